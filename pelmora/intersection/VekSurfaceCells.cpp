@@ -162,7 +162,7 @@ bool VekSurfaceCells::Clip(Patch& patch, bool* isOutside) const {
   return !isEmpty;
 }
 
-VekSurfaceCell& VekSurfaceCells::Get(int i) {
+VekSurfaceCell& VekSurfaceCells::Find(int i) {
   const size_t k = static_cast<size_t>(i);
   if (k >= known_.size()) return cells_[k - known_.size()];
   if (known_[k] < 0) {
@@ -178,7 +178,6 @@ VekSurfaceCell& VekSurfaceCells::Add(int i, int j, const double* c, const double
   VekSurfaceCell& cell = cells_.Add();
   cell.i = i, cell.j = j;
   std::copy_n(c, 2, cell.c), std::copy_n(h, 2, cell.h);
-  Fill(cell);
   return cell;
 }
 
@@ -215,13 +214,23 @@ const VekSurfaceBend& VekSurfaceCells::GetBend(int i) {
         const double factor = n % 3 == 0 ? 6 : 2;
         const VekMathInterval& image = images[18 + 3 * n + k];
         bend.third[n].c[k] = {factor * image.Middle(), 0.5 * factor * image.Length()};
+        bend.isFlat = bend.isFlat && image.GetMin() == 0 && image.GetMax() == 0;
       }
+      for (int n = 0; n < 3; ++n) bend.isFlat = bend.isFlat && bend.second[n][k] == 0;
     }
   }
   return bends_[static_cast<size_t>(cell.exact)];
 }
 
+bool VekSurfaceCells::Reaches(int i, const double low[2], const double high[2]) {
+  const VekSurfaceCell& cell = Find(i);
+  for (int d = 0; d < 2; ++d)
+    if (cell.c[d] + cell.h[d] < low[d] || cell.c[d] - cell.h[d] > high[d]) return false;
+  return true;
+}
+
 void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
+  cell.isFilled = true;
   double jet[9];
   VekMathInterval images[18];
   surface_->EvalJet(cell.i, cell.j, cell.c[0], cell.c[1], 1, jet);
@@ -285,28 +294,28 @@ bool AreApart(const VekSurfaceCell& a, const VekMathBox& box, double margin) {
   return AreApart(a, solid, margin);
 }
 
-bool AreApart(const VekSurfaceCell& a, const VekSurfaceCell& b, double margin) {
-  for (int k = 0; k < 3; ++k)
-    if (a.low[k] > b.high[k] + margin || b.low[k] > a.high[k] + margin) return true;
+double GetLeastDistance(const VekSurfaceCell& a, const VekSurfaceCell& b, double enough) {
+  double least = 0;
+  for (int k = 0; k < 3; ++k) least = std::max({least, a.low[k] - b.high[k], b.low[k] - a.high[k]});
+  if (least > enough) return least;
   // Along either normal flat parts are thin.
   for (const VekSurfaceCell* cell : {&a, &b}) {
-    double n[3];
-    const VekRange* u = cell->first[0].c;
-    const VekRange* v = cell->first[1].c;
-    n[0] = u[1].m * v[2].m - u[2].m * v[1].m, n[1] = u[2].m * v[0].m - u[0].m * v[2].m;
-    n[2] = u[0].m * v[1].m - u[1].m * v[0].m;
+    const VekSurfaceCell& other = cell == &a ? b : a;
+    const VekRange *u = cell->first[0].c, *v = cell->first[1].c;
+    const double n[3] = {u[1].m * v[2].m - u[2].m * v[1].m, u[2].m * v[0].m - u[0].m * v[2].m,
+                         u[0].m * v[1].m - u[1].m * v[0].m};
     double distance = 0, reach = 0, square = 0;
     for (int k = 0; k < 3; ++k) {
       distance += n[k] * (a.P[k] - b.P[k]), square += n[k] * n[k];
       reach += std::fabs(n[k]) * (a.bend[k] + b.bend[k]);
     }
-    for (const VekSurfaceCell* other : {&a, &b})
-      for (int d = 0; d < 2; ++d) {
-        double slope = 0;
-        for (int k = 0; k < 3; ++k) slope += n[k] * other->first[d].c[k].m;
-        reach += std::fabs(slope) * other->h[d];
-      }
-    if (std::fabs(distance) > reach + margin * std::sqrt(square)) return true;
+    for (int d = 0; d < 2; ++d) {  // its own tangents lie across the normal
+      const VekRange* const along = other.first[d].c;
+      reach += std::fabs(n[0] * along[0].m + n[1] * along[1].m + n[2] * along[2].m) * other.h[d];
+    }
+    const double gap = std::fabs(distance) - reach;
+    if (gap > 0) least = std::max(least, gap / std::sqrt(square));
+    if (least > enough) return least;
   }
-  return false;
+  return least;
 }

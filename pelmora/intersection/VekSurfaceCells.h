@@ -43,21 +43,26 @@ struct VekSurfaceCell {
   double low[3], high[3];
   double bend[3];
   VekRange3 first[2], second[3];
-  double size[2];       // half lengths in space along u and v
-  double need[2];       // how much is gained by halving it there
-  int child = -1;       // the first of two
-  int continuity = -1;  // of the surface in the patch
-  int exact = -1;       // its VekSurfaceBend
+  double size[2];         // half lengths in space along u and v
+  double need[2];         // how much is gained by halving it there
+  int child = -1;         // the first of two
+  bool isFilled = false;  // else only the patch, the centre and the half widths are known
+  int continuity = -1;    // of the surface in the patch
+  int exact = -1;         // its VekSurfaceBend
 };
 
 // What only close looks need: a part's second derivatives at the centre, and its third ones up to a radius.
 struct VekSurfaceBend {
+  bool isFlat = true;  // all of them are 0
   double second[3][3];
   VekRange3 third[4];
 };
 
-// Whether enclosures show that two parts stay farther from each other than a margin.
-bool AreApart(const VekSurfaceCell& a, const VekSurfaceCell& b, double margin);
+// How far two parts stay from each other at least, as enclosures show. Ends with the first proof of `enough`.
+double GetLeastDistance(const VekSurfaceCell& a, const VekSurfaceCell& b, double enough);
+inline bool AreApart(const VekSurfaceCell& a, const VekSurfaceCell& b, double margin) {
+  return GetLeastDistance(a, b, margin) > margin;
+}
 bool AreApart(const VekSurfaceCell& a, const VekMathBox& box, double margin);
 
 // A list that grows without moving what it holds, a block at a time.
@@ -90,6 +95,8 @@ class VekSurfaceCells {
   const VekSurfaceCell& operator[](int i) { return Get(i); }
   const VekSurfaceBend& GetBend(int i);
   int GetChildren(int i);  // the first; the second follows it
+  // Whether some of a part lies between these values. That is known before anything is looked at closely.
+  bool Reaches(int i, const double low[2], const double high[2]);
   // Parts are halved across the direction in which they bend, not across the longer one: then a cylinder in a slightly
   // wider one stays whole along its axis.
   void HalveBends() { halvesBends_ = true; }
@@ -105,7 +112,12 @@ class VekSurfaceCells {
   VekMathBox GetBox(int i);  // of a patch, or of the line in it
   bool IsBeside(const VekPatchBlock& block) const;
   bool HasHull(const VekPatchBlock& block) const;
-  VekSurfaceCell& Get(int i);
+  VekSurfaceCell& Find(int i);
+  VekSurfaceCell& Get(int i) {
+    VekSurfaceCell& cell = Find(i);
+    if (!cell.isFilled) Fill(cell);
+    return cell;
+  }
   VekSurfaceCell& Add(int i, int j, const double* c, const double* h);
   void Fill(VekSurfaceCell& cell) const;
 

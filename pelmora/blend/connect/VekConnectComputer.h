@@ -25,7 +25,7 @@ class VekConnectSupport;
 class VekConnectTool;
 class VekCurve;
 class VekEdgeCurve;
-class VekEdgeSection;
+class VekEdgeStart;
 class VekGeoFactory;
 class VekMathAttrList;
 class VekOzmStream;
@@ -298,11 +298,7 @@ class VekConnectComputer : public VekOzmVirtual {
   bool UseInputInits(VekMathSetOfPointsND& starts);
   void SearchBesideInput(VekMathSetOfPointsND& starts);
   bool ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
-  bool ShrinksToEdge(const VekEdgeSection& section, const double* x, double part) const;
-  bool GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions,
-                    const VekMathIntervalND& domain, double* x) const;
-  bool GrowFromPlace(const double* place, const double* way, const double* directions, const VekMathIntervalND& domain,
-                     double* x) const;
+  VekEdgeStart GetEdgeStart(const VekMathIntervalND& domain) const;
   std::vector<double> CutAtKinks(int side, double aside) const;
   void CutAtKinks(int side, double aside, std::vector<VekMathIntervalND>& boxes) const;
   void MarchInPart(const VekMathSetOfPointsND& starts);

@@ -10,11 +10,14 @@
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
+#include "VekEdgeCurve.h"
+#include "VekEdgeStart.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekMathChord.h"
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
+#include "VekPCurve.h"
 #include "VekSectionPlane.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSpineLaw.h"
@@ -241,6 +244,45 @@ bool VekConnectComputer::UseExactTrack() {
   return true;
 }
 
+// --- Beside the edge on which the supports meet
+
+VekEdgeStart VekConnectComputer::GetEdgeStart(const VekMathIntervalND& domain) const {
+  return {{GetReach(), [this](double part) { return CreateEquation(part); }, [this](double* x) { CompleteFrom(4, x); }},
+          sides_,
+          domain,
+          tolerance_};
+}
+
+bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+  const VekPCurve* edge[2];
+  for (int i = 0; i < 2; ++i) {
+    const bool isSeam = i == 1 && supports_[0].surface == supports_[1].surface;
+    edge[i] = commonEdge_->GetCurveOn(supports_[i].surface, isSeam ? 2 : 1);
+    if (!edge[i]) return false;
+  }
+  const VekEdgeStart start = GetEdgeStart(domain);
+  for (const VekCrvParam& named :
+       VekEdgeStart::FindSharpPlaces(*commonEdge_, onCommonEdge_, edge, configuration_, tolerance_)) {
+    VekCrvParam place[2];
+    double x[VekMathImplicitSystem::kMaxUnknowns];
+    if (commonEdge_->GetEquivalentParam(named, commonEdge_, edge[0], place[0]) != 0 ||
+        commonEdge_->GetEquivalentParam(named, commonEdge_, edge[1], place[1]) != 0 ||
+        !start.GrowFromEdge(edge, place, nullptr, x) || !GetStartTest().HasDirection(x, true) ||
+        !VekConnectComputer::IsGoodStart(x))
+      continue;
+    KeepStart(kByContinuation, x);
+    starts.AddPoint(x);
+    return true;
+  }
+  return false;
+}
+
+bool VekConnectComputer::FindStartBesideEdge(const VekPCurve* const* edge, const VekCrvParam* place,
+                                             const double* directions, double* x) {
+  SetupRun();
+  return GetEdgeStart(domain_).GrowFromEdge(edge, place, directions, x);
+}
+
 // --- The search
 
 // Blends that end do so on a border of a support. The others are closed inside.
@@ -400,11 +442,12 @@ void VekConnectComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMat
     return;
   }
   const double hair = 1e-3 * GetReach();  // as good as none
+  const VekEdgeStart start = GetEdgeStart(domain);
   VekMathSetOfPointsND meetings(4);
   VekBallSearch(sides_[0], sides_[1], hair, hair, domain).Run(meetings);
   for (int k = 0; k < meetings.GetNumberOfPoints(); ++k) {
     double x[VekMathImplicitSystem::kMaxUnknowns];
-    if (GrowFromPlace(meetings[k], nullptr, nullptr, domain, x)) places.AddPoint(x);
+    if (start.GrowFromPlace(meetings[k], nullptr, nullptr, x)) places.AddPoint(x);
   }
 }
 

@@ -123,11 +123,21 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
       curve->GetMaxLimits().GetExtremities(low, high);
       turn = (high - low) * sides_[i].GetParamScale();
     }
+  // Most tracks have nothing to do with each other.
+  std::vector<VekMathInterval> ranges;
+  for (const VekBlendTrack& track : tracks_) {
+    const VekMathSetOfPointsND& points = *track.points;
+    VekMathInterval range(points[0][unknown], points[0][unknown]);
+    for (int k = 1; k < points.GetNumberOfPoints(); ++k)
+      range.Set(std::min(range.GetMin(), points[k][unknown]), std::max(range.GetMax(), points[k][unknown]));
+    ranges.push_back(range);
+  }
   // By how much the best rival there is below it.
   const auto getDeficit = [&](size_t track, const double* x) {
     const double own = measure(x);
     double y[kRoom], deficit = -std::numeric_limits<double>::infinity();
     for (size_t i = 0; i < tracks_.size(); ++i) {
+      if (turn == 0 && !ranges[i].Contains(x[unknown], tolerance_.Epsg())) continue;
       const VekMathSetOfPointsND& other = *tracks_[i].points;
       for (int k = 1; k < other.GetNumberOfPoints() && i != track; ++k) {
         const double apart = x[unknown] - std::midpoint(other[k - 1][unknown], other[k][unknown]),

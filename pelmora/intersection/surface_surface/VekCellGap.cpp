@@ -130,6 +130,18 @@ bool VekCellGap::Fill(Side& side, const VekSurfaceBend& exact, double sign) {
       lower[i].r = std::min(lower[i].r, radius);
     }
   };
+  if (exact.isFlat) {  // a part of a plane is its linear map
+    for (int p = 0; p < 2; ++p) {
+      for (int n = 0; n < 2; ++n) T[p][n].r = 0;
+      std::fill_n(side.turns[p], 3, VekRange());
+    }
+    if (!Invert(side)) return false;
+    for (int p = 0; p < 2; ++p) {
+      const double slope = Dot(frame_[2], cell.first[0]).m * V[0][p].m + Dot(frame_[2], cell.first[1]).m * V[1][p].m;
+      slope_[p] += sign * slope, gap_ += sign * slope * (centre_[p] - side.foot[p]);
+    }
+    return true;
+  }
   VekRange firsts[3][2], seconds[3][3], thirds[3][4];
   for (int p = 0; p < 3; ++p) {
     for (int n = 0; n < 4; ++n) thirds[p][n] = Dot(frame_[p], exact.third[n]);

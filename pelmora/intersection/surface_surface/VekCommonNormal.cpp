@@ -67,8 +67,13 @@ void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed, doub
     DropNoise(matrix, pair.tolerance.Scale(), lostRank);
     VekMathLeastNorm(rows, 4, matrix, f, step, lostRank);
     for (int i = 0; i < 4; ++i) step[i] /= pair.speed[i];
-    for (int i = 0; i < 4; ++i) x[i] = std::clamp(x[i] + step[i], pair.domain.GetMin(i), pair.domain.GetMax(i));
+    bool hasMoved = false;
+    for (int i = 0; i < 4; ++i) {
+      const double next = std::clamp(x[i] + step[i], pair.domain.GetMin(i), pair.domain.GetMax(i));
+      hasMoved |= next != x[i], x[i] = next;
+    }
     if (pair.ComputeLength(step) < 1e-3 * pair.tolerance.Epsg()) break;
+    if (!hasMoved && (!staysBeside || n >= kStepsAcross)) break;  // held by borders
   }
 }
 

@@ -10,6 +10,7 @@
 #include "VekMathConstants.h"
 #include "VekMathCurvature.h"
 #include "VekMathFunctionXY.h"
+#include "VekMathJets.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSystemSpecialPoints.h"
 #include "VekMathSystemSpecialPointsConeApex.h"
@@ -40,10 +41,9 @@ struct Tangents {
 };
 
 Tangents EvalTangentsOf(const VekMathFunctionXY* const xyz[3], const double* uv) {
-  double du[3], dv[3];
-  for (int i = 0; i < 3; ++i)
-    xyz[i]->Eval(uv[0], uv[1], VekEvalFirst, nullptr, &du[i], &dv[i], nullptr, nullptr, nullptr);
-  return {VekMathVector(du[0], du[1], du[2]), VekMathVector(dv[0], dv[1], dv[2])};
+  double jet[9];
+  VekMathJet::Of(xyz, uv[0], uv[1], 1, jet);
+  return {VekMathVector(jet + 3), VekMathVector(jet + 6)};
 }
 
 // The direction of the edge of a cusp where a surface has no normal; null at a pole, where nothing bends away, either.
@@ -92,18 +92,21 @@ VekFunctionIntersectionSurSur::VekFunctionIntersectionSurSur(VekSoftwareConfigur
 }
 
 void VekFunctionIntersectionSurSur::Eval(const double* x, double* f) {
-  for (int i = 0; i < 3; ++i) f[i] = equations_[0][i]->Eval(x[0], x[1]) - equations_[1][i]->Eval(x[2], x[3]);
+  double p[3], q[3];
+  VekMathJet::Of(equations_[0], x[0], x[1], 0, p);
+  VekMathJet::Of(equations_[1], x[2], x[3], 0, q);
+  for (int i = 0; i < 3; ++i) f[i] = p[i] - q[i];
 }
 
 void VekFunctionIntersectionSurSur::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
+  double p[9], q[9];
+  VekMathJet::Of(equations_[0], x[0], x[1], 1, p);
+  VekMathJet::Of(equations_[1], x[2], x[3], 1, q);
   for (int i = 0; i < 3; ++i) {
-    double p, pu, pv, q, qu, qv;
-    equations_[0][i]->Eval(x[0], x[1], VekEvalUpToFirst, &p, &pu, &pv, nullptr, nullptr, nullptr);
-    equations_[1][i]->Eval(x[2], x[3], VekEvalUpToFirst, &q, &qu, &qv, nullptr, nullptr, nullptr);
-    f[i] = p - q;
-    farthest_ = std::max(farthest_, std::fabs(p));
+    f[i] = p[i] - q[i];
+    farthest_ = std::max(farthest_, std::fabs(p[i]));
     if (!J) continue;
-    J->SetCoef(i, 0, pu), J->SetCoef(i, 1, pv), J->SetCoef(i, 2, -qu), J->SetCoef(i, 3, -qv);
+    J->SetCoef(i, 0, p[3 + i]), J->SetCoef(i, 1, p[6 + i]), J->SetCoef(i, 2, -q[3 + i]), J->SetCoef(i, 3, -q[6 + i]);
   }
 }
 
@@ -145,24 +148,22 @@ double VekFunctionIntersectionSurSur::GetRounding() const {
 
 bool VekFunctionIntersectionSurSur::EqualPoints(const double* x, const double* y) {
   // In the parameters, too: the two sides of a seam are two places.
-  double square = 0;
+  double places[2][3], others[2][3], square = 0;
+  for (int side = 0; side < 2; ++side) {
+    VekMathJet::Of(equations_[side], x[2 * side], x[2 * side + 1], 0, places[side]);
+    VekMathJet::Of(equations_[side], y[2 * side], y[2 * side + 1], 0, others[side]);
+  }
   for (int i = 0; i < 3; ++i) {
-    double middle = 0;
-    for (int side = 0; side < 2; ++side)
-      middle += equations_[side][i]->Eval(x[2 * side], x[2 * side + 1]) -
-                equations_[side][i]->Eval(y[2 * side], y[2 * side + 1]);
+    const double middle = places[0][i] - others[0][i] + (places[1][i] - others[1][i]);
     square += 0.25 * middle * middle;
   }
   if (square > squareEqualPoints_) return false;
   // A step between two close places of one branch is as long as its image; across a seam it is much longer.
   for (int side = 0; side < 2; ++side) {
     const double half[2] = {0.5 * (x[2 * side] + y[2 * side]), 0.5 * (x[2 * side + 1] + y[2 * side + 1])};
-    double away = 0;
-    for (int i = 0; i < 3; ++i) {
-      const double d =
-          equations_[side][i]->Eval(half[0], half[1]) - equations_[side][i]->Eval(x[2 * side], x[2 * side + 1]);
-      away += d * d;
-    }
+    double middle[3], away = 0;
+    VekMathJet::Of(equations_[side], half[0], half[1], 0, middle);
+    for (int i = 0; i < 3; ++i) away += (middle[i] - places[side][i]) * (middle[i] - places[side][i]);
     if (away > 4 * squareEqualPoints_) return false;
   }
   return true;

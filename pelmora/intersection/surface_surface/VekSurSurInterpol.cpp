@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekMathFunctionXY.h"
+#include "VekMathJets.h"
 #include "VekMathPoint.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekTolerance.h"
@@ -60,33 +60,33 @@ bool VekSurSurInterpol::IsInterpolationOK(const VekMathSetOfPointsND& params, co
 }
 
 double VekSurSurInterpol::GetSquareGap(const double* X) const {
-  VekMathPoint p[2];
+  double places[2][3];
   for (int side = 0; side < 2; ++side)
-    for (int i = 0; i < 3; ++i) p[side][i] = equations_[3 * side + i]->Eval(X[2 * side], X[2 * side + 1]);
-  return p[0].SquareDistanceTo(p[1]);
+    VekMathJet::Of(equations_ + 3 * side, X[2 * side], X[2 * side + 1], 0, places[side]);
+  return VekMathPoint(places[0]).SquareDistanceTo(VekMathPoint(places[1]));
 }
 
 // In space, so that knots from 0 to 1 are as good as lengths.
 double VekSurSurInterpol::Quality(const double* X) {
+  const double error = GetSquareSpaceError(X);  // needs the tangents, too, and the surfaces remember the place
   const double gap = std::max(std::sqrt(GetSquareGap(X)) - ownGap_, 0.);
-  return std::max(gap * gap, GetSquareSpaceError(X));
+  return std::max(gap * gap, error);
 }
 
 void VekSurSurInterpol::Get3DPosition(const double* X, VekMathPoint& point) {
-  for (int i = 0; i < 3; ++i) point[i] = equations_[i]->Eval(X[0], X[1]);
+  double place[3];
+  VekMathJet::Of(equations_, X[0], X[1], 0, place);
+  point.SetCoord(place);
 }
 
 double VekSurSurInterpol::GetSquare3DDistance(const double* x1, const double* x2, double*&, double*&, unsigned char,
                                               unsigned char) {
   double most = 0;
   for (int side = 0; side < 2; ++side) {
-    double square = 0;
-    for (int i = 0; i < 3; ++i) {
-      const VekMathFunctionXY* f = equations_[3 * side + i];
-      const double d = f->Eval(x1[2 * side], x1[2 * side + 1]) - f->Eval(x2[2 * side], x2[2 * side + 1]);
-      square += d * d;
-    }
-    most = std::max(most, square);
+    double places[2][3];
+    VekMathJet::Of(equations_ + 3 * side, x1[2 * side], x1[2 * side + 1], 0, places[0]);
+    VekMathJet::Of(equations_ + 3 * side, x2[2 * side], x2[2 * side + 1], 0, places[1]);
+    most = std::max(most, VekMathPoint(places[0]).SquareDistanceTo(VekMathPoint(places[1])));
   }
   return most;
 }

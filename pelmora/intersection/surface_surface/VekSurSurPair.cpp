@@ -5,8 +5,8 @@
 
 #include "VekCone.h"
 #include "VekGeoFactory.h"
-#include "VekMathFunctionXY.h"
 #include "VekMathInterruption.h"
+#include "VekMathJets.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekSurface.h"
 
@@ -45,8 +45,9 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
 }
 
 VekMathPoint VekSurSurPair::EvalPoint(int side, const double* x) const {
-  const double u = x[2 * side], v = x[2 * side + 1];
-  return VekMathPoint(equations[side][0]->Eval(u, v), equations[side][1]->Eval(u, v), equations[side][2]->Eval(u, v));
+  double place[3];
+  VekMathJet::Of(equations[side], x[2 * side], x[2 * side + 1], 0, place);
+  return VekMathPoint(place);
 }
 
 VekMathPoint VekSurSurPair::EvalPoint(const double* x) const {

@@ -44,8 +44,10 @@ VekSurSurSearch::VekSurSurSearch(const VekSurSurPair& pair)
 VekSurSurSearch::~VekSurSurSearch() = default;
 
 VekSurSurSearch::Sheet& VekSurSurSearch::GetLine(int k, double value) {
-  if (!line_ || lineUnknown_ != k || lineValue_ != value)
+  if (!line_ || lineUnknown_ != k || lineValue_ != value) {
     line_ = std::make_unique<Sheet>(pair_.surface[k / 2], pair_.limits[k / 2], k % 2, value);
+    nearLine_ = Sheet::FindNear(*line_, *sheets_[1 - k / 2], pair_.resolution);
+  }
   lineUnknown_ = k, lineValue_ = value;
   return *line_;
 }
@@ -54,7 +56,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindOnLine(int k, double val
   const int side = k / 2;
   Sheet& line = GetLine(k, value);
   std::vector<Pair> pairs;
-  for (const VekBoxTree::Pair& near : Sheet::FindNear(line, *sheets_[1 - side], margin_))
+  for (const VekBoxTree::Pair& near : nearLine_)
     pairs.push_back(side == 0 ? Pair{near.first, near.second} : Pair{near.second, near.first});
   return side == 0 ? Search(line, *sheets_[1], pairs, {k, value}) : Search(*sheets_[0], line, pairs, {k, value});
 }
@@ -63,7 +65,7 @@ bool VekSurSurSearch::RunsAlong(int k, double value) {
   if (foldTest_) return false;
   const int side = k / 2;
   Sheet &line = GetLine(k, value), &other = *sheets_[1 - side];
-  std::vector<VekBoxTree::Pair> pairs = Sheet::FindNear(line, other, pair_.resolution), next;
+  std::vector<VekBoxTree::Pair> pairs = nearLine_, next;
   if (pairs.empty()) return false;
   double whole = 0;
   for (int i = 0; i < line.GetSize(); ++i) whole += 2 * std::max(line[i].size[0], line[i].size[1]);
@@ -142,8 +144,9 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       VekMathInterruption::Check();
       const Pair pair = pairs[n];
       const Cell &a = first[pair.a], &b = second[pair.b];
-      if (AreApart(a, b, seesApproaches ? pair_.resolution : margin_)) continue;
-      if (seesApproaches && AreApart(a, b, margin_)) {
+      const double most = seesApproaches ? pair_.resolution : margin_, distance = GetLeastDistance(a, b, most);
+      if (distance > most) continue;
+      if (distance > margin_) {
         if (MayHaveOneNormal(a, b)) close.push_back(pair);
         continue;
       }
@@ -155,7 +158,8 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
         if ((inA > 0 && inB > 0) || (inA >= 0 && inB >= 0 && std::max(sizeA, sizeB) < smallSize)) continue;
       }
       double x[4];
-      Verdict verdict = Judge(a, b, condition, x);
+      Room room;
+      Verdict verdict = Judge(a, b, condition, x, room);
       if (verdict == kOpen && VekCellGap::MayTell(a, b)) verdict = JudgeGap(first, second, pair, condition, x);
       if (verdict == kOne) Add(finds, x, false);
       if (verdict == kNone && seesApproaches && MayHaveOneNormal(a, b)) close.push_back(pair);
@@ -165,13 +169,13 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
         continue;
       }
       small += kinship == kStrangers && std::max(sizeA, sizeB) < smallSize;
-      if (std::max(a.need[0], a.need[1]) >= std::max(b.need[0], b.need[1])) {
-        const int child = first.GetChildren(pair.a);
-        next.push_back({child, pair.b}), next.push_back({child + 1, pair.b});
-      } else {
-        const int child = second.GetChildren(pair.b);
-        next.push_back({pair.a, child}), next.push_back({pair.a, child + 1});
-      }
+      // Where they may touch, the number of parts tells whether they do so along a curve.
+      if (seesApproaches && MayHaveOneNormal(a, b)) room = {};
+      const bool halvesFirst = std::max(a.need[0], a.need[1]) >= std::max(b.need[0], b.need[1]);
+      const int child = halvesFirst ? first.GetChildren(pair.a) : second.GetChildren(pair.b);
+      for (const int half : {child, child + 1})
+        if (halvesFirst ? first.Reaches(half, room.low, room.high) : second.Reaches(half, room.low + 2, room.high + 2))
+          next.push_back(halvesFirst ? Pair{half, pair.b} : Pair{pair.a, half});
     }
     constexpr size_t kMostPairs = 3000;
     if (condition.fixed < 0 && !foldTest_ && !isThorough_ && small == 0 && next.size() > kMostPairs &&
@@ -257,6 +261,7 @@ void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pa
     if (pairs.size() <= kMostPairs || pairs.size() < next.size()) continue;
     for (const Pair& pair : pairs) {
       const Cell &a = first[pair.a], &b = second[pair.b];
+      if (AreApart(a, b, pair_.resolution) || !MayHaveOneNormal(a, b)) continue;
       double x[4] = {a.c[0], a.c[1], b.c[0], b.c[1]}, away[4];
       VekMoveToCommonNormal(pair_, x);
       for (int k = 0; k < 4; ++k) away[k] = x[k] - (k < 2 ? a.c[k] : b.c[k - 2]);
@@ -370,8 +375,8 @@ bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair
 }
 
 // Whether the pair holds no solution, exactly one, or perhaps more: by a step of Newton's method whose error is known.
-VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, const Condition& condition,
-                                                double* x) const {
+VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, const Condition& condition, double* x,
+                                                Room& room) const {
   VekRange J[4][4], f[4];
   for (int i = 0; i < 3; ++i) {
     J[i][0] = a.first[0].c[i], J[i][1] = a.first[1].c[i];
@@ -384,6 +389,8 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
   } else {
     const VekRange3 along = Mix(slant_[0], a.first[0], slant_[1], a.first[1]), normal = Cross(b.first[0], b.first[1]);
     const VekRange turn = Dot(normal, along);
+    constexpr double kRounding = 1 + 1e-9;
+    if (std::fabs(turn.m) > turn.r * kRounding) return kNothing;
     J[3][0] = Dot(normal, Mix(slant_[0], a.second[0], slant_[1], a.second[1]));
     J[3][1] = Dot(normal, Mix(slant_[0], a.second[1], slant_[1], a.second[2]));
     J[3][2] = Dot(Cross(b.second[0], b.first[1]) + Cross(b.first[0], b.second[1]), along);
@@ -391,7 +398,7 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
     f[3].m = turn.m;
     double reach = 0;
     for (int k = 0; k < 4; ++k) reach += (std::fabs(J[3][k].m) + J[3][k].r) * h[k];
-    if (std::fabs(turn.m) > std::min(turn.r, reach) * (1 + 1e-9)) return kNothing;
+    if (std::fabs(turn.m) > reach * kRounding) return kNothing;
   }
   double matrix[16], inverse[16], step[4];
   for (int i = 0; i < 4; ++i)
@@ -410,15 +417,21 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
     radii[i] = 0;
     for (int k = 0; k < 4; ++k) radii[i] += J[i][k].r * h[k];
   }
-  bool isOneAtMost = true;
+  bool isOneAtMost = true, hasNone = false;
   for (int i = 0; i < 4; ++i) {
-    double error = 0;
+    double error = 0, apart = 0;
     step[i] = 0;
     for (int k = 0; k < 4; ++k)
       step[i] -= inverse[4 * i + k] * f[k].m, error += std::fabs(inverse[4 * i + k]) * radii[k];
-    if (std::fabs(step[i]) > h[i] + error + 1e-9 * (std::fabs(c[i]) + h[i]) + margin_ / pair_.speed[i]) return kNone;
+    // Where the surfaces only come near each other they have one normal, too, and a gap of up to a resolution.
+    for (int k = 0; k < 3; ++k) apart += std::fabs(inverse[4 * i + k]) * pair_.resolution;
+    const double reach = error + 1e-9 * (std::fabs(c[i]) + h[i]) + margin_ / pair_.speed[i];
+    if (std::fabs(step[i]) > h[i] + reach + apart) return kNothing;
+    hasNone |= std::fabs(step[i]) > h[i] + reach;
+    room.low[i] = c[i] + step[i] - reach - apart, room.high[i] = c[i] + step[i] + reach + apart;
     isOneAtMost &= error <= 0.5 * h[i] || i == condition.fixed;
   }
+  if (hasNone) return kNone;
   if (!isOneAtMost) return kOpen;
   for (int i = 0; i < 4; ++i) x[i] = c[i] + std::clamp(step[i], -h[i], h[i]);
   return Settle(a, b, condition, x);

@@ -69,7 +69,8 @@ class VekSurSurSearch {
     int fixed = -1;  // unknown, or -1 for turns
     double value = 0;
   };
-  Sheet& GetLine(int k, double value);  // kept until another one is asked for
+  // Kept until another one is asked for, with the patches of the other surface that come within the resolution of it.
+  Sheet& GetLine(int k, double value);
   std::vector<Find> Search(Sheet& first, Sheet& second, std::vector<Pair> pairs, const Condition& condition);
   void AddPlaceOfSmallest(const Cell& a, const Cell& b, const Condition& condition, std::vector<Find>& finds);
   bool IsContinuum(Sheet& first, Sheet& second, const std::vector<Pair>& pairs, const Condition& condition,
@@ -84,7 +85,11 @@ class VekSurSurSearch {
     kOpen,
     kNothing  // none, and the surfaces don't just come near each other there either
   };
-  Verdict Judge(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
+  // Between which values the solutions of a pair lie, and the places where the surfaces come within the resolution.
+  struct Room {
+    double low[4] = {-1e300, -1e300, -1e300, -1e300}, high[4] = {1e300, 1e300, 1e300, 1e300};
+  };
+  Verdict Judge(const Cell& a, const Cell& b, const Condition& condition, double* x, Room& room) const;
   Verdict JudgeGap(Sheet& first, Sheet& second, const Pair& pair, const Condition& condition, double* x) const;
   Verdict Settle(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
@@ -104,6 +109,7 @@ class VekSurSurSearch {
   std::shared_ptr<const VekFoldTest> foldTest_;  // null for any two surfaces
   AreaTest isKnown_;                             // null when there are none
   std::unique_ptr<Sheet> sheets_[2], line_;
+  std::vector<VekBoxTree::Pair> nearLine_;  // a patch of the line with one of the other surface
   int lineUnknown_ = -1;
   double lineValue_ = 0;
   double slant_[2];  // the direction of turns, in the first parameter plane

@@ -40,60 +40,53 @@ VekSurLimits MakeLimits(double u0, double v0, double u1, double v1, const VekSur
   return VekSurLimits(u0, v0, u1, v1, reference);
 }
 
-// The k-th derivative of p cos t + q sin t is again such a sum: by quarters of a turn, without rounding.
-void Derive(int k, double& p, double& q) {
-  const double a = p, b = q;
-  switch (k & 3) {
-    case 0:
-      break;
-    case 1:
-      p = b, q = -a;
-      break;
-    case 2:
-      p = -a, q = -b;
-      break;
-    default:
-      p = -b, q = a;
-  }
-}
-
 constexpr double kInverseFactorial[6] = {1, 1, 1.0 / 2, 1.0 / 6, 1.0 / 24, 1.0 / 120};
 
-VekMathInterval Widen(double low, double high, double size) {
-  const double noise = 4e-16 * size;
-  return {low - noise, high + noise};
-}
+// Two ends that are exact but for rounding: whoever hands them out widens them once for all operations.
+struct Ends {
+  double low, high;
+};
+Ends operator*(double f, const Ends& a) { return f < 0 ? Ends{f * a.high, f * a.low} : Ends{f * a.low, f * a.high}; }
+Ends operator+(const Ends& a, double x) { return {a.low + x, a.high + x}; }
+Ends Hull(const Ends& a, const Ends& b) { return {std::min(a.low, b.low), std::max(a.high, b.high)}; }
+// Of independent factors.
+Ends Multiply(const Ends& a, const Ends& b) { return Hull(a.low * b, a.high * b); }
 
-// A range of an angle, whose ends are turned into cosines and sines once for many images.
+// A range of an angle or of a length, with the cosines and sines of its ends.
 struct Turn {
-  Turn(double from, double to) : t{from, to} {
+  Turn(double from, double to, bool isAngle) : t{from, to}, farthest(std::max(std::fabs(from), std::fabs(to))) {
+    if (!isAngle) return;
     for (int k = 0; k < 2; ++k) cosine[k] = std::cos(t[k]), sine[k] = std::sin(t[k]);
+    isWhole = to - from >= Vek2PI - 1e-15 * (farthest + 1);
   }
-  double t[2], cosine[2], sine[2];
+  double t[2], farthest, cosine[2] = {1, 1}, sine[2] = {};
+  bool isWhole = false;
 };
 
-// The range of p cos t + q sin t, exact up to rounding.
-VekMathInterval SineRange(double p, double q, const Turn& turn) {
-  const double size = std::sqrt(p * p + q * q), length = turn.t[1] - turn.t[0];
-  const double farthest = std::fabs(turn.t[0]) + std::fabs(turn.t[1]);
-  if (size == 0) return {0, 0};
-  if (length >= Vek2PI - 1e-15 * (farthest + 1)) return Widen(-size, size, size);
-  double values[2], slopes[2];
-  for (int k = 0; k < 2; ++k) {
-    values[k] = p * turn.cosine[k] + q * turn.sine[k];
-    slopes[k] = q * turn.cosine[k] - p * turn.sine[k];
+// The ranges of p cos t + q sin t and of its derivative; further ones are these with other signs.
+struct Wave {
+  Wave() = default;
+  Wave(double p, double q, const Turn& turn) {
+    const double size = std::sqrt(p * p + q * q);
+    double values[2], slopes[2];
+    for (int k = 0; k < 2; ++k) {
+      values[k] = p * turn.cosine[k] + q * turn.sine[k];
+      slopes[k] = q * turn.cosine[k] - p * turn.sine[k];
+    }
+    const double bends[2] = {-values[0], -values[1]};
+    ranges[0] = Find(values, slopes, size, turn), ranges[1] = Find(slopes, bends, size, turn);
   }
-  // The summits lie half a turn apart. One that rounding puts on the wrong side of an end is no higher than it.
-  const bool hasBoth = length > VekPI && slopes[0] * slopes[1] >= 0;
-  const double low = hasBoth || (slopes[0] < 0 && slopes[1] > 0) ? -size : std::min(values[0], values[1]);
-  const double high = hasBoth || (slopes[0] > 0 && slopes[1] < 0) ? size : std::max(values[0], values[1]);
-  // The angles themselves are rounded: they may be many turns away.
-  return Widen(low, high, size * (4 + farthest));
-}
+  Ends Get(int derivative) const { return derivative & 2 ? -1 * ranges[derivative & 1] : ranges[derivative & 1]; }
 
-VekMathInterval Hull(const VekMathInterval& a, const VekMathInterval& b) {
-  return {std::min(a.GetMin(), b.GetMin()), std::max(a.GetMax(), b.GetMax())};
-}
+ private:
+  static Ends Find(const double values[2], const double slopes[2], double size, const Turn& turn) {
+    // The summits lie half a turn apart. One that rounding puts on the wrong side of an end is no higher than it.
+    const bool hasBoth = turn.isWhole || (turn.t[1] - turn.t[0] > VekPI && slopes[0] * slopes[1] >= 0);
+    return {hasBoth || (slopes[0] < 0 && slopes[1] > 0) ? -size : std::min(values[0], values[1]),
+            hasBoth || (slopes[0] > 0 && slopes[1] < 0) ? size : std::max(values[0], values[1])};
+  }
+  Ends ranges[2] = {};
+};
 
 }  // namespace
 
@@ -212,30 +205,46 @@ void VekCanonicalSurface::EvalJet(int, int, double u, double v, int order, doubl
 
 namespace {
 
-// The range of d^j/dw^j of rho(w) r + c z(w) for all r of a range: linear in r, so the extremes lie at its ends, where
-// the meridian's range is exact.
+// The ranges of rho(w) r + c z(w) and its derivatives by w, for all r of a range. They are linear in r, so the extremes
+// lie at its ends.
 template <class M>
-VekMathInterval ExactImage(const M& m, const VekMathInterval& ring, double c, int j, const Turn& w) {
-  VekMathInterval images[2];
-  for (int end = 0; end < 2; ++end) {
-    const double r = end == 0 ? ring.GetMin() : ring.GetMax();
-    // r2 (r cos w + c sin w), derived j times, and the part linear in w.
-    VekMathInterval& sum = images[end];
-    sum = {0, 0};
-    if (m.r2 != 0) {
-      double p = m.r2 * r, q = m.r2 * c;
-      Derive(j, p, q);
-      sum = SineRange(p, q, w);
-    }
-    const double slope = m.r1 * r + m.z1 * c;
-    if (j == 0)
-      sum = sum + VekMathInterval(std::min(slope * w.t[0], slope * w.t[1]), std::max(slope * w.t[0], slope * w.t[1])) +
-            m.r0 * r;
-    else if (j == 1)
-      sum = sum + slope;
+struct Images {
+  Images(const M& meridian, const Ends& ring, double c, const Turn& w)
+      : m(meridian), r{ring.low, ring.high}, c(c), w(w) {
+    for (int end = 0; end < 2 && m.r2 != 0; ++end) waves[end] = Wave(m.r2 * r[end], m.r2 * c, w);
   }
-  return Hull(images[0], images[1]);
-}
+  Ends Get(int derivative) const { return Hull(GetAtEnd(derivative, 0), GetAtEnd(derivative, 1)); }
+
+ private:
+  Ends GetAtEnd(int derivative, int end) const {
+    const Ends wave = waves[end].Get(derivative);
+    if (derivative > 1) return wave;
+    const double slope = m.r1 * r[end] + m.z1 * c;
+    if (derivative == 1) return wave + slope;
+    const Ends line = slope * Ends{w.t[0], w.t[1]};
+    return {wave.low + line.low + m.r0 * r[end], wave.high + line.high + m.r0 * r[end]};
+  }
+  const M& m;
+  const double r[2], c;
+  const Turn& w;
+  Wave waves[2];
+};
+
+// How much the rounding of all operations can be for a meridian's radius and height, or their derivatives. The angles
+// are rounded, too: they may be many turns away.
+struct Noise {
+  Noise() = default;
+  template <class M>
+  Noise(const M& m, const Turn& theta, const Turn& w, int derivative) {
+    const double share = 8e-16 * (8 + theta.farthest + (m.r2 != 0 ? w.farthest : 0)), bend = std::fabs(m.r2),
+                 way = derivative == 0   ? w.farthest
+                       : derivative == 1 ? 1
+                                         : 0;
+    radius = share * ((derivative == 0 ? std::fabs(m.r0) : 0) + std::fabs(m.r1) * way + bend);
+    height = share * (std::fabs(m.z1) * way + bend);
+  }
+  double radius, height;
+};
 
 }  // namespace
 
@@ -244,27 +253,31 @@ void VekCanonicalSurface::EvalJet(int, int, const VekMathInterval& u, const VekM
   const VekMathPoint& o = axis_.GetOrigin();
   VekMathVector x, y, z;
   axis_.GetDirections(x, y, z);
-  const Turn theta(mapU_.ToNatural(u.GetMin()), mapU_.ToNatural(u.GetMax()));
-  const Turn w(mapV_.ToNatural(v.GetMin()), mapV_.ToNatural(v.GetMax()));
+  const Turn theta(mapU_.ToNatural(u.GetMin()), mapU_.ToNatural(u.GetMax()), true);
+  const Turn w(mapV_.ToNatural(v.GetMin()), mapV_.ToNatural(v.GetMax()), meridian_.r2 != 0);
   double scales[2][6] = {{1}, {1}};
+  Noise noise[6];
   for (int k = 1; k <= order; ++k)
     scales[0][k] = scales[0][k - 1] / (k * mapU_.unit), scales[1][k] = scales[1][k - 1] / (k * mapV_.unit);
-  VekMathInterval rings[4][3];  // of d^i/dtheta^i x cos theta + y sin theta, which come again after a turn
-  for (int i = 0; i <= std::min(order, 3); ++i)
-    for (int c = 0; c < 3; ++c) {
-      double p = x[c], q = y[c];
-      Derive(i, p, q);
-      rings[i][c] = SineRange(p, q, theta);
-    }
-  for (int n = 0; n <= order; ++n)
-    for (int j = 0; j <= n; ++j) {
-      const int i = n - j;
-      const double factor = scales[0][i] * scales[1][j];
-      for (int c = 0; c < 3; ++c) {
-        const VekMathInterval image = ExactImage(meridian_, rings[i & 3][c], i == 0 ? z[c] : 0, j, w);
-        jet[3 * VekJetIndex(i, j) + c] = n == 0 ? image + o[c] : factor * image;
+  Ends radii[6];
+  const Images radius(meridian_, Ends{1, 1}, 0, w);
+  for (int j = 0; j <= order; ++j) radii[j] = radius.Get(j), noise[j] = Noise(meridian_, theta, w, j);
+  for (int c = 0; c < 3; ++c) {
+    const Wave ring(x[c], y[c], theta);
+    const Images images(meridian_, ring.Get(0), z[c], w);
+    const double across = std::fabs(x[c]) + std::fabs(y[c]), along = std::fabs(z[c]);
+    for (int n = 0; n <= order; ++n)
+      for (int j = 0; j <= n; ++j) {
+        const int i = n - j;
+        // Both parameters are independent.
+        const Ends image = i == 0 ? images.Get(j) : Multiply(ring.Get(i), radii[j]);
+        const double factor = scales[0][i] * scales[1][j], origin = n == 0 ? o[c] : 0,
+                     rounding = factor * (noise[j].radius * across + (i == 0 ? noise[j].height * along : 0)) +
+                                4e-16 * std::fabs(origin);
+        jet[3 * VekJetIndex(i, j) + c] = {factor * image.low + origin - rounding,
+                                          factor * image.high + origin + rounding};
       }
-    }
+  }
 }
 
 void VekCanonicalSurface::ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
@@ -272,14 +285,16 @@ void VekCanonicalSurface::ComputeExtents(const VekSurPatchArea& area, int n, con
   const VekMathPoint& o = axis_.GetOrigin();
   VekMathVector x, y, z;
   axis_.GetDirections(x, y, z);
-  const Turn theta(mapU_.ToNatural(area.u0), mapU_.ToNatural(area.u1));
-  const Turn w(mapV_.ToNatural(area.v0), mapV_.ToNatural(area.v1));
+  const Turn theta(mapU_.ToNatural(area.u0), mapU_.ToNatural(area.u1), true);
+  const Turn w(mapV_.ToNatural(area.v0), mapV_.ToNatural(area.v1), meridian_.r2 != 0);
+  const Noise rounding(meridian_, theta, w, 0);
   for (int k = 0; k < n; ++k) {
     const VekMathVector& d = directions[k];
     const double origin = d[0] * o[0] + d[1] * o[1] + d[2] * o[2];
-    const double noise = 1e-15 * (std::fabs(o[0]) + std::fabs(o[1]) + std::fabs(o[2]));
-    const VekMathInterval image = ExactImage(meridian_, SineRange(d * x, d * y, theta), d * z, 0, w) + origin;
-    extents[k] = {image.GetMin() - noise, image.GetMax() + noise};
+    const double noise =
+        d.Norm() * (rounding.radius + rounding.height) + 1e-15 * (std::fabs(o[0]) + std::fabs(o[1]) + std::fabs(o[2]));
+    const Ends image = Images(meridian_, Wave(d * x, d * y, theta).Get(0), d * z, w).Get(0) + origin;
+    extents[k] = {image.low - noise, image.high + noise};
   }
 }
 

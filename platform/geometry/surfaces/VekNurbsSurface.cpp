@@ -8,13 +8,12 @@
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
-#include "VekMathPiecewiseXY.h"
 #include "VekMathPolynomXY.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
+#include "VekNurbsFunctionXY.h"
 #include "VekNurbsPatches.h"
 #include "VekOzmnull.h"
-#include "VekSurfaceFunctionXY.h"
 #include "VekTolerance.h"
 
 VekNurbsSurface::VekNurbsSurface(VekGeoFactory* holder, const VekKnotVector& u, const VekKnotVector& v, int isRational,
@@ -158,29 +157,9 @@ std::unique_ptr<VekMathFunctionXY> VekNurbsSurface::CreatePatchFunction(int i, i
 }
 
 std::unique_ptr<VekMathFunctionXY> VekNurbsSurface::CreateWholeFunction(int coordinate, FunctionParts& parts) const {
-  const VekKnotVector &u = GetDefinition().u, &v = GetDefinition().v;
-  const int nU = u.GetNumberOfArcs(), nV = v.GetNumberOfArcs();
-  if (nU == 1 && nV == 1) return VekSurface::CreateWholeFunction(coordinate, parts);
-  std::vector<const VekMathFunctionXY*> pieces;
-  for (int i = u.GetFirstArc(); i <= u.GetLastArc(); ++i)
-    for (int j = v.GetFirstArc(); j <= v.GetLastArc(); ++j) {
-      const VekMathFunctionXY* xyz[3];
-      GetPatchEquation(i, j, xyz[0], xyz[1], xyz[2]);
-      if (nU > 1 && nV > 1) {
-        pieces.push_back(xyz[coordinate]);
-        continue;
-      }
-      // In a direction with one patch local values are global, but those of a piece count from its low end.
-      constexpr int kTerms = VekNurbsPatches::kMaxPowerDegree + 1;
-      double c[kTerms * kTerms], x0, y0;
-      const double startU = nU == 1 ? u.GetKnots()[0] : 0, startV = nV == 1 ? v.GetKnots()[0] : 0;
-      if (GetPatches().GetPolynomial(i, j, coordinate, c, x0, y0))
-        parts.push_back(std::make_unique<VekMathPolynomXY>(GetDegreeU(), GetDegreeV(), c, x0 - startU, y0 - startV));
-      else
-        parts.push_back(std::make_unique<VekSurfaceFunctionXY>(*this, i, j, coordinate, startU, startV));
-      pieces.push_back(parts.back().get());
-    }
-  return std::make_unique<VekMathPiecewiseXY>(nU, nV, u.GetKnots(), v.GetKnots(), pieces.data());
+  if (GetDefinition().u.GetNumberOfArcs() == 1 && GetDefinition().v.GetNumberOfArcs() == 1)
+    return VekSurface::CreateWholeFunction(coordinate, parts);
+  return std::make_unique<VekNurbsFunctionXY>(*this, coordinate);
 }
 
 VekCurve* VekNurbsSurface::CreateIsoParametricCurve(int kind, const VekSurParam& param, VekGeoFactory* factory) const {

@@ -31,9 +31,7 @@ class VekSurfaceCache {
         nU(patchesU),
         nV(patchesV),
         functions(new VekPublished<Functions>[size_t(nU) * size_t(nV)]),
-        boxes(new VekPublished<VekMathBox>[size_t(nU) * size_t(nV)]),
-        hulls(new VekPublished<VekMathBox>[size_t(nU) * size_t(nV)]),
-        blockBoxes(new VekPublished<VekMathBox>[size_t((nU + kBlock - 1) / kBlock * GetBlocksV())]) {}
+        boxes(new VekPublished<VekMathBox>[size_t(nU) * size_t(nV)]) {}
 
   // The place of a patch; one that does not exist counts as the nearest.
   size_t Rank(int& i, int& j) const {
@@ -42,15 +40,10 @@ class VekSurfaceCache {
     return size_t(i - firstU) * size_t(nV) + size_t(j - firstV);
   }
 
-  static constexpr int kBlock = 8;  // patches along a side of a block
-  int GetBlocksV() const { return (nV + kBlock - 1) / kBlock; }
-
   const unsigned changes;
   const int firstU, firstV, nU, nV;
   const std::unique_ptr<VekPublished<Functions>[]> functions;  // by patch
   const std::unique_ptr<VekPublished<VekMathBox>[]> boxes;     // by patch
-  const std::unique_ptr<VekPublished<VekMathBox>[]> hulls;     // by patch: larger ones, much quicker to make
-  const std::unique_ptr<VekPublished<VekMathBox>[]> blockBoxes;
   VekPublished<Functions> whole;
   // Over the maximal limits and over the first current ones that somebody asks for.
   struct LimitedBox {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <cstring>
+#include <typeinfo>
 
 #include "VekSurfaceJet.h"
 
@@ -84,12 +85,36 @@ VekSurfaceFunctionXY::VekSurfaceFunctionXY(const VekSurface& surface, int i, int
 VekSurfaceFunctionXY::VekSurfaceFunctionXY(const VekSurface& surface, int coordinate)
     : surface_(surface), i_(0), j_(0), coordinate_(coordinate), isWhole_(true), lowU_(0), lowV_(0) {}
 
-void VekSurfaceFunctionXY::EvalJet(double x, double y, int order, double* jet) const {
+const double* VekSurfaceFunctionXY::GetCoefficients(double x, double y, int order) const {
   const double u = lowU_ + x, v = lowV_ + y;
   int i = i_, j = j_;
   if (isWhole_) surface_.GetParamReference()->Locate(u, v, i, j);
-  const double* const all =
-      Remember<double, 3>(surface_, i, j, u, v, order, [&](double* out) { surface_.EvalJet(i, j, u, v, order, out); });
+  return Remember<double, 3>(surface_, i, j, u, v, order,
+                             [&](double* out) { surface_.EvalJet(i, j, u, v, order, out); });
+}
+
+bool VekSurfaceFunctionXY::EvalTogether(const VekMathFunctionXY* const xyz[3], double x, double y, int order,
+                                        double* jet) const {
+  for (int c = 0; c < 3; ++c) {
+    if (typeid(*xyz[c]) != typeid(VekSurfaceFunctionXY)) return false;
+    const auto& other = static_cast<const VekSurfaceFunctionXY&>(*xyz[c]);
+    if (&other.surface_ != &surface_ || other.coordinate_ != c || other.i_ != i_ || other.j_ != j_ ||
+        other.isWhole_ != isWhole_ || other.lowU_ != lowU_ || other.lowV_ != lowV_)
+      return false;
+  }
+  EvalAllCoordinates(x, y, order, jet);
+  return true;
+}
+
+void VekSurfaceFunctionXY::EvalAllCoordinates(double x, double y, int order, double* jet) const {
+  const double* const all = GetCoefficients(x, y, order);
+  std::copy_n(all, 3 * VekJetSize(std::min(order, 1)), jet);
+  for (int k = 3; k < VekJetSize(order); ++k)
+    for (int c = 0; c < 3; ++c) jet[3 * k + c] = kVekJetFactor[k] * all[3 * k + c];
+}
+
+void VekSurfaceFunctionXY::EvalJet(double x, double y, int order, double* jet) const {
+  const double* const all = GetCoefficients(x, y, order);
   for (int k = 0; k < VekJetSize(order); ++k) jet[k] = kVekJetFactor[k] * all[3 * k + coordinate_];
 }
 

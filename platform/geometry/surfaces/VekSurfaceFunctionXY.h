@@ -21,6 +21,8 @@ class VekSurfaceFunctionXY : public VekMathAnalyticFunctionXY {
   }
   void EvalJet(double x, double y, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order, VekMathInterval* jet) const override;
+  bool EvalTogether(const VekMathFunctionXY* const xyz[3], double x, double y, int order, double* jet) const override;
+  void EvalAllCoordinates(double x, double y, int order, double* jet) const;  // laid out in the same way
   using VekMathFunctionXY::EvalGrid;
   void EvalGrid(int nx, const double* x, int ny, const double* y, int options, double* f, double* fx, double* fy,
                 double* fxx, double* fxy, double* fyy) const override;
@@ -28,6 +30,8 @@ class VekSurfaceFunctionXY : public VekMathAnalyticFunctionXY {
   const VekTolerance& GetTolerance() const override { return surface_.GetToleranceObject(); }
 
  private:
+  const double* GetCoefficients(double x, double y, int order) const;  // of Taylor; until the next evaluation
+
   const VekSurface& surface_;
   int i_, j_, coordinate_;
   bool isWhole_;

@@ -5,8 +5,8 @@
 
 #include "VekMathBox.h"
 #include "VekMathInterval.h"
+#include "VekPatchBlock.h"
 #include "VekSurface.h"
-#include "VekSurfaceCache.h"
 #include "VekSurfaceInversion.h"
 #include "VekTolerance.h"
 
@@ -124,9 +124,8 @@ namespace {
 // The search for a point through the patches: those whose box cannot hold it are passed over, whole blocks at a time.
 class PatchSearch {
  public:
-  PatchSearch(const VekSurface& surface, const VekSurfaceCache& cache, const VekMathPoint& point,
-              const VekSurLimits& limits)
-      : surface_(surface), cache_(cache), point_(point), resolution_(surface.GetToleranceObject().Resolution()) {
+  PatchSearch(const VekSurface& surface, const VekMathPoint& point, const VekSurLimits& limits)
+      : surface_(surface), point_(point), resolution_(surface.GetToleranceObject().Resolution()) {
     limits.GetExtremities(all_.low[0], all_.low[1], all_.high[0], all_.high[1]);
     surface.GetMaxLimits().GetExtremities(max_.low[0], max_.low[1], max_.high[0], max_.high[1]);
     surface.GetLimits().GetExtremities(current_.low[0], current_.low[1], current_.high[0], current_.high[1]);
@@ -136,32 +135,7 @@ class PatchSearch {
   }
 
   // Starts from a few places of each patch, or looks everywhere by halving.
-  void Run(bool isThorough) {
-    constexpr int kBlock = VekSurfaceCache::kBlock;
-    int end[2];
-    for (int i = first_[0]; i <= last_[0]; i = end[0] + 1) {
-      end[0] = std::min(last_[0], cache_.firstU + (i - cache_.firstU) / kBlock * kBlock + kBlock - 1);
-      for (int j = first_[1]; j <= last_[1]; j = end[1] + 1) {
-        end[1] = std::min(last_[1], cache_.firstV + (j - cache_.firstV) / kBlock * kBlock + kBlock - 1);
-        if (!GoesOutside(GetRange(i, j, end[0], end[1])) && !GetBlockBox(i, j).IsContaining(point_, resolution_))
-          continue;
-        for (int a = i; a <= end[0]; ++a)
-          for (int b = j; b <= end[1]; ++b) {
-            const Range range = GetRange(a, b, a, b);
-            if (!GoesOutside(range)) {
-              int u = a, v = b;
-              const VekMathBox& hull = cache_.hulls[cache_.Rank(u, v)].Get(
-                  [&] { return std::make_unique<VekMathBox>(GetHull(a, b, a, b)); });
-              if (!hull.IsContaining(point_, resolution_)) continue;
-              VekMathBox box;
-              surface_.GetPatchBox(a, b, box);
-              if (!box.IsContaining(point_, resolution_)) continue;
-            }
-            isThorough ? DividePatch(a, b, range) : SearchPatch(a, b, range);
-          }
-      }
-    }
-  }
+  void Run(bool isThorough) { Visit(surface_.GetPatchBlock(), isThorough); }
 
   bool isFound = false;
   Candidate best{};
@@ -192,8 +166,7 @@ class PatchSearch {
     return range.low[0] < max_.low[0] || range.low[1] < max_.low[1] || range.high[0] > max_.high[0] ||
            range.high[1] > max_.high[1];
   }
-  VekMathBox GetHull(int i0, int j0, int i1, int j1) const;
-  const VekMathBox& GetBlockBox(int i, int j) const;
+  void Visit(const VekPatchBlock& block, bool isThorough);
   void SearchPatch(int i, int j, const Range& range);
   void DividePatch(int i, int j, const Range& range);
   enum Verdict { kNothing, kOneFoot, kUnknown };
@@ -205,32 +178,31 @@ class PatchSearch {
   }
 
   const VekSurface& surface_;
-  const VekSurfaceCache& cache_;
   const VekMathPoint& point_;
   const double resolution_;
   Range all_, max_, current_;
   int first_[2], last_[2];
 };
 
-VekMathBox PatchSearch::GetHull(int i0, int j0, int i1, int j1) const {
-  const VekMathVector axes[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
-  VekMathInterval extents[3];
-  surface_.GetHullExtents(i0, j0, i1, j1, 3, axes, extents);
-  VekMathBox box;
-  box.SetExtremities(extents[0].GetMin(), extents[0].GetMax(), extents[1].GetMin(), extents[1].GetMax(),
-                     extents[2].GetMin(), extents[2].GetMax());
-  return box;
-}
-
-const VekMathBox& PatchSearch::GetBlockBox(int i, int j) const {
-  constexpr int kBlock = VekSurfaceCache::kBlock;
-  const int a = (i - cache_.firstU) / kBlock, b = (j - cache_.firstV) / kBlock;
-  return cache_.blockBoxes[size_t(a * cache_.GetBlocksV() + b)].Get([&] {
-    const int firstU = cache_.firstU + a * kBlock, firstV = cache_.firstV + b * kBlock;
-    return std::make_unique<VekMathBox>(GetHull(firstU, firstV,
-                                                std::min(firstU + kBlock, cache_.firstU + cache_.nU) - 1,
-                                                std::min(firstV + kBlock, cache_.firstV + cache_.nV) - 1));
-  });
+void PatchSearch::Visit(const VekPatchBlock& block, bool isThorough) {
+  int from[2], to[2];  // what the limits leave of it
+  for (int k = 0; k < 2; ++k) {
+    from[k] = std::max(block.GetFirst(k), first_[k]), to[k] = std::min(block.GetLast(k), last_[k]);
+    if (from[k] > to[k]) return;
+  }
+  const Range range = GetRange(from[0], from[1], to[0], to[1]);
+  const bool goesOutside = GoesOutside(range);
+  if (!goesOutside && !block.GetHull().IsContaining(point_, resolution_)) return;
+  if (!block.IsSinglePatch()) {
+    for (const int half : {0, 1}) Visit(block.GetHalf(half), isThorough);
+    return;
+  }
+  if (!goesOutside) {
+    VekMathBox box;
+    surface_.GetPatchBox(from[0], from[1], box);
+    if (!box.IsContaining(point_, resolution_)) return;
+  }
+  isThorough ? DividePatch(from[0], from[1], range) : SearchPatch(from[0], from[1], range);
 }
 
 void PatchSearch::SearchPatch(int i, int j, const Range& range) {
@@ -345,7 +317,7 @@ int VekSurface::InvertGeneral(const VekMathPoint& point, const VekSurLimits& lim
   double u0, v0, u1, v1;
   limits.GetExtremities(u0, v0, u1, v1);
   const VekSurLimits own(u0, v0, u1, v1, GetParamReference());
-  PatchSearch search(*this, GetCache(), point, own);
+  PatchSearch search(*this, point, own);
   search.Run(false);
   if (!search.IsFoot()) search.Run(true);
   if (!search.isFound) return 0;

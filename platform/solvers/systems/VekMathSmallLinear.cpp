@@ -4,45 +4,58 @@
 #include <cfloat>
 #include <cmath>
 
-bool VekMathSmallLu::Factor(int n, const double* a) {
-  n_ = n;
+// The commonest sizes are known when compiling, so that the loops are unrolled.
+template <int N>
+bool VekMathSmallLu::FactorSized(const double* a) {
+  const int n = N > 0 ? N : n_;
   sign_ = 0;
   ratio_ = 0;
+  double columns[kRoom] = {};  // the largest value of each, in rows of one magnitude
+#pragma GCC unroll 4
   for (int i = 0; i < n; ++i) {
     double largest = 0;
+#pragma GCC unroll 4
     for (int k = 0; k < n; ++k) largest = std::max(largest, std::fabs(a[i * n + k]));
     if (!(largest > 0 && largest <= DBL_MAX)) return false;
     rows_[i] = 1 / largest;
+#pragma GCC unroll 4
+    for (int k = 0; k < n; ++k) columns[k] = std::max(columns[k], std::fabs(a[i * n + k]) * rows_[i]);
   }
+#pragma GCC unroll 4
   for (int k = 0; k < n; ++k) {
-    double largest = 0;
-    for (int i = 0; i < n; ++i) largest = std::max(largest, std::fabs(a[i * n + k]) * rows_[i]);
-    if (!(largest > 0)) return false;
-    columns_[k] = 1 / largest;
+    if (!(columns[k] > 0)) return false;
+    columns_[k] = 1 / columns[k];
   }
+#pragma GCC unroll 4
   for (int i = 0; i < n; ++i) {
     order_[i] = i;
+#pragma GCC unroll 4
     for (int k = 0; k < n; ++k) lu_[i * n + k] = a[i * n + k] * rows_[i] * columns_[k];
   }
   int sign = 1;
   double smallest = DBL_MAX, largest = 0;
+#pragma GCC unroll 4
   for (int k = 0; k < n; ++k) {
     int pivot = k;
+    double size = std::fabs(lu_[k * n + k]);
+#pragma GCC unroll 4
     for (int i = k + 1; i < n; ++i)
-      if (std::fabs(lu_[i * n + k]) > std::fabs(lu_[pivot * n + k])) pivot = i;
-    const double value = lu_[pivot * n + k], size = std::fabs(value);
+      if (const double other = std::fabs(lu_[i * n + k]); other > size) size = other, pivot = i;
+    const double value = lu_[pivot * n + k];
     if (!(size > 64 * n * DBL_EPSILON)) return false;
     smallest = std::min(smallest, size);
     largest = std::max(largest, size);
     if (pivot != k) {
       std::swap(order_[pivot], order_[k]);
-      std::swap_ranges(lu_ + k * n, lu_ + k * n + n, lu_ + pivot * n);
+#pragma GCC unroll 4
+      for (int j = 0; j < n; ++j) std::swap(lu_[k * n + j], lu_[pivot * n + j]);
       sign = -sign;
     }
     if (value < 0) sign = -sign;
+#pragma GCC unroll 4
     for (int i = k + 1; i < n; ++i) {
       const double factor = lu_[i * n + k] /= value;
-      if (factor == 0) continue;
+#pragma GCC unroll 4
       for (int j = k + 1; j < n; ++j) lu_[i * n + j] -= factor * lu_[k * n + j];
     }
   }
@@ -51,20 +64,35 @@ bool VekMathSmallLu::Factor(int n, const double* a) {
   return true;
 }
 
-void VekMathSmallLu::Solve(const double* b, double* x) const {
-  const int n = n_;
+bool VekMathSmallLu::Factor(int n, const double* a) {
+  n_ = n;
+  return n == 4 ? FactorSized<4>(a) : n == 3 ? FactorSized<3>(a) : FactorSized<0>(a);
+}
+
+template <int N>
+void VekMathSmallLu::SolveSized(const double* b, double* x) const {
+  const int n = N > 0 ? N : n_;
   double y[kRoom];
+#pragma GCC unroll 4
   for (int i = 0; i < n; ++i) {
     double sum = b[order_[i]] * rows_[order_[i]];
+#pragma GCC unroll 4
     for (int k = 0; k < i; ++k) sum -= lu_[i * n + k] * y[k];
     y[i] = sum;
   }
+#pragma GCC unroll 4
   for (int i = n - 1; i >= 0; --i) {
     double sum = y[i];
+#pragma GCC unroll 4
     for (int k = i + 1; k < n; ++k) sum -= lu_[i * n + k] * y[k];
     y[i] = sum / lu_[i * n + i];
   }
+#pragma GCC unroll 4
   for (int i = 0; i < n; ++i) x[i] = y[i] * columns_[i];
+}
+
+void VekMathSmallLu::Solve(const double* b, double* x) const {
+  n_ == 4 ? SolveSized<4>(b, x) : n_ == 3 ? SolveSized<3>(b, x) : SolveSized<0>(b, x);
 }
 
 // One-sided rotations make the columns of a v orthogonal; their lengths are the singular values.

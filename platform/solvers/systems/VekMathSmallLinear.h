@@ -15,6 +15,11 @@ class VekMathSmallLu {
   int DeterminantSign() const { return sign_; }  // 0 when singular
 
  private:
+  template <int N>
+  bool FactorSized(const double* a);
+  template <int N>
+  void SolveSized(const double* b, double* x) const;
+
   int n_ = 0, sign_ = 0;
   double ratio_ = 0;
   int order_[kRoom];

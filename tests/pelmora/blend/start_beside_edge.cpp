@@ -6,9 +6,12 @@
 
 #include "BlendModel.h"
 #include "SplineSurface.h"
+#include "VekBlendSides.h"
+#include "VekConstantFilletEquation.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekEdgeStart.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekLaw.h"
 #include "VekLine.h"
@@ -20,6 +23,7 @@
 #include "VekNurbsSurface.h"
 #include "VekPLine.h"
 #include "VekPointOnSurface.h"
+#include "VekTolerance.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
@@ -58,6 +62,28 @@ struct LogModel : BlendModel {
 };
 
 }  // namespace
+
+// Between a floor and a wall each contact is as far from the edge as the ball is high. There is none beyond the limits.
+TEST(StartBesideEdge, GrowsToTheSizeOfItsEquation) {
+  constexpr double kLimit = 100;
+  BlendModel model;
+  VekBlendSides sides;
+  for (const VekMathPoint& up : {VekMathPoint(0, 1, 0), VekMathPoint(0, 0, 1)})
+    sides.Add(VekBlendSide(model.Plane({0, 0, 0}, {1, 0, 0}, up, -kLimit, -kLimit, kLimit, kLimit), 1));
+  VekMathIntervalND domain(4);
+  for (int k = 0; k < 4; ++k) domain.SetInterval(k, {-kLimit, kLimit});
+  const VekTolerance& tolerance = model.factory->GetToleranceObject();
+  for (const double radius : {5., 80., 120.}) {
+    const auto createEquation = [&](double part) {
+      return std::make_unique<VekConstantFilletEquation>(model.newest, &sides[0], part * radius, tolerance);
+    };
+    const VekEdgeStart start({radius, createEquation, [](double*) {}}, sides, domain, tolerance);
+    const double place[4] = {30, 0, 30, 0}, expected[4] = {30, -radius, 30, radius};
+    double x[4];
+    ASSERT_EQ(start.GrowFromPlace(place, nullptr, nullptr, x), radius < kLimit) << radius;
+    for (int k = 0; k < 4 && radius < kLimit; ++k) EXPECT_NEAR(x[k], expected[k], tolerance.Resolution()) << k;
+  }
+}
 
 TEST(StartBesideEdge, LiesInTheSectionThroughThePlace) {
   LogModel model;

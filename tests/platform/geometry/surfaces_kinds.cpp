@@ -3,11 +3,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <random>
 
 #include "VekMathBox.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathInterval.h"
+#include "VekMathJets.h"
 #include "VekMathOBB.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
@@ -111,8 +113,12 @@ TEST_P(EverySurface, FunctionsAndBasicSurfaceGiveTheSamePoints) {
   surface.Lock();
   const VekMathFunctionXY* whole[3];
   surface.GetEquation(whole[0], whole[1], whole[2]);
+  std::unique_ptr<VekMathFunctionXY> copies[3];
+  for (int c = 0; c < 3; ++c) copies[c].reset(whole[c]->DeepDuplicate());
   for (const Place& place : Places(surface, 2)) {
     const VekSurParam& at = place.param;
+    double together[30];
+    VekMathJet::Of(whole, at.GetParamU(), at.GetParamV(), 3, together);
     VekSurEvalLocal here, basic;
     surface.Eval(at, kAll, here);
     surface.GetBasicSurface()->Eval(at, kAll, basic);
@@ -135,6 +141,11 @@ TEST_P(EverySurface, FunctionsAndBasicSurfaceGiveTheSamePoints) {
       located.SetParam(at.GetParamU(), at.GetParamV());
       if (located.GetPatchU() == at.GetPatchU() && located.GetPatchV() == at.GetPatchV()) {
         EXPECT_NEAR(whole[c]->Eval(at.GetParamU(), at.GetParamV()), here.values[c], 1e-11);
+        EXPECT_NEAR(copies[c]->Eval(at.GetParamU(), at.GetParamV()), here.values[c], 1e-11);
+        for (int k = 0; k < 10; ++k) {
+          const double expected = here.values[3 * k + c];
+          EXPECT_NEAR(together[3 * k + c], expected, (k > 5 ? 1e-9 : 1e-11) * (10 + std::fabs(expected))) << k;
+        }
       }
     }
   }

@@ -167,6 +167,10 @@ void VekMathFunctionXY::EvalUpToThirdDeriv(const double& x, const double& y, dou
     if (out[i]) *out[i] = third[i];
 }
 
+bool VekMathFunctionXY::EvalTogether(const VekMathFunctionXY* const*, double, double, int, double*) const {
+  return false;
+}
+
 VekMathInterval VekMathFunctionXY::Eval(const VekMathInterval& x, const VekMathInterval& y, const VekTolerance&) const {
   return EstimateImage([this](double s, double t) { return Eval(s, t); }, x, y);
 }

@@ -39,6 +39,11 @@ class PELMORA_EXPORT VekMathFunctionXY : public VekMathFunctionGeneral {
                                   double* fxy, double* fyy, double* fxxx, double* fxxy, double* fxyy,
                                   double* fyyy) const;
 
+  // The derivatives up to an order of the three coordinates of one surface, this function being the first: derivative k
+  // of coordinate c at 3 * k + c, in the order of EvalUpToThirdDeriv. False where that is no faster than one by one,
+  // and by default. See VekMathJet::Of.
+  virtual bool EvalTogether(const VekMathFunctionXY* const xyz[3], double x, double y, int order, double* jet) const;
+
   // Images over a box: enclosures only where the class offers bits 16, 32 and 64.
   virtual VekMathInterval Eval(const VekMathInterval& x, const VekMathInterval& y, const VekTolerance&) const;
   virtual VekMathInterval EvalFirstDerivX(const VekMathInterval& x, const VekMathInterval& y,

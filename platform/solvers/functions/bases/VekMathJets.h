@@ -42,6 +42,17 @@ inline void Of(const VekMathFunctionXY& f, const VekMathInterval& x, const VekMa
   }
 }
 
+// Of the three coordinates of a surface, side by side: derivative k of coordinate c at 3 * k + c.
+inline void Of(const VekMathFunctionXY* const xyz[3], double x, double y, int order, double* jet) {
+  if (xyz[0]->EvalTogether(xyz, x, y, order, jet)) return;
+  constexpr int kSizes[4] = {1, 3, 6, 10};
+  for (int c = 0; c < 3; ++c) {
+    double own[10];
+    Of(*xyz[c], x, y, order, own);
+    for (int k = 0; k < kSizes[order]; ++k) jet[3 * k + c] = own[k];
+  }
+}
+
 inline double SquareOf(double x) { return x * x; }
 inline VekMathInterval SquareOf(const VekMathInterval& x) { return square(x); }
 inline constexpr int kSize[4] = {1, 3, 6, 10};  // of a jet in two variables, by order

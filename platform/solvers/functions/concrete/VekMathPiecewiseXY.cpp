@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <vector>
 
 #include "VekMathBernsteinXY.h"
 #include "VekMathInterval2D.h"
@@ -25,22 +26,29 @@ VekMathPiecewiseXY::VekMathPiecewiseXY(int nx, int ny, const double* knotsX, con
   native_ = parts_.NativeOptions();
 }
 
+VekMathPiecewiseXY::VekMathPiecewiseXY(int nx, int ny, const double* knotsX, const double* knotsY)
+    : parts_(0, nullptr), knotsX_(knotsX, nx + 1), knotsY_(knotsY, ny + 1) {}
+
 bool VekMathPiecewiseXY::IsAKindOf(const char* name) const {
   return SameName(name, "VekMathPiecewiseXY") || VekMathFunctionXY::IsAKindOf(name);
 }
 
 int VekMathPiecewiseXY::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
-  return parts_.Components(n, components);
+  const int nx = GetNumberOfPiecesX(), ny = GetNumberOfPiecesY();
+  if (components && n >= nx * ny)
+    for (int i = 0; i < nx; ++i)
+      for (int j = 0; j < ny; ++j) components[i * ny + j] = &ProvidePiece(i, j);
+  return nx * ny;
 }
 
 const VekMathFunctionXY* VekMathPiecewiseXY::GetPiece(int i, int j) const {
   if (i < 0 || i >= GetNumberOfPiecesX() || j < 0 || j >= GetNumberOfPiecesY()) return nullptr;
-  return &parts_[i * GetNumberOfPiecesY() + j];
+  return &ProvidePiece(i, j);
 }
 
 void VekMathPiecewiseXY::EvalJet(double x, double y, int order, double* jet) const {
   const int i = FindPiece(knotsX_, x), j = FindPiece(knotsY_, y);
-  VekMathJet::Of(parts_[i * GetNumberOfPiecesY() + j], x - knotsX_[i], y - knotsY_[j], order, jet);
+  VekMathJet::Of(ProvidePiece(i, j), x - knotsX_[i], y - knotsY_[j], order, jet);
 }
 
 void VekMathPiecewiseXY::EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order,
@@ -55,7 +63,7 @@ void VekMathPiecewiseXY::EvalJet(const VekMathInterval& x, const VekMathInterval
   for (int i = i0; i <= i1; ++i)
     for (int j = j0; j <= j1; ++j) {
       VekMathInterval of[10];
-      const VekMathFunctionXY& piece = parts_[i * GetNumberOfPiecesY() + j];
+      const VekMathFunctionXY& piece = ProvidePiece(i, j);
       VekMathJet::Of(piece, part(knotsX_, x, i, i0, i1), part(knotsY_, y, j, j0, j1), GetTolerance(), order, of);
       for (int k = 0; k < VekMathJet::kSize[order]; ++k)
         jet[k] = i == i0 && j == j0 ? of[k]
@@ -67,7 +75,11 @@ void VekMathPiecewiseXY::EvalJet(const VekMathInterval& x, const VekMathInterval
 VekMathFunctionXY* VekMathPiecewiseXY::Duplicate() const { return new VekMathPiecewiseXY(*this); }
 
 VekMathFunctionXY* VekMathPiecewiseXY::DeepDuplicateWithTol(const VekTolerance* tolerance) const {
-  auto copy = std::make_unique<VekMathPiecewiseXY>(*this);
+  std::vector<const VekMathFunctionXY*> pieces;
+  for (int i = 0; i < GetNumberOfPiecesX(); ++i)
+    for (int j = 0; j < GetNumberOfPiecesY(); ++j) pieces.push_back(&ProvidePiece(i, j));
+  auto copy = std::make_unique<VekMathPiecewiseXY>(GetNumberOfPiecesX(), GetNumberOfPiecesY(), GetKnotsX(), GetKnotsY(),
+                                                   pieces.data());
   copy->parts_.OwnCopies(tolerance);
   return copy.release();
 }
@@ -80,7 +92,7 @@ bool VekMathPiecewiseXY::GetBernstein(const VekMathInterval2D& box, VekMathBerns
     return false;
   const VekMathInterval2D local(VekMathInterval(x.GetMin() - knotsX_[i], x.GetMax() - knotsX_[i]),
                                 VekMathInterval(y.GetMin() - knotsY_[j], y.GetMax() - knotsY_[j]));
-  return parts_[i * GetNumberOfPiecesY() + j].GetBernstein(local, out);
+  return ProvidePiece(i, j).GetBernstein(local, out);
 }
 
-const VekTolerance& VekMathPiecewiseXY::GetTolerance() const { return parts_[0].GetTolerance(); }
+const VekTolerance& VekMathPiecewiseXY::GetTolerance() const { return ProvidePiece(0, 0).GetTolerance(); }

@@ -26,6 +26,11 @@ class PELMORA_EXPORT VekMathPiecewiseXY : public VekMathAnalyticFunctionXY {
   bool GetBernstein(const VekMathInterval2D&, VekMathBernsteinXY& out) const override;  // inside one piece only
   const VekTolerance& GetTolerance() const override;
 
+ protected:
+  // For grids that make their pieces when these are first asked for.
+  VekMathPiecewiseXY(int nx, int ny, const double* knotsX, const double* knotsY);
+  virtual const VekMathFunctionXY& ProvidePiece(int i, int j) const { return parts_[i * GetNumberOfPiecesY() + j]; }
+
  private:
   VekMathParts<VekMathFunctionXY> parts_;
   VekMathSmallArray<double, 8> knotsX_, knotsY_;

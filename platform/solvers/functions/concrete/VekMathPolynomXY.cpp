@@ -1,6 +1,7 @@
 #include "VekMathPolynomXY.h"
 
 #include <algorithm>
+#include <typeinfo>
 
 #include "VekMathBernsteinKernel.h"
 #include "VekMathBernsteinXY.h"
@@ -41,6 +42,15 @@ void Horner(const double* c, int nx, int ny, double s, double t, double* jet) {
 
 void VekMathPolynomXY::EvalJet(double x, double y, int order, double* jet) const {
   const double s = x - x0_, t = y - y0_;
+  if (nx_ == 1 && ny_ == 1) {  // planes
+    const double* const c = c_.Data();
+    const double slope = c[3] * t + c[2];
+    jet[0] = slope * s + (c[1] * t + c[0]);
+    if (order > 0) jet[1] = slope, jet[2] = c[3] * s + c[1];
+    if (order > 1) jet[3] = jet[5] = 0, jet[4] = c[3];
+    if (order > 2) std::fill_n(jet + 6, 4, 0.0);
+    return;
+  }
   if (order == 0) return Horner<0>(c_.Data(), nx_, ny_, s, t, jet);
   if (order == 1) return Horner<1>(c_.Data(), nx_, ny_, s, t, jet);
   if (order == 2) return Horner<2>(c_.Data(), nx_, ny_, s, t, jet);
@@ -77,6 +87,19 @@ void VekMathPolynomXY::EvalJet(const VekMathInterval& x, const VekMathInterval& 
     }
     jet[m] = sum;
   }
+}
+
+bool VekMathPolynomXY::EvalTogether(const VekMathFunctionXY* const xyz[3], double x, double y, int order,
+                                    double* jet) const {
+  for (int c = 0; c < 3; ++c)
+    if (typeid(*xyz[c]) != typeid(VekMathPolynomXY)) return false;
+  const int size = order == 0 ? 1 : order == 1 ? 3 : order == 2 ? 6 : 10;
+  for (int c = 0; c < 3; ++c) {
+    double own[10];
+    static_cast<const VekMathPolynomXY*>(xyz[c])->VekMathPolynomXY::EvalJet(x, y, order, own);
+    for (int k = 0; k < size; ++k) jet[3 * k + c] = own[k];
+  }
+  return true;
 }
 
 VekMathFunctionXY* VekMathPolynomXY::Duplicate() const { return new VekMathPolynomXY(*this); }

@@ -19,6 +19,7 @@ class PELMORA_EXPORT VekMathPolynomXY : public VekMathAnalyticFunctionXY {
   void AddConstant(double constant) { c_[0] += constant; }
   void EvalJet(double x, double y, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order, VekMathInterval* jet) const override;
+  bool EvalTogether(const VekMathFunctionXY* const xyz[3], double x, double y, int order, double* jet) const override;
   VekMathFunctionXY* Duplicate() const override;
   bool GetBernstein(const VekMathInterval2D&, VekMathBernsteinXY& out) const override;
 

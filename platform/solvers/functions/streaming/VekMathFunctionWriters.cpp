@@ -171,7 +171,8 @@ void VekMathPiecewiseXY::Stream(VekMathStream& stream, const char*) const {
   stream.WriteLong(GetNumberOfPiecesY());
   stream.WriteDouble(knotsX_.Data(), knotsX_.Size());
   stream.WriteDouble(knotsY_.Data(), knotsY_.Size());
-  WriteParts(stream, parts_);
+  for (int i = 0; i < GetNumberOfPiecesX(); ++i)
+    for (int j = 0; j < GetNumberOfPiecesY(); ++j) ProvidePiece(i, j).Stream(stream, "");
 }
 
 void VekMathSingleMemoryXY::Stream(VekMathStream& stream, const char*) const {

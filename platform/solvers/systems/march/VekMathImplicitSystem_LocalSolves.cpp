@@ -455,6 +455,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnBorderBifurcation(const VekMathI
 int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathSetOfPointsND& track, const double* x,
                                         const double* tangent) {
   constexpr double kParallel = 0.984807753012208;  // cosine of 10 degrees
+  constexpr double kMostBulge = 0.15;              // of its chord: no arc of a track leaves that by more
   const int n = dimension_, count = track.GetNumberOfPoints();
   if (!x || track.GetDimension() != n) return 0;
   const double epsg = tolerance_->Epsg();
@@ -462,7 +463,12 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
   if (count == 1) return EqualPoints(track[0], x);
   for (int i = 0; i + 1 < count; ++i) {
     const double *p = track[i], *q = track[i + 1];
-    double chord[kRoom], off[kRoom], cc = 0, cx = 0;
+    double chord[kRoom], off[kRoom], cc = 0, cx = 0, ways = 0, beyond = 0;
+    for (int k = 0; k < n; ++k) {
+      ways += std::fabs(q[k] - p[k]);
+      beyond = std::max({beyond, std::min(p[k], q[k]) - x[k], x[k] - std::max(p[k], q[k])});
+    }
+    if (beyond > epsg + kMostBulge * ways) continue;
     for (int k = 0; k < n; ++k) {
       chord[k] = q[k] - p[k];
       off[k] = x[k] - p[k];
@@ -476,7 +482,7 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
       square += off[k] * off[k];
     }
     const double distance = std::sqrt(square);
-    if (distance > epsg + 0.15 * length) continue;  // no arc of a track bulges that far
+    if (distance > epsg + kMostBulge * length) continue;
     double direction[kRoom], near = distance, allowed;
     std::copy_n(chord, n, direction);
     if (vectors) {

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <initializer_list>
 
-#include "VekMathFunctionXY.h"
+#include "VekMathJets.h"
 
 void VekMathCross3(const double* a, const double* b, double* out) {
   out[0] = a[1] * b[2] - a[2] * b[1];
@@ -26,8 +26,12 @@ void VekMathVectorJet::MakeUnit() {
 }
 
 void VekMathSurfaceJet::Evaluate(const VekMathFunctionXY* const* xyz, double u, double v) {
-  for (int i = 0; i < 3; ++i)
-    xyz[i]->Eval(u, v, VekEvalUpToSecond, &P[i], &Su[i], &Sv[i], &second_[0][i], &second_[1][i], &second_[2][i]);
+  double jet[18];
+  VekMathJet::Of(xyz, u, v, 2, jet);
+  for (int i = 0; i < 3; ++i) {
+    P[i] = jet[i], Su[i] = jet[3 + i], Sv[i] = jet[6 + i];
+    for (int k = 0; k < 3; ++k) second_[k][i] = jet[9 + 3 * k + i];
+  }
   double a[3], b[3];
   VekMathCross3(Su, Sv, normal.x);
   VekMathCross3(second_[0], Sv, a);

@@ -1,33 +1,39 @@
-// Starts beside the edge on which the supports meet.
+#include "VekEdgeStart.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 #include "SolveFunctionX.h"
-#include "VekConnectComputer.h"
+#include "VekBlendSides.h"
 #include "VekConnectEquation.h"
-#include "VekConnectSupport.h"
 #include "VekEdgeCurve.h"
 #include "VekEdgeSection.h"
 #include "VekMathInterval.h"
+#include "VekMathIntervalND.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMathVector2D.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekSoftwareConfiguration.h"
-#include "VekStartTest.h"
-#include "VekSurface.h"
+#include "VekSurParam.h"
 #include "VekTolerance.h"
 #include "pelmora/intersection/VekBiPCrvSmoothSharpFuncX.h"
 
-namespace {
+VekEdgeStart::VekEdgeStart(VekEdgeStartKind kind, const VekBlendSides& sides, const VekMathIntervalND& domain,
+                           const VekTolerance& tolerance)
+    : kind_(std::move(kind)),
+      sides_(sides),
+      domain_(domain),
+      tolerance_(tolerance),
+      dimension_(domain.GetDimension()) {}
 
-// Where to begin: at the named place, unless the supports go on in each other there. Then in the middle of a stretch
-// where they don't, the nearest one first.
-std::vector<VekCrvParam> FindSharpPlaces(const VekEdgeCurve& common, const VekCrvParam& given,
-                                         const VekPCurve* const* edge, VekSoftwareConfiguration* configuration,
-                                         const VekTolerance& tolerance) {
-  std::vector<VekCrvParam> places(1, given);
+std::vector<VekCrvParam> VekEdgeStart::FindSharpPlaces(const VekEdgeCurve& common, const VekCrvParam& named,
+                                                       const VekPCurve* const* edge,
+                                                       VekSoftwareConfiguration* configuration,
+                                                       const VekTolerance& tolerance) {
+  std::vector<VekCrvParam> places(1, named);
   const VekCrvLimits limits = common.GetLimits();
   if (GetOzmLevel(configuration, "VekFilletComputer::SetupRun") < VekOzmVersionLevel_ConnectAlmostSmooth) return places;
   double bounds[4];
@@ -38,10 +44,10 @@ std::vector<VekCrvParam> FindSharpPlaces(const VekEdgeCurve& common, const VekCr
       if (common.GetEquivalentParam(from, &common, edge[i], there) != 0) return places;
       bounds[2 * i + end] = there.GetParam();
     }
-  if (common.GetEquivalentParam(given, &common, edge[0], there) != 0) return places;
-  const double named = (there.GetParam() - bounds[0]) / (bounds[1] - bounds[0]);
+  if (common.GetEquivalentParam(named, &common, edge[0], there) != 0) return places;
+  const double wanted = (there.GetParam() - bounds[0]) / (bounds[1] - bounds[0]);
   const VekBiPCrvSmoothSharpFuncX sharpness(configuration, edge, bounds, tolerance.AngularTolerance(), tolerance);
-  if (!(sharpness.Eval(named) <= 0)) return places;
+  if (!(sharpness.Eval(wanted) <= 0)) return places;
 
   VekMathSetOfPointsND frontiers(1);
   SolveFunctionX(sharpness, VekMathInterval(0, 1), frontiers, nullptr, 1, configuration);
@@ -52,7 +58,7 @@ std::vector<VekCrvParam> FindSharpPlaces(const VekEdgeCurve& common, const VekCr
     if (const double middle = 0.5 * (ends[k - 1] + ends[k]); ends[k] > ends[k - 1] && sharpness.Eval(middle) > 0)
       middles.push_back(middle);
   std::sort(middles.begin(), middles.end(),
-            [named](double a, double b) { return std::fabs(a - named) < std::fabs(b - named); });
+            [wanted](double a, double b) { return std::fabs(a - wanted) < std::fabs(b - wanted); });
   if (!middles.empty()) places.clear();
   for (const double middle : middles)
     if (common.GetEquivalentParam(edge[0]->CreateParam(std::lerp(bounds[0], bounds[1], middle)), edge[0], &common,
@@ -61,39 +67,9 @@ std::vector<VekCrvParam> FindSharpPlaces(const VekEdgeCurve& common, const VekCr
   return places;
 }
 
-}  // namespace
-
-bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  const VekPCurve* edge[2];
-  for (int i = 0; i < 2; ++i) {
-    const bool isSeam = i == 1 && supports_[0].surface == supports_[1].surface;
-    edge[i] = commonEdge_->GetCurveOn(supports_[i].surface, isSeam ? 2 : 1);
-    if (!edge[i]) return false;
-  }
-  for (const VekCrvParam& named : FindSharpPlaces(*commonEdge_, onCommonEdge_, edge, configuration_, tolerance_)) {
-    VekCrvParam place[2];
-    double x[VekMathImplicitSystem::kMaxUnknowns];
-    if (commonEdge_->GetEquivalentParam(named, commonEdge_, edge[0], place[0]) != 0 ||
-        commonEdge_->GetEquivalentParam(named, commonEdge_, edge[1], place[1]) != 0 ||
-        !GrowFromEdge(edge, place, nullptr, domain, x) || !GetStartTest().HasDirection(x, true) ||
-        !VekConnectComputer::IsGoodStart(x))
-      continue;
-    KeepStart(kByContinuation, x);
-    starts.AddPoint(x);
-    return true;
-  }
-  return false;
-}
-
-bool VekConnectComputer::FindStartBesideEdge(const VekPCurve* const* edge, const VekCrvParam* place,
-                                             const double* directions, double* x) {
-  SetupRun();
-  return GrowFromEdge(edge, place, directions, domain_, x);
-}
-
 // Where the edge lies on both supports, and the way along it.
-bool VekConnectComputer::GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions,
-                                      const VekMathIntervalND& domain, double* x) const {
+bool VekEdgeStart::GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions,
+                                double* x) const {
   double on[4], along[4];
   VekMathVector tangents[2];
   for (int i = 0; i < 2; ++i) {
@@ -107,16 +83,16 @@ bool VekConnectComputer::GrowFromEdge(const VekPCurve* const* edge, const VekCrv
     const double sense = tangents[0] * tangents[i] < 0 ? -1 : 1;  // both run along the edge
     along[2 * i] = sense * tangent.GetX(), along[2 * i + 1] = sense * tangent.GetY();
   }
-  return GrowFromPlace(on, along, directions, domain, x);
+  return GrowFromPlace(on, along, directions, x);
 }
 
 // Whether a blend belongs to this edge and to no other one near by: at half the size it is about half as far from it.
-bool VekConnectComputer::ShrinksToEdge(const VekEdgeSection& section, const double* x, double part) const {
+bool VekEdgeStart::ShrinksToEdge(const VekEdgeSection& section, const double* x, double part) const {
   constexpr double kMostOff = 0.25;  // of the way from the edge
   double half[VekMathImplicitSystem::kMaxUnknowns], middle[4];
   std::copy_n(x, dimension_, half);
   for (int k = 0; k < 4; ++k) half[k] = middle[k] = std::midpoint(section.GetPlace()[k], x[k]);
-  if (!section.Solve(*CreateEquation(0.5 * part), half)) return false;
+  if (!section.Solve(*kind_.createEquation(0.5 * part), half)) return false;
   double off = 0, way = 0;
   for (int i = 0; i < 2; ++i) {
     off += (section.EvalPoint(i, half) - section.EvalPoint(i, middle)).Norm();
@@ -127,10 +103,9 @@ bool VekConnectComputer::ShrinksToEdge(const VekEdgeSection& section, const doub
 
 // A blend that grows out of a place where its supports meet: where it is small, its contacts are known from the
 // normals; each size starts from the last one, in the section through that place.
-bool VekConnectComputer::GrowFromPlace(const double* place, const double* way, const double* directions,
-                                       const VekMathIntervalND& domain, double* x) const {
+bool VekEdgeStart::GrowFromPlace(const double* place, const double* way, const double* directions, double* x) const {
   constexpr double kLeastStep = 1. / 256;
-  VekEdgeSection section(domain, sides_, place, tolerance_.Resolution());
+  VekEdgeSection section(domain_, sides_, place, tolerance_.Resolution());
   const double* const edge = section.GetPlace();
   VekBlendContact contacts[2];
   VekMathVector normals[2];
@@ -157,15 +132,15 @@ bool VekConnectComputer::GrowFromPlace(const double* place, const double* way, c
   for (int i = 0; i < 2; ++i) project(i, centre - normals[i], away + 2 * i);
 
   std::copy_n(edge, 4, x);
-  CompleteFrom(4, x);
+  kind_.complete(x);
   double done = 0;
   for (double step = 1; done < 1;) {
     const double part = std::min(1., done + step);
     double next[VekMathImplicitSystem::kMaxUnknowns];
     std::copy_n(x, dimension_, next);
     for (int k = 0; k < 4; ++k)
-      next[k] = edge[k] + (done > 0 ? (x[k] - edge[k]) * part / done : away[k] * GetReach() * part);
-    bool isGood = section.Solve(*CreateEquation(part), next);
+      next[k] = edge[k] + (done > 0 ? (x[k] - edge[k]) * part / done : away[k] * kind_.reach * part);
+    bool isGood = section.Solve(*kind_.createEquation(part), next);
     // Both contacts stay on their side of the edge.
     for (int i = 0; i < 2; ++i)
       isGood = isGood &&
