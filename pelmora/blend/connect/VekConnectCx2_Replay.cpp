@@ -38,6 +38,13 @@
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasIndicesOfSupports = 15, kNewest = 15 };
+
+}  // namespace
+
 VekConnectInput::~VekConnectInput() {
   if (tool) tool->Release();
 }
@@ -47,7 +54,7 @@ VekExtOzmReplay* VekConnectCx2::IsRecordable(short& levelOfRuntime, short& versi
   if (tool_->GetType() == VekCurveMappingOpeToolType) return nullptr;  // nobody could read a host's mappings back
   const char* const name = VekConnectToolNames::Find(*tool_).record;
   if (*name) VekOzmReplayRecord::SetPrefixeName(name);
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 15);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 int VekConnectCx2::GetNumberOfSupports() const {
@@ -77,7 +84,7 @@ void VekConnectCx2::WriteInput(VekOzmStream& stream) {
 }
 
 void VekConnectCx2::ReadSupportIndices(VekOzmStream& stream, short version) {
-  for (int count = version >= 15 ? stream.ReadCount() : 0; count > 0; --count)
+  for (int count = version >= kHasIndicesOfSupports ? stream.ReadCount() : 0; count > 0; --count)
     stream.ReadLong(supportIndices_.emplace_back());
 }
 

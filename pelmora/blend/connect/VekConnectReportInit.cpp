@@ -23,6 +23,13 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasSpineLimits = 2, kNewest = 2 };
+
+}  // namespace
+
 VekConnectReportInit::VekConnectReportInit(std::unique_ptr<VekConnectInput> input, VekConnectComputer* computer,
                                            VekConnectReportInitPoint point, const VekConnectEdge& edge,
                                            const VekCrvLimits& spineLimits)
@@ -83,7 +90,7 @@ int VekConnectReportInit::RunOperator() {
 
 VekExtOzmReplay* VekConnectReportInit::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   if (input_->tool->GetType() == VekCurveMappingOpeToolType) return nullptr;
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 static void WritePoint(VekOzmStream& stream, const VekConnectReportInitPoint& point) {
@@ -133,7 +140,7 @@ static VekOzmOperator* Load(VekOzmStream& stream, bool hasEdge, short version) {
   VekCrvLimits spineLimits;
   uchar isOnCurve = 1;
   if (hasEdge && !edge.ReadFaces(stream, input->pack)) return nullptr;
-  if (hasEdge || version >= 2) {
+  if (hasEdge || version >= kHasSpineLimits) {
     uchar hasLimits;
     double ends[2];
     stream.ReadBoolean(isOnCurve), stream.ReadBoolean(hasLimits);

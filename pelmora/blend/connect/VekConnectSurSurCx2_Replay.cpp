@@ -14,6 +14,21 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short {
+  kHasGenericFlag = 2,
+  kHasSmoothBoundaries = 3,
+  kHasSidesOfEdge = 4,
+  kHasDeformation = 5,
+  kHasLimitingPoints = 6,
+  kHasExtrapolation = 7,
+  kHasInsertedCrossing = 8,
+};
+
+}  // namespace
+
 void VekConnectSurSurCx2::AddInputGeometry(VekGeometryPack& pack) const {
   if (commonEdge_) pack.AddCurve(commonEdge_);
   for (const auto& boundary : boundaries_) boundary->AddGeometry(pack);
@@ -57,13 +72,13 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& 
   VekCrvParam middle;
   if (hasEdge) VekGeoQBRScaleManager::ReadCrvParam(input.scale, stream, edge, middle);
   stream.ReadBoolean(relaxDomain);
-  if (version >= 2) stream.ReadBoolean(isGeneric);
+  if (version >= kHasGenericFlag) stream.ReadBoolean(isGeneric);
   std::unique_ptr<VekConnectSurSurCx2> driver(VekConnectSurSurCx2::Create(
       input.factory, input.configuration, input.supports[0].surface, input.supports[0].orientation,
       input.supports[1].surface, input.supports[1].orientation, input.tool, isGeneric != 0));
   driver->TakeInput(input);
   driver->SetRelaxDomainForInits(relaxDomain != 0);
-  for (int count = version >= 3 ? stream.ReadCount() : 0; count > 0; --count) {
+  for (int count = version >= kHasSmoothBoundaries ? stream.ReadCount() : 0; count > 0; --count) {
     VekConnectSmoothBoundaryData* const boundary =
         VekConnectSmoothBoundaryData::Unstream(stream, input.pack, input.scale);
     if (!boundary) return nullptr;
@@ -71,13 +86,13 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& 
   }
   short sides[2] = {0, 0};
   for (short& side : sides)
-    if (version >= 4) stream.ReadShort(side);
+    if (version >= kHasSidesOfEdge) stream.ReadShort(side);
   if (edge) driver->SetCommonCurve(edge, &middle, sides);
   uchar deformsTracks = 0, hasCallBacks = 0;
-  if (version >= 5) stream.ReadBoolean(deformsTracks), stream.ReadBoolean(hasCallBacks);
+  if (version >= kHasDeformation) stream.ReadBoolean(deformsTracks), stream.ReadBoolean(hasCallBacks);
   driver->SetG1TrackDeformation(deformsTracks != 0);
   if (hasCallBacks) driver->UseAutomaticCallBacks();
-  for (int count = version >= 6 ? stream.ReadCount() : 0; count > 0; --count) {
+  for (int count = version >= kHasLimitingPoints ? stream.ReadCount() : 0; count > 0; --count) {
     int support;
     short side;
     stream.ReadLong(support), stream.ReadShort(side);
@@ -123,7 +138,7 @@ void VekConnectSurSurCx2::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekConnectSurSurCx2::DumpOutputData(VekOzmStream& stream, VekOzmOutput& out, int version, int count) const {
-  if (version < 7) return;
+  if (version < kHasExtrapolation) return;
   for (int i = 0; i < count; ++i) VekConnectPieceCx2::ReadPointingDeformation(stream, nullptr);
   out << "\n";
   for (const int i : {0, 1}) {
@@ -145,12 +160,13 @@ void VekConnectSurSurCx2::WriteOutput(VekOzmStream& stream) {
 uchar VekConnectSurSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   const VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::GetScaleManager(this);
   if (!VekConnectCx2::ValidateOutput(stream, out, version)) return 0;
-  if (version < 4 || (scale && VekGeoQBRScaleManager::IsClosedConfig(configuration_.Get(), out))) return 1;
+  if (version < kHasSidesOfEdge || (scale && VekGeoQBRScaleManager::IsClosedConfig(configuration_.Get(), out)))
+    return 1;
   bool isSame = true;
   for (const auto& piece : pieces_)
     isSame =
         piece->ComparePointingDeformation(VekConnectPieceCx2::ReadPointingDeformation(stream, scale), out) && isSame;
-  if (version < 7) return isSame;
+  if (version < kHasExtrapolation) return isSame;
   out << "************************************\nCheck for extrapolation of supports:\n";
   for (int i = 0; i < 2; ++i) {
     uchar was;
@@ -164,7 +180,7 @@ uchar VekConnectSurSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& ou
   }
   out << "*********************************\n";
   uchar wasInserted = IsCrossingPointInserted();
-  if (version >= 8) stream.ReadBoolean(wasInserted);
+  if (version >= kHasInsertedCrossing) stream.ReadBoolean(wasInserted);
   if ((wasInserted != 0) != IsCrossingPointInserted()) {
     out << "Error: Change in behaviour regarding insertion of smooth boundary crossings\n";
     isSame = false;

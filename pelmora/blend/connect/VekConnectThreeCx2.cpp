@@ -15,6 +15,13 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasSpineLimits = 12, kHasMaxLimitsFlag = 13 };
+
+}  // namespace
+
 VekConnectThreeCx2::VekConnectThreeCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                        const VekConnectSupport* supports, const VekConnectEdge* edges,
                                        VekIPGMConnectTool* tool)
@@ -149,9 +156,9 @@ VekOzmOperator* VekConnectThreeCx2::Load(VekOzmStream& stream, short version) {
                                                      hasEdges ? edges : nullptr, input.tool);
   driver->TakeInput(input);
   if (!driver->ReadCommonEdges(stream, input)) return nullptr;
-  if (version >= 12) driver->ReadSpineLimits(stream, input.scale);
+  if (version >= kHasSpineLimits) driver->ReadSpineLimits(stream, input.scale);
   uchar useMaxLimits = 0;
-  if (version >= 13) stream.ReadBoolean(useMaxLimits);
+  if (version >= kHasMaxLimitsFlag) stream.ReadBoolean(useMaxLimits);
   driver->SetUseMaxLimits(useMaxLimits != 0);
   driver->ReadSupportIndices(stream, version);
   return driver.release();

@@ -17,6 +17,13 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasContinuityMode = 2, kNewest = 2 };
+
+}  // namespace
+
 using Point = VekSplineLawOp::Point;
 using ScaleManager = VekGeoQBRScaleManager;
 
@@ -32,7 +39,7 @@ VekGeoOpTimer* VekSplineLawOp::GetTimer() {
 
 // Version 2 adds the continuity mode.
 VekExtOzmReplay* VekSplineLawOp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 static void WritePoints(VekOzmStream& stream, const std::vector<Point>& points) {
@@ -95,7 +102,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSplineLawOp(VekOzmStream& st
   stream.ReadLong(radiusLawMode);
   VekGeometry* geometry = nullptr;
   stream.ReadGeometryZ9(&geometry, 1, "InputGeometry");
-  if (version >= 2) stream.ReadLong(continuityMode);
+  if (version >= kHasContinuityMode) stream.ReadLong(continuityMode);
   VekGeoFactory* factory = geometry ? geometry->GetFactory() : nullptr;
   if (!factory) return nullptr;
   auto* scale = new ScaleManager(factory);

@@ -17,6 +17,13 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasTools = 2, kNewest = 2 };
+
+}  // namespace
+
 using Op = VekConnectSphereReconverge;
 using ScaleManager = VekGeoQBRScaleManager;
 
@@ -26,7 +33,7 @@ const VekString* Op::GetOperatorId() {
 }
 
 VekExtOzmReplay* Op::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void Op::WriteInput(VekOzmStream& stream) {
@@ -56,7 +63,7 @@ void Op::WriteInput(VekOzmStream& stream) {
 // Before version 2 records held the radii of two constant fillets in place of the tools.
 static VekConnectTool* ReadTool(VekOzmStream& stream, short version) {
   VekExtOzmReplay* const context = stream.GetReplayContext();
-  if (version < 2) {
+  if (version < kHasTools) {
     double radius;
     stream.ReadDouble(radius);
     auto* const tool = new VekConstantFilletTool(nullptr, radius);

@@ -18,6 +18,13 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasSpineLimits = 2, kNewest = 2 };
+
+}  // namespace
+
 using Start = VekConnectStartInPlaneBase;
 using ScaleManager = VekGeoQBRScaleManager;
 
@@ -27,7 +34,7 @@ const VekString* Start::GetOperatorId() {
 }
 
 VekExtOzmReplay* Start::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void Start::WriteInput(VekOzmStream& stream) {
@@ -91,7 +98,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectStartInPlane(VekOzmSt
   auto* const start = new Start(factory, configuration, std::move(supports), place, tool);
   ScaleManager::SetScaleManager(start, scale);
   uchar hasSpineLimits = 0;
-  if (version >= 2) stream.ReadBoolean(hasSpineLimits);
+  if (version >= kHasSpineLimits) stream.ReadBoolean(hasSpineLimits);
   if (!hasSpineLimits) return start;
   double ends[2];
   for (double& end : ends) ScaleManager::ReadDouble(scale, stream, 1, end);

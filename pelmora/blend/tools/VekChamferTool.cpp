@@ -2,6 +2,13 @@
 
 #include "VekToolRecord.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasScale = 1, kHasBadShape = 2, kHasApproximation = 3, kNewest = 3 };
+
+}  // namespace
+
 VekChamferTool::VekChamferTool() : VekConnectTool(nullptr) {}
 
 VekChamferTool::VekChamferTool(VekSoftwareConfiguration* configuration, double first, double second, int type)
@@ -29,7 +36,7 @@ const VekString* VekChamferTool::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekChamferTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 3);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekChamferTool::WriteInput(VekOzmStream& stream) {
@@ -42,7 +49,7 @@ void VekChamferTool::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekChamferTool(VekOzmStream& stream, short, short version) {
-  VekToolNumbers record(stream, version >= 1);
+  VekToolNumbers record(stream, version >= kHasScale);
   double first = record.ReadNumber(), second = record.ReadNumber();
   int type;
   stream.ReadLong(type);
@@ -64,8 +71,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekChamferTool(VekOzmStream& st
         return nullptr;
     }
   uchar hasBadShape = 0, isApproximated = 0;
-  if (version >= 2) stream.ReadBoolean(hasBadShape);
-  if (version >= 3) stream.ReadBoolean(isApproximated);
+  if (version >= kHasBadShape) stream.ReadBoolean(hasBadShape);
+  if (version >= kHasApproximation) stream.ReadBoolean(isApproximated);
   auto* const tool = record.Finish(new VekChamferTool(nullptr, first, second, type));
   tool->SetBadShapeStaus(hasBadShape != 0);
   if (isApproximated) tool->SetApproxChamferMode();

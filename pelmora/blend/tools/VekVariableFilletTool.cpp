@@ -17,6 +17,13 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasContinuity = 2, kNewest = 2 };
+
+}  // namespace
+
 // Shows where the radius law has its constraints.
 static const bool areDrawn =
     VekSwitchInteger("VekConnectMarchingDebug") != 0 || VekSwitchInteger("VekConnectInterpolDebug") != 0;
@@ -185,7 +192,7 @@ const VekString* VekVariableFilletTool::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekVariableFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekVariableFilletTool::WriteInput(VekOzmStream& stream) {
@@ -197,7 +204,7 @@ void VekVariableFilletTool::WriteInput(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekVariableFilletTool(VekOzmStream& stream, short, short version) {
   VekToolGeometry record(stream, 3);
   int isG1 = 0;
-  if (version >= 2) stream.ReadLong(isG1);
+  if (version >= kHasContinuity) stream.ReadLong(isG1);
   if (!record.IsComplete()) return nullptr;
   auto* const tool = record.Finish(new VekVariableFilletTool(
       nullptr, record.GetCurve(2), record.GetLaw<VekLaw>(0, 0, 1, "VekVariableFilletTool::Radius"),

@@ -24,6 +24,13 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasConfiguration = 2, kHasCurves = 3, kHasEye = 4, kNewest = 4 };
+
+}  // namespace
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekReflectCurveBaseCx2::GetOperatorId() {
@@ -37,7 +44,7 @@ VekGeoOpTimer* VekReflectCurveBaseCx2::GetTimer() {
 }
 
 VekExtOzmReplay* VekReflectCurveBaseCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekReflectCurveBaseCx2::WriteInput(VekOzmStream& stream) {
@@ -54,10 +61,10 @@ void VekReflectCurveBaseCx2::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekReflectCurveBase(VekOzmStream& stream, short, short version) {
   VekSoftwareConfiguration* configuration = nullptr;
-  if (version >= 2) VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  if (version >= kHasConfiguration) VekExtOzmReplay::UnStreamConfig(stream, configuration);
   short record = 0, isSeen = 0;
   stream.ReadShort(record);
-  if (version >= 4) stream.ReadShort(isSeen);
+  if (version >= kHasEye) stream.ReadShort(isSeen);
   VekGeometry* geometry[2] = {nullptr, nullptr};
   stream.ReadGeometryZ9(geometry, isSeen ? 2 : 1, "InputGeometry");
   VekGeoFactory* factory = geometry[0] ? geometry[0]->GetFactory() : nullptr;
@@ -75,7 +82,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekReflectCurveBase(VekOzmStrea
   VekSurLimits limits;
   ScaleManager::ReadSurLimits(manager, stream, surface, limits);
   double angle, direction[3] = {1, 0, 0};
-  if (version < 4) stream.ReadDouble(angle);  // a length that nothing uses any more
+  if (version < kHasEye) stream.ReadDouble(angle);  // a length that nothing uses any more
   stream.ReadDouble(angle);
   for (int c = 0; c < 3 && !isSeen; ++c) stream.ReadDouble(direction[c]);
   uchar options[3] = {0, 0, 0};
@@ -116,7 +123,7 @@ uchar VekReflectCurveBaseCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
   int curves, surfaces;
   stream.ReadLong(curves), stream.ReadLong(surfaces);
   if (surfaces != surfaces_ || curves != GetNumberOfPCurves()) return 0;
-  if (version <= 2 || curves == 0) return 1;
+  if (version < kHasCurves || curves == 0) return 1;
   VekGeometryPack recorded(configuration_.Get(), nullptr), current(configuration_.Get(), nullptr);
   recorded.UnStream(
       stream, ScaleManager::GetScaleManager(this) ? VekGeometryPack::XScaleReference : VekGeometryPack::XScaleNone);
@@ -129,7 +136,7 @@ void VekReflectCurveBaseCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out,
   int curves, surfaces;
   stream.ReadLong(curves), stream.ReadLong(surfaces);
   out << "Number of Curves   = " << curves << "\nNumber of Surfaces = " << surfaces << "\n";
-  if (version < 3 || curves == 0) return;
+  if (version < kHasCurves || curves == 0) return;
   VekGeometryPack pack(configuration_.Get(), nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleNone);
   for (int i = 1; i <= pack.GetNumberOfCurves(); ++i)

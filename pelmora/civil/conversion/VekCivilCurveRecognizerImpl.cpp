@@ -19,6 +19,13 @@
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasAccuracy = 3, kNewest = 3 };
+
+}  // namespace
+
 const VekOzmVirtualMetaClass& VekCivilCurveRecognizer::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekCivilCurveRecognizer", &VekGeoOperator::StaticMetaClass());
   return record;
@@ -166,7 +173,7 @@ const VekString* VekCivilCurveRecognizerImpl::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekCivilCurveRecognizerImpl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return curve_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 3) : nullptr;
+  return curve_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;
 }
 
 void VekCivilCurveRecognizerImpl::Dump(VekOzmOutput& out) {
@@ -193,7 +200,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCivilCurveRecognizerImpl(Vek
   std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
   auto op = std::make_unique<VekCivilCurveRecognizerImpl>(factory, configuration, curve);
   double accuracy = 0;
-  if (version >= 3) VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1, accuracy);
+  if (version >= kHasAccuracy) VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1, accuracy);
   op->SetTolerance(accuracy);
   VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
   return op.release();

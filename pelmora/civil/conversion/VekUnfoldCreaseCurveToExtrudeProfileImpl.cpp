@@ -16,6 +16,13 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekTemporary.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasInvalidPlace = 2, kNewest = 2 };
+
+}  // namespace
+
 const VekOzmVirtualMetaClass& VekUnfoldCreaseCurveToExtrudeProfile::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekUnfoldCreaseCurveToExtrudeProfile",
                                              &VekGeoOperator::StaticMetaClass());
@@ -230,7 +237,7 @@ const VekString* VekUnfoldCreaseCurveToExtrudeProfileImpl::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekUnfoldCreaseCurveToExtrudeProfileImpl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return crease_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 2) : nullptr;
+  return crease_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;
 }
 
 void VekUnfoldCreaseCurveToExtrudeProfileImpl::WriteInput(VekOzmStream& stream) {
@@ -283,7 +290,7 @@ void VekUnfoldCreaseCurveToExtrudeProfileImpl::WriteOutput(VekOzmStream& stream)
 
 uchar VekUnfoldCreaseCurveToExtrudeProfileImpl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   if (!VekCivilCurveMaker::ValidateOutput(stream, out, version)) return 0;
-  if (version < 2) return 1;
+  if (version < kHasInvalidPlace) return 1;
   uchar isInvalid = 0;
   stream.ReadBoolean(isInvalid);
   if ((isInvalid != 0) != isInvalid_) {
@@ -327,7 +334,7 @@ void VekUnfoldCreaseCurveToExtrudeProfileImpl::DumpOutput(VekOzmStream& stream, 
   stream.ReadBoolean(hasResult);
   if (hasResult)
     VekGeometryPack(GetSoftwareConfiguration(), nullptr).UnStream(stream, VekGeometryPack::XScaleReference);
-  if (version >= 2) stream.ReadBoolean(isInvalid);
+  if (version >= kHasInvalidPlace) stream.ReadBoolean(isInvalid);
   if (!isInvalid) return;
   double abscissa = 0, place = 0;
   for (double* value : {&abscissa, &place})

@@ -11,6 +11,13 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasPosition = 2, kHasStatus = 3, kNewest = 3 };
+
+}  // namespace
+
 using Def = VekCivilCurveDef;
 using Str = VekGeoOpDebug;
 
@@ -51,7 +58,7 @@ const VekString* VekComputeCivilCurve::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekComputeCivilCurve::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 3);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekComputeCivilCurve::WriteInput(VekOzmStream& stream) {
@@ -124,10 +131,10 @@ VekComputeCivilCurve::Output VekComputeCivilCurve::ReadOutput(VekOzmStream& stre
   VekGeoQBRScaleManager* const manager = VekGeoQBRScaleManager::GetScaleManager(this);
   Output output{};
   stream.ReadLong(output.runStatus);
-  if (version >= 3) stream.ReadLong(output.computeStatus);
+  if (version >= kHasStatus) stream.ReadLong(output.computeStatus);
   if (output.runStatus == S_OK && output.computeStatus == Def::IsOK)
     output.evaluator.reset(VekCivilCurveEvaluatorImp::UnStream(stream, configuration_.Get(), tolerance_, manager));
-  if (HasPosition() && version >= 2) VekGeoQBRScaleManager::ReadPoint2D(manager, stream, output.position);
+  if (HasPosition() && version >= kHasPosition) VekGeoQBRScaleManager::ReadPoint2D(manager, stream, output.position);
   return output;
 }
 
@@ -144,7 +151,7 @@ uchar VekComputeCivilCurve::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
   if (reference.runStatus != static_cast<int>(runStatus_))
     return fail("run status", "status", Str::StringFromStatus(reference.runStatus),
                 Str::StringFromStatus(static_cast<int>(runStatus_)));
-  if (version >= 3 && reference.computeStatus != computeStatus_)
+  if (version >= kHasStatus && reference.computeStatus != computeStatus_)
     return fail("compute status", "status",
                 VekCivilHorizCurveDataImp::StringFromParamValue(static_cast<CheckParamValue>(reference.computeStatus)),
                 VekCivilHorizCurveDataImp::StringFromParamValue(computeStatus_));
@@ -157,7 +164,7 @@ uchar VekComputeCivilCurve::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
     out << "ValidateOutput --> different computed parameters --> FAIL\n";
     return 0;
   }
-  const VekMathPoint2D position = HasPosition() && version >= 2 ? GetPosition() : reference.position;
+  const VekMathPoint2D position = HasPosition() && version >= kHasPosition ? GetPosition() : reference.position;
   if (!(position.DistanceTo(reference.position) <= tolerance_.Epsg()))
     return fail("characteristic point", "point", Str::StringFromMathPoint2D(reference.position),
                 Str::StringFromMathPoint2D(position));

@@ -17,6 +17,19 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short {
+  kLacksFormerNumber = 2,
+  kHasOneElement = 3,
+  kHasDirectionsOfLines = 4,
+  kHasSense = 5,
+  kNewest = 6,
+};
+
+}  // namespace
+
 using Impl = VekComputeCivilTransitionCurvesImpl;
 using Str = VekGeoOpDebug;
 
@@ -26,7 +39,7 @@ const VekString* Impl::GetOperatorId() {
 }
 
 VekExtOzmReplay* Impl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return GetFactory() ? VekMakeRecordable(levelOfRuntime, versionOfStream, 6) : nullptr;
+  return GetFactory() ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;
 }
 
 void Impl::WriteInput(VekOzmStream& stream) {
@@ -62,7 +75,7 @@ static void ReadLines(VekOzmStream& stream, VekSoftwareConfiguration* configurat
 
 VekOzmOperator* Impl::Load(VekOzmStream& stream, int version) {
   short unused;
-  if (version < 2) stream.ReadShort(unused);
+  if (version < kLacksFormerNumber) stream.ReadShort(unused);
   VekGeometry* carrier = nullptr;
   stream.ReadGeometryV5(&carrier, 1);
   if (!carrier) return nullptr;
@@ -79,14 +92,14 @@ VekOzmOperator* Impl::Load(VekOzmStream& stream, int version) {
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   stream.ReadLong(type);
   std::unique_ptr<VekCivilTransitionInfo> info;
-  for (int left = version < 3 ? stream.ReadCount() : 1; left > 0; --left) {  // the first counts
+  for (int left = version < kHasOneElement ? stream.ReadCount() : 1; left > 0; --left) {  // the first counts
     std::unique_ptr<VekCivilTransitionInfo> next(VekCivilTransitionInfo::UnStream(stream, manager, version));
     if (!info) info = std::move(next);
   }
   if (!info) return nullptr;
-  if (version >= 5) stream.ReadBoolean(isReverse);
+  if (version >= kHasSense) stream.ReadBoolean(isReverse);
   Line lines[2];
-  if (version < 4)
+  if (version < kHasDirectionsOfLines)
     ReadLines(stream, configuration, factory->GetToleranceObject(), manager, version, lines);
   else
     for (Line& line : lines) {

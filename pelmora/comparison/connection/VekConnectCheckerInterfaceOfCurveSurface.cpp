@@ -29,6 +29,13 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasCurvatureTolerances = 2, kNewest = 2 };
+
+}  // namespace
+
 using Checker = VekConnectCheckerInterfaceOfCurveSurface;
 using ScaleManager = VekGeoQBRScaleManager;
 
@@ -176,7 +183,7 @@ const VekString* Checker::GetOperatorId() {
 }
 
 VekExtOzmReplay* Checker::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void Checker::WriteInput(VekOzmStream& stream) {
@@ -221,7 +228,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfCur
                                VekReadAs<VekPointOnEdgeCurve>(geometry[1]), VekReadAs<VekPointOnEdgeCurve>(geometry[2]),
                                VekReadAs<VekPointOnEdgeCurve>(geometry[3]), surface, limits);
   op->SetTypeOfEvaluation(evaluation);
-  if (version >= 2) {
+  if (version >= kHasCurvatureTolerances) {
     double curvatures[2];
     for (double& curvature : curvatures) ScaleManager::ReadDouble(scale.get(), stream, -1, curvature);
     op->SetCurvatureTolerances(curvatures[0], curvatures[1]);

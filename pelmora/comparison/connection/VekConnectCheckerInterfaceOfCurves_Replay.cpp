@@ -21,6 +21,21 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short {
+  kHasRadians = 2,
+  kComparesDeviation = 3,
+  kHasNewSpecs = 4,
+  kHasGeometricForm = 5,
+  kHasComb = 6,
+  kHasCurvatureTolerances = 7,
+  kNewest = 7,
+};
+
+}  // namespace
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekConnectCheckerInterfaceOfCurves::GetOperatorId() {
@@ -29,7 +44,7 @@ const VekString* VekConnectCheckerInterfaceOfCurves::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekConnectCheckerInterfaceOfCurves::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 7);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 // --- Inputs
@@ -82,8 +97,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfCur
   uchar isGeometric = 0;
   for (short& one : orientation) stream.ReadShort(one);
   stream.ReadLong(evaluation);
-  if (version >= 4) stream.ReadShort(newSpecs);
-  if (version >= 5) stream.ReadBoolean(isGeometric);
+  if (version >= kHasNewSpecs) stream.ReadShort(newSpecs);
+  if (version >= kHasGeometricForm) stream.ReadBoolean(isGeometric);
   std::unique_ptr<VekConnectCheckerInterfaceOfCurves> op;
   if (isGeometric) {
     VekCurve* const curves[2] = {VekReadAs<VekCurve>(geometry[0]), VekReadAs<VekCurve>(geometry[1])};
@@ -107,7 +122,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfCur
   if (!op) return nullptr;
   op->SetTypeOfEvaluation(evaluation);
   if (newSpecs) op->SetNewSpecs(newSpecs);
-  if (version >= 7) {
+  if (version >= kHasCurvatureTolerances) {
     double curvatures[2];
     for (double& curvature : curvatures) ScaleManager::ReadDouble(scale.get(), stream, -1, curvature);
     op->SetCurvatureTolerances(curvatures[0], curvatures[1]);
@@ -140,36 +155,37 @@ VekConnectCheckerInterfaceOfCurves::Results VekConnectCheckerInterfaceOfCurves::
   ScaleManager* scale = ScaleManager::GetScaleManager(this);
   if (evaluation_ & 1) ScaleManager::ReadDouble(scale, stream, 1, r.gap);
   if (evaluation_ & 2) stream.ReadDouble(r.angle);
-  if (version < 2) r.angle *= VekDegreeToRadian;  // the oldest records hold degrees
+  if (version < kHasRadians) r.angle *= VekDegreeToRadian;  // the oldest records hold degrees
   if (evaluation_ & 4) stream.ReadDouble(r.deviation);
   if (evaluation_ & 8) stream.ReadBoolean(r.overlaps);
-  if (version >= 4) {
+  if (version >= kHasNewSpecs) {
     if (evaluation_ & 4) stream.ReadDouble(r.alpha);
     if ((evaluation_ & 6) == 6) {
       for (int i = 0; i < 2; ++i) stream.ReadLong(r.p[i]), stream.ReadLong(r.q[i]);
       for (uchar& isLine : r.isLine) stream.ReadBoolean(isLine);
     }
   }
-  if (version >= 5 && (evaluation_ & 4)) {
+  if (version >= kHasGeometricForm && (evaluation_ & 4)) {
     stream.ReadDouble(r.delta);
     ScaleManager::ReadDouble(scale, stream, -1, r.error);
   }
-  if (version >= 6 && (evaluation_ & 32)) stream.ReadDouble(r.comb);
+  if (version >= kHasComb && (evaluation_ & 32)) stream.ReadDouble(r.comb);
   return r;
 }
 
 uchar VekConnectCheckerInterfaceOfCurves::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   const Results old = ReadResults(stream, version), &now = results_;
   const VekTolerance& model = GetModelTolerance();
-  const double angle = version < 4 ? model.AngleEpsilon() : kSameAngle, curvature = version < 4 ? 1e-5 : kSameCurvature;
+  const double angle = version < kHasNewSpecs ? model.AngleEpsilon() : kSameAngle,
+               curvature = version < kHasNewSpecs ? 1e-5 : kSameCurvature;
   const auto differ = [](double a, double b, double tolerance) { return !(std::fabs(a - b) <= tolerance); };
   bool agrees =
       !differ(old.gap, now.gap, model.Epsg()) && !differ(old.angle, now.angle, angle) && !old.overlaps == !now.overlaps;
-  if (version >= 3) agrees = agrees && !differ(old.deviation, now.deviation, curvature);
-  if (version >= 4) agrees = agrees && !differ(old.alpha, now.alpha, angle);
-  if (version >= 5) agrees = agrees && !differ(old.delta, now.delta, curvature);
-  if (version >= 6) agrees = agrees && !differ(old.comb, now.comb, 0.00872664626);
-  if (version < 4) return agrees;
+  if (version >= kComparesDeviation) agrees = agrees && !differ(old.deviation, now.deviation, curvature);
+  if (version >= kHasNewSpecs) agrees = agrees && !differ(old.alpha, now.alpha, angle);
+  if (version >= kHasGeometricForm) agrees = agrees && !differ(old.delta, now.delta, curvature);
+  if (version >= kHasComb) agrees = agrees && !differ(old.comb, now.comb, 0.00872664626);
+  if (version < kHasNewSpecs) return agrees;
   out << "\n";
   for (int i = 0; i < 2; ++i) {
     const char* const name = i ? "Curve2" : "Curve1";

@@ -25,6 +25,21 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short {
+  kHasExtremeGaps = 2,
+  kComparesAngles = 4,
+  kComparesCurvatures = 5,
+  kHasSamplingModes = 6,
+  kHasExactMode = 7,
+  kHasEdgeType = 8,
+  kNewest = 8,
+};
+
+}  // namespace
+
 using ScaleManager = VekGeoQBRScaleManager;
 using Checker = VekConnectCheckerInterfaceOfSurfaces;
 
@@ -39,7 +54,7 @@ VekGeoOpTimer* Checker::GetTimer() {
 }
 
 VekExtOzmReplay* Checker::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 8);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 // --- Inputs
@@ -108,7 +123,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfSur
   if (!op) return nullptr;
   op->SetTypeOfEvaluation(evaluation);
   uchar isOptimal = 0, isOpen = 0;
-  if (version >= 6) {
+  if (version >= kHasSamplingModes) {
     short newSpecs = 0;
     int samples = 0;
     stream.ReadShort(newSpecs);
@@ -120,14 +135,14 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCheckerInterfaceOfSur
     if (isOpen) op->SetOpenSamplingMode(samples);
   }
   if (!isOptimal && !isOpen) op->SetTypeOfDiscretization(discretization);
-  if (version >= 7) {
+  if (version >= kHasExactMode) {
     uchar isExact = 0;
     int side = 1;
     stream.ReadBoolean(isExact);
     stream.ReadLong(side);
     if (isExact) op->SetExactG1MinMaxMode(isExact, side);
   }
-  if (version >= 8) {
+  if (version >= kHasEdgeType) {
     int edgeType = 0;
     double angle = 0, curvatures[2];
     stream.ReadLong(edgeType);
@@ -183,14 +198,14 @@ Checker::Results Checker::ReadResults(VekOzmStream& stream, int version) const {
   Extremes& e = results.extremes;
   if (evaluation_ & 17) {
     for (Sample& sample : results.samples) readLength(sample.gap);
-    if (version > 1) readLength(e.minGap), readLength(e.maxGap);
+    if (version >= kHasExtremeGaps) readLength(e.minGap), readLength(e.maxGap);
   }
   if (evaluation_ & 2)
     for (Sample& sample : results.samples) stream.ReadDouble(sample.angle);
   if (evaluation_ & 4)
     for (Sample& sample : results.samples) {
       stream.ReadDouble(sample.curvature);
-      if (version >= 6) stream.ReadBoolean(sample.sameConvexity);
+      if (version >= kHasSamplingModes) stream.ReadBoolean(sample.sameConvexity);
     }
   if (evaluation_ & 8)
     for (Sample& sample : results.samples) stream.ReadBoolean(sample.overlaps);
@@ -202,16 +217,17 @@ Checker::Results Checker::ReadResults(VekOzmStream& stream, int version) const {
                               &e.maxAcross[1], &e.snapping[1], &e.snapping[0]})
       readLength(*one);
   }
-  if (version > 6 && (evaluation_ & 32))
+  if (version >= kHasExactMode && (evaluation_ & 32))
     for (Sample& sample : results.samples) stream.ReadDouble(sample.comb);
-  if (version > 6 && isExact_) stream.ReadDouble(e.maxAngle), stream.ReadDouble(e.minAngle);
+  if (version >= kHasExactMode && isExact_) stream.ReadDouble(e.maxAngle), stream.ReadDouble(e.minAngle);
   return results;
 }
 
 uchar Checker::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int version) {
   const Results old = ReadResults(stream, version);
-  const double length = GetModelTolerance().Epsg() * (version < 6 ? 10 : 1);
-  const double angle = version < 6 ? 0.01 : kSameAngle, curvature = version < 6 ? 0.01 : kSameCurvature;
+  const double length = GetModelTolerance().Epsg() * (version < kHasSamplingModes ? 10 : 1);
+  const double angle = version < kHasSamplingModes ? 0.01 : kSameAngle,
+               curvature = version < kHasSamplingModes ? 0.01 : kSameCurvature;
   const auto agree = [](double a, double b, double tolerance) { return std::fabs(a - b) <= tolerance; };
   std::vector<Sample> samples = samples_;
   samples.resize(count_);
@@ -220,15 +236,16 @@ uchar Checker::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int version) 
   for (int i = 0; i < count_; ++i) {
     const Sample &a = samples[i], &b = old.samples[i];
     if (evaluation_ & 17) isSame = isSame && agree(a.gap, b.gap, length);
-    if (version >= 4 && (evaluation_ & 2)) isSame = isSame && agree(a.angle, b.angle, angle);
-    if (version >= 5 && (evaluation_ & 4)) isSame = isSame && agree(a.curvature, b.curvature, curvature);
-    if (version >= 6 && (evaluation_ & 4)) isSame = isSame && !a.sameConvexity == !b.sameConvexity;
-    if (version >= 7 && (evaluation_ & 32)) isSame = isSame && agree(a.comb, b.comb, 0.00872664626);
-    if (version >= 4 && (evaluation_ & 8)) isSame = isSame && !a.overlaps == !b.overlaps;
+    if (version >= kComparesAngles && (evaluation_ & 2)) isSame = isSame && agree(a.angle, b.angle, angle);
+    if (version >= kComparesCurvatures && (evaluation_ & 4))
+      isSame = isSame && agree(a.curvature, b.curvature, curvature);
+    if (version >= kHasSamplingModes && (evaluation_ & 4)) isSame = isSame && !a.sameConvexity == !b.sameConvexity;
+    if (version >= kHasExactMode && (evaluation_ & 32)) isSame = isSame && agree(a.comb, b.comb, 0.00872664626);
+    if (version >= kComparesAngles && (evaluation_ & 8)) isSame = isSame && !a.overlaps == !b.overlaps;
     for (int k = 0; k < 2 && (evaluation_ & 16); ++k)
       isSame = isSame && agree(a.along[k], b.along[k], length) && agree(a.across[k], b.across[k], length);
   }
-  if (version > 1 && (evaluation_ & 17))
+  if (version >= kHasExtremeGaps && (evaluation_ & 17))
     isSame = isSame && agree(e.minGap, f.minGap, length) && agree(e.maxGap, f.maxGap, length);
   for (int k = 0; k < 2 && (evaluation_ & 16); ++k)
     isSame = isSame && agree(e.maxAlong[k], f.maxAlong[k], length) && agree(e.minAlong[k], f.minAlong[k], length) &&

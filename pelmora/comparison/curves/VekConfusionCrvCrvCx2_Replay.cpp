@@ -28,6 +28,9 @@
 
 namespace {
 
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasMapping = 2 };
+
 using Debug = VekGeoOpDebug;
 using ScaleManager = VekGeoQBRScaleManager;
 constexpr short kVersion = 4;  // 2: with the configuration; 3: with the first option; 4: with all of them
@@ -84,7 +87,7 @@ void VekConfusionCrvCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, 
   stream.ReadDouble(squareGap);
   out << " Stream version : " << version << "\n\n";
   WriteConfusion(out, confusion, squareGap);
-  if (version < 2) return;
+  if (version < kHasMapping) return;
   stream.ReadBoolean(hasMapping);
   if (!hasMapping) return;
   stream.ReadLong(count);
@@ -187,7 +190,7 @@ uchar VekConfusionCrvCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& 
   int count = 0;
   stream.ReadUChar(confusion);
   ScaleManager::ReadDouble(manager, stream, 2, recorded);
-  if (version >= 2) {
+  if (version >= kHasMapping) {
     stream.ReadBoolean(hasMapping);
     if (hasMapping) stream.ReadLong(count);
   }

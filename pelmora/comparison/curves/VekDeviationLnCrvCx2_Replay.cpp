@@ -13,13 +13,20 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasConfiguration = 2, kNewest = 2 };
+
+}  // namespace
+
 const VekString* VekDeviationLnCrvCx2::GetOperatorId() {
   static const VekString id("VekDeviationLnCrv");
   return &id;
 }
 
 VekExtOzmReplay* VekDeviationLnCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekDeviationLnCrvCx2::WriteInput(VekOzmStream& stream) {
@@ -33,7 +40,7 @@ void VekDeviationLnCrvCx2::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDeviationLnCrv(VekOzmStream& stream, short, short version) {
   VekSoftwareConfiguration* configuration = nullptr;
-  if (version >= 2) VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  if (version >= kHasConfiguration) VekExtOzmReplay::UnStreamConfig(stream, configuration);
   VekScaledInput input(stream, "InputGeometry", "VekDeviationLnCrv");
   if (!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType)) {
     VekOzmnull();

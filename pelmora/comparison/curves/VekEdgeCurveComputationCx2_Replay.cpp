@@ -23,6 +23,9 @@
 
 namespace {
 
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasMappingOptions = 2, kNewest = 2 };
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 const char* GetText(bool value) { return value ? "TRUE" : "FALSE"; }
@@ -60,7 +63,7 @@ const VekString* VekEdgeCurveComputationCx2::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekEdgeCurveComputationCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 // --- Inputs
@@ -115,7 +118,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveComputation(VekOzmS
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   uchar isDegenerated = 0, reducesStep = 0, invertsMapping = 0;
-  if (version >= 2)
+  if (version >= kHasMappingOptions)
     for (uchar* option : {&isDegenerated, &reducesStep, &invertsMapping}) stream.ReadBoolean(*option);
 
   std::unique_ptr<VekEdgeCurveComputation> op(

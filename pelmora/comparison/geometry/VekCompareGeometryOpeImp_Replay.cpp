@@ -14,6 +14,13 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasAllSums = 2, kHasOptions = 3 };
+
+}  // namespace
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 constexpr short kVersion = 3;  // 3: with the options
@@ -66,7 +73,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCompareGeometryOpe(VekOzmStr
   auto op = std::make_unique<VekCompareGeometryOpeImp>(factory, std::move(context));
   ScaleManager::SetScaleManager(op.get(), scale);
   op->SetGeometries(geometry[0], geometry[1]);
-  if (version >= 3) {
+  if (version >= kHasOptions) {
     uchar options[5] = {};
     for (uchar& option : options) stream.ReadBoolean(option);
     op->SetCheckCurrentLimits(options[0]);
@@ -110,7 +117,7 @@ uchar VekCompareGeometryOpeImp::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
     stream.ReadLong(sum);
     recorded.Append(sum);
   }
-  if (version < 2) recorded.Append(0), recorded.Append(0);
+  if (version < kHasAllSums) recorded.Append(0), recorded.Append(0);
   if (ScaleManager::GetScaleManager(this)) return isValid;  // copies have tags of their own
   if (comparer_) comparer_->GetCheckSum(GetFactory(), sums);
   if (CompareCheckSums(recorded, sums)) {

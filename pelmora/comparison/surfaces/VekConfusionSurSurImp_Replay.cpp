@@ -21,6 +21,9 @@
 
 namespace {
 
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasSampling = 2, kHasCheckOfShapes = 3, kHasLimits = 4 };
+
 using Debug = VekGeoOpDebug;
 using ScaleManager = VekGeoQBRScaleManager;
 // 2: with counts and tolerances; 3: with the test for canonical surfaces; 4: with limits on the surfaces
@@ -207,7 +210,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionSurSur(VekOzmStream
   auto op = std::make_unique<VekConfusionSurSurImp>(factory, configuration, VekReadAs<VekSurface>(geometry[0]),
                                                     VekReadAs<VekSurface>(geometry[1]), sizes, pcurves[0], pcurves[1],
                                                     edges, limitsList, tolerance);
-  if (version > 1) {
+  if (version >= kHasSampling) {
     int counts[4];
     double lengths[6];
     for (int& count : counts) stream.ReadLong(count);
@@ -219,12 +222,12 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionSurSur(VekOzmStream
     op->SetIntersectionTolerance(lengths[2]);
     op->SetDebugPointInLoopTolerance(lengths[5]);
   }
-  if (version > 2) {
+  if (version >= kHasCheckOfShapes) {
     uchar checkCanonicals;
     stream.ReadBoolean(checkCanonicals);
     op->SetCheckForIdenticalCanonicals(checkCanonicals);
   }
-  if (version > 3) {
+  if (version >= kHasLimits) {
     VekSurLimits onSurfaces[2];
     for (const size_t i : {0, 1})
       ScaleManager::ReadSurLimits(scale.get(), stream, VekReadAs<VekSurface>(geometry[i]), onSurfaces[i]);

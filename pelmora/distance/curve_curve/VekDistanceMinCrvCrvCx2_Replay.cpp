@@ -23,6 +23,13 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kMayHaveConfiguration = 2, kHasMaxDistance = 3, kHasConfiguration = 4, kNewest = 4 };
+
+}  // namespace
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekDistanceMinCrvCrvCx2::GetOperatorId() {
@@ -31,7 +38,7 @@ const VekString* VekDistanceMinCrvCrvCx2::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekDistanceMinCrvCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 // --- Inputs
@@ -68,9 +75,9 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinCrvCrv(VekOzmStre
     ScaleManager::ReadCrvLimits(scale.get(), stream, curves[i], limits[i]);
   }
   VekSoftwareConfiguration* configuration = nullptr;
-  if (version >= 4) {
+  if (version >= kHasConfiguration) {
     VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  } else if (version >= 2) {
+  } else if (version >= kMayHaveConfiguration) {
     uchar hasConfiguration = 0;
     stream.ReadBoolean(hasConfiguration);
     if (hasConfiguration) {
@@ -81,7 +88,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinCrvCrv(VekOzmStre
   }
   auto op = std::make_unique<VekDistanceMinCrvCrvCx2>(factory, configuration, curves[0], curves[1]);
   double most = -1;
-  if (version >= 3) ScaleManager::ReadDouble(scale.get(), stream, 1, most);
+  if (version >= kHasMaxDistance) ScaleManager::ReadDouble(scale.get(), stream, 1, most);
   if (most > 0) op->SetMaxDistance(most);
   op->SetLimits(limits[0], limits[1]);
   ScaleManager::SetScaleManager(op.get(), scale.release());

@@ -10,6 +10,13 @@
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kStandsAlone = 2 };
+
+}  // namespace
+
 VekInclusionPtSurImp::VekInclusionPtSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekMathPoint& point, const VekSurface* surface,
                                            const double& tolerance)
@@ -106,7 +113,7 @@ VekInclusionPtSurImp* MakeFromRecord(const VekPtSur::CommonInput& head) {  // th
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtSur(VekOzmStream& stream, short /*level*/,
                                                                    short version) {
-  if (version >= 2) return VekLoadPtSurOperator(stream, version, MakeFromRecord);
+  if (version >= kStandsAlone) return VekLoadPtSurOperator(stream, version, MakeFromRecord);
   // The first records stood in a frame of their own.
   stream.OpenReadStreamHeader(version, "VekInclusionPtSur");
   VekOzmOperator* op = VekLoadPtSurOperator(stream, version, MakeFromRecord);

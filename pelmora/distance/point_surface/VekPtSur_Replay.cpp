@@ -21,6 +21,13 @@
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasConfiguration = 3, kHasInteriorFlag = 4, kHasMode = 10, kNewest = 4 };
+
+}  // namespace
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 namespace {
@@ -55,7 +62,7 @@ const VekString* VekPtSur::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekPtSur::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 // --- Inputs
@@ -113,7 +120,7 @@ void VekPtSur::ReadCommonInput(VekOzmStream& stream, int version, CommonInput& o
   out.Factory = factory;
   out.Surface = VekReadAs<VekSurface>(ScaleManager::GetScaledObject(out.Scale, geometry));
   ScaleManager::ReadPoint(out.Scale, stream, out.Point);
-  if (version >= 3) {
+  if (version >= kHasConfiguration) {
     VekExtOzmReplay::UnStreamConfig(stream, out.Configuration);
     if (!out.Configuration) {
       out.HasOwnConfiguration = false;
@@ -121,7 +128,7 @@ void VekPtSur::ReadCommonInput(VekOzmStream& stream, int version, CommonInput& o
       stream.KeepConfiguration(out.Configuration);
     }
   }
-  if (version >= 10) stream.ReadLong(out.Mode);
+  if (version >= kHasMode) stream.ReadLong(out.Mode);
 }
 
 void VekPtSur::ReadInput(VekOzmStream& stream, int /*version*/, ScaleManager* scale) {
@@ -179,7 +186,8 @@ void VekPtSur::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) 
 void VekPtSur::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version, ScaleManager* scale) {
   if (!scale) scale = ScaleManager::GetScaleManager(this);
   out << "Version de la stream : " << version << "\n\n";
-  if (version < 3) out << "WARNING : Software configuration non prise en compte par cette version de stream ! \n\n";
+  if (version < kHasConfiguration)
+    out << "WARNING : Software configuration non prise en compte par cette version de stream ! \n\n";
   const Counts counts(stream);
   out << "NbPoints   = " << counts.points << "\n";
   for (int i = 0; i < counts.points; ++i) {
@@ -188,7 +196,7 @@ void VekPtSur::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version, 
         << ")\nDistance = " << std::sqrt(solution.SquareDistance) << "\nSignature = " << solution.Signature << "\n\n";
   }
   out << "NbCurves   = " << counts.curves << "\nNbSurfaces = " << counts.surfaces << "\n";
-  if (version < 4) return;
+  if (version < kHasInteriorFlag) return;
   const bool isInterior = ReadBoolean(stream);
   if (InteriorSol) out << "_IsAnInteriorSolution   = " << isInterior << "\n";
 }
@@ -237,7 +245,7 @@ bool VekPtSur::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int versi
     out << "Output stored point number " << i << " is not found.\n";
     return false;
   }
-  if (version < 4) return true;
+  if (version < kHasInteriorFlag) return true;
   const bool isInterior = ReadBoolean(stream);
   return !InteriorSol || isInterior == isAnInteriorSolution_;
 }

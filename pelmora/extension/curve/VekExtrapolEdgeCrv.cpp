@@ -25,6 +25,13 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasForcedMode = 2, kNewest = 2 };
+
+}  // namespace
+
 VekExtrapolEdgeCrv::VekExtrapolEdgeCrv(VekGeoFactory* factory, VekEdgeCurve* edge, VekPCurve* curve,
                                        const VekPointOnEdgeCurve* start, short direction, VekSurface* surface1,
                                        VekSurface*, const VekSurLimits& box, VekSoftwareConfiguration* configuration)
@@ -204,7 +211,7 @@ void VekExtrapolEdgeCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int
 // --- Record and replay
 
 VekExtOzmReplay* VekExtrapolEdgeCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return edge_ && curve_ && surface_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 2) : nullptr;
+  return edge_ && curve_ && surface_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;
 }
 void VekExtrapolEdgeCrv::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -232,7 +239,7 @@ VekOzmOperator* VekExtrapolEdgeCrv::Read(VekOzmStream& stream, short version) {
   stream.ReadShort(direction);
   stream.ReadBoolean(hasTarget, "HasTarget");
   stream.ReadBoolean(growsCircles, "ForcePCircle");
-  if (version >= 2) {
+  if (version >= kHasForcedMode) {
     stream.ReadBoolean(isForced, "ForceExtrapolation");
     stream.ReadBoolean(needsIntersection, "IntCurveMode");
   }

@@ -27,6 +27,13 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasGivenLimits = 2, kNewest = 2 };
+
+}  // namespace
+
 VekExtrapolSurfacesForOffset::VekExtrapolSurfacesForOffset(VekGeoFactory* factory,
                                                            VekSoftwareConfiguration* configuration,
                                                            const VekEdgeCurve* edge, const VekCrvLimits& limits,
@@ -288,7 +295,7 @@ void VekExtrapolSurfacesForOffset::DumpOutput(VekOzmOutput& out) {
 // --- Record and replay
 
 VekExtOzmReplay* VekExtrapolSurfacesForOffset::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 void VekExtrapolSurfacesForOffset::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -321,7 +328,7 @@ VekOzmOperator* VekExtrapolSurfacesForOffset::Read(VekOzmStream& stream, short v
     for (double& value : values[k]) value *= input.GetRatio();
     stream.ReadLong(allowed[k], "Sides");
     isGiven[k] = allowed[k] != SidesAll;  // the first version does not tell
-    if (version >= 2) stream.ReadBoolean(isGiven[k], "IsGiven");
+    if (version >= kHasGivenLimits) stream.ReadBoolean(isGiven[k], "IsGiven");
   }
   stream.ReadBoolean(avoidsEnds, "AvoidExtremities");
   if (!input.geometry || !input.geometry->IsATypeOf(VekEdgeCurve::kType)) return nullptr;

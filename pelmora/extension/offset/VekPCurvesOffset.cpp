@@ -39,6 +39,13 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasPrevious = 3, kNewest = 3 };
+
+}  // namespace
+
 VekPCurvesOffset::VekPCurvesOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edge,
                                    VekPCurve* first, VekPCurve* second, const VekCrvLimits& onFirst,
                                    const VekCrvLimits& onSecond, double startLength, double endLength)
@@ -416,7 +423,7 @@ void VekPCurvesOffset::DumpOutput(VekOzmOutput& out) {
 // --- Record and replay
 
 VekExtOzmReplay* VekPCurvesOffset::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 3);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 void VekPCurvesOffset::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -461,7 +468,7 @@ VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream, short version) {
   stream.ReadBoolean(hasSecond, "HasSecond");
   stream.ReadBoolean(hasEdge, "HasEdge");
   stream.ReadBoolean(isForced, "IsForced");
-  const int previous = version >= 3 ? stream.ReadCount(1, "NbPrevious") : 0;
+  const int previous = version >= kHasPrevious ? stream.ReadCount(1, "NbPrevious") : 0;
   const int others = 1 + (hasSecond != 0) + (hasEdge != 0) + (isForced != 0);
   VekScaledInput input(stream, "InputGeometry", "VekPCurvesOffset", others + previous);
   const double ratio = input.GetRatio();

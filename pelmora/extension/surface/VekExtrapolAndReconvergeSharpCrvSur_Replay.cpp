@@ -19,6 +19,13 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasManyLines = 2, kHasSingularAngle = 3, kHasAvoidance = 4 };
+
+}  // namespace
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 namespace {
@@ -33,13 +40,13 @@ struct Recorded {
 
   Recorded(ScaleManager* scale, VekOzmStream& stream, const VekSurface* surface, int version) {
     double count = 1;
-    if (version > 1) stream.ReadDouble(count);
+    if (version >= kHasManyLines) stream.ReadDouble(count);
     for (long i = std::lround(count); i > 0; --i) {
       places.emplace_back();
       ScaleManager::ReadSurParam(scale, stream, surface, places.back());
     }
     stream.ReadBoolean(isExtended), stream.ReadBoolean(isRunDone);
-    for (size_t i = 0; i < places.size() && version > 2; ++i) {
+    for (size_t i = 0; i < places.size() && version >= kHasSingularAngle; ++i) {
       isReconverged.emplace_back();
       stream.ReadBoolean(isReconverged.back());
     }
@@ -98,7 +105,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolAndReconvergeSharpCr
   }
   const auto* surface = VekReadAs<VekSurface>(input.geometry);
   double count = 1;
-  if (version > 1) stream.ReadDouble(count);
+  if (version >= kHasManyLines) stream.ReadDouble(count);
   const size_t n = size_t(std::max(1l, std::lround(count)));
   std::vector<VekMathLine> lines;  // they grow as far as the record goes, whatever number it tells
   for (size_t i = 0; i < n; ++i) {
@@ -123,14 +130,14 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolAndReconvergeSharpCr
   std::unique_ptr<VekExtrapolAndReconvergeSharpCrvSur> op(VekCreateExtrapolAndReconvergeSharpCrvSur(
       input.factory, configuration, surface, inits.data(), int(n), given.data(), distance));
   uchar flag = 1;
-  if (version > 2) stream.ReadBoolean(flag);
+  if (version >= kHasSingularAngle) stream.ReadBoolean(flag);
   if (!flag) {
     double angle = 0;
     stream.ReadDouble(angle);
     op->SetSingularAngle(angle);
   }
   flag = 0;
-  if (version > 3) stream.ReadBoolean(flag);
+  if (version >= kHasAvoidance) stream.ReadBoolean(flag);
   if (flag) op->AvoidExtrapolatationOnSingularity();
   return input.HandOver(std::move(op));
 }
@@ -204,7 +211,7 @@ void VekExtrapolAndReconvergeSharpCrvSur::DumpOutput(VekOzmStream& stream, VekOz
   const Recorded recorded(ScaleManager::GetScaleManager(this), stream, surface_, version);
   out << "VekExtrapolAndReconvergeSharpCrvSur::DumpOutput Run Done ? " << (recorded.isRunDone ? "yes " : "no ")
       << "Version of stream : " << version;
-  if (version > 1)
+  if (version >= kHasManyLines)
     out << "\n Number of lines = " << int(recorded.places.size());
   else
     out << "\n Number of Param Reconv : 1";
@@ -212,7 +219,7 @@ void VekExtrapolAndReconvergeSharpCrvSur::DumpOutput(VekOzmStream& stream, VekOz
     const VekSurParam& place = recorded.places[i];
     if (!isRunDone_)
       out << "\n Operator Not Run ";
-    else if (version > 1)
+    else if (version >= kHasManyLines)
       DumpPlace(out, i, place, i >= recorded.isReconverged.size() || recorded.isReconverged[i]);
     else
       out << "\n Reconv Sur Param [0] = [" << place.GetParamU() << "," << place.GetParamV() << "]";

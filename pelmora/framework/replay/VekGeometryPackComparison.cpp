@@ -163,15 +163,19 @@ VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::ComparePoint(co
 VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::CompareCurve(const LimitedCurve& curve,
                                                                               Distances distances,
                                                                               bool canonical) const {
-  // The nearest recorded curve of the same nature, by the largest gap between the two.
+  // The nearest recorded curve of the same nature, by the largest gap between the two. Of several that cover each
+  // other, as both halves of a fold do, the one that starts where this one does.
   const VekCurveDeviation deviation(curve.curve, curve.limits);
   const bool isEdge = curve.curve->IsATypeOf(VekEdgeCurve::kType);
   const LimitedCurve* best = nullptr;
-  double gap = VekMathInfinite * tolerance_.Scale();
+  double gap = VekMathInfinite * tolerance_.Scale(), apart = 0;
+  const VekMathPoint start = curve.curve->EvalPoint(curve.limits.GetLow());
   for (const LimitedCurve& reference : recorded_.curves_) {
     if (isEdge != (reference.curve->IsATypeOf(VekEdgeCurve::kType) != 0)) continue;
     const double found = deviation.GetDistanceTo(VekCurveDeviation(reference.curve, reference.limits));
-    if (found < gap) gap = found, best = &reference;
+    const double between = start.DistanceTo(reference.curve->EvalPoint(reference.limits.GetLow()));
+    const bool isAlike = found < distances.warning && gap < distances.warning;
+    if (isAlike ? between < apart : found < gap) gap = found, best = &reference, apart = between;
   }
   if (!best || gap >= distances.warning) {
     const bool fails = !best || gap >= distances.error;

@@ -18,6 +18,13 @@
 #include "pelmora/intersection/VekGeoFace.h"
 #include "pelmora/intersection/VekGeoOctreeSolver.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasFormerMethod = 2, kNewest = 2 };
+
+}  // namespace
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekGeoOctreeSolver::GetOperatorId() {
@@ -26,7 +33,7 @@ const VekString* VekGeoOctreeSolver::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekGeoOctreeSolver::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekGeoOctreeSolver::WriteInput(VekOzmStream& stream) {
@@ -40,14 +47,14 @@ void VekGeoOctreeSolver::WriteInput(VekOzmStream& stream) {
 }
 
 void VekGeoOctreeSolver::ReadOption(VekOzmStream& stream, short version) {
-  if (version >= 2) stream.ReadLong(formerMethod_);
+  if (version >= kHasFormerMethod) stream.ReadLong(formerMethod_);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekGeoOctreeSolver(VekOzmStream& stream, short, short version) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   int n = 1, depth = 0;
-  if (version >= 2) stream.ReadLong(n);
+  if (version >= kHasFormerMethod) stream.ReadLong(n);
   constexpr int kMost = 1000000;  // more is no record
   std::vector<VekGeometry*> geometry(static_cast<size_t>(std::clamp(n, 0, kMost)));
   if (!geometry.empty()) stream.ReadGeometryZ9(geometry.data(), n);

@@ -23,6 +23,9 @@
 
 namespace {
 
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasConfiguration = 2 };
+
 using Output = VekOzmOutput;
 
 void DumpParam(Output& out, int point, int side, const VekCrvParam& param) {
@@ -70,7 +73,7 @@ void VekIntersectionCrvCrvCx2::ReadInput(VekOzmStream& stream, int version, VekG
   for (uchar& option : options) stream.ReadUChar(option);
   options_ = {options[0], options[1], options[2], options[3], options[4], options[5]};
   VekSoftwareConfiguration* configuration = nullptr;
-  if (version >= 2) {
+  if (version >= kHasConfiguration) {
     VekExtOzmReplay::UnStreamConfig(stream, configuration);
   } else {
     uchar hasConfiguration;

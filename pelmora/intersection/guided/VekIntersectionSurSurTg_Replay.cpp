@@ -17,6 +17,27 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short {
+  kHasInputTolerance = 2,
+  kHasThreshold = 3,
+  kHasStyles = 4,
+  kHasRelimitMode = 5,
+  kHasInitNumbers = 6,
+  kHasExtrapolation = 7,
+  kHasExtrapolationLength = 8,
+  kHasQualityTolerance = 9,
+  kHasOverlapCheck = 10,
+  kHasAllCurves = 12,
+  kHasBoxesAtSingularInits = 13,
+  kHasSecondMainCurve = 14,
+  kNewest = 14,
+};
+
+}  // namespace
+
 const VekString* VekIntersectionSurSurTg::GetOperatorId() {
   static const VekString id("VekIntersectionSurSurTg");
   return &id;
@@ -25,7 +46,7 @@ VekSoftwareConfiguration* VekIntersectionSurSurTg::GetSoftwareConfiguration() co
   return state_->configuration.Get();
 }
 VekExtOzmReplay* VekIntersectionSurSurTg::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 14);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 // --- Inputs
@@ -73,10 +94,10 @@ void VekIntersectionSurSurTg::ReadInput(VekOzmStream& stream, int version, VekGe
   };
   in.mayTryAgain = false;
   double tolerance = in.inputTolerance;
-  if (version >= 2) VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, tolerance);
+  if (version >= kHasInputTolerance) VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, tolerance);
   SetInputTol(tolerance);
-  if (version >= 3) stream.ReadDouble(in.threshold);
-  if (version < 4) return;  // these have their inits before the rest
+  if (version >= kHasThreshold) stream.ReadDouble(in.threshold);
+  if (version < kHasStyles) return;  // these have their inits before the rest
   short style;
   stream.ReadShort(style);
   in.style = static_cast<VekSurSurTgState::Style>(style);
@@ -94,7 +115,7 @@ void VekIntersectionSurSurTg::ReadInput(VekOzmStream& stream, int version, VekGe
       for (int i = 0; i < 2; ++i) readParam(i, init.onSurface[i]);
       stream.ReadShort(init.guidePosition);
       init.kind = VekSurSurTgInit::Other;
-      if (in.style == VekSurSurTgState::List && version >= 9) {
+      if (in.style == VekSurSurTgState::List && version >= kHasQualityTolerance) {
         stream.ReadShort(init.kind);
         for (int i = 0; i < 2 && init.KnowsGuides(); ++i)
           VekGeoQBRScaleManager::ReadCrvParam(scale, stream, in.guides[i], init.onGuide[i]);
@@ -103,13 +124,13 @@ void VekIntersectionSurSurTg::ReadInput(VekOzmStream& stream, int version, VekGe
     }
   }
   uchar flag = 0;
-  if (version > 4) stream.ReadShort(in.relimitMode);
-  if (version > 6) stream.ReadBoolean(flag), SetExtrapolation(flag);
-  if (version > 7) VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, in.extrapolation);
-  if (version > 8) VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, in.qualityTolerance);
-  if (version > 9) stream.ReadBoolean(flag), in.checksOverlap = flag;
-  if (version > 12) stream.ReadBoolean(flag);
-  if (version > 13) stream.ReadBoolean(flag), in.mayTryAgain = flag;
+  if (version >= kHasRelimitMode) stream.ReadShort(in.relimitMode);
+  if (version >= kHasExtrapolation) stream.ReadBoolean(flag), SetExtrapolation(flag);
+  if (version >= kHasExtrapolationLength) VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, in.extrapolation);
+  if (version >= kHasQualityTolerance) VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, in.qualityTolerance);
+  if (version >= kHasOverlapCheck) stream.ReadBoolean(flag), in.checksOverlap = flag;
+  if (version >= kHasBoxesAtSingularInits) stream.ReadBoolean(flag);
+  if (version >= kHasSecondMainCurve) stream.ReadBoolean(flag), in.mayTryAgain = flag;
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionSurSurTg(VekOzmStream& stream, short, short version) {
@@ -135,16 +156,16 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionSurSurTg(VekOzmS
   VekCrvLimits guideLimits[2];
   short endTypes[2] = {1, 1}, orientation;
   VekSurParam ends[2][2];
-  if (version < 4)
+  if (version < kHasStyles)
     for (short& type : endTypes) stream.ReadShort(type);
   for (int i = 0; i < 2; ++i) {
     VekGeoQBRScaleManager::ReadSurLimits(scale, stream, surfaces[i], limits[i]);
-    if (version >= 4) continue;
+    if (version >= kHasStyles) continue;
     VekGeoQBRScaleManager::ReadCrvLimits(scale, stream, guides[i], guideLimits[i]);
     for (int end = 0; end < 2; ++end)
       if (endTypes[end] == 0) VekGeoQBRScaleManager::ReadSurParam(scale, stream, surfaces[i], ends[end][i]);
   }
-  for (int i = 0; i < 2 && version >= 4; ++i)
+  for (int i = 0; i < 2 && version >= kHasStyles; ++i)
     VekGeoQBRScaleManager::ReadCrvLimits(scale, stream, guides[i], guideLimits[i]);
   stream.ReadShort(orientation);
   VekSoftwareConfiguration* configuration = nullptr;
@@ -153,7 +174,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionSurSurTg(VekOzmS
       std::make_unique<VekIntersectionSurSurTg>(factory, configuration, surfaces[0], surfaces[1], guides[0], guides[1],
                                                 limits[0], limits[1], guideLimits[0], guideLimits[1], orientation);
   op->ReadInput(stream, version, scale);
-  for (short end = 0; end < 2 && version < 4; ++end) {
+  for (short end = 0; end < 2 && version < kHasStyles; ++end) {
     op->SetInitType(end, endTypes[end]);
     if (endTypes[end] == 0) op->SetInit(end, ends[end][0], ends[end][1]);
   }
@@ -220,7 +241,7 @@ bool ReadOneCurve(VekOzmStream& stream, int version, VekGeometry* geometry[5], V
   int n;
   stream.ReadLong(n);
   stream.ReadGeometryZ9(geometry, 5, "OutputGeometry");
-  if (version >= 6) ReadNumbers(stream, numbers);
+  if (version >= kHasInitNumbers) ReadNumbers(stream, numbers);
   return true;
 }
 
@@ -273,20 +294,20 @@ uchar VekIntersectionSurSurTg::ValidateOutput(VekOzmStream& stream, VekOzmOutput
   if (scale && VekGeoQBRScaleManager::IsClosedConfig(state_->configuration.Get(), out)) return 1;
   out << "******************\n** CheckOutput  **\n******************\n";
   const std::vector<VekSurSurTgResultCurve*> curves = ListCurves(*state_);
-  if (version < 12) {
+  if (version < kHasAllCurves) {
     VekGeometry* geometry[5] = {};
     VekMathSetOfLongs recorded, numbers;
     VekSurSurTgResultCurve* const main = state_->FindCurve(MainEdge);
     if (ReadOneCurve(stream, version, geometry, recorded) != (main != nullptr)) return 0;
     if (main) main->GetInitNumbers(numbers);
-    return !main || version < 6 || IsSame(numbers, recorded);
+    return !main || version < kHasInitNumbers || IsSame(numbers, recorded);
   }
   const Delivered delivered(*state_);
   uchar isValid = 1;
   int others, recordedCount = 0;
   for (int i = 0; i < 4; ++i) {
     uchar flag;
-    if (i == 1 && version < 14) continue;  // there was one main curve
+    if (i == 1 && version < kHasSecondMainCurve) continue;  // there was one main curve
     stream.ReadBoolean(flag);
     isValid &= flag == delivered.flags[i], recordedCount += flag;
   }
@@ -376,7 +397,7 @@ void VekIntersectionSurSurTg::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekIntersectionSurSurTg::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  if (version < 12) {
+  if (version < kHasAllCurves) {
     VekGeometry* geometry[5] = {};
     VekMathSetOfLongs numbers;
     ReadOneCurve(stream, version, geometry, numbers);
@@ -386,7 +407,7 @@ void VekIntersectionSurSurTg::DumpOutput(VekOzmStream& stream, VekOzmOutput& out
   std::vector<VekSurSurTgResultCurveType> kinds;  // of curves along the whole guides
   for (const auto kind : {MainEdge, MainEdgeMulti2, MainEdgeOutStart, MainEdgeOutEnd}) {
     uchar flag;
-    if (kind == MainEdgeMulti2 && version < 14) continue;  // there was one main curve
+    if (kind == MainEdgeMulti2 && version < kHasSecondMainCurve) continue;  // there was one main curve
     stream.ReadBoolean(flag);
     if (flag) kinds.push_back(kind);
   }

@@ -22,6 +22,29 @@
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 #include "pelmora/intersection/VekSurSurTgResultCurve.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short {
+  kHasWarnings = 7,
+  kHasGuidesOfKind2 = 13,
+  kHasGuidesOfKind0 = 14,
+  kHasRecomputation = 17,
+  kHasInterOpFlag = 19,
+  kHasSpecs = 20,
+  kHasExitMode = 21,
+  kHasReversal = 22,
+  kHasVersionOfSpecs = 23,
+  kBeginsWithConfiguration = 24,
+  kHasBooleans = 27,
+  kHasHelpPoint = 28,
+  kHasForcedConfusion = 29,
+  kHasManyGuides = 30,
+  kHasStartsOfInits = 31,
+};
+
+}  // namespace
+
 const VekString* VekIntersectionSurSurWithInits::GetOperatorId() {
   static const VekString id("VekIntersectionSurSurWithInits");
   return inits_->isGuided ? &id : VekIntersectionSurSurGen::GetOperatorId();
@@ -61,7 +84,7 @@ void WriteGuides(VekOzmStream& stream, const VekSurSurInits& in) {
 
 void ReadGuides(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale, VekSurSurInits& in) {
   int n = 1;
-  if (version >= 30) stream.ReadLong(n);
+  if (version >= kHasManyGuides) stream.ReadLong(n);
   std::vector<uchar> isThere(2 * static_cast<size_t>(n));
   for (uchar& flag : isThere) stream.ReadBoolean(flag);
   std::vector<VekGeometry*> curves(static_cast<size_t>(std::count(isThere.begin(), isThere.end(), uchar{1})));
@@ -82,7 +105,7 @@ void ReadGuides(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale,
   VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, in.guideTolerance);
   for (VekSurSurGuides& guides : in.guides)
     for (short& end : guides.ends) stream.ReadShort(end);
-  in.isExtrapolated = readFlag(version >= 27), in.isOnlyTangent = readFlag(version >= 27);
+  in.isExtrapolated = readFlag(version >= kHasBooleans), in.isOnlyTangent = readFlag(version >= kHasBooleans);
   for (double* const value : {&in.extrapolation, &in.guideQuality})
     VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, *value);
   in.checksOverlap = readFlag(true), in.hasLists = readFlag(true);
@@ -91,13 +114,13 @@ void ReadGuides(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale,
     if (!in.hasLists) break;
     int count, label, kind;
     stream.ReadLong(count);
-    if (version == 30) rank = 0;
+    if (version == kHasManyGuides) rank = 0;
     for (int k = 0; k < count; ++k, ++rank) {
       VekSurSurGuides::Init init{rank, 0};
-      if (version >= 31) stream.ReadLong(init.start);
+      if (version >= kHasStartsOfInits) stream.ReadLong(init.start);
       stream.ReadLong(label), stream.ReadLong(kind);
-      init.kind = static_cast<short>(version < 14 && kind == 0 ? 3 : kind);
-      const int known = version < 13 ? 1 : 2;
+      init.kind = static_cast<short>(version < kHasGuidesOfKind0 && kind == 0 ? 3 : kind);
+      const int known = version < kHasGuidesOfKind2 ? 1 : 2;
       for (int i = 0; i < 2 && std::abs(kind) <= known; ++i) {
         double param;
         VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, param);
@@ -153,7 +176,7 @@ void VekIntersectionSurSurWithInits::ReadInput(VekOzmStream& stream, int version
       stream.ReadLong(number);
     option = flag || number > 0;
   };
-  const bool isRecent = version >= 27;
+  const bool isRecent = version >= kHasBooleans;
   in.isGuided = true;
   for (bool* option : {&in.isNonCutting, &in.isOnlyBetweenInits, &in.converges}) read(*option, isRecent);
   int n;
@@ -175,10 +198,10 @@ void VekIntersectionSurSurWithInits::ReadInput(VekOzmStream& stream, int version
   read(in.searchesLoops, true);
   int spec;
   stream.ReadLong(spec);
-  in.spec = version >= 20 ? static_cast<VekIntersectionSpec>(spec) : spec ? SpecFillet : SpecDefault;
-  if (version >= 21) read(in.exitsSingular, isRecent);
+  in.spec = version >= kHasSpecs ? static_cast<VekIntersectionSpec>(spec) : spec ? SpecFillet : SpecDefault;
+  if (version >= kHasExitMode) read(in.exitsSingular, isRecent);
   state_->keepsIncomplete = in.exitsSingular;
-  if (version < 24) {
+  if (version < kBeginsWithConfiguration) {
     VekSoftwareConfiguration* configuration = nullptr;
     VekExtOzmReplay::UnStreamConfig(stream, configuration);
     state_->configuration = VekConfigurationRef(configuration);
@@ -186,9 +209,9 @@ void VekIntersectionSurSurWithInits::ReadInput(VekOzmStream& stream, int version
   bool hasGuides;
   read(hasGuides, true);
   if (hasGuides) ReadGuides(stream, version, scale, in);
-  if (version < 17) return;
+  if (version < kHasRecomputation) return;
   read(in.recomputes, isRecent);
-  if (version == 19) {
+  if (version == kHasInterOpFlag) {
     bool isInterOp;
     read(isInterOp, false);
     if (isInterOp) {
@@ -196,13 +219,13 @@ void VekIntersectionSurSurWithInits::ReadInput(VekOzmStream& stream, int version
       return;
     }
   }
-  if (version >= 22) read(in.isReversed, true);
-  if (version >= 23) stream.ReadLong(in.specVersion);
+  if (version >= kHasReversal) read(in.isReversed, true);
+  if (version >= kHasVersionOfSpecs) stream.ReadLong(in.specVersion);
   if (isRecent)
     for (bool* option : {&in.triesConfusion, &in.isFast, &in.hasTangentSolutions, &in.respectsSigns})
       read(*option, true);
-  if (version >= 28) read(in.usesHelpPoint, true);
-  if (version >= 29) read(in.forcesConfusion, true);
+  if (version >= kHasHelpPoint) read(in.usesHelpPoint, true);
+  if (version >= kHasForcedConfusion) read(in.forcesConfusion, true);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionSurSurWithInits(VekOzmStream& stream, short,
@@ -220,7 +243,7 @@ void VekIntersectionSurSurWithInits::WriteOutput(VekOzmStream& stream) {
 uchar VekIntersectionSurSurWithInits::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   const uchar isValid = VekIntersectionSurSurGen::ValidateOutput(stream, out, version);
   const VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::GetScaleManager(this);
-  if (!isValid || !inits_->isGuided || version < 7 ||
+  if (!isValid || !inits_->isGuided || version < kHasWarnings ||
       (scale && VekGeoQBRScaleManager::IsClosedConfig(state_->configuration.Get(), out)))
     return isValid;
   int difference = 0;

@@ -19,6 +19,13 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasScale = 2, kNewest = 2 };
+
+}  // namespace
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 [[noreturn]] static void Refuse() {
@@ -193,7 +200,7 @@ VekGeoOpTimer* VekCrvQuinticInterpolationCx2::GetTimer() {
 }
 
 VekExtOzmReplay* VekCrvQuinticInterpolationCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return first_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 2) : nullptr;
+  return first_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;
 }
 
 void VekCrvQuinticInterpolationCx2::WriteInput(VekOzmStream& stream) {
@@ -213,7 +220,7 @@ void VekCrvQuinticInterpolationCx2::WriteInput(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrvQuinticInterpolation(VekOzmStream& stream, short,
                                                                             short version) {
   double recordedScale = 1;
-  if (version >= 2) ScaleManager::ReadScaleInfo(stream, recordedScale);
+  if (version >= kHasScale) ScaleManager::ReadScaleInfo(stream, recordedScale);
   ScaleManager* manager = nullptr;
   ScaleManager::GetScaleManager(recordedScale, VekUnicodeString("VekCrvQuinticInterpolation"), manager);
   std::unique_ptr<ScaleManager> scale(manager);

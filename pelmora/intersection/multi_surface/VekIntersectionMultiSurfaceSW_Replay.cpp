@@ -6,6 +6,24 @@
 #include "VekOzmStream.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short {
+  kHasBound = 6,
+  kHasSingularities = 7,
+  kHasClosures = 8,
+  kHasTolerances = 9,
+  kHasExtrapolation = 10,
+  kHasSecondExtrapolation = 11,
+  kGridsHaveClosures = 13,
+  kHasBackup = 16,
+  kHasValues = 17,
+  kHasKeptInit = 18,
+};
+
+}  // namespace
+
 using SW = VekIntersectionMultiSurfaceSW;
 
 void SW::WriteSpecificInput(VekOzmStream& stream) {
@@ -31,35 +49,35 @@ VekOzmOperator* SW::Read(VekOzmStream& stream, int version) {
     stream.ReadBoolean(flag);
     return flag != 0;
   };
-  if (version >= 6) {
+  if (version >= kHasBound) {
     const bool isBound = readFlag();
     int bound;
     stream.ReadLong(bound);
     op->SetBoundMode(isBound, bound);
   }
-  if (version >= 7) {
+  if (version >= kHasSingularities) {
     int hasSingularities;
     stream.ReadLong(hasSingularities);
     const bool first = readFlag(), last = readFlag();
     if (hasSingularities) op->SetSingularPassingPoints(first, last);
   }
   for (VekMultiSurface* grid : op->grids_) {  // since version 13 the grids tell it themselves
-    if (version < 8 || version > 12) break;
+    if (version < kHasClosures || version >= kGridsHaveClosures) break;
     int given;
     stream.ReadLong(given);
     const bool isClosedU = readFlag(), isClosedV = readFlag();
     if (given == -1) grid->SetClosedU(isClosedU), grid->SetClosedV(isClosedV);
   }
-  if (version >= 9) {
+  if (version >= kHasTolerances) {
     for (Value& tolerance : op->tolerances_) tolerance.isGiven = readFlag();
     for (Value& tolerance : op->tolerances_) stream.ReadDouble(tolerance.value), tolerance.value *= scale;
   }
-  if (version >= 10) op->allowsExtrapolation_[0] = readFlag();
-  if (version >= 10) op->allowsExtrapolation_[1] = version >= 11 && readFlag();
-  if (version >= 16) op->allowsBackup_ = readFlag();
-  if (version >= 17)
+  if (version >= kHasExtrapolation) op->allowsExtrapolation_[0] = readFlag();
+  if (version >= kHasExtrapolation) op->allowsExtrapolation_[1] = version >= kHasSecondExtrapolation && readFlag();
+  if (version >= kHasBackup) op->allowsBackup_ = readFlag();
+  if (version >= kHasValues)
     for (Value& value : op->values_) value.isGiven = readFlag(), stream.ReadDouble(value.value);
-  if (version >= 18) op->keepsInit_ = readFlag();
+  if (version >= kHasKeptInit) op->keepsInit_ = readFlag();
   return op;
 }
 

@@ -17,6 +17,20 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short {
+  kHasLimits = 2,
+  kHasConfiguration = 3,
+  kHasStarts = 4,
+  kBeginsWithConfiguration = 5,
+  kHasReaches = 6,
+  kNewest = 6,
+};
+
+}  // namespace
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekIntersectionPlnPlnCx2::GetOperatorId() {
@@ -30,7 +44,7 @@ VekGeoOpTimer* VekIntersectionPlnPlnCx2::GetTimer() {
 }
 
 VekExtOzmReplay* VekIntersectionPlnPlnCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 6);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekIntersectionPlnPlnCx2::WriteInput(VekOzmStream& stream) {
@@ -55,7 +69,7 @@ void VekIntersectionPlnPlnCx2::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnPln(VekOzmStream& stream, short, short version) {
   VekSoftwareConfiguration* configuration = nullptr;
-  if (version >= 5) VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  if (version >= kBeginsWithConfiguration) VekExtOzmReplay::UnStreamConfig(stream, configuration);
   short unused;
   stream.ReadShort(unused);
   VekGeometryPack pack(configuration, nullptr);
@@ -69,13 +83,15 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnPln(VekOzmStr
   VekSurface* surfaces[2];
   for (VekSurface*& surface : surfaces) surface = pack.GetSurface();
   VekSurLimits limits[2];
-  for (int i = 0; i < 2 && version >= 2; ++i) ScaleManager::ReadSurLimits(scale, stream, surfaces[i], limits[i]);
-  if (version == 3 || version == 4) VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  for (int i = 0; i < 2 && version >= kHasLimits; ++i)
+    ScaleManager::ReadSurLimits(scale, stream, surfaces[i], limits[i]);
+  if (version >= kHasConfiguration && version < kBeginsWithConfiguration)
+    VekExtOzmReplay::UnStreamConfig(stream, configuration);
   auto op = std::make_unique<VekIntersectionPlnPlnCx2>(factory, configuration, surfaces[0], surfaces[1]);
   ScaleManager::SetScaleManager(op.get(), scale);
-  if (version >= 2) op->HoldDomain(&limits[0], &limits[1]);
+  if (version >= kHasLimits) op->HoldDomain(&limits[0], &limits[1]);
   int n = 0;
-  if (version >= 4) stream.ReadLong(n);
+  if (version >= kHasStarts) stream.ReadLong(n);
   VekSetOfSurParams starts[2];
   std::vector<VekIntersectionSign> signs;
   for (int i = 0; i < n; ++i) {
@@ -89,7 +105,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnPln(VekOzmStr
     signs.push_back(static_cast<VekIntersectionSign>(sign));
   }
   if (n > 0) op->SetStartingPoints(starts[0], starts[1], signs.data(), nullptr, 1);
-  if (version < 6) return op.release();
+  if (version < kHasReaches) return op.release();
   for (const int side : {0, 1}) {
     uchar reaches = 0;
     stream.ReadBoolean(reaches);
@@ -102,7 +118,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnPln(VekOzmStr
 static const VekReplayLoader loader("VekIntersectionPlnPln", &VekLoadVekIntersectionPlnPln);
 
 uchar VekIntersectionPlnPlnCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  if (version < 2 || !ValidateOutputCommon(stream, out, version, 1)) return 0;
+  if (version < kHasLimits || !ValidateOutputCommon(stream, out, version, 1)) return 0;
   if (GetOzmLevel(state_->configuration.Get(), "VekIntersectionPlnPlnCx2::ValidateOutput") <
       VekOzmVersionLevel_IntersectionPlnPln_GetCurve)
     return 1;
@@ -129,5 +145,5 @@ void VekIntersectionPlnPlnCx2::Dump(VekOzmOutput& out) {
 }
 
 void VekIntersectionPlnPlnCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  if (version >= 2) VekIntersectionSurSurGen::DumpOutput(stream, out, version);
+  if (version >= kHasLimits) VekIntersectionSurSurGen::DumpOutput(stream, out, version);
 }

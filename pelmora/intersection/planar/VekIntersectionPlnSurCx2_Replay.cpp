@@ -23,6 +23,13 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasOptions = 2, kNewest = 2 };
+
+}  // namespace
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekIntersectionPlnSurCx2::GetOperatorId() {
@@ -36,7 +43,7 @@ VekGeoOpTimer* VekIntersectionPlnSurCx2::GetTimer() {
 }
 
 VekExtOzmReplay* VekIntersectionPlnSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 // --- Inputs
@@ -123,7 +130,7 @@ void VekIntersectionPlnSurCx2::ReadInput(VekOzmStream& stream, int version, VekG
                       searchesLoops);
   }
   state_->searchesLoops = searchesLoops;
-  if (version < 2) return;
+  if (version < kHasOptions) return;
   for (bool* option : {&inits_->isNonCutting, &inits_->isOnlyBetweenInits, &inits_->converges}) {
     uchar flag;
     stream.ReadBoolean(flag);

@@ -22,6 +22,13 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekIntersectionAutoSurImp.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasPasses = 2, kHasPlaces = 3, kHasFilters = 4, kNewest = 4 };
+
+}  // namespace
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekIntersectionAutoSurImp::GetOperatorId() {
@@ -35,7 +42,7 @@ VekGeoOpTimer* VekIntersectionAutoSurImp::GetTimer() {
 }
 
 VekExtOzmReplay* VekIntersectionAutoSurImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 // --- Inputs. Four values served a former search, by patches that were merged; they are still written.
@@ -57,8 +64,8 @@ void VekIntersectionAutoSurImp::ReadInput(VekOzmStream& stream, int version, Vek
   short passes;
   double angle;
   uchar filter;
-  if (version >= 2) stream.ReadShort(passes), stream.ReadDouble(angle);
-  for (int i = 0; i < 2 && version >= 4; ++i) stream.ReadBoolean(filter);
+  if (version >= kHasPasses) stream.ReadShort(passes), stream.ReadDouble(angle);
+  for (int i = 0; i < 2 && version >= kHasFilters; ++i) stream.ReadBoolean(filter);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionAutoSurImp(VekOzmStream& stream, short, short version) {
@@ -111,7 +118,7 @@ uchar VekIntersectionAutoSurImp::ValidateOutput(VekOzmStream& stream, VekOzmOutp
   const double warning = GetFactory()->GetResolution(), error = 5 * warning;
   uchar isValid = 1;
   for (const auto& point : answer_->GetState().points)
-    for (int i = 0; i < 2 && version > 2; ++i) {
+    for (int i = 0; i < 2 && version >= kHasPlaces; ++i) {
       VekSurParam recorded;
       ScaleManager::ReadSurParam(scale, stream, surface_, recorded);
       const double apart = recorded.DistanceTo(point->GetParam(i));

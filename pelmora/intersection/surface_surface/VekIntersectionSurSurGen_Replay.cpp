@@ -18,6 +18,24 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short {
+  kHasConfiguration = 8,
+  kHasContacts = 15,
+  kHasSearchBox = 16,
+  kHasFormerBoxes = 18,
+  kBeginsWithConfiguration = 24,
+  kHasKeptBorders = 26,
+  kLacksFormerTolerance = 32,
+  kHasSignatures = 33,
+  kLacksFormerBoxes = 34,
+  kNewest = 34,
+};
+
+}  // namespace
+
 const VekString* VekIntersectionSurSurGen::GetDefaultOperatorId() {
   static const VekString id("VekIntersectionSurSur");
   return &id;
@@ -35,7 +53,7 @@ VekSoftwareConfiguration* VekIntersectionSurSurGen::GetSoftwareConfiguration() c
 
 VekExtOzmReplay* VekIntersectionSurSurGen::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   if (!state_->nameForReplay.IsEmpty()) VekOzmReplayRecord::SetPrefixeName(state_->nameForReplay.ConvertToChar());
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 34);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekIntersectionSurSurGen::SetNameForReplay(const VekUnicodeString& name) { state_->nameForReplay = name; }
@@ -63,7 +81,7 @@ void VekIntersectionSurSurGen::ReadInput(VekOzmStream& stream, int version, VekG
   for (int i = 0; i < 2; ++i)
     VekGeoQBRScaleManager::ReadSurLimits(scale, stream, state_->surfaces[i], state_->limits[i]);
   double formerTolerance;
-  if (version < 32) stream.ReadDouble(formerTolerance);
+  if (version < kLacksFormerTolerance) stream.ReadDouble(formerTolerance);
   int value;
   stream.ReadLong(value);
   for (bool& reaches : state_->reaches) stream.ReadLong(value), reaches = value != 0;
@@ -71,16 +89,17 @@ void VekIntersectionSurSurGen::ReadInput(VekOzmStream& stream, int version, VekG
   for (uchar& option : options) stream.ReadUChar(option);
   state_->searchesLoops = options[0], state_->searchesRegions = options[1], state_->numbersEnds = options[2];
   state_->isExtrapolated = options[3];
-  if (version >= 8 && version < 24 && IsSurSurGenOperator()) {  // newer records begin with it
+  if (version >= kHasConfiguration && version < kBeginsWithConfiguration &&
+      IsSurSurGenOperator()) {  // newer records begin with it
     VekSoftwareConfiguration* configuration;
     VekExtOzmReplay::UnStreamConfig(stream, configuration);
     state_->configuration = VekConfigurationRef(configuration);
   }
-  if (version >= 15) stream.ReadBoolean(flag), state_->findsContacts = flag;
-  if (version >= 16) VekGeoQBRScaleManager::ReadBox(scale, stream, state_->searchBox);
+  if (version >= kHasContacts) stream.ReadBoolean(flag), state_->findsContacts = flag;
+  if (version >= kHasSearchBox) VekGeoQBRScaleManager::ReadBox(scale, stream, state_->searchBox);
   VekMathBox formerBox;
-  for (int i = 0; i < 2 && version >= 18 && version < 34; ++i) stream.ReadBox(formerBox);
-  if (version >= 26) stream.ReadBoolean(flag), state_->keepsBorders = flag;
+  for (int i = 0; i < 2 && version >= kHasFormerBoxes && version < kLacksFormerBoxes; ++i) stream.ReadBox(formerBox);
+  if (version >= kHasKeptBorders) stream.ReadBoolean(flag), state_->keepsBorders = flag;
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionSurSur(VekOzmStream& stream, short, short version) {
@@ -105,7 +124,7 @@ void VekIntersectionSurSurGen::WriteOutput(VekOzmStream& stream) {
 }
 
 uchar VekIntersectionSurSurGen::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  return ValidateOutputCommon(stream, out, version, version >= 16);
+  return ValidateOutputCommon(stream, out, version, version >= kHasSearchBox);
 }
 
 uchar VekIntersectionSurSurGen::ValidateOutputCommon(VekOzmStream& stream, VekOzmOutput& out, int version,
@@ -139,7 +158,7 @@ uchar VekIntersectionSurSurGen::ValidateOutputCommon(VekOzmStream& stream, VekOz
   if (recorded.GetNumberOfCurves() != current.GetNumberOfCurves() ||
       current.Compare(&recorded, &out, error, warning) != VekCheckOK)
     return 0;
-  for (size_t i = 0; i < state_->curves.size() && version > 32; ++i) {
+  for (size_t i = 0; i < state_->curves.size() && version >= kHasSignatures; ++i) {
     int signature;
     stream.ReadLong(signature);
     if (signature == state_->curves[i]->GetSignatureOn(0)) continue;

@@ -23,6 +23,19 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/projection/VekProjectionCrvSurCx2.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short {
+  kHasConfiguration = 3,
+  kHasCuspCut = 4,
+  kBeginsWithConfiguration = 5,
+  kHasMaxDistance = 6,
+  kNewest = 6,
+};
+
+}  // namespace
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekProjectionCrvSurCx2::GetOperatorId() {
@@ -36,7 +49,7 @@ VekGeoOpTimer* VekProjectionCrvSurCx2::GetTimer() {
 }
 
 VekExtOzmReplay* VekProjectionCrvSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 6);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 // --- Inputs
@@ -80,17 +93,17 @@ void VekProjectionCrvSurCx2::ReadInput(VekOzmStream& stream, int version, ScaleM
     start_.emplace();
     for (double& value : *start_) ScaleManager::ReadDouble(scale, stream, 1, value);
   }
-  if (version >= 3) {
+  if (version >= kHasConfiguration) {
     VekSoftwareConfiguration* again = nullptr;
     VekExtOzmReplay::UnStreamConfig(stream, again);
     if (again && !configuration_.Get()) configuration_ = VekConfigurationRef(again);
   }
-  if (version >= 4) {
+  if (version >= kHasCuspCut) {
     uchar cuspCut;
     stream.ReadBoolean(cuspCut);
     options_.cuspCut = cuspCut != 0;
   }
-  if (version >= 6) {
+  if (version >= kHasMaxDistance) {
     double maxDistance;
     stream.ReadDouble(maxDistance);
     if (scale && maxDistance > 0) scale->ScaleDouble(maxDistance);
@@ -100,7 +113,7 @@ void VekProjectionCrvSurCx2::ReadInput(VekOzmStream& stream, int version, ScaleM
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionCrvSur(VekOzmStream& stream, short, short version) {
   VekCurveAndSurfaceRecord record;
-  if (!record.Read(stream, version >= 5)) return nullptr;
+  if (!record.Read(stream, version >= kBeginsWithConfiguration)) return nullptr;
   auto op = std::make_unique<VekProjectionCrvSurCx2>(record.factory, record.configuration, record.surface,
                                                      record.onSurface, record.curve, record.onCurve, nullptr);
   op->ReadInput(stream, version, record.scale);
@@ -204,7 +217,8 @@ void VekProjectionCrvSurCx2::DumpOutput(VekOzmOutput& out) {
 
 void VekProjectionCrvSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   out << "Version de la stream : " << version << "\n\n";
-  if (version < 5) out << "WARNING : Software configuration non prise en compte par cette version de stream ! \n\n";
+  if (version < kBeginsWithConfiguration)
+    out << "WARNING : Software configuration non prise en compte par cette version de stream ! \n\n";
   int points, curves;
   stream.ReadLong(points), stream.ReadLong(curves);
   out << "Version de la stream : " << version << "\nNbPoints   = " << points << "\nNbCurves   = " << curves << "\n";

@@ -29,6 +29,19 @@
 #include "pelmora/framework/VekSwitchInteger.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short {
+  kHasMaxDistance = 2,
+  kHasPlaces = 3,
+  kHasLayDown = 4,
+  kHasIndices = 5,
+  kNewest = 5,
+};
+
+}  // namespace
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekProjectionCrvSurGen::GetOperatorId() {
@@ -42,7 +55,7 @@ VekGeoOpTimer* VekProjectionCrvSurGen::GetTimer() {
 }
 
 VekExtOzmReplay* VekProjectionCrvSurGen::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 5);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 // --- Inputs
@@ -80,10 +93,10 @@ void VekProjectionCrvSurGen::ReadInput(VekOzmStream& stream, int version, ScaleM
     if (scale && length > 0) scale->ScaleDouble(length);
   };
   double maxDistance = -1;
-  if (version >= 2) readLength(maxDistance);
+  if (version >= kHasMaxDistance) readLength(maxDistance);
   SetMaxDistance(maxDistance);
-  if (version >= 4) stream.ReadBoolean(layDown), readLength(options_.layDownDistance);
-  if (version >= 5) stream.ReadBoolean(pointIndexing);
+  if (version >= kHasLayDown) stream.ReadBoolean(layDown), readLength(options_.layDownDistance);
+  if (version >= kHasIndices) stream.ReadBoolean(pointIndexing);
   options_.layDown = layDown != 0, options_.pointIndexing = pointIndexing != 0;
 }
 
@@ -123,7 +136,7 @@ Result Read(VekOzmStream& stream, bool isCurve, int version, ScaleManager* scale
   stream.ReadBoolean(result.isComplete), stream.ReadBoolean(result.isPartial);
   for (double& w : result.w) ScaleManager::ReadDouble(scale, stream, 1, w);
   for (int i = 0; i < 4 && isCurve; ++i) ScaleManager::ReadDouble(scale, stream, 1, result.uv[i]);
-  for (int i = 0; i < 2 && !isCurve && version >= 5; ++i) stream.ReadLong(result.index[i]);
+  for (int i = 0; i < 2 && !isCurve && version >= kHasIndices; ++i) stream.ReadLong(result.index[i]);
   return result;
 }
 
@@ -195,7 +208,7 @@ uchar VekProjectionCrvSurGen::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
     VekOzmnull();
     return 0;
   }
-  if (version < 3) return 1;
+  if (version < kHasPlaces) return 1;
   const double resolution = GetModelTolerance().Resolution();
   const auto isSameW = [&](double a, double b) {
     return curve_->EvalPoint(curve_->CreateParam(a)).DistanceTo(curve_->EvalPoint(curve_->CreateParam(b))) <=
@@ -223,7 +236,7 @@ uchar VekProjectionCrvSurGen::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
       check(isSameUV(a.uv, b.uv), " !! Begining of curves don't map on Surface !! ");
       check(isSameUV(a.uv + 2, b.uv + 2), " !! End of curves don't map on Surface !! ");
     } else {
-      check(version < 5 || std::equal(a.index, a.index + 2, b.index), " !! Point Indexes don't Map !! ");
+      check(version < kHasIndices || std::equal(a.index, a.index + 2, b.index), " !! Point Indexes don't Map !! ");
     }
     return likeness;
   };
@@ -329,7 +342,7 @@ void VekProjectionCrvSurGen::DumpOutput(VekOzmStream& stream, VekOzmOutput& out,
   int points, curves;
   stream.ReadLong(points), stream.ReadLong(curves);
   out << "Version de la stream : " << version << "\nNbPoints   = " << points << "\nNbCurves   = " << curves << "\n";
-  if (curves == 0 || version >= 3) return;
+  if (curves == 0 || version >= kHasPlaces) return;
   VekGeometryPack pack(configuration_.Get(), nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleNone);
   for (int i = 1; i <= curves && i <= pack.GetNumberOfCurves(); ++i) {

@@ -34,6 +34,22 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short {
+  kHasDistance = 2,
+  kHasPack = 3,
+  kHasConfiguration = 4,
+  kHasFarthestPlace = 5,
+  kHasOneCurve = 6,
+  kHasExpansion = 7,
+  kHasKeptCurves = 8,
+  kNewest = 8,
+};
+
+}  // namespace
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekLayDownCrvSurCx2::GetOperatorId() {
@@ -47,7 +63,7 @@ VekGeoOpTimer* VekLayDownCrvSurCx2::GetTimer() {
 }
 
 VekExtOzmReplay* VekLayDownCrvSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 8);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 namespace {
@@ -85,7 +101,7 @@ void VekLayDownCrvSurCx2::WriteInput(VekOzmStream& stream) {
 
 VekLayDownCrvSurCx2* VekLayDownCrvSurCx2::Read(VekOzmStream& stream, int version) {
   VekSoftwareConfiguration* configuration = nullptr;
-  if (version >= 4) {
+  if (version >= kHasConfiguration) {
     VekExtOzmReplay::UnStreamConfig(stream, configuration);
   } else {
     configuration = VekCreateSoftwareConfiguration(2);
@@ -109,11 +125,11 @@ VekLayDownCrvSurCx2* VekLayDownCrvSurCx2::Read(VekOzmStream& stream, int version
   }
   uchar isAllowed = 0, isOneCurve = 0, expands = 0, keeps = 0;
   double allowed = 0;
-  if (version >= 2) {
+  if (version >= kHasDistance) {
     stream.ReadBoolean(isAllowed);
     ScaleManager::ReadDouble(input.scale.get(), stream, 1, allowed);
   }
-  if (version >= 6) stream.ReadBoolean(isOneCurve);
+  if (version >= kHasOneCurve) stream.ReadBoolean(isOneCurve);
   std::unique_ptr<VekLayDownCrvSurCx2> op;
   if (isOneCurve) {
     VekCrvLimits onCurve;
@@ -124,8 +140,8 @@ VekLayDownCrvSurCx2* VekLayDownCrvSurCx2::Read(VekOzmStream& stream, int version
   } else {
     op = std::make_unique<VekLayDownCrvSurCx2>(input.factory, configuration, &curves, &surfaces);
   }
-  if (version >= 7) stream.ReadBoolean(expands);
-  if (version >= 8) stream.ReadBoolean(keeps);
+  if (version >= kHasExpansion) stream.ReadBoolean(expands);
+  if (version >= kHasKeptCurves) stream.ReadBoolean(keeps);
   if (isAllowed) op->SetLayDownDistance(allowed);
   op->SetExpandDomain(expands != 0), op->SetKeepInvariantInputCurveMode(keeps != 0);
   return input.HandOver(std::move(op));
@@ -175,7 +191,7 @@ uchar VekLayDownCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& ou
   if (scale && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 0;
   const double resolution = GetFactory()->GetResolution();
   uchar agrees = 1;
-  if (version >= 5) {
+  if (version >= kHasFarthestPlace) {
     double distance;
     int curve, iu, iv;
     ScaleManager::ReadDouble(scale, stream, 1, distance, "Maximum Distance");
@@ -203,7 +219,7 @@ uchar VekLayDownCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& ou
     out << " !! Number of curves solution are different. !! \n";
     agrees = 0;
   }
-  if (version < 3 || count == 0) return agrees;
+  if (version < kHasPack || count == 0) return agrees;
   VekGeometryPack recorded(configuration_.Get(), nullptr), current(configuration_.Get(), nullptr);
   recorded.UnStream(stream, scale ? VekGeometryPack::XScaleReference : VekGeometryPack::XScaleNone);
   if (results_.empty()) return agrees;
@@ -376,7 +392,7 @@ void VekLayDownCrvSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, in
   int count;
   stream.ReadLong(count);
   out << "NbCurves Solutions  = " << count << "\n";
-  if (version >= 5) {
+  if (version >= kHasFarthestPlace) {
     double distance;
     int curve, iu, iv;
     stream.ReadDouble(distance);
@@ -384,7 +400,7 @@ void VekLayDownCrvSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, in
     out << " MaxDist = " << distance << "\n IndexU = " << iu << "\n IndexV = " << iv << "\n";
   }
   if (count <= 0) return;
-  if (version < 3) {  // the curves themselves, then their limits
+  if (version < kHasPack) {  // the curves themselves, then their limits
     std::vector<VekGeometry*> curves(static_cast<size_t>(count));
     stream.ReadGeometryZ9(curves.data(), count, "OutputGeometry");
     for (int i = 0; i < count; ++i) {

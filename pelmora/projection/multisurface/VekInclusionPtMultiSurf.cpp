@@ -25,6 +25,13 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasOrder = 2, kHasAllPlaces = 3, kNewest = 3 };
+
+}  // namespace
+
 VekInclusionPtMultiSurf::VekInclusionPtMultiSurf(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                  const VekMathPoint& point, VekMultiSurface* surfaces)
     : VekGeoOperator(factory), configuration_(configuration), point_(point), surfaces_(surfaces) {
@@ -96,7 +103,7 @@ VekGeoOpTimer* VekInclusionPtMultiSurf::GetTimer() {
 }
 
 VekExtOzmReplay* VekInclusionPtMultiSurf::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 3);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekInclusionPtMultiSurf::Dump(VekOzmOutput& out) {
@@ -143,8 +150,8 @@ VekInclusionPtMultiSurf* VekInclusionPtMultiSurf::Read(VekOzmStream& stream, int
   double tolerance;
   uchar sorts = 0, keepsAll = 0;
   stream.ReadDouble(tolerance);
-  if (version >= 2) stream.ReadBoolean(sorts);
-  if (version >= 3) stream.ReadBoolean(keepsAll);
+  if (version >= kHasOrder) stream.ReadBoolean(sorts);
+  if (version >= kHasAllPlaces) stream.ReadBoolean(keepsAll);
   VekSurLimits limits;
   if (!surfaces || !stream.GetReplayContext()) {
     VekOzmnull();

@@ -22,6 +22,13 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/projection/VekProjectionPtCrvCx2.h"
 
+namespace {
+
+// First versions of the record that have something, or have it in its present form.
+enum Version : short { kHasCurrentLimits = 2, kNewest = 2 };
+
+}  // namespace
+
 using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekProjectionPtCrvCx2::GetOperatorId() {
@@ -30,7 +37,7 @@ const VekString* VekProjectionPtCrvCx2::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekProjectionPtCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekProjectionPtCrvCx2::Dump(VekOzmOutput& out) {
@@ -119,7 +126,7 @@ VekOzmOperator* VekProjectionPtCrvCx2::Load(VekOzmStream& stream, int version) {
   ScaleManager::ReadDouble(scale.get(), stream, 1, tolerance);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  if (version >= 2) stream.ReadBoolean(hasCurrentLimits);
+  if (version >= kHasCurrentLimits) stream.ReadBoolean(hasCurrentLimits);
 
   const VekMathDirection direction(along);
   auto op = std::make_unique<VekProjectionPtCrvCx2>(factory, configuration, point, curve,

@@ -144,6 +144,16 @@ TEST(CurveDistance, IsRecordedAndCompared) {
     op.SetMaxDistance(50);
     op.Run();
   });
+  // From the centre of a circle all of it is equally near: rounding chooses, at each scale in its own way.
+  CheckReplay("VekDistanceMinCrvCrv", [](bool first) {
+    Model m;
+    const VekMathVector u(0.6, 0.8, 0), v(-0.8, 0.6, 0);
+    VekCurve* const circle = m.factory->CreateCircle(first ? 10 : 11, VekMathPlane(VekMathPoint(0.1, 0.2, 0.3), u, v));
+    VekDistanceMinCrvCrvCx2 op(
+        m.factory, m.newest, circle,
+        m.factory->CreateLine(VekMathPoint(0.1, 0.2, 0.3), VekMathPoint(0.1, 0.2, 0.3) + 30 * (u ^ v)));
+    op.Run();
+  });
 }
 
 // Two circles in one plane, 30 apart, and the half of one that looks away from the other.

@@ -2,7 +2,9 @@
 
 #include "ReplayChecks.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekEllipse.h"
+#include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
@@ -23,6 +25,24 @@ TEST(PointCurveReplay, DistancesAreRecordedAndCompared) {
     op.SetMaxDistance(500);
     EXPECT_EQ(op.Run(), 0);
   });
+}
+
+// Both ends of a closed curve are one place: the lower one is given, whatever the rounding.
+TEST(PointCurveReplay, ClosedCurvesAnswerAlikeAtEveryScale) {
+  for (const double scale : {0.01, 1., 100.}) {
+    const TestModel model(scale);
+    for (int i = 0; i < 50; ++i) {
+      const double start = 0.1 * i;
+      const VekMathPlane plane(VekMathPoint(scale, 2 * scale, 3 * scale), VekMathVector(0.6, 0.8, 0),
+                               VekMathVector(0, 0, 1));
+      const VekCurve* const circle = model.factory->CreateCircle((3 + 0.37 * i) * scale, plane, start, start + Vek2PI);
+      const VekCrvParam low = circle->GetLimits().GetLow();
+      VekDistanceMinPtCrvCx2 op(model.factory, model.newest, circle->EvalPoint(low), circle);
+      op.Run();
+      const VekCrvParam found = op.GetParam();
+      EXPECT_EQ(found.GetParam(), low.GetParam()) << i << " at scale " << scale;
+    }
+  }
 }
 
 TEST(PointCurveReplay, InclusionsAreRecordedAndCompared) {

@@ -101,6 +101,17 @@ TEST(ReplayPacks, MeasureChangesInResolutions) {
       }
 }
 
+// Both halves of a fold cover each other: each is compared with the one that runs the same way.
+TEST(ReplayPacks, HalvesOfAFoldAreToldApart) {
+  const Container in(1);
+  VekOzmOutput quiet;
+  VekGeometryPack recorded(nullptr, nullptr), current(nullptr, nullptr);
+  const VekMathPoint a(0, 0, 0), b(30, 40, 0), beside(1e-8, 0, 0);
+  current.AddCurve(in.factory->CreateLine(a, b)), current.AddCurve(in.factory->CreateLine(b, a));
+  recorded.AddCurve(in.factory->CreateLine(beside, b)), recorded.AddCurve(in.factory->CreateLine(b, a));
+  EXPECT_EQ(current.Compare(&recorded, &quiet), kOK);
+}
+
 TEST(ReplayPacks, TellOtherCurvesWithTheSamePoints) {
   const Container in(1);
   VekMathSetOfPoints poles(4);
