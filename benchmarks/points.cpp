@@ -15,6 +15,7 @@
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrvCx2.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
+#include "pelmora/projection/VekProjectionPtCrvCx2.h"
 
 namespace {
 
@@ -109,6 +110,19 @@ void NearestFromStart(benchmark::State& state) {
   state.counters["evaluations"] = static_cast<double>(evaluations) / runs;
 }
 BENCHMARK(NearestFromStart)->Name("nearest from a start")->Arg(1000);
+
+// Every place where the way to the point is perpendicular. That takes longer where there are more of them.
+void AllFeet(benchmark::State& state) {
+  Model model;
+  const VekCurve* curve = model.Wave(static_cast<int>(state.range(0)), false);
+  VekProjectionPtCrvCx2 op(model.factory, model.newest, VekMathPoint(), curve, nullptr);
+  Repeat(state, curve, [&](const VekMathPoint& place) {
+    op.SetPoint(place);
+    op.Run();
+  });
+  state.counters["feet"] = op.GetNumberOfPoints();
+}
+BENCHMARK(AllFeet)->Name("all feet")->ArgName("arcs")->Arg(10)->Arg(100)->Arg(1000);
 
 void NearestOfCircle(benchmark::State& state) {
   Model model;

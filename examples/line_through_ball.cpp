@@ -2,6 +2,7 @@
 #include <VekGeoFactory.h>
 #include <VekLine.h>
 #include <VekMathAxis.h>
+#include <VekSoftwareConfiguration.h>
 #include <VekSphere.h>
 #include <pelmora/factories/IntersectionFactories.h>
 #include <pelmora/intersection/VekIntersectionCrvSur.h>
@@ -10,15 +11,16 @@
 #include <memory>
 
 int main() {
-  VekGeoFactory* model = VekCreateOzmContainer();  // owns all geometry
+  VekGeoFactory* model = VekCreateOzmContainer();                      // owns all geometry
+  VekSoftwareConfiguration* rules = VekCreateSoftwareConfiguration();  // the newest ones
   VekSphere* ball = model->CreateSphere(VekMathAxis(), 5);
   VekLine* line = model->CreateLine(VekMathPoint(0, -9, 3), VekMathPoint(0, 9, 3));
 
-  const std::unique_ptr<VekIntersectionCrvSur> meeting(
-      VekCreateIntersection(model, nullptr, line, ball, VekSkillRunNow));
+  const std::unique_ptr<VekIntersectionCrvSur> meeting(VekCreateIntersection(model, rules, line, ball, VekSkillRunNow));
   for (meeting->BeginningPoint(); meeting->NextPoint();) {
     const VekMathPoint place = line->EvalPoint(meeting->GetCurveParam());
     std::printf("(%g, %g, %g)\n", place.GetX(), place.GetY(), place.GetZ());  // (0, -4, 3), (0, 4, 3)
   }
+  VekSoftwareConfigurationRelease(rules, nullptr);
   VekCloseOzmContainer(model);
 }

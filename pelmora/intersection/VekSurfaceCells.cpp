@@ -268,17 +268,23 @@ void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
   // Bounds on derivatives may be far too wide, the box hardly is.
   const double extent =
       0.5 * std::hypot(cell.high[0] - cell.low[0], cell.high[1] - cell.low[1], cell.high[2] - cell.low[2]);
+  double bends[2] = {};
   for (int d = 0; d < 2; ++d) {
     const VekRange* D = cell.first[d].c;
     cell.size[d] = std::min(extent, (std::sqrt(lengths[d]) + std::hypot(D[0].r, D[1].r, D[2].r)) * h[d]);
-    // Long parts that hardly bend are halved in the end, too.
-    constexpr double kFloor = 0.01;
-    double bend = 0;
     for (int k = 0; k < 3; ++k) {
       const VekRange &own = cell.second[2 * d].c[k], &mixed = cell.second[1].c[k];
-      bend += (std::fabs(own.m) + own.r) * h[d] * h[d] + (std::fabs(mixed.m) + mixed.r) * h[0] * h[1];
+      bends[d] += (std::fabs(own.m) + own.r) * h[d] * h[d] + (std::fabs(mixed.m) + mixed.r) * h[0] * h[1];
     }
-    cell.need[d] = std::min(bend, cell.size[d]) + kFloor * cell.size[d];
+  }
+  cell.isTube = false;
+  for (int d = 0; d < 2; ++d) {
+    // Long parts that hardly bend are halved in the end, too.
+    constexpr double kFloor = 0.01, kTube = 1e4;
+    const double width = cell.size[1 - d];
+    const bool isLong = width > 0 && cell.size[d] > kTube * width && bends[1 - d] > kFloor * width;
+    cell.need[d] = std::min(bends[d], cell.size[d]) + (isLong ? 0 : kFloor * cell.size[d]);
+    cell.isTube |= isLong;
   }
 }
 

@@ -45,6 +45,7 @@ struct VekSurfaceCell {
   VekRange3 first[2], second[3];
   double size[2];         // half lengths in space along u and v
   double need[2];         // how much is gained by halving it there
+  bool isTube;            // so long that only halves across its width lead anywhere
   int child = -1;         // the first of two
   bool isFilled = false;  // else only the patch, the centre and the half widths are known
   int continuity = -1;    // of the surface in the patch

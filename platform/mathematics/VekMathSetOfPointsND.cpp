@@ -65,7 +65,8 @@ void InsertValues(std::vector<double>& store, size_t at, const double* values, i
   const bool isOwn = !isBefore(values, begin) && isBefore(values, begin + store.size());
   const size_t offset = isOwn ? values - begin : 0, size = store.size();
   if (at == size && !isOwn) {  // a track that grows
-    store.insert(store.end(), values, values + dim);
+    if (store.capacity() < size + dim) store.reserve(2 * size + dim);
+    for (int k = 0; k < dim; ++k) store.push_back(values[k]);
     return;
   }
   store.resize(size + dim);

@@ -52,6 +52,7 @@ class PELMORA_EXPORT VekDistanceMinMaxPtCrv : public VekDistanceMinPtCrvCx2 {
   int IsArcCandidate(int arc, bool& isCandidate) override;
   int MinimizeOnArcs(int lowArc, int highArc, int arc, VekMathSetOfPointsND& points,
                      const VekMathAttrList* attributes) override;
+  void PassArcs(const VekCrvParam& low, const VekCrvParam& high, int sense) override;
   int RunWithInit(const VekMathPoint& atLow, const VekMathPoint& atHigh) override;
   int InitBestFromEnds(const VekMathPoint& atLow, const VekMathPoint& atHigh, VekMathAttrDoubleValue& limit,
                        VekMathAttrList& attributes) override;

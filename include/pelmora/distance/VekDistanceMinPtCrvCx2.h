@@ -80,6 +80,8 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   // Searches one arc; `lowArc` and `highArc` are those of the limits.
   virtual int MinimizeOnArcs(int lowArc, int highArc, int arc, VekMathSetOfPointsND& points,
                              const VekMathAttrList* attributes);
+  // Takes what is wanted of a stretch of arcs along which the distance only grows (sense 1) or only shrinks (-1).
+  virtual void PassArcs(const VekCrvParam& /*low*/, const VekCrvParam& /*high*/, int /*sense*/) {}
   // E_FAIL when no start parameter was given, or when it leads nowhere: the whole curve is then searched.
   virtual int RunWithInit(const VekMathPoint& atLow, const VekMathPoint& atHigh);
   virtual int InitBestFromEnds(const VekMathPoint& atLow, const VekMathPoint& atHigh, VekMathAttrDoubleValue& limit,

@@ -66,8 +66,7 @@ class PELMORA_EXPORT VekInclusionPtPCrvCx2 : public VekInclusionPtPCrv {
   double Measure(const VekCrvParam& param) const;
   void SearchLine(std::vector<VekCrvParam>& places) const;
   void SearchArcs(std::vector<VekCrvParam>& places);
-  void FindBoxes(int first, int last);
-  bool IsArcNear(int arc) const;
+  std::vector<int> FindArcs(int first, int last) const;
   bool IsNearInPlane(const VekCrvParam& param) const;
   bool StaysNear(const VekCrvParam& from, const VekCrvParam& to) const;
 
@@ -79,12 +78,6 @@ class PELMORA_EXPORT VekInclusionPtPCrvCx2 : public VekInclusionPtPCrv {
   bool hasNoRange_ = false, isInSpace_ = false;
   double givenTolerance_ = 0, tolerance_ = 0, lengthEpsilon_ = 0;
   bool addsEpsilon_ = false;
-  struct ArcBox {
-    double low[2], high[2];
-  };
-  std::vector<ArcBox> boxes_;  // in the plane, of the arcs from firstBox_ on; kept while the curve stays what it is
-  int firstBox_ = 0;
-  unsigned boxesState_ = 0;
   std::vector<Solution> solutions_;  // the nearest first
   int current_ = -1;
   VekConfigurationRef configuration_;

@@ -73,6 +73,8 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
     CrossingBeside
   };
   VekSurSurMeeting JudgeMeeting(const double* x);
+  // How far beside such a place they cross, in the direction in which they part fastest; 0 where they don't.
+  double MeasureToCrossing(const double* x);
 
   // Where the surfaces touch: whether two branches cross there. With a tangent of one of them, also gives the second
   // derivatives of its parameters by its length in space.

@@ -136,8 +136,11 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void SearchConfusionsBetweenSolutions();
   std::vector<Point> GetPlaces() const;
   void SearchConfusionsBetween(const std::vector<Point>& points);
+  size_t FindOtherEnd(const std::vector<Point>& points, size_t point) const;
   bool TryLongerConfusion(const Point& from, const Point& to);
   void GrowConfusions(const Range& range);
+  bool FindLongStretch(const Range& range, const Point& point, std::array<Point, 2>& ends);
+  bool IsFlat(const Point& point) const;
   bool MayPartLater(const Point& point) const;
   bool MayRunTogether(const Point& from, const Point& to) const;
   void RunReconvergence();
@@ -174,6 +177,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   VekMathBox box_[2];
   std::vector<Point> points_;
   std::vector<std::unique_ptr<VekConfusionStretch>> confusions_;
+  std::vector<std::array<Point, 2>> longStretches_;  // shared, and left out by the solvers; their ends are points
   VekConfusionStretch* improved_ = nullptr;  // while its best parameters are searched: the solvers then add no points
   int currentPoint_ = -1, currentCurve_ = -1;
 };

@@ -1,9 +1,5 @@
 #include "VekBlendTrace.h"
 
-#include "VekOzmDebugAvailable.h"
-#include "VekOzmOutput.h"
+#include "VekDebugTrace.h"
 
-VekOzmOutput& VekGetBlendTrace() {
-  static VekOzmOutput silent;
-  return VekOzmDebugAvailable() ? VekOzmOutput::GetOut() : silent;
-}
+VekOzmOutput& VekGetBlendTrace() { return VekGetDebugTrace(); }

@@ -89,7 +89,7 @@ int VekConnectComputer::Run() {
   }
   VekMathSetOfPointsND starts(dimension_);
   if (UseInputInits(starts) || (commonEdge_ && ComputeInitOnCommonEdge(domain_, starts)))
-    MarchBlocked(starts, false) || (InParts([&] { March(starts), MarchOverSeams(); }), true);
+    MarchBlocked(starts, false) || (InParts([&] { March(starts), EndWithoutWidth(starts), MarchOverSeams(); }), true);
   else if (!onlyCommonEdge_ && IsSearchAllowed())
     MarchAll(starts);
   if (tracks_.empty()) SearchBesideInput(starts);

@@ -320,6 +320,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void StartAtRest(const double* x);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool CrossSeam(const VekBlendTrack& track, bool atEnd, double* x) const;
+  void EndWithoutWidth(const VekMathSetOfPointsND& starts);
   bool MarchOverSeam(size_t track, bool atEnd);
   void MarchOverSeams();
   bool IsEdgeSpine() const;

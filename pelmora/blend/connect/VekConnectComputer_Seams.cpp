@@ -68,6 +68,37 @@ void VekConnectComputer::CrossSeams(const VekBlendTrack& track, VekMathSetOfPoin
     if (CrossSeam(track, atEnd, x)) starts.AddPoint(x);
 }
 
+// Where an edge meets others the blend may run into a point, and marches go on behind it: that is the blend of another
+// edge. Leaves the tracks that hang together with the start.
+void VekConnectComputer::EndWithoutWidth(const VekMathSetOfPointsND& starts) {
+  if (!commonEdge_ || inputInits_ || commonEdge_->IsClosed() || tracks_.size() < 2 || !layout_.HasSurface()) return;
+  const auto getEnd = [](const VekBlendTrack& track, bool atEnd) {
+    return (*track.points)[atEnd ? track.points->GetNumberOfPoints() - 1 : 0];
+  };
+  const auto hangTogether = [&](const VekBlendTrack& a, const VekBlendTrack& b) {
+    for (const bool atEnd : {false, true})
+      for (const bool atOtherEnd : {false, true}) {
+        const Contacts contacts = GetContacts(getEnd(a, atEnd));
+        if (contacts[0].DistanceTo(contacts[1]) > tolerance_.Resolution() &&
+            system_->EqualPoints(getEnd(a, atEnd), getEnd(b, atOtherEnd)))
+          return true;
+      }
+    return false;
+  };
+  std::vector<bool> areUnwanted;
+  for (const VekBlendTrack& track : tracks_)
+    areUnwanted.push_back(!track.points->IsContaining(starts[0], tolerance_.Epsg()));
+  if (std::find(areUnwanted.begin(), areUnwanted.end(), false) == areUnwanted.end()) return;
+  for (bool isNew = true; isNew;) {
+    isNew = false;
+    for (size_t i = 0; i < tracks_.size(); ++i)
+      for (size_t k = 0; k < tracks_.size(); ++k)
+        if (!areUnwanted[i] && areUnwanted[k] && hangTogether(tracks_[i], tracks_[k]))
+          areUnwanted[k] = false, isNew = true;
+  }
+  RemoveTracks(areUnwanted);
+}
+
 // False when there is nothing new.
 bool VekConnectComputer::MarchOverSeam(size_t track, bool atEnd) {
   double x[kRoom];

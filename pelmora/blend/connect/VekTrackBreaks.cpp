@@ -113,6 +113,13 @@ std::vector<VekTrackBreaks::Stretch> VekTrackBreaks::Cut() const {
     if (!isThere) stretch.points.AddPointWithVector(points[k], tangent);
     last = k;
   }
+  // Where a track begins or ends on a line, nothing of it lies beyond.
+  const auto isNothing = [&](const Stretch& stretch) {
+    for (int k = 1; k < stretch.points.GetNumberOfPoints(); ++k)
+      if (computer_.MeasureMove(stretch.points[0], stretch.points[k]) > tolerance_.Resolution()) return false;
+    return true;
+  };
+  if (std::any_of(stretches.begin(), stretches.end(), std::not_fn(isNothing))) std::erase_if(stretches, isNothing);
   return stretches;
 }
 

@@ -56,11 +56,23 @@ bool VekTrackEnds::DoSupportsCross(const double* x) const {
          (sides[0].EvalNormal(x) ^ sides[1].EvalNormal(x + sides.GetParam(1))).Norm() > kLeastSine;
 }
 
-bool VekTrackEnds::HasNoWidth(const double* x) const {
+double VekTrackEnds::MeasureWidth(const double* x) const {
   const VekConnectComputer::Contacts contacts = blend_.GetContacts(x);
-  return std::all_of(
-      contacts.begin() + 1, contacts.begin() + blend_.GetLayout().GetNumberOfContacts(),
-      [&](const VekMathPoint& other) { return contacts[0].SquareDistanceTo(other) < tolerance_.SquareResolution(); });
+  double farthest = 0;
+  for (int i = 1; i < blend_.GetLayout().GetNumberOfContacts(); ++i)
+    farthest = std::max(farthest, contacts[0].DistanceTo(contacts[size_t(i)]));
+  return farthest;
+}
+
+// Whether the width grows from an end as the way does, up to a place where it is a resolution. Where the supports only
+// approach each other it grows as the square of the way.
+bool VekTrackEnds::IsPointed(const double* end, const double* place) const {
+  constexpr double kClosed = 0.1, kLeastHalf = 0.375;  // as parts of the width there
+  const double width = MeasureWidth(place);
+  double middle[kRoom], work[kRoom];
+  return MeasureWidth(end) <= kClosed * width &&
+         equation_.ComputeMiddlePoint(end, place, middle, work, domain_, 0.5) == 0 &&
+         MeasureWidth(middle) >= kLeastHalf * width;
 }
 
 void VekTrackEnds::RemoveWithoutWidth(VekBlendTrack& track) const {
@@ -73,8 +85,14 @@ void VekTrackEnds::RemoveWithoutWidth(VekBlendTrack& track) const {
   if (first > 0 && DoSupportsCross(points[0])) first = 0;
   if (last < end && DoSupportsCross(points[end])) last = end;
   // Where one point alone has no width the supports may just touch, which is an end.
-  if (first > 0) MoveToWhereWidthEnds(points, first, first - 1, first > 1);
-  if (last < end) MoveToWhereWidthEnds(points, last, last + 1, last < end - 1);
+  const auto trim = [&](int open, int closed, int outermost) {
+    double x[kRoom], way[kRoom];
+    points.GetPointWithVector(outermost, x, way);
+    MoveToWhereWidthEnds(points, open, closed, closed != outermost);
+    if (IsPointed(x, points[closed])) points.ReplacePoint(closed, x), points.ReplaceVector(closed, way);
+  };
+  if (first > 0) trim(first, first - 1, 0);
+  if (last < end) trim(last, last + 1, end);
   Shorten(track, std::max(0, first - 1), std::min(end, last + 1));
 }
 

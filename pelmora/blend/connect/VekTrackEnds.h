@@ -1,10 +1,10 @@
 #pragma once
 
 #include "VekBlendTrack.h"
+#include "VekTolerance.h"
 
 class VekConnectComputer;
 class VekMathIntervalND;
-class VekTolerance;
 
 // Repairs the ends of marched tracks, where a march cannot tell how it arrives. Borrows all that it is made of;
 // `domain` is that of the march.
@@ -16,8 +16,8 @@ class VekTrackEnds {
   // Removes points that repeat the end, which a march leaves where both contacts come to rest.
   void RemoveRepeats(VekBlendTrack& track) const;
   // Where the supports touch, a blend has no width. One such point stays at each end. Where the supports approach each
-  // other slowly it is the first one within the resolution, as sections are hardly defined beyond. Where they cross at
-  // an angle the end stays as it is.
+  // other slowly it is the first one within the resolution, as sections are hardly defined beyond. Where the blend runs
+  // into a point, or the supports cross at an angle, the end stays as it is.
   void RemoveWithoutWidth(VekBlendTrack& track) const;
   // At a singular end the equation's own tangent is noise: the track arrives there as it has left the point before,
   // seen from the middle between both.
@@ -27,7 +27,9 @@ class VekTrackEnds {
   void LeaveLost(VekBlendTrack& track) const;
 
  private:
-  bool HasNoWidth(const double* x) const;
+  double MeasureWidth(const double* x) const;
+  bool HasNoWidth(const double* x) const { return MeasureWidth(x) < tolerance_.Resolution(); }
+  bool IsPointed(const double* end, const double* place) const;
   bool DoSupportsCross(const double* x) const;
   void MoveToWhereWidthEnds(VekMathSetOfPointsNDWithVectors& track, int open, int closed, bool isStretch) const;
   void LeaveLost(VekBlendTrack& track, bool atEnd) const;

@@ -7,7 +7,7 @@
 #include "VekCurve.h"
 
 VekTrackJoint::VekTrackJoint(const VekBlendSides& sides, int side, double resolution)
-    : column_(sides.GetParam(side)), resolution_(resolution) {
+    : sides_(sides), column_(sides.GetParam(side)), resolution_(resolution) {
   double low, high;
   sides[side].GetCurve()->GetMaxLimits().GetExtremities(low, high);
   begin_ = low * sides[side].GetParamScale(), turn_ = (high - low) * sides[side].GetParamScale();
@@ -50,10 +50,11 @@ bool VekTrackJoint::DoMeet(const VekBlendTrack& track, bool atEnd, const VekBlen
   if (shift == 0) return false;
   y[column_] += shift;
   const double sense = atEnd == atOtherEnd ? -1 : 1;
-  double apart = 0, length = 0;
+  double apart = 0, length = 0, speeds[kRoom];
+  sides_.FindSpeeds(x, track.points->GetDimension(), speeds);
   for (int k = 0; k < track.points->GetDimension(); ++k) {
-    if (std::fabs(x[k] - y[k]) > resolution_) return false;
-    apart += std::pow(way[k] - sense * onward[k], 2), length += way[k] * way[k];
+    if (std::fabs(x[k] - y[k]) * speeds[k] > resolution_) return false;
+    apart += std::pow((way[k] - sense * onward[k]) * speeds[k], 2), length += std::pow(way[k] * speeds[k], 2);
   }
   return apart <= kSameWay * kSameWay * length;
 }

@@ -15,6 +15,7 @@ class VekTrackJoint {
  private:
   bool DoMeet(const VekBlendTrack& track, bool atEnd, const VekBlendTrack& other, bool atOtherEnd, double& shift) const;
 
+  const VekBlendSides& sides_;
   const int column_;  // the parameter on the curve, among the unknowns
   double begin_, turn_;
   const double resolution_;

@@ -1,5 +1,6 @@
 #include "VekConstantFilletPtSurComputer.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "SolveFunctionX.h"
@@ -128,17 +129,23 @@ bool VekConstantFilletPtSurComputer::IsDoubleRoot(VekConstantFilletPtSurEquation
   VekMathNxNFullMatrix J(2);
   VekBlendContact contact;
   equation.EvalJacobian(x, &J), sides_[1].Eval(x, false, contact);
-  const double squares[2] = {contact.Pu.SquareNorm(), contact.Pv.SquareNorm()};
-  double way[2], slope = 0, bend = 0;
-  for (int k = 0; k < 2; ++k) {
-    way[k] = squares[k] > 0 ? J.GetCoef(0, k) / squares[k] : 0;
-    slope += way[k] * way[k] * squares[k];
-  }
-  slope = std::sqrt(slope);
+  const double speeds[2] = {contact.Pu.Norm(), contact.Pv.Norm()};
+  double steepest[2];
+  for (int k = 0; k < 2; ++k) steepest[k] = speeds[k] > 0 ? J.GetCoef(0, k) / speeds[k] : 0;
+  const double slope = std::hypot(steepest[0], steepest[1]);
   if (!(slope > 0)) return true;
-  for (double& step : way) step /= slope;
-  equation.EvalBend(x, way, &bend);
-  return slope * slope <= 2 * std::fabs(bend) * kOff * tolerance_.Epsg();
+  // How the equation bends along the steepest way, turned by the angle with this tangent.
+  const auto evalBend = [&](double turn) {
+    const double length = slope * std::hypot(1, turn);
+    double way[2], bend = 0;
+    for (int k = 0; k < 2; ++k)
+      way[k] = speeds[k] > 0 ? (steepest[k] + (k == 0 ? -turn : turn) * steepest[1 - k]) / (length * speeds[k]) : 0;
+    equation.EvalBend(x, way, &bend);
+    return std::fabs(bend);
+  };
+  // On the double root itself rounding decides which way is the steepest.
+  if (slope <= std::max(evalBend(1), evalBend(-1)) * tolerance_.Epsg()) return true;
+  return slope * slope <= 2 * evalBend(0) * kOff * tolerance_.Epsg();
 }
 
 void VekConstantFilletPtSurComputer::MarchPart(VekConstantFilletPtSurEquation& equation) {

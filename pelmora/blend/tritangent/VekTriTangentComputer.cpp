@@ -35,6 +35,19 @@ void VekTriTangentComputer::CompleteUnknowns(double* x) const {
   x[kRadius] = a.Norm() * b.Norm() * (a - b).Norm() / (2 * (a ^ b).Norm());
 }
 
+// Two places at which a ball touches its supports hold it.
+bool VekTriTangentComputer::CheckLength(const VekMathSetOfPointsND& track) const {
+  int moving = 0;
+  for (int i = 0; i < 3; ++i) {
+    const VekMathVector first = sides_.EvalPoint(i, track[0]);
+    int k = 1;
+    while (k < track.GetNumberOfPoints() && (sides_.EvalPoint(i, track[k]) - first).Norm() <= tolerance_.Resolution())
+      ++k;
+    moving += k < track.GetNumberOfPoints();
+  }
+  return moving > 1 && VekConnectComputer::CheckLength(track);
+}
+
 // The least radius at which a ball on the place, tangent to its surface, touches the samples, and where it does.
 static double GrowBall(const VekSideSamples::Place& place, const VekSideSamples& samples, const double*& at) {
   double least = INFINITY;

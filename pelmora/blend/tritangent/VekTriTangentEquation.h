@@ -24,6 +24,12 @@ class VekTriTangentEquation : public VekFormulaEquation<Formula> {
     const VekBlendSides& sides = this->formula_.sides;
     g = (sides.EvalPoint(0, x) - sides.EvalPoint(2, x)).Norm() - kResolutions * this->nullLength_;
   }
+  // Nor does a step lead over such a place. Behind it the contacts stand the other way round.
+  bool ValidateNextPoint(const double* x1, const double* x2, const double* t1, const double* t2) override {
+    const VekBlendSides& sides = this->formula_.sides;
+    const auto chord = [&](const double* x) { return sides.EvalPoint(2, x) - sides.EvalPoint(0, x); };
+    return chord(x1) * chord(x2) > 0 && VekFormulaEquation<Formula>::ValidateNextPoint(x1, x2, t1, t2);
+  }
   // Seen along the track the first support stands on the same side of the second, whatever the sense of the march.
   int GetTangentOrientation(int sense, const double* x, const double* t) const override {
     const VekBlendSides& sides = this->formula_.sides;

@@ -5,6 +5,7 @@
 
 #include "VekBisect.h"
 #include "VekCompositeLaw.h"
+#include "VekDebugTrace.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekOzmOutput.h"
@@ -200,9 +201,9 @@ bool VekCouplingParallel::DecideGoodPOEC(VekPointOnEdgeCurve* first, VekPointOnE
   const double length = GetLength();
   const bool isLong = length > resolution_;
   if (isLong)
-    VekOzmOutput::GetOut() << "VOP:Length of JE (" << length << ") :: Shell Gap (" << gap << ")\n";
+    VekGetDebugTrace() << "VOP:Length of JE (" << length << ") :: Shell Gap (" << gap << ")\n";
   else
-    VekOzmOutput::GetOut() << "VOP:Length of JE (" << length << ") is less than resolution\n";
+    VekGetDebugTrace() << "VOP:Length of JE (" << length << ") is less than resolution\n";
   return isLong;
 }
 
@@ -214,7 +215,7 @@ uchar VekCouplingParallel::TestCouplingFromTwoSurfaces() {
     return VekOzmnull(), uchar(0);
   const double ends[2] = {GetParam(*p3_), GetParam(*p4_)};
   if (const double length = GetLength(); length >= resolution_ && length < shellGap_) {  // too short to judge
-    VekOzmOutput::GetOut() << "VOP: Offset Distance Check is Skipped\n";
+    VekGetDebugTrace() << "VOP: Offset Distance Check is Skipped\n";
     return isEdge_ = 1;
   }
   if (posageMode_) return 0;
@@ -235,7 +236,7 @@ uchar VekCouplingParallel::TestCouplingFromTwoSurfaces() {
                e3_->EvalPoint(e3_->CreateParam(x)).DistanceTo(e3_->EvalPoint(e3_->CreateParam(near))) <= slack);
   }
   const char* const kind = host_ ? "Geodesic" : "Euclidian";
-  VekOzmOutput::GetOut() << "VOP:Coupling Curve is " << (isEdge_ ? "valid" : "NOT valid") << " for " << kind
-                         << " Distance\n";
+  VekGetDebugTrace() << "VOP:Coupling Curve is " << (isEdge_ ? "valid" : "NOT valid") << " for " << kind
+                     << " Distance\n";
   return isEdge_;
 }

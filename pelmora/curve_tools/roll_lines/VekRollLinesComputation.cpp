@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "MinimizeFunctionXY.h"
+#include "VekDebugTrace.h"
 #include "VekFactoryTools.h"
 #include "VekMath2x2Matrix.h"
 #include "VekMathAttrDoubleValue.h"
@@ -47,7 +48,7 @@ void VekRollLinesComputation::AddPointData(double a, double b, double c, const V
       std::all_of(given_.back().begin(), given_.back().end(), isFinite) && VekMath2x2Matrix(v1, v2, 0).Inverse(inverse);
   if (accepted) *accepted = isUsed;
   if (!isUsed) {
-    VekOzmOutput::GetOut() << "VekRollLinesComputation:AddPointData Point not taken into account\n";
+    VekGetDebugTrace() << "VekRollLinesComputation:AddPointData Point not taken into account\n";
     return;
   }
   double i11, i12, i21, i22;
@@ -79,7 +80,7 @@ double VekRollLinesComputation::GetRelativeEnergy(const Line& line) const {
 int VekRollLinesComputation::RunOperator() {
   lines_.clear(), isFound_ = 0, diagnostic_ = VekMathNoConvergence;
   if (samples_.empty())
-    VekOzmOutput::GetOut()
+    VekGetDebugTrace()
         << "VekRollLinesComputation::RunOperator CAUTION no point has been received through AddPointData()\n";
   Frame frame;
   Slopes slopes;
@@ -92,7 +93,7 @@ int VekRollLinesComputation::RunOperator() {
       if (!isFound_) lines_.clear();
     }
   }
-  if (!isFound_) VekOzmOutput::GetOut() << "KO : VekRollLinesComputation::RunOperator failed \n";
+  if (!isFound_) VekGetDebugTrace() << "KO : VekRollLinesComputation::RunOperator failed \n";
   return 0;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekDebugTrace.h"
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
@@ -349,7 +350,7 @@ VekEdgeCrvSimplify::Report VekEdgeCrvSimplify::GetReportForNewEdgeCurve(const En
     int senses[2];
     pairs->GetOrientationValidated(senses[0], senses[1]);
     if (senses[0] == 0 || senses[1] == 0) {
-      VekOzmOutput& out = VekOzmOutput::GetOut();
+      VekOzmOutput& out = VekGetDebugTrace();
       out << " VekEdgeCrvSimplify::GetReportForNewEdgeCurve FAT_Edge_Non_Simplifiable "
           << "\n";
       vekozmerror();

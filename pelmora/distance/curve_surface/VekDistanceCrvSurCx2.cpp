@@ -9,6 +9,7 @@
 #include "VekCircle.h"
 #include "VekCreasedDescent.h"
 #include "VekCurve.h"
+#include "VekDebugTrace.h"
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
@@ -76,9 +77,9 @@ void VekDistanceCrvSurCx2::Forget() {
 void VekDistanceCrvSurCx2::SetDistanceType(VekDistanceType type) {
   type_ = type;
   if (type == VekAbsoluteMaxDist)
-    VekOzmOutput::GetOut() << "Ne plus utiliser VekAbsoluteMaxDist pour DistanceCrvSur\n";
+    VekGetDebugTrace() << "Ne plus utiliser VekAbsoluteMaxDist pour DistanceCrvSur\n";
   else if (type == VekLocalMaxDist)
-    VekOzmOutput::GetOut() << "Ne plus utiliser VekLocalMaxDist pour DistanceCrvSur\n";
+    VekGetDebugTrace() << "Ne plus utiliser VekLocalMaxDist pour DistanceCrvSur\n";
 }
 
 void VekDistanceCrvSurCx2::SetCurve(const VekCurve* curve) {

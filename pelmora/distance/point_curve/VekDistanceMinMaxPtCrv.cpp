@@ -244,6 +244,22 @@ void VekDistanceMinMaxPtCrv::SearchPiece(const VekMathFunctionX& squareDistance,
   waiting_ = place(high);
 }
 
+// The same for a piece whose only optimum is at an end of it.
+void VekDistanceMinMaxPtCrv::PassArcs(const VekCrvParam& low, const VekCrvParam& high, int sense) {
+  if (high - low <= GetModelTolerance().Epsg()) return;
+  const bool isAtHigh = (sense > 0) != isMinimum_;
+  const VekCrvParam& best = isAtHigh ? high : low;
+  if (IsGlobal()) {
+    const double squareDistance = point_.SquareDistanceTo(curve_->EvalPoint(best));
+    if (squareDistance > squareDistance_) TakeBest(At(best, squareDistance));
+    return;
+  }
+  if (!isAtHigh && isWaiting_) inner_.push_back(waiting_);
+  isFirstPiece_ = isSure_ = false;
+  isWaiting_ = isAtHigh;
+  if (isAtHigh) waiting_ = At(high, point_.SquareDistanceTo(curve_->EvalPoint(high)));
+}
+
 // The ends of the limits join in when nothing between them is better.
 void VekDistanceMinMaxPtCrv::AddLocal() {
   if (isWaiting_ && isSure_) inner_.push_back(waiting_);

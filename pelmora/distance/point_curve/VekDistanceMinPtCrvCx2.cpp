@@ -5,6 +5,7 @@
 
 #include "MinimizeFunctionX.h"
 #include "VekCurve.h"
+#include "VekDistanceTrend.h"
 #include "VekFollowEdgeCurves.h"
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
@@ -333,14 +334,25 @@ int VekDistanceMinPtCrvCx2::RunOnArcs(const VekMathPoint& atLow, const VekMathPo
   };
   // Boxes end with the curve: beyond its definition the end arcs go on.
   const bool hasBoxes = highArc - lowArc > 1 && curve_->GetMaxLimits().IsContaining(limits);
+  const auto searchArc = [&](int arc) {
+    bool isCandidate = true;
+    if (hasBoxes) status = IsArcCandidate(arc, isCandidate);
+    if (status == 0 && isCandidate) minimize(arc);
+  };
   if (hasBoxes && isNarrowing_) {
     curve_->VisitArcsNear(point_, lowArc, highArc, squareDistance_, minimize);
+  } else if (isNarrowing_) {
+    for (int arc = lowArc; arc <= highArc && status == 0; ++arc) searchArc(arc);
   } else {
-    for (int arc = lowArc; arc <= highArc && status == 0; ++arc) {
-      bool isCandidate = true;
-      if (hasBoxes) status = IsArcCandidate(arc, isCandidate);
-      if (status == 0 && isCandidate) minimize(arc);
-    }
+    VekDistanceTrend(*curve_, point_).VisitArcs(limits, [&](int first, int last, int sense) {
+      double low, high, unused;
+      if (status != 0) return;
+      if (sense == 0)
+        searchArc(first);
+      else if (GetArcInterval(first, lowArc, highArc, low, unused) &&
+               GetArcInterval(last, lowArc, highArc, unused, high))
+        PassArcs(curve_->CreateParam(low, first), curve_->CreateParam(high, last), sense);
+    });
   }
   if (status != 0) VekOzmnull();
   return status != 0 ? 0 : GetResult();

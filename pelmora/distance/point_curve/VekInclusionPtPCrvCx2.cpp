@@ -2,13 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 #include "MinimizeFunctionX.h"
 #include "VekEdgeCurve.h"
+#include "VekFindArcsNearUV.h"
 #include "VekGeoFactory.h"
 #include "VekInclusionRecord.h"
-#include "VekMathBox.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathVector2D.h"
@@ -183,15 +184,12 @@ void VekInclusionPtPCrvCx2::SearchArcs(std::vector<VekCrvParam>& places) {
   int first, last;
   const VekCrvLimits limits(low_, high_);
   limits.GetLocalExtremities(lowLocal, highLocal, first, last);
-  const bool isInside = curve_->GetMaxLimits().IsContaining(limits);  // boxes end with the curve
   const VekTolerance& model = GetModelTolerance();
   const VekMeetingAttributes bounded(tolerance_, model);
   const VekSearchAttributes unbounded(model, 2);
   const VekMathAttrList* const attributes = tolerance_ < model.ModelSize() ? &bounded.list : &unbounded.list;
   VekMathSetOfPointsND minima(1);
-  if (isInside && !isInSpace_) FindBoxes(first, last);
-  for (int arc = first; arc <= last; ++arc) {
-    if (isInside && !IsArcNear(arc)) continue;
+  for (const int arc : FindArcs(first, last)) {
     CheckInterrupt();
     VekCrvLimits span;
     curve_->GetArcLimits(arc, span);
@@ -217,33 +215,23 @@ void VekInclusionPtPCrvCx2::SearchArcs(std::vector<VekCrvParam>& places) {
   }
 }
 
-void VekInclusionPtPCrvCx2::FindBoxes(int first, int last) {
-  const unsigned state = curve_->GetChangeCounter();
-  if (state == boxesState_ && !boxes_.empty() && first >= firstBox_ &&
-      last < firstBox_ + static_cast<int>(boxes_.size()))
-    return;
-  boxes_.clear();
-  for (int arc = first; arc <= last; ++arc) {
-    VekSurLimits limits;
-    curve_->GetArcBoxUV(arc, limits);
-    ArcBox box;
-    limits.GetExtremities(box.low[0], box.low[1], box.high[0], box.high[1]);
-    boxes_.push_back(box);
+// The arcs that come near the place, in turn.
+std::vector<int> VekInclusionPtPCrvCx2::FindArcs(int first, int last) const {
+  std::vector<int> arcs;
+  const double reach = tolerance_ + lengthEpsilon_;
+  if (!curve_->GetMaxLimits().IsContaining(VekCrvLimits(low_, high_))) {  // boxes end with the curve
+    arcs.resize(static_cast<size_t>(last - first + 1));
+    std::iota(arcs.begin(), arcs.end(), first);
+  } else if (!isInSpace_) {
+    arcs = VekFindArcsNearUV(*curve_, place_, first, last, reach);
+  } else {
+    curve_->VisitArcsNear(inSpace_, first, last, reach * reach, [&](int arc) {
+      arcs.push_back(arc);
+      return true;
+    });
+    std::sort(arcs.begin(), arcs.end());
   }
-  firstBox_ = first, boxesState_ = state;
-}
-
-bool VekInclusionPtPCrvCx2::IsArcNear(int arc) const {
-  if (isInSpace_) {
-    VekMathBox box;
-    curve_->GetArcBox(arc, box);
-    return box.IsContaining(inSpace_, tolerance_);
-  }
-  const ArcBox& box = boxes_[static_cast<size_t>(arc - firstBox_)];
-  const double at[2] = {place_.GetParamU(), place_.GetParamV()};
-  for (int k = 0; k < 2; ++k)
-    if (at[k] < box.low[k] - tolerance_ || at[k] > box.high[k] + tolerance_) return false;
-  return true;
+  return arcs;
 }
 
 // Whether a place near in space is so on the surface, and not across a seam or on another fold of it.

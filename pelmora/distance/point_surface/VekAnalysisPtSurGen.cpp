@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekDebugTrace.h"
 #include "VekGeoOpTimer.h"
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
@@ -33,7 +34,7 @@ VekGeoOpTimer* VekAnalysisPtSurGen::GetTimer() {
 void VekAnalysisPtSurGen::GetSurParam(VekSurParam& out) {
   VekPtSur::GetSurParam(out);
   if (GetNumberOfPoints() == 0)
-    VekOzmOutput::GetOut() << "----<VekAnalysisPtSurGen> InvalidCallToGetSurParam. NO SOLUTION------\n";
+    VekGetDebugTrace() << "----<VekAnalysisPtSurGen> InvalidCallToGetSurParam. NO SOLUTION------\n";
 }
 
 int VekAnalysisPtSurGen::RunOperator() {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCrvLimits.h"
+#include "VekDebugTrace.h"
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
@@ -101,8 +102,8 @@ int VekProjectionInDirectionPtSurCx2::RunOperator() {
       if (!isKnown) found.push_back({place.GetParamU(), place.GetParamV(), way});
     }
     while (meeting_->NextCurve())
-      VekOzmOutput::GetOut() << "Mauvais conditionnement : solutions de type PLine.\n"
-                             << "Pas de traitement pour l'instant en mode projections multiples.\n";
+      VekGetDebugTrace() << "Mauvais conditionnement : solutions de type PLine.\n"
+                         << "Pas de traitement pour l'instant en mode projections multiples.\n";
     std::stable_sort(found.begin(), found.end(),
                      [](const Projection& a, const Projection& b) { return std::fabs(a.w) < std::fabs(b.w); });
   }

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "VekFindArcsNearUV.h"
 #include "VekMathAttrDoubleValue.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrTolObject.h"
@@ -57,7 +58,7 @@ VekBoolean VekGeoUtility::PCurveContainsSurParam(VekGeoFactory* /*factory*/, Vek
   double low, high;
   int first, last;
   limits.GetLocalExtremities(low, high, first, last);
-  for (int arc = first; arc <= last; ++arc) {
+  for (const int arc : VekFindArcsNearUV(*pcurve, param, first, last, tolerance.Resolution() + tolerance.Epsg())) {
     VekCrvLimits whole;
     pcurve->GetArcLimits(arc, whole);
     const VekMathInterval range(arc == first ? low : whole.GetLow().GetLocalParam(),

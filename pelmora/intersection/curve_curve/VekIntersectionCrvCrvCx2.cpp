@@ -41,6 +41,7 @@ void VekIntersectionCrvCrvCx2::Attach(int side, VekCurve* curve) {
 }
 
 void VekIntersectionCrvCrvCx2::Reset() {
+  longStretches_.clear();
   points_.clear(), confusions_.clear();
   currentPoint_ = currentCurve_ = -1;
   improved_ = nullptr;

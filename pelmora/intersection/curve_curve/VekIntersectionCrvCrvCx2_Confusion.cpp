@@ -245,18 +245,37 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
   for (size_t i = 0; i + 1 < n; ++i) {
     const bool mayPartLater = MayPartLater(points[i]);
     int misses = 0;
-    for (size_t j = i + 1; j < n && misses < kMostMisses; ++j) {
-      if (std::any_of(confusions_.begin(), confusions_.end(), [&](const auto& confusion) {
-            return Covers(*confusion, points[i]) && Covers(*confusion, points[j]);
-          }))
-        continue;
+    // A long stretch has solutions all along: each success doubles the step, and a miss leads back to single steps.
+    for (size_t j = i + 1, last = i, step = 1; j < n && misses < kMostMisses;) {
+      const bool isKnown = std::any_of(confusions_.begin(), confusions_.end(), [&](const auto& confusion) {
+        return Covers(*confusion, points[i]) && Covers(*confusion, points[j]);
+      });
       const bool isNear = points[i].at.DistanceTo(points[j].at) <= kNear * tolerance_;
-      if ((mayPartLater || isNear) && MayRunTogether(points[i], points[j]) && TryLongerConfusion(points[i], points[j]))
-        misses = 0;
-      else
-        ++misses;
+      const bool isFound = !isKnown && (mayPartLater || isNear) && MayRunTogether(points[i], points[j]) &&
+                           TryLongerConfusion(points[i], points[j]);
+      if (isFound) {
+        last = j, misses = 0, step *= 2;
+        const size_t over = FindOtherEnd(points, j);
+        j = over > j ? over : j + 1 < n ? std::min(j + step, n - 1) : n;
+      } else if (step > 1 && !isKnown) {
+        j = last + 1, step = 1;
+      } else {
+        misses += !isKnown;
+        ++j;
+      }
     }
   }
+}
+
+// Where a long stretch ends that begins at a point; else the point itself.
+size_t VekIntersectionCrvCrvCx2::FindOtherEnd(const std::vector<Point>& points, size_t point) const {
+  const auto isSame = [](const Point& a, const Point& b) { return a.w[0] == b.w[0] && a.w[1] == b.w[1]; };
+  for (const std::array<Point, 2>& ends : longStretches_)
+    for (const int k : {0, 1})
+      if (isSame(ends[k], points[point]))
+        for (size_t i = 0; i < points.size(); ++i)
+          if (isSame(ends[1 - k], points[i])) return i;
+  return point;
 }
 
 bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point& to) {
@@ -285,12 +304,8 @@ bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point
 void VekIntersectionCrvCrvCx2::GrowConfusions(const Range& range) {
   std::vector<std::array<Point, 2>> seeds;
   for (const auto& confusion : confusions_) seeds.push_back(GetEnds(*confusion));
-  constexpr double kFlat = 0.01;  // radians
-  for (const Point& point : points_) {
-    const VekMathVector along[2] = {curve_[0]->EvalFirstDeriv(curve_[0]->CreateParam(point.w[0])),
-                                    curve_[1]->EvalFirstDeriv(curve_[1]->CreateParam(point.w[1]))};
-    if ((along[0] ^ along[1]).Norm() <= kFlat * along[0].Norm() * along[1].Norm()) seeds.push_back({point, point});
-  }
+  for (const Point& point : points_)
+    if (IsFlat(point)) seeds.push_back({point, point});
   for (const std::array<Point, 2>& seed : seeds) {
     CheckInterrupt();
     std::array<Point, 2> grown = seed;
@@ -302,6 +317,45 @@ void VekIntersectionCrvCrvCx2::GrowConfusions(const Range& range) {
     TryLongerConfusion(grown[0], grown[1]);
   }
   DropCoveredPoints();
+}
+
+// Whether a point lies on a stretch of many arcs that the curves share. Gives two places of it, a few arcs from its
+// ends: the solutions there tell where it ends.
+bool VekIntersectionCrvCrvCx2::FindLongStretch(const Range& range, const Point& point, std::array<Point, 2>& ends) {
+  constexpr int kMargin = 3, kMany = 16;  // arcs
+  constexpr double kOne = 1e-3;           // tolerances: curves that keep a distance have few solutions, and need each
+  if (!IsFlat(point)) return false;
+  double reach[2][2] = {{point.w[0], point.w[1]}, {point.w[0], point.w[1]}};
+  VekContactProfile::FindReach(curve_, range.on, tolerance_, reach[0], reach[1]);
+  const int first = curve_[0]->CreateParam(reach[0][0]).GetArc() + kMargin,
+            last = curve_[0]->CreateParam(reach[1][0]).GetArc() - kMargin;
+  if (last - first < kMany) return false;
+  const VekCrvLimits onSecond(curve_[1]->CreateParam(reach[0][1]), curve_[1]->CreateParam(reach[1][1]), 1);
+  std::vector<VekEndOnCurve> places;
+  for (const int arc : {first, last}) {
+    const VekCrvParam place = curve_[0]->CreateParam(0., arc);
+    Point& end = ends[places.size()];
+    end.at = curve_[0]->EvalPoint(place);
+    VekDistanceMinPtCrvCx2 nearest(GetFactory(), configuration_.Get(), end.at, curve_[1], onSecond);
+    nearest.Run();
+    if (nearest.GetDistance() > kOne * tolerance_) return false;
+    end.w[0] = place.GetParam(), end.w[1] = nearest.GetParam().GetParam();
+    places.push_back({{place, nearest.GetParam()}});
+  }
+  // The stretch itself is found later, among the others and in their order.
+  const size_t known = confusions_.size();
+  const bool isShared = TryConfusion(
+      {{VekCrvLimits(places[0].on[0], places[1].on[0], 1), VekCrvLimits(places[0].on[1], places[1].on[1], 1)}}, places);
+  confusions_.resize(known);
+  return isShared;
+}
+
+// Whether the curves leave a point side by side.
+bool VekIntersectionCrvCrvCx2::IsFlat(const Point& point) const {
+  constexpr double kFlat = 0.01;  // radians
+  const VekMathVector along[2] = {curve_[0]->EvalFirstDeriv(curve_[0]->CreateParam(point.w[0])),
+                                  curve_[1]->EvalFirstDeriv(curve_[1]->CreateParam(point.w[1]))};
+  return (along[0] ^ along[1]).Norm() <= kFlat * along[0].Norm() * along[1].Norm();
 }
 
 // Whether both curves leave a point in about the same direction, forwards or backwards; there may be corners.

@@ -153,9 +153,35 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
 
 // --- Any two curves
 
+// Each pair of arcs on a long shared stretch has solutions all along, and takes long. As soon as one of them shows such
+// a stretch, what lies inside it is left out.
 void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
-  for (const VekStretchPair& pair : VekFindNearStretches(curve_, range.on, tolerance_))
-    if (!options_.planeMethod || !RunPlaneMethod(pair, range)) SolveArcs(pair, range);
+  const std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, range.on, tolerance_);
+  const auto isInside = [&](const VekStretchPair& pair) {
+    return std::any_of(longStretches_.begin(), longStretches_.end(), [&](const std::array<Point, 2>& ends) {
+      for (int i = 0; i < 2; ++i) {
+        const VekCrvParamReference& reference = *curve_[i]->GetParamReference();
+        const auto [low, high] = std::minmax({ends[0].w[i], ends[1].w[i]});
+        if (reference.GetGlobalParam(pair.on[i].low, pair.on[i].arc) < low ||
+            reference.GetGlobalParam(pair.on[i].high, pair.on[i].arc) > high)
+          return false;
+      }
+      return true;
+    });
+  };
+  constexpr size_t kMany = 32;
+  for (size_t i = 0; i < pairs.size(); ++i) {
+    if (isInside(pairs[i])) continue;
+    const size_t known = points_.size();
+    if (!options_.planeMethod || !RunPlaneMethod(pairs[i], range)) SolveArcs(pairs[i], range);
+    std::array<Point, 2> ends;
+    if (options_.confusionSearch && points_.size() > known && pairs.size() - i > kMany &&
+        FindLongStretch(range, points_.back(), ends))
+      longStretches_.push_back(ends);
+  }
+  for (const std::array<Point, 2>& ends : longStretches_)
+    for (const Point& end : ends)
+      if (!IsKnown(end)) points_.push_back(end);
 }
 
 void VekIntersectionCrvCrvCx2::SolveArcs(const VekStretchPair& pair, const Range& range) {

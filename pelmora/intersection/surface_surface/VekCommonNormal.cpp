@@ -77,6 +77,13 @@ void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed, doub
   }
 }
 
+bool VekIsOneContact(const VekSurSurPair& pair, const double* x) {
+  double place[4];
+  std::copy_n(x, 4, place);
+  VekMoveToCommonNormal(pair, place);
+  return pair.system->MeasureToCrossing(place) <= kBesideContact * pair.resolution;
+}
+
 VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x) {
   // There is no normal to share, and the nearest place that has one may lie anywhere.
   if (IsApex(pair, x)) return VekFunctionIntersectionSurSur::Apart;

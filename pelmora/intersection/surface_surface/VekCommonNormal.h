@@ -13,5 +13,11 @@ class VekSurSurPair;
 void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed = -1, double value = 0,
                            bool staysBeside = false);
 
+// A blend touches its support only as exactly as it was made. It may dive under by less than can be seen, and come up
+// again so far off, in resolutions: that is one contact.
+constexpr double kBesideContact = 30;
+// Whether the surfaces cross no farther off than that, on both sides of a curve on which they are as good as one.
+bool VekIsOneContact(const VekSurSurPair& pair, const double* x);
+
 // What the surfaces do around the common normal beside a place, poles included.
 VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x);

@@ -322,6 +322,17 @@ VekFunctionIntersectionSurSur::VekSurSurMeeting VekFunctionIntersectionSurSur::J
   return gap * gap <= squareEqualPoints_ ? Touching : Apart;
 }
 
+double VekFunctionIntersectionSurSur::MeasureToCrossing(const double* x) {
+  Contact contact;
+  double f[3];
+  if (!contact.Fill(equations_, x)) return 0;
+  Eval(x, f);
+  const Parting parting(contact, *tolerance_);
+  const double gap = contact.normal * VekMathVector(f[0], f[1], f[2]),
+               bend = parting.mean < 0 ? parting.mean - parting.spread : parting.mean + parting.spread;
+  return gap * bend < 0 && std::fabs(bend) > parting.flat ? std::sqrt(-2 * gap / bend) : 0;
+}
+
 VekMathDiagnostic VekFunctionIntersectionSurSur::EvalContactTangents(const double* x, double* tangents, int& n) {
   Contact contact;
   if (!contact.Fill(equations_, x)) return VekMathNullVector;

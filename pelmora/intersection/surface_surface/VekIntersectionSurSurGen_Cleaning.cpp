@@ -96,9 +96,37 @@ bool RunsOn(VekSurSurResultCurve& curve, VekSurSurResultCurve& other) {
   return true;
 }
 
+// Whether a place lies just beside a border of one surface that lies on the other one.
+bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultCurve& curve) {
+  if (curve.GetCreatorFlag() != VekIntersectionSurSurGen::CurveOnBorder) return false;
+  double ends[2][4];
+  curve.GetExtremities(ends[0], ends[1]);
+  for (int k = 0; k < 4; ++k) {
+    const bool isBorder =
+        ends[0][k] == ends[1][k] && (ends[0][k] == pair.domain.GetMin(k) || ends[0][k] == pair.domain.GetMax(k));
+    const double near = kBesideContact * pair.resolution, along = x[k ^ 1], slack = pair.resolution / pair.speed[k ^ 1];
+    if (isBorder && std::fabs(x[k] - ends[0][k]) * pair.speed[k] <= near &&
+        along >= std::min(ends[0][k ^ 1], ends[1][k ^ 1]) - slack &&
+        along <= std::max(ends[0][k ^ 1], ends[1][k ^ 1]) + slack)
+      return true;
+  }
+  return false;
+}
+
+bool RunsBesideBorder(VekSurSurResultCurve& curve, VekSurSurResultCurve& border) {
+  const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
+  for (int i = 0; i < track.GetNumberOfPoints(); ++i)
+    if (!IsBesideBorder(curve.GetPair(), track[i], border)) return false;
+  return curve.GetCreatorFlag() == VekIntersectionSurSurGen::CurveMarched;
+}
+
 }  // namespace
 
 int VekIntersectionSurSurGen::CleanSolutions() {
+  for (VekSurSurCurveRef& border : state_->curves)
+    for (VekSurSurCurveRef& curve : state_->curves)
+      if (!curve->_RemovalMark && RunsBesideBorder(*curve.Get(), *border.Get())) curve->_RemovalMark = 1;
+  RemoveRedundantCurves();
   CleanCurveSolutions(true);
   // Borders stayed whole once.
   const bool splits = GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurGen::CleanSolutions") >=
@@ -258,6 +286,7 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
       double foot[4];
       curve->GetExtremityPoints3D(start, end);
       return std::min(place.DistanceTo(start), place.DistanceTo(end)) <= near || PassesThrough(*curve.Get(), sight) ||
+             IsBesideBorder(pair, x, *curve.Get()) ||
              (isContact && (FindFoot(*curve.Get(), x, foot) <= 2 * near || isOneContact(foot)));
     });
     const bool isInRegion = std::any_of(state_->regions.begin(), state_->regions.end(),

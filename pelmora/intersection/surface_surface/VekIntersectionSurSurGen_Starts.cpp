@@ -196,7 +196,8 @@ void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double valu
     VekSurSurResultCurve& curve = *state_->curves.back().Get();
     curve.GetMiddlePoint(middle);
     if (pair.system->IsInSingularNeighbourhood(middle) &&
-        VekJudgeMeeting(pair, middle) == VekFunctionIntersectionSurSur::CrossingBeside)
+        VekJudgeMeeting(pair, middle) == VekFunctionIntersectionSurSur::CrossingBeside &&
+        (pair.features[side].IsClosed(across) || !VekIsOneContact(pair, middle)))
       state_->curves.pop_back();
   }
 }

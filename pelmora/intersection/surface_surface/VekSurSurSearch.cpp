@@ -171,7 +171,8 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       small += kinship == kStrangers && std::max(sizeA, sizeB) < smallSize;
       // Where they may touch, the number of parts tells whether they do so along a curve.
       if (seesApproaches && MayHaveOneNormal(a, b)) room = {};
-      const bool halvesFirst = std::max(a.need[0], a.need[1]) >= std::max(b.need[0], b.need[1]);
+      const bool halvesFirst =
+          a.isTube != b.isTube ? a.isTube : std::max(a.need[0], a.need[1]) >= std::max(b.need[0], b.need[1]);
       const int child = halvesFirst ? first.GetChildren(pair.a) : second.GetChildren(pair.b);
       for (const int half : {child, child + 1})
         if (halvesFirst ? first.Reaches(half, room.low, room.high) : second.Reaches(half, room.low + 2, room.high + 2))
@@ -561,16 +562,21 @@ bool VekSurSurSearch::FindOnPart(const Cell& a, const Cell& b, const Condition& 
   std::copy_n(c, 4, x);
   constexpr double kLostRank = 1e-6;
   const int rows = keepsPlace ? 5 : 4;
+  // Steps are lengths as most parameters are, but knots may be of any size.
+  constexpr double kAlike = 10;
+  double speed[4];
+  for (int k = 0; k < 4; ++k) speed[k] = pair_.speed[k] < kAlike && pair_.speed[k] * kAlike > 1 ? 1 : pair_.speed[k];
   for (int n = 0; n < steps; ++n) {
     VekMathNxNFullMatrix J(4);
     double f[5], step[4], matrix[20] = {};
     pair_.system->Eval(x, f, &J);
-    std::copy_n(J.GetData(), 12, matrix);
-    matrix[12 + condition.fixed] = 1, f[3] = x[condition.fixed] - condition.value;
-    if (keepsPlace) matrix[16 + (condition.fixed ^ 1)] = 1, f[4] = x[condition.fixed ^ 1] - c[condition.fixed ^ 1];
+    for (int i = 0; i < 12; ++i) matrix[i] = J.GetData()[i] / speed[i % 4];
+    const int on = condition.fixed, along = on ^ 1;
+    matrix[12 + on] = 1, f[3] = (x[on] - condition.value) * speed[on];
+    if (keepsPlace) matrix[16 + along] = 1, f[4] = (x[along] - c[along]) * speed[along];
     for (double& value : f) value = -value;
     VekMathLeastNorm(rows, 4, matrix, f, step, kLostRank);
-    for (int k = 0; k < 4; ++k) x[k] += step[k];
+    for (int k = 0; k < 4; ++k) x[k] += step[k] / speed[k];
   }
   const double reach = 2 * (std::max(a.size[0], a.size[1]) + std::max(b.size[0], b.size[1])) + pair_.resolution;
   return pair_.ComputeGap(x) <= pair_.resolution && IsNear(c, x, reach);

@@ -19,6 +19,18 @@ bool IsSweep(const VekProjectionPair& pair, const double* from, const double* to
   return way <= kShort * pair.resolution && pair.GetLengthOnSurface(from, to) > kFast * way;
 }
 
+// Whether the image of a piece is but a place. On a seam, or where it touches a border, a march may go a few steps and
+// come back.
+bool IsPlace(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& piece) {
+  constexpr double kShort = 10;  // resolutions
+  const int last = piece.GetNumberOfPoints() - 1;
+  const bool comesBack = std::max(pair.GetLengthOnSurface(piece[0], piece[last]),
+                                  pair.GetLengthOnCurve(piece[0], piece[last])) <= pair.resolution;
+  double extent = 0;
+  for (int i = 0; i <= last; ++i) extent = std::max(extent, pair.GetLengthOnSurface(piece[0], piece[i]));
+  return extent <= (comesBack ? kShort : 1) * pair.resolution;
+}
+
 // The place of a piece whose foot serves all of it: the curve stands upright there. Where it passes a centre of
 // curvature the piece may have been led aside. Null for others.
 const double* FindStand(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& piece) {
@@ -139,8 +151,8 @@ void VekProjectionCrvSurGen::TakeTrack(Images& images, const VekProjectionTrack&
   for (VekProjectionTrack& piece : VekCutAtFolds(pair, track)) {
     const int n = piece->GetNumberOfPoints();
     const double *from = (*piece)[0], *to = (*piece)[n - 1];
-    bool isPoint = true, isNear = options_.maxDistance < 0 || VekComesWithin(pair, *piece, options_.maxDistance);
-    for (int i = 0; i < n && isPoint; ++i) isPoint = pair.GetLengthOnSurface(from, (*piece)[i]) <= pair.resolution;
+    bool isNear = options_.maxDistance < 0 || VekComesWithin(pair, *piece, options_.maxDistance);
+    const bool isPoint = IsPlace(pair, *piece);
     if (options_.layDown)
       isNear = isNear && std::min(pair.GetDistance(from), pair.GetDistance(to)) <= options_.layDownDistance;
     if (!isNear || !pair.IsFoot((*piece)[n / 2])) continue;

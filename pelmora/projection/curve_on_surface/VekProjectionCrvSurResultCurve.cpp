@@ -60,6 +60,12 @@ double GetMeanTurn(const VekCurve& curve, double start, double end, int steps) {
 
 }  // namespace
 
+// The arcs of an interpolated image, until its pairs are found.
+struct VekProjectionCrvSurResultCurve::Arcs {
+  VekMathSetOfPointsND params{1}, points{3}, first{3}, second{3};
+  std::optional<VekProjectionInterpol> interpol;
+};
+
 VekProjectionCrvSurResultCurve::VekProjectionCrvSurResultCurve(std::shared_ptr<const VekProjectionPair> pair,
                                                                VekProjectionTrack track)
     : pair_(std::move(pair)), track_(std::move(track)) {}
@@ -292,14 +298,14 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
     return line.release();
   }
   if (VekPCurve* const image = CopyOwnImage()) return image;
-  VekMathSetOfPointsND params(1, n), points(3, n), first(3, n), second(3, n);
+  arcs_ = std::make_unique<Arcs>();
+  auto& [params, points, first, second, interpol] = *arcs_;
   double middle[3];
   GetMiddle(middle);
   // First as few arcs as possible; where that is not good enough, one between any two places of the track.
   VekMathIntervalND part = pair_->GetSmoothPart(middle);
   for (int i = 0; i < n; ++i)
     if (!part.ContainsPoint((*track_)[i])) part = pair_->domain;  // it was joined
-  std::optional<VekProjectionInterpol> interpol;
   for (const bool isSparse : {true, false}) {
     interpol.emplace(*pair_, part, kArcTolerance * pair_->resolution);
     interpol->SetInternalMinLength(pair_->resolution);
@@ -310,32 +316,60 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
     error_ = interpol->GetWorstError();
     if (error_ <= pair_->resolution) break;
   }
-  if (params.GetNumberOfPoints() < 2) return nullptr;
-  const int last = params.GetNumberOfPoints() - 1;
+  // Close beside a pole an arc may leave the branch altogether. Where the whole curve is near the surface, it tells.
   const double near = 1000 * pair_->resolution;
-  for (int i = 0; i < last; ++i) {
-    const double from = params[i][0], length = params[i + 1][0] - from;
-    double worst = 0;
-    AddPair(points[i][2], from);
-    interpol->ComputeQuintic(points[i], first[i], second[i], points[i + 1], first[i + 1], second[i + 1], length);
-    for (int part = 1; part < kPairsOfArc; ++part) {
-      const double at = length * part / kPairsOfArc;
-      double x[3], along[3], place[3];
-      interpol->EvalQuintic(at, x, along);
-      // Close beside a pole an arc may leave the branch altogether. Where the whole curve is near the surface, it
-      // tells.
-      if (distance_ >= 0 && distance_ <= near && pair_->GetDistance(x) > 2 * near) return nullptr;
-      std::copy_n(x, 3, place);
-      const VekMathPoint onArc = pair_->EvalFoot(x);
-      if (!pair_->SolveOnPlane(pair_->domain, along, place, x)) continue;
-      // In a tight bend the nearest foot may be that of a place far off on the curve.
-      if (x[2] > points[i][2] && x[2] < points[i + 1][2]) AddPair(x[2], from + at);
-      worst = std::max(worst, pair_->EvalFoot(x).DistanceTo(onArc));
-    }
-    meanError_ += worst / last;
+  if (params.GetNumberOfPoints() < 2 || (distance_ >= 0 && distance_ <= near && !StaysWithin(2 * near))) {
+    arcs_.reset();
+    return nullptr;
   }
-  EndPairs(points[last][2], params[last][0]);
   return pair_->factory->CreatePSpline(params, points, first, second, 0, 1, surface);
+}
+
+template <class Visit>
+bool VekProjectionCrvSurResultCurve::VisitArcs(const Visit& visit) {
+  auto& [params, points, first, second, interpol] = *arcs_;
+  for (int i = 0; i + 1 < params.GetNumberOfPoints(); ++i) {
+    const double length = params[i + 1][0] - params[i][0];
+    interpol->ComputeQuintic(points[i], first[i], second[i], points[i + 1], first[i + 1], second[i + 1], length);
+    for (int part = 0; part < kPairsOfArc; ++part) {
+      const double at = length * part / kPairsOfArc;
+      double x[3], along[3];
+      interpol->EvalQuintic(at, x, along);
+      if (!visit(i, part, at, x, along)) return false;
+    }
+  }
+  return true;
+}
+
+bool VekProjectionCrvSurResultCurve::StaysWithin(double length) {
+  return VisitArcs([&](int, int part, double, const double* x, const double*) {
+    return part == 0 || pair_->GetDistance(x) <= length;
+  });
+}
+
+// The pairs of an image that was interpolated: only its mapping needs them.
+void VekProjectionCrvSurResultCurve::FindPairs() {
+  if (!arcs_) return;
+  const VekMathSetOfPointsND &params = arcs_->params, &points = arcs_->points;
+  const int last = params.GetNumberOfPoints() - 1;
+  double worst = 0;
+  VisitArcs([&](int i, int part, double at, double* x, const double* along) {
+    if (part == 0) {
+      AddPair(points[i][2], params[i][0]);
+      meanError_ += worst / last, worst = 0;
+      return true;
+    }
+    const double place[3] = {x[0], x[1], x[2]};
+    const VekMathPoint onArc = pair_->EvalFoot(x);
+    if (!pair_->SolveOnPlane(pair_->domain, along, place, x)) return true;
+    // In a tight bend the nearest foot may be that of a place far off on the curve.
+    if (x[2] > points[i][2] && x[2] < points[i + 1][2]) AddPair(x[2], params[i][0] + at);
+    worst = std::max(worst, pair_->EvalFoot(x).DistanceTo(onArc));
+    return true;
+  });
+  meanError_ += worst / last;
+  EndPairs(points[last][2], params[last][0]);
+  arcs_.reset();
 }
 
 VekPCurve* VekProjectionCrvSurResultCurve::GetPCurve(bool keep) {
@@ -344,10 +378,16 @@ VekPCurve* VekProjectionCrvSurResultCurve::GetPCurve(bool keep) {
   return image_;
 }
 
+double VekProjectionCrvSurResultCurve::GetMeanError() {
+  FindPairs();
+  return meanError_;
+}
+
 // --- The mapping
 
 std::unique_ptr<VekMapX> VekProjectionCrvSurResultCurve::CreateMapX() {
   if (!GetPCurve(false)) return nullptr;
+  FindPairs();
   std::unique_ptr<VekMapX> map = MakeMap();
   constexpr int kMostRounds = 12;
   std::vector<bool> isGood(onCurve_.size(), isExact_);
@@ -420,6 +460,7 @@ bool VekProjectionCrvSurResultCurve::AddMissingPairs(const VekMapX& map, std::ve
 
 double VekProjectionCrvSurResultCurve::GetParamOnImage(double w) {
   if (!GetPCurve(false)) return 0;
+  FindPairs();
   const size_t next =
       static_cast<size_t>(std::clamp<long>(std::upper_bound(onCurve_.begin(), onCurve_.end(), w) - onCurve_.begin(), 1,
                                            static_cast<long>(onCurve_.size()) - 1));

@@ -31,7 +31,7 @@ class VekProjectionCrvSurResultCurve {
   std::unique_ptr<VekMapX> CreateMapX();
   double GetParamOnImage(double w);           // of the place onto which a place of the curve projects
   double GetError() const { return error_; }  // of the arcs, once they are made: the largest, and the mean of all arcs
-  double GetMeanError() const { return meanError_; }
+  double GetMeanError();
   const VekProjectionPair& GetPair() const { return *pair_; }
 
   int begin = -1, end = -1;  // numbers of the ends
@@ -41,6 +41,10 @@ class VekProjectionCrvSurResultCurve {
   bool IsStraight() const;
   VekPCurve* CreatePCurve();
   VekPCurve* CopyOwnImage();  // null when the curve has none
+  template <class Visit>
+  bool VisitArcs(const Visit& visit);
+  bool StaysWithin(double length);
+  void FindPairs();
   void AddPair(double onCurve, double onImage);
   void AddPairsOfArcs(const VekCrvLimits& onImage);
   bool FindOnImage(const double* x, double low, double high, double& at) const;
@@ -54,12 +58,14 @@ class VekProjectionCrvSurResultCurve {
   bool AddMissingPairs(const VekMapX& map, std::vector<bool>& isGood);
   void EndPairs(double onCurve, double onImage);
 
+  struct Arcs;
   const std::shared_ptr<const VekProjectionPair> pair_;
   const VekProjectionTrack track_;  // a few places for an exact image
   VekPCurve* image_ = nullptr;
   const bool isExact_ = false;
   bool isKept_ = false;
   int orientation_ = 1;
+  std::unique_ptr<Arcs> arcs_;
   double distance_ = -1;  // not measured yet
   double error_ = 0, meanError_ = 0;
   bool isMapped_ = false;                  // the pairs are as dense as needed

@@ -10,6 +10,8 @@
 #include "VekMathChord.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOffsetSurface.h"
+#include "VekSurEvalCommand.h"
+#include "VekSurEvalLocal.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "VekToleranceOf.h"
@@ -241,11 +243,15 @@ VekMathPoint VekProjectionPair::EvalFoot(const double* x) const {
 VekMathPoint VekProjectionPair::EvalCurve(const double* x) const { return curve->EvalPoint(curve->CreateParam(x[2])); }
 
 double VekProjectionPair::GetMiss(const double* x) const {
-  const VekMathVector gap = EvalCurve(x) - EvalFoot(x);
+  VekSurEvalLocal on;
+  surface->Eval(surface->CreateParam(x[0], x[1]),
+                direction ? VekSurEvalCommand::EvalPoint : VekSurEvalCommand::EvalPoint | VekSurEvalCommand::EvalNormal,
+                on);
+  const VekMathVector gap = EvalCurve(x) - VekMathPoint(on.values);
   VekMathVector normal(0, 0, 0);
   if (direction)
     normal = *direction;
-  else if (!surface->EvalNormal(surface->CreateParam(x[0], x[1]), normal))
+  else if (!on.GetNormal(normal))
     return gap.Norm();
   return (gap ^ normal).Norm();
 }

@@ -201,6 +201,37 @@ bool VekProjectionStarts::IsOnPole(const Pair& pair) const {
   });
 }
 
+// Where the lines of a surface run together in a pole, one of its tangents vanishes, and with it an equation: pieces
+// stay open however small they are. Most poles are smooth, though. Around those all perpendiculars are nearly one, and
+// pass most of the curve by.
+bool VekProjectionStarts::IsApartFromPole(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
+                                          const double sizes[2]) const {
+  constexpr double kSmallCap = 0.05;  // of the way to the curve: so close to the pole few normals tell of all
+  constexpr double kSure = 4;         // times what they tell
+  if (pair_.direction) return false;
+  const VekMathVector gap = on1.c - on2.c;
+  const double away = gap.Norm();
+  if (!(sizes[1] <= kSmallCap * away) ||
+      std::none_of(pair_.poles.begin(), pair_.poles.end(), [&](const VekProjectionPair::Pole& pole) {
+        return on2.c.DistanceTo(pole.point) <= 2 * sizes[1] + pair_.resolution;
+      }))
+    return false;
+  VekMathVector first;
+  double turn = 0;
+  for (int i = 0; i < 9; ++i) {  // the middle, then corners and sides
+    constexpr int kPlaces[9][2] = {{0, 0}, {-1, -1}, {-1, 1}, {1, -1}, {1, 1}, {-1, 0}, {1, 0}, {0, -1}, {0, 1}};
+    double at[2];
+    for (int k = 0; k < 2; ++k)
+      at[k] = std::clamp(on2.middle[k] + kPlaces[i][k] * on2.half[k], pair_.domain.GetMin(k), pair_.domain.GetMax(k));
+    VekMathVector normal;
+    if (!pair_.footSurface->EvalNormal(pair_.footSurface->CreateParam(at[0], at[1]), normal)) return false;
+    if (i == 0) first = normal;
+    turn = std::max(turn, (normal - first).Norm());
+    if ((gap ^ first).Norm() <= kSure * (sizes[0] + sizes[1] + away * turn)) return false;
+  }
+  return true;
+}
+
 void VekProjectionStarts::Treat(const Pair& pair) {
   if (pair.surface >= 0) {  // what the limits leave out
     const VekSurfacePieces::Cell& cell = surfacePieces_.GetCell(pair.surface);
@@ -238,6 +269,7 @@ void VekProjectionStarts::Treat(const Pair& pair) {
   }
   const double sizes[2] = {on1.a.Norm() + on1.b.Norm() + on1.rest,
                            std::max(on2.a.Norm(), on2.b.Norm()) + on2.f.Norm() + on2.GetRest()};
+  if (IsApartFromPole(on1, on2, sizes)) return;
   // Close to a pole the surface looks alike on every scale: a piece is small when it is so against its distance from
   // there, and one of the curve against that from the surface.
   double small[2] = {kSmall * pair_.resolution, kSmall * pair_.resolution};

@@ -37,6 +37,7 @@ class VekProjectionStarts {
   bool AreApart(const Pair& pair) const;
   bool HasNoFeet(int curve, int block);
   bool IsOnPole(const Pair& pair) const;
+  bool IsApartFromPole(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double sizes[2]) const;
   bool IsAtBorder(const VekSurfacePieces::Cell& cell, int k) const;
   Verdict Judge(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double start[3],
                 double influence[2]) const;

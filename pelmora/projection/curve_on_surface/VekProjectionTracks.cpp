@@ -391,15 +391,23 @@ void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProject
   std::stable_sort(tracks.begin(), tracks.end(), [&](const VekProjectionTrack& a, const VekProjectionTrack& b) {
     return getLength(a) > getLength(b);
   });
+  constexpr double kShares[] = {0.4, 0.02, 0.2, 0.7, 0.98};
+  constexpr double kShort = 100;  // resolutions
   std::vector<VekProjectionTrack> kept;
   for (VekProjectionTrack& track : tracks) {
-    const auto isKnown = [&](double share) {
+    int known = 0, lost = 0;
+    for (const double share : kShares) {
       double x[3];
-      return VekEvalTrack(pair, *track, (*track)[0][2] + share * getLength(track), x) &&
-             VekIsOnTracks(pair, kept, x, pair.resolution);
-    };
-    constexpr double kShares[] = {0.4, 0.02, 0.2, 0.7, 0.98};
-    if (!std::all_of(std::begin(kShares), std::end(kShares), isKnown)) kept.push_back(std::move(track));
+      if (!VekEvalTrack(pair, *track, (*track)[0][2] + share * getLength(track), x))
+        ++lost;
+      else if (VekIsOnTracks(pair, kept, x, pair.resolution))
+        ++known;
+      else
+        break;
+    }
+    // Beside the tip of a cone a march may leave its branch at once, for places that are hardly apart from it.
+    const bool isStray = known > 0 && getLength(track) * pair.speed[2] <= kShort * pair.resolution;
+    if (known + lost < static_cast<int>(std::size(kShares)) || (lost > 0 && !isStray)) kept.push_back(std::move(track));
   }
   tracks = std::move(kept);
 }

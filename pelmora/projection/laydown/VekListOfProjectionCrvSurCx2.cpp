@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekDebugTrace.h"
 #include "VekGeoFactory.h"
 #include "VekLayDownPath.h"
 #include "VekNearestOnSurfaces.h"
@@ -78,7 +79,7 @@ int VekListOfProjectionCrvSurCx2::RunOperator() {
     throw;
   }
   if (const VekListPtrVekPCurve* const first = lists_[0].get(); first && HasGap(*first)) {
-    VekOzmOutput::GetOut() << "kzv" << first->Size() << "\n";
+    VekGetDebugTrace() << "kzv" << first->Size() << "\n";
     ResetResults();
   }
   return 0;

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "SolveFunctionX.h"
+#include "VekDistanceTrend.h"
 #include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekLine.h"
@@ -147,11 +148,12 @@ bool VekProjectionPtCrvCx2::RunOnMathCurve() {
 void VekProjectionPtCrvCx2::RunOnArcs() {
   double from, to;
   int first, last;
-  VekCrvLimits(low_, high_).GetLocalExtremities(from, to, first, last);
-  for (int arc = first; arc <= last; ++arc) {
+  const VekCrvLimits limits(low_, high_);
+  limits.GetLocalExtremities(from, to, first, last);
+  VekDistanceTrend(*curve_, point_).VisitArcs(limits, [&](int arc, int, int sense) {
     VekCrvLimits span;
-    curve_->GetArcLimits(arc, span);
-    if (span.IsEmpty() && arc != first && arc != last) continue;
+    if (sense == 0) curve_->GetArcLimits(arc, span);
+    if (sense != 0 || (span.IsEmpty() && arc != first && arc != last)) return;
     double low = arc == first ? from : span.GetLow().GetLocalParam();
     const double high = arc == last ? to : span.GetHigh().GetLocalParam();
     // The formula changes where a curve on a surface enters another patch, and where the definition ends.
@@ -168,7 +170,7 @@ void VekProjectionPtCrvCx2::RunOnArcs() {
       low = t;
     }
     SearchStretch(arc, low, high);
-  }
+  });
   if (testsLimits_) TestLimits();
 }
 

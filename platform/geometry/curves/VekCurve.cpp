@@ -194,12 +194,13 @@ std::unique_ptr<VekCurveEquations> VekCurve::CreateEquations() const {
   auto result = std::make_unique<VekCurveEquations>(3, first, arcs);
   const uint64_t stamp = VekCurveCoordinateX::MakeStamp();
   const bool hasKnots = GetKnotVector() != nullptr;
+  const VekCurveCoordinateX::SharedImages images = VekCurveCoordinateX::MakeImages();
   for (int c = 0; c < 3; ++c) {
     for (int arc = first; arc < first + arcs; ++arc)
       result->SetArc(arc, c, result->Own(std::make_unique<VekCurveCoordinateX>(this, arc, c, stamp)));
-    result->SetWhole(
-        c, hasKnots ? result->Own(std::make_unique<VekCurveCoordinateX>(this, VekCurveCoordinateX::kWhole, c, stamp))
-                    : result->GetArc(first)[c]);
+    result->SetWhole(c, hasKnots ? result->Own(std::make_unique<VekCurveCoordinateX>(this, VekCurveCoordinateX::kWhole,
+                                                                                     c, stamp, images))
+                                 : result->GetArc(first)[c]);
   }
   return result;
 }
@@ -483,13 +484,16 @@ int VekCurve::InvertPoint(const VekMathPoint& point, const VekCrvLimits& limits,
   int first, last;
   limits.GetLocalExtremities(low, high, first, last);
   VekCurveFoot best(limits.GetHighParam() - limits.GetLowParam(), GetToleranceObject().Epsg());
-  for (int arc = first; arc <= last; ++arc) {
+  std::vector<int> arcs = {first};  // the end arcs may go on beyond their boxes
+  if (last - first > 1)
+    VisitArcsNear(point, first + 1, last - 1, resolution * resolution, [&](int arc) {
+      arcs.push_back(arc);
+      return true;
+    });
+  if (last > first) arcs.push_back(last);
+  std::sort(arcs.begin(), arcs.end());
+  for (const int arc : arcs) {
     VekCrvLimits span;
-    if (last - first > 1 && arc != first && arc != last) {
-      VekMathBox box;
-      GetArcBox(arc, box);
-      if (box.SquareDistanceTo(point) > resolution * resolution) continue;
-    }
     if (arc != last) GetInternalArcLimits(arc, span);
     FindFeet(point, arc, arc == first ? low : 0, arc == last ? high : span.GetHigh().GetLocalParam(), resolution, best);
   }

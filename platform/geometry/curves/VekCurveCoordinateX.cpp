@@ -6,6 +6,9 @@
 
 #include "VekCurve.h"
 #include "VekFunctionCells.h"
+#include "VekKnotVector.h"
+#include "VekMathImageTree.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekTolerance.h"
 
@@ -34,21 +37,38 @@ struct VekCurveCoordinateX::Proxy {
   VekFunctionCells cells;
 };
 
-VekCurveCoordinateX::VekCurveCoordinateX(const VekCurve* curve, int arc, int coordinate, uint64_t stamp)
-    : VekMathAnalyticFunctionX(0x7F), curve_(curve), arc_(arc), coordinate_(coordinate), stamp_(stamp) {}
+struct VekCurveCoordinateX::ArcImages {
+  unsigned changes;  // of the curve when they were made
+  int firstArc;
+  VekMathImageTree tree;  // places as of the curve's rows
+};
+
+VekCurveCoordinateX::VekCurveCoordinateX(const VekCurve* curve, int arc, int coordinate, uint64_t stamp,
+                                         SharedImages images)
+    : VekMathAnalyticFunctionX(0x7F),
+      curve_(curve),
+      arc_(arc),
+      coordinate_(coordinate),
+      stamp_(stamp),
+      images_(std::move(images)) {}
 
 VekCurveCoordinateX::VekCurveCoordinateX(const VekCurveCoordinateX& other)
     : VekMathAnalyticFunctionX(other),
       curve_(other.curve_),
       arc_(other.arc_),
       coordinate_(other.coordinate_),
-      stamp_(other.stamp_) {}
+      stamp_(other.stamp_),
+      images_(other.images_) {}
 
 VekCurveCoordinateX::~VekCurveCoordinateX() = default;
 
 uint64_t VekCurveCoordinateX::MakeStamp() {
   static std::atomic<uint64_t> last{0};
   return ++last;
+}
+
+VekCurveCoordinateX::SharedImages VekCurveCoordinateX::MakeImages() {
+  return std::make_shared<const VekPublished<ArcImages>>();
 }
 
 void VekCurveCoordinateX::EvalJet(double t, int order, double* jet) const {
@@ -84,25 +104,56 @@ void VekCurveCoordinateX::EvalImages(int arc, double low, double high, int order
     jet[o] = VekMathInterval(last.lows[3 * o + coordinate_], last.highs[3 * o + coordinate_]);
 }
 
+bool VekCurveCoordinateX::AddWholeArcs(int first, int last, int order, VekMathInterval* jet) const {
+  if (!images_ || curve_->GetNumberOfArcs() < VekMathImageTree::kWorthwhile) return false;
+  const unsigned changes = curve_->GetChangeCounter();
+  const ArcImages& images = images_->Get([&] {
+    const VekKnotVector* const knots = curve_->GetParamReference()->GetKnotVector();
+    const int start = knots ? knots->GetFirstArc() : 1;
+    return std::make_unique<ArcImages>(
+        changes, start, VekMathImageTree(knots ? knots->GetNumberOfArcs() : 1, 9, [&](int i, VekMathInterval* rows) {
+          VekMathInterruption::Check();
+          VekCrvLimits span;
+          curve_->GetInternalArcLimits(start + i, span);
+          if (!span.IsEmpty()) curve_->EvalInterval(start + i, 0, span.GetHigh().GetLocalParam(), 7, rows);
+        }));
+  });
+  if (images.changes != changes) return false;
+  for (int o = 0; o <= order; ++o)
+    images.tree.AddTo(jet[o], 3 * o + coordinate_, first - images.firstArc, last - images.firstArc);
+  return true;
+}
+
 void VekCurveCoordinateX::EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const {
   const double low = std::min(t.GetMin(), t.GetMax()), high = std::max(t.GetMin(), t.GetMax());
   const int known = std::min(order, 2), orders = (2 << known) - 1;
   if (arc_ != kWhole) {
     EvalImages(arc_, low, high, orders, jet);
-  } else {  // the union over all arcs touched
+  } else {                            // the union over all arcs touched
+    constexpr double kSliver = 1e-9;  // of an arc that is all but whole
     int first, last;
     double start, end;
     curve_->GetParamReference()->Locate(low, first, start);
     curve_->GetParamReference()->Locate(high, last, end);
-    for (int arc = first; arc <= last; ++arc) {
+    const auto getLength = [&](int arc) {
       VekCrvLimits span;
       curve_->GetInternalArcLimits(arc, span);
+      return span.GetHigh().GetLocalParam();
+    };
+    const int from = std::fabs(start) <= kSliver * getLength(first) ? first : first + 1,
+              to = std::fabs(end - getLength(last)) <= kSliver * getLength(last) ? last : last - 1;
+    std::fill_n(jet, known + 1, VekMathInterval(HUGE_VAL, -HUGE_VAL));
+    const bool isKept = from <= to && AddWholeArcs(from, to, known, jet);
+    for (int arc = first; arc <= last; ++arc) {
+      if (isKept && arc >= from && arc <= to) {
+        arc = to;
+        continue;
+      }
       VekMathInterval images[3];
-      EvalImages(arc, arc == first ? start : 0, arc == last ? end : span.GetHigh().GetLocalParam(), orders, images);
+      EvalImages(arc, arc == first ? start : 0, arc == last ? end : getLength(arc), orders, images);
       for (int o = 0; o <= known; ++o)
-        jet[o] = arc == first ? images[o]
-                              : VekMathInterval(std::min(jet[o].GetMin(), images[o].GetMin()),
-                                                std::max(jet[o].GetMax(), images[o].GetMax()));
+        jet[o] = VekMathInterval(std::min(images[o].GetMin(), jet[o].GetMin()),
+                                 std::max(images[o].GetMax(), jet[o].GetMax()));
     }
   }
   // Not offered as an enclosure: the spread of the third derivative at a few places.

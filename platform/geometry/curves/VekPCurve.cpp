@@ -6,6 +6,7 @@
 
 #include "VekCurveEquations.h"
 #include "VekCurveSearch.h"
+#include "VekFindArcsNearUV.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekKnotVector.h"
 #include "VekMathCircle.h"
@@ -157,7 +158,7 @@ int VekPCurve::InvertSurParam(const VekSurParam& p, VekCrvParam& param) const {
   int first, last;
   limits.GetLocalExtremities(low, high, first, last);
   VekCurveFoot best(limits.GetHighParam() - limits.GetLowParam(), tolerance.Epsg());
-  for (int arc = first; arc <= last; ++arc) {
+  for (const int arc : VekFindArcsNearUV(*this, p, first, last, reach + tolerance.Epsg())) {
     VekCrvLimits span;
     if (arc != last) GetInternalArcLimits(arc, span);
     VekFindFeet<2>(

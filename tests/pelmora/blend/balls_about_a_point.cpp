@@ -151,13 +151,15 @@ TEST(BallsAboutAPoint, AreNowhereElse) {
 
 // A ball as wide as a pipe stands still between it and a point on it, wherever they are.
 TEST(BallsAboutAPoint, DoNotRollWhereTheyJustFit) {
-  BlendModel model;
-  VekConstantFilletTool tool(model.newest, 8);
-  for (const double turn : {0., 0.7, 1.3}) {
-    const VekMathVector x(std::cos(turn), 0, -std::sin(turn)), y(0, 1, 0);
-    const VekMathAxis frame(VekMathPoint(3.7, -8.3, 5.9), x, y, x ^ y);
-    VekSurface* const pipe = model.factory->CreateCylinder(frame, 8, -30, 30, 0, Vek2PI);
-    VekPoint* const point = model.factory->CreateCartesianPoint(frame.GetOrigin() - x * 8);
-    EXPECT_TRUE(model.Blend({nullptr, 0, point}, {pipe, -1}, tool).empty()) << turn;
+  for (const double scale : {1., 1e4}) {
+    BlendModel model(scale);
+    VekConstantFilletTool tool(model.newest, 8 * scale);
+    for (const double turn : {0., 0.7, 1.3}) {
+      const VekMathVector x(std::cos(turn), 0, -std::sin(turn)), y(0, 1, 0);
+      const VekMathAxis frame(VekMathPoint(3.7 * scale, -8.3 * scale, 5.9 * scale), x, y, x ^ y);
+      VekSurface* const pipe = model.factory->CreateCylinder(frame, 8 * scale, -30 * scale, 30 * scale, 0, Vek2PI);
+      VekPoint* const point = model.factory->CreateCartesianPoint(frame.GetOrigin() - x * (8 * scale));
+      EXPECT_TRUE(model.Blend({nullptr, 0, point}, {pipe, -1}, tool).empty()) << scale << " " << turn;
+    }
   }
 }

@@ -13,6 +13,7 @@
 #include "VekCone.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekError.h"
 #include "VekGenericFillet.h"
 #include "VekGeoFactoryProtected.h"
@@ -35,7 +36,9 @@
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
 
@@ -141,6 +144,37 @@ TEST(ConstantFillet, GoesRoundBesideAChamfer) {
   beside->SetCommonCurve(edge, nullptr, nullptr);
   const std::vector<double> made = RunAndMeasure(*beside, 2);
   for (const size_t support : {1, 2}) EXPECT_NEAR(made[support], wanted[support], 1e-3);
+}
+
+// Two pipes of one radius meet in two ellipses that cross. There the fillets run into a point, which all of them reach,
+// and none goes on beyond the edge that it belongs to.
+TEST(ConstantFillet, RunsIntoThePointsWhereEqualPipesCross) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const auto pipe = [&](const VekMathVector& along, const VekMathVector& from) {
+    return model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - along * 20, from, along ^ from, along), 5, 0, 40,
+                                         0, Vek2PI);
+  };
+  for (const int side : {1, -1}) {
+    const BlendSupport first{pipe(x, z), side}, second{pipe(z, x), side};
+    VekConstantFilletTool tool(model.newest, 1);
+    std::vector<BlendPiece> beside;
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, first.surface, second.surface, VekSkillRunNow));
+    while (meeting->NextCurve())
+      for (const BlendPiece& blend : model.Blend(first, second, tool, meeting->GetEdgeCurve())) beside.push_back(blend);
+    for (const std::vector<BlendPiece>& blends : {model.Blend(first, second, tool), beside}) {
+      EXPECT_EQ(blends.size(), 7u) << side;  // four halves of ellipses, which three seams cut
+      int points = 0;
+      for (const BlendPiece& blend : blends) {
+        const auto& border = dynamic_cast<const VekCurve&>(*blend.borders[0]);
+        for (const VekCrvParam& end : {border.GetLimits().GetLow(), border.GetLimits().GetHigh()})
+          points += std::min(border.EvalPoint(end).DistanceTo({0, 5, 0}),
+                             border.EvalPoint(end).DistanceTo({0, -5, 0})) < 1e-3;
+      }
+      EXPECT_EQ(points, 8) << side;
+    }
+  }
 }
 
 // Copies are round within a tolerance: there a ring starts beside its seam, by less than the resolution.

@@ -474,6 +474,50 @@ TEST(TriTangentFillets, ReachThePlaceWhereAllSupportsTouch) {
   }
 }
 
+// Between two walls a ball that is as thick as a ring fits into it, and touches it all around. It stands still.
+TEST(TriTangentFillets, AreNotMadeByBallsThatStandStill) {
+  const AlignedModels model;
+  for (const AlignedPart* const part : {&model.drawn, &model.turned}) {
+    VekSurface* on[3] = {};
+    const char* const names[] = {"other side of the rib", "side of the rib", "ring"};
+    for (const auto& [name, surface] : part->surfaces)
+      for (int i = 0; i < 3; ++i)
+        if (name == names[i]) on[i] = surface;
+    for (const int first : {0, 2}) {
+      const std::unique_ptr<VekConnect> fillet(CreateConnect(model.factory, model.newest, on[first], first ? -1 : 1,
+                                                             on[1], 1, on[2 - first], first ? 1 : -1, VekSkillRunNow));
+      EXPECT_EQ(fillet->GetNumberOfResults(), 0) << first;
+    }
+  }
+}
+
+// A pipe lies against a wall, along a line. Sections on both sides of it belong to different fillets: in between one
+// would be a whole turn.
+TEST(TriTangentFillets, DoNotPassWhereTheOuterSupportsTouch) {
+  Groove model;
+  const AlignedPart part(model.factory, VekMathAxis());
+  Supports on;
+  const char* const names[] = {"cross bore", "boss", "side of the rib"};
+  for (size_t i = 0; i < 3; ++i)
+    for (const auto& [name, surface] : part.surfaces)
+      if (name == names[i]) on[i] = {surface, i == 0 ? -1 : 1};
+  const std::vector<BlendPiece> blends = model.Blend(model.Fill(on));
+  EXPECT_GE(blends.size(), 1u);
+  for (const BlendPiece& blend : blends) {
+    VekCrvParam ends[2], at, other;
+    int orientation;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    VekMathVector last;
+    for (int k = 0; k <= 50; ++k) {
+      at.SetParam(k / 50., VekCrvLimits(ends[0], ends[1]));
+      blend.piece->Report(0, at, 2, other);
+      const VekMathVector chord = blend.piece->GetGuide(2)->EvalPoint(other) - blend.piece->GetGuide(0)->EvalPoint(at);
+      EXPECT_GE(chord * last, 0) << k;
+      last = chord;
+    }
+  }
+}
+
 // Also where their sections are half turns, where a single step would lead round all of them, and where they end far
 // from the borders of their supports.
 TEST(TriTangentFillets, AreWholeOnPipes) {

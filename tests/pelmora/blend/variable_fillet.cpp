@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
@@ -21,6 +22,7 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
@@ -29,6 +31,7 @@
 #include "VekOzmOutput.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
+#include "VekSplineLaw.h"
 #include "VekSurParam.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
@@ -45,6 +48,24 @@
 namespace {
 
 // The spine is a line along x: sizes are told at its ends.
+// An exact cylinder as rational quadratics.
+VekSurface* MakePipe(VekGeoFactory* factory, const VekMathAxis& axis, double radius, double height) {
+  constexpr int kPoles = 9;
+  VekMathGridOfPoints poles(kPoles, 2);
+  double weights[2 * kPoles];
+  for (int i = 0; i < kPoles; ++i)
+    for (int j = 0; j < 2; ++j) {
+      const double angle = i * VekPI / 4, far = i % 2 ? 1 / std::cos(VekPI / 4) : 1;
+      poles(i, j) =
+          axis.GetOrigin() + axis.GetThirdDirection() * (j * height) +
+          (axis.GetFirstDirection() * std::cos(angle) + axis.GetSecondDirection() * std::sin(angle)) * (radius * far);
+      weights[j * kPoles + i] = i % 2 ? std::cos(VekPI / 4) : 1;
+    }
+  const double quarter = radius * VekPIBY2;
+  return factory->CreateNurbsSurface(MakeKnots(2, {0, quarter, 2 * quarter, 3 * quarter, 4 * quarter}, {2, 2, 2}),
+                                     MakeKnots(1, {0, height}), 1, poles, weights);
+}
+
 struct VariableModel : BlendModel {
   VekSurface* const floor = Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50);
   VekSurface* const wall = Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, -50, 100, 50);
@@ -277,6 +298,52 @@ TEST(VariableFillet, GoesRoundInOnePieceWhereverItsSpineBegins) {
       EXPECT_LE(onRing.GetParam(), on.GetHighParam() + 1e-6);
       EXPECT_NEAR(a.DistanceTo(b), 7, 1e-3) << k;
     }
+  }
+}
+
+// Where equal pipes cross, a fillet ends in a point. There may also be a line between patches, with nothing beyond.
+TEST(VariableFillet, EndsOnALineBetweenPatches) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const BlendSupport first{MakePipe(model.factory, VekMathAxis(VekMathPoint(-25, 0, 60), z, -y, x), 5, 50), -1},
+      second{MakePipe(model.factory, VekMathAxis(), 5, 110), -1};  // their patches are quarters
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, first.surface, second.surface, VekSkillRunNow));
+  int blends = 0;
+  while (meeting->NextCurve()) {
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const VekCrvLimits on = edge->GetLimits();
+    const double low = on.GetLowParam(), high = on.GetHighParam(), places[] = {low, (low + high) / 2, high},
+                 sizes[] = {1, 1.2, 1};
+    VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, places, sizes),
+                               model.factory->CreateLinearLaw(low, low, high, high));
+    EXPECT_FALSE(model.Blend(first, second, tool, edge).empty());
+    ++blends;
+  }
+  EXPECT_EQ(blends, 7);
+}
+
+// Where the law has a corner at the start of a ring, so has the fillet. It is seen at any scale, also between surfaces
+// whose parameters run from 0 to 1.
+TEST(VariableFillet, IsCutAtACornerOfItsLawWhereItsSpineCloses) {
+  for (const double s : {1., 100.}) {
+    BlendModel model(s);
+    const auto make = [&](const std::function<VekMathVector(double, double)>& place) {
+      return MakeSplineSurface(
+          model.factory, [=](double u, double v) { return VekMathPoint() + place(u, v) * s; }, 1, 1);
+    };
+    const BlendSupport ground{make([](double u, double v) { return VekMathVector(100 * u - 50, 100 * v - 50, 0); }), 1},
+        boss{make([](double u, double v) {
+               return VekMathVector(20 * std::cos(Vek2PI * u), 20 * std::sin(Vek2PI * u), 40 * v);
+             }),
+             1};
+    VekCurve* const ring = model.factory->CreateCircle(
+        20 * s, VekMathPlane(VekMathPoint(), VekMathVector(0.6, 0.8, 0), VekMathVector(-0.8, 0.6, 0)), 0, Vek2PI);
+    const double places[] = {0, 0.5, 1}, sizes[] = {6 * s, 8 * s, 6 * s};
+    const VekCrvLimits on = ring->GetLimits();
+    VekVariableFilletTool tool(model.newest, ring, model.factory->CreateSplineLaw(3, places, sizes),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    EXPECT_EQ(model.Blend(ground, boss, tool).size(), 2u) << s;  // the seam of the boss cuts it, too
   }
 }
 

@@ -235,3 +235,33 @@ TEST(CurveCrossings, TellStretchesSharedWithAMovedCopy) {
         EXPECT_FALSE(op->NextCurve());
       }
 }
+
+// So many arcs that the search leaves out what lies inside.
+TEST(CurveCrossings, TellLongSharedStretchesWhole) {
+  const Model m(1);
+  constexpr int kPoles = 123, kFirst = 30, kLast = 90;
+  std::vector<VekMathPoint> wave, other;
+  for (int i = 0; i < kPoles; ++i) wave.push_back(m.At(10 * i, 6 * std::sin(i)));
+  for (const double x : {260, 270, 280}) other.push_back(m.At(x, 0.1 * (300 - x) * 10));
+  other.insert(other.end(), wave.begin() + kFirst, wave.begin() + kLast + 1);
+  // It leaves to one side, and crosses the wave on the way to the other.
+  for (const double x : {920, 940, 960, 980}) other.push_back(m.At(x, x < 950 ? 30 : -60));
+  const auto make = [&](const std::vector<VekMathPoint>& places) {
+    VekMathSetOfPoints poles(static_cast<int>(places.size()));
+    std::vector<double> knots;
+    for (size_t i = 0; i < places.size(); ++i) poles.Set(static_cast<int>(i), places[i]);
+    for (size_t i = 0; i + 2 < places.size(); ++i) knots.push_back(10. * static_cast<double>(i));
+    return m.factory->CreateNurbsCurve(MakeKnots(3, knots), 0, poles, nullptr);
+  };
+  VekCurve* const curves[2] = {make(wave), make(other)};
+  for (const int first : {0, 1}) {
+    const std::unique_ptr<VekIntersectionCrvCrv> op(
+        VekCreateIntersection(m.factory, m.newest, curves[first], curves[1 - first], VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 1);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    const VekCrvLimits shared = op->GetCurveLimits(curves[0]);
+    EXPECT_NEAR(shared.GetLowParam(), 10 * kFirst, 2);  // they part by the tolerance within one
+    EXPECT_NEAR(shared.GetHighParam(), 10 * (kLast - 2), 2);
+  }
+}

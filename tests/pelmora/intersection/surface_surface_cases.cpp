@@ -17,6 +17,7 @@
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathBox.h"
 #include "VekMathCompositionRN.h"
@@ -29,6 +30,7 @@
 #include "VekOzmInputError.h"
 #include "VekOzmStream.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
@@ -132,6 +134,35 @@ TEST(SurfaceSurface, AContactIsFollowedAtOnce) {
     op.GetCurveData(curve);
     EXPECT_NEAR(curve->GetApproximateLength(), 100, 1e-6);
     EXPECT_FALSE(op.NextCurve());
+  }
+}
+
+// Neither a length nor knots of a million million make a search look at as many parts.
+TEST(SurfaceSurface, HugeNumbersAskForNoMoreParts) {
+  const TestModel m;
+  constexpr double kHuge = 1e12;
+  const VekMathAxis axis;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(5, 0, -kHuge), VekMathPoint(5, 0, kHuge));
+  const auto makeBump = [&](double width) {
+    return MakeSplineSurface(
+        m.factory,
+        [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 8 * std::sin(6 * u) * std::cos(5 * v)); }, width,
+        width, 7, 7);
+  };
+  const struct {
+    VekSurface *first, *second;
+    int regions;
+  } cases[] = {{m.factory->CreateCylinder(axis, 7, -kHuge, kHuge, 0, Vek2PI),
+                m.factory->CreateRevolutionSurface(line, line->GetLimits(), axis, 0, 5), 0},
+               {makeBump(100), makeBump(kHuge), 1}};
+  for (const auto& [first, second, regions] : cases) {
+    VekIntersectionSurSurGen op(m.factory, m.newest, first, second);
+    static int calls;
+    calls = 0;
+    op.EnableInterrupt([](int, int) -> unsigned char { return ++calls > 2000; });
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfSurfaces(), regions);
+    EXPECT_EQ(op.GetNumberOfCurves(), 0);
   }
 }
 

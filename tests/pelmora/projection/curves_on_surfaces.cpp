@@ -20,6 +20,7 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekEllipse.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekLine.h"
 #include "VekMapX.h"
@@ -984,5 +985,32 @@ TEST(CurvesOnSurfaces, DistancesOfManyTurns) {
     op.Run();
     ASSERT_TRUE(op.NextCurve());
     EXPECT_NEAR(op.GetDistance(), 40, 1e-3) << turns;
+  }
+}
+
+// Beside the tip of a cone, and where an image only touches a face, a march goes a few steps and comes back.
+TEST(CurvesOnSurfaces, LeaveNoCrumbs) {
+  TestModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const cone = model.factory->CreateCone(VekMathAxis(), 0, 0.5, 0, Vek2PI, 0.005, 50);
+  VekSurface* const rounding =
+      model.factory->CreateTorus(VekMathAxis(VekMathPoint(0, 0, 5), x, y, z), 15, 0, Vek2PI, 5, VekPI, 1.5 * VekPI);
+  const VekSurLimits all = cone->GetLimits();
+  const struct {
+    const char* name;
+    VekCurve* curve;
+    VekSurface* surface;
+    int curves, points;
+  } cases[] = {
+      {"diagonal of a cone", model.factory->CreatePLine(all.GetLow(), all.GetHigh(), cone), cone, 1, 0},
+      {"ellipse that touches a ring",
+       model.factory->CreateEllipse(10 * std::sqrt(2), 10, VekMathPlane(VekMathPoint(0, 0, 15), x + z, y), 0, Vek2PI),
+       rounding, 1, 1},
+  };
+  for (const auto& c : cases) {
+    VekProjectionCrvSurGen op(model.factory, model.newest, c.curve, c.surface);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), c.curves) << c.name;
+    EXPECT_EQ(op.GetNumberOfPoints(), c.points) << c.name;
   }
 }

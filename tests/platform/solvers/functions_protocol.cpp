@@ -72,9 +72,9 @@ struct Functions {
   const double map[6] = {1, 2, -0.5, 0.25, 3, -1};
   VekMathTransformation2D transformation;
   std::unique_ptr<VekMathFunctionX> mapped;
-  const double bounds[4] = {0, 0.6, 1.1, 2};
-  const VekMathFunctionX* const pieces[3] = {&quintic, &cubic, &wave};
-  const VekMathPiecewiseX piecewise{3, bounds, pieces};
+  const double bounds[6] = {0, 0.3, 0.45, 0.6, 1.1, 2};
+  const VekMathFunctionX* const pieces[5] = {&quintic, &wave, &high, &cubic, &wave};
+  const VekMathPiecewiseX piecewise{5, bounds, pieces};
   const double cxy[12] = {1, 0.5, -1, 0.3, 0.2, 1, -0.4, 0.1, 0.6, -0.2, 0.3, 0.05};
   const VekMathPolynomXY surface{2, 3, cxy, 0.3, 0.4};
   const double positive[4] = {3, 0.2, 0.1, 0.3};

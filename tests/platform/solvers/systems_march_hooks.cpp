@@ -154,6 +154,30 @@ TEST(SystemsMarchOptions, LengthsAreMeasuredInSpace) {
   EXPECT_LE(march.Count() - 1, 1.5 * kPi / std::acos(1 - 1e-3));
 }
 
+// The first two unknowns run from 0 to 1 over a long way, as the parameters of many surfaces do.
+TEST(SystemsMarchOptions, ShortUnknownsOfLongWaysMakeNoSingularPoints) {
+  constexpr double kWay = 1e4;
+  Curve helix(5, [](const double* x, double* f, double* J) {
+    const double a = kWay * x[0], b = kWay * x[1];
+    f[0] = a - x[2], f[1] = b - x[3];
+    f[2] = a + b + x[2] - x[3] - 2 * std::cos(x[4]), f[3] = b - a + x[2] + x[3] - 2 * std::sin(x[4]);
+    const double rows[] = {kWay,  0,    -1, 0,  0,                   //
+                           0,     kWay, 0,  -1, 0,                   //
+                           kWay,  kWay, 1,  -1, 2 * std::sin(x[4]),  //
+                           -kWay, kWay, 1,  1,  -2 * std::cos(x[4])};
+    std::copy_n(rows, 20, J);
+  });
+  const double lengths[] = {kWay, kWay, 1, 1, 1};
+  VekMathAttrRepartition steps(1e-3, 1e-6, 1);
+  VekMathAttrDoubleArray distortion("VekMathParamDistortion", 5, lengths);
+  VekMathAttrList list(&steps);
+  list.AddAttribute(distortion);
+  const March march = Go(helix, Box(5, -2, 2), {1 / kWay, 0, 1, 0, 0}, {0, 0, 0, 0, 1}, list);
+  EXPECT_EQ(march.code, VekMathStopByDomain);
+  EXPECT_NEAR(march(-1, 2), std::cos(2), 1e-6);
+  EXPECT_NEAR(march(-1, 4), 2, 1e-6);
+}
+
 TEST(SystemsMarchOptions, TooManyPointsStillMakeATrack) {
   VekMathAttrRepartition steps(1e-3, 1e-6, 1e-4);
   VekMathAttrList list(&steps);

@@ -1,9 +1,11 @@
 #include "VekMathPiecewiseX.h"
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 
 #include "VekMathBernstein.h"
+#include "VekMathImageTree.h"
 #include "VekMathJets.h"
 
 VekMathPiecewiseX::VekMathPiecewiseX(int nbPieces, const double* bounds, const VekMathFunctionX* const* pieces)
@@ -15,6 +17,11 @@ VekMathPiecewiseX::VekMathPiecewiseX(int nbPieces, const double* bounds, const V
       bounds_(nbPieces > 0 ? bounds : nullptr, std::max(nbPieces, 1) + 1) {
   native_ = parts_.NativeOptions();
 }
+
+VekMathPiecewiseX::VekMathPiecewiseX(const VekMathPiecewiseX& other)
+    : VekMathAnalyticFunctionX(other), parts_(other.parts_), bounds_(other.bounds_) {}
+
+VekMathPiecewiseX::~VekMathPiecewiseX() { delete images_.load(std::memory_order_relaxed); }
 
 bool VekMathPiecewiseX::IsAKindOf(const char* name) const {
   return SameName(name, "VekMathPiecewiseX") || VekMathFunctionX::IsAKindOf(name);
@@ -40,17 +47,40 @@ void VekMathPiecewiseX::EvalJet(double t, int order, double* jet) const {
   VekMathJet::Of(parts_[i], t - bounds_[i], order, jet);
 }
 
+void VekMathPiecewiseX::AddPart(int piece, double low, double high, int order, VekMathInterval* jet) const {
+  VekMathInterval part[4];
+  VekMathJet::Of(parts_[piece], VekMathInterval::Outward(low - bounds_[piece], high - bounds_[piece]), order, part);
+  for (int k = 0; k <= order; ++k)
+    jet[k] = VekMathInterval(std::min(part[k].GetMin(), jet[k].GetMin()), std::max(part[k].GetMax(), jet[k].GetMax()));
+}
+
+// Of value and two derivatives.
+const VekMathImageTree& VekMathPiecewiseX::GetImages() const {
+  if (const VekMathImageTree* const known = images_.load(std::memory_order_acquire)) return *known;
+  auto fresh = std::make_unique<const VekMathImageTree>(parts_.Size(), 3, [&](int piece, VekMathInterval* jet) {
+    AddPart(piece, bounds_[piece], bounds_[piece + 1], 2, jet);
+  });
+  const VekMathImageTree* expected = nullptr;
+  return images_.compare_exchange_strong(expected, fresh.get(), std::memory_order_acq_rel) ? *fresh.release()
+                                                                                           : *expected;
+}
+
 void VekMathPiecewiseX::EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const {
+  constexpr double kSliver = 1e-9;  // of a piece that is all but whole
   const int first = FindPiece(t.GetMin()), last = FindPiece(t.GetMax());
-  for (int i = first; i <= last; ++i) {
-    VekMathInterval part[4];
-    const double low = i == first ? t.GetMin() : bounds_[i], high = i == last ? t.GetMax() : bounds_[i + 1];
-    VekMathJet::Of(parts_[i], VekMathInterval::Outward(low - bounds_[i], high - bounds_[i]), order, part);
-    for (int k = 0; k <= order; ++k)
-      jet[k] = i == first ? part[k]
-                          : VekMathInterval(std::min(jet[k].GetMin(), part[k].GetMin()),
-                                            std::max(jet[k].GetMax(), part[k].GetMax()));
-  }
+  const auto isEnd = [&](double value, int bound, int piece) {
+    return std::fabs(value - bounds_[bound]) <= kSliver * (bounds_[piece + 1] - bounds_[piece]);
+  };
+  const int from = isEnd(t.GetMin(), first, first) ? first : first + 1,
+            to = isEnd(t.GetMax(), last + 1, last) ? last : last - 1;
+  const bool isKept = from <= to && parts_.Size() >= VekMathImageTree::kWorthwhile && order <= 2;
+  std::fill_n(jet, order + 1, VekMathInterval(HUGE_VAL, -HUGE_VAL));
+  for (int i = first; i <= last; ++i)
+    if (isKept && i >= from && i <= to)
+      i = to;
+    else
+      AddPart(i, i == first ? t.GetMin() : bounds_[i], i == last ? t.GetMax() : bounds_[i + 1], order, jet);
+  for (int k = 0; k <= order && isKept; ++k) GetImages().AddTo(jet[k], k, from, to);
 }
 
 VekMathFunctionX* VekMathPiecewiseX::Duplicate() const { return new VekMathPiecewiseX(*this); }

@@ -1,13 +1,20 @@
 #pragma once
 
+#include <atomic>
+
 #include "VekMathAnalyticFunctionX.h"
 #include "VekMathParts.h"
 
+class VekMathImageTree;
+
 // Pieces joined at bounds; piece i is a function of the local variable t - bounds[i]. At an inner bound the right piece
-// answers; outside, the end pieces continue. Copies the arrays and borrows the pieces.
+// answers; outside, the end pieces continue. Copies the arrays and borrows the pieces. Images of whole pieces are kept:
+// that over a long stretch costs no more than one over a short one.
 class PELMORA_EXPORT VekMathPiecewiseX : public VekMathAnalyticFunctionX {
  public:
   VekMathPiecewiseX(int nbPieces, const double* bounds, const VekMathFunctionX* const* pieces);
+  VekMathPiecewiseX(const VekMathPiecewiseX& other);
+  ~VekMathPiecewiseX() override;
   const char* IsA() const override { return "VekMathPiecewiseX"; }
   bool IsAKindOf(const char* name) const override;
   int IsATypeOf(int kind) const override { return kind == VekMathKindPiecewise; }
@@ -30,6 +37,9 @@ class PELMORA_EXPORT VekMathPiecewiseX : public VekMathAnalyticFunctionX {
 
  private:
   int FindPiece(double t) const;
+  void AddPart(int piece, double low, double high, int order, VekMathInterval* jet) const;
+  const VekMathImageTree& GetImages() const;
   VekMathParts<VekMathFunctionX> parts_;
-  VekMathSmallArray<double, 5> bounds_;  // increasing, one more than pieces
+  VekMathSmallArray<double, 5> bounds_;                           // increasing, one more than pieces
+  mutable std::atomic<const VekMathImageTree*> images_{nullptr};  // made on first use
 };

@@ -359,7 +359,8 @@ VekMathDiagnostic VekMathImplicitSystem::EvalTangent(const double* x, double* t)
   const double length = std::sqrt(VekMathDot(dimension_, t, t));
   double product = length, norm = weight;
   ComputePseudoNorm(product, norm);
-  const double ratio = norm > 0 ? product / norm : 0;
+  double ratio = norm > 0 ? product / norm : 0;
+  if (weight >= 0 && ratio < kNearSingular && state_->settings.hasDistortion) ratio = std::max(ratio, MeasureRank(t));
   if (weight < 0 || !(ratio > kNoTangent) || !(length > 0) || !(length <= DBL_MAX)) {
     std::fill_n(t, dimension_, 0.0);
     nearSingular_ = singular_ = 1;
@@ -372,6 +373,21 @@ VekMathDiagnostic VekMathImplicitSystem::EvalTangent(const double* x, double* t)
     if (std::fabs(t[k]) < tolerance_->MinLength()) t[k] = 0;
   }
   return VekMathOK;
+}
+
+// The length of the rows' vectorial product over that of the rows, with unknowns as long as the ways they stand for.
+// Parameters from 0 to 1 on a large surface let independent rows look alike.
+double VekMathImplicitSystem::MeasureRank(const double* vectorialProduct) {
+  const double* const lengths = state_->settings.distortion;
+  VekMathNxNFullMatrix rows(dimension_);
+  double square = 0, all = 1;
+  for (int k = 0; k < dimension_; ++k) {
+    for (int i = 0; i + 1 < dimension_; ++i) rows.SetCoef(i, k, jacobian_->GetCoef(i, k) / lengths[k]);
+    square += std::pow(vectorialProduct[k] * lengths[k], 2), all *= lengths[k];
+  }
+  double product = std::sqrt(square) / all, norm = ComputeMatrixNorm(rows, dimension_);
+  ComputePseudoNorm(product, norm);
+  return norm > 0 ? product / norm : 0;
 }
 
 double VekMathImplicitSystem::EvalNormOfTangent(const double* x) {

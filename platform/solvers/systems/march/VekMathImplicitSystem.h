@@ -225,6 +225,7 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
  private:
   friend class VekMathMarcher;
   friend class VekMathTrackBuilder;
+  double MeasureRank(const double* vectorialProduct);
   void NarrowToConstraint(double* at, double& g, const double* beyond, double gBeyond);
   struct State;
   bool IsGradientLost(const double* x, const double* t, const VekMathNxNFullMatrix& J);

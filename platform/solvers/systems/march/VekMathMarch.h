@@ -18,8 +18,9 @@ struct VekMathMarchSettings {
 
   double sag = 0, minStep = 0, maxStep = 0;
   int nbGroups = 1;
-  int groupEnd[kRoom] = {};  // first unknown after each group
-  double distortion[kRoom];  // length in space per unit of each unknown
+  int groupEnd[kRoom] = {};    // first unknown after each group
+  double distortion[kRoom];    // length in space per unit of each unknown
+  bool hasDistortion = false;  // whether the caller gave them
   bool multipleDomain = false;
   int nbSupports = 0;  // leading groups of the multiple domain
   int supportEnd[kRoom] = {};

@@ -58,9 +58,11 @@ void VekMathMarchSettings::Read(int n, const VekMathIntervalND& domain, const Ve
       nbGroups = count;
       groupEnd[count - 1] = n;
     }
-    if (const auto* lengths = list->GetAttribute<VekMathAttrDoubleArray>("VekMathParamDistortion"))
+    if (const auto* lengths = list->GetAttribute<VekMathAttrDoubleArray>("VekMathParamDistortion")) {
+      hasDistortion = true;
       for (int k = 0; k < n && k < lengths->GetSize(); ++k)
         if (lengths->GetValues()[k] > 0 && lengths->GetValues()[k] <= DBL_MAX) distortion[k] = lengths->GetValues()[k];
+    }
     if (const auto* domains = list->GetAttribute<VekMathAttrMultipleDomain>();
         domains && domains->GetDimension() == n) {
       multipleDomain = true;
