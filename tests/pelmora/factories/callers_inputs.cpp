@@ -38,6 +38,8 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
+#include "pelmora/analysis/VekCheckCurve.h"
+#include "pelmora/analysis/VekCheckSurface.h"
 #include "pelmora/analysis/VekConcatenateEdgeCurves.h"
 #include "pelmora/analysis/VekEdgeCurveQuality.h"
 #include "pelmora/analysis/VekLocalAnalysis1D.h"
@@ -66,6 +68,7 @@
 #include "pelmora/curve_tools/VekPLineOnMultiSurface.h"
 #include "pelmora/distance/VekDistanceCrvSur.h"
 #include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
+#include "pelmora/distance/VekDistanceMinCrvCrv.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/distance/VekDistanceSurSur.h"
@@ -348,6 +351,26 @@ TEST(CallersInputs, RemovedGeometryIsMissing) {
   EXPECT_THROW(VekCreateIntersection(m.f, c, m.line, m.wave, VekSkillRunNow), VekGeoOpeInputError::ThrowSmartPtr);
   EXPECT_THROW(VekCreateProjection(m.f, c, m.point, m.tube, nullptr, VekSkillRunNow),
                VekGeoOpeInputError::ThrowSmartPtr);
+}
+
+// The operator was made with a living object, which is gone when it runs. What it made on the way is gone, too.
+TEST(CallersInputs, InputThatIsRemovedBeforeTheRunIsAnError) {
+  Model m;
+  VekSoftwareConfiguration* const c = m.newest;
+  const std::unique_ptr<VekOzmOperator> made[] = {
+      Own<VekOzmOperator>(VekCreateDistance(m.f, c, m.wave, m.sheet, VekAbsoluteMinDist, VekSkillUnrun)),
+      Own<VekOzmOperator>(VekCreateDistance(m.f, c, m.sheet, m.tube, VekAbsoluteMinDist, VekSkillUnrun)),
+      Own<VekOzmOperator>(VekCreateDistanceMin(m.f, c, m.wave, m.circle, VekSkillUnrun)),
+      Own<VekOzmOperator>(VekCreateSurfaceToCanonic(m.f, c, m.sheet, 1e-3, VekSkillUnrun)),
+      Own<VekOzmOperator>(VekCreateCheckCurve(m.f, c, m.wave)),
+      Own<VekOzmOperator>(VekCreateCheckSurface(m.f, c, m.sheet)),
+  };
+  m.f->Remove(m.wave), m.f->Remove(m.sheet);
+  const int objects = m.f->GetNumberOfObjects();
+  for (const auto& op : made) {
+    EXPECT_THROW(op->Run(), VekOzmInputError::ThrowSmartPtr) << op->GetOperatorId()->ConvertToChar();
+    EXPECT_EQ(m.f->GetNumberOfObjects(), objects);
+  }
 }
 
 // Makers that test no input give operators that find nothing, or that raise an error.
