@@ -31,8 +31,10 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
+#include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
+#include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSimCurve.h"
 #include "VekSoftwareConfiguration.h"
@@ -357,6 +359,16 @@ TEST(CallersInputs, RemovedGeometryIsMissing) {
 TEST(CallersInputs, InputThatIsRemovedBeforeTheRunIsAnError) {
   Model m;
   VekSoftwareConfiguration* const c = m.newest;
+  VekConstantFilletTool ball(c, 4);
+  auto* const tool = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&ball, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  VekPCurve* lines[2];
+  VekEdgeCurve* edges[2];
+  for (const int i : {0, 1}) {
+    lines[i] = m.f->CreatePLine(m.tube->CreateParam(5 * i, 0), m.tube->CreateParam(5 * i, 9), m.tube);
+    edges[i] = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.f)->CreateMergedCurve(
+        m.f->CreatePLine(m.tube->CreateParam(5 * i, 0), m.tube->CreateParam(5 * i, 9), m.tube));
+  }
   const std::unique_ptr<VekOzmOperator> made[] = {
       Own<VekOzmOperator>(VekCreateDistance(m.f, c, m.wave, m.sheet, VekAbsoluteMinDist, VekSkillUnrun)),
       Own<VekOzmOperator>(VekCreateDistance(m.f, c, m.sheet, m.tube, VekAbsoluteMinDist, VekSkillUnrun)),
@@ -364,8 +376,11 @@ TEST(CallersInputs, InputThatIsRemovedBeforeTheRunIsAnError) {
       Own<VekOzmOperator>(VekCreateSurfaceToCanonic(m.f, c, m.sheet, 1e-3, VekSkillUnrun)),
       Own<VekOzmOperator>(VekCreateCheckCurve(m.f, c, m.wave)),
       Own<VekOzmOperator>(VekCreateCheckSurface(m.f, c, m.sheet)),
+      Own<VekOzmOperator>(CreateConnect(m.f, c, edges[0], lines[0], 1, 1, nullptr, 0, 0, 0, edges[1], lines[1], 1, 1,
+                                        nullptr, 0, 0, 0, tool, VekSkillUnrun)),
   };
-  m.f->Remove(m.wave), m.f->Remove(m.sheet);
+  tool->Release();
+  for (VekGeometry* object : std::initializer_list<VekGeometry*>{m.wave, m.sheet, lines[0]}) m.f->Remove(object);
   const int objects = m.f->GetNumberOfObjects();
   for (const auto& op : made) {
     EXPECT_THROW(op->Run(), VekOzmInputError::ThrowSmartPtr) << op->GetOperatorId()->ConvertToChar();
@@ -592,6 +607,9 @@ TEST(CallersInputs, NothingStaysAfterAnError) {
   VekSoftwareConfiguration* const c = m.newest;
   VekPCurve* const line = m.f->CreatePLine(m.tube->CreateParam(1, 1), m.tube->CreateParam(5, 9), m.tube);
   const VekCrvLimits part = line->GetLimits(), far(0, 1e9, line->GetParamReference());
+  VekPlane* const plane = m.f->CreatePlane(VekMathPlane());
+  const VekPCurve* const ring = m.f->CreatePCircle(5, plane->CreateParam(0, 0), 0, Vek2PI, plane);
+  const VekCrvParam turns[] = {ring->CreateParam(0), ring->CreateParam(1e12)};
   VekMathSetOfPointsND points(3);
   for (const double x : {0., 10., 20., std::nan("")}) {
     const double place[] = {x, x * x, 0};
@@ -601,6 +619,7 @@ TEST(CallersInputs, NothingStaysAfterAnError) {
       [&] { Own(VekCreateOffsetPCurve(m.f, c, line, far, m.tube, VekSkillUnrun))->Run(); },
       [&] { Own(CreatePCurvesOffset(m.f, c, nullptr, line, nullptr, part, part, 0, 1e9))->Run(); },
       [&] { Own(CreateProfileRecognizer(m.f, c, &points))->Run(); },
+      [&] { Own(VekCreateOrientationLoop(m.f, c, 1, &ring, turns, turns + 1))->Run(); },  // round and round
   };
   const int objects = m.f->GetNumberOfObjects(0, 1);
   for (const auto& call : calls) {
