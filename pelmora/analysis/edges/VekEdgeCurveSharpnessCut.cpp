@@ -77,7 +77,7 @@ static bool IsPlane(const VekSurface* surface) { return surface->GetBasicSurface
 int VekEdgeCurveSharpnessCut::RunOperator() {
   zones_.clear();
   cursor_ = -1;
-  if (!GetFactory()) {
+  if (VekIsMissing(GetFactory(), edgeCurve_, start_, end_, pcurves_[0], pcurves_[1], surfaces_[0], surfaces_[1])) {
     VekOzmnull();
     return 1;
   }

@@ -7,6 +7,7 @@
 #include "VekConnectSupport.h"
 #include "VekConstantFilletEquationR1R2.h"
 #include "VekMathConstants.h"
+#include "VekSectionSearch.h"
 #include "VekSurSurEquation.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
@@ -127,7 +128,7 @@ VekSectionTest VekChamferComputer::TellSections() const {
 // A slight turn of the supports moves the far end of a wide section a long way: many places may be one.
 int VekChamferComputer::GetPatience() const {
   constexpr int kForWideOnes = 12000;
-  return GetTool().GetType() == VekChamferD1A1ToolType ? kForWideOnes : VekConnectComputer::GetPatience();
+  return GetTool().GetType() == VekChamferD1A1ToolType ? kForWideOnes : VekSectionSearch::kPatienceWithChords;
 }
 
 // A search on borders cannot tell which sections are too wide to be there, and needs very long for them.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VekConnectComputer.h"
+#include "VekSectionSearch.h"
 
 // Marches the fillet between two surfaces whose contacts are a constant distance apart.
 class VekChordalFilletComputer : public VekConnectComputer {
@@ -11,6 +12,7 @@ class VekChordalFilletComputer : public VekConnectComputer {
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   VekSectionTest TellSections() const override;
+  int GetPatience() const override { return VekSectionSearch::kPatienceWithChords; }
 
  private:
   const double chord_;

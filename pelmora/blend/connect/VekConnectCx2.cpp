@@ -87,6 +87,11 @@ VekConnectComputer* VekConnectCx2::CreateComputer() {
 }
 
 std::unique_ptr<VekConnectComputer> VekConnectCx2::MakeComputer() const {
+  // What was given may have been removed since.
+  for (const VekConnectSupport& support : supports_)
+    for (const VekGeometry* const used : std::initializer_list<const VekGeometry*>{
+             support.GetGeometry(), support.onFace, support.faces[0].curve, support.faces[1].curve})
+      if (used && !VekIsGiven(used)) VekRaiseInput(VekGeoOpeInputError::NULLPointer, "VekConnect", used->IsA());
   VekBlendInput input{GetFactory(), configuration_.Get(), supports_, tool_};
   input.inits = inits_.get(), input.sign = initSign_;
   if (!CompleteInput(input)) return nullptr;

@@ -23,6 +23,8 @@ class VekSectionSearch {
   // `size`: of a section. `parts`: where both surfaces are smooth; each begins with limits on both.
   // `patience`: how many places it shows before it gives up.
   static constexpr int kUsualPatience = 3000;
+  // For straight sections: about a place where the supports touch there are several short blends.
+  static constexpr int kPatienceWithChords = 6000;
   VekSectionSearch(const VekBlendSide* sides, const std::vector<VekMathIntervalND>& parts, double size,
                    VekSectionTest mayHold, int patience = kUsualPatience);
   // A place in the middle of the next pair, four parameters. False: there is none left, or it has given up.

@@ -93,6 +93,12 @@ class Interpol : public VekConnectInterpol {
       squareLength += std::pow(arms[i] * middle / radius - cosine * radius, 2);
       directions[i] = (middle - arms[i] * cosine) / radius;
     }
+    // Where the second contact stands beside the arc, its place there grows without end as the arc gets short.
+    if (X[kPlace] < 0 || X[kPlace] > 2) {
+      const double angle = X[kHalfAngle], turn = X[kPlace] * angle;
+      const VekMathVector there = arms[0] * std::sin(angle - turn) + middle * std::sin(turn);
+      squareLength += (there / std::sin(angle) - arms[1]).SquareNorm();
+    }
     const VekMathVector chord = arms[2] - arms[0];
     directions[1] = chord - arms[1] * (chord * arms[1] / arms[1].SquareNorm());
   }

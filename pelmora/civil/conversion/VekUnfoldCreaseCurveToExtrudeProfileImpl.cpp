@@ -130,7 +130,7 @@ int VekUnfoldCreaseCurveToExtrudeProfileImpl::RunOperator() {
 }
 
 Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::ComputeFrame(Frame& frame) const {
-  if (!GetFactory() || !crease_ || !crease_->GetSurface()->IsATypeOf(VekPlane::kType)) return Def::BadInput;
+  if (VekIsMissing(GetFactory(), crease_) || !crease_->GetSurface()->IsATypeOf(VekPlane::kType)) return Def::BadInput;
   const double sine = GetModelTolerance().AngleEpsilon();
   VekMathPlane plane;
   static_cast<const VekPlane*>(crease_->GetSurface())->GetPlane(plane);

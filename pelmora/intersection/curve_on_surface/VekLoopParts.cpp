@@ -15,6 +15,7 @@
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
 constexpr double kRounding = 1e-9;  // of a period: the ends of a loop round the surface lie that far apart
@@ -55,6 +56,10 @@ void VekLoopParts::Prepare(VekSoftwareConfiguration* configuration, const std::v
 
 void VekLoopParts::AddCurve(VekSoftwareConfiguration* configuration, int piece) {
   const auto& [curve, start, end] = GetPiece(piece);
+  // A circle would be cut once a turn.
+  const double most = curve->GetToleranceObject().ModelSize();
+  if (!(std::fabs(start.GetParam()) <= most && std::fabs(end.GetParam()) <= most))
+    VekRaiseInput(VekGeoOpeInputError::InvalidImplementation, "VekCrvParam", "VekLoopParts");
   const bool isForward = start <= end;
   const VekCrvParam &low = isForward ? start : end, &high = isForward ? end : start;
   std::vector<Part> parts;

@@ -166,7 +166,7 @@ TEST(BallsBetweenEdges, AreAllFound) {
 // does.
 TEST(BallsBetweenEdges, StandAboveTheirContacts) {
   constexpr int kSections = 36;
-  for (const unsigned pair : {19u, 99u, 105u, 191u, 193u}) {
+  for (const unsigned pair : {19u, 99u, 102u, 105u, 191u, 193u}) {
     size_t pieces = 0;
     for (const double scale : {1., 1e3}) {
       SCOPED_TRACE(testing::Message() << scale << " " << pair);
@@ -179,6 +179,7 @@ TEST(BallsBetweenEdges, StandAboveTheirContacts) {
       double worst = 0;
       const std::vector<BlendPiece> blends = model.Blend(Connect(model, edges, tool));  // each makes its surface
       EXPECT_TRUE(pieces == 0 || pieces == blends.size());
+      EXPECT_LE(blends.size(), 50u);  // no march goes round more than once
       pieces = blends.size();
       for (const BlendPiece& blend : blends) {
         VekCrvParam ends[2], at[2];

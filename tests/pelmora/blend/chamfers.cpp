@@ -552,6 +552,25 @@ TEST(Chamfers, AreFoundFromAnyPlaceOfTheirEdge) {
   }
 }
 
+// Inside pipes that touch each other where they cross there are many short ones.
+TEST(Chamfers, AreAllFoundWherePipesTouch) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekChamferTool tool(model.newest, 2, 2, VekChamferD1D2ToolType);
+  for (const double angle : {VekPI / 2, VekPI / 3}) {
+    const VekMathVector along = x * std::sin(angle) + z * std::cos(angle);
+    const BlendSupport upright{
+        model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - z * 40, x, y, z), 10, 0, 80, 0, Vek2PI), -1},
+        other{model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - along * 40, y, along ^ y, along), 10, 0, 80, 0,
+                                            Vek2PI),
+              -1};
+    for (const bool isSwapped : {false, true}) {
+      const auto blend = isSwapped ? model.Create(other, upright, tool) : model.Create(upright, other, tool);
+      EXPECT_EQ(RunAndMeasure(*blend, 2)[0], 24) << angle << ", " << isSwapped;
+    }
+  }
+}
+
 TEST(Chamfers, CanBeReplayed) {
   BlendModel model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 100, 50);

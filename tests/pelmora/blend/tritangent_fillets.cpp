@@ -452,6 +452,30 @@ TEST(TriTangentFillets, EndWhereTheOuterSupportsTouch) {
   }
 }
 
+// Where a section is much shorter than its circle, the second support touches this far from the arc.
+TEST(TriTangentFillets, TellWhereTheSecondSupportTouchesShortSections) {
+  Groove model;
+  const AlignedPart part(model.factory, VekMathAxis());
+  Supports on;
+  const char* const names[] = {"wall", "cross bore", "boss, upside down"};
+  for (size_t i = 0; i < 3; ++i)
+    for (const auto& [name, surface] : part.surfaces)
+      if (name == names[i]) on[i] = {surface, -1};
+  const std::vector<BlendPiece> blends = model.Blend(model.Fill(on));
+  EXPECT_EQ(blends.size(), 4u);
+  for (const BlendPiece& blend : blends) {
+    const auto& border = dynamic_cast<const VekPCurve&>(*blend.borders[1]);
+    for (int k = 0; k <= 100; ++k) {
+      VekCrvParam at, onSupport;
+      VekSurParam onBlend;
+      at.SetParam(k / 100., border.GetLimits());
+      border.GetSurParam(at, onBlend);
+      blend.piece->ReportOnTrack(onBlend.GetParamU(), 1, onSupport);
+      EXPECT_LE(border.EvalPoint(at).DistanceTo(blend.piece->GetGuide(1)->EvalPoint(onSupport)), 1e-3) << k;
+    }
+  }
+}
+
 // Two pipes that cross under a ring touch it in one point. There the fillet shrinks to nothing, whichever comes first.
 TEST(TriTangentFillets, ReachThePlaceWhereAllSupportsTouch) {
   Groove model;

@@ -31,13 +31,17 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
+#include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
+#include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSimCurve.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
+#include "pelmora/analysis/VekCheckCurve.h"
+#include "pelmora/analysis/VekCheckSurface.h"
 #include "pelmora/analysis/VekConcatenateEdgeCurves.h"
 #include "pelmora/analysis/VekEdgeCurveQuality.h"
 #include "pelmora/analysis/VekLocalAnalysis1D.h"
@@ -66,6 +70,7 @@
 #include "pelmora/curve_tools/VekPLineOnMultiSurface.h"
 #include "pelmora/distance/VekDistanceCrvSur.h"
 #include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
+#include "pelmora/distance/VekDistanceMinCrvCrv.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/distance/VekDistanceSurSur.h"
@@ -350,6 +355,39 @@ TEST(CallersInputs, RemovedGeometryIsMissing) {
                VekGeoOpeInputError::ThrowSmartPtr);
 }
 
+// The operator was made with a living object, which is gone when it runs. What it made on the way is gone, too.
+TEST(CallersInputs, InputThatIsRemovedBeforeTheRunIsAnError) {
+  Model m;
+  VekSoftwareConfiguration* const c = m.newest;
+  VekConstantFilletTool ball(c, 4);
+  auto* const tool = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&ball, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  VekPCurve* lines[2];
+  VekEdgeCurve* edges[2];
+  for (const int i : {0, 1}) {
+    lines[i] = m.f->CreatePLine(m.tube->CreateParam(5 * i, 0), m.tube->CreateParam(5 * i, 9), m.tube);
+    edges[i] = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.f)->CreateMergedCurve(
+        m.f->CreatePLine(m.tube->CreateParam(5 * i, 0), m.tube->CreateParam(5 * i, 9), m.tube));
+  }
+  const std::unique_ptr<VekOzmOperator> made[] = {
+      Own<VekOzmOperator>(VekCreateDistance(m.f, c, m.wave, m.sheet, VekAbsoluteMinDist, VekSkillUnrun)),
+      Own<VekOzmOperator>(VekCreateDistance(m.f, c, m.sheet, m.tube, VekAbsoluteMinDist, VekSkillUnrun)),
+      Own<VekOzmOperator>(VekCreateDistanceMin(m.f, c, m.wave, m.circle, VekSkillUnrun)),
+      Own<VekOzmOperator>(VekCreateSurfaceToCanonic(m.f, c, m.sheet, 1e-3, VekSkillUnrun)),
+      Own<VekOzmOperator>(VekCreateCheckCurve(m.f, c, m.wave)),
+      Own<VekOzmOperator>(VekCreateCheckSurface(m.f, c, m.sheet)),
+      Own<VekOzmOperator>(CreateConnect(m.f, c, edges[0], lines[0], 1, 1, nullptr, 0, 0, 0, edges[1], lines[1], 1, 1,
+                                        nullptr, 0, 0, 0, tool, VekSkillUnrun)),
+  };
+  tool->Release();
+  for (VekGeometry* object : std::initializer_list<VekGeometry*>{m.wave, m.sheet, lines[0]}) m.f->Remove(object);
+  const int objects = m.f->GetNumberOfObjects();
+  for (const auto& op : made) {
+    EXPECT_THROW(op->Run(), VekOzmInputError::ThrowSmartPtr) << op->GetOperatorId()->ConvertToChar();
+    EXPECT_EQ(m.f->GetNumberOfObjects(), objects);
+  }
+}
+
 // Makers that test no input give operators that find nothing, or that raise an error.
 TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
   Model m;
@@ -569,6 +607,9 @@ TEST(CallersInputs, NothingStaysAfterAnError) {
   VekSoftwareConfiguration* const c = m.newest;
   VekPCurve* const line = m.f->CreatePLine(m.tube->CreateParam(1, 1), m.tube->CreateParam(5, 9), m.tube);
   const VekCrvLimits part = line->GetLimits(), far(0, 1e9, line->GetParamReference());
+  VekPlane* const plane = m.f->CreatePlane(VekMathPlane());
+  const VekPCurve* const ring = m.f->CreatePCircle(5, plane->CreateParam(0, 0), 0, Vek2PI, plane);
+  const VekCrvParam turns[] = {ring->CreateParam(0), ring->CreateParam(1e12)};
   VekMathSetOfPointsND points(3);
   for (const double x : {0., 10., 20., std::nan("")}) {
     const double place[] = {x, x * x, 0};
@@ -578,6 +619,7 @@ TEST(CallersInputs, NothingStaysAfterAnError) {
       [&] { Own(VekCreateOffsetPCurve(m.f, c, line, far, m.tube, VekSkillUnrun))->Run(); },
       [&] { Own(CreatePCurvesOffset(m.f, c, nullptr, line, nullptr, part, part, 0, 1e9))->Run(); },
       [&] { Own(CreateProfileRecognizer(m.f, c, &points))->Run(); },
+      [&] { Own(VekCreateOrientationLoop(m.f, c, 1, &ring, turns, turns + 1))->Run(); },  // round and round
   };
   const int objects = m.f->GetNumberOfObjects(0, 1);
   for (const auto& call : calls) {

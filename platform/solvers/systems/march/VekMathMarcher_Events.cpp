@@ -112,7 +112,13 @@ void VekMathMarcher::FindStart(const VekMathArc& arc, Event& end) {
   if (steps_ < 2) return;
   Event found;
   if (!MeetsPoint(arc, solvedStart_, found.at, found.t)) return;
-  if (VekMathDot(n_, found.t, startTangent_) < kSameDirection) return;
+  if (VekMathDot(n_, found.t, startTangent_) < kSameDirection) {
+    // From a corner the march may have left in another direction than that of the tangent there.
+    double way[kRoom];
+    for (int k = 0; k < n_; ++k) way[k] = track_[1][k] - track_[0][k];
+    const double least = kSameDirection * std::sqrt(VekMathDot(n_, way, way));
+    if (VekMathDot(n_, way, startTangent_) >= least || VekMathDot(n_, found.t, way) < least) return;
+  }
   const bool isEndPoint = startIsEndPoint_ >= 0;
   found.code = isEndPoint ? VekMathStopByEndPoints : VekMathStopByStartingPoint;
   found.rank = isEndPoint ? kEndPoint : kStart;
