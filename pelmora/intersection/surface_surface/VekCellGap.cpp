@@ -110,17 +110,42 @@ bool VekCellGap::Invert(Side& side) {
   return true;
 }
 
-// Adds the height of one part, or takes it away. With t the place and d the parameters, its derivatives by t follow
-// from those by d, for the height z(t(d)) is known: z'' (t_i, t_j) = z_ij - z' t_ij, and so on.
+// Adds the height of one part, or takes it away.
 bool VekCellGap::Fill(Side& side, const VekSurfaceBend& exact, double sign) {
-  const VekSurfaceCell& cell = *side.cell;
-  VekRange(&T)[2][2] = side.along;
-  VekRange(&V)[2][2] = side.inverse;
+  const VekRange(&T)[2][2] = side.along;
   double(&L)[2][2] = side.linear;
   const double determinant = T[0][0].m * T[1][1].m - T[0][1].m * T[1][0].m;
   L[0][0] = T[1][1].m / determinant, L[1][1] = T[0][0].m / determinant;
   L[0][1] = -T[0][1].m / determinant, L[1][0] = -T[1][0].m / determinant;
+  if (exact.isFlat) return FillFlat(side, sign);
+  Height height;
+  if (!GetHeight(side, exact, height)) return false;
+  AddHeight(side, height, sign);
+  AddErrors(side, height);
+  return true;
+}
 
+// A part of a plane is its linear map.
+bool VekCellGap::FillFlat(Side& side, double sign) {
+  const VekSurfaceCell& cell = *side.cell;
+  const VekRange(&V)[2][2] = side.inverse;
+  for (int p = 0; p < 2; ++p) {
+    for (int n = 0; n < 2; ++n) side.along[p][n].r = 0;
+    std::fill_n(side.turns[p], 3, VekRange());
+  }
+  if (!Invert(side)) return false;
+  for (int p = 0; p < 2; ++p) {
+    const double slope = Dot(frame_[2], cell.first[0]).m * V[0][p].m + Dot(frame_[2], cell.first[1]).m * V[1][p].m;
+    slope_[p] += sign * slope, gap_ += sign * slope * (centre_[p] - side.foot[p]);
+  }
+  return true;
+}
+
+// With t the place and d the parameters, the derivatives of the height by t follow from those by d, for the height
+// z(t(d)) is known: z'' (t_i, t_j) = z_ij - z' t_ij, and so on.
+bool VekCellGap::GetHeight(Side& side, const VekSurfaceBend& exact, Height& height) const {
+  const VekSurfaceCell& cell = *side.cell;
+  const VekRange(&V)[2][2] = side.inverse;
   // All derivatives as they are at the centre, up to what the next ones change; those of second and third order by how
   // many are taken along v. In the plane, and above it.
   const auto widen = [&cell](VekRange* lower, const VekRange* higher, int n) {
@@ -130,18 +155,6 @@ bool VekCellGap::Fill(Side& side, const VekSurfaceBend& exact, double sign) {
       lower[i].r = std::min(lower[i].r, radius);
     }
   };
-  if (exact.isFlat) {  // a part of a plane is its linear map
-    for (int p = 0; p < 2; ++p) {
-      for (int n = 0; n < 2; ++n) T[p][n].r = 0;
-      std::fill_n(side.turns[p], 3, VekRange());
-    }
-    if (!Invert(side)) return false;
-    for (int p = 0; p < 2; ++p) {
-      const double slope = Dot(frame_[2], cell.first[0]).m * V[0][p].m + Dot(frame_[2], cell.first[1]).m * V[1][p].m;
-      slope_[p] += sign * slope, gap_ += sign * slope * (centre_[p] - side.foot[p]);
-    }
-    return true;
-  }
   VekRange firsts[3][2], seconds[3][3], thirds[3][4];
   for (int p = 0; p < 3; ++p) {
     for (int n = 0; n < 4; ++n) thirds[p][n] = Dot(frame_[p], exact.third[n]);
@@ -149,10 +162,10 @@ bool VekCellGap::Fill(Side& side, const VekSurfaceBend& exact, double sign) {
     for (int n = 0; n < 2; ++n) firsts[p][n] = Dot(frame_[p], cell.first[n]);
     widen(seconds[p], thirds[p], 3), widen(firsts[p], seconds[p], 2);
   }
-  for (int p = 0; p < 2; ++p) std::copy_n(firsts[p], 2, T[p]), std::copy_n(seconds[p], 3, side.turns[p]);
+  for (int p = 0; p < 2; ++p) std::copy_n(firsts[p], 2, side.along[p]), std::copy_n(seconds[p], 3, side.turns[p]);
   if (!Invert(side)) return false;
 
-  VekRange slopes[2], bends[3], steepers[4];
+  auto& [slopes, bends, steepers] = height;
   for (int p = 0; p < 2; ++p) slopes[p] = firsts[2][0] * V[0][p] + firsts[2][1] * V[1][p];
   for (int n = 0; n < 3; ++n) bends[n] = seconds[2][n] - (slopes[0] * seconds[0][n] + slopes[1] * seconds[1][n]);
   VekRange changes[2][2];  // of the slopes by the parameters
@@ -166,18 +179,14 @@ bool VekCellGap::Fill(Side& side, const VekSurfaceBend& exact, double sign) {
       if (n > 0) steepers[n] = steepers[n] - static_cast<double>(n) * (seconds[p][n - 1] * changes[p][1]);
     }
   }
+  return true;
+}
 
-  // How far the parameters are from the centre: by the linear map, and at most.
-  double way[2], least[2], most[2];
-  for (int p = 0; p < 2; ++p) way[p] = centre_[p] - side.foot[p];
-  for (int i = 0; i < 2; ++i) {
-    double reach = 0, error = 0;
-    for (int p = 0; p < 2; ++p) {
-      const double length = std::fabs(way[p]) + half_[p];
-      reach += std::fabs(L[i][p]) * length, error += V[i][p].r * length;
-    }
-    least[i] = std::min(cell.h[i], reach), most[i] = least[i] + 2 * error;
-  }
+// The polynomial about the centre of the rectangle.
+void VekCellGap::AddHeight(const Side& side, const Height& height, double sign) {
+  const double(&L)[2][2] = side.linear;
+  const auto& [slopes, bends, steepers] = height;
+  const double way[2] = {centre_[0] - side.foot[0], centre_[1] - side.foot[1]};
   for (int p = 0; p < 2; ++p)
     for (int q = 0; q < 2; ++q) {
       double curve = 0;
@@ -196,8 +205,22 @@ bool VekCellGap::Fill(Side& side, const VekSurfaceBend& exact, double sign) {
       slope_[p] += sign * curve * way[q], gap_ += sign * 0.5 * curve * way[p] * way[q];
     }
   for (int p = 0; p < 2; ++p) slope_[p] += sign * slopes[p].m, gap_ += sign * slopes[p].m * way[p];
+}
 
-  // What the third derivatives leave open.
+// What the third derivatives leave open.
+void VekCellGap::AddErrors(const Side& side, const Height& height) {
+  const VekRange(&V)[2][2] = side.inverse;
+  const double(&L)[2][2] = side.linear;
+  // How far the parameters are from the centre: by the linear map, and at most.
+  double least[2], most[2];
+  for (int i = 0; i < 2; ++i) {
+    double reach = 0, error = 0;
+    for (int p = 0; p < 2; ++p) {
+      const double length = std::fabs(centre_[p] - side.foot[p]) + half_[p];
+      reach += std::fabs(L[i][p]) * length, error += V[i][p].r * length;
+    }
+    least[i] = std::min(side.cell->h[i], reach), most[i] = least[i] + 2 * error;
+  }
   double widest[2][2], narrow[2][2];
   for (int i = 0; i < 2; ++i)
     for (int p = 0; p < 2; ++p) narrow[i][p] = std::fabs(L[i][p]), widest[i][p] = narrow[i][p] + V[i][p].r;
@@ -205,7 +228,7 @@ bool VekCellGap::Fill(Side& side, const VekSurfaceBend& exact, double sign) {
     for (int j = 0; j < 2; ++j) {
       double small = 0, large = 0;
       for (int k = 0; k < 2; ++k) {
-        const VekRange& third = steepers[i + j + k];
+        const VekRange& third = height.steepers[i + j + k];
         small += std::fabs(third.m) * least[k], large += (std::fabs(third.m) + third.r) * most[k];
       }
       gapError_ += (large * most[i] * most[j] - small * least[i] * least[j]) / 6;
@@ -215,7 +238,6 @@ bool VekCellGap::Fill(Side& side, const VekSurfaceBend& exact, double sign) {
           curveError_[p][q] += large * widest[i][p] * widest[j][q] - small * narrow[i][p] * narrow[j][q];
       }
     }
-  return true;
 }
 
 bool VekCellGap::IsApart(double margin) const {

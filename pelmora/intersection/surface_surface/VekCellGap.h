@@ -46,8 +46,17 @@ class VekCellGap {
     VekRange inverse[2][2];  // of the parameters by t
     double linear[2][2];     // the inverse at its centre
   };
+  // A part's height over the plane: its slopes by t, and the second and third derivatives that its bending adds, by the
+  // parameters and by how many are taken along v.
+  struct Height {
+    VekRange slopes[2], bends[3], steepers[4];
+  };
   static bool Invert(Side& side);
   bool Fill(Side& side, const VekSurfaceBend& exact, double sign);
+  bool FillFlat(Side& side, double sign);
+  bool GetHeight(Side& side, const VekSurfaceBend& exact, Height& height) const;
+  void AddHeight(const Side& side, const Height& height, double sign);
+  void AddErrors(const Side& side, const Height& height);
 
   Side sides_[2];
   double frame_[3][3];  // two directions of the plane, and its normal

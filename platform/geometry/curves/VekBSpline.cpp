@@ -343,95 +343,122 @@ void VekBSpline::Reverse() {
                      poles.begin() + static_cast<ptrdiff_t>(n - 1 - i) * width);
 }
 
+namespace {
+
+// Gives a spline the value and the first derivatives, up to `order`, that another one has at an end. Each of them fixes
+// one more control point.
+void TakeEnd(const VekBSpline& from, bool atEnd, int order, VekBSpline& to) {
+  if (order < 0) return;
+  const int p = to.degree, degree = from.degree, width = to.width;
+  std::vector<double> mine(static_cast<size_t>(order + 1) * (p + 1)),
+      theirs(static_cast<size_t>(order + 1) * (degree + 1));
+  const double t = atEnd ? to.knots.back() : to.knots.front();
+  const int span = to.FindSpan(t), oldSpan = from.FindSpan(t);
+  VekBSplineBasis(to.knots.data(), p, span, t, order, mine.data());
+  VekBSplineBasis(from.knots.data(), degree, oldSpan, t, order, theirs.data());
+  for (int k = 0; k <= order; ++k) {
+    const int mineRank = atEnd ? p - k : k;  // the point that derivative k adds
+    for (int c = 0; c < width; ++c) {
+      double rest = 0;
+      for (int j = 0; j <= degree; ++j)
+        rest += theirs[k * (degree + 1) + j] * from.poles[static_cast<size_t>(oldSpan - degree + j) * width + c];
+      for (int j = 0; j < k; ++j) {
+        const int rank = atEnd ? p - j : j;
+        rest -= mine[k * (p + 1) + rank] * to.poles[static_cast<size_t>(span - p + rank) * width + c];
+      }
+      to.poles[static_cast<size_t>(span - p + mineRank) * width + c] = rest / mine[k * (p + 1) + mineRank];
+    }
+  }
+}
+
+// A symmetric system with a band: row i of the matrix holds the entries (i, i) ... (i, i + band - 1).
+struct BandedSystem {
+  int size, band, width;  // width: numbers in a row of the right side
+  std::vector<double> matrix, rhs;
+  double* Row(int i) { return matrix.data() + static_cast<size_t>(i) * band; }
+  double* Right(int i) { return rhs.data() + static_cast<size_t>(i) * width; }
+};
+
+// The normal equations for the control points `first` ... `first + count - 1` of `to`, the others being given, over
+// Gauss-like even samples of each span of either spline.
+BandedSystem WriteNormalEquations(const VekBSpline& from, const VekBSpline& to, int first, int count) {
+  const int p = to.degree, width = to.width, band = p + 1;
+  std::vector<double> cells;
+  std::merge(from.knots.begin(), from.knots.end(), to.knots.begin(), to.knots.end(), std::back_inserter(cells));
+  cells.erase(std::unique(cells.begin(), cells.end()), cells.end());
+  BandedSystem system{count, band, width, std::vector<double>(static_cast<size_t>(count) * band, 0.0),
+                      std::vector<double>(static_cast<size_t>(count) * width, 0.0)};
+  std::vector<double> basis(band), target(width);
+  const int samples = std::max(p, from.degree) + 2;
+  for (size_t cell = 0; cell + 1 < cells.size(); ++cell) {
+    const double length = cells[cell + 1] - cells[cell];
+    for (int s = 0; s < samples; ++s) {
+      const double t = cells[cell] + length * (s + 0.5) / samples, weight = length / samples;
+      const int span = to.FindSpan(t);
+      VekBSplineBasis(to.knots.data(), p, span, t, 0, basis.data());
+      from.Eval(t, target.data());
+      for (int j = 0; j <= p; ++j) {
+        const int i = span - p + j;
+        if (i >= first && i < first + count) continue;
+        for (int c = 0; c < width; ++c) target[c] -= basis[j] * to.poles[static_cast<size_t>(i) * width + c];
+      }
+      for (int j = 0; j <= p; ++j) {
+        const int i = span - p + j - first;
+        if (i < 0 || i >= count) continue;
+        for (int k = j; k <= p && i + k - j < count; ++k) system.Row(i)[k - j] += weight * basis[j] * basis[k];
+        for (int c = 0; c < width; ++c) system.Right(i)[c] += weight * basis[j] * target[c];
+      }
+    }
+  }
+  return system;
+}
+
+// Cholesky's method in the band; the solution has the rows of the right side.
+void Solve(BandedSystem& system, double* solution) {
+  const int size = system.size, band = system.band, width = system.width;
+  for (int i = 0; i < size; ++i) {
+    double *row = system.Row(i), *right = system.Right(i);
+    for (int k = std::max(0, i - band + 1); k < i; ++k) {
+      const double *above = system.Row(k), *rightAbove = system.Right(k);
+      const double factor = above[i - k];
+      for (int j = i; j <= std::min(k + band - 1, size - 1); ++j) row[j - i] -= factor * above[j - k];
+      for (int c = 0; c < width; ++c) right[c] -= factor * rightAbove[c];
+    }
+    if (!(row[0] > 0)) VekGeometricObjectsInputError::Raise("The knots do not suit the curve");
+    const double pivot = std::sqrt(row[0]);
+    for (int j = 0; j < band; ++j) row[j] /= pivot;
+    for (int c = 0; c < width; ++c) right[c] /= pivot;
+  }
+  for (int i = size - 1; i >= 0; --i) {
+    const double* row = system.Row(i);
+    double* to = solution + static_cast<size_t>(i) * width;
+    for (int c = 0; c < width; ++c) {
+      double value = system.Right(i)[c];
+      for (int j = 1; j < band && i + j < size; ++j) value -= row[j] * to[static_cast<size_t>(j) * width + c];
+      to[c] = value / row[0];
+    }
+  }
+}
+
+}  // namespace
+
 VekBSpline VekBSpline::Fit(int newDegree, const std::vector<double>& newKnots, int left, int right) const {
   VekBSpline result;
   result.degree = newDegree;
   result.width = width;
   result.knots = newKnots;
-  const int n = result.GetNumberOfPoles(), p = newDegree;
-  left = std::min(left, p), right = std::min(right, p);
+  const int n = result.GetNumberOfPoles();
+  left = std::min(left, newDegree), right = std::min(right, newDegree);
   while (left + right + 2 > n)
     (left >= right ? left : right) -= 1;  // ends come first, then derivatives as far as they go
   result.poles.assign(static_cast<size_t>(n) * width, 0.0);
+  TakeEnd(*this, false, left, result);
+  TakeEnd(*this, true, right, result);
 
-  // Ends: each derivative fixes one more control point.
-  const int orders = std::max({left, right, 0});
-  std::vector<double> mine(static_cast<size_t>(orders + 1) * (p + 1)),
-      theirs(static_cast<size_t>(orders + 1) * (degree + 1));
-  for (int end = 0; end < 2; ++end) {
-    const double t = end ? newKnots.back() : newKnots.front();
-    const int order = end ? right : left, span = result.FindSpan(t), oldSpan = FindSpan(t);
-    VekBSplineBasis(newKnots.data(), p, span, t, std::max(order, 0), mine.data());
-    VekBSplineBasis(knots.data(), degree, oldSpan, t, std::max(order, 0), theirs.data());
-    for (int k = 0; k <= order; ++k) {
-      const int mineRank = end ? p - k : k;  // the point that derivative k adds
-      for (int c = 0; c < width; ++c) {
-        double rest = 0;
-        for (int j = 0; j <= degree; ++j)
-          rest += theirs[k * (degree + 1) + j] * poles[static_cast<size_t>(oldSpan - degree + j) * width + c];
-        for (int j = 0; j < k; ++j) {
-          const int rank = end ? p - j : j;
-          rest -= mine[k * (p + 1) + rank] * result.poles[static_cast<size_t>(span - p + rank) * width + c];
-        }
-        result.poles[static_cast<size_t>(span - p + mineRank) * width + c] = rest / mine[k * (p + 1) + mineRank];
-      }
-    }
-  }
-
-  // The others by least squares: banded normal equations over Gauss-like even samples of each span of either spline.
-  const int fixedLow = left + 1, unknown = n - fixedLow - right - 1;
+  // The others by least squares.
+  const int first = left + 1, unknown = n - first - right - 1;
   if (unknown <= 0) return result;
-  std::vector<double> cells;
-  std::merge(knots.begin(), knots.end(), newKnots.begin(), newKnots.end(), std::back_inserter(cells));
-  cells.erase(std::unique(cells.begin(), cells.end()), cells.end());
-  const int band = p + 1;
-  std::vector<double> matrix(static_cast<size_t>(unknown) * band, 0.0), rhs(static_cast<size_t>(unknown) * width, 0.0);
-  std::vector<double> basis(band), target(width);
-  const int samples = std::max(p, degree) + 2;
-  for (size_t cell = 0; cell + 1 < cells.size(); ++cell) {
-    const double length = cells[cell + 1] - cells[cell];
-    for (int s = 0; s < samples; ++s) {
-      const double t = cells[cell] + length * (s + 0.5) / samples, weight = length / samples;
-      const int span = result.FindSpan(t);
-      VekBSplineBasis(newKnots.data(), p, span, t, 0, basis.data());
-      Eval(t, target.data());
-      for (int j = 0; j <= p; ++j) {
-        const int i = span - p + j;
-        if (i >= fixedLow && i < fixedLow + unknown) continue;
-        for (int c = 0; c < width; ++c) target[c] -= basis[j] * result.poles[static_cast<size_t>(i) * width + c];
-      }
-      for (int j = 0; j <= p; ++j) {
-        const int i = span - p + j - fixedLow;
-        if (i < 0 || i >= unknown) continue;
-        for (int k = j; k <= p && i + k - j < unknown; ++k)
-          matrix[static_cast<size_t>(i) * band + k - j] += weight * basis[j] * basis[k];
-        for (int c = 0; c < width; ++c) rhs[static_cast<size_t>(i) * width + c] += weight * basis[j] * target[c];
-      }
-    }
-  }
-  // Cholesky in the band: row i holds the entries (i, i) ... (i, i + degree) of the upper factor.
-  for (int i = 0; i < unknown; ++i) {
-    double* row = matrix.data() + static_cast<size_t>(i) * band;
-    for (int k = std::max(0, i - p); k < i; ++k) {
-      const double* above = matrix.data() + static_cast<size_t>(k) * band;
-      const double factor = above[i - k];
-      for (int j = i; j <= std::min(k + p, unknown - 1); ++j) row[j - i] -= factor * above[j - k];
-      for (int c = 0; c < width; ++c)
-        rhs[static_cast<size_t>(i) * width + c] -= factor * rhs[static_cast<size_t>(k) * width + c];
-    }
-    if (!(row[0] > 0)) VekGeometricObjectsInputError::Raise("The knots do not suit the curve");
-    const double pivot = std::sqrt(row[0]);
-    for (int j = 0; j < band; ++j) row[j] /= pivot;
-    for (int c = 0; c < width; ++c) rhs[static_cast<size_t>(i) * width + c] /= pivot;
-  }
-  for (int i = unknown - 1; i >= 0; --i) {
-    const double* row = matrix.data() + static_cast<size_t>(i) * band;
-    double* to = result.poles.data() + static_cast<size_t>(fixedLow + i) * width;
-    for (int c = 0; c < width; ++c) {
-      double value = rhs[static_cast<size_t>(i) * width + c];
-      for (int j = 1; j < band && i + j < unknown; ++j) value -= row[j] * to[static_cast<size_t>(j) * width + c];
-      to[c] = value / row[0];
-    }
-  }
+  BandedSystem system = WriteNormalEquations(*this, result, first, unknown);
+  Solve(system, result.poles.data() + static_cast<size_t>(first) * width);
   return result;
 }

@@ -452,6 +452,20 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnBorderBifurcation(const VekMathI
 
 // --- Whether a point lies on a track
 
+// The largest angle between a chord of a track, from point i on, and its neighbours. `square`: its length, squared.
+static double GetTurn(const VekMathSetOfPointsND& track, int i, const double* chord, double square) {
+  const int n = track.GetDimension();
+  double turn = 0;
+  for (const int j : {i - 1, i + 1}) {
+    if (j < 0 || j + 1 >= track.GetNumberOfPoints()) continue;
+    double other[kRoom];
+    for (int k = 0; k < n; ++k) other[k] = track[j + 1][k] - track[j][k];
+    const double size = std::sqrt(VekMathDot(n, other, other) * square);
+    if (size > 0) turn = std::max(turn, std::acos(std::clamp(VekMathDot(n, other, chord) / size, -1.0, 1.0)));
+  }
+  return turn;
+}
+
 int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathSetOfPointsND& track, const double* x,
                                         const double* tangent) {
   constexpr double kParallel = 0.984807753012208;  // cosine of 10 degrees
@@ -514,16 +528,7 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
         if (corrector.Run(own, direction) && corrector.Run(on, direction) && EqualPoints(on, own)) near = 0;
       }
     } else {
-      // The sagitta that the turn between neighbouring chords tells.
-      double turn = 0;
-      for (const int j : {i - 1, i + 1}) {
-        if (j < 0 || j + 1 >= count) continue;
-        double other[kRoom];
-        for (int k = 0; k < n; ++k) other[k] = track[j + 1][k] - track[j][k];
-        const double size = std::sqrt(VekMathDot(n, other, other) * cc);
-        if (size > 0) turn = std::max(turn, std::acos(std::clamp(VekMathDot(n, other, chord) / size, -1.0, 1.0)));
-      }
-      allowed = epsg + length * turn / 8;
+      allowed = epsg + length * GetTurn(track, i, chord, cc) / 8;  // the sagitta that neighbouring chords tell
     }
     if (near > allowed) continue;
     if (tangent) {

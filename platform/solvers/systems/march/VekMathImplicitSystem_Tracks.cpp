@@ -41,7 +41,12 @@ class VekMathTrackBuilder {
  private:
   Branch March(const double* start, const double* direction);
   int StartCode(const double* start, std::vector<int>& constraints);
+  // The tangent at a start, along `direction` (may be null); false when there is none.
+  bool FindWay(const double* start, const double* direction, double* ahead);
+  // One branch from both ways, one of which may be empty; code and constraints are those of the start.
+  static Branch Join(Branch forward, Branch backward, int code, const std::vector<int>& constraints);
   void GoOn(std::vector<Branch>& chain);
+  void GoOnBackwards(std::vector<Branch>& chain);
   bool IsClosed(const Branch& branch) const;
   static void Reverse(Branch& branch) {
     branch.points->AutoInvert();
@@ -112,6 +117,65 @@ void VekMathTrackBuilder::GoOn(std::vector<Branch>& chain) {
   }
 }
 
+// Behind the singular point at the start of the first branch, unless the chain already came round.
+void VekMathTrackBuilder::GoOnBackwards(std::vector<Branch>& chain) {
+  const Branch &first = chain.front(), &last = chain.back();
+  const bool round = chain.size() > 1 && last.ends.code[1] == VekMathStopBySingularPoint &&
+                     s_.EqualPoints((*last.points)[last.points->GetNumberOfPoints() - 1], (*first.points)[0]);
+  if (round || first.ends.code[0] != VekMathStopBySingularPoint) return;
+  std::vector<Branch> other;
+  other.push_back(std::move(chain.front()));
+  Reverse(other.front());
+  GoOn(other);
+  std::reverse(other.begin(), other.end());
+  for (Branch& branch : other) Reverse(branch);
+  for (size_t i = 1; i < chain.size(); ++i) other.push_back(std::move(chain[i]));
+  chain = std::move(other);
+}
+
+bool VekMathTrackBuilder::FindWay(const double* start, const double* direction, double* ahead) {
+  if (s_.HasTangent(start, ahead)) {
+    if (direction && VekMathDot(n_, direction, ahead) < 0)
+      for (int k = 0; k < n_; ++k) ahead[k] = -ahead[k];
+    return true;
+  }
+  if (direction && VekMathDot(n_, direction, direction) > 0) {
+    std::copy_n(direction, n_, ahead);
+    return true;
+  }
+  std::vector<double> tangents(static_cast<size_t>((std::max(s_.MaxNumTangents(), 1) + 1) * n_));
+  int count = 0;
+  if (s_.EvalSingularTangents(start, tangents.data(), count) == VekMathNullVector)
+    failure = VekMathIllConditionnedSystem;
+  if (count == 0) return false;
+  std::copy_n(tangents.data(), n_, ahead);
+  return true;
+}
+
+VekMathTrackBuilder::Branch VekMathTrackBuilder::Join(Branch forward, Branch backward, int code,
+                                                      const std::vector<int>& constraints) {
+  const bool hasForward = forward.points->GetNumberOfPoints() >= 2;
+  const bool hasBackward = backward.points->GetNumberOfPoints() >= 2;
+  Branch joined;
+  if (hasBackward) {
+    joined = std::move(backward);
+    Reverse(joined);
+    if (hasForward) {
+      joined.points->AddSet(*forward.points, 1);
+      joined.ends.code[1] = forward.ends.code[1];
+      joined.ends.constraints[1] = forward.ends.constraints[1];
+    }
+  } else {
+    joined = std::move(forward);
+  }
+  if (!hasForward || !hasBackward) {
+    const int open = hasBackward ? 1 : 0;
+    joined.ends.code[open] = code != VekMathNotMarched ? code : VekMathStopInsideDomain;
+    joined.ends.constraints[open] = constraints;
+  }
+  return joined;
+}
+
 std::vector<VekMathTrackBuilder::Branch> VekMathTrackBuilder::Chain(const double* start, const double* direction) {
   std::vector<Branch> chain;
   double ahead[kRoom], back[kRoom], x[kRoom];
@@ -124,20 +188,7 @@ std::vector<VekMathTrackBuilder::Branch> VekMathTrackBuilder::Chain(const double
     for (int k = 0; k < n_; ++k) moved[k] = x[k] - start[k];
     if (settings_.Length(moved) > 2 * settings_.maxStep) return chain;
   }
-  if (!s_.HasTangent(x, ahead)) {
-    if (direction && VekMathDot(n_, direction, direction) > 0) {
-      std::copy_n(direction, n_, ahead);
-    } else {
-      std::vector<double> tangents(static_cast<size_t>((std::max(s_.MaxNumTangents(), 1) + 1) * n_));
-      int count = 0;
-      if (s_.EvalSingularTangents(x, tangents.data(), count) == VekMathNullVector)
-        failure = VekMathIllConditionnedSystem;
-      if (count == 0) return chain;
-      std::copy_n(tangents.data(), n_, ahead);
-    }
-  } else if (direction && VekMathDot(n_, direction, ahead) < 0) {
-    for (int k = 0; k < n_; ++k) ahead[k] = -ahead[k];
-  }
+  if (!FindWay(x, direction, ahead)) return chain;
   for (int k = 0; k < n_; ++k) back[k] = -ahead[k];
 
   Branch forward = March(start, ahead);
@@ -168,39 +219,9 @@ std::vector<VekMathTrackBuilder::Branch> VekMathTrackBuilder::Chain(const double
   if (!hasForward && !hasBackward) return chain;
   // One side alone is whole when the start itself lies where a march ends.
   if ((!hasForward || !hasBackward) && code == VekMathNotMarched && !settings_.keepGoodHalf) return chain;
-  Branch joined;
-  if (hasBackward) {
-    joined = std::move(backward);
-    Reverse(joined);
-    if (hasForward) {
-      joined.points->AddSet(*forward.points, 1);
-      joined.ends.code[1] = forward.ends.code[1];
-      joined.ends.constraints[1] = forward.ends.constraints[1];
-    }
-  } else {
-    joined = std::move(forward);
-  }
-  if (!hasForward || !hasBackward) {
-    const int open = hasBackward ? 1 : 0;
-    joined.ends.code[open] = code != VekMathNotMarched ? code : VekMathStopInsideDomain;
-    joined.ends.constraints[open] = constraints;
-  }
-  chain.push_back(std::move(joined));
+  chain.push_back(Join(std::move(forward), std::move(backward), code, constraints));
   if (hasForward) GoOn(chain);
-  // The other way, unless the chain already came round.
-  const Branch &first = chain.front(), &last = chain.back();
-  const bool round = chain.size() > 1 && last.ends.code[1] == VekMathStopBySingularPoint &&
-                     s_.EqualPoints((*last.points)[last.points->GetNumberOfPoints() - 1], (*first.points)[0]);
-  if (!round && hasBackward && first.ends.code[0] == VekMathStopBySingularPoint) {
-    std::vector<Branch> other;
-    other.push_back(std::move(chain.front()));
-    Reverse(other.front());
-    GoOn(other);
-    std::reverse(other.begin(), other.end());
-    for (Branch& branch : other) Reverse(branch);
-    for (size_t i = 1; i < chain.size(); ++i) other.push_back(std::move(chain[i]));
-    chain = std::move(other);
-  }
+  if (hasBackward) GoOnBackwards(chain);
   return chain;
 }
 

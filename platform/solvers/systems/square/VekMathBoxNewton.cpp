@@ -78,6 +78,30 @@ class Iteration {
     return largest;
   }
 
+  // Looks for a point with a smaller residual than `now`: by the Newton step, whole or shortened, then by damped ones.
+  // `step` becomes the one taken. False when none helps.
+  bool Advance(const Point& now, double merit, bool mayBeMultiple, double length, double* step, Point& next) {
+    // A multiple root halves the distance at each step: a double step then lands on it.
+    if (mayBeMultiple) {
+      Move(now, step, 2, next);
+      Evaluate(next);
+      if (Merit(next, now) < 0.01 * merit) return true;
+    }
+    for (double factor = 1; factor > 1e-3; factor *= factor > 0.5 ? 0.5 : 0.25) {
+      Move(now, step, factor, next);
+      Evaluate(next);
+      if (Merit(next, now) < (1 - 0.1 * factor) * merit) return true;
+      if (now.null && length < 1e-9) break;  // rounding decides: no damping helps
+    }
+    for (double damping = 1e-4; !now.null && damping < 1e4; damping *= 100) {
+      Step(now, damping, step);
+      Move(now, step, 1, next);
+      Evaluate(next);
+      if (Merit(next, now) < 0.999 * merit) return true;
+    }
+    return false;
+  }
+
   double Width(int k) const { return high_[k] > low_[k] ? high_[k] - low_[k] : 1.0; }
 
   int evaluations = 0;
@@ -168,8 +192,8 @@ void VekMathBoxNewton::Run(VekMathSquareProblem& problem, const double* low, con
                            int maxIterations) {
   const int n = problem.n;
   Iteration iteration(problem, low, high);
-  Point points[3];
-  Point *now = &points[0], *next = &points[1], *trial = &points[2];
+  Point points[2];
+  Point *now = &points[0], *next = &points[1];
   for (int k = 0; k < n; ++k) now->x[k] = std::clamp(x[k], low[k], high[k]);
   iteration.Evaluate(*now);
   const double startNorm = now->norm;
@@ -193,32 +217,9 @@ void VekMathBoxNewton::Run(VekMathSquareProblem& problem, const double* low, con
       break;
     }
     const double merit = iteration.Merit(*now, *now);
-    bool moved = false;
-    // A multiple root halves the distance at each step: a double step then lands on it.
-    if (lengthBefore > 0 && length > 0.4 * lengthBefore && length < 0.6 * lengthBefore &&
-        VekMathDot(n, step, before) > 0) {
-      iteration.Move(*now, step, 2, *next);
-      iteration.Evaluate(*next);
-      moved = iteration.Merit(*next, *now) < 0.01 * merit;
-    }
-    for (double factor = 1; !moved && factor > 1e-3; factor *= factor > 0.5 ? 0.5 : 0.25) {
-      iteration.Move(*now, step, factor, *next);
-      iteration.Evaluate(*next);
-      moved = iteration.Merit(*next, *now) < (1 - 0.1 * factor) * merit;
-      if (!moved && now->null && length < 1e-9) break;  // rounding decides: no damping helps
-    }
-    for (double damping = 1e-4; !moved && !now->null && damping < 1e4; damping *= 100) {
-      double damped[kRoom];
-      iteration.Step(*now, damping, damped);
-      iteration.Move(*now, damped, 1, *trial);
-      iteration.Evaluate(*trial);
-      if (iteration.Merit(*trial, *now) < 0.999 * merit) {
-        std::swap(trial, next);
-        std::copy_n(damped, n, step);
-        moved = true;
-      }
-    }
-    if (!moved) {
+    const bool mayBeMultiple = lengthBefore > 0 && length > 0.4 * lengthBefore && length < 0.6 * lengthBefore &&
+                               VekMathDot(n, step, before) > 0;
+    if (!iteration.Advance(*now, merit, mayBeMultiple, length, step, *next)) {
       settled = true;
       break;
     }

@@ -307,6 +307,55 @@ VekEngineX::Sample VekEngineX::Evaluate(double x) {
   return sample;
 }
 
+namespace {
+
+// What is known of a function on a sampling cell.
+struct CellSamples {
+  int n;                                 // values at the Lobatto points
+  double values[9], slopes[5];           // slopes by the cell; only with `hasSlopes`
+  double quarters[2], quarterSlopes[2];  // fresh ones, to check the interpolation
+  double least = HUGE_VAL, most = -HUGE_VAL;
+  bool hasSlopes;
+};
+
+// A polynomial through the values, and how far it is from the fresh ones.
+struct Interpolation {
+  double b[10];
+  double misfit = HUGE_VAL, slopeMisfit = 0.0;
+  bool isGood = false, isNoise = false, isFlat = false;
+};
+
+// `size`: the largest value met so far; `stalled`: how often halving did not reduce the misfit.
+Interpolation Interpolate(const CellSamples& cell, bool extrema, const VekEngineX::Accuracy& accuracy, double size,
+                          int stalled) {
+  Interpolation fit;
+  const int degree = cell.hasSlopes ? 9 : 8;
+  VekBernstein::Interpolate(cell.values, cell.hasSlopes ? cell.slopes : nullptr, cell.n, fit.b);
+  double v[2], d[2];
+  VekBernstein::EvalQuarters(fit.b, degree, v, d);
+  const double misfit = std::max(std::fabs(v[0] - cell.quarters[0]), std::fabs(v[1] - cell.quarters[1]));
+  if (misfit < HUGE_VAL) fit.misfit = misfit;
+  if (cell.hasSlopes)
+    fit.slopeMisfit = std::max(std::fabs(d[0] - cell.quarterSlopes[0]), std::fabs(d[1] - cell.quarterSlopes[1]));
+  const double range = cell.most - cell.least, rounding = 1e-13 * size;
+  fit.isGood = fit.misfit <= std::max({kGoodFit * range, rounding, extrema ? 0.0 : 0.1 * accuracy.Zero(size)});
+  if (extrema) {
+    if (!cell.hasSlopes) fit.slopeMisfit = 30.0 * fit.misfit;
+    fit.isGood = fit.isGood && fit.slopeMisfit <= std::max(1e-3 * range, 100.0 * rounding);
+  } else if (!fit.isGood && fit.misfit <= kFairFit * range) {
+    const double low = *std::min_element(fit.b, fit.b + degree + 1),
+                 high = *std::max_element(fit.b, fit.b + degree + 1);
+    fit.isGood = low > kFarFactor * fit.misfit || high < -kFarFactor * fit.misfit;
+  }
+  fit.isNoise = fit.misfit <= kNoiseLike * size && stalled >= (fit.misfit <= 1e-3 * range ? 2 : 5);
+  // Where the function is constant within the tolerance, halving would only follow its noise.
+  fit.isFlat = extrema && range + fit.misfit <= accuracy.Spread(size);
+  fit.isGood = fit.isGood || fit.isNoise || fit.isFlat;
+  return fit;
+}
+
+}  // namespace
+
 // One cell, from its ends and middle. `halvings` counts how deep it lies; the upper half of the word, how often halving
 // did not reduce the misfit.
 void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample& last, int halvings) {
@@ -329,54 +378,39 @@ void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample
     const int quarter = hermite ? 2 : 3;
     samples[0] = step.first, samples[n + 1] = step.last, samples[(n + 1) / 2] = step.middle;
     samples[quarter] = Evaluate(a + 0.25 * length), samples[n + 1 - quarter] = Evaluate(a + 0.75 * length);
-    double values[9], slopes[5];
+    CellSamples cell;
+    cell.n = n, cell.hasSlopes = hermite;
     bool defined = true, anyDefined = false;
-    double least = HUGE_VAL, most = -HUGE_VAL;
     for (int i = 0, at = 0; i < n; ++i, ++at) {
       if (at == quarter || at == n + 1 - quarter) ++at;
       if (i > 0 && i < n - 1 && 2 * i != n - 1) samples[at] = Evaluate(a + length * VekBernstein::LobattoPoint(n, i));
-      values[i] = samples[at].value;
-      if (hermite) slopes[i] = samples[at].slope * length;
-      defined = defined && values[i] == values[i];
-      anyDefined = anyDefined || values[i] == values[i];
-      least = std::min(least, values[i]), most = std::max(most, values[i]);
+      const double value = cell.values[i] = samples[at].value;
+      if (hermite) cell.slopes[i] = samples[at].slope * length;
+      defined = defined && value == value;
+      anyDefined = anyDefined || value == value;
+      cell.least = std::min(cell.least, value), cell.most = std::max(cell.most, value);
     }
 
-    double misfit = HUGE_VAL;
-    bool accepted = false, isNoise = false, isFlat = false;
-    double b[10], slopeMisfit = 0.0;
-    const int degree = hermite ? 9 : 8;
+    Interpolation fit;
     if (defined) {
-      VekBernstein::Interpolate(values, hermite ? slopes : nullptr, n, b);
-      const Sample &q1 = samples[quarter], &q3 = samples[n + 1 - quarter];
-      double v[2], d[2];
-      VekBernstein::EvalQuarters(b, degree, v, d);
-      misfit = std::max(std::fabs(v[0] - q1.value), std::fabs(v[1] - q3.value));
-      if (!(misfit < HUGE_VAL)) misfit = HUGE_VAL;
-      if (hermite) slopeMisfit = std::max(std::fabs(d[0] - q1.slope * length), std::fabs(d[1] - q3.slope * length));
-      const double range = most - least, rounding = 1e-13 * size_;
-      accepted = misfit <= std::max({kGoodFit * range, rounding, extrema_ ? 0.0 : 0.1 * accuracy_.Zero(size_)});
-      if (extrema_) {
-        if (!hermite) slopeMisfit = 30.0 * misfit;
-        accepted = accepted && slopeMisfit <= std::max(1e-3 * range, 100.0 * rounding);
-      } else if (!accepted && misfit <= kFairFit * range) {
-        const double low = *std::min_element(b, b + degree + 1), high = *std::max_element(b, b + degree + 1);
-        accepted = low > kFarFactor * misfit || high < -kFarFactor * misfit;
+      const Sample quarters[] = {samples[quarter], samples[n + 1 - quarter]};
+      for (const int i : {0, 1}) {
+        cell.quarters[i] = quarters[i].value;
+        if (hermite) cell.quarterSlopes[i] = quarters[i].slope * length;
       }
-      isNoise = misfit <= kNoiseLike * size_ && step.stalled >= (misfit <= 1e-3 * range ? 2 : 5);
-      // Where the function is constant within the tolerance, halving would only follow its noise.
-      isFlat = extrema_ && range + misfit <= accuracy_.Spread(size_);
-      accepted = accepted || isNoise || isFlat;
+      fit = Interpolate(cell, extrema_, accuracy_, size_, step.stalled);
     }
-    if (accepted) {
-      double error = kErrorFactor * misfit + 1e-15 * size_;
-      int n = degree;
+    if (fit.isGood) {
+      double* const b = fit.b;
+      double error = kErrorFactor * fit.misfit + 1e-15 * size_;
+      int n = hermite ? 9 : 8;
       if (extrema_) {
         VekBernstein::Derivative(b, n--, b);
-        error = kErrorFactor * slopeMisfit + 1e-14 * size_;
+        error = kErrorFactor * fit.slopeMisfit + 1e-14 * size_;
       }
-      const double slopeError = hermite && !extrema_ ? kErrorFactor * slopeMisfit + 1e-14 * size_ : kSlopeError * error;
-      const bool isSure = misfit <= 4e-15 * size_ || isNoise || isFlat || step.depth >= kMaxHalvings;
+      const double slopeError =
+          hermite && !extrema_ ? kErrorFactor * fit.slopeMisfit + 1e-14 * size_ : kSlopeError * error;
+      const bool isSure = fit.misfit <= 4e-15 * size_ || fit.isNoise || fit.isFlat || step.depth >= kMaxHalvings;
       const bool isClear = !isSure && AddClear(b, n, a, step.last.x, error, slopeError, nullptr);
       if (isClear || isSure || !IsAmbiguous(b, n, error, slopeError, hermite && !extrema_ ? 0 : 3)) {
         if (!isClear) AddCut(b, n, a, step.last.x, error, nullptr);
@@ -391,9 +425,9 @@ void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample
       AddRough(samples, n + 2);
       continue;
     }
-    const int stalled = misfit > 0.3 * step.misfit ? step.stalled + 1 : 0;
-    steps.Add({step.middle, samples[n + 1 - quarter], step.last, step.depth + 1, stalled, misfit});
-    steps.Add({step.first, samples[quarter], step.middle, step.depth + 1, stalled, misfit});
+    const int stalled = fit.misfit > 0.3 * step.misfit ? step.stalled + 1 : 0;
+    steps.Add({step.middle, samples[n + 1 - quarter], step.last, step.depth + 1, stalled, fit.misfit});
+    steps.Add({step.first, samples[quarter], step.middle, step.depth + 1, stalled, fit.misfit});
   }
 }
 

@@ -62,6 +62,37 @@ void SolveDamped(int n, const std::vector<double>& h, const std::vector<double>&
   }
 }
 
+// The gradient by differences, central where the bounds leave room. `value`: that of the function at the place.
+void EstimateGradient(const VekMathFunctionRN& f, const double* at, double value, const std::vector<double>& unit,
+                      const std::vector<double>& low, const std::vector<double>& high, std::vector<double>& gradient) {
+  const int n = static_cast<int>(unit.size());
+  std::vector<double> moved(at, at + n);
+  for (int i = 0; i < n; ++i) {
+    const double step = 1e-6 * unit[i], up = std::min(at[i] + step, high[i]), down = std::max(at[i] - step, low[i]);
+    moved[i] = up;
+    const double above = up == at[i] ? value : f.Eval(moved.data());
+    moved[i] = down;
+    const double below = down == at[i] ? value : f.Eval(moved.data());
+    moved[i] = at[i];
+    gradient[i] = up > down ? (above - below) / (up - down) : 0.0;
+  }
+}
+
+// Learns the Hessian from a step `p`: it must reproduce the change of the gradient along it, and stay positive.
+void LearnHessian(const std::vector<double>& p, const std::vector<double>& g, const std::vector<double>& nextG,
+                  std::vector<double>& h) {
+  const int n = static_cast<int>(p.size());
+  double sy = 0.0, shs = 0.0;
+  std::vector<double> hs(n, 0.0);
+  for (int i = 0; i < n; ++i) {
+    for (int j = 0; j < n; ++j) hs[i] += h[i * n + j] * p[j];
+    sy += p[i] * (nextG[i] - g[i]), shs += p[i] * hs[i];
+  }
+  if (sy > 1e-10 * shs && shs > 0.0)
+    for (int i = 0; i < n; ++i)
+      for (int j = 0; j < n; ++j) h[i * n + j] += (nextG[i] - g[i]) * (nextG[j] - g[j]) / sy - hs[i] * hs[j] / shs;
+}
+
 }  // namespace
 
 VekMathDiagnostic VekMinimizerRN::Descend(const VekMathFunctionRN& f, const VekMathIntervalND& box, double* x,
@@ -81,16 +112,7 @@ VekMathDiagnostic VekMinimizerRN::Descend(const VekMathFunctionRN& f, const VekM
       f.Eval(at, newton ? VekEvalUpToSecond : VekEvalUpToFirst, &v, gradient.data(), newton ? hessian.data() : nullptr);
     } else {
       v = f.Eval(at);
-      std::vector<double> moved(at, at + n);
-      for (int i = 0; i < n; ++i) {  // central where there is room
-        const double step = 1e-6 * unit[i], up = std::min(at[i] + step, high[i]), down = std::max(at[i] - step, low[i]);
-        moved[i] = up;
-        const double above = up == at[i] ? v : f.Eval(moved.data());
-        moved[i] = down;
-        const double below = down == at[i] ? v : f.Eval(moved.data());
-        moved[i] = at[i];
-        gradient[i] = up > down ? (above - below) / (up - down) : 0.0;
-      }
+      EstimateGradient(f, at, v, unit, low, high, gradient);
     }
     bool isDefined = VekMathUnits::IsDefined(v, valueUnit);
     for (int i = 0; i < n; ++i) {
@@ -137,20 +159,10 @@ VekMathDiagnostic VekMinimizerRN::Descend(const VekMathFunctionRN& f, const VekM
       continue;
     }
     damping = damping > 1e-12 ? 0.2 * damping : 0.0;
-    if (newton) {
+    if (newton)
       h = nextH;
-    } else {
-      // The learnt Hessian: it must reproduce the change of the gradient along the step, and stay positive.
-      double sy = 0.0, shs = 0.0;
-      std::vector<double> hs(n, 0.0);
-      for (int i = 0; i < n; ++i) {
-        for (int j = 0; j < n; ++j) hs[i] += h[i * n + j] * p[j];
-        sy += p[i] * (nextG[i] - g[i]), shs += p[i] * hs[i];
-      }
-      if (sy > 1e-10 * shs && shs > 0.0)
-        for (int i = 0; i < n; ++i)
-          for (int j = 0; j < n; ++j) h[i * n + j] += (nextG[i] - g[i]) * (nextG[j] - g[j]) / sy - hs[i] * hs[j] / shs;
-    }
+    else
+      LearnHessian(p, g, nextG, h);
     std::copy(next.begin(), next.end(), x);
     g = nextG, value = nextValue;
   }
