@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "VekMathBox.h"
@@ -18,6 +19,12 @@ class VekCurvePieces {
   struct Hull {
     double middle[3], half[3];
     double GetSize() const { return half[0] + half[1] + half[2]; }
+    void Cut(int coordinate, double low, double high) {  // to what lies between them
+      double &m = middle[coordinate], &h = half[coordinate];
+      if (!(low > m - h || high < m + h)) return;
+      low = std::max(low, m - h), high = std::min(high, m + h);
+      m = 0.5 * (low + high), h = std::max(0.0, std::max(high - m, m - low));
+    }
   };
   struct Block {
     VekMathBox box;  // empty: not known, as nothing is gained by it

@@ -31,6 +31,7 @@ class VekSurfacePieces {
   // rest.
   struct Cell {
     double low[2], high[2], middle[2], half[2];
+    double box[3][2];  // where the surface is; the expansion may reach farther
     VekMathPoint c;
     VekMathVector a, b, e, f, g, cubic[4];  // sss, sst, stt, ttt
     double aa, ab, bb, twists[4];           // products of the above: what S^2 / 2 has of the third order by itself

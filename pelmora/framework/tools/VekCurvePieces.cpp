@@ -102,6 +102,7 @@ int VekCurvePieces::AddCell(int arc, double low, double high, bool isFirst, bool
   for (int c = 0; c < 3; ++c) {
     cell.hull.middle[c] = cell.c[c] + 0.5 * cell.b[c];  // of a square from 0 to 1
     cell.hull.half[c] = std::fabs(cell.a[c]) + 0.5 * std::fabs(cell.b[c]) + std::fabs(cell.d[c]) + cell.rest;
+    cell.hull.Cut(c, over[c].GetMin(), over[c].GetMax());
   }
   cells_.push_back(cell);
   return static_cast<int>(cells_.size()) - 1;

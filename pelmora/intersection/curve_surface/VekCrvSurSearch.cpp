@@ -146,6 +146,10 @@ const VekCrvSurSearch::Hull& VekCrvSurSearch::GetHullOfSurface(int index) {
     axis[c] = 1;
     const Extent extent = GetExtentOfSurface(index, axis);
     hull.middle[c] = extent.middle, hull.half[c] = extent.reach;
+    if (index >= 0) {
+      const double* const box = surfacePieces_->GetCell(index).box[c];
+      hull.Cut(c, box[0], box[1]);
+    }
   }
   return hull;
 }
@@ -236,7 +240,7 @@ void VekCrvSurSearch::Treat(const Pair& pair) {
   if (AreApart(pair)) return;
   const double sizes[2] = {GetHullOfCurve(pair.curve).GetSize(), GetHullOfSurface(pair.surface).GetSize()};
   if (pair.curve < 0 || pair.surface < 0)
-    return Halve(pair, pair.surface >= 0 || (pair.curve < 0 && sizes[0] > sizes[1]));
+    return Halve(pair, pair.surface >= 0 || sizes[0] > sizes[1]);  // a whole circle would meet too many patches
 
   const VekCurvePieces::Cell on1 = curvePieces_.GetCell(pair.curve);
   const VekSurfacePieces::Cell& on2 = surfacePieces_->GetCell(pair.surface);

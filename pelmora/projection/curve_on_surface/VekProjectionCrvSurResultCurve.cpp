@@ -286,15 +286,7 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
     VekTemporary<VekPCurve> line(
         pair_->factory->CreatePLine(surface->CreateParam(a[0], a[1]), surface->CreateParam(b[0], b[1]), surface));
     if (!line) return nullptr;
-    const double low = line->GetLimits().GetLowParam(), high = line->GetLimits().GetHighParam();
-    const int k = std::fabs(b[0] - a[0]) * pair_->speed[0] > std::fabs(b[1] - a[1]) * pair_->speed[1] ? 0 : 1;
-    for (int i = 0; i < n; ++i) {
-      double x[3];
-      for (int part = 0; part < kPairsOfArc && i > 0; ++part)
-        if (pair_->SolveBetween((*track_)[i - 1], (*track_)[i], part / double{kPairsOfArc}, x))
-          AddPair(x[2], std::lerp(low, high, (x[k] - a[k]) / (b[k] - a[k])));
-    }
-    EndPairs(b[2], high);
+    line_ = {line->GetLimits().GetLowParam(), line->GetLimits().GetHighParam()};
     return line.release();
   }
   if (VekPCurve* const image = CopyOwnImage()) return image;
@@ -347,8 +339,24 @@ bool VekProjectionCrvSurResultCurve::StaysWithin(double length) {
   });
 }
 
-// The pairs of an image that was interpolated: only its mapping needs them.
+void VekProjectionCrvSurResultCurve::FindPairsOfLine() {
+  const auto [low, high] = *line_;
+  const int n = track_->GetNumberOfPoints();
+  const double *a = (*track_)[0], *b = (*track_)[n - 1];
+  const int k = std::fabs(b[0] - a[0]) * pair_->speed[0] > std::fabs(b[1] - a[1]) * pair_->speed[1] ? 0 : 1;
+  for (int i = 1; i < n; ++i) {
+    double x[3];
+    for (int part = 0; part < kPairsOfArc; ++part)
+      if (pair_->SolveBetween((*track_)[i - 1], (*track_)[i], part / double{kPairsOfArc}, x))
+        AddPair(x[2], std::lerp(low, high, (x[k] - a[k]) / (b[k] - a[k])));
+  }
+  EndPairs(b[2], high);
+  line_.reset();
+}
+
+// The pairs of an image that was made here: only its mapping needs them.
 void VekProjectionCrvSurResultCurve::FindPairs() {
+  if (line_) FindPairsOfLine();
   if (!arcs_) return;
   const VekMathSetOfPointsND &params = arcs_->params, &points = arcs_->points;
   const int last = params.GetNumberOfPoints() - 1;

@@ -1,6 +1,9 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <utility>
+#include <vector>
 
 #include "VekProjectionTracks.h"
 
@@ -45,6 +48,7 @@ class VekProjectionCrvSurResultCurve {
   bool VisitArcs(const Visit& visit);
   bool StaysWithin(double length);
   void FindPairs();
+  void FindPairsOfLine();
   void AddPair(double onCurve, double onImage);
   void AddPairsOfArcs(const VekCrvLimits& onImage);
   bool FindOnImage(const double* x, double low, double high, double& at) const;
@@ -66,7 +70,8 @@ class VekProjectionCrvSurResultCurve {
   bool isKept_ = false;
   int orientation_ = 1;
   std::unique_ptr<Arcs> arcs_;
-  double distance_ = -1;  // not measured yet
+  std::optional<std::pair<double, double>> line_;  // the ends of a straight image whose pairs nobody has asked for yet
+  double distance_ = -1;                           // not measured yet
   double error_ = 0, meanError_ = 0;
   bool isMapped_ = false;                  // the pairs are as dense as needed
   std::vector<double> onCurve_, onImage_;  // parameters that belong together, increasing on the curve

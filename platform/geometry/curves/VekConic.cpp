@@ -56,9 +56,7 @@ void VekConic::EvalInterval(int, double low, double high, int orders, VekMathInt
   const double c[3] = {center_.GetX(), center_.GetY(), center_.GetZ()};
   const double a[3] = {first_.GetX(), first_.GetY(), first_.GetZ()},
                b[3] = {second_.GetX(), second_.GetY(), second_.GetZ()};
-  for (int o = 0; o < 6; ++o)
-    if (orders & 1 << o)
-      for (int k = 0; k < 3; ++k) images[3 * o + k] = shape_.GetImage(c[k], a[k], b[k], o, low, high);
+  shape_.GetImages(c, a, b, orders, low, high, images);
 }
 
 void VekConic::ComputeBox(int, double low, double high, VekMathBox& box) const {

@@ -135,6 +135,35 @@ VekMathInterval VekConicShape::GetImage(double c, double a, double b, int order,
   return order == 0 ? wave + c : wave;
 }
 
+void VekConicShape::GetImages(const double c[3], const double a[3], const double b[3], int orders, double low,
+                              double high, VekMathInterval* images) const {
+  constexpr double kMost = 3;  // less than half a turn: each coordinate has one extremum at most
+  if (!IsPeriodic() || !(high - low < kMost * unit_)) {
+    for (int n = 0; n < 6; ++n)
+      if (orders & 1 << n)
+        for (int k = 0; k < 3; ++k) images[3 * n + k] = GetImage(c[k], a[k], b[k], n, low, high);
+    return;
+  }
+  double rows[2][2][6];
+  Eval(low, rows[0]), Eval(high, rows[1]);
+  const double noise = 1e-15 * (1 + std::max(std::fabs(low), std::fabs(high)) / unit_);  // of the angle, too
+  for (int k = 0; k < 3; ++k) {
+    double size = std::hypot(a[k] * a_, b[k] * b_);  // of the wave and, in turn, of its derivatives
+    const auto eval = [&](int end, int n) { return a[k] * rows[end][0][n] + b[k] * rows[end][1][n]; };
+    for (int n = 0; n < 6; ++n, size /= unit_) {
+      if (!(orders & 1 << n)) continue;
+      const double from = eval(0, n), to = eval(1, n);
+      // Two derivatives on, a wave is its own opposite.
+      const double rise = n < 5 ? eval(0, n + 1) : -eval(0, n - 1), end = n < 5 ? eval(1, n + 1) : -eval(1, n - 1);
+      double least = std::min(from, to), most = std::max(from, to);
+      if (rise > 0 && end < 0) most = size;
+      if (rise < 0 && end > 0) least = -size;
+      const VekMathInterval wave(least - noise * size, most + noise * size);
+      images[3 * n + k] = n == 0 ? wave + c[k] : wave;
+    }
+  }
+}
+
 std::unique_ptr<VekMathFunctionX> VekConicShape::CreateFunction(double c, double a, double b,
                                                                 const VekTolerance& tolerance) const {
   if (kind_ == kParabola) {

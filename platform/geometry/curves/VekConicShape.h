@@ -30,6 +30,9 @@ class VekConicShape {
   double Project(double first, double second) const;
   // Range of c + a * first + b * second, derived `order` times, over [low, high] in t.
   VekMathInterval GetImage(double c, double a, double b, int order, double low, double high) const;
+  // The same for three coordinates and all wanted orders at once: coordinate k of order n at images[3 * n + k].
+  void GetImages(const double c[3], const double a[3], const double b[3], int orders, double low, double high,
+                 VekMathInterval* images) const;
   // c + a * first + b * second as a function of t.
   std::unique_ptr<VekMathFunctionX> CreateFunction(double c, double a, double b, const VekTolerance& tolerance) const;
   // Limits for a curve of this shape: closed ones begin on the turn on which the maximal limits do.

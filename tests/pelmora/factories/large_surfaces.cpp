@@ -80,6 +80,7 @@ TEST(LargeSurfaces, CostWhatTheirAnswersCost) {
   const VekPoint* const point = f->CreateCartesianPoint(above);
   VekLine* const line = f->CreateLine(VekMathPoint(1, 2, -9), VekMathPoint(4, 3, 12));
   VekCurve* const arc = f->CreateCircle(12, VekMathPlane(VekMathPoint(0, 0, 9), x, y), 0, 1);
+  VekCurve* const hoop = f->CreateCircle(25, VekMathPlane(VekMathPoint(1, 2, 3), x, z));
   VekPlane* const plane = f->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0.2, 1, 0), z));
   plane->SetLimits(VekSurLimits(-900, -50, 900, 50, plane->GetParamReference()));
   VekCylinder* const boss = f->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, z), 6, -10, 15, 0, Vek2PI);
@@ -111,6 +112,12 @@ TEST(LargeSurfaces, CostWhatTheirAnswersCost) {
        [&] {
          const std::unique_ptr<VekIntersectionCrvSur> op(
              VekCreateIntersection(f, m.newest, line, sheet, VekSkillRunNow));
+         return op->GetNumberOfPoints();
+       }},
+      {"a circle goes through", 2, 300,
+       [&] {
+         const std::unique_ptr<VekIntersectionCrvSur> op(
+             VekCreateIntersection(f, m.newest, hoop, sheet, VekSkillRunNow));
          return op->GetNumberOfPoints();
        }},
       {"a plane cuts across", 1, 1200,  // a third of them by the march

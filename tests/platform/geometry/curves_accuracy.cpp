@@ -16,6 +16,7 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
@@ -159,6 +160,34 @@ TEST(ConicAccuracy, IsThatOfTheClosedForm) {
                     2e-15 * (1 + std::fabs(param.GetParam())))
             << test.curve->IsA() << " " << i;
     }
+  VekCloseOzmContainer(factory);
+}
+
+// Searches stand on the enclosures of arcs: nothing of an arc lies outside, and nothing is given away.
+TEST(ConicAccuracy, EnclosuresEndWhereTheArcDoes) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  const VekMathPlane plane(VekMathPoint(4, -7, 1), VekMathVector(0.6, 0, 0.8), VekMathVector(0, 1, 0));
+  for (const VekCurve* const curve : {static_cast<VekCurve*>(factory->CreateCircle(3, plane)),
+                                      static_cast<VekCurve*>(factory->CreateEllipse(3, 1.7, plane, 0, 6))})
+    for (const double from : {0.0, 0.7, 5.5, -8.0})
+      for (const double width : {0.01, 2.0, 6.0, 9.5, 25.0}) {
+        VekMathInterval images[18];
+        curve->EvalInterval(1, from, from + width, 63, images);
+        constexpr int kSteps = 1000;
+        double low[18], high[18], rows[18];
+        std::fill(low, low + 18, HUGE_VAL), std::fill(high, high + 18, -HUGE_VAL);
+        for (int i = 0; i <= kSteps; ++i) {
+          curve->EvalLocal(1, from + i * width / kSteps, 63, rows);
+          for (int k = 0; k < 18; ++k) low[k] = std::min(low[k], rows[k]), high[k] = std::max(high[k], rows[k]);
+        }
+        const double rounding = 1e-14, missed = rounding + 3 * width * width / (kSteps * kSteps);  // between steps
+        for (int k = 0; k < 18; ++k) {
+          EXPECT_LE(images[k].GetMin(), low[k] + rounding) << k << " from " << from << " over " << width;
+          EXPECT_GE(images[k].GetMax(), high[k] - rounding) << k << " from " << from << " over " << width;
+          EXPECT_GE(images[k].GetMin(), low[k] - missed) << k << " from " << from << " over " << width;
+          EXPECT_LE(images[k].GetMax(), high[k] + missed) << k << " from " << from << " over " << width;
+        }
+      }
   VekCloseOzmContainer(factory);
 }
 
