@@ -40,6 +40,7 @@ class VekTolerance;
 // VekGeoOpeInputError in VekCreateProjection; elsewhere it is a null fault and gives null. The forms without
 // configuration run the oldest rules.
 
+// Along a direction, places on both sides of the input are found. Null limits stand for the current ones.
 PELMORA_EXPORT VekProjectionPtCrv* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,
                                                        const VekCurve*, const VekMathDirection*, VekSkillValue);
 PELMORA_EXPORT VekProjectionPtCrv* CreateProjection(VekGeoFactory*, const VekPoint*, const VekCurve*,
