@@ -146,12 +146,62 @@ const VekRawCollint* VekNurbsQuality::GetINumOfDegeneratedArcsOrPatchs(int direc
   return analysis ? &analysis->GetINumOfDegeneratedArcsOrPatchs() : nullptr;
 }
 
+namespace {
+
+// The arcs (from 0) found too short, in order; empty when nothing would be left without them.
+std::vector<int> GetShortArcs(const VekFrFBezierCrvAnalysis& found, const VekKnotVector& knots) {
+  const VekRawCollint& arcs = found.GetINumOfDegeneratedArcsOrPatchs();
+  std::vector<int> list(arcs.begin(), arcs.end());
+  std::sort(list.begin(), list.end());
+  list.erase(std::unique(list.begin(), list.end()), list.end());
+  if (static_cast<int>(list.size()) >= knots.GetNumberOfArcs()) list.clear();
+  return list;
+}
+
+// Mends the null tangents found, but for those that go with the removed arcs. Returns 0 nothing done, 1 a part, 2 all.
+int MendNullTangents(VekBSpline& rows, const VekFrFBezierCrvAnalysis& found, const std::vector<int>& removed, int size,
+                     double reach) {
+  const VekRawCollint& tangents = found.GetINumOfArcsOrPatchsWithNullTangents();
+  std::vector<int> ends(tangents.begin(), tangents.end());
+  const auto gone = std::erase_if(
+      ends, [&](int end) { return std::find(removed.begin(), removed.end(), std::abs(end) - 1) != removed.end(); });
+  return gone && ends.empty() ? 2 : VekMendNullTangents(rows, ends, size, reach);
+}
+
+std::unique_ptr<VekFrFNurbsMultiForm> MakeCurve(const VekNurbsData& data, int dimension,
+                                                VekSoftwareConfiguration* configuration,
+                                                const VekTolerance& tolerance) {
+  VekMathSetOfPoints points(data.GetNumberOfControlPoints());
+  for (int i = 0; i < points.GetSize(); ++i) {
+    const double* p = data.GetPole(i + 1);
+    points[i] = VekMathPoint(p[0], p[1], p[2]);
+  }
+  return std::make_unique<VekFrFNurbsMultiForm>(configuration, points, data.IsRational(), data.GetKnots(), dimension, 1,
+                                                data.GetWeights(), tolerance);
+}
+
+// The cusps found, as pairs of parameters, but for those inside removed arcs, which went with them.
+std::vector<double> GetCusps(const VekFrFBezierCrvAnalysis& found, const VekKnotVector& knots,
+                             const std::vector<int>& removed) {
+  std::vector<double> zones;
+  const VekRawColldouble& cusps = found.GetILParamInnerCusp();
+  for (int i = 1; i < cusps.Size(); i += 2) {
+    int arc;
+    double local;
+    knots.SearchArcFromParameter((cusps[i] + cusps[i + 1]) / 2, arc, local);
+    if (std::find(removed.begin(), removed.end(), arc - knots.GetFirstArc()) == removed.end())
+      zones.insert(zones.end(), {cusps[i], cusps[i + 1]});
+  }
+  return zones;
+}
+
+}  // namespace
+
 int VekNurbsQuality::RunCorrection() {
   if (hasCorrected_) return 1;
   hasCorrected_ = true;
   if (!analyses_[0]) return 0;  // nothing was looked for
   const VekTolerance& tolerance = GetModelTolerance();
-  const auto copy = [](const auto& list) { return std::vector(list.begin(), list.end()); };
   const auto wants = [&](int type) {
     if (std::find(toCorrect_.begin(), toCorrect_.end(), type) == toCorrect_.end()) return false;
     diagnostics_[type] = 0;
@@ -161,17 +211,12 @@ int VekNurbsQuality::RunCorrection() {
   const bool tangents = wants(VekNurbsNullTangent), cusps = wants(VekNurbsCuspInsideArc) && curve_,
              arcs = wants(VekNurbsArcTooShort);
   const auto getRemovedArcs = [&](int direction) {
-    std::vector<int> list = arcs ? copy(analyses_[direction]->GetINumOfDegeneratedArcsOrPatchs()) : std::vector<int>();
-    std::sort(list.begin(), list.end());
-    list.erase(std::unique(list.begin(), list.end()), list.end());
     const VekKnotVector* knots = curve_           ? curve_->GetKnotVector()
                                  : direction == 0 ? surface_->GetKnotVectorU()
                                                   : surface_->GetKnotVectorV();
-    if (static_cast<int>(list.size()) >= knots->GetNumberOfArcs()) list.clear();  // nothing would be left
-    return list;
+    return arcs ? GetShortArcs(*analyses_[direction], *knots) : std::vector<int>();
   };
   const auto mend = [&](VekBSpline& rows, int size, int direction) {
-    const VekFrFBezierCrvAnalysis& found = *analyses_[direction];
     bool isChanged = false;
     const auto note = [&](int type, int result) {
       diagnostics_[type] = diagnostics_[type] == 0 || result == 0 ? std::max(diagnostics_[type], result)
@@ -182,41 +227,18 @@ int VekNurbsQuality::RunCorrection() {
     const double wanted = std::min(1.001 * checks_[VekNurbsNullTangent].threshold, 2 * tolerance.Resolution()),
                  reach = std::max(tolerance.Resolution(), rows.degree * wanted);
     const std::vector<int> removed = getRemovedArcs(direction);
-    if (tangents) {
-      std::vector<int> ends = copy(found.GetINumOfArcsOrPatchsWithNullTangents());
-      const auto gone = std::erase_if(ends, [&](int end) {  // with their arc
-        return std::find(removed.begin(), removed.end(), std::abs(end) - 1) != removed.end();
-      });
-      note(VekNurbsNullTangent, gone && ends.empty() ? 2 : VekMendNullTangents(rows, ends, size, reach));
-    }
+    if (tangents) note(VekNurbsNullTangent, MendNullTangents(rows, *analyses_[direction], removed, size, reach));
     if (arcs) note(VekNurbsArcTooShort, VekRemoveArcs(rows, removed));
     return isChanged;
   };
   if (curve_) {
-    VekNurbsData data = curve_->GetData(1, 3);
+    const VekNurbsData data = curve_->GetData(1, 3);
     VekBSpline rows = data.ToSpline();
-    if (mend(rows, data.IsRational() ? 4 : 3, 0)) {
-      data = VekNurbsData::FromSpline(rows, 3, data.IsRational());
-      VekMathSetOfPoints points(data.GetNumberOfControlPoints());
-      for (int i = 0; i < points.GetSize(); ++i) {
-        const double* p = data.GetPole(i + 1);
-        points[i] = VekMathPoint(p[0], p[1], p[2]);
-      }
-      newCurve_ =
-          std::make_unique<VekFrFNurbsMultiForm>(configuration_.Get(), points, data.IsRational(), data.GetKnots(),
-                                                 curve_->GetDimension(), 1, data.GetWeights(), tolerance);
-    }
+    if (mend(rows, data.IsRational() ? 4 : 3, 0))
+      newCurve_ = MakeCurve(VekNurbsData::FromSpline(rows, 3, data.IsRational()), curve_->GetDimension(),
+                            configuration_.Get(), tolerance);
     if (cusps) {
-      std::vector<double> zones;
-      const VekRawColldouble& found = analyses_[0]->GetILParamInnerCusp();
-      const std::vector<int> removed = getRemovedArcs(0);
-      for (int i = 1; i < found.Size(); i += 2) {  // those inside short arcs went with them
-        int arc;
-        double local;
-        curve_->GetKnotVector()->SearchArcFromParameter((found[i] + found[i + 1]) / 2, arc, local);
-        if (std::find(removed.begin(), removed.end(), arc - curve_->GetKnotVector()->GetFirstArc()) == removed.end())
-          zones.insert(zones.end(), {found[i], found[i + 1]});
-      }
+      const std::vector<double> zones = GetCusps(*analyses_[0], *curve_->GetKnotVector(), getRemovedArcs(0));
       auto bridged = VekBridgeCusps(newCurve_ ? *newCurve_ : *curve_, zones, configuration_.Get(), tolerance);
       if (bridged || zones.empty()) diagnostics_[VekNurbsCuspInsideArc] = 2;
       if (bridged) newCurve_ = std::move(bridged);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <optional>
 #include <vector>
 
 #include "VekBSpline.h"
@@ -141,6 +142,113 @@ static const VekReplayLoader loader("VekBasicExtrapolNurbsBiparOperator", &VekLo
 
 void VekBasicExtrapolNurbsBipar::Run() { VekBasicExtrapolNurbsBiparOperator(this).Run(); }
 
+namespace {
+
+// The arc of a surface at a border, as Bezier rows along the border, each with all coordinates of its control points.
+struct BorderArc {
+  std::vector<double> rows;  // from the border inwards
+  int width, degree;         // numbers in a row, degree across the border
+  int size;                  // of a control point; 4: weighted, the weight last
+  double span;               // across the border, by parameter
+  const double* Row(int k) const { return &rows[static_cast<size_t>(k) * width]; }
+};
+
+BorderArc GetBorderArc(VekBSpline spline, int size, int leastDegree, bool atEnd) {
+  if (spline.degree < leastDegree) spline.RaiseDegree(leastDegree - spline.degree);
+  const std::vector<double> bezier = spline.GetBezierPoints();
+  const int width = spline.width, degree = spline.degree;
+  const size_t arcs = bezier.size() / (static_cast<size_t>(degree + 1) * width);
+  BorderArc arc{{}, width, degree, size, 0};
+  for (int k = 0; k <= degree; ++k) {
+    const size_t row = atEnd ? (arcs - 1) * (degree + 1) + (degree - k) : k;
+    arc.rows.insert(arc.rows.end(), &bezier[row * width], &bezier[row * width] + width);
+  }
+  std::vector<double> breaks(spline.knots);
+  breaks.erase(std::unique(breaks.begin(), breaks.end()), breaks.end());
+  arc.span = atEnd ? breaks.back() - breaks[breaks.size() - 2] : breaks[1] - breaks[0];
+  return arc;
+}
+
+// How fast the surface leaves over its border, by parameter, at each control point of the border.
+std::vector<double> GetSpeeds(const BorderArc& arc) {
+  std::vector<double> speeds;
+  for (int i = 0; i < arc.width; i += arc.size) {
+    const double *p = arc.Row(0) + i, *q = arc.Row(1) + i;
+    const double wp = arc.size == 4 ? p[3] : 1, wq = arc.size == 4 ? q[3] : 1;
+    double square = 0;
+    for (int c = 0; c < 3; ++c) square += std::pow(p[c] / wp - q[c] / wq, 2);
+    speeds.push_back(std::sqrt(square) * arc.degree / arc.span * wq / wp);
+  }
+  return speeds;
+}
+
+// The length of the border's control polygon.
+double GetBorderLength(const BorderArc& arc) {
+  double length = 0;
+  for (int i = arc.size; i < arc.width; i += arc.size) {
+    const double *p = arc.Row(0) + i, *before = p - arc.size;
+    double square = 0;
+    for (int c = 0; c < 3; ++c)
+      square += std::pow(p[c] / (arc.size == 4 ? p[3] : 1) - before[c] / (arc.size == 4 ? before[3] : 1), 2);
+    length += std::sqrt(square);
+  }
+  return length;
+}
+
+// The mean speed; or, with a row, that of the nearest row that leaves the border.
+double ChooseSpeed(const std::vector<double>& speeds, std::optional<int> row, double least) {
+  const int count = static_cast<int>(speeds.size());
+  if (!row) return std::accumulate(speeds.begin(), speeds.end(), 0.) / count;
+  double speed = 0;
+  for (int away = 0; away < count && speed < least; ++away)
+    for (const int i : {*row - away, *row + away})
+      if (i >= 0 && i < count && speed < least) speed = speeds[i];
+  return speed;
+}
+
+// Rows of a Bezier arc of an order that continues a border outwards, and the parameter step it takes.
+struct Continuation {
+  std::vector<double> rows;
+  double step;
+};
+
+// The same value, first and (for order 2) second derivatives at the border. The step is halved until all weights stay
+// above 0.
+Continuation Continue(const BorderArc& arc, int order, double step) {
+  const int width = arc.width, degree = arc.degree;
+  std::vector<double> next(static_cast<size_t>(order + 1) * width);
+  for (;; step /= 2) {
+    bool isSound = true;
+    for (int i = 0; i < width; ++i) {
+      const double p0 = arc.Row(0)[i], d1 = (p0 - arc.Row(1)[i]) * degree / arc.span;
+      const double d2 =
+          degree < 2 ? 0 : (p0 - 2 * arc.Row(1)[i] + arc.Row(2)[i]) * degree * (degree - 1) / (arc.span * arc.span);
+      next[i] = p0;
+      next[width + i] = p0 + step * d1 / order;
+      if (order == 2) next[2 * width + i] = p0 + step * d1 + step * step * d2 / 2;
+      if (arc.size == 4 && i % 4 == 3)
+        for (int k = 1; k <= order; ++k) isSound &= next[k * width + i] > 0.1 * p0;
+    }
+    if (isSound) return {std::move(next), step};
+  }
+}
+
+// One Bezier arc over 0 to `range`; the rows run inwards from its end, or on from its start.
+VekBSpline MakeSpline(const std::vector<double>& rows, int order, int width, bool atEnd, double range) {
+  VekBSpline patch;
+  patch.degree = order;
+  patch.width = width;
+  patch.knots.assign(order + 1, 0);
+  patch.knots.insert(patch.knots.end(), order + 1, range);
+  for (int k = 0; k <= order; ++k) {
+    const double* from = &rows[static_cast<size_t>(atEnd ? k : order - k) * width];
+    patch.poles.insert(patch.poles.end(), from, from + width);
+  }
+  return patch;
+}
+
+}  // namespace
+
 void VekBasicExtrapolNurbsBipar::MakePatch() {
   result_.reset();
   const double length = longest_ > 0 ? std::min(length_, longest_) : length_;
@@ -158,79 +266,23 @@ void VekBasicExtrapolNurbsBipar::MakePatch() {
   const double along[] = {low_, high_};
   surface_->ActiveSplit(side_ == 0 ? across : along, side_ == 0 ? along : across);
 
-  // Rows across the border: control points with all coordinates of a line along it, weighted when rational.
-  VekBSpline rows = surface_->GetData().GetRows(direction);
-  if (rows.degree < order_) rows.RaiseDegree(order_ - rows.degree);
-  const std::vector<double> bezier = rows.GetBezierPoints();
-  const int width = rows.width, degree = rows.degree, size = surface_->IsRational() ? 4 : 3;
-  const size_t arcs = bezier.size() / (static_cast<size_t>(degree + 1) * width);
-  const auto row = [&](int k) {  // counted from the border inwards
-    const size_t first = atEnd ? (arcs - 1) * (degree + 1) + (degree - k) : k;
-    return &bezier[first * width];
-  };
-  std::vector<double> breaks(rows.knots);
-  breaks.erase(std::unique(breaks.begin(), breaks.end()), breaks.end());
-  const double span = atEnd ? breaks.back() - breaks[breaks.size() - 2] : breaks[1] - breaks[0];
-
-  // How fast the surface leaves over its border, by parameter.
-  const int count = width / size;
-  std::vector<double> speeds;
-  double border = 0;
-  for (int i = 0; i < count; ++i) {
-    const double *p = row(0) + i * size, *q = row(1) + i * size;
-    const double wp = size == 4 ? p[3] : 1, wq = size == 4 ? q[3] : 1;
-    double square = 0;
-    for (int c = 0; c < 3; ++c) square += std::pow(p[c] / wp - q[c] / wq, 2);
-    const double own = std::sqrt(square) * degree / span * wq / wp;
-    if (order_ == 2 && own < surface_->GetTolerance().Epsg())
-      VekRaiseFrF(VekFrFOpeInputError::FailingCreation, kName, "null tangency");
-    speeds.push_back(own);
-    if (i == 0) continue;
-    const double* before = p - size;
-    square = 0;
-    for (int c = 0; c < 3; ++c) square += std::pow(p[c] / wp - before[c] / (size == 4 ? before[3] : 1), 2);
-    border += std::sqrt(square);
-  }
-  const double least = surface_->GetTolerance().MinLength();
-  const bool hasRow = row_ >= 0 && row_ < count;
-  double speed = hasRow ? 0 : std::accumulate(speeds.begin(), speeds.end(), 0.) / count;
-  for (int away = 0; hasRow && away < count && speed < least; ++away)  // of the nearest row that leaves the border
-    for (const int i : {row_ - away, row_ + away})
-      if (i >= 0 && i < count && speed < least) speed = speeds[i];
-  if (speed < least || border < least) return;
-  double step = length / speed;  // by parameter
-  if (isFlipped) step = -step;
-
-  // The same value, first and (for order 2) second derivatives at the border; weights must stay above 0.
-  std::vector<double> next(static_cast<size_t>(order_ + 1) * width);
-  for (bool isSound = false; !isSound; step /= 2) {
-    isSound = true;
-    for (int i = 0; i < width; ++i) {
-      const double p0 = row(0)[i], d1 = (p0 - row(1)[i]) * degree / span;
-      const double d2 = degree < 2 ? 0 : (p0 - 2 * row(1)[i] + row(2)[i]) * degree * (degree - 1) / (span * span);
-      next[i] = p0;
-      next[width + i] = p0 + step * d1 / order_;
-      if (order_ == 2) next[2 * width + i] = p0 + step * d1 + step * step * d2 / 2;
-      if (size == 4 && i % 4 == 3)
-        for (int k = 1; k <= order_; ++k) isSound &= next[k * width + i] > 0.1 * p0;
-    }
-    if (isSound) break;
-  }
+  const BorderArc arc =
+      GetBorderArc(surface_->GetData().GetRows(direction), surface_->IsRational() ? 4 : 3, order_, atEnd);
+  const std::vector<double> speeds = GetSpeeds(arc);
+  const VekTolerance& tolerance = surface_->GetTolerance();
+  if (order_ == 2 && std::any_of(speeds.begin(), speeds.end(), [&](double own) { return own < tolerance.Epsg(); }))
+    VekRaiseFrF(VekFrFOpeInputError::FailingCreation, kName, "null tangency");
+  const double least = tolerance.MinLength();
+  const bool hasRow = row_ >= 0 && row_ < static_cast<int>(speeds.size());
+  const double speed = ChooseSpeed(speeds, hasRow ? std::optional(row_) : std::nullopt, least);
+  if (speed < least || GetBorderLength(arc) < least) return;
+  const double wanted = length / speed;  // by parameter
+  const auto [rows, step] = Continue(arc, order_, isFlipped ? -wanted : wanted);
   // Older versions gave patches of order 1 without a starting row the length as range: their speed then differs from
   // the surface's.
   const bool hasOldRange = order_ == 1 && !hasRow &&
                            GetOzmLevel(configuration_.Get(), kName) < VekOzmVersionLevel_ExtrapolNurbsBipar_C1Corrected;
-  const double range = hasOldRange ? length : std::fabs(step);
-  VekBSpline patch;
-  patch.degree = order_;
-  patch.width = width;
-  patch.knots.assign(order_ + 1, 0);
-  patch.knots.insert(patch.knots.end(), order_ + 1, range);
-  for (int k = 0; k <= order_; ++k) {
-    const double* from = &next[static_cast<size_t>(atEnd ? k : order_ - k) * width];
-    patch.poles.insert(patch.poles.end(), from, from + width);
-  }
   VekNurbsBiparData data = surface_->GetData();
-  data.SetRows(patch, direction);
+  data.SetRows(MakeSpline(rows, order_, arc.width, atEnd, hasOldRange ? length : std::fabs(step)), direction);
   result_ = std::make_unique<VekFrFNurbsBipar>(std::move(data), surface_->GetTolerance());
 }

@@ -98,7 +98,7 @@ namespace {
 // Geometry of a call that has not come to its end: removed unless it does.
 class Unfinished {
  public:
-  explicit Unfinished(VekGeoFactory* factory) : factory_(factory) {}
+  explicit Unfinished(VekGeoFactory* factory) : factory_(factory) { made_.reserve(kRoom); }
   ~Unfinished() {
     for (auto made = made_.rbegin(); made != made_.rend(); ++made) factory_->Remove(*made, 1);
   }
@@ -108,6 +108,7 @@ class Unfinished {
   void Keep() { made_.clear(); }
 
  private:
+  static constexpr size_t kRoom = 16;  // for all that a call makes: also where memory has run out
   VekGeoFactory* const factory_;
   std::vector<VekGeometry*> made_;
 };
@@ -158,8 +159,16 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
         unfinished.Add(onSupports[i] = CreateInnerBorder(on, arc_->GetRange(t0, t1, same)));
     }
     VekGeometry* made[4] = {};
-    CreateBorders(face, on, t0, t1, start, end, support, outer, made);
-    for (VekGeometry* const border : made) unfinished.Add(border);
+    const auto addMade = [&] {
+      for (VekGeometry* const border : made) unfinished.Add(border);
+    };
+    try {
+      CreateBorders(face, on, t0, t1, start, end, support, outer, made);
+    } catch (...) {
+      addMade();
+      throw;
+    }
+    addMade();
     for (int i = 0; i < 2; ++i)
       if (outer & 1 << i) onSupports[face.supports[i]] = made[i];
     for (int i = 0; i < 4; ++i) borders[i] = i >= 2 ? made[i] : flags & 1 << i ? onSupports[pair[i]] : nullptr;

@@ -54,8 +54,8 @@ bool VekTrackCutter::EvalBetween(const double* from, const double* to, double pa
   return true;
 }
 
-// Which part of the step lies before the place where the unknown turns back.
-double VekTrackCutter::FindTurn(const double* from, const double* to, int unknown) const {
+// Which part of the step lies before the place where the unknown turns back. `sense`: in which it moves from there on.
+double VekTrackCutter::FindTurn(const double* from, const double* to, int unknown, double sense) const {
   const auto evalSpeed = [&](double part, double& speed) {
     double x[kRoom], tangent[kRoom];
     if (!EvalBetween(from, to, part, x, tangent)) return false;
@@ -65,7 +65,7 @@ double VekTrackCutter::FindTurn(const double* from, const double* to, int unknow
   double before, behind;
   if (!evalSpeed(0, before) || !evalSpeed(1, behind)) return 1;
   if (before * behind < 0) return FindSignChange({0, before}, {1, behind}, evalSpeed);
-  return std::fabs(before) <= std::fabs(behind) ? 0 : 1;  // at one of the points, up to rounding
+  return behind * sense > 0 ? 0 : 1;  // at one of the points, up to rounding, or since the track has a corner there
 }
 
 // The sense in which the contact on each support moves: at first, and now. 0: not known yet.
@@ -139,7 +139,8 @@ std::vector<double> VekTrackCutter::FindTurnsBefore(int point, const std::vector
     if (track.rest == (i == 0 ? VekBlendFirstRests : VekBlendSecondRests) ||
         std::fabs(tangent[param]) * c[1].Norm() <= kLeastSpeed)
       continue;
-    if (senses.now[i] * tangent[param] < 0) turns.push_back(FindTurn((*track.points)[point - 1], x, param));
+    if (senses.now[i] * tangent[param] < 0)
+      turns.push_back(FindTurn((*track.points)[point - 1], x, param, tangent[param]));
     senses.now[i] = tangent[param];
     if (senses.first[i] == 0) senses.first[i] = senses.now[i];
   }

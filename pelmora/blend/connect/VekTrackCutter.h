@@ -32,7 +32,7 @@ class VekTrackCutter {
   struct Senses;
   std::vector<double> FindTurnsBefore(int point, const std::vector<int>& curves, const VekBlendTrack& track,
                                       Senses& senses) const;
-  double FindTurn(const double* from, const double* to, int unknown) const;
+  double FindTurn(const double* from, const double* to, int unknown, double sense) const;
   void OrientCut(const VekMathSetOfPointsNDWithVectors& track, int beside, int way, const double* cut,
                  double* tangent) const;
   void StraightenTangent(const VekMathSetOfPointsNDWithVectors& track, int first, double part, double* tangent) const;

@@ -1,6 +1,7 @@
 #include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekGeoFactory.h"
 #include "VekMathDirection.h"
@@ -93,8 +94,9 @@ int VekReflectCurveBaseCx2::RunOperator() {
 
 // Whether the angle is larger on one side of a line and smaller on the other: such lines are marched.
 static bool CrossesAngle(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& line) {
-  constexpr double kBeside = 10;                            // resolutions
-  for (int i = 1; i + 1 < line.GetNumberOfPoints(); ++i) {  // in some of them other lines may cross
+  constexpr double kBeside = 10;  // resolutions
+  double sum = 0;                 // where other lines cross there is but rounding, which adds nothing
+  for (int i = 1; i + 1 < line.GetNumberOfPoints(); ++i) {
     double tangent[2], values[2];
     line.GetVector(i, tangent);
     for (const int side : {0, 1}) {
@@ -102,9 +104,18 @@ static bool CrossesAngle(const VekReflectPlane& plane, const VekMathSetOfPointsN
       double x[2] = {line[i][0] - step * tangent[1] / plane.speed[0], line[i][1] + step * tangent[0] / plane.speed[1]};
       plane.equation->Eval(x, &values[side]);
     }
-    if (values[0] * values[1] < 0) return true;
+    sum += values[0] * values[1];
   }
-  return false;
+  return sum < 0;
+}
+
+// Whether a line with the asked angle belongs to this one of the two planes of a folded surface.
+static bool IsSolution(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& line) {
+  if (!plane.isFolded) return true;
+  constexpr double kSameCosine = 1e-6;
+  double value;
+  plane.equation->Eval(line[line.GetNumberOfPoints() / 2], &value);
+  return std::fabs(value) <= kSameCosine;
 }
 
 void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPlane>& plane, bool isOpposite) {
@@ -130,10 +141,12 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   // inside.
   std::vector<VekReflectTrack> others;
   if (starts.isRidge || starts.isTouched) others = VekFindReflectRidges(*plane);
-  if (!starts.isRidge)  // a border that is only touched ends a region, and is no line
+  if (!starts.isRidge) {
+    const VekReflectRegions regions{plane, starts.parts, {}, false};
     std::erase_if(others, [&](const VekReflectTrack& ridge) {
-      return plane->IsAlongBorder(*ridge) || CrossesAngle(*plane, *ridge);
+      return !IsSolution(*plane, *ridge) || regions.Contains(*ridge) || CrossesAngle(*plane, *ridge);
     });
+  }
   const size_t ridges = others.size();
   if (!isOpposite && !starts.parts.empty())
     for (VekReflectTrack& side : VekReflectRegions{plane, starts.parts, {}, false}.GetSides())

@@ -129,8 +129,10 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
     }
     for (int k = 0; k < 2; ++k) {
       const double strip = std::min(kStrip * plane.resolution / plane.speed[k], 0.1 * (patch.high[k] - patch.low[k]));
-      if (LeavesRegion(patch, k, false, strip)) cell.low[k] += strip + margins[k];
-      if (LeavesRegion(patch, k, true, strip)) cell.high[k] -= strip + margins[k];
+      const bool isTouchedAt[] = {LeavesRegion(patch, k, false, strip), LeavesRegion(patch, k, true, strip)};
+      if (isTouchedAt[0]) cell.low[k] += strip + margins[k];
+      if (isTouchedAt[1]) cell.high[k] -= strip + margins[k];
+      isTouched = isTouched || isTouchedAt[0] || isTouchedAt[1];
     }
     waiting_.push_back(cell);
   }
@@ -236,7 +238,7 @@ bool VekReflectStarts::IsNull(const Cell& cell) const {
 }
 
 // Whether the angle is the one asked for along a border of a patch, and changes from there on slower than linearly:
-// then the border ends a region, and is no line.
+// then the border ends a region or is a line where the angle is only touched. Nothing marches along it.
 bool VekReflectStarts::LeavesRegion(const VekSmoothCell& patch, int k, bool high, double strip) const {
   for (const double share : {0.471, 0.137, 0.829, 0.291, 0.683}) {
     double x[2], f[3], size;

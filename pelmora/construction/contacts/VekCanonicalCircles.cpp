@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "VekMathConstants.h"
 #include "VekMathSmallLinear.h"
@@ -72,6 +73,18 @@ class Solver {
   void Run(const int* senses);
 
  private:
+  // (x, y, r) of circles that touch a shape without a tangent: (X - x)^2 + (Y - y)^2 = (R - r)^2.
+  struct Cone {
+    double x, y, r;
+  };
+  struct Equations {
+    std::vector<Linear> linear;  // three; two beside a cone
+    std::optional<Cone> cone;
+  };
+  std::optional<Equations> WriteEquations(const int* senses) const;  // none when two of the shapes are one
+  void SolveLinear(const std::vector<Linear>& linear);
+  // The line on which both linear equations hold, then where it meets the cone.
+  void MeetCone(const Linear& p, const Linear& q, const Cone& cone);
   void Add(double x, double y, double r);
   bool Touch(const Shape& shape, double r, VekTangentCircle& circle, VekTangentCircle::Contact& contact) const;
   bool SetParam(const Shape& shape, VekTangentCircle::Contact& contact) const;
@@ -89,9 +102,18 @@ class Solver {
 void Solver::Run(const int* senses) {
   senses_ = senses;
   origin_ = shapes_[shapes_[0].contact->radius > 0].point;
-  std::vector<Linear> linear;
-  const Shape* round = nullptr;
-  double x0 = 0, y0 = 0, s0 = 0;
+  const std::optional<Equations> equations = WriteEquations(senses);
+  if (!equations)
+    found_.hasContinuum = true;  // the same circle twice
+  else if (equations->cone)
+    MeetCone(equations->linear[0], equations->linear[1], *equations->cone);
+  else
+    SolveLinear(equations->linear);
+}
+
+std::optional<Solver::Equations> Solver::WriteEquations(const int* senses) const {
+  Equations equations;
+  std::vector<Linear>& linear = equations.linear;
   for (size_t i = 0; i < shapes_.size(); ++i) {
     const Shape& shape = shapes_[i];
     const VekMathVector2D& t = shape.tangent;
@@ -107,36 +129,36 @@ void Solver::Run(const int* senses) {
       continue;
     }
     const double size = sense * shape.size;
-    if (!round) {
-      round = &shape, x0 = p[0], y0 = p[1], s0 = size;
+    if (!equations.cone) {
+      equations.cone = {p[0], p[1], size};
       continue;
     }
     // The difference of two quadratic equations.
+    const auto [x0, y0, s0] = *equations.cone;
     const double dx = p[0] - x0, dy = p[1] - y0, ds = size - s0;
     const double right = 0.5 * (dx * (p[0] + x0) + dy * (p[1] + y0) - ds * (size + s0));
-    if (std::hypot(dx, dy, ds) < tolerance_.MinLength()) {
-      found_.hasContinuum = true;  // the same circle twice
-      return;
-    }
+    if (std::hypot(dx, dy, ds) < tolerance_.MinLength()) return std::nullopt;
     linear.emplace_back(dx, dy, -ds, right);
   }
-  if (!round) {
-    double a[9], b[3], solution[3];
-    for (int i = 0; i < 3; ++i)
-      a[3 * i] = linear[i].a, a[3 * i + 1] = linear[i].b, a[3 * i + 2] = linear[i].c, b[i] = linear[i].d;
-    VekMathSmallLu lu;
-    if (lu.Factor(3, a) && lu.PivotRatio() > kDependent) {
-      lu.Solve(b, solution);
-      return Add(solution[0], solution[1], solution[2]);
-    }
-    const int rank = VekMathLeastNorm(3, 3, a, b, solution, 1e-10);
-    double rest = 0;
-    for (int i = 0; i < 3; ++i) rest = std::max(rest, std::fabs(VekMathDot(3, a + 3 * i, solution) - b[i]));
-    if (rank < 3 && rest < fit_) found_.hasContinuum = true;
-    return;
+  return equations;
+}
+
+void Solver::SolveLinear(const std::vector<Linear>& linear) {
+  double a[9], b[3], solution[3];
+  for (int i = 0; i < 3; ++i)
+    a[3 * i] = linear[i].a, a[3 * i + 1] = linear[i].b, a[3 * i + 2] = linear[i].c, b[i] = linear[i].d;
+  VekMathSmallLu lu;
+  if (lu.Factor(3, a) && lu.PivotRatio() > kDependent) {
+    lu.Solve(b, solution);
+    return Add(solution[0], solution[1], solution[2]);
   }
-  // The line on which both linear equations hold, then where it meets the cone of the round shape.
-  const Linear &p = linear[0], &q = linear[1];
+  const int rank = VekMathLeastNorm(3, 3, a, b, solution, 1e-10);
+  double rest = 0;
+  for (int i = 0; i < 3; ++i) rest = std::max(rest, std::fabs(VekMathDot(3, a + 3 * i, solution) - b[i]));
+  if (rank < 3 && rest < fit_) found_.hasContinuum = true;
+}
+
+void Solver::MeetCone(const Linear& p, const Linear& q, const Cone& cone) {
   double way[3] = {p.b * q.c - p.c * q.b, p.c * q.a - p.a * q.c, p.a * q.b - p.b * q.a};
   const double square = way[0] * way[0] + way[1] * way[1] + way[2] * way[2];
   if (square < kDependent * kDependent) {
@@ -148,7 +170,7 @@ void Solver::Run(const int* senses) {
   double at[3];
   VekMathLeastNorm(2, 3, rows, right, at, 1e-14);
   for (double& coordinate : way) coordinate /= std::sqrt(square);
-  const double dx = at[0] - x0, dy = at[1] - y0, dr = at[2] - s0;
+  const double dx = at[0] - cone.x, dy = at[1] - cone.y, dr = at[2] - cone.r;
   const double a = way[0] * way[0] + way[1] * way[1] - way[2] * way[2];
   const double b = way[0] * dx + way[1] * dy - way[2] * dr, c = dx * dx + dy * dy - dr * dr;
   const auto add = [&](double t) { Add(at[0] + t * way[0], at[1] + t * way[1], at[2] + t * way[2]); };

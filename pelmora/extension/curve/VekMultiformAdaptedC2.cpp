@@ -35,57 +35,42 @@ void VekMultiformAdaptedC2::SetDerivativeConstraints(const double* startFirst, c
 
 VekFrFNurbsMultiForm* VekMultiformAdaptedC2::GetResult() { return result_.release(); }
 
-void VekMultiformAdaptedC2::Run() {
-  result_.reset();
-  if (!curve_) return;
-  const int count = curve_->GetNumberOfCPs(), conditions = points_->GetSize() + static_cast<int>(wanted_.size());
-  if (points_->GetSize() < 1 || conditions > count)
-    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekMultiformAdaptedC2::Run()");
-  const VekBSpline spline = curve_->GetData(1, 3).ToSpline();
-  const VekKnotVector& knots = *curve_->GetKnotVector();
-  const double low = knots.GetKnots()[0], high = knots.GetKnots()[knots.GetNumberOfArcs()];
+namespace {
 
-  // One row for each condition: what moving control points does to the value, or derivative, at a parameter.
-  std::vector<double> rows(static_cast<size_t>(conditions) * count), changes(3 * static_cast<size_t>(conditions));
-  const int degree = spline.degree;
-  const auto fill = [&](int row, double t, int order, const VekMathVector& value) {
-    const int span = spline.FindSpan(t);
-    std::vector<double> basis(static_cast<size_t>(order + 1) * (degree + 1));
-    VekBSplineBasis(spline.knots.data(), degree, span, t, order, basis.data());
-    double w[3] = {0, 0, 0};  // of the weight function
-    for (int k = 0; k <= order; ++k)
-      for (int i = 0; i <= degree; ++i)
-        w[k] += basis[k * (degree + 1) + i] * curve_->GetOneWeight(span - degree + i + 1, 1);
-    VekMathVector is;
-    for (int i = 0; i <= degree; ++i) {
-      const int point = span - degree + i;
-      const double weight = curve_->GetOneWeight(point + 1, 1);
-      // (w N / W) and its derivatives.
-      double r[3] = {0, 0, 0};
-      for (int k = 0; k <= order; ++k) {
-        r[k] = weight * basis[k * (degree + 1) + i];
-        if (k == 1) r[k] -= r[0] * w[1];
-        if (k == 2) r[k] -= 2 * r[1] * w[1] + r[0] * w[2];
-        r[k] /= w[0];
-      }
-      rows[static_cast<size_t>(row) * count + point] = r[order];
-      is = is + (curve_->GetControlPoints()[point] - VekMathPoint()) * r[order];
+// What moving the control points does to the value, or a derivative, at a parameter, in `row`, one number for each of
+// them; and in `change` what that value lacks to the wanted one.
+void WriteCondition(const VekFrFNurbsMultiForm& curve, const VekBSpline& spline, double t, int order,
+                    const VekMathVector& value, double* row, double* change) {
+  const int degree = spline.degree, span = spline.FindSpan(t);
+  std::vector<double> basis(static_cast<size_t>(order + 1) * (degree + 1));
+  VekBSplineBasis(spline.knots.data(), degree, span, t, order, basis.data());
+  double w[3] = {0, 0, 0};  // of the weight function
+  for (int k = 0; k <= order; ++k)
+    for (int i = 0; i <= degree; ++i)
+      w[k] += basis[k * (degree + 1) + i] * curve.GetOneWeight(span - degree + i + 1, 1);
+  VekMathVector is;
+  for (int i = 0; i <= degree; ++i) {
+    const int point = span - degree + i;
+    const double weight = curve.GetOneWeight(point + 1, 1);
+    // (w N / W) and its derivatives.
+    double r[3] = {0, 0, 0};
+    for (int k = 0; k <= order; ++k) {
+      r[k] = weight * basis[k * (degree + 1) + i];
+      if (k == 1) r[k] -= r[0] * w[1];
+      if (k == 2) r[k] -= 2 * r[1] * w[1] + r[0] * w[2];
+      r[k] /= w[0];
     }
-    for (int c = 0; c < 3; ++c) changes[3 * static_cast<size_t>(row) + c] = value[c] - is[c];
-  };
-  for (int i = 0; i < points_->GetSize(); ++i) fill(i, params_[i], 0, (*points_)[i] - VekMathPoint());
-  for (size_t i = 0; i < wanted_.size(); ++i)
-    fill(points_->GetSize() + static_cast<int>(i), wanted_[i].atEnd ? high : low, wanted_[i].order, wanted_[i].value);
+    row[point] = r[order];
+    is = is + (curve.GetControlPoints()[point] - VekMathPoint()) * r[order];
+  }
+  for (int c = 0; c < 3; ++c) change[c] = value[c] - is[c];
+}
 
-  // Least second differences over the places of the control points, under the conditions.
-  const int n = count + conditions;
-  VekMathNxNMatrix system(n);
-  for (int i = 0; i < n; ++i)
-    for (int j = 0; j < n; ++j) system.SetCoef(i, j, 0);
+// Fills the first `count` rows and columns: least second differences over the places of the control points.
+void WriteEvenness(const VekBSpline& spline, double unit, int count, VekMathNxNMatrix& system) {
   std::vector<double> places(count);
   for (int i = 0; i < count; ++i)
-    for (int k = 1; k <= degree; ++k) places[i] += spline.knots[i + k] / degree;
-  const double unit = (high - low) / count;
+    for (int k = 1; k <= spline.degree; ++k) places[i] += spline.knots[i + k] / spline.degree;
   for (int i = 1; i + 1 < count; ++i) {
     const double before = std::max((places[i] - places[i - 1]) / unit, 1e-6),
                  after = std::max((places[i + 1] - places[i]) / unit, 1e-6);
@@ -99,6 +84,34 @@ void VekMultiformAdaptedC2::Run() {
     for (const int a : {0, 1})
       for (const int b : {0, 1})
         system.SetCoef(i + a, i + b, system.GetCoef(i + a, i + b) + (a == b ? kShare : -kShare));
+}
+
+}  // namespace
+
+void VekMultiformAdaptedC2::Run() {
+  result_.reset();
+  if (!curve_) return;
+  const int count = curve_->GetNumberOfCPs(), conditions = points_->GetSize() + static_cast<int>(wanted_.size());
+  if (points_->GetSize() < 1 || conditions > count)
+    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekMultiformAdaptedC2::Run()");
+  const VekBSpline spline = curve_->GetData(1, 3).ToSpline();
+  const VekKnotVector& knots = *curve_->GetKnotVector();
+  const double low = knots.GetKnots()[0], high = knots.GetKnots()[knots.GetNumberOfArcs()];
+
+  std::vector<double> rows(static_cast<size_t>(conditions) * count), changes(3 * static_cast<size_t>(conditions));
+  const auto write = [&](size_t row, double t, int order, const VekMathVector& value) {
+    WriteCondition(*curve_, spline, t, order, value, &rows[row * count], &changes[3 * row]);
+  };
+  for (int i = 0; i < points_->GetSize(); ++i) write(i, params_[i], 0, (*points_)[i] - VekMathPoint());
+  for (size_t i = 0; i < wanted_.size(); ++i)
+    write(points_->GetSize() + i, wanted_[i].atEnd ? high : low, wanted_[i].order, wanted_[i].value);
+
+  // The most even change under the conditions.
+  const int n = count + conditions;
+  VekMathNxNMatrix system(n);
+  for (int i = 0; i < n; ++i)
+    for (int j = 0; j < n; ++j) system.SetCoef(i, j, 0);
+  WriteEvenness(spline, (high - low) / count, count, system);
   for (int row = 0; row < conditions; ++row)
     for (int i = 0; i < count; ++i) {
       system.SetCoef(count + row, i, rows[static_cast<size_t>(row) * count + i]);

@@ -147,18 +147,16 @@ void VekExtrapolSurfacesForOffset::FindSides() {
   }
 }
 
-// Evenly along the edge: the offsets of smooth surfaces meet along a smooth curve.
+// Evenly along the edge: the offsets of smooth surfaces meet along a smooth curve. Beside these, wherever the edge
+// comes farthest on one of the surfaces.
 void VekExtrapolSurfacesForOffset::CreatePoints() {
   points_.clear();
   const VekPCurve* curves[] = {edge_->GetCurveOn(sides_[0].surface), edge_->GetCurveOn(sides_[1].surface)};
   if (sides_[0].surface == sides_[1].surface) curves[1] = edge_->GetCurveOn(sides_[1].surface, 2);
   if (VekReportMissing(curves[0], curves[1])) return;
-  double low, high;
-  range_.GetExtremities(low, high);
-  constexpr int kPoints = 33;
-  for (int i = avoidsEnds_; i < kPoints - avoidsEnds_; ++i) {
+  const auto add = [&](const VekCrvParam& onEdge) {
     Point point;
-    point.onEdge = edge_->CreateParam(low + (high - low) * i / (kPoints - 1));
+    point.onEdge = onEdge;
     for (int k = 0; k < 2; ++k) {
       VekCrvParam there;
       VekSurParam place;
@@ -168,7 +166,27 @@ void VekExtrapolSurfacesForOffset::CreatePoints() {
     }
     std::copy(point.start, point.start + 4, point.moved);
     points_.push_back(point);
+  };
+  double low, high;
+  range_.GetExtremities(low, high);
+  constexpr int kPoints = 9;
+  for (int i = 0; i < kPoints; ++i) add(edge_->CreateParam(low + (high - low) * i / (kPoints - 1)));
+  for (const VekPCurve* const curve : curves) {
+    VekCrvParam ends[2], extremes[4], onEdge;
+    for (const int i : {0, 1}) edge_->GetEquivalentParam(edge_->CreateParam(i ? high : low), edge_, curve, ends[i]);
+    if (ends[1].GetParam() < ends[0].GetParam()) std::swap(ends[0], ends[1]);
+    VekSurLimits box;
+    VekExactUVBox(curve, ends[0], ends[1], box, extremes);
+    for (const VekCrvParam& extreme : extremes) {
+      if (edge_->GetEquivalentParam(extreme, curve, edge_, onEdge) != 0) continue;
+      const VekMathPoint place = edge_->EvalPoint(onEdge);
+      if (std::none_of(points_.begin(), points_.end(), [&](const Point& known) {
+            return edge_->EvalPoint(known.onEdge).DistanceTo(place) <= GetFactory()->GetResolution();
+          }))
+        add(onEdge);
+    }
   }
+  if (avoidsEnds_) points_.erase(points_.begin() + kPoints - 1), points_.erase(points_.begin());
 }
 
 // Closed directions, and sides that are a point.

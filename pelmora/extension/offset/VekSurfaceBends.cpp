@@ -119,63 +119,94 @@ class Climb : public VekDescentXY {
   const double side_, sign_;
 };
 
+// Where a climb may start.
+struct Start {
+  double value, x[2];
+  const VekSmoothCell* cell;
+};
+
+// What a surface does on a grid over a cell.
+struct CellGrid {
+  const VekSmoothCell& cell;
+  int n[2];                          // steps along u and v; 0: the middle line stands for all
+  std::vector<double> values = {};   // how sharply it bends, with the sign of the search
+  std::vector<double> lengths = {};  // squares, of the normal Su x Sv
+
+  size_t Rank(int i, int j) const { return static_cast<size_t>(i) * (n[1] + 1) + j; }
+  double Place(int k, int i) const {
+    return cell.low[k] + (cell.high[k] - cell.low[k]) * (n[k] ? static_cast<double>(i) / n[k] : 0.5);
+  }
+  bool IsInside(int k, int i) const { return n[k] == 0 || (i > 0 && i < n[k]); }
+};
+
+void Fill(CellGrid& grid, const VekSurface& surface, const VekSurfaceBends& bends, double sign) {
+  grid.values.resize(grid.Rank(grid.n[0], grid.n[1]) + 1);
+  grid.lengths.resize(grid.values.size());
+  for (int i = 0; i <= grid.n[0]; ++i)
+    for (int j = 0; j <= grid.n[1]; ++j) {
+      const double u = grid.Place(0, i), v = grid.Place(1, j);
+      grid.values[grid.Rank(i, j)] = sign * bends.Eval(grid.cell, u, v);
+      double jet[9];
+      surface.EvalJet(grid.cell.i, grid.cell.j, u, v, 1, jet);
+      grid.lengths[grid.Rank(i, j)] =
+          (VekMathVector(jet[3], jet[4], jet[5]) ^ VekMathVector(jet[6], jet[7], jet[8])).SquareNorm();
+    }
+}
+
+// What a place of a grid is among its neighbours.
+struct Rating {
+  bool isBest, isBestOnBorder, isShortest;
+};
+
+Rating Rate(const CellGrid& grid, int i, int j) {
+  const auto at = [&](int p, int q) { return grid.values[grid.Rank(p, q)]; };
+  Rating rating{true, true, grid.IsInside(0, i) && grid.IsInside(1, j)};
+  for (int p = std::max(i - 1, 0); p <= std::min(i + 1, grid.n[0]); ++p)
+    for (int q = std::max(j - 1, 0); q <= std::min(j + 1, grid.n[1]); ++q) {
+      if (p == i && q == j) continue;
+      const bool isBelow = at(p, q) < at(i, j) || (at(p, q) == at(i, j) && (p > i || (p == i && q > j)));
+      const bool isAlong = (p == i && !grid.IsInside(0, i)) || (q == j && !grid.IsInside(1, j));
+      rating.isBest &= isBelow;
+      rating.isBestOnBorder &= isBelow || !isAlong;
+      rating.isShortest &= grid.lengths[grid.Rank(p, q)] > grid.lengths[grid.Rank(i, j)];
+    }
+  return rating;
+}
+
+// Adds the best of every neighbourhood and, for the largest bend, where the normal is shortest: a surface bends most
+// where it almost folds.
+void AddStarts(const CellGrid& grid, const VekSurface& surface, const VekSurfaceBends& bends, bool findsLargest,
+               std::vector<Start>& starts) {
+  for (int i = 0; i <= grid.n[0]; ++i)
+    for (int j = 0; j <= grid.n[1]; ++j) {
+      const auto [isBest, isBestOnBorder, isShortest] = Rate(grid, i, j);
+      const double u = grid.Place(0, i), v = grid.Place(1, j);
+      const bool isOnBorder = !grid.IsInside(0, i) || !grid.IsInside(1, j);
+      if (isBest || (isOnBorder && isBestOnBorder))
+        starts.push_back({grid.values[grid.Rank(i, j)], {u, v}, &grid.cell});
+      if (isShortest && findsLargest) {
+        Start start{0, {u, v}, &grid.cell};
+        VekNormalLength(surface, grid.cell).Run(start.x, 20);
+        start.value = bends.Eval(grid.cell, start.x[0], start.x[1]);
+        starts.push_back(start);
+      }
+    }
+}
+
 }  // namespace
 
 VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
   if (cells_.empty()) return {0, 0, 0, true};  // limits without width hold nothing that bends
-  struct Start {
-    double value, x[2];
-    const VekSmoothCell* cell;
-  };
   std::vector<Start> starts;
-  double low = VekMathInfinite, high = -VekMathInfinite;
-  std::vector<double> values, lengths;
-  // Takes the best of every neighbourhood on a grid over a cell, and where the normal is shortest: a surface bends most
-  // where it almost folds. Returns the best value of all.
+  double low = VekMathInfinite, high = -VekMathInfinite;  // with the sign of the search
+  // Returns the best value of a cell.
   const auto sample = [&](const VekSmoothCell& cell, int fineness) {
     VekMathInterruption::Check();
-    const int n[] = {bendsAlong_[0] ? fineness : 0,
-                     bendsAlong_[1] ? fineness : 0};  // 0: the middle line stands for all
-    const auto rank = [&](int i, int j) { return static_cast<size_t>(i) * (n[1] + 1) + j; };
-    values.resize(rank(n[0], n[1]) + 1);
-    lengths.resize(values.size());
-    const auto at = [&](int i, int j) -> double& { return values[rank(i, j)]; };
-    const auto place = [&](int k, int i) {
-      return cell.low[k] + (cell.high[k] - cell.low[k]) * (n[k] ? static_cast<double>(i) / n[k] : 0.5);
-    };
-    const auto isInside = [&](int k, int i) { return n[k] == 0 || (i > 0 && i < n[k]); };
-    for (int i = 0; i <= n[0]; ++i)
-      for (int j = 0; j <= n[1]; ++j) {
-        const double value = Eval(cell, place(0, i), place(1, j));
-        low = std::min(low, value), high = std::max(high, value);
-        at(i, j) = sign * value;
-        double jet[9];
-        surface_.EvalJet(cell.i, cell.j, place(0, i), place(1, j), 1, jet);
-        lengths[rank(i, j)] =
-            (VekMathVector(jet[3], jet[4], jet[5]) ^ VekMathVector(jet[6], jet[7], jet[8])).SquareNorm();
-      }
-    for (int i = 0; i <= n[0]; ++i)
-      for (int j = 0; j <= n[1]; ++j) {
-        bool isBest = true, isBestOnBorder = true, isShortest = isInside(0, i) && isInside(1, j);
-        for (int p = std::max(i - 1, 0); p <= std::min(i + 1, n[0]); ++p)
-          for (int q = std::max(j - 1, 0); q <= std::min(j + 1, n[1]); ++q) {
-            if (p == i && q == j) continue;
-            const bool isBelow = at(p, q) < at(i, j) || (at(p, q) == at(i, j) && (p > i || (p == i && q > j)));
-            const bool isAlong = (p == i && !isInside(0, i)) || (q == j && !isInside(1, j));
-            isBest &= isBelow;
-            isBestOnBorder &= isBelow || !isAlong;
-            isShortest &= lengths[rank(p, q)] > lengths[rank(i, j)];
-          }
-        const bool isOnBorder = !isInside(0, i) || !isInside(1, j);
-        if (isBest || (isOnBorder && isBestOnBorder)) starts.push_back({at(i, j), {place(0, i), place(1, j)}, &cell});
-        if (isShortest && sign > 0) {
-          Start start{0, {place(0, i), place(1, j)}, &cell};
-          VekNormalLength(surface_, cell).Run(start.x, 20);
-          start.value = Eval(cell, start.x[0], start.x[1]);
-          starts.push_back(start);
-        }
-      }
-    return *std::max_element(values.begin(), values.end());
+    CellGrid grid{cell, {bendsAlong_[0] ? fineness : 0, bendsAlong_[1] ? fineness : 0}};
+    Fill(grid, surface_, *this, sign);
+    for (const double value : grid.values) low = std::min(low, value), high = std::max(high, value);
+    AddStarts(grid, surface_, *this, sign > 0, starts);
+    return *std::max_element(grid.values.begin(), grid.values.end());
   };
   constexpr size_t kFineCells = 16;
   if (cells_.size() <= kFineCells) {

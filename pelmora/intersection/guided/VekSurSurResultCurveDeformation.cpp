@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "VekBisect.h"
@@ -70,28 +71,16 @@ Rows ReadRows(VekSurSurResultCurve& curve) {
   return rows;
 }
 
-}  // namespace
+// A place on a curve and how far it is from the target.
+struct Sample {
+  int arc;
+  double param, distance;
+};
 
-std::unique_ptr<VekSurSurResultCurveDeformation> VekSurSurResultCurveDeformation::Create(
-    std::shared_ptr<VekSurSurPair> owned, VekSurSurResultCurve& curve, const double* target) {
-  constexpr double kNearest = 20;    // in resolutions
-  constexpr double kFarthest = 0.5;  // of the way from the start
-  constexpr int kDistances = 30, kSamplesOfArc = 32;
-  constexpr double kCosine = 0.92387953251128674;  // 22.5 degrees
-  constexpr double kWidest = 0.1;                  // gap, in a model of scale 1
-  const VekSurSurPair& pair = *owned;
-  Rows rows = ReadRows(curve);
-  if (rows.Count() < 2) return nullptr;
-  const VekMathPoint goal = pair.EvalPoint(target);
-  const double way = pair.EvalPoint(rows.x.data()).DistanceTo(goal);
-  const double nearest = kNearest * pair.resolution, farthest = kFarthest * way;
-  // The last place at each distance on the way there: the curve may pass the target by.
-  struct Sample {
-    int arc;
-    double param, distance;
-  };
+std::vector<Sample> SampleDistances(const VekSurSurPair& pair, Rows& rows, const VekMathPoint& goal) {
+  constexpr int kSamplesOfArc = 32;
   std::vector<Sample> samples;
-  double x[4], first[4], second[4];
+  double x[4];
   for (int arc = 0; arc + 1 < rows.Count(); ++arc)
     for (int i = 0; i < kSamplesOfArc; ++i) {
       const auto a = static_cast<size_t>(arc);
@@ -99,6 +88,71 @@ std::unique_ptr<VekSurSurResultCurveDeformation> VekSurSurResultCurveDeformation
       VekEvalTrack(rows.View(), arc, param, x);
       samples.push_back({arc, param, pair.EvalPoint(x).DistanceTo(goal)});
     }
+  return samples;
+}
+
+// The step by parameter from a place with its derivative to the goal; none when the curve does not lead there.
+std::optional<double> FindStep(const VekSurSurPair& pair, const double x[4], const double first[4],
+                               const VekMathPoint& goal) {
+  constexpr double kCosine = 0.92387953251128674;  // 22.5 degrees
+  double step = 0;
+  bool leadsThere = true;
+  for (int side = 0; side < 2; ++side) {
+    VekMathVector u, v;
+    pair.surface[side]->EvalFirstDeriv(pair.CreateParam(side, x), u, v);
+    const VekMathVector tangent = u * first[2 * side] + v * first[2 * side + 1];
+    const VekMathVector away = goal - pair.EvalPoint(side, x);
+    leadsThere &= tangent * away >= kCosine * tangent.Norm() * away.Norm() && tangent.Norm() > 0;
+    step += 0.5 * away.Norm() / tangent.Norm();
+  }
+  if (!leadsThere) return std::nullopt;
+  return step;
+}
+
+// The curve up to a place on one of its arcs, then one arc of the length `step` to the target.
+Rows BendToTarget(Rows& rows, int arc, double param, double step, const double* target) {
+  double x[4], first[4], second[4], ahead[4];
+  VekEvalTrack(rows.View(), arc, param, x, first, second);
+  Rows bent;
+  for (int k = 0; k <= arc; ++k) {
+    const auto row = static_cast<size_t>(k);
+    if (param - rows.params[row] > 1e-3 * step || k == 0)
+      bent.Add(rows.params[row], &rows.x[4 * row], &rows.first[4 * row], &rows.second[4 * row]);
+  }
+  bent.Add(param, x, first, second);
+  for (int k = 0; k < 4; ++k) ahead[k] = (target[k] - x[k]) / step;
+  const double none[4] = {};
+  bent.Add(param + step, target, ahead, none);
+  return bent;
+}
+
+// The largest distance between both surfaces along the last arc, which starts at `param`.
+double MeasureLastGap(const VekSurSurPair& pair, Rows& bent, double param, double step) {
+  constexpr int kChecks = 6;
+  double gap = 0, x[4];
+  for (int k = 1; k < kChecks; ++k) {
+    VekEvalTrack(bent.View(), bent.Count() - 2, param + step * k / kChecks, x);
+    gap = std::max(gap, pair.ComputeGap(x));
+  }
+  return gap;
+}
+
+}  // namespace
+
+std::unique_ptr<VekSurSurResultCurveDeformation> VekSurSurResultCurveDeformation::Create(
+    std::shared_ptr<VekSurSurPair> owned, VekSurSurResultCurve& curve, const double* target) {
+  constexpr double kNearest = 20;    // in resolutions
+  constexpr double kFarthest = 0.5;  // of the way from the start
+  constexpr int kDistances = 30;
+  constexpr double kWidest = 0.1;  // gap, in a model of scale 1
+  const VekSurSurPair& pair = *owned;
+  Rows rows = ReadRows(curve);
+  if (rows.Count() < 2) return nullptr;
+  const VekMathPoint goal = pair.EvalPoint(target);
+  const double way = pair.EvalPoint(rows.x.data()).DistanceTo(goal);
+  const double nearest = kNearest * pair.resolution, farthest = kFarthest * way;
+  // The last place at each distance on the way there: the curve may pass the target by.
+  const std::vector<Sample> samples = SampleDistances(pair, rows, goal);
   const auto closest = std::min_element(samples.begin(), samples.end(),
                                         [](const Sample& a, const Sample& b) { return a.distance < b.distance; });
   for (int i = 0; i <= kDistances && nearest <= farthest; ++i) {
@@ -108,40 +162,17 @@ std::unique_ptr<VekSurSurResultCurveDeformation> VekSurSurResultCurveDeformation
     if (at->distance < wanted) continue;
     // The place itself lies between two samples.
     const double next = at + 1 != samples.end() && at != closest ? (at + 1)->param : at->param;
+    double x[4], first[4];
     const auto isFar = [&](double t) {
       VekEvalTrack(rows.View(), at->arc, t, x);
       return pair.EvalPoint(x).DistanceTo(goal) >= wanted;
     };
     const double low = VekBisect(at->param, next, isFar).inside;
-    VekEvalTrack(rows.View(), at->arc, low, x, first, second);
-    double ahead[4], step = 0;
-    bool leadsThere = true;
-    for (int side = 0; side < 2; ++side) {
-      VekMathVector u, v;
-      pair.surface[side]->EvalFirstDeriv(pair.CreateParam(side, x), u, v);
-      const VekMathVector tangent = u * first[2 * side] + v * first[2 * side + 1];
-      const VekMathVector away = goal - pair.EvalPoint(side, x);
-      leadsThere &= tangent * away >= kCosine * tangent.Norm() * away.Norm() && tangent.Norm() > 0;
-      step += 0.5 * away.Norm() / tangent.Norm();
-    }
-    if (!leadsThere) continue;
-    Rows bent;
-    for (int k = 0; k <= at->arc; ++k) {
-      const auto row = static_cast<size_t>(k);
-      if (low - rows.params[row] > 1e-3 * step || k == 0)
-        bent.Add(rows.params[row], &rows.x[4 * row], &rows.first[4 * row], &rows.second[4 * row]);
-    }
-    bent.Add(low, x, first, second);
-    for (int k = 0; k < 4; ++k) ahead[k] = (target[k] - x[k]) / step;
-    const double none[4] = {};
-    bent.Add(low + step, target, ahead, none);
-    constexpr int kChecks = 6;
-    double gap = 0;
-    for (int k = 1; k < kChecks; ++k) {
-      VekEvalTrack(bent.View(), bent.Count() - 2, low + step * k / kChecks, x);
-      gap = std::max(gap, pair.ComputeGap(x));
-    }
-    if (gap > kWidest * pair.tolerance.Scale()) continue;
+    VekEvalTrack(rows.View(), at->arc, low, x, first);
+    const std::optional<double> step = FindStep(pair, x, first, goal);
+    if (!step) continue;
+    Rows bent = BendToTarget(rows, at->arc, low, *step, target);
+    if (MeasureLastGap(pair, bent, low, *step) > kWidest * pair.tolerance.Scale()) continue;
 
     auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
     std::unique_ptr<VekMathSetOfPointsND> data[4];

@@ -189,6 +189,94 @@ void VekProjectionCrvSurGen::WriteOutput(VekOzmStream& stream) {
 // Points are left out of the comparison.
 static const int isLight = VekSwitchInteger("VekOzmLightValProjCrvSur");
 
+namespace {
+
+// How many checks agree, and the first that does not; null for none.
+struct Likeness {
+  int score = 0;
+  const char* difference = nullptr;
+  void Check(bool agrees, const char* text) {
+    score += agrees;
+    if (!agrees && !difference) difference = text;
+  }
+};
+
+// Compares two results by the places they name in space, so that another parametrisation agrees, too.
+class ResultComparison {
+ public:
+  ResultComparison(const VekCurve& curve, const VekSurface& surface, double resolution, int version)
+      : curve_(curve), surface_(surface), resolution_(resolution), version_(version) {}
+
+  Likeness Compare(const Result& a, const Result& b, bool isCurve) const {
+    Likeness likeness;
+    likeness.Check(std::fabs(a.distance - b.distance) <= resolution_, " !! Distances are different !! ");
+    likeness.Check(a.isComplete == b.isComplete && a.isPartial == b.isPartial, " !! Completenesses are different !! ");
+    likeness.Check(IsSameW(a.w[0], b.w[0]) && IsSameW(a.w[1], b.w[1]), " !! Curve parameters don't map !! ");
+    if (isCurve) {
+      likeness.Check(IsSameUV(a.uv, b.uv), " !! Begining of curves don't map on Surface !! ");
+      likeness.Check(IsSameUV(a.uv + 2, b.uv + 2), " !! End of curves don't map on Surface !! ");
+    } else {
+      likeness.Check(version_ < kHasIndices || std::equal(a.index, a.index + 2, b.index),
+                     " !! Point Indexes don't Map !! ");
+    }
+    return likeness;
+  }
+
+ private:
+  bool IsSameW(double a, double b) const {
+    return curve_.EvalPoint(curve_.CreateParam(a)).DistanceTo(curve_.EvalPoint(curve_.CreateParam(b))) <= resolution_;
+  }
+  bool IsSameUV(const double* a, const double* b) const {
+    return surface_.EvalPoint(surface_.CreateParam(a[0], a[1]))
+               .DistanceTo(surface_.EvalPoint(surface_.CreateParam(b[0], b[1]))) <= resolution_;
+  }
+
+  const VekCurve& curve_;
+  const VekSurface& surface_;
+  const double resolution_;
+  const int version_;
+};
+
+std::vector<Result> ReadAll(VekOzmStream& stream, int count, bool isCurve, int version, ScaleManager* scale) {
+  std::vector<Result> results;
+  for (int i = 0; i < count; ++i) results.push_back(Read(stream, isCurve, version, scale));
+  return results;
+}
+
+// Whether every recorded result has a present one of its own, and none is left over. Writes who matches whom.
+bool MatchResults(const std::vector<Result>& recorded, const std::vector<Result>& present, bool isCurve,
+                  const ResultComparison& comparison, VekOzmOutput& out) {
+  bool agrees = true;
+  std::vector<bool> isTaken(present.size());
+  for (size_t i = 0; i < recorded.size(); ++i) {
+    Likeness best{.score = -1};
+    size_t match = 0;
+    for (size_t k = 0; k < present.size() && (best.score < 0 || best.difference); ++k)
+      if (const Likeness likeness = comparison.Compare(recorded[i], present[k], isCurve);
+          !isTaken[k] && likeness.score > best.score)
+        best = likeness, match = k;
+    const bool isFound = best.score >= 0 && !best.difference;
+    if (isFound) isTaken[match] = true;
+    agrees = agrees && isFound;
+    out << (isCurve ? "RefCrv #: " : "RefPt #: ") << static_cast<int>(i)
+        << (isCurve ? " has a best match with current curve[" : " has a best match with current point [")
+        << (best.score < 0 ? -1 : static_cast<int>(match)) << "]. ";
+    if (isFound)
+      out << (isCurve ? " Curve found OK \n" : " Point found OK \n");
+    else
+      out << " OK " << (best.difference ? best.difference : "") << "\n";
+  }
+  for (size_t k = 0; k < present.size(); ++k) {
+    if (isTaken[k]) continue;
+    out << (isCurve ? "Current Crv #: " : "Current Pt #: ") << static_cast<int>(k)
+        << " Mapped with none of the reference solutions \n";
+    agrees = false;
+  }
+  return agrees;
+}
+
+}  // namespace
+
 uchar VekProjectionCrvSurGen::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
   VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
   ScaleManager* const scale = ScaleManager::GetScaleManager(this);
@@ -210,77 +298,21 @@ uchar VekProjectionCrvSurGen::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
   }
   if (version < kHasPlaces) return 1;
   const double resolution = GetModelTolerance().Resolution();
-  const auto isSameW = [&](double a, double b) {
-    return curve_->EvalPoint(curve_->CreateParam(a)).DistanceTo(curve_->EvalPoint(curve_->CreateParam(b))) <=
-           resolution;
-  };
-  const auto isSameUV = [&](const double* a, const double* b) {
-    return surface_->EvalPoint(surface_->CreateParam(a[0], a[1]))
-               .DistanceTo(surface_->EvalPoint(surface_->CreateParam(b[0], b[1]))) <= resolution;
-  };
-  // How many checks agree, and the first that does not; null for none.
-  struct Likeness {
-    int score = 0;
-    const char* difference = nullptr;
-  };
-  const auto compare = [&](const Result& a, const Result& b, bool isCurve) {
-    Likeness likeness;
-    const auto check = [&](bool agrees, const char* difference) {
-      likeness.score += agrees;
-      if (!agrees && !likeness.difference) likeness.difference = difference;
-    };
-    check(std::fabs(a.distance - b.distance) <= resolution, " !! Distances are different !! ");
-    check(a.isComplete == b.isComplete && a.isPartial == b.isPartial, " !! Completenesses are different !! ");
-    check(isSameW(a.w[0], b.w[0]) && isSameW(a.w[1], b.w[1]), " !! Curve parameters don't map !! ");
-    if (isCurve) {
-      check(isSameUV(a.uv, b.uv), " !! Begining of curves don't map on Surface !! ");
-      check(isSameUV(a.uv + 2, b.uv + 2), " !! End of curves don't map on Surface !! ");
-    } else {
-      check(version < kHasIndices || std::equal(a.index, a.index + 2, b.index), " !! Point Indexes don't Map !! ");
-    }
-    return likeness;
-  };
+  const ResultComparison comparison(*curve_, *surface_, resolution, version);
   VekGeometryPack current(configuration_.Get(), nullptr), recorded(configuration_.Get(), nullptr);
-  uchar agrees = 1;
-  const auto check = [&](int count, bool isCurve, const std::vector<Result>& present) {
-    std::vector<bool> isTaken(present.size());
-    for (int i = 0; i < count; ++i) {
-      const Result wanted = Read(stream, isCurve, version, scale);
-      Likeness best{.score = -1};
-      size_t match = 0;
-      for (size_t k = 0; k < present.size() && (best.score < 0 || best.difference); ++k)
-        if (const Likeness likeness = compare(wanted, present[k], isCurve); !isTaken[k] && likeness.score > best.score)
-          best = likeness, match = k;
-      const bool isFound = best.score >= 0 && !best.difference;
-      if (isFound) isTaken[match] = true;
-      agrees = agrees && isFound;
-      out << (isCurve ? "RefCrv #: " : "RefPt #: ") << i
-          << (isCurve ? " has a best match with current curve[" : " has a best match with current point [")
-          << (best.score < 0 ? -1 : static_cast<int>(match)) << "]. ";
-      if (isFound)
-        out << (isCurve ? " Curve found OK \n" : " Point found OK \n");
-      else
-        out << " OK " << (best.difference ? best.difference : "") << "\n";
-    }
-    for (size_t k = 0; k < present.size(); ++k) {
-      if (isTaken[k]) continue;
-      out << (isCurve ? "Current Crv #: " : "Current Pt #: ") << static_cast<int>(k)
-          << " Mapped with none of the reference solutions \n";
-      agrees = 0;
-    }
-  };
   std::vector<Result> results;
   ForEachCurve(*this, [&] { results.push_back(GetCurrent(*this, true)), current.AddCurve(GetPCurve()); });
-  check(curves, true, results);
-  if (isLight) return agrees;
+  const bool curvesAgree = MatchResults(ReadAll(stream, curves, true, version, scale), results, true, comparison, out);
+  if (isLight) return curvesAgree;
   results.clear();
   ForEachPoint(*this, [&] { results.push_back(GetCurrent(*this, false)), current.AddPoint(GetPointOnSurface()); });
-  check(points, false, results);
-  if (points + curves == 0) return agrees;
+  const bool pointsAgree =
+      MatchResults(ReadAll(stream, points, false, version, scale), results, false, comparison, out);
+  if (points + curves == 0) return curvesAgree && pointsAgree;
   recorded.UnStream(stream, scale ? VekGeometryPack::XScaleReference : VekGeometryPack::XScaleNone);
   const bool isSame = current.Compare(&recorded, &out, 5 * resolution, resolution) == VekCheckOK;
   out << (isSame ? "Geometry Pack Validation OK\n" : "Geometry Pack Validation KO\n");
-  return agrees && isSame;
+  return curvesAgree && pointsAgree && isSame;
 }
 
 // --- Dumps

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 
 #include "VekDual.h"
 #include "VekFactoryTools.h"
@@ -194,76 +195,92 @@ int VekConicsAsNurbsComputation::CheckData() const {
   return 0;
 }
 
-// In the frame (M; N, H), M the middle of the chord, H half of it and N across, a conic through both ends is
-// a u^2 + 2 c u v + v^2 + 2 b u = 1: linear in a, b and c, which three more conditions settle. With K = N - c H in
-// place of N, which points to the apex, it is A u^2 + 2 B u + v^2 = 1, and the arc runs from (0, 1) to (0, -1).
-int VekConicsAsNurbsComputation::Compute() {
-  const auto dual = [](const Vector2D& p) { return Dual2{{p.x[0], p.x[1]}, {p.y[0], p.y[1]}}; };
-  const Dual2 first = dual(points_.front()), last = dual(points_.back());
-  const Dual2 middle = VekDual(0.5) * (first + last), half = VekDual(0.5) * (first - last);
-  Dual2 towards{-half.y, half.x};
-  VekDual A, B;
-  if (definition_ == Definition::Ratio) {
-    towards = dual(apex_) - middle;
-    const VekDual rho(rho_[0], rho_[1]);
-    B = 1;
-    A = (VekDual(1) - VekDual(2) * rho) / (rho * rho);
-  } else {
-    int side = 0;
-    for (size_t i = 1; i + 1 < points_.size(); ++i) {
-      const int own = Sign(Cross(half, dual(points_[i]) - middle).v);
-      if (side != 0 && own != side) {
-        VekOzmOutput::GetOut() << "VekConicsAsNurbsComputation::ComputeLocalAxis  Probleme de cote dans les points\n";
-        return NotConvex;
-      }
-      side = own;
-    }
-    if (side < 0) towards = VekDual(-1) * towards;
-    const VekDual area = Cross(towards, half);
-    const auto locate = [&](const Dual2& x) { return Dual2{Cross(x, half) / area, Cross(towards, x) / area}; };
-    // Rows of coefficients of a, b, c and the right side.
-    std::vector<std::array<VekDual, 4>> rows;
-    for (size_t i = 1; i + 1 < points_.size(); ++i) {
-      const auto [u, v] = locate(dual(points_[i]) - middle);
-      rows.push_back({u * u, VekDual(2) * u, VekDual(2) * u * v, VekDual(1) - v * v});
-    }
-    for (size_t k = 0; k < tangents_.size(); ++k) {
-      const auto [u, v] = locate(dual(points_[tangentPoints_[k]]) - middle);
-      const auto [tu, tv] = locate(dual(tangents_[k]));
-      rows.push_back({VekDual(2) * u * tu, VekDual(2) * tu, VekDual(2) * (u * tv + v * tu), VekDual(-2) * v * tv});
-    }
-    if (rows.size() != 3) return NoConic;
-    for (int i = 0; i < 3; ++i) {
-      int pivot = i;
-      for (int k = i + 1; k < 3; ++k)
-        if (std::fabs(rows[k][i].v) > std::fabs(rows[pivot][i].v)) pivot = k;
-      if (std::fabs(rows[pivot][i].v) < 1e-12) {
-        VekOzmOutput::GetOut()
-            << "VekConicsAsNurbsComputation::ComputeLocalAxis  Les tangentes aux extremites ne sont pas bonnes\n";
-        return NoConic;
-      }
-      std::swap(rows[i], rows[pivot]);
-      for (int k = 0; k < 3; ++k) {
-        if (k == i) continue;
-        const VekDual f = rows[k][i] / rows[i][i];
-        for (int j = i; j < 4; ++j) rows[k][j] = rows[k][j] - f * rows[i][j];
-      }
-    }
-    const VekDual a = rows[0][3] / rows[0][0], b = rows[1][3] / rows[1][1], c = rows[2][3] / rows[2][2];
-    A = a - c * c;
-    B = b;
-    towards = towards - c * half;
-  }
+namespace {
 
+// The frame of an arc, (M; N, H): the middle of its chord, a vector across and half of the chord.
+struct ChordFrame {
+  Dual2 middle, across, half;
+};
+
+// A u^2 + 2 B u + v^2 = 1 in a frame whose vector across points to the apex.
+struct ConicForm {
+  VekDual A, B;
+};
+
+// On which side of the chord the inner points lie, as a sign; none when they lie on both.
+std::optional<int> FindSide(const std::vector<Dual2>& points, const Dual2& middle, const Dual2& half) {
+  int side = 0;
+  for (size_t i = 1; i + 1 < points.size(); ++i) {
+    const int own = Sign(Cross(half, points[i] - middle).v);
+    if (side != 0 && own != side) {
+      VekOzmOutput::GetOut() << "VekConicsAsNurbsComputation::ComputeLocalAxis  Probleme de cote dans les points\n";
+      return std::nullopt;
+    }
+    side = own;
+  }
+  return side;
+}
+
+// A condition on a conic a u^2 + 2 c u v + v^2 + 2 b u = 1: the coefficients of a, b, c and the right side.
+using Condition = std::array<VekDual, 4>;
+
+// One condition for each inner point and each tangent; `tangentPoints` says to which point a tangent belongs.
+std::vector<Condition> WriteConditions(const std::vector<Dual2>& points, const std::vector<Dual2>& tangents,
+                                       const std::vector<int>& tangentPoints, const ChordFrame& frame) {
+  const VekDual area = Cross(frame.across, frame.half);
+  const auto locate = [&](const Dual2& x) { return Dual2{Cross(x, frame.half) / area, Cross(frame.across, x) / area}; };
+  std::vector<Condition> rows;
+  for (size_t i = 1; i + 1 < points.size(); ++i) {
+    const auto [u, v] = locate(points[i] - frame.middle);
+    rows.push_back({u * u, VekDual(2) * u, VekDual(2) * u * v, VekDual(1) - v * v});
+  }
+  for (size_t k = 0; k < tangents.size(); ++k) {
+    const auto [u, v] = locate(points[tangentPoints[k]] - frame.middle);
+    const auto [tu, tv] = locate(tangents[k]);
+    rows.push_back({VekDual(2) * u * tu, VekDual(2) * tu, VekDual(2) * (u * tv + v * tu), VekDual(-2) * v * tv});
+  }
+  return rows;
+}
+
+// The numbers a, b, c that three conditions settle; none when the conditions depend on each other.
+std::optional<std::array<VekDual, 3>> SolveConditions(std::vector<Condition> rows) {
+  for (int i = 0; i < 3; ++i) {
+    int pivot = i;
+    for (int k = i + 1; k < 3; ++k)
+      if (std::fabs(rows[k][i].v) > std::fabs(rows[pivot][i].v)) pivot = k;
+    if (std::fabs(rows[pivot][i].v) < 1e-12) {
+      VekOzmOutput::GetOut()
+          << "VekConicsAsNurbsComputation::ComputeLocalAxis  Les tangentes aux extremites ne sont pas bonnes\n";
+      return std::nullopt;
+    }
+    std::swap(rows[i], rows[pivot]);
+    for (int k = 0; k < 3; ++k) {
+      if (k == i) continue;
+      const VekDual f = rows[k][i] / rows[i][i];
+      for (int j = i; j < 4; ++j) rows[k][j] = rows[k][j] - f * rows[i][j];
+    }
+  }
+  return std::array<VekDual, 3>{rows[0][3] / rows[0][0], rows[1][3] / rows[1][1], rows[2][3] / rows[2][2]};
+}
+
+// Control points in the frame, with their weights.
+struct LocalArc {
+  std::vector<VekDual> weights;
+  std::vector<Dual2> points;
+};
+
+// The arc of a conic from (0, 1) to (0, -1), of degree 4 or 5; none when it passes through infinity.
+std::optional<LocalArc> MakeArc(const ConicForm& conic, int degree) {
+  const auto& [A, B] = conic;
   const VekDual square = B * B + A;
-  if (!(square.v > 0)) return NotConvex;
+  if (!(square.v > 0)) return std::nullopt;
   const VekDual D = sqrt(square), r = B / D;
-  if (!((D + B).v > 0)) return NotConvex;
+  if (!((D + B).v > 0)) return std::nullopt;
   const VekDual u1 = VekDual(1) / (D + B), u2 = (VekDual(3) - VekDual(2) * B * u1) / (VekDual(2) * D + B);
   std::vector<VekDual> w = {1, sqrt((VekDual(1) + r) / VekDual(2)), (r + VekDual(2)) / VekDual(3)};
   w.push_back(w[1]), w.push_back(1);
   std::vector<Dual2> local = {{0, 1}, {u1, u1 * D}, {u2, 0}, {u1, -(u1 * D)}, {0, -1}};
-  if (degree_ == 5) {
+  if (degree == 5) {
     w.push_back(w[4]), local.push_back(local[4]);
     for (int i = 4; i >= 1; --i) {
       const VekDual a = VekDual((5. - i) / 5) * w[i], b = VekDual(i / 5.) * w[i - 1];
@@ -271,8 +288,44 @@ int VekConicsAsNurbsComputation::Compute() {
       w[i] = a + b;
     }
   }
-  for (size_t i = 0; i < w.size(); ++i) {
-    const Dual2 p = middle + local[i].x * towards + local[i].y * half;
+  return LocalArc{std::move(w), std::move(local)};
+}
+
+}  // namespace
+
+// In the frame (M; N, H), M the middle of the chord, H half of it and N across, a conic through both ends is
+// a u^2 + 2 c u v + v^2 + 2 b u = 1: linear in a, b and c, which three more conditions settle. With K = N - c H in
+// place of N, which points to the apex, it is A u^2 + 2 B u + v^2 = 1, and the arc runs from (0, 1) to (0, -1).
+int VekConicsAsNurbsComputation::Compute() {
+  const auto dual = [](const Vector2D& p) { return Dual2{{p.x[0], p.x[1]}, {p.y[0], p.y[1]}}; };
+  const Dual2 first = dual(points_.front()), last = dual(points_.back());
+  const Dual2 middle = VekDual(0.5) * (first + last), half = VekDual(0.5) * (first - last);
+  ChordFrame frame{middle, {-half.y, half.x}, half};
+  ConicForm conic;
+  if (definition_ == Definition::Ratio) {
+    frame.across = dual(apex_) - middle;
+    const VekDual rho(rho_[0], rho_[1]);
+    conic = {(VekDual(1) - VekDual(2) * rho) / (rho * rho), 1};
+  } else {
+    std::vector<Dual2> points, tangents;
+    for (const Vector2D& point : points_) points.push_back(dual(point));
+    for (const Vector2D& tangent : tangents_) tangents.push_back(dual(tangent));
+    const std::optional<int> side = FindSide(points, middle, half);
+    if (!side) return NotConvex;
+    if (*side < 0) frame.across = VekDual(-1) * frame.across;
+    const std::vector<Condition> conditions = WriteConditions(points, tangents, tangentPoints_, frame);
+    if (conditions.size() != 3) return NoConic;
+    const auto solution = SolveConditions(conditions);
+    if (!solution) return NoConic;
+    const auto& [a, b, c] = *solution;
+    conic = {a - c * c, b};
+    frame.across = frame.across - c * half;
+  }
+
+  const std::optional<LocalArc> arc = MakeArc(conic, degree_);
+  if (!arc) return NotConvex;
+  for (size_t i = 0; i < arc->weights.size(); ++i) {
+    const Dual2 p = middle + arc->points[i].x * frame.across + arc->points[i].y * half;
     Control control;
     for (int k = 0; k < 3; ++k) {
       const VekDual x = VekDual(plane_[k], planeDerivative_[k]) +
@@ -280,7 +333,7 @@ int VekConicsAsNurbsComputation::Compute() {
                         p.y * VekDual(plane_[6 + k], planeDerivative_[6 + k]);
       control.value[k] = x.v, control.derivative[k] = x.d;
     }
-    control.value[3] = w[i].v, control.derivative[3] = w[i].d;
+    control.value[3] = arc->weights[i].v, control.derivative[3] = arc->weights[i].d;
     controls_.push_back(control);
   }
   return 0;

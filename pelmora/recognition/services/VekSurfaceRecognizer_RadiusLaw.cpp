@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "VekBisect.h"
 #include "VekMathConstants.h"
@@ -96,46 +97,57 @@ std::vector<double> VekSurfaceRecognizer::RadiusLaw::FindOffset(double offset, b
 
 // --- How it runs
 
-int VekSurfaceRecognizer::RadiusLaw::FindAnchors(VekRecognizerService& answer) const {
-  enum { kLeast, kLargest, kLow, kHigh, kFlat, kInflexion };
-  const RadiusLaw& law = *this;
-  const double tolerance = face_.tolerance, low = GetLow(), width = GetHigh() - low;
-  std::vector<double> r(kSamples + 1);
-  for (int k = 0; k <= kSamples; ++k) r[k] = Eval(low + width * k / kSamples);
-  const auto add = [&](double t, int kind) {
-    const double position = low + t * width;
-    answer.params.push_back(position), answer.kinds.push_back(kind), answer.anchorRadii.push_back(Eval(position));
-    answer.centres.push_back(GetCentre(position)), answer.slopes.push_back(EvalSlope(position));
-  };
+namespace {
 
-  // A polynomial from end to end: a line; or a cubic, which is S-shaped when it starts and ends flat.
+using Canonicity = VekSurfaceRecognizerTypes::LawCanonicity;
+
+// What an anchor of a law is.
+enum AnchorKind { kLeast, kLargest, kLow, kHigh, kFlat, kInflexion };
+
+struct Anchor {
+  double t;  // 0 to 1
+  int kind;
+};
+
+// A polynomial from end to end: a line; or a cubic, which is S-shaped when it starts and ends flat. `r`: the radii at
+// even distances; `s0`, `s1`: the slopes at the ends.
+Canonicity FindCanonicity(const std::vector<double>& r, double s0, double s1, double tolerance) {
   const double a = r[0], b = r[kSamples];
-  const double s0 = law.EvalSlope(low) * width, s1 = law.EvalSlope(low + width) * width;
   const auto keepsTo = [&](const auto& polynomial) {
     for (int k = 0; k <= kSamples; ++k)
       if (std::fabs(r[k] - polynomial(static_cast<double>(k) / kSamples)) > tolerance) return false;
     return true;
   };
-  if (keepsTo([a](double) { return a; })) return ConstantLaw;
   const double c2 = 3 * (b - a) - 2 * s0 - s1, c3 = 2 * (a - b) + s0 + s1;
-  LawCanonicity canonicity = NoCanonicity;
-  if (keepsTo([&](double t) { return a + (b - a) * t; }))
-    canonicity = LinearLaw;
-  else if (keepsTo([&](double t) { return a + (b - a) * t * t * (3 - 2 * t); }))
-    canonicity = SShapeLaw;
-  else if (keepsTo([&](double t) { return a + t * (s0 + t * (c2 + t * c3)); }))
-    canonicity = CubicLaw;
+  if (keepsTo([a](double) { return a; })) return Canonicity::ConstantLaw;
+  if (keepsTo([&](double t) { return a + (b - a) * t; })) return Canonicity::LinearLaw;
+  if (keepsTo([&](double t) { return a + (b - a) * t * t * (3 - 2 * t); })) return Canonicity::SShapeLaw;
+  if (keepsTo([&](double t) { return a + t * (s0 + t * (c2 + t * c3)); })) return Canonicity::CubicLaw;
+  return Canonicity::NoCanonicity;
+}
 
-  // Extrema and the ends of flat stretches, in order.
-  struct Anchor {
-    double t;
-    int kind;
-  };
+// The place of the only extremum between two places.
+template <class Radius>
+double FindExtremum(const Radius& radius, double from, double to, bool isHigh) {
+  const double sign = isHigh ? 1 : -1;
+  for (int i = 0; i < 60; ++i) {
+    const double first = from + (to - from) / 3, second = to - (to - from) / 3;
+    if (sign * radius(first) < sign * radius(second))
+      from = first;
+    else
+      to = second;
+  }
+  return 0.5 * (from + to);
+}
+
+// Extrema and the ends of flat stretches, in order. `r`: the radii at even distances.
+template <class Radius>
+std::vector<Anchor> FindExtrema(const Radius& radius, const std::vector<double>& r, double tolerance) {
   std::vector<Anchor> anchors;
   const double least = *std::min_element(r.begin(), r.end()), largest = *std::max_element(r.begin(), r.end());
   const auto addExtremum = [&](double t, bool isHigh) {
-    const double radius = law.Eval(low + t * width);
-    const bool isOutmost = isHigh ? radius >= largest - tolerance : radius <= least + tolerance;
+    const double here = radius(t);
+    const bool isOutmost = isHigh ? here >= largest - tolerance : here <= least + tolerance;
     anchors.push_back({t, isHigh ? (isOutmost ? kLargest : kHigh) : (isOutmost ? kLeast : kLow)});
   };
   const double flat = 0.01 * tolerance;  // between neighbouring samples
@@ -143,7 +155,6 @@ int VekSurfaceRecognizer::RadiusLaw::FindAnchors(VekRecognizerService& answer) c
     int last = k;
     while (last < kSamples && std::fabs(r[last + 1] - r[k]) <= flat) ++last;
     const double before = k > 0 ? r[k - 1] - r[k] : 0, after = last < kSamples ? r[last + 1] - r[last] : 0;
-    const double t = static_cast<double>(k) / kSamples;
     if (last > k + 2) {
       const bool isHigh = before <= 0 && after <= 0, isLow = before >= 0 && after >= 0;
       for (const int end : {k, last}) {
@@ -155,32 +166,50 @@ int VekSurfaceRecognizer::RadiusLaw::FindAnchors(VekRecognizerService& answer) c
     } else if (k == 0 || last == kSamples) {
       addExtremum(k == 0 ? 0 : 1, before + after < 0);
     } else if (before * after > 0) {
-      double from = t - 1.0 / kSamples, to = static_cast<double>(last + 1) / kSamples;
-      const double sign = before < 0 ? 1 : -1;
-      for (int i = 0; i < 60; ++i) {
-        const double first = from + (to - from) / 3, second = to - (to - from) / 3;
-        if (sign * law.Eval(low + first * width) < sign * law.Eval(low + second * width))
-          from = first;
-        else
-          to = second;
-      }
-      addExtremum(0.5 * (from + to), before < 0);
+      const double from = static_cast<double>(k) / kSamples - 1.0 / kSamples;
+      const double to = static_cast<double>(last + 1) / kSamples;
+      addExtremum(FindExtremum(radius, from, to, before < 0), before < 0);
     }
     k = last + 1;
   }
+  return anchors;
+}
 
-  // Between two of them the law bends from one side to the other where it is steepest.
+// Where a law is steepest between two places; none when that is at an end.
+template <class Slope>
+std::optional<double> FindSteepest(const Slope& slope, double from, double to) {
+  constexpr int kSteps = 40;
+  double steepest = 0, place = 0;
+  for (int k = 1; k < kSteps; ++k) {
+    const double here = std::fabs(slope(from + (to - from) * k / kSteps));
+    if (here > steepest) steepest = here, place = k;
+  }
+  if (place > 1 && place < kSteps - 1) return from + (to - from) * place / kSteps;
+  return std::nullopt;
+}
+
+}  // namespace
+
+int VekSurfaceRecognizer::RadiusLaw::FindAnchors(VekRecognizerService& answer) const {
+  const double tolerance = face_.tolerance, low = GetLow(), width = GetHigh() - low;
+  const auto radius = [&](double t) { return Eval(low + t * width); };
+  const auto slope = [&](double t) { return EvalSlope(low + t * width); };
+  const auto add = [&](double t, int kind) {
+    const double position = low + t * width;
+    answer.params.push_back(position), answer.kinds.push_back(kind), answer.anchorRadii.push_back(Eval(position));
+    answer.centres.push_back(GetCentre(position)), answer.slopes.push_back(EvalSlope(position));
+  };
+  std::vector<double> r(kSamples + 1);
+  for (int k = 0; k <= kSamples; ++k) r[k] = Eval(low + width * k / kSamples);
+  const LawCanonicity canonicity = FindCanonicity(r, EvalSlope(low) * width, EvalSlope(low + width) * width, tolerance);
+  if (canonicity == ConstantLaw) return canonicity;
+
+  // Between two anchors the law bends from one side to the other where it is steepest.
+  const std::vector<Anchor> anchors = FindExtrema(radius, r, tolerance);
   for (size_t i = 0; i < anchors.size(); ++i) {
     add(anchors[i].t, anchors[i].kind);
     if (i + 1 == anchors.size() || canonicity == LinearLaw || anchors[i].kind == anchors[i + 1].kind) continue;
-    double steepest = 0, place = 0;
-    const double from = anchors[i].t, to = anchors[i + 1].t;
-    constexpr int kSteps = 40;
-    for (int k = 1; k < kSteps; ++k) {
-      const double t = from + (to - from) * k / kSteps, slope = std::fabs(law.EvalSlope(low + t * width));
-      if (slope > steepest) steepest = slope, place = k;
-    }
-    if (place > 1 && place < kSteps - 1) add(from + (to - from) * place / kSteps, kInflexion);
+    if (const auto steepest = FindSteepest(slope, anchors[i].t, anchors[i + 1].t)) add(*steepest, kInflexion);
   }
   return canonicity;
 }

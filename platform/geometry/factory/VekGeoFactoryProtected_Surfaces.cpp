@@ -36,8 +36,8 @@ using namespace VekCreation;
 
 namespace {
 
-// A basic surface made for a wrapper that may still fail: it goes again unless it was kept. It is working geometry of
-// the same container, so a removal of the wrapper with mode 1 takes it along.
+// A surface of a creation that may still fail: it goes again unless it was kept. The basic surface of a wrapper is
+// working geometry of the same container, so a removal of the wrapper takes it along.
 class Carrier {
  public:
   explicit Carrier(VekSurface* surface) : surface_(surface) {}
@@ -158,8 +158,9 @@ VekFilletSurface* CreateFillet(VekGeoFactory* factory, const FilletOrder& order,
   if (!carrier.Get()) return nullptr;
   VekFilletSurface* const surface =
       carrier.Keep(VekMakeGeometry<VekFilletSurface>(factory, carrier.Get(), order.sides, &order.description));
+  Carrier whole(surface);
   orientation = FindOrientation(surface, order.rows, order.sides);
-  return surface;
+  return whole.Keep(surface);
 }
 
 template <class T>

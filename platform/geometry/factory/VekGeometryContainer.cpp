@@ -1,7 +1,9 @@
 #include "VekGeometryContainer.h"
 
+#include <cstddef>
 #include <deque>
 #include <limits>
+#include <memory_resource>
 #include <mutex>
 #include <new>
 #include <vector>
@@ -23,18 +25,32 @@ class VekRootContainerOzm final : public VekOzmObject {
   const char* IsA() const override { return "VekRootContainerOzm"; }
 };
 
+// A list that has room for what most removals take along: they succeed where there is no memory left, too.
+class Removed {
+ public:
+  Removed() { objects.reserve(kRoom); }
+
+ private:
+  static constexpr size_t kRoom = 32;
+  alignas(VekGeometry*) std::byte own_[kRoom * sizeof(VekGeometry*)];
+  std::pmr::monotonic_buffer_resource memory_{own_, sizeof own_};
+
+ public:
+  std::pmr::vector<VekGeometry*> objects{&memory_};
+};
+
 // The objects that the running removal of this thread still has to destroy: long chains must not nest.
 struct Burial {
-  std::vector<VekGeometry*> waiting;
+  Removed waiting;
 };
 thread_local Burial* burialOfThread = nullptr;
 
 struct ImplicitBasis final : VekReferenceVisitor {
   void Part(const VekGeometry* object) override {
-    if (object && !object->IsExplicit()) objects.push_back(const_cast<VekGeometry*>(object));
+    if (object && !object->IsExplicit()) implicit.objects.push_back(const_cast<VekGeometry*>(object));
   }
   void Basis(const VekGeometry* object) override { Part(object); }
-  std::vector<VekGeometry*> objects;  // implicit ones only
+  Removed implicit;
 };
 
 }  // namespace
@@ -109,7 +125,7 @@ void VekGeometryContainer::Finish(VekGeometry* object) {
   // Destructors remove, too. What finds no memory to wait in stays, out of sight, until the container is closed.
   if (burialOfThread) {
     try {
-      burialOfThread->waiting.push_back(object);
+      burialOfThread->waiting.objects.push_back(object);
     } catch (const std::bad_alloc&) {
     }
     return;
@@ -117,9 +133,10 @@ void VekGeometryContainer::Finish(VekGeometry* object) {
   Burial burial;
   burialOfThread = &burial;
   Bury(object);
-  while (!burial.waiting.empty()) {
-    VekGeometry* const next = burial.waiting.back();
-    burial.waiting.pop_back();
+  std::pmr::vector<VekGeometry*>& waiting = burial.waiting.objects;
+  while (!waiting.empty()) {
+    VekGeometry* const next = waiting.back();
+    waiting.pop_back();
     Of(next->holder_)->Bury(next);
   }
   burialOfThread = nullptr;
@@ -141,7 +158,7 @@ void VekGeometryContainer::Bury(VekGeometry* object) {
   ::new (static_cast<void*>(object)) VekRemovedGeometry(type, name, tag);
   VekGeometryPool::Bury(object, isWorking);
   // What lost its last use by this waits, if anything, in the queue of this thread: it still can be read.
-  for (VekGeometry* const below : basis.objects)
+  for (VekGeometry* const below : basis.implicit.objects)
     if (below->holds_.load(std::memory_order_acquire) == kAlive) Remove(below, 1);
 }
 

@@ -162,11 +162,13 @@ TEST(BallsBetweenEdges, AreAllFound) {
   EXPECT_GE(found, 1000);
 }
 
-// Where tracks start on a jump of curvature, and where an edge bends almost as the ball does.
+// Where tracks start on a jump of curvature, at which one may turn back, and where an edge bends almost as the ball
+// does.
 TEST(BallsBetweenEdges, StandAboveTheirContacts) {
   constexpr int kSections = 36;
-  for (const double scale : {1., 1e3})
-    for (const unsigned pair : {19u, 99u, 105u, 191u, 193u}) {
+  for (const unsigned pair : {19u, 99u, 105u, 191u, 193u}) {
+    size_t pieces = 0;
+    for (const double scale : {1., 1e3}) {
       SCOPED_TRACE(testing::Message() << scale << " " << pair);
       BlendModel model(scale);
       RandomCurves random(model.factory, pair, 100 * scale);
@@ -175,7 +177,10 @@ TEST(BallsBetweenEdges, StandAboveTheirContacts) {
       const double radius = random.Number(10, 60) * scale, resolution = model.factory->GetResolution();
       VekConstantFilletTool tool(model.newest, radius);
       double worst = 0;
-      for (const BlendPiece& blend : model.Blend(Connect(model, edges, tool))) {  // each makes its surface
+      const std::vector<BlendPiece> blends = model.Blend(Connect(model, edges, tool));  // each makes its surface
+      EXPECT_TRUE(pieces == 0 || pieces == blends.size());
+      pieces = blends.size();
+      for (const BlendPiece& blend : blends) {
         VekCrvParam ends[2], at[2];
         int sense;
         blend.piece->GetSupportCurveLimits(ends[0], ends[1], sense, 0);
@@ -192,4 +197,5 @@ TEST(BallsBetweenEdges, StandAboveTheirContacts) {
       }
       EXPECT_LE(worst, 0.2 * resolution);
     }
+  }
 }

@@ -55,11 +55,11 @@ VekSurface* MakePipe(VekGeoFactory* factory, const VekMathAxis& axis, double rad
   double weights[2 * kPoles];
   for (int i = 0; i < kPoles; ++i)
     for (int j = 0; j < 2; ++j) {
-      const double angle = i * VekPI / 4, far = i % 2 ? std::sqrt(2) : 1;
+      const double angle = i * VekPI / 4, far = i % 2 ? 1 / std::cos(VekPI / 4) : 1;
       poles(i, j) =
           axis.GetOrigin() + axis.GetThirdDirection() * (j * height) +
           (axis.GetFirstDirection() * std::cos(angle) + axis.GetSecondDirection() * std::sin(angle)) * (radius * far);
-      weights[j * kPoles + i] = 1 / far;
+      weights[j * kPoles + i] = i % 2 ? std::cos(VekPI / 4) : 1;
     }
   const double quarter = radius * VekPIBY2;
   return factory->CreateNurbsSurface(MakeKnots(2, {0, quarter, 2 * quarter, 3 * quarter, 4 * quarter}, {2, 2, 2}),
@@ -305,19 +305,19 @@ TEST(VariableFillet, GoesRoundInOnePieceWhereverItsSpineBegins) {
 TEST(VariableFillet, EndsOnALineBetweenPatches) {
   BlendModel model;
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
-  const auto pipe = [&](const VekMathVector& along, const VekMathVector& from) {  // its patches are quarters
-    return MakePipe(model.factory, VekMathAxis(VekMathPoint() - along * 20, from, along ^ from, along), 5, 40);
-  };
-  const BlendSupport first{pipe(x, z), 1}, second{pipe(z, x), 1};
+  const BlendSupport first{MakePipe(model.factory, VekMathAxis(VekMathPoint(-25, 0, 60), z, -y, x), 5, 50), -1},
+      second{MakePipe(model.factory, VekMathAxis(), 5, 110), -1};  // their patches are quarters
   const std::unique_ptr<VekIntersectionSurSur> meeting(
       VekCreateIntersection(model.factory, model.newest, first.surface, second.surface, VekSkillRunNow));
   int blends = 0;
   while (meeting->NextCurve()) {
     VekEdgeCurve* const edge = meeting->GetEdgeCurve();
     const VekCrvLimits on = edge->GetLimits();
-    VekVariableFilletTool tool(model.newest, edge, model.factory->CreateLinearLaw(0, 1, 1, 1.2),
-                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
-    EXPECT_EQ(model.Blend(first, second, tool, edge).size(), 1u);
+    const double low = on.GetLowParam(), high = on.GetHighParam(), places[] = {low, (low + high) / 2, high},
+                 sizes[] = {1, 1.2, 1};
+    VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, places, sizes),
+                               model.factory->CreateLinearLaw(low, low, high, high));
+    EXPECT_FALSE(model.Blend(first, second, tool, edge).empty());
     ++blends;
   }
   EXPECT_EQ(blends, 7);

@@ -30,6 +30,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
@@ -448,17 +449,24 @@ TEST(ReflectLines, LeavePartsWithTheAngleEverywhere) {
   }
 }
 
-// Cylinders and cones whose normals come just to the asked angle have one line there.
+// Cylinders and cones whose normals come just to the asked angle have one line there, on a seam one on either side.
 TEST(ReflectLines, LieWhereTheAngleIsOnlyTouched) {
   TestModel model;
   const VekMathAxis up;
+  VekSurface* const cylinder = model.factory->CreateCylinder(up, 10, 0, 30, 0, Vek2PI);
+  const VekMathVector y(0, 1, 1), x(1, 0, 1);
   const struct {
     VekSurface* surface;
     VekMathVector light;
     double angle, length;
   } cases[] = {
-      {model.factory->CreateCylinder(up, 10, 0, 30, 0, Vek2PI), VekMathVector(0, 1, 1), VekPI / 4, 30},
-      {model.factory->CreateCone(up, 10, VekPI / 4, 0, Vek2PI, -5, 5), VekMathVector(0, 1, 1), VekPIBY2, 10},
+      {cylinder, y, VekPI / 4, 30},
+      {cylinder, x, VekPI / 4, 60},
+      {model.factory->CreateCylinder(up, 10, 0, 30, 0, 1), x, VekPI / 4, 30},
+      {VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+           ->CreateOffsetSurface(2, cylinder, cylinder->GetLimits()),
+       y, VekPI / 4, 30},
+      {model.factory->CreateCone(up, 10, VekPI / 4, 0, Vek2PI, -5, 5), y, VekPIBY2, 10},
   };
   for (const auto& c : cases) {
     const std::unique_ptr<VekReflectCurve> op(VekCreateReflectCurve(

@@ -206,7 +206,7 @@ struct Room : TestModel {
 TEST(ExtrapolSurfacesForOffset, SurfacesReachWhereTheirOffsetsMeet) {
   for (const double offset : {2.0, -2.0}) {
     const Room room(offset);
-    EXPECT_EQ(room.op->GetNumberOfPoints(), 33);
+    EXPECT_EQ(room.op->GetNumberOfPoints(), 9);
     for (int k = 0; k < 2; ++k) {
       int sides;
       const int diagnostic = room.op->GetDiagnosticForSurface(k, sides);
@@ -266,7 +266,7 @@ TEST(ExtrapolSurfacesForOffset, BoxesCoverTheWholeEdge) {
   op.Run();
   VekSurLimits onFloor, onWall;
   op.GetBoxOnSurfaces(onFloor, onWall);
-  EXPECT_GT(onFloor.GetHigh().GetParamV(), 2.9);
+  EXPECT_GT(onFloor.GetHigh().GetParamV(), 2.99);
 }
 
 TEST(EdgeOffsets, RunsAreReplayed) {

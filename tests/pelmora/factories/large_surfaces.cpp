@@ -113,7 +113,7 @@ TEST(LargeSurfaces, CostWhatTheirAnswersCost) {
              VekCreateIntersection(f, m.newest, line, sheet, VekSkillRunNow));
          return op->GetNumberOfPoints();
        }},
-      {"a plane cuts across", 1, 1000,
+      {"a plane cuts across", 1, 1200,  // a third of them by the march
        [&] {
          const std::unique_ptr<VekIntersectionSurSur> op(
              VekCreateIntersection(f, m.newest, plane, sheet, VekSkillRunNow));

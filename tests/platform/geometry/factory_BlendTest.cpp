@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <new>
 
+#include "SplineSurface.h"
 #include "VekChamferSurface.h"
 #include "VekFilletDescription.h"
 #include "VekFilletSurface.h"
@@ -13,8 +15,10 @@
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "curves_allocations.h"
 
 namespace {
 
@@ -71,6 +75,29 @@ TEST_F(FactoryBlends, LieOnTheBallAndFaceAsTheirSupportsDo) {
       EXPECT_EQ(fillet->GetContact(0), onFloor);
     }
 }
+
+#ifndef PELMORA_SANITIZED
+TEST_F(FactoryBlends, AreNotLeftBehindWithoutMemory) {
+  VekSurface* const sheet = MakeSplineSurface(
+      factory, [](double u, double v) { return VekMathPoint(10 * u, 10 * v, 0); }, 10, 10);
+  const int before = factory->GetNumberOfObjects();
+  VekFilletSurface* fillet = nullptr;
+  long refused = 0;
+  for (;; ++refused) {
+    int orientation;
+    FailAllocations(true, refused);
+    try {
+      fillet = inner->CreateFilletSurface(params, values, d1, d2, 1, 4, 7, 10, 1, kRadius, sheet, wall, 1, 1, onFloor,
+                                          onWall, orientation);
+    } catch (const std::bad_alloc&) {
+    }
+    FailAllocations(false);
+    if (fillet) break;
+    ASSERT_EQ(factory->GetNumberOfObjects(), before) << refused;
+  }
+  EXPECT_GT(refused, 5);
+}
+#endif
 
 TEST_F(FactoryBlends, RememberHowTheyWereMade) {
   VekLine* const spine = factory->CreateLine(VekMathPoint(), VekMathPoint(0, 5, 0));

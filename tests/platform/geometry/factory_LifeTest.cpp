@@ -164,6 +164,11 @@ TEST_F(FactoryLife, RemovalNeedsNoMemory) {
   factory->Remove(line, 1);
   FailAllocations(false);
   EXPECT_EQ(factory->GetNumberOfObjects(), 0);
+  VekPLine* const only = CreateLineOn(factory->GetImplicitFactory()->CreatePlane(VekMathPlane()), factory);
+  FailAllocations(true);
+  factory->Remove(only, 1);  // takes its plane along
+  FailAllocations(false);
+  EXPECT_EQ(factory->GetNumberOfObjects(), 0);
   VekGeometry* const next = factory->CreatePlane(VekMathPlane());
   factory->Remove(next);
   EXPECT_EQ(VekOzmValidObject(next), 2);

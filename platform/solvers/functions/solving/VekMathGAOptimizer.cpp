@@ -31,6 +31,41 @@ void VekMathGAOptimizer::SetPopulation(int n) { population_ = std::clamp(n, 6, 1
 void VekMathGAOptimizer::SetRefresh(int n) { refresh_ = std::max(n, 0); }
 void VekMathGAOptimizer::SetMaxEqualFitness(int n) { maxEqual_ = std::max(n, 1); }
 
+// The last digits: along each axis, by steps that halve where they don't help. Moves `x`, whose fitness is `value`, and
+// returns the new one. `fitness` may move its argument into the box.
+template <class Fitness>
+static double DescendAlongAxes(const Fitness& fitness, const std::vector<double>& widths, std::vector<double>& x,
+                               double value) {
+  const int n = static_cast<int>(x.size());
+  std::vector<double> steps(n), trial(n);
+  double largest = 1.0;
+  for (int i = 0; i < n; ++i) steps[i] = 0.02 * widths[i];
+  for (int round = 0; round < 400 && largest > 1e-9; ++round) {
+    largest = 0.0;
+    const std::vector<double> start = x;
+    for (int i = 0; i < n; ++i) {
+      const double width = std::max(widths[i], 1e-300);
+      bool moved = false;
+      for (const double side : {1.0, -1.0}) {
+        trial = x;
+        trial[i] += side * steps[i];
+        const double there = fitness(trial);
+        if (there < value) {
+          x = trial, value = there, moved = true;
+          steps[i] *= 1.5 * side;
+          break;
+        }
+      }
+      if (!moved) steps[i] *= 0.5;
+      largest = std::max(largest, std::fabs(steps[i]) / width);
+    }
+    for (int i = 0; i < n; ++i) trial[i] = 2.0 * x[i] - start[i];  // on along the way made
+    if (trial != x)
+      if (const double there = fitness(trial); there < value) x = trial, value = there;
+  }
+  return value;
+}
+
 int VekMathGAOptimizer::Run() {
   const int n = bounds_.Size() / 2;
   best_.Resize(n);
@@ -86,33 +121,9 @@ int VekMathGAOptimizer::Run() {
   }
   if (!(values[best] < HUGE_VAL)) return VekMathNoConvergence;
 
-  // The last digits: along each axis, by steps that halve where they don't help.
-  std::vector<double> x = members[best], steps(n);
-  double value = values[best], largest = 1.0;
-  for (int i = 0; i < n; ++i) steps[i] = 0.02 * std::fabs(bounds_[2 * i + 1] - bounds_[2 * i]);
-  for (int round = 0; round < 400 && largest > 1e-9; ++round) {
-    largest = 0.0;
-    const std::vector<double> start = x;
-    for (int i = 0; i < n; ++i) {
-      const double width = std::max(std::fabs(bounds_[2 * i + 1] - bounds_[2 * i]), 1e-300);
-      bool moved = false;
-      for (const double side : {1.0, -1.0}) {
-        trial = x;
-        trial[i] += side * steps[i];
-        const double there = fitness(trial);
-        if (there < value) {
-          x = trial, value = there, moved = true;
-          steps[i] *= 1.5 * side;
-          break;
-        }
-      }
-      if (!moved) steps[i] *= 0.5;
-      largest = std::max(largest, std::fabs(steps[i]) / width);
-    }
-    for (int i = 0; i < n; ++i) trial[i] = 2.0 * x[i] - start[i];  // on along the way made
-    if (trial != x)
-      if (const double there = fitness(trial); there < value) x = trial, value = there;
-  }
+  std::vector<double> x = members[best], widths(n);
+  for (int i = 0; i < n; ++i) widths[i] = std::fabs(bounds_[2 * i + 1] - bounds_[2 * i]);
+  const double value = DescendAlongAxes(fitness, widths, x, values[best]);
   std::copy(x.begin(), x.end(), best_.begin());
   bestFitness_ = value;
   return VekMathOK;
