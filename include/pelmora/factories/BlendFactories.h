@@ -45,9 +45,18 @@ class VekVariableFilletTool;
 // These functions create blends. The tool defines the kind of blend, and must outlive the operator. The functions take
 // its interface, which the caller releases after the call:
 //
-//   VekConstantFilletTool fillet(radius);
+//   VekConstantFilletTool fillet(rules, radius);
 //   auto* const tool = static_cast<VekIPGMConnectTool*>(
 //       VekOzmItfProtectedServices::QueryInterface(&fillet, IID_VekIPGMConnectTool, VekOzmItfKeep));
+//   const std::unique_ptr<VekConnect> blend(CreateConnect(model, rules, wall, 1, plate, 1, tool, VekSkillRunNow));
+//   tool->Release();
+//   for (blend->Beginning(); blend->Next();) {
+//     VekCrvParam start, end;
+//     int orientation, status = 0;
+//     VekSurface* surface = nullptr;
+//     blend->GetPiece()->GetSupportCurveLimits(start, end, orientation, 0);
+//     blend->GetPiece()->CreateSurface(surface, status, start, end, 0, 0, nullptr);
+//   }
 //
 // The caller deletes the operator. With VekSkillRunNow it has run; an error of that run is passed on. The integer after
 // a surface is the side of the blend: 1 where the normal points, -1 behind. A null input gives null.

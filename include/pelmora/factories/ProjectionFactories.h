@@ -40,6 +40,7 @@ class VekTolerance;
 // projection. A null input raises VekGeoOpeInputError in VekCreateProjection; the other functions report it
 // (VekOzmnull) and return null. Functions without a configuration follow the oldest rules.
 
+// Along a direction, places on both sides of the input are found. Null limits stand for the current ones.
 PELMORA_EXPORT VekProjectionPtCrv* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,
                                                        const VekCurve*, const VekMathDirection*, VekSkillValue);
 PELMORA_EXPORT VekProjectionPtCrv* CreateProjection(VekGeoFactory*, const VekPoint*, const VekCurve*,

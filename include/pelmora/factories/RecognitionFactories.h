@@ -67,6 +67,7 @@ PELMORA_EXPORT VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFa
                                                                         const VekPointOnEdgeCurve*,
                                                                         const VekPointOnEdgeCurve*, const VekSurface*,
                                                                         VekSkillValue);
+// Create it unrun, and request the kinds to look for: with VekSkillRunNow it finds planes only.
 PELMORA_EXPORT VekSurfaceToCanonic* VekCreateSurfaceToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
                                                               const VekSurface*, double tolerance, VekSkillValue);
 PELMORA_EXPORT VekSurfaceToCanonic* CreateSurfaceToCanonic(VekGeoFactory*, const VekSurface*, double tolerance,

@@ -6,7 +6,7 @@
 
 class VekOzmOperator;
 
-// The recorder of the process. It is on when debugging is available and the environment names a folder
+// The recorder of the process. It is on when the environment sets "VekOzmDebug" to 1 and names a folder
 // ("OzmReplayDir"). A record is written there when the operator's id equals "OzmReplayKeep", that is "all", or
 // ForceKeepWritingRecord was called while the record was open; every other one is dropped in memory. With an id to keep
 // and no other switch that forces records, operators of other ids are not recorded at all.
