@@ -78,7 +78,7 @@ void VekCheckCurve::VisitArcs(const Visit& visit) const {
 
 int VekCheckCurve::Run() {
   Initialize();
-  if (!curve_ || !GetFactory()) {
+  if (!VekIsGiven(curve_) || !GetFactory()) {
     VekOzmnull();
     return 0;
   }

@@ -36,7 +36,7 @@ void VekCheckSurface::SetConsoleOutput() { out_ = &VekOzmOutput::GetOut(); }
 
 int VekCheckSurface::Run() {
   count_ = 0;
-  if (!GetFactory() || !surface_) {
+  if (!GetFactory() || !VekIsGiven(surface_)) {
     VekOzmnull();
     return 0;
   }

@@ -59,7 +59,7 @@ VekMaxCurveCurvatureCx2::~VekMaxCurveCurvatureCx2() { VekGeoUtility::UnLock(curv
 int VekMaxCurveCurvatureCx2::RunOperator() {
   place_.reset();
   maxCurvature_ = 0;
-  if (!curve_ || limits_.IsEmpty()) {
+  if (!VekIsGiven(curve_) || limits_.IsEmpty()) {
     VekOzmnull();
     return 0;
   }

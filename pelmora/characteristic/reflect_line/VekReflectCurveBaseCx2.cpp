@@ -14,6 +14,7 @@
 #include "VekReflectStarts.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -63,7 +64,7 @@ void VekReflectCurveBaseCx2::SetLimits(const VekSurLimits* limits) {
 
 int VekReflectCurveBaseCx2::RunOperator() {
   CleanResults();
-  if (!GetFactory() || !surface_ || (isSeen_ && !eye_)) {
+  if (!GetFactory() || !VekIsGiven(surface_) || (isSeen_ && !VekIsGiven(eye_))) {
     VekOzmnull();
     return 1;
   }

@@ -17,6 +17,7 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekIsGiven.h"
 
 namespace {
 
@@ -65,7 +66,7 @@ VekReflectCurveInit::VekReflectCurveInit(VekGeoFactory* factory, VekSoftwareConf
 int VekReflectCurveInit::Run() {
   params_.clear(), points_.clear();
   BeginningPoint();
-  if (!GetFactory() || !edgeCurve_ || !surface_ || !ends_[0] || !ends_[1]) {
+  if (!GetFactory() || !VekIsGiven(edgeCurve_) || !VekIsGiven(surface_) || !ends_[0] || !ends_[1]) {
     VekOzmnull();
     return 0;
   }

@@ -54,7 +54,7 @@ void VekConfusionPtOnPCrvPtOnPCrvCx2::SetParams(const VekCrvParam& first, const 
 
 int VekConfusionPtOnPCrvPtOnPCrvCx2::RunOperator() {
   confusion_ = false;
-  if (!curve_) {
+  if (!VekIsGiven(curve_)) {
     VekOzmnull();
     return 0;
   }

@@ -135,7 +135,7 @@ int VekIdenticalSurSurCx2::RunOperator() {
   orientation_ = 0;
   inverse_.reset();
   map_ = VekMathTransformation2D();
-  if (!surfaces_[0] || !surfaces_[1]) {
+  if (!VekIsGiven(surfaces_[0]) || !VekIsGiven(surfaces_[1])) {
     VekOzmnull();
     return 1;
   }

@@ -17,6 +17,7 @@
 #include "pelmora/construction/VekRelationCircleByTangent.h"
 #include "pelmora/construction/VekRelationCircleRadius.h"
 #include "pelmora/construction/VekRelationCircleTangentCurve.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 struct VekCircleTriRelations::Given {
@@ -79,7 +80,7 @@ VekCircleTriRelations::Given VekCircleTriRelations::GetGiven() const {
 int VekCircleTriRelations::RunOperator() {
   ResetSol();
   const Case kind = GetCase();
-  if (!GetFactory() || !surface_) {
+  if (!GetFactory() || !VekIsGiven(surface_)) {
     VekOzmnull();
     diagnostic_ = VekMathIllConditionnedSystem;
     return 1;

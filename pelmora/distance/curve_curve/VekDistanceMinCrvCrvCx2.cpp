@@ -30,6 +30,7 @@
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
 
@@ -99,7 +100,7 @@ VekPointOnCurve* VekDistanceMinCrvCrvCx2::GetPointOnCurve(const VekCurve* curve)
 // --- The run
 
 int VekDistanceMinCrvCrvCx2::RunOperator() {
-  if (!GetFactory() || !curve_[0] || !curve_[1]) {
+  if (!GetFactory() || !VekIsGiven(curve_[0]) || !VekIsGiven(curve_[1])) {
     VekOzmnull();
     return 0;
   }

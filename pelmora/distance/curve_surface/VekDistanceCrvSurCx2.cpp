@@ -146,7 +146,7 @@ VekCartesianPoint* VekDistanceCrvSurCx2::GetCartesianPoint(const VekGeometry* si
 
 int VekDistanceCrvSurCx2::RunOperator() {
   Forget();
-  if (!GetFactory() || !curve_ || !surface_) {
+  if (!GetFactory() || !VekIsGiven(curve_) || !VekIsGiven(surface_)) {
     VekOzmnull();
     return 0;
   }

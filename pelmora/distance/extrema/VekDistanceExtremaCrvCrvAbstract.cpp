@@ -17,6 +17,7 @@
 #include "VekSearchAttributes.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekEquationDistancePtPCrv.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekDistanceExtremaCrvCrvAbstract::VekDistanceExtremaCrvCrvAbstract(VekGeoFactory* factory,
@@ -54,7 +55,7 @@ int VekDistanceExtremaCrvCrvAbstract::ResetResults() {
 // --- The run
 
 int VekDistanceExtremaCrvCrvAbstract::RunOperator() {
-  if (!curve_[0] || !curve_[1] || !GetFactory()) {
+  if (!VekIsGiven(curve_[0]) || !VekIsGiven(curve_[1]) || !GetFactory()) {
     VekOzmnull();
     return 0;
   }

@@ -18,6 +18,7 @@
 #include "pelmora/distance/VekDistanceMinMaxPtCrv.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -46,7 +47,7 @@ VekGeoOpTimer* VekDistanceMinMaxCrvCrv::GetTimer() {
 
 int VekDistanceMinMaxCrvCrv::RunOperator() {
   solutions_.clear();
-  if (!GetFactory() || !curve_[0] || !curve_[1]) {
+  if (!GetFactory() || !VekIsGiven(curve_[0]) || !VekIsGiven(curve_[1])) {
     VekOzmnull();
     return 1;
   }

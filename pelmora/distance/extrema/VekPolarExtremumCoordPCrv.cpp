@@ -22,6 +22,7 @@
 #include "VekString.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -103,7 +104,7 @@ int VekPolarExtremumCoordPCrv::GetSolution(VekCrvParam& param, double& value) co
 
 int VekPolarExtremumCoordPCrv::RunOperator() {
   isFound_ = false;
-  if (!curve_) {
+  if (!VekIsGiven(curve_)) {
     VekOzmnull();
     return 1;
   }

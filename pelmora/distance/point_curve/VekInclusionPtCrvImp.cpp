@@ -26,6 +26,7 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekInclusionPtCrvImp::VekInclusionPtCrvImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -128,7 +129,7 @@ VekPointPositionOnCurve VekInclusionPtCrvImp::GetPositionOnCurve() {
 int VekInclusionPtCrvImp::RunOperator() {
   solutions_.clear();
   BeginningPoint();
-  if (!curve_) {
+  if (!VekIsGiven(curve_)) {
     VekOzmnull();
     return 0;
   }

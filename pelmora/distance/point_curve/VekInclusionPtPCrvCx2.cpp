@@ -24,6 +24,7 @@
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistancePtPCrv.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekInclusionPtPCrvCx2::VekInclusionPtPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -134,7 +135,7 @@ int VekInclusionPtPCrvCx2::GetSide() {
 int VekInclusionPtPCrvCx2::RunOperator() {
   solutions_.clear();
   current_ = -1;
-  if (!curve_) {
+  if (!VekIsGiven(curve_)) {
     VekOzmnull();
     return 1;
   }

@@ -13,6 +13,7 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekAnalysisPtSurGen::VekAnalysisPtSurGen(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -40,7 +41,7 @@ void VekAnalysisPtSurGen::GetSurParam(VekSurParam& out) {
 int VekAnalysisPtSurGen::RunOperator() {
   ResetSolutions();
   diagnostic_ = 0;
-  if (!surface_ || !basicSurface_) {
+  if (!VekIsGiven(surface_) || !basicSurface_) {
     VekOzmnull();
     return 0;
   }

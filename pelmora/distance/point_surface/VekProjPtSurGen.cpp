@@ -15,6 +15,7 @@
 #include "VekSearchAttributes.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekPointedSurface.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -121,7 +122,7 @@ void VekProjPtSurGen::AddFeetAtPoles(const Poles& poles, std::vector<Foot>& feet
 int VekProjPtSurGen::RunOperator() {
   ResetSolutions();
   diagnostic_ = 0;
-  if (!surface_ || !basicSurface_ || !GetFactory()) {
+  if (!VekIsGiven(surface_) || !basicSurface_ || !GetFactory()) {
     VekOzmnull();
     return 0;
   }

@@ -11,6 +11,7 @@
 #include "VekPlane.h"
 #include "VekString.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekIsGiven.h"
 
 VekPtSurCanonic::VekPtSurCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                  const VekMathPoint& point, const VekSurface* surface, VekError** errorOut)
@@ -65,7 +66,7 @@ void VekPtSurCanonic::SetLimits(const VekSurLimits& limits) {
 int VekPtSurCanonic::RunOperator() {
   ResetSolutions();
   isAnInteriorSolution_ = true;
-  if (!surface_ || !basicSurface_) {
+  if (!VekIsGiven(surface_) || !basicSurface_) {
     VekOzmnull();
     return 0;
   }

@@ -180,7 +180,7 @@ VekPointOnSurface* VekDistanceSurSurCx2::GetPointOnSurface(const VekSurface* sur
 }
 
 VekCartesianPoint* VekDistanceSurSurCx2::GetCartesianPoint(const VekSurface* surface) {
-  if (!GetFactory() || !surfaces_[0] || !surfaces_[1]) {
+  if (!GetFactory() || !VekIsGiven(surfaces_[0]) || !VekIsGiven(surfaces_[1])) {
     VekOzmnull();
     return nullptr;
   }
@@ -200,7 +200,7 @@ VekPCurve* VekDistanceSurSurCx2::GetPCurve(const VekSurface* surface) {
 
 int VekDistanceSurSurCx2::RunOperator() {
   Forget();
-  if (!GetFactory() || !surfaces_[0] || !surfaces_[1]) {
+  if (!GetFactory() || !VekIsGiven(surfaces_[0]) || !VekIsGiven(surfaces_[1])) {
     VekOzmnull();
     return 0;
   }

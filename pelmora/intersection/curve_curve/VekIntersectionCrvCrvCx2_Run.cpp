@@ -16,12 +16,13 @@
 #include "VekPlane.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
 int VekIntersectionCrvCrvCx2::RunOperator() {
-  if (!GetFactory() || !curve_[0] || !curve_[1]) {
+  if (!GetFactory() || !VekIsGiven(curve_[0]) || !VekIsGiven(curve_[1])) {
     VekOzmnull();
     return 0;
   }

@@ -113,7 +113,7 @@ bool VekSimplifEdgeCrvOnSupport::FitCircle(const std::vector<Place>& places) {
 
 int VekSimplifEdgeCrvOnSupport::Run() {
   result_ = nullptr, edge_ = nullptr;
-  if (!factory_ || !surface_ || !isComplete_) {
+  if (!factory_ || !VekIsGiven(surface_) || !isComplete_) {
     VekOzmnull();
     return 1;
   }

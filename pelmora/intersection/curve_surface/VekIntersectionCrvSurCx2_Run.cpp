@@ -21,13 +21,14 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoTools.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
 #include "pelmora/intersection/VekVirtualCurve.h"
 
 int VekIntersectionCrvSurCx2::RunOperator() {
   Reset();
-  if (!GetFactory() || !curve_ || !surface_) {
+  if (!GetFactory() || !VekIsGiven(curve_) || !VekIsGiven(surface_)) {
     VekOzmnull();
     return 0;
   }
@@ -290,7 +291,7 @@ void VekIntersectionCrvSurCx2::SortSolutions() {
 void VekIntersectionCrvSurCx2::ComputeConfusionBetweenPoints(const VekCrvParam& w1, const VekSurParam& uv1,
                                                              const VekCrvParam& w2, const VekSurParam& uv2) {
   Reset();
-  if (!GetFactory() || !curve_ || !surface_) return VekOzmnull();
+  if (!GetFactory() || !VekIsGiven(curve_) || !VekIsGiven(surface_)) return VekOzmnull();
   VekRequireFinite(*this, "VekCrvParam", w1, w2);
   VekRequireFinite(*this, "VekSurParam", uv1, uv2);
   const VekLocked<const VekCurve> lock(curve_);

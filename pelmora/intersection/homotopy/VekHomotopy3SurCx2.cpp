@@ -36,7 +36,7 @@ VekHomotopy3SurCx2::VekHomotopy3SurCx2(VekGeoFactory* factory, VekSoftwareConfig
 
 int VekHomotopy3SurCx2::RunOperator() {
   ratio_ = -1, extended_ = false;
-  if (!initial_ || std::count(surfaces_, surfaces_ + 3, nullptr) > 0) {
+  if (!VekIsGiven(initial_) || std::count(surfaces_, surfaces_ + 3, nullptr) > 0) {
     VekOzmnull();
     return 1;
   }

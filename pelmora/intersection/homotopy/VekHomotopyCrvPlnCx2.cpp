@@ -21,7 +21,7 @@ VekHomotopyCrvPlnCx2::VekHomotopyCrvPlnCx2(VekGeoFactory* factory, VekSoftwareCo
 
 int VekHomotopyCrvPlnCx2::RunOperator() {
   ratio_ = -1, extended_ = false;
-  if (!plane_ || !edge_ || !plane_->GetBasicSurface()->IsATypeOf(VekPlane::kType)) {
+  if (!VekIsGiven(plane_) || !VekIsGiven(edge_) || !plane_->GetBasicSurface()->IsATypeOf(VekPlane::kType)) {
     VekOzmnull();
     return 1;
   }

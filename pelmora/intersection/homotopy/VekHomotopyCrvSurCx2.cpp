@@ -43,7 +43,7 @@ VekHomotopyCrvSurCx2::VekHomotopyCrvSurCx2(VekGeoFactory* factory, VekSoftwareCo
 
 int VekHomotopyCrvSurCx2::RunOperator() {
   ratio_ = -1, extended_ = false;
-  if (!surface_ || !edge_ || !initial_) {
+  if (!VekIsGiven(surface_) || !VekIsGiven(edge_) || !VekIsGiven(initial_)) {
     VekOzmnull();
     return 1;
   }

@@ -55,7 +55,7 @@ void VekIntersectionAutoSurImp::ResetData() {
 
 int VekIntersectionAutoSurImp::RunOperator() {
   ResetData();
-  if (!surface_ || !GetFactory()) {
+  if (!VekIsGiven(surface_) || !GetFactory()) {
     VekOzmnull();
     return 1;
   }

@@ -5,6 +5,7 @@
 #include "VekOzmnull.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
 
@@ -23,7 +24,7 @@ void VekTangentSurSurSingular::SetAngularTolForIsSingular(double angle) {
 int VekTangentSurSurSingular::Run() {
   count_ = 0;
   isSingular_ = false;
-  if (!surfaces_[0] || !surfaces_[1]) {
+  if (!VekIsGiven(surfaces_[0]) || !VekIsGiven(surfaces_[1])) {
     VekOzmnull();
     return 0;
   }

@@ -9,6 +9,7 @@
 #include "VekScaledInput.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekSwitchInteger.h"
@@ -42,7 +43,7 @@ VekMassProperties3DPartialFace::VekMassProperties3DPartialFace(VekGeoFactory* fa
 VekMassProperties3DPartialFace::~VekMassProperties3DPartialFace() = default;
 
 int VekMassProperties3DPartialFace::RunOperator() {
-  if (!computation_ || !curve_) {
+  if (!computation_ || !VekIsGiven(curve_)) {
     VekOzmnull();
     return 1;
   }
@@ -189,7 +190,7 @@ uchar VekMassProperties3DPartialFace::ValidateOutput(VekOzmStream& stream, VekOz
 }
 
 void VekMassProperties3DPartialFace::Dump(VekOzmOutput& out) {
-  if (!computation_ || !curve_) {
+  if (!computation_ || !VekIsGiven(curve_)) {
     out << "No computation possible: there is no mass properties OR Pcurve information\n";
     return;
   }

@@ -37,7 +37,7 @@ void VekCanonicalProjectionCrvSur::Supports::Take(VekSurface* surface, bool know
 int VekCanonicalProjectionCrvSur::RunOperator() {
   results_.clear();
   _CurrentIndex = -1;
-  if (!_BaseCurve || !GetFactory()) {
+  if (!VekIsGiven(_BaseCurve) || !GetFactory()) {
     VekOzmnull();
     return 0;
   }

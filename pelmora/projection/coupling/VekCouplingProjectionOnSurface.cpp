@@ -28,6 +28,7 @@
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/projection/VekEquationsProjectionPtSur.h"
 #include "pelmora/projection/VekProjectionPtCrv.h"
 
@@ -116,7 +117,7 @@ int VekCouplingProjectionOnSurface::Run() {
   isCoupled_ = 0;
   made_ = nullptr;
   if (!factory_ || !edges_[0] || !edges_[1] || !points_[0] || !points_[1] ||
-      (!surface_ && (!edges_[2] || !borders_[0] || !borders_[1] || !onThird_[0] || !onThird_[1])) ||
+      (!VekIsGiven(surface_) && (!edges_[2] || !borders_[0] || !borders_[1] || !onThird_[0] || !onThird_[1])) ||
       (surface_ && (!onSurface_[0] || !onSurface_[1]))) {
     VekOzmnull();
     return 0;

@@ -21,6 +21,7 @@
 #include "pelmora/distance/VekPtSurSolution.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -82,7 +83,7 @@ int VekProjectionCrvSurDisGen::RunOperator() {
 bool VekProjectionCrvSurDisGen::Start() {
   feet_.clear(), samples_.clear();
   current_ = -1;
-  if (!GetFactory() || !surface_ || !curve_) {
+  if (!GetFactory() || !VekIsGiven(surface_) || !VekIsGiven(curve_)) {
     VekOzmnull();
     return false;
   }

@@ -102,7 +102,7 @@ bool VekProjectionCrvSurGen::CanMeet() const {
 
 int VekProjectionCrvSurGen::RunOperator() {
   CleanResults();
-  if (!GetFactory() || !surface_ || !curve_) {
+  if (!GetFactory() || !VekIsGiven(surface_) || !VekIsGiven(curve_)) {
     VekOzmnull();
     return 0;
   }

@@ -21,6 +21,7 @@
 #include "VekSoftwareConfiguration.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
@@ -100,7 +101,7 @@ VekCrvLimits& VekProjectionPtCrvCx2::GetCurveBoundary(VekCrvLimits& limits) cons
 
 int VekProjectionPtCrvCx2::RunOperator() {
   SetPoint(point_);  // a second run finds everything anew
-  if (!curve_ || !GetFactory()) {
+  if (!VekIsGiven(curve_) || !GetFactory()) {
     VekOzmnull();
     return 0;
   }

@@ -92,7 +92,7 @@ VekMathPoint VekCurveToCanonic::EvalEnd(int end) const {
 
 int VekCurveToCanonic::RunOperator() {
   if (!GetFactory() || pieces_.empty() ||
-      std::any_of(pieces_.begin(), pieces_.end(), [](const Piece& piece) { return !piece.curve; })) {
+      std::any_of(pieces_.begin(), pieces_.end(), [](const Piece& piece) { return !VekIsGiven(piece.curve); })) {
     VekOzmnull();
     return 1;
   }

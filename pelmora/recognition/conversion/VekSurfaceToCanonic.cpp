@@ -78,7 +78,8 @@ void VekSurfaceToCanonic::SetGeometricRecognition() {
 
 int VekSurfaceToCanonic::RunOperator() {
   Forget();
-  if (!GetFactory() || std::any_of(inputs_.begin(), inputs_.end(), [](const Input& input) { return !input.surface; })) {
+  if (!GetFactory() ||
+      std::any_of(inputs_.begin(), inputs_.end(), [](const Input& input) { return !VekIsGiven(input.surface); })) {
     VekOzmnull();
     return 0;
   }

@@ -78,7 +78,6 @@ VekEdgeCurve::Member* VekEdgeCurve::Find(const VekCurve* curve) {
 }
 
 VekCurve* VekEdgeCurve::GetNextCurve(const VekCurve* previous) const {
-  if (members_.empty()) VekGeometricObjectsInputError::Raise("The edge curve was removed");
   if (!previous) return members_.front().curve;
   const Member* found = Find(previous);
   return !found || found == &members_.back() ? nullptr : found[1].curve.Get();

@@ -150,12 +150,12 @@ void VekGeometryContainer::Bury(VekGeometry* object) {
   } catch (const std::bad_alloc&) {  // then the rest of them stays until the container is closed
   }
   const unsigned type = object->GetType();
+  const char* const name = object->IsA();
   const uint32_t tag = object->tag_;
   const bool isWorking = !object->IsExplicit();
   index_->Remove(tag);
   object->~VekGeometry();
-  VekGeometryPool::Clear(object);
-  ::new (static_cast<void*>(object)) VekRemovedGeometry(type, tag);
+  ::new (static_cast<void*>(object)) VekRemovedGeometry(type, name, tag);
   VekGeometryPool::Bury(object, isWorking);
   // What lost its last use by this waits, if anything, in the queue of this thread: it still can be read.
   for (VekGeometry* const below : basis.implicit.objects)

@@ -177,8 +177,6 @@ void VekGeometryPool::Release(void* block) noexcept {
   blocks.released = block;
 }
 
-void VekGeometryPool::Clear(void* block) noexcept { std::memset(block, 0, SlabOf(block)->blockSize); }
-
 void VekGeometryPool::Bury(void* block, bool isWorking) noexcept {
   Slab* const slab = SlabOf(block);
   slab->states[slab->IndexOf(block)].store(kRemoved, std::memory_order_release);

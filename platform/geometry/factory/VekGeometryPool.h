@@ -21,7 +21,6 @@ class VekGeometryPool {
   void* Allocate(size_t size);                             // state kFree until MarkLive
   static void MarkLive(void* block);                       // holds an object that callers know
   static void Release(void* block) noexcept;               // of an object that nobody knew: usable at once
-  static void Clear(void* block) noexcept;                 // a stale pointer finds no other pointer in it
   static void Bury(void* block, bool isWorking) noexcept;  // holds a shell from now on
   static void Keep(void* block) noexcept;  // somebody outside still holds the object: its slab outlives the pool
 

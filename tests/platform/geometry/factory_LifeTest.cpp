@@ -68,26 +68,6 @@ TEST_F(FactoryLife, RemovalWaitsForTheLastHold) {
   EXPECT_EQ(rest->GetFactory(), nullptr);
 }
 
-// Whoever still holds a pointer gets an error, not memory that belongs to nobody.
-TEST_F(FactoryLife, RemovedCurvesAndSurfacesRefuseToBeEvaluated) {
-  VekPlane* const plane = factory->CreatePlane(VekMathPlane());
-  VekPLine* const line = factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(3, 4), plane);
-  const VekCrvParam end = line->GetEndLimit();
-  const VekSurParam corner = plane->CreateParam(1, 2);
-  factory->Remove(line);
-  factory->Remove(plane);
-  EXPECT_STREQ(line->IsA(), "VekPLine");
-  EXPECT_EQ(plane->GetType(), VekPlane::kType);
-  EXPECT_EQ(line->CreateParam(2).GetParam(), 2);
-  VekSurParam param;
-  using Refused = VekGeometricObjectsInputError::ThrowSmartPtr;
-  EXPECT_THROW(line->EvalPoint(end), Refused);
-  EXPECT_THROW(line->EvalUV(end, VekCrvEvalCommand::EvalPoint, &param, nullptr, nullptr), Refused);
-  EXPECT_THROW(plane->EvalPoint(corner), Refused);
-  EXPECT_THROW(plane->IsSameKind(plane), Refused);
-  EXPECT_THROW(plane->CreateIsoParametricCurve(1, corner, factory), Refused);
-}
-
 TEST_F(FactoryLife, CascadeTakesOnlyWorkingGeometryThatNobodyNeeds) {
   VekGeoFactory* const working = factory->GetImplicitFactory();
   VekPlane* const hidden = working->CreatePlane(VekMathPlane());
