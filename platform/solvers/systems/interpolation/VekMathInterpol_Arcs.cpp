@@ -201,9 +201,8 @@ double VekMathInterpol::FindStraightRun(const Node& from, const std::vector<Node
 }
 
 // How far an arc from a node may probably reach. The given nodes lie on the curve: one between the node and another one
-// shows the error of the arc between these, and no new place has to be found. `reach` is a first guess, and
-// the answer where there are too few of them.
-// `probes` keeps the data of the given nodes from call to call.
+// shows the error of the arc between these, and no new place has to be found. `reach` is a first guess, and the answer
+// where too few nodes are given. `probes` keeps the data of these nodes from call to call.
 double VekMathInterpol::PredictReach(const Node& from, const std::vector<Node>& nodes, size_t next, size_t last,
                                      double sense, double reach, double limit, std::vector<Node>& probes) {
   constexpr int kRounds = 3;
