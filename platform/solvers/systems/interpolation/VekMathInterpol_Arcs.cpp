@@ -16,11 +16,13 @@ constexpr int kChecks = 4;           // parts of an arc between which its error 
 constexpr double kFill = 0.985;      // part of the longest length that an arc aims at to become longer,
 constexpr double kSafeFill = 0.96;   // to become shorter,
 constexpr double kFirstFill = 0.93;  // and before anything was measured
+constexpr double kSureFill = 0.99;   // the most, when former predictions were right
 constexpr double kGoodEnough = 0.9;  // arcs below this part of the longest are tried again, longer
-constexpr int kTries = 6;            // of one arc, to make it longer
-constexpr int kShortenings = 40;     // until it is within the tolerance
-constexpr double kMaxTurn = 1.0;     // radians that an arc may turn: the error follows its law up to there
-constexpr size_t kMostChecks = 64;   // of one arc
+constexpr double kFirstGoodEnough = 0.94;
+constexpr int kTries = 6;           // of one arc, to make it longer
+constexpr int kShortenings = 40;    // until it is within the tolerance
+constexpr double kMaxTurn = 1.0;    // radians that an arc may turn: the error follows its law up to there
+constexpr size_t kMostChecks = 64;  // of one arc
 
 constexpr double GetErrorShape(double s) {
   const double product = s * (1 - s);
@@ -200,17 +202,18 @@ double VekMathInterpol::FindStraightRun(const Node& from, const std::vector<Node
   return sense * (nodes[last].start - from.start);
 }
 
-// How far an arc from a node may probably reach. The given nodes lie on the curve: one between the node and another one
-// shows the error of the arc between these, and no new place has to be found. `reach` is a first guess, and the answer
-// where too few nodes are given. `probes` keeps the data of these nodes from call to call.
-double VekMathInterpol::PredictReach(const Node& from, const std::vector<Node>& nodes, size_t next, size_t last,
-                                     double sense, double reach, double limit, std::vector<Node>& probes) {
+// How far an arc from a node may probably reach, or 0 where too few nodes are given. These lie on the curve: one
+// between the node and another one shows the error of the arc between these, and no new place has to be found. `reach`
+// is a first guess. `probes` keeps the data of the given nodes from call to call.
+double VekMathInterpol::PredictLongest(const Node& from, const std::vector<Node>& nodes, size_t next, size_t last,
+                                       double sense, double reach, double limit, std::vector<Node>& probes) {
   constexpr int kRounds = 3;
   constexpr double kTooFar = 1.5;              // of the limit
   constexpr double kAlike[2] = {0.6, 1.7};     // so near the law of the error holds
   constexpr double kLeastSquareError = 1e-12;  // in squared tolerances: rounding
   constexpr double kEnd = 0.1;                 // beside the ends the error says nothing
   const auto getWay = [&](size_t i) { return sense * (nodes[i].start - from.start); };
+  double longest = 0;
   for (int round = 0; round < kRounds; ++round) {
     size_t end = next + 1;
     while (end < last && getWay(end + 1) <= reach) ++end;
@@ -232,10 +235,10 @@ double VekMathInterpol::PredictReach(const Node& from, const std::vector<Node>& 
     const double fits =
         way * std::pow(squareTol_ / std::max(error * shape * shape, kLeastSquareError * squareTol_), 1.0 / 12);
     if (!(fits > 0)) break;
-    reach = std::min(kFirstFill * fits, limit);
+    longest = fits, reach = std::min(fits, limit);
     if ((fits > kAlike[0] * way && fits < kAlike[1] * way) || reach >= limit) break;
   }
-  return reach;
+  return longest;
 }
 
 // Squared distance in space of a place near the current arc, from about where the parameter is s.
@@ -264,6 +267,8 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
   size_t next = first + 1;  // first given node behind `now`
   double wished = std::fabs(whole);
   std::vector<Node> probes(nodes.size());
+  // What former arcs have told about predictions: by which factor they were wrong, and how much of them is safe.
+  double factor = 1, safe = kFirstFill;
   for (int arcs = 0; arcs < 20000; ++arcs) {
     const double left = sense * (nodes[last].start - now.start);
     double straight = FindStraightRun(now, nodes, next, last, sense);
@@ -272,7 +277,11 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
       if (farthest < last) straight = std::min(straight, sense * (nodes[farthest].start - now.start) * (1 + 1e-12));
     }
     double reach = std::min({wished, straight, left});
-    if (guidesOnly) reach = PredictReach(now, nodes, next, last, sense, reach, std::min(straight, left), probes);
+    const double predicted = guidesOnly && looksAhead_ ? PredictLongest(now, nodes, next, last, sense, reach,
+                                                                        std::min(straight, left), probes)
+                                                       : 0;
+    // An end within the resolution of the curve, as contacts have them, makes predictions beside it far too short.
+    if (predicted > (arcs == 0 ? 0 : 0.5 * wished)) reach = std::min({safe * factor * predicted, straight, left});
     double accepted = 0, acceptedLength = 0, acceptedError = 0;
     Node chosen;
     for (int attempt = 0; attempt < kShortenings; ++attempt) {
@@ -304,6 +313,10 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
       const double error = Measure(now, end, static_cast<int>(guides), length, refused);
       const double fits = error > 0 ? done * std::pow(squareTol_ / error, 1.0 / 12) : 10 * done;
       const bool good = error <= squareTol_ && !refused;
+      if (attempt == 0 && predicted > 0 && error > 1e-4 * squareTol_) {
+        const double ratio = std::clamp(fits / predicted, 0.8, 1.25);
+        safe = std::clamp(kSureFill - std::fabs(ratio - factor), 0.9, kSureFill), factor = ratio;
+      }
       if (good) {
         if (done > accepted) {
           accepted = done, acceptedLength = length, acceptedError = error;
@@ -311,8 +324,8 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
         }
         const double longer = std::min({kFill * fits, straight, left});
         wished = std::max(kFill * fits, 0.1 * done);
-        if (accepted >= left || longer * kGoodEnough <= accepted || (!guidesOnly && attempt > 1) ||
-            attempt + 1 >= kTries)
+        if (accepted >= left || longer * (arcs == 0 ? kFirstGoodEnough : kGoodEnough) <= accepted ||
+            (!guidesOnly && attempt > 1) || attempt + 1 >= kTries)
           break;
         if (2 * accepted >= left * 0.999 && longer < left) break;  // the rest is one more arc in any case
         reach = longer;
