@@ -16,7 +16,8 @@ constexpr int kChecks = 4;           // parts of an arc between which its error 
 constexpr double kFill = 0.985;      // part of the longest length that an arc aims at to become longer,
 constexpr double kSafeFill = 0.96;   // to become shorter,
 constexpr double kFirstFill = 0.93;  // and before anything was measured
-constexpr double kSureFill = 0.99;   // the most, when former predictions were right
+constexpr double kSteady = 0.03;     // arcs differ by less than this part where the curve goes on as it was
+constexpr double kSureFill = 0.98;   // the most, when former predictions were right
 constexpr double kGoodEnough = 0.9;  // arcs below this part of the longest are tried again, longer
 constexpr double kFirstGoodEnough = 0.94;
 constexpr int kTries = 6;           // of one arc, to make it longer
@@ -281,7 +282,10 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
                                                                         std::min(straight, left), probes)
                                                        : 0;
     // An end within the resolution of the curve, as contacts have them, makes predictions beside it far too short.
-    if (predicted > (arcs == 0 ? 0 : 0.5 * wished)) reach = std::min({safe * factor * predicted, straight, left});
+    if (const double expected = factor * predicted; expected > (arcs == 0 ? 0 : 0.5 * wished)) {
+      const bool isSteady = std::fabs(expected - wished / kFill) < kSteady * expected;
+      reach = std::min({isSteady ? 0.5 * (kFill * expected + wished) : safe * expected, straight, left});
+    }
     double accepted = 0, acceptedLength = 0, acceptedError = 0;
     Node chosen;
     for (int attempt = 0; attempt < kShortenings; ++attempt) {
