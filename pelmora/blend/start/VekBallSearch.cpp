@@ -138,7 +138,7 @@ void VekBallSearch::FindPlaces(const Cell& a, const Cell& b, bool isParallel, Ve
   const Cell* const cells[2] = {&a, &b};
   double x[4];
   for (int k = 0; k < 4; ++k) x[k] = 0.5 * (cells[k / 2]->low[k % 2] + cells[k / 2]->high[k % 2]);
-  if (!Converge(a, b, x)) return;
+  if (!Converge(a, b, x) || (isSmooth && !isParallel && known_.Hold(a, b, x))) return;
   bool isInside = true;
   for (int k = 0; k < 4; ++k) {
     // Farther away another pair is nearer to it.
