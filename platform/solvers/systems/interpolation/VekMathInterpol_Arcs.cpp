@@ -15,11 +15,11 @@ namespace {
 constexpr int kChecks = 4;           // parts of an arc between which its error is measured
 constexpr double kFill = 0.985;      // part of the longest length that an arc aims at to become longer,
 constexpr double kSafeFill = 0.96;   // to become shorter,
-constexpr double kFirstFill = 0.93;  // and before anything was measured
+constexpr double kFirstFill = 0.95;  // and before anything was measured
 constexpr double kSteady = 0.03;     // arcs differ by less than this part where the curve goes on as it was
 constexpr double kSureFill = 0.98;   // the most, when former predictions were right
 constexpr double kGoodEnough = 0.9;  // arcs below this part of the longest are tried again, longer
-constexpr double kFirstGoodEnough = 0.94;
+constexpr double kFirstGoodEnough = 0.92;
 constexpr int kTries = 6;           // of one arc, to make it longer
 constexpr int kShortenings = 40;    // until it is within the tolerance
 constexpr double kMaxTurn = 1.0;    // radians that an arc may turn: the error follows its law up to there
