@@ -42,6 +42,9 @@ constexpr auto kShapes = [] {
   return shapes;
 }();
 
+// Where an arc is no number, no error is larger.
+double TakeLarger(double error, double other) { return std::isnan(other) ? DBL_MAX : std::max(error, other); }
+
 }  // namespace
 
 VekMathInterpol::Node VekMathInterpol::MakeNode(double start) const {
@@ -121,6 +124,7 @@ double VekMathInterpol::Measure(Node& a, Node& b, int guides, double& length, bo
   } else if (answer != 0) {
     refused = true;
   }
+  error = TakeLarger(0, error);
   for (const bool turns : {false, true}) {
     if (!(error <= squareTol_ && error > 0.1 * squareTol_) || refused) break;
     double square = 0;
@@ -129,14 +133,14 @@ double VekMathInterpol::Measure(Node& a, Node& b, int guides, double& length, bo
     if (square < 0.8 * squareTol_ || std::any_of(measured_.begin(), measured_.end(), isNear)) continue;
     unsigned char inDomain = 1;
     measured_.push_back({ratio, Quality(ratio, a.start, b.start, length, inDomain)});
-    error = std::max(error, measured_.back().square);
+    error = TakeLarger(error, measured_.back().square);
   }
   if (error <= squareTol_) {
     VekMathSetOfPointsND samples(1);
     UpdateSamplingForQualityCheck(n, a.X(), First(a), Second(a), b.X(), First(b), Second(b), length, samples);
     for (int i = 0; i < samples.GetNumberOfPoints(); ++i) {
       unsigned char inDomain = 1;
-      error = std::max(error, Quality(samples[i][0], a.start, b.start, length, inDomain));
+      error = TakeLarger(error, Quality(samples[i][0], a.start, b.start, length, inDomain));
     }
   }
   return error;
