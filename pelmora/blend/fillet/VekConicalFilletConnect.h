@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "VekBlendSide.h"
 #include "VekSurfaceJet.h"
@@ -49,6 +50,9 @@ class VekConicalFilletConnect {
  private:
   struct Node;
   bool EvalNode(const VekBlendArc& rows, const VekBlendLayout& layout, double t, Node& node) const;
+  bool AddNodes(const VekBlendArc& rows, const VekBlendLayout& layout, const Node& to, int depth,
+                std::vector<Node>& nodes) const;
+  VekSurface* CreateThrough(const std::vector<Node>& nodes, int degree, double length) const;
   VekGeoFactory* const factory_;
   const double radii_[2];         // 0: those of the sections
   std::optional<double> weight_;  // the same for all sections

@@ -37,14 +37,25 @@ class VekCrvSurClosedForm {
   struct Track;
   struct Level;
   struct Polynomial;
+  struct Piece;
   enum class Turn { kUnclear, kApart, kTouch };
   struct Part {  // of the curve, straight in the parameter plane: two lengths and the natural values there
     double at[2], natural[2][2];
   };
+  // A straight way in the parameter plane, and which share of it is inside the limits.
+  struct Way {
+    double uv[2][2], steps[2];  // its ends, and the way from one to the other
+    double from = 0, to = 1;
+    double widest[2] = {0, 1};  // the share that may be inside, within the tolerance
+    bool isInside = true;       // some of it may be
+  };
   bool TakeWhole(const Shape& shape, const Track& track);
   bool AddPart(const Shape& shape, const Track& track, const Part& part);
+  bool CutToLimits(const Shape& shape, double length, Way& way) const;
+  bool AddWay(const Shape& shape, const Track& track, const Part& part, const Way& way);
   bool TakeApex(const Shape& shape, const Track& track);
   bool TakeEnd(const Shape& shape, const Track& track, bool isHigh);
+  static bool MakeEquation(const Shape& shape, const Piece& piece, Polynomial& equation, double& factor);
   bool TakePiece(const Shape& shape, const Track& track, double from, double to);
   Turn TakeTurn(const Shape& shape, const Track& track, double at);
   bool TakeCrossing(const Shape& shape, const Track& track, double at);

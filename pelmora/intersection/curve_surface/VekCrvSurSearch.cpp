@@ -24,6 +24,13 @@ double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVe
   return sum;
 }
 
+// How far a piece's slopes, seen along m, may stray from those in its middle.
+double GetBend(const VekSurfacePieces::Cell& piece, const VekMathVector& m) {
+  return 2 * Sum(m, {&piece.e, &piece.f, &piece.g}) +
+         3 * Sum(m, {&piece.cubic[0], &piece.cubic[1], &piece.cubic[2], &piece.cubic[3]}) +
+         m.Norm() * (piece.GetRestOfSlope(0) + piece.GetRestOfSlope(1));
+}
+
 }  // namespace
 
 void VekCrvSurSearch::SetSurface(const VekSurface& surface, const VekSurLimits& limits) {
@@ -231,83 +238,91 @@ void VekCrvSurSearch::Halve(const Pair& pair, bool curve) {
   }
 }
 
+bool VekCrvSurSearch::IsOutsideLimits(const Pair& pair) const {
+  if (pair.surface < 0) return false;
+  const VekSurfacePieces::Cell& cell = surfacePieces_->GetCell(pair.surface);
+  for (int k = 0; k < 2; ++k)
+    if (cell.high[k] < follower_.low[k] || cell.low[k] > follower_.high[k]) return true;
+  return false;
+}
+
 void VekCrvSurSearch::Treat(const Pair& pair) {
-  if (pair.surface >= 0) {  // what the limits leave out
-    const VekSurfacePieces::Cell& cell = surfacePieces_->GetCell(pair.surface);
-    for (int k = 0; k < 2; ++k)
-      if (cell.high[k] < follower_.low[k] || cell.low[k] > follower_.high[k]) return;
-  }
-  if (AreApart(pair)) return;
+  if (IsOutsideLimits(pair) || AreApart(pair)) return;
   const double sizes[2] = {GetHullOfCurve(pair.curve).GetSize(), GetHullOfSurface(pair.surface).GetSize()};
   if (pair.curve < 0 || pair.surface < 0)
-    return Halve(pair, pair.surface >= 0 || sizes[0] > sizes[1]);  // a whole circle would meet too many patches
+    return Halve(pair, pair.surface >= 0 || sizes[0] > sizes[1]);     // a whole circle would meet too many patches
+  const VekCurvePieces::Cell on1 = curvePieces_.GetCell(pair.curve);  // copied: the steps make new ones
+  if (TreatAcross(pair, on1) || TreatAlong(pair, on1, sizes)) return;
+  if (std::max(sizes[0], sizes[1]) > kSmallPiece * tolerance_) return Halve(pair, sizes[0] > sizes[1]);
+  TreatPoint(on1, surfacePieces_->GetCell(pair.surface));
+}
 
-  const VekCurvePieces::Cell on1 = curvePieces_.GetCell(pair.curve);
+// Pieces that run across each other: they are apart, cross once, or come near only in a part of the curve's piece.
+// False when none of that is certain.
+bool VekCrvSurSearch::TreatAcross(const Pair& pair, const VekCurvePieces::Cell& on1) {
   const VekSurfacePieces::Cell& on2 = surfacePieces_->GetCell(pair.surface);
   const VekMathVector normal = on2.a ^ on2.b, gap = on1.c - on2.c;
   const double volume = on1.a * normal;
-  const double restOfSlopes = on2.GetRestOfSlope(0) + on2.GetRestOfSlope(1);
-  const auto getBendOfSurface = [&](const VekMathVector& m) {
-    return 2 * Sum(m, {&on2.e, &on2.f, &on2.g}) +
-           3 * Sum(m, {&on2.cubic[0], &on2.cubic[1], &on2.cubic[2], &on2.cubic[3]}) + m.Norm() * restOfSlopes;
-  };
-  if (std::fabs(volume) > 1e-10 * on1.a.Norm() * normal.Norm()) {  // else it is rounding
-    // Directions that see the change of one variable only.
-    const VekMathVector rows[3] = {normal, on1.a ^ on2.b, on2.a ^ on1.a};
-    double start[3], margins[3];
-    bool isInjective = true;
-    for (int i = 0; i < 3; ++i) {
-      const VekMathVector& m = rows[i];
-      const double bend =
-          2 * std::fabs(m * on1.b) + 3 * std::fabs(m * on1.d) + m.Norm() * on1.restOfSlope + getBendOfSurface(m);
-      const double margin = (bend + tolerance_ * m.Norm()) / std::fabs(volume);
-      start[i] = -(m * gap) / volume;
-      if (std::fabs(start[i]) > 1 + margin) return;
-      isInjective = isInjective && bend < kInjective * std::fabs(volume);
-      margins[i] = margin;
-    }
-    if (!isInjective && margins[0] < 0.5) {
-      // The curve comes near in a part of its piece only.
-      const double from = std::max(-1.0, start[0] - margins[0]), to = std::min(1.0, start[0] + margins[0]);
-      const double low = std::max(on1.low, on1.middle + from * on1.half),
-                   high = std::min(on1.high, on1.middle + to * on1.half);
-      if (!(high > low)) return;
-      waiting_.push_back(
-          {curvePieces_.AddCell(on1.arc, low, high, on1.isFirst && low == on1.low, on1.isLast && high == on1.high),
-           pair.surface});
-      return;
-    }
-    if (isInjective && TakeCrossing(on1, on2, start)) return;
+  if (!(std::fabs(volume) > 1e-10 * on1.a.Norm() * normal.Norm())) return false;  // rounding
+  // Directions that see the change of one variable only.
+  const VekMathVector rows[3] = {normal, on1.a ^ on2.b, on2.a ^ on1.a};
+  double start[3], margins[3];
+  bool isInjective = true;
+  for (int i = 0; i < 3; ++i) {
+    const VekMathVector& m = rows[i];
+    const double bend =
+        2 * std::fabs(m * on1.b) + 3 * std::fabs(m * on1.d) + m.Norm() * on1.restOfSlope + GetBend(on2, m);
+    const double margin = (bend + tolerance_ * m.Norm()) / std::fabs(volume);
+    start[i] = -(m * gap) / volume;
+    if (std::fabs(start[i]) > 1 + margin) return true;
+    isInjective = isInjective && bend < kInjective * std::fabs(volume);
+    margins[i] = margin;
   }
+  if (isInjective) return TakeCrossing(on1, on2, start);
+  if (!(margins[0] < 0.5)) return false;
+  const double from = std::max(-1.0, start[0] - margins[0]), to = std::min(1.0, start[0] + margins[0]);
+  const double low = std::max(on1.low, on1.middle + from * on1.half),
+               high = std::min(on1.high, on1.middle + to * on1.half);
+  if (high > low)
+    waiting_.push_back(
+        {curvePieces_.AddCell(on1.arc, low, high, on1.isFirst && low == on1.low, on1.isLast && high == on1.high),
+         pair.surface});
+  return true;
+}
 
+// A curve that may run along the surface is followed from the middle of its piece. What that does not explain is
+// halved. False when too little is known of the surface's shape, or both pieces are as small as a point.
+bool VekCrvSurSearch::TreatAlong(const Pair& pair, const VekCurvePieces::Cell& on1, const double sizes[2]) {
+  const VekSurfacePieces::Cell& on2 = surfacePieces_->GetCell(pair.surface);
+  const VekMathVector normal = on2.a ^ on2.b, gap = on1.c - on2.c;
   const double square = normal.SquareNorm();
-  if (square > 0) {
-    const double bends[2] = {getBendOfSurface((on2.b ^ normal) / square), getBendOfSurface((normal ^ on2.a) / square)};
-    const double tilt = getBendOfSurface(normal / std::sqrt(square));
-    if (bends[0] < kRegular && bends[1] < kRegular && tilt < kRegular * std::max(on2.a.Norm(), on2.b.Norm())) {
-      if (CutCovered(pair)) return;
-      const VekMathVector up = normal / std::sqrt(square);
-      // What keeps the two from being told apart: how far the curve rises, or how the surface bends.
-      const double rise = Sum(up, {&on1.a, &on1.b, &on1.d}) + on1.rest;
-      if (std::fabs(up * gap) <= tolerance_ + tilt) {
-        VekCrvSurNode node;
-        follower_.Place(node, on1.arc, on1.middle);
-        node.uv[0] = on2.middle[0] + std::clamp(gap * (on2.b ^ normal) / square, -1.0, 1.0) * on2.half[0];
-        node.uv[1] = on2.middle[1] + std::clamp(gap * (normal ^ on2.a) / square, -1.0, 1.0) * on2.half[1];
-        // The walk may belong to a neighbour of this piece: it is known then, too.
-        if (follower_.Evaluate(node) && node.distance <= tolerance_ && !IsOnWalk(node) && Explore(node) &&
-            CutCovered(pair))
-          return;
-      }
-      const bool isFlat = std::max(rise, tilt) <= tolerance_;  // only their outlines tell them apart
-      if (std::max(sizes[0], sizes[1]) > kSmallPiece * tolerance_)
-        return Halve(pair, isFlat ? sizes[0] > sizes[1]
-                                  : sizes[0] > kSmallPiece * tolerance_ &&
-                                        (rise > tilt || sizes[1] <= kSmallPiece * tolerance_));
-    }
+  if (!(square > 0)) return false;
+  const double bends[2] = {GetBend(on2, (on2.b ^ normal) / square), GetBend(on2, (normal ^ on2.a) / square)};
+  const double tilt = GetBend(on2, normal / std::sqrt(square));
+  if (!(bends[0] < kRegular && bends[1] < kRegular && tilt < kRegular * std::max(on2.a.Norm(), on2.b.Norm())))
+    return false;
+  if (CutCovered(pair)) return true;
+  const VekMathVector up = normal / std::sqrt(square);
+  // What keeps the two from being told apart: how far the curve rises, or how the surface bends.
+  const double rise = Sum(up, {&on1.a, &on1.b, &on1.d}) + on1.rest;
+  if (std::fabs(up * gap) <= tolerance_ + tilt) {
+    VekCrvSurNode node;
+    follower_.Place(node, on1.arc, on1.middle);
+    node.uv[0] = on2.middle[0] + std::clamp(gap * (on2.b ^ normal) / square, -1.0, 1.0) * on2.half[0];
+    node.uv[1] = on2.middle[1] + std::clamp(gap * (normal ^ on2.a) / square, -1.0, 1.0) * on2.half[1];
+    // The walk may belong to a neighbour of this piece: it is known then, too.
+    if (follower_.Evaluate(node) && node.distance <= tolerance_ && !IsOnWalk(node) && Explore(node) && CutCovered(pair))
+      return true;
   }
-  if (std::max(sizes[0], sizes[1]) > kSmallPiece * tolerance_) return Halve(pair, sizes[0] > sizes[1]);
-  // Nothing is known of the shape, and the place is as small as a point.
+  const double small = kSmallPiece * tolerance_;
+  if (!(std::max(sizes[0], sizes[1]) > small)) return false;
+  const bool isFlat = std::max(rise, tilt) <= tolerance_;  // only their outlines tell them apart
+  Halve(pair, isFlat ? sizes[0] > sizes[1] : sizes[0] > small && (rise > tilt || sizes[1] <= small));
+  return true;
+}
+
+// The pieces are as small as a point, and nothing is known of the shape there.
+void VekCrvSurSearch::TreatPoint(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2) {
   VekCrvSurNode node;
   follower_.Place(node, on1.arc, on1.middle);
   node.uv[0] = on2.middle[0], node.uv[1] = on2.middle[1];

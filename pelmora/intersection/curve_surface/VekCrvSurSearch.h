@@ -57,7 +57,12 @@ class VekCrvSurSearch {
   Extent GetExtentOfSurface(int index, const VekMathVector& direction) const;
   bool AreApart(const Pair& pair);
   void Halve(const Pair& pair, bool curve);
+  bool IsOutsideLimits(const Pair& pair) const;
   void Treat(const Pair& pair);
+  // The steps of it. True when the pair is done.
+  bool TreatAcross(const Pair& pair, const VekCurvePieces::Cell& on1);
+  bool TreatAlong(const Pair& pair, const VekCurvePieces::Cell& on1, const double sizes[2]);
+  void TreatPoint(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2);
   bool TakeCrossing(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
   void TakeCorner(const VekCurvePieces::Cell& piece, VekCrvSurNode node);
   bool CutCovered(const Pair& pair);
