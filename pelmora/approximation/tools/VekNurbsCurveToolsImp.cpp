@@ -263,8 +263,8 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     if (!isSame) out << "The curve was edited in another way\n";
     return isSame;
   }
-  // Both ways: what has moved is off the input, and what was lost is off the edited curve. Where the edited one covers
-  // less, only that counts.
+  // Measures the distance in both directions: from the edited curve to the input (moved) and back (lost). Where the
+  // edited curve covers less, only the first one counts.
   void Measure() {
     deformation_ = worst_ = 0;
     VekCurve* const edited = CreateCurve();
@@ -292,7 +292,7 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
             if (i == kPlaces / 2) middle = foot;
             if (i == kPlaces) ends[1] = foot;
           });
-    // An end at the seam of a closed input stands at that side of it where the middle is.
+    // An end at the seam of a closed input lies on the same side of the seam as the middle.
     const VekCrvLimits all = curve_->GetMaxLimits();
     const VekMathPoint seam = curve_->EvalPoint(curve_->CreateParam(all.GetLowParam()));
     for (int k = 0; k < 2 && curve_->IsClosed(); ++k)

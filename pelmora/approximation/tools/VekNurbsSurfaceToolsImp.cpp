@@ -328,8 +328,8 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
     if (!other->GetKnotVector()) return VekNurbsToolsNoKnotVector;
     return Do(k, Edit::MakeKnots(other->GetKnotVector(), left, right));
   }
-  // Both ways: what has moved is off the input, and what was lost is off the edited surface. Where the edited one
-  // covers less, only that counts.
+  // Measures the distance in both directions: from the edited surface to the input (moved) and back (lost). Where the
+  // edited surface covers less, only the first one counts.
   void Measure() {
     deformation_ = worst_[0] = worst_[1] = 0;
     VekSurface* const edited = result_ ? result_ : CreateSurface();

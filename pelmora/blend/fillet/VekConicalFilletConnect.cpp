@@ -76,7 +76,8 @@ bool VekConicalFilletConnect::EvalPole(const VekBlendMotion& centre, const VekBl
                                        Number& weight) const {
   constexpr double kLeastSquare = 1e-12;  // of the half angle's cosine, or of the sine
   const double r1 = radii_[0] * radii_[0], r2 = radii_[1] * radii_[1], product = radii_[0] * radii_[1];
-  // Where a section shrinks to a point, its arms point where they grow to: by their speed, or else by how that grows.
+  // Where a section shrinks to a point, its arms have the direction in which they grow: that of their first derivative,
+  // or else of the second.
   VekBlendMotion ways[2] = {arms[0], arms[1]};
   const VekTolerance& tolerance = factory_->GetToleranceObject();
   for (const double least : {tolerance.Epsg(), tolerance.RelativeEpsilon()}) {

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kTerms = 6;
 
-// What is added to one parameter: a quintic between two rows, straight lines beyond them.
+// A change of one parameter: a quintic between two rows, straight lines beyond them.
 struct Correction {
   double start = 0, length = 1, terms[kTerms] = {};
 
@@ -52,7 +52,8 @@ void Project(const VekBlendArc& arc, const VekBlendLayout::Contact& contact, con
   }
 }
 
-// What each parameter of the contact needs between two rows to meet both targets. False where there is no such.
+// Finds the change of each parameter between two rows with which the contact meets both targets. Returns false where
+// there is none.
 bool FindCorrections(const VekBlendArc& arc, const VekBlendLayout::Contact& contact, double from, double to,
                      const VekBendTarget& first, const VekBendTarget& second, Correction (&corrections)[2]) {
   std::vector<double> row(static_cast<size_t>(arc.points.GetDimension())), way(row.size());

@@ -7,7 +7,7 @@
 #include "VekMixingFunctionMasterSlave1.h"
 #include "VekToolRecord.h"
 
-// What the master and slave mixing has in place of a smoothing of the caller's.
+// The smoothing of the master and slave mixing, which the caller cannot set.
 constexpr double kMasterSlaveSmooth = 0.1;
 
 VekDraftBothSidesTool::VekDraftBothSidesTool(VekSoftwareConfiguration* configuration, const VekMathVector& direction1,

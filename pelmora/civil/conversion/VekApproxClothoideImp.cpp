@@ -89,7 +89,7 @@ void VekApproxClothoideImp::VisualizeSolution() {
   data_->Visualize(GetFactory(), GetPlane());
 }
 
-// ---- Record, replay and dumps
+// --- Record, replay and dumps
 
 const VekString* VekApproxClothoideImp::GetOperatorId() {
   static const VekString id("VekApproxClothoideImp");
@@ -143,7 +143,7 @@ uchar VekApproxClothoideImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& 
   return ValidateResult(stream, out);
 }
 
-// True when there is more to tell.
+// Returns true when there is more to write.
 static bool TellStatus(VekOzmOutput& out, int status) {
   out << " The approximation was performed with the RunStatus: " << VekGeoOpDebug::StringFromCivilCurveStatus(status)
       << "\n";
@@ -217,7 +217,7 @@ VekOzmOperator::VekCheckDiagnostic VekApproxClothoideImp::CheckOutput(VekOzmOutp
   return VekCheckOK;
 }
 
-// ---- Makers
+// --- Factories
 
 namespace {
 

@@ -169,7 +169,7 @@ void VekCivilHorizCurveDataCircleCircle::StreamInputs(VekOzmStream& stream) cons
 VekCivilHorizCurveDataCircleCircle::Circles VekCivilHorizCurveDataCircleCircle::ReadCircles(const Record& record) {
   Circles circles;
   const auto readSecond = [&] { circles.centre2 = record.ReadPoint(), circles.radius2 = record.ReadLength(); };
-  // Once all classes wrote as those of clothoids do.
+  // In older versions all classes write the same data as those of clothoids.
   if (record.version < 4 || std::strstr(record.name, "Clothoide")) {
     circles.first.centre = record.ReadPoint(), circles.first.radius = record.ReadLength();
     readSecond();
@@ -209,7 +209,7 @@ void VekCivilHorizCurveDataCircleCircle::Visualize(VekGeoFactory* factory, const
   Str::DrawPLine(plane, GetFirst().centre, centre2_);
 }
 
-// ---- Over a length
+// --- Over a length
 
 const char* VekCivilHorizCurveDataCircleCircleFixedLength::IsA() const {
   return CountsFromInflection() ? "VekCivilHorizCurveDataCircleCircleFixedLengthClothoide"
@@ -221,7 +221,7 @@ Def::CheckParamValue VekCivilHorizCurveDataCircleCircleFixedLength::Run() {
   if (!(GetFirst().radius > least) || !(GetRadius2() > least) || !(length_ >= 0 && length_ < VekMathInfinite))
     return Def::OutOfDomain;
   if (GetTransition() != 0 && GetTransition() != 1) return Def::Inconsistent;
-  // Older configurations know no clothoid that opens.
+  // Older configurations have no clothoid that opens.
   return CountsFromInflection() && !IsReverse() && IsRadiusAtStart() ? Def::Inconsistent : Def::IsOK;
 }
 

@@ -47,7 +47,7 @@ void VekCivilHorizCurveDataImp::StreamProtected(VekOzmStream& stream) const {
   stream.WriteDouble(end_);
 }
 
-// A developer may have another kind of transition read than was written.
+// A developer may read another kind of transition than was written.
 static int GetTypeToRead(int recorded) {
   static const char* const kSwitch = "CIVIL_ForceTypeInLoad";
   if (!VekSwitchPresent(kSwitch)) return recorded;

@@ -1,4 +1,4 @@
-// The record of a planar curve: its class, found again by name, and what the class writes.
+// The record of a planar curve: the name of its class, by which it is found again, and the data of the class.
 
 #include <cstring>
 

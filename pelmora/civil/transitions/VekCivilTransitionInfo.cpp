@@ -52,7 +52,7 @@ void VekCivilTransitionInfo::Stream(VekOzmStream& stream) const {
   using Def = VekCivilCurveDef;
   stream.WriteLong(kRecordVersion);
   stream.WriteLong(type_);
-  // Values that are not set describe no more than missing data.
+  // Values that are not set are the same as missing data.
   if (data_)
     data_->Stream(stream);
   else if (type_ == VekCivilTransitionLineCircleLine)
@@ -97,7 +97,7 @@ void VekCivilTransitionInfo::Dump(VekOzmOutput& out) const {
     out << "Transition info has NULL data\n";
 }
 
-// ---- Makers
+// --- Factories
 
 VekCivilTransitionInfo* VekCreateVekCivilTransitionInfo(VekCivilTransitionType type, const VekCivilCurveParam& l1,
                                                         const VekCivilCurveParam& l2, const VekCivilCurveParam& r) {

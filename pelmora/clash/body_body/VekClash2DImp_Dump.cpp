@@ -24,7 +24,7 @@ struct Colour {
   int rgb[3];
 };
 
-// Few bodies are told apart by colours of their own, many by a gradient.
+// Few bodies get colours of their own, many a gradient.
 Colour GetBodyColour(size_t i, size_t n) {
   static constexpr Colour table[] = {{{10, 0, 10}}, {{0, 10, 8}},  {{10, 12, 2}}, {{4, 8, 2}},
                                      {{3, 4, 4}},   {{15, 13, 6}}, {{14, 10, 5}}, {{14, 8, 3}},

@@ -21,7 +21,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short {
   kHasPlacements = 2,
   kHasCrossings = 3,
@@ -73,7 +73,7 @@ namespace {
 
 using Options = std::vector<std::unique_ptr<VekClashRegionOption>>;
 
-// False for an option of a kind that does not exist: what follows it could not be understood.
+// Returns false for an option of an unknown kind, because the data behind it could not be read.
 bool ReadOptions(VekOzmStream& stream, short version, Options& options) {
   if (version < kHasOptions) {  // one option then, with or without a depth
     double depth = 0;
@@ -93,7 +93,7 @@ bool ReadOptions(VekOzmStream& stream, short version, Options& options) {
   return true;
 }
 
-// Moves the first body a little, to see whether a result hangs on rounding.
+// Moves the first body a little, to see whether a result depends on rounding.
 void AddNoise(double coefficients[6]) {
   if (!VekSwitchInteger("OzmCLASH2D_Noise_Activate")) return;
   const double du = VekMathDebug::_doubleGetEnv("OzmCLASH2D_Noise_Du"),
@@ -208,7 +208,7 @@ struct SavedCrossing {
   }
 };
 
-// A circle's parameter may come back a turn away.
+// A circle's parameter may differ by a whole turn.
 bool IsSameParam(double saved, double own, double period, double near) {
   const double away = std::fabs(saved - own);
   return away <= near || (period > 0 && std::fabs(away - period) <= near);

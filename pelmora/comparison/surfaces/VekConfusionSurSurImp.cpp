@@ -301,7 +301,7 @@ bool VekConfusionSurSurImp::Orient(int surface, Loop& loop) const {
     std::swap(loop.sides[i].start, loop.sides[i].end);
   };
   for (size_t i = 1; i < starts.size(); ++i) {
-    if (i == 1) {  // the nearest two ends of the first edges tell which way the loop begins
+    if (i == 1) {  // the nearest two ends of the first edges decide which way the loop begins
       const double distances[] = {starts[0].SquareDistanceTo(starts[1]), starts[0].SquareDistanceTo(ends[1]),
                                   ends[0].SquareDistanceTo(starts[1]), ends[0].SquareDistanceTo(ends[1])};
       const auto nearest = std::min_element(distances, distances + 4) - distances;

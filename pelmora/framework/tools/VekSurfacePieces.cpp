@@ -159,7 +159,7 @@ bool VekSurfacePieces::Prepare() {
 }
 
 int VekSurfacePieces::AddBlock(const VekPatchBlock& patches) {
-  // What the limits leave of it may lie in one half.
+  // The part within the limits may lie in one half.
   const auto isWanted = [&](const VekPatchBlock& part) {
     for (int k = 0; k < 2; ++k)
       if (part.GetLast(k) < firstPatch_[k] || part.GetFirst(k) > lastPatch_[k]) return false;
@@ -197,7 +197,7 @@ int VekSurfacePieces::AddBlock(const VekPatchBlock& patches) {
 
 bool VekSurfacePieces::HasNoFeet(int index, const VekMathPoint& center, double radius, int held) const {
   const Block& block = GetBlock(index);
-  // A single patch is rather looked at closely.
+  // A single patch is cut into cells instead.
   return block.hasBox && !block.patches->IsSinglePatch() && block.patches->HasNoFeet(center, radius, held);
 }
 

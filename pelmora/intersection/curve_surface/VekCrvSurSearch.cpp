@@ -85,8 +85,8 @@ void VekCrvSurSearch::JoinOverSeams() {
           if (isLong(*way)) AddStretch(*way);
 }
 
-// Beside a tip several walks pass, and each tells where it was nearest. A place without a crossing says nothing new
-// where the curve keeps near the surface on the way to a nearer one, or to a stretch.
+// Beside a tip the curve is followed by several walks, and each reports its own nearest place. Such a place is dropped
+// when the curve stays near the surface on the way from it to a nearer place, or to a stretch.
 void VekCrvSurSearch::JoinContacts() {
   const auto keepsNear = [&](const VekCrvSurNode& from, const VekCrvSurNode& to) {
     constexpr int kSteps = 8;
@@ -303,20 +303,20 @@ bool VekCrvSurSearch::TreatAlong(const Pair& pair, const VekCurvePieces::Cell& o
     return false;
   if (CutCovered(pair)) return true;
   const VekMathVector up = normal / std::sqrt(square);
-  // What keeps the two from being told apart: how far the curve rises, or how the surface bends.
+  // What keeps the two from being separated: how far the curve rises, or how the surface bends.
   const double rise = Sum(up, {&on1.a, &on1.b, &on1.d}) + on1.rest;
   if (std::fabs(up * gap) <= tolerance_ + tilt) {
     VekCrvSurNode node;
     follower_.Place(node, on1.arc, on1.middle);
     node.uv[0] = on2.middle[0] + std::clamp(gap * (on2.b ^ normal) / square, -1.0, 1.0) * on2.half[0];
     node.uv[1] = on2.middle[1] + std::clamp(gap * (normal ^ on2.a) / square, -1.0, 1.0) * on2.half[1];
-    // The walk may belong to a neighbour of this piece: it is known then, too.
+    // The walk may belong to a neighbour of this piece: then this piece is covered, too.
     if (follower_.Evaluate(node) && node.distance <= tolerance_ && !IsOnWalk(node) && Explore(node) && CutCovered(pair))
       return true;
   }
   const double small = kSmallPiece * tolerance_;
   if (!(std::max(sizes[0], sizes[1]) > small)) return false;
-  const bool isFlat = std::max(rise, tilt) <= tolerance_;  // only their outlines tell them apart
+  const bool isFlat = std::max(rise, tilt) <= tolerance_;  // only their outlines can separate them
   Halve(pair, isFlat ? sizes[0] > sizes[1] : sizes[0] > small && (rise > tilt || sizes[1] <= small));
   return true;
 }
@@ -332,7 +332,7 @@ void VekCrvSurSearch::TreatPoint(const VekCurvePieces::Cell& on1, const VekSurfa
   if (!isExplained && follower_.Descend(node) && node.distance <= tolerance_) AddPoint(node);
 }
 
-// The pair holds one crossing at most. False when it could not be found out.
+// The pair holds one crossing at most. Returns false when that could not be decided.
 bool VekCrvSurSearch::TakeCrossing(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
                                    const double start[3]) {
   constexpr double kShared = 1e-6;  // parts of a piece that its neighbour may claim, too
@@ -405,7 +405,7 @@ bool VekCrvSurSearch::ComesBy(std::vector<VekCrvSurNode>& nodes, double w, const
   double uv[2];
   bool isSure = true;
   for (int k = 0; k < 2; ++k) {
-    // The cubic that the nodes know is right within a part of the way between them.
+    // The cubic through the nodes is exact to this part of the way between them.
     constexpr double kDoubt = 0.1;
     const double way = b.uv[k] - a.uv[k];
     const double doubt = kDoubt * (std::fabs(way) + step * (std::fabs(a.slope[k]) + std::fabs(b.slope[k])) +
@@ -440,7 +440,8 @@ bool VekCrvSurSearch::IsPartOf(const VekCrvSurStretch& part, VekCrvSurStretch& w
   return true;
 }
 
-// Leaves out the part of the curve whose neighbourhood to this piece of the surface is known. False when there is none.
+// Leaves out the part of the curve that a walk has already followed beside this piece of the surface. Returns false
+// when there is no such part.
 bool VekCrvSurSearch::CutCovered(const Pair& pair) {
   const VekCurvePieces::Cell on1 = curvePieces_.GetCell(pair.curve);
   const VekSurfacePieces::Cell& on2 = surfacePieces_->GetCell(pair.surface);
@@ -476,7 +477,7 @@ bool VekCrvSurSearch::Explore(VekCrvSurNode node) {
   return least > 0;
 }
 
-// --- What a walk tells
+// --- The results of a walk
 
 // A node of a walk, or a place between two of them, with what the curve does there.
 struct VekCrvSurSearch::Mark {
@@ -510,7 +511,7 @@ void VekCrvSurSearch::TakeWalk(const VekCrvSurFollower::Walk& walk) {
 // Heights below this are as good as none.
 double VekCrvSurSearch::GetFlatHeight() const { return 20 * follower_.GetNoise(); }
 
-// Whether the curve goes away from the surface, or comes nearer. Rounding beside a border says nothing of that.
+// Whether the curve goes away from the surface, or comes nearer. Beside a border rounding is ignored.
 double VekCrvSurSearch::GetDrift(const VekCrvSurNode& node) const {
   return node.beside > kOnBorder * tolerance_ ? node.drift : node.height * node.rise;
 }
@@ -551,8 +552,8 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
     const double drifts[2] = {GetDrift(a), GetDrift(b)};
     if (std::max(a.beside, b.beside) > kOnBorder * tolerance_ && drifts[0] <= 0 && drifts[1] >= 0 &&
         drifts[0] < drifts[1]) {
-      // Nearest beside a border, though the height says nothing of it. That may be at one of the nodes, but for
-      // rounding.
+      // The curve is nearest beside a border, where the height does not show it. But for rounding, that may be at one
+      // of the nodes.
       VekCrvSurNode nearest = a.distance < b.distance ? a : b;
       const double slack = 1e-3 * (b.w - a.w);
       if (follower_.Descend(nearest) && follower_.Evaluate(nearest) && nearest.w >= a.w - slack &&
@@ -580,8 +581,8 @@ double VekCrvSurSearch::MeasureWay(const std::vector<Mark>& marks, size_t from, 
   return length;
 }
 
-// Whether the curve runs beside a seam all the way, from one border to another: it is nearer on the other side, which
-// tells what happens there.
+// Returns whether the curve runs beside a seam all the way from one border to another. It is then nearer on the other
+// side of the seam, and that side decides.
 bool VekCrvSurSearch::IsBesideSeam(const std::vector<Mark>& marks, const Passage& passage) {
   if (passage.exits[0] != VekCrvSurExit::kBorder || passage.exits[1] != VekCrvSurExit::kBorder) return false;
   bool isBeside = false;
@@ -601,7 +602,7 @@ void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passa
     if (marks[i].kind == Mark::kPlain && isEnd) marks[i].kind = Mark::kEnd;
     if (marks[i].kind != Mark::kPlain) places.push_back(i);
   }
-  // Neither of the walks that end at a seam sees that the curve turns just there.
+  // When the curve turns just at a seam, neither of the walks that end there shows it.
   const auto isNearest = [&](const VekCrvSurNode& node) {
     constexpr double kLevel = 1e-6;  // sine
     const double height = std::fabs(node.height) - follower_.GetNoise();
@@ -676,8 +677,8 @@ VekCrvSurStretch VekCrvSurSearch::MakeStretch(const std::vector<Mark>& marks, co
   return stretch;
 }
 
-// Two walks may have come by here, each from a place that the other did not know: where sheets of the surface meet, one
-// walk joins the other.
+// Where sheets of the surface meet, one walk can join the other. Then two walks have followed the same stretch, each
+// from its own start.
 void VekCrvSurSearch::AddStretch(VekCrvSurStretch stretch) {
   const bool isKnown = std::any_of(stretches.begin(), stretches.end(),
                                    [&](VekCrvSurStretch& known) { return IsPartOf(stretch, known); });

@@ -34,7 +34,7 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 namespace {
 
-// First versions of the layout that have something, or have it in its present form.
+// The first version of the layout that has each item, or has it in its present form.
 enum Version : short {
   kHasPack = 2,
   kHasTryOnly = 3,

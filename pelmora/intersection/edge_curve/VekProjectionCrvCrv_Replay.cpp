@@ -22,7 +22,7 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 namespace {
 
-// Records of version 1 do not tell the ends of wires, those of version 2 neither direction nor constraint.
+// Records of version 1 have no ends of wires, those of version 2 neither direction nor constraint.
 constexpr short kWithWires = 2, kWithDirection = 3;
 
 struct Record {
