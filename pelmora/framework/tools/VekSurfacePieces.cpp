@@ -35,14 +35,18 @@ struct Expansion {
   double reach[kTerms];  // how far each coefficient moves over the cell from its value in the middle
 };
 
-// Also sets where the cell is: its box and its middle.
+// Also sets the cell's box, its middle and the ranges of its tangents.
 Expansion Expand(const VekSurface& surface, Cell& cell) {
   double jet[3 * kTerms];
   surface.EvalJet(cell.patch[0], cell.patch[1], cell.middle[0], cell.middle[1], 3, jet);
   VekMathInterval over[3 * kTerms];
   surface.EvalJet(cell.patch[0], cell.patch[1], VekMathInterval(cell.low[0], cell.high[0]),
                   VekMathInterval(cell.low[1], cell.high[1]), 3, over);
-  for (int c = 0; c < 3; ++c) cell.box[c][0] = over[c].GetMin(), cell.box[c][1] = over[c].GetMax();
+  for (int c = 0; c < 3; ++c) {
+    cell.box[c][0] = over[c].GetMin(), cell.box[c][1] = over[c].GetMax();
+    for (int k = 0; k < 2; ++k)
+      cell.tangents[k][c][0] = over[3 + 3 * k + c].GetMin(), cell.tangents[k][c][1] = over[3 + 3 * k + c].GetMax();
+  }
   cell.c = VekMathPoint(jet);
   const double u = cell.half[0], v = cell.half[1];
   const double units[kTerms] = {1, u, v, u * u, u * v, v * v, u * u * u, u * u * v, u * v * v, v * v * v};

@@ -74,9 +74,10 @@ void GetRangesByPowers(int p, int q, const double* powers, int order, Range4* ra
 }
 
 // From the Bernstein form, whose differences are those of the derivatives. The constant term stays outside: differences
-// of small rectangles would lose their digits to it. Degrees lie below Max.
+// of small rectangles would lose their digits to it. Degrees lie below Max. Inlined, so that the compiler unrolls what
+// it knows the degrees of.
 template <int Max>
-void GetRangesByNet(int p, int q, const double* powers, int order, Range4* ranges) {
+[[gnu::always_inline]] inline void GetRangesByNet(int p, int q, const double* powers, int order, Range4* ranges) {
   typedef double Pair __attribute__((vector_size(16)));  // two doubles that the processor handles at once
   const auto &u = GetTables().rows[p], &v = GetTables().rows[q];
   Pair rows[Max][Max][2], net[Max][Max][2];
@@ -84,8 +85,10 @@ void GetRangesByNet(int p, int q, const double* powers, int order, Range4* range
   for (const double* c = powers + 4; c < powers + 4 * (p + 1) * (q + 1); c += 4)
     size += std::max(std::max(std::fabs(c[0]), std::fabs(c[1])), std::max(std::fabs(c[2]), std::fabs(c[3])));
   for (int a = 0; a <= p; ++a)
+#pragma GCC unroll 4
     for (int l = 0; l <= q; ++l) {
       Pair sum[2] = {{0, 0}, {0, 0}};
+#pragma GCC unroll 4
       for (int b = a == 0 ? 1 : 0; b <= q; ++b) {
         const double* const c = powers + 4 * (a * (q + 1) + b);
         sum[0] += v[l][b] * Pair{c[0], c[1]}, sum[1] += v[l][b] * Pair{c[2], c[3]};
@@ -93,31 +96,46 @@ void GetRangesByNet(int p, int q, const double* powers, int order, Range4* range
       rows[a][l][0] = sum[0], rows[a][l][1] = sum[1];
     }
   for (int k = 0; k <= p; ++k)
+#pragma GCC unroll 4
     for (int l = 0; l <= q; ++l) {
       Pair sum[2] = {{0, 0}, {0, 0}};
+#pragma GCC unroll 4
       for (int a = 0; a <= p; ++a) sum[0] += u[k][a] * rows[a][l][0], sum[1] += u[k][a] * rows[a][l][1];
       net[k][l][0] = sum[0], net[k][l][1] = sum[1];
     }
   double alongU = 1;
-  for (int a = 0; a <= std::min(order, p); ++a) {
+  const int mostU = order < p ? order : p;
+#pragma GCC unroll 4
+  for (int a = 0; a <= mostU; ++a) {
     if (a > 0) {
       alongU *= 0.5 * (p - a + 1) / a;
+#pragma GCC unroll 4
       for (int k = 0; k <= p - a; ++k)
+#pragma GCC unroll 4
         for (int l = 0; l <= q; ++l)
+#pragma GCC unroll 2
           for (int h = 0; h < 2; ++h) net[k][l][h] = net[k + 1][l][h] - net[k][l][h];
     }
     std::copy(&net[0][0][0], &net[p - a][q][1] + 1, &rows[0][0][0]);
     double factor = alongU;
-    for (int b = 0; b <= std::min(order - a, q); ++b) {
+    const int mostV = order - a < q ? order - a : q;
+#pragma GCC unroll 4
+    for (int b = 0; b <= mostV; ++b) {
       if (b > 0) {
         factor *= 0.5 * (q - b + 1) / b;
+#pragma GCC unroll 4
         for (int k = 0; k <= p - a; ++k)
+#pragma GCC unroll 4
           for (int l = 0; l <= q - b; ++l)
+#pragma GCC unroll 2
             for (int h = 0; h < 2; ++h) rows[k][l][h] = rows[k][l + 1][h] - rows[k][l][h];
       }
       Pair low[2] = {rows[0][0][0], rows[0][0][1]}, high[2] = {low[0], low[1]};
+#pragma GCC unroll 4
       for (int k = 0; k <= p - a; ++k)
+#pragma GCC unroll 4
         for (int l = 0; l <= q - b; ++l)
+#pragma GCC unroll 2
           for (int h = 0; h < 2; ++h) {
             const Pair x = rows[k][l][h];
             low[h] = x < low[h] ? x : low[h], high[h] = x > high[h] ? x : high[h];
@@ -133,9 +151,17 @@ void GetRangesByNet(int p, int q, const double* powers, int order, Range4* range
   }
 }
 
+// The common case: cubic patches, with as many terms as searches ask for.
+void GetRangesOfPatch(int p, int q, const double* powers, int order, Range4* ranges) {
+  if (p != 3 || q != 3 || order < 1 || order > 3) return GetRangesByNet<kMax>(p, q, powers, order, ranges);
+  if (order == 1) return GetRangesByNet<4>(3, 3, powers, 1, ranges);
+  if (order == 2) return GetRangesByNet<4>(3, 3, powers, 2, ranges);
+  GetRangesByNet<4>(3, 3, powers, 3, ranges);
+}
+
 // On a line of constant u or v, or in a point, every power across it is a derivative that varies along it by itself.
 void GetRanges(int p, int q, const double* powers, int order, bool alongU, bool alongV, Range4* ranges) {
-  const auto getRanges = p < kMax && q < kMax ? GetRangesByNet<kMax> : GetRangesByPowers;
+  const auto getRanges = p < kMax && q < kMax ? GetRangesOfPatch : GetRangesByPowers;
   if (alongU && alongV) return getRanges(p, q, powers, order, ranges);
   for (int a = 0; a <= std::min(order, p); ++a)
     for (int b = 0; b <= std::min(order - a, q); ++b) {
