@@ -35,6 +35,9 @@ const VekOzmVirtualMetaClass& VekNurbsCurveTools::GetMetaClass() const { return 
 
 namespace {
 
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kHasEdits = 2, kNewest = 2 };
+
 using Info = VekNurbsToolsInfo;
 using Edit = VekNurbsEdit;
 
@@ -203,7 +206,7 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
-    return edit_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 2) : nullptr;
+    return edit_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;
   }
   int RunOperator() override {  // 0 when the edit was done, or when there is a new curve
     if (!edit_) return 1;
@@ -333,7 +336,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekNurbsCurveToolkit(VekOzmStre
   auto op = std::make_unique<VekNurbsCurveToolsImp>(factory, configuration, pack.GetCurve());
   if (!form || IsFatal(op->GetStatus())) return nullptr;
   op->Take(*form);
-  if (version > 1) op->ReadEdit(stream, reader.GetScaleRatio());  // version 1 held conversions only
+  if (version >= kHasEdits) op->ReadEdit(stream, reader.GetScaleRatio());
   VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
   return op.release();
 }

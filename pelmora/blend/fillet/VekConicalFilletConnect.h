@@ -18,13 +18,13 @@ struct VekBlendLayout;
 class VekConicalFilletConnect {
  public:
   // The radii are the distances of the contacts from the centre. The conic parameter reports how far the middle of a
-  // section stands on the way from the chord (0) to the pole (1); what is not between them counts as 0.5. Without one
-  // sections bend as an arc of their opening does: with equal radii they are arcs.
+  // section stands on the way from the chord (0) to the pole (1); values outside count as 0.5. Without one sections
+  // bend as an arc of their opening does: with equal radii they are arcs.
   VekConicalFilletConnect(VekGeoFactory* factory, double radius1, double radius2, std::optional<double> conicParameter);
-  // The same for contacts equally far from the centre: as far as the sections tell when there is no radius.
+  // The same for contacts equally far from the centre: without a radius, their distance follows from the sections.
   VekConicalFilletConnect(VekGeoFactory* factory, std::optional<double> radius, std::optional<double> conicParameter)
       : VekConicalFilletConnect(factory, radius.value_or(0), radius.value_or(0), conicParameter) {}
-  // Of the pole, between contacts of weight 1.
+  // The weight of the pole, between contacts of weight 1.
   static double GetWeight(double conicParameter, const VekTolerance& tolerance);
 
   using Number = VekJet<double, 2>;  // a function of the track's parameter: only the derivatives by u are used

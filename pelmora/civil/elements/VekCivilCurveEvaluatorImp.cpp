@@ -39,7 +39,8 @@ VekCivilCurveEvaluatorImp* VekCivilCurveEvaluatorImp::UnStream(VekOzmStream& str
                                                                VekSoftwareConfiguration* configuration,
                                                                const VekTolerance& tolerance,
                                                                VekGeoQBRScaleManager* scaleManager, int version) {
-  if (version < 2) {
+  constexpr int kHasData = 2;  // before, records held only the curve
+  if (version < kHasData) {
     VekCivilCurveEvaluatorImp* older = nullptr;
     VekReadCivilCurveEvaluator(stream, scaleManager, older, tolerance, configuration);
     return older;

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "VekCivilElementVersion.h"
 #include "VekCivilRoots.h"
 #include "VekClothoideEvaluator.h"
 #include "VekLinearTransformed2DCurveEvaluator.h"
@@ -170,7 +171,7 @@ VekCivilHorizCurveDataCircleCircle::Circles VekCivilHorizCurveDataCircleCircle::
   Circles circles;
   const auto readSecond = [&] { circles.centre2 = record.ReadPoint(), circles.radius2 = record.ReadLength(); };
   // In older versions all classes write the same data as those of clothoids.
-  if (record.version < 4 || std::strstr(record.name, "Clothoide")) {
+  if (record.version < VekCivilElementVersion::kHasDataOfClass || std::strstr(record.name, "Clothoide")) {
     circles.first.centre = record.ReadPoint(), circles.first.radius = record.ReadLength();
     readSecond();
     circles.first.orientation = static_cast<VekCivilInput_ClockOrientation>(record.ReadInteger());
@@ -179,7 +180,7 @@ VekCivilHorizCurveDataCircleCircle::Circles VekCivilHorizCurveDataCircleCircle::
     readSecond();
   }
   uchar hasHelper = 0;
-  if (record.version >= 3) record.stream.ReadBoolean(hasHelper);
+  if (record.version >= VekCivilElementVersion::kHasHelper) record.stream.ReadBoolean(hasHelper);
   if (hasHelper)
     delete VekCivilCurveEvaluatorImp::UnStream(record.stream, record.context.configuration, *record.context.tolerance,
                                                record.context.scaleManager);

@@ -10,8 +10,8 @@ class VekSurface;
 // Where a line or a circle meets a plane, cylinder, cone, sphere or torus, without a search.
 //
 // Along the curve the equation of the surface is a polynomial of degree 4 at most. Its roots are the crossings, its
-// turning points tell whether the curve comes near without one. Only what is certain is told: curves that run along the
-// surface, or pass a pole or a border within the tolerance, are left to the search.
+// turning points show whether the curve comes near without one. Only certain results are reported: curves that run
+// along the surface, or pass a pole or a border within the tolerance, are left to the search.
 class VekCrvSurClosedForm {
  public:
   struct Place {
@@ -20,11 +20,11 @@ class VekCrvSurClosedForm {
     double distance;  // between both
     double speed;     // of the curve
   };
-  // Of the curve that lies on the surface, straight in (w, u, v).
+  // A stretch of the curve that lies on the surface, straight in (w, u, v).
   struct Stretch {
     double ends[2][3];
   };
-  // False when the search has to answer.
+  // Returns false when the search has to decide.
   bool Solve(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface, const VekSurLimits& area,
              double tolerance);
 

@@ -17,7 +17,7 @@
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
-#include "pelmora/intersection/VekProjectionCrvCrv.h"
+#include "pelmora/projection/VekProjectionCrvCrv.h"
 #include "pelmora/projection/VekProjectionPtCrv.h"
 
 VekCouplingProjection::VekCouplingProjection(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

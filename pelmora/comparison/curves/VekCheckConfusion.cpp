@@ -1,4 +1,4 @@
-#include "pelmora/construction/VekCheckConfusion.h"
+#include "pelmora/comparison/VekCheckConfusion.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,4 +1,4 @@
-#include "pelmora/intersection/VekProjectionCrvCrv.h"
+#include "pelmora/projection/VekProjectionCrvCrv.h"
 
 #include <algorithm>
 #include <cmath>

@@ -16,7 +16,7 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
-#include "pelmora/intersection/VekProjectionCrvCrv.h"
+#include "pelmora/projection/VekProjectionCrvCrv.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
 
