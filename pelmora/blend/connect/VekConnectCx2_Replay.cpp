@@ -2,7 +2,6 @@
 
 #include "VekBlendKind.h"
 #include "VekBlendLayout.h"
-#include "VekConnectComputer.h"
 #include "VekConnectCx2.h"
 #include "VekConnectInput.h"
 #include "VekConnectPieceSummary.h"

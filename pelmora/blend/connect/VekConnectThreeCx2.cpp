@@ -1,7 +1,7 @@
 #include "VekConnectThreeCx2.h"
 
+#include "VekBlendInput.h"
 #include "VekBlendKind.h"
-#include "VekConnectComputer.h"
 #include "VekConnectInput.h"
 #include "VekEdgeCurve.h"
 #include "VekOzmStream.h"

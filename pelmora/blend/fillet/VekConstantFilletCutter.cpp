@@ -3,7 +3,7 @@
 #include "G1DeformationBlendData.h"
 #include "G1DeformationConstantFilletHooks.h"
 #include "VekArcInterpol.h"
-#include "VekConnectComputer.h"
+#include "VekBlendInput.h"
 #include "VekConnectEquation.h"
 #include "VekGeoFactory.h"
 
