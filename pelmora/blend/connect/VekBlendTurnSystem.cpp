@@ -148,7 +148,7 @@ void VekBlendTurnSystem::Eval(const double* x, double* f) {
   f[dimension_ - 1] = EvalTurn(J);
 }
 
-// The equation's own rows are exact. Differences tell the last one well enough for places where marches begin.
+// The equation's own rows are exact. For the last one differences are exact enough, because marches only begin there.
 void VekBlendTurnSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   if (!J) return Eval(x, f);
   constexpr double kStep = 1e-6;  // at scale 1
@@ -166,8 +166,8 @@ void VekBlendTurnSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix* 
   if (f) std::copy_n(own, dimension_, f);
 }
 
-// That part of the tangent, up to its length: the volume that the equations' gradients span in the other unknowns, as a
-// part of the product of their lengths.
+// The component of the tangent in the turning unknown, up to its length: the volume that the equations' gradients span
+// in the other unknowns, as a part of the product of their lengths.
 double VekBlendTurnSystem::EvalTurn(const VekMathNxNFullMatrix& J) const {
   const int n = dimension_ - 1;
   double rows[kRoom][kRoom], volume = 1;

@@ -37,7 +37,7 @@ struct VekSectionCells {
   bool CanMeet(const VekMathVector* offsets, const double* rooms) const;
   // Whether a place may stand above both contacts, at heights between these.
   bool CanMeetAbove(const double* low, const double* high) const;
-  // The same for heights that depend on the angle between the normals. `tell` writes the least and the greatest of
+  // The same for heights that depend on the angle between the normals. `tell` computes the least and the greatest of
   // both. Where there is no section, it moves to the nearest angle that has one, or returns false.
   using Heights = std::function<bool(double& angle, double* low, double* high)>;
   bool CanMeet(const Heights& tell) const;

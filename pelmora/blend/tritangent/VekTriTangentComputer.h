@@ -18,7 +18,7 @@ class VekTriTangentComputer : public VekConnectComputer {
   // Where a ball that grows on a line of one support meets both others at once.
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
-  // Not where the ball stands still: there it is as round as a support, which it touches along a whole curve.
+  // Returns false where the ball stands still: there it is as round as a support, which it touches along a whole curve.
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
 
  private:

@@ -118,7 +118,7 @@ void VekClash2DIntersector::IntersectEdges(const VekClashEdge& a, const VekClash
   for (const Meeting& one : meetings) found.emplace_back(a, one.a, b, one.b);
 }
 
-// The ends of both edges are the only places where they can part or join, as far as the resolution tells.
+// The ends of both edges are the only places where they can part or join, within the resolution.
 void VekClash2DIntersector::FindStretches(const VekClashEdge& a, const VekClashEdge& b,
                                           std::vector<VekClash2DCrossing>& found) const {
   double ends[4] = {a.GetLow(), GetNearest(a, b.EvalPoint2D(b.GetLow())), GetNearest(a, b.EvalPoint2D(b.GetHigh())),

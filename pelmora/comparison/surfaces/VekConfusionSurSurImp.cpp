@@ -383,7 +383,7 @@ std::optional<std::vector<double>> VekConfusionSurSurImp::Clip(int surface, cons
     return direction == 0 ? surfaces_[surface]->CreateParam(position, running)
                           : surfaces_[surface]->CreateParam(running, position);
   };
-  // Where a line ends, nobody can tell whether it crosses an edge: it begins and ends well outside the loop.
+  // A line that ends on an edge would give an unclear crossing: it begins and ends well outside the loop.
   const double margin = 0.1 * extent.Get(1 - direction);
   const auto remove = [this](VekPLine* line) { GetFactory()->Remove(line); };
   const std::unique_ptr<VekPLine, decltype(remove)> line(

@@ -139,7 +139,7 @@ int VekProjPtSurGen::RunOperator() {
   for (const VekPtSurPlace& place : FindFeet(poles.ends[0], poles.ends[1]))
     if (IsFoot(place, foot)) feet.push_back(foot);
   if (!InteriorSol) {
-    // Feet that lie beyond the limits by no more than the resolution can tell: borders, then corners.
+    // Feet that lie beyond the limits by no more than the resolution: borders, then corners.
     const double borders[8][2][2] = {
         {{low[0], low[1]}, {low[0], high[1]}},    {{low[0], low[1]}, {high[0], low[1]}},
         {{high[0], low[1]}, {high[0], high[1]}},  {{low[0], high[1]}, {high[0], high[1]}},

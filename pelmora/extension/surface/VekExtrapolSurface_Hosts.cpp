@@ -1,4 +1,4 @@
-// The functions for hosts that know the kind of their surface.
+// The functions for hosts that call the function for the kind of their surface.
 
 #include <algorithm>
 

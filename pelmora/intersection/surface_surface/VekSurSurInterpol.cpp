@@ -66,7 +66,7 @@ double VekSurSurInterpol::GetSquareGap(const double* X) const {
   return VekMathPoint(places[0]).SquareDistanceTo(VekMathPoint(places[1]));
 }
 
-// In space, so that knots from 0 to 1 are as good as lengths.
+// Measured in space, so that the units of the knots do not matter.
 double VekSurSurInterpol::Quality(const double* X) {
   const double error = GetSquareSpaceError(X);  // needs the tangents, too, and the surfaces remember the place
   const double gap = std::max(std::sqrt(GetSquareGap(X)) - ownGap_, 0.);

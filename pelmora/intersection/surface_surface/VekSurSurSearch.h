@@ -48,8 +48,8 @@ class VekSurSurSearch {
   // Where the intersection runs along one slanted direction of the first parameter plane. A loop does so at least
   // twice.
   std::vector<Find> FindTurns();
-  // Where FindTurns saw the surfaces come within the resolution of each other without meeting. Of a curve of such
-  // places it holds some.
+  // Places where FindTurns found the surfaces within the resolution of each other without meeting. Of a curve of such
+  // places the list has some.
   const std::vector<Find>& GetApproaches() const { return approaches_; }
   // Whether FindTurns gave up at once because the surfaces lie on each other over an area, of which it found places.
   // When `isThorough`, it never does.
@@ -69,7 +69,7 @@ class VekSurSurSearch {
     int fixed = -1;  // unknown, or -1 for turns
     double value = 0;
   };
-  // Kept until another one is asked for, with the patches of the other surface that come within the resolution of it.
+  // Kept until another one is needed, with the patches of the other surface that come within the resolution of it.
   Sheet& GetLine(int k, double value);
   std::vector<Find> Search(Sheet& first, Sheet& second, std::vector<Pair> pairs, const Condition& condition);
   void AddPlaceOfSmallest(const Cell& a, const Cell& b, const Condition& condition, std::vector<Find>& finds);
