@@ -217,13 +217,18 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
       Node end;
       size_t guides = 0;
       while (next + guides < last && sense * (nodes[next + guides].start - now.start) < reach) ++guides;
+      const auto take = [&](Node& given) {
+        Complete(given);  // several arcs may try it
+        end = given;
+      };
       if (reach == left) {
-        end = nodes[last];
+        take(nodes[last]);
       } else if (!guidesOnly) {
         // Only given nodes: the farthest one within reach, if there is any.
         if (guides == 0 && (!insertion_ || sense * (nodes[next].start - now.start) <= 1.5 * shortest)) guides = 1;
-        if (guides > 0) end = nodes[next + guides - 1];
+        if (guides > 0) take(nodes[next + guides - 1]);
       }
+      if (accepted > 0 && !end.data.empty() && sense * (end.start - now.start) <= accepted) break;  // the same again
       if (end.data.empty()) {
         end = MakeNode(0);
         const int answer = ComputeDataAt(now.start + sense * reach, now, nodes[last], end);
