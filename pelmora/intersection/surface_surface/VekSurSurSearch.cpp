@@ -14,6 +14,7 @@
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 
 namespace {
 
@@ -193,6 +194,10 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       }
       mostSmall *= 4;
     }
+    // A surface that is a line or a point meets others in places without number.
+    constexpr size_t kMostPairsAtOnce = 100000;
+    if (next.size() > kMostPairsAtOnce)
+      VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekIntersectionSurSur: degenerate surfaces");
     pairs.swap(next);
   }
   if (!close.empty()) FindApproaches(first, second, std::move(close));

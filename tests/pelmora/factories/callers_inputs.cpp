@@ -23,6 +23,7 @@
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
@@ -115,10 +116,13 @@
 #include "pelmora/intersection/VekHomotopy3Sur.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 #include "pelmora/intersection/VekIntersectionTriSur.h"
 #include "pelmora/intersection/VekOrientationLoop.h"
 #include "pelmora/intersection/VekUtilSurSurGen.h"
 #include "pelmora/mass/VekCrvLengths.h"
+#include "pelmora/mass/VekCurveCurvilinearParameterization.h"
+#include "pelmora/mass/VekCurveUserParameterization.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 #include "pelmora/projection/VekProjCrvSurSystem.h"
 #include "pelmora/recognition/VekConicsAsNurbsComputation.h"
@@ -370,6 +374,7 @@ TEST(CallersInputs, RemovedGeometryIsMissing) {
 // The operator was made with a living object, which is gone when it runs: it finds nothing, or raises an error, and
 // leaves nothing.
 TEST(CallersInputs, InputMayBeRemovedBeforeTheRun) {
+  static constexpr double kSlow[] = {0, 2};
   struct Part : Model {
     VekSoftwareConfiguration* const c = newest;
     VekPCurve* const lines[2] = {f->CreatePLine(tube->CreateParam(0, 0), tube->CreateParam(0, 9), tube),
@@ -381,6 +386,7 @@ TEST(CallersInputs, InputMayBeRemovedBeforeTheRun) {
     const VekMathVector up{0, 0, 1};
     const VekMathSetOfPoints points{1};
     const VekConstantFilletTool ball{c, 4};
+    VekMathPolynomX slow{1, kSlow};
   };
   const auto blendEdges = [](Part& m) {
     auto* const tool = static_cast<VekIPGMConnectTool*>(VekOzmItfProtectedServices::QueryInterface(
@@ -417,6 +423,8 @@ TEST(CallersInputs, InputMayBeRemovedBeforeTheRun) {
       [](Part& m) { return CreateIntersectionTriSur(m.f, m.sheet, m.tube, m.sphere, kLater); },
       [](Part& m) { return VekCreateProjectionInDirectionPtSur(m.f, m.c, &m.up, &m.points, m.sheet); },
       [](Part& m) { return VekCreateGeoOctreeSolver(m.f, m.c, m.body); },
+      [](Part& m) { return VekCreateCurveUserParameterization(m.f, m.c, m.wave, m.wave->GetLimits(), &m.slow, 1e-3); },
+      [](Part& m) { return VekCreateCurveCurvilinearParameterization(m.f, m.c, m.wave, m.wave->GetLimits(), 1e-3); },
       [](Part& m) {
         return CreateConstantConnectStartInPlane(m.f, m.c, m.lines[0], m.start, 1, 1, m.area, m.lines[1], m.start, 1, 1,
                                                  m.area, &m.ball);
@@ -680,7 +688,11 @@ TEST(CallersInputs, NothingStaysAfterAnError) {
     const double place[] = {x, x * x, 0};
     points.AddPoint(place);
   }
+  VekMathGridOfPoints poles(5, 5);
+  for (int i = 0; i < 25; ++i) poles(i / 5, i % 5) = VekMathPoint(i / 5 * 10, 0, 0);
+  VekSurface* const thread = m.f->CreateNurbsSurface(Model::Knots(3, 2), Model::Knots(3, 2), 0, poles, nullptr);
   const std::function<void()> calls[] = {
+      [&] { Own(VekCreateIntersection(m.f, c, thread, m.tube, VekSkillRunNow)); },
       [&] { Own(VekCreateOffsetPCurve(m.f, c, line, far, m.tube, VekSkillUnrun))->Run(); },
       [&] { Own(CreatePCurvesOffset(m.f, c, nullptr, line, nullptr, part, part, 0, 1e9))->Run(); },
       [&] { Own(CreateProfileRecognizer(m.f, c, &points))->Run(); },
