@@ -59,13 +59,17 @@
 #include "pelmora/blend/VekConnectStartInPlaneBase.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekDraftBothSidesTool.h"
+#include "pelmora/blend/VekSurTo2DGlobalPlanarMapping.h"
+#include "pelmora/blend/VekSurTo2DMapping.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
 #include "pelmora/blend/VekTriTangentFilletInit.h"
 #include "pelmora/characteristic/VekReflectCurve.h"
 #include "pelmora/civil/VekCivilCurveRecognizer.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
+#include "pelmora/comparison/VekConfusionCrvCrvCx2.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
 #include "pelmora/comparison/VekConfusionPtOnSurPtOnSur.h"
+#include "pelmora/comparison/VekConfusionPtOnSurPtOnSurCx2.h"
 #include "pelmora/comparison/VekConnectCheckerCrvUtilities.h"
 #include "pelmora/comparison/VekCurveAffineSupport.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
@@ -454,7 +458,7 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
   const VekSurLimits area = m.sheet->GetLimits();
   const VekMathDirection up(0, 0, 1);
   const double xyz[3] = {1, 2, 3};
-  double normal[3];
+  double normal[3], gap;
   const VekCrvParam ends[2] = {part.GetLow(), part.GetHigh()};
   VekMathPoint2D from(1, 1), to(9, 9);
   VekMultiSurface grid(m.sheet, area);
@@ -535,6 +539,9 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
       [&] { VekMassProperties1D(c, m.wave).GetLength(); },
       [&] { VekSurfaceToCanonic::IsRuledSurface(m.sheet, area, 1e-3); },
       [&] { VekMaxOffset(m.f, c, m.sheet, area).HoldDomain(areas); },
+      [&] { Own(Own(VekCreatePlanarMapping(m.f, c, VekMathAxis()))->CreateLocalMapping(m.sheet, 1, area)); },
+      [&] { VekConfusionCrvCrvCx2::SampleConfusion(m.wave, m.line, ends[0], ends[1], ends[0], ends[1], 1, gap, true); },
+      [&] { VekConfusionPtOnSurPtOnSurCx2::RunStatic(m.f, c, area.GetLow(), area.GetHigh(), m.sheet, 1); },
   };
   for (const auto& call : calls) {
     SCOPED_TRACE(&call - calls);
@@ -604,6 +611,8 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   VekSurfaceCurvatureFunction(nullptr, nullptr, nullptr, tolerance, VekCurvatureMax).Eval(0, 0);
   Own(VekCreateProjCrvSurSystem(c, m.tube, m.line))->SetUnits(nullptr);
   Own(VekCreatePtSur(m.f, c, VekMathPoint(), m.tube, 2, 0))->Sort(nullptr);
+  VekTriTangentFilletInit rolling(m.f, nullptr, nullptr, nullptr, nullptr);
+  rolling.SetPCurveAndParam(nullptr, nullptr), rolling.GetStartPoint(nullptr);
   VekConicsAsNurbsComputation conic(m.f, c, VekMathPlane());
   conic.SetPConicsDefinition(nullptr, nullptr, {}, nullptr, nullptr, nullptr);
   conic.SetPConicsDefinition(nullptr, 0.5, nullptr, nullptr);
