@@ -214,9 +214,9 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       }
       mostSmall *= 4;
     }
-    // A surface that is a line or a point meets others in places without number.
-    constexpr size_t kMostPairsAtOnce = 100000;
-    if (next.size() > kMostPairsAtOnce)
+    // Where a surface is a line or a point, a line of it can meet the other one in places without number.
+    constexpr size_t kMostPairsOnLine = 100000;
+    if (condition.fixed >= 0 && next.size() > kMostPairsOnLine)
       VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekIntersectionSurSur: degenerate surfaces");
     pairs.swap(next);
   }
