@@ -24,6 +24,7 @@
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekIsGiven.h"
 
 using Start = VekConnectStartHomotopy;
 
@@ -102,7 +103,9 @@ bool Start::SetHoldCurve(VekPCurve* curve, const VekCrvLimits& limits) {
 
 void Start::Run() {
   diagnostic_ = kNothing, known_ = 4;
-  if (!factory_ || !tool_ || !supports_[0].surface || !supports_[1].surface) return VekOzmnull();
+  if (!factory_ || !tool_ || !VekIsGiven(supports_[0].edge) || !VekIsGiven(supports_[1].edge) ||
+      (hold_ && !VekIsGiven(hold_)))
+    return VekOzmnull();
   for (int i = 0; i < 2; ++i) {
     VekSurParam place;
     supports_[i].edge->GetSurParam(supports_[i].place, place);
@@ -185,7 +188,7 @@ void Start::KeepStart(const VekConnectComputer& computer, const double* x) {
   if (tool_->GetType() != VekVariableFilletToolType) return;
   const auto& fillet = static_cast<const VekVariableFilletTool&>(*tool_);
   if (fillet.GetContinuityMode() != VekVariableFilletTool::G1) return;
-  // By the law: the contacts tell nothing where the supports are nearly parallel.
+  // The centre follows from the law, because the contacts do not determine it where the supports are nearly parallel.
   const VekMathPoint centre = supports_[0].contact + supports_[0].normal * fillet.GetRadiusFunction()->Eval(start_[4]);
   for (int k = 0; k < 3; ++k) start_[known_++] = centre[k];
 }

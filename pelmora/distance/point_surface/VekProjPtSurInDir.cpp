@@ -21,6 +21,7 @@
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
@@ -43,7 +44,7 @@ void VekProjPtSurInDir::SetDirection(const VekMathDirection& direction) {
 
 int VekProjPtSurInDir::RunOperator() {
   ResetSolutions();
-  if (!GetFactory() || !surface_ || !basicSurface_)
+  if (!GetFactory() || !VekIsGiven(surface_) || !basicSurface_)
     VekOzmnull();
   else if (basicSurface_->IsATypeOf(VekPlane::kType))
     RunOnPlane();
@@ -58,7 +59,7 @@ void VekProjPtSurInDir::RunOnPlane() {
   const VekMathVector normal = plane.GetNormal();
   const double slope = normal * direction_, height = (point_ - plane.GetOrigin()) * normal;
   if (std::fabs(slope) <= tolerance_->RelativeEpsilon()) {
-    // Along the plane: everything or nothing.
+    // The line runs along the plane: all of it lies on the plane, or nothing.
     if (std::fabs(height) < tolerance_->Epsg())
       AddCurve(GetFactory()->CreateLine(point_, direction_), height * height, 0);
     return;
@@ -78,7 +79,7 @@ int VekProjPtSurInDir::GetSideAt(const VekSurParam& place) const {
 }
 
 void VekProjPtSurInDir::RunGeneral() {
-  // As much of the line as can meet the surface.
+  // The part of the line that can meet the surface.
   VekMathBox box = box_;
   if (!boxMode_) surface_->GetBoundingBox(limits_, box);
   if (box.IsEmpty()) return;

@@ -41,7 +41,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasPrevious = 3, kNewest = 3 };
 
 }  // namespace
@@ -113,6 +113,10 @@ int VekPCurvesOffset::RunOperator() {
   surface_ = forced_;
   isRuled_ = false;
   if (forced_ || VekReportMissing(GetFactory(), curves_[0])) return 1;
+  if ((curves_[1] && !VekIsGiven(curves_[1])) || (edge_ && !VekIsGiven(edge_))) {
+    VekOzmnull();
+    return 1;
+  }
   VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1], start_, end_);
   leading_ = choice_ == 2 && curves_[1] ? 1 : 0;
   if (choice_ == 0) chosen_ = leading_;
@@ -279,7 +283,7 @@ uchar VekPCurvesOffset::IsLengthValid(double start, double end) {
   CutToLengths();
   double u0, v0, u1, v1;
   surface_->GetLimits().GetExtremities(u0, v0, u1, v1);
-  // Neighbouring rules still lie side by side at their far ends.
+  // Neighbouring rules are still neighbours at their far ends.
   constexpr int kRules = 100;
   const auto at = [&](int i, double v) {
     return surface_->EvalPoint(surface_->CreateParam(u0 + (u1 - u0) * i / kRules, v));
@@ -307,7 +311,7 @@ void VekPCurvesOffset::GetSurParamFromCrvParam(const VekCrvParam& param, const V
   }
 }
 
-// A place of the leading curve, which lies on the surface as exactly as can be. On the seam of a closed surface it is
+// A place of the leading curve, which lies on the surface up to rounding. On the seam of a closed surface it is
 // reported on the side from which the curve arrives.
 bool VekPCurvesOffset::Invert(double t, VekSurParam& on) const {
   const VekPCurve& curve = *curves_[leading_];

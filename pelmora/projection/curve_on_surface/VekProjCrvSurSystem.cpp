@@ -41,7 +41,9 @@ VekProjCrvSurSystem::VekProjCrvSurSystem(VekSoftwareConfiguration* configuration
   SetScaleOption(VekMathAttrScaleOption(2, kOnes, 3, kOnes, 1, kOnes));
 }
 
-void VekProjCrvSurSystem::SetUnits(const double units[3]) { std::copy_n(units, 3, units_); }
+void VekProjCrvSurSystem::SetUnits(const double units[3]) {
+  units ? static_cast<void>(std::copy_n(units, 3, units_)) : VekOzmnull();
+}
 
 bool VekProjCrvSurSystem::IsComplete() const {
   const bool isComplete = s_[0] && s_[1] && s_[2] && c_[0] && c_[1] && c_[2];
@@ -156,7 +158,7 @@ VekDirProjCrvSurSystem::VekDirProjCrvSurSystem(VekSoftwareConfiguration* configu
                                                const VekMathFunctionX* cy, const VekMathFunctionX* cz,
                                                const VekTolerance& tolerance)
     : VekProjCrvSurSystem(configuration, x, y, z, cx, cy, cz, tolerance), orthogonal_{} {
-  // Both are independent because they hold the largest component.
+  // The two chosen rows are independent, because both contain the largest component.
   int k = 0;
   for (int i = 1; i < 3; ++i)
     if (std::fabs(D[i]) > std::fabs(D[k])) k = i;
@@ -207,7 +209,7 @@ struct Coordinates {
   }
 };
 
-// All coordinates at once: one evaluation of each, where the functions take three.
+// Evaluates all coordinates at once, each with a single evaluation where the functions take three.
 template <class System>
 class OfGeometry : public System {
  public:
