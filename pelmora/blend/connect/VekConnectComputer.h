@@ -324,7 +324,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
   void MarchOverSeam(size_t track, bool atEnd);
   void MarchOverSeams();
-  bool DoesEdgeGoOn() const;
+  bool DoesEdgeGoOn(bool whereTouching) const;
   bool IsEdgeSpine() const;
   void KeepBesideEdge(bool isLonger);
   using Lines = std::vector<std::vector<VekMathVector>>;  // each of them points along a curve

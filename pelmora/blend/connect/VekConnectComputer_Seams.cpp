@@ -125,11 +125,14 @@ void VekConnectComputer::MarchOverSeams() {
   const size_t known = tracks_.size();
   for (size_t i = 0; i < tracks_.size(); ++i)
     for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
-  if (DoesEdgeGoOn() && !IsEdgeSpine()) KeepBesideEdge(known == 1 && tracks_.size() > 1);
+  double x[kRoom];
+  const bool hasEnds = tracks_[0].startDiagnostic != VekMathStopByStartingPoint && !CrossSeam(tracks_[0], false, x) &&
+                       !CrossSeam(tracks_[0], true, x);
+  if (DoesEdgeGoOn(!hasEnds) && !IsEdgeSpine()) KeepBesideEdge(known == 1 && tracks_.size() > 1);
 }
 
-// Whether another edge may begin where this one ends: on a seam, or where the supports touch.
-bool VekConnectComputer::DoesEdgeGoOn() const {
+// Whether another edge may begin where this one ends: on a seam, or, when so asked, where the supports touch.
+bool VekConnectComputer::DoesEdgeGoOn(bool whereTouching) const {
   const VekCrvLimits limits = commonEdge_->GetLimits();
   for (const double end : {limits.GetLowParam(), limits.GetHighParam()}) {
     VekMathVector place, normals[2];
@@ -143,7 +146,7 @@ bool VekConnectComputer::DoesEdgeGoOn() const {
       normals[i] = sides_[i].EvalNormal(x + 2 * i);
     }
     for (int k = 0; k < 4 && !commonEdge_->IsClosed(); ++k) isOnSeam = MoveOverSeam(k / 2, k, x) || isOnSeam;
-    if (isOnSeam || (normals[0] ^ normals[1]).Norm() <= tolerance_.AngularTolerance()) return true;
+    if (isOnSeam || (whereTouching && (normals[0] ^ normals[1]).Norm() <= tolerance_.AngularTolerance())) return true;
   }
   return false;
 }
