@@ -55,7 +55,7 @@ bool VekConnectComputer::MoveOverSeam(int side, int param, double* x) const {
   return false;
 }
 
-// The place at which the blend goes on behind the seams that it has reached. False: it ends there.
+// Finds the place at which the blend continues behind the seams that it has reached. Returns false when it ends there.
 bool VekConnectComputer::CrossSeam(const VekBlendTrack& track, bool atEnd, double* y) const {
   const VekMathSetOfPointsND& points = *track.points;
   if ((atEnd ? track.endDiagnostic : track.startDiagnostic) != VekMathStopByDomain) return false;
@@ -74,7 +74,7 @@ void VekConnectComputer::CrossSeams(const VekBlendTrack& track, VekMathSetOfPoin
 }
 
 // Where an edge meets others the blend may run into a point, and marches go on behind it: that is the blend of another
-// edge. Leaves the tracks that hang together with a start.
+// edge. Keeps the tracks that are connected with a start.
 void VekConnectComputer::EndWithoutWidth(const VekMathSetOfPointsND& starts) {
   if (!commonEdge_ || inputInits_ || commonEdge_->IsClosed() || tracks_.size() < 2 || !layout_.HasSurface()) return;
   const auto getEnd = [](const VekBlendTrack& track, bool atEnd) {
@@ -151,7 +151,7 @@ bool VekConnectComputer::DoesEdgeGoOn(bool whereTouching) const {
   return false;
 }
 
-// Then the blend ends with the edge, and all of it is wanted.
+// Returns whether the spine is the edge. Then the blend ends with the edge, and all of it is wanted.
 bool VekConnectComputer::IsEdgeSpine() const {
   const int side = GetNumberOfSupports();
   if (sides_.GetNumber() == side) return false;
@@ -171,7 +171,7 @@ bool VekConnectComputer::IsEdgeSpine() const {
   return areEnds(start, end) || areEnds(end, start);
 }
 
-// Leaves only the lines that hang together with the one, whose number may change.
+// Keeps only the lines that are connected with `one`, whose index may change.
 static void KeepRing(std::vector<Line>& lines, size_t& one, double near) {
   const auto areNext = [near](const Line& a, const Line& b) {
     return std::min({(a.front() - b.front()).Norm(), (a.front() - b.back()).Norm(), (a.back() - b.front()).Norm(),

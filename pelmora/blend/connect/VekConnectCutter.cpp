@@ -18,7 +18,7 @@
 
 // An arc may replace up to 2^kMergeDepth steps of the march.
 constexpr int kHalveDepth = 10, kMergeDepth = 10;
-// Beside a singular place a track may bend without end: from here on a curvature says nothing. At scale 1.
+// Beside a singular place a track may bend without end: larger curvatures are noise. At scale 1.
 constexpr double kMaxSquareCurvature = 1e6;
 
 VekConnectCutter::VekConnectCutter(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -54,8 +54,8 @@ void VekConnectCutter::Run() {
     if (isSingular_[end]) SimplifySingularEnd(end);
 }
 
-// A march steps over turns that are nothing in the model. Where parameters are no lengths, they may be large in these,
-// and the interpolation has to find its way there.
+// A march steps over turns that are tiny in the model. Where parameters are no lengths, such turns may be large in
+// these, and the interpolation needs points there.
 void VekConnectCutter::ResolveTurns(Stretch& stretch) const {
   constexpr double kLeastCosine = 0.9;
   constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
@@ -82,7 +82,7 @@ void VekConnectCutter::ResolveTurns(Stretch& stretch) const {
       ++k;
       continue;
     }
-    // Another branch leads nowhere.
+    // A solution farther away belongs to another branch.
     constexpr double kMostSquare = 0.8;  // of the step, for each of its parts
     double parts[2] = {0, 0};
     for (int c = 0; c < unknowns; ++c) {
@@ -133,7 +133,7 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
   arc.initRow = rows[0];
   const size_t known = arcs_.size();
   const VekBlendSides& sides = computer_.GetSides();
-  // Of contacts alone nothing else is measured between the rows.
+  // When a blend is only its contacts, nothing else is measured between the rows.
   if (interpol->GetMaxError() > factory_->GetToleranceObject().SquareResolution() ||
       !computer_.GetLayout().HasSurface())
     AddArcs(std::move(arc), *interpol);
@@ -145,8 +145,8 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
         arcs_[k].MultiplyColumn(sides.GetParam(i), 1 / scale);
 }
 
-// Without what lies elsewhere between two rows: there the march stepped over a place at which the solution turns off.
-// What is left beside such a place may be nothing.
+// Adds the arc without the parts that lie elsewhere between two rows, where the march stepped over a place at which the
+// solution turns off. Beside such a place nothing may be left.
 void VekConnectCutter::AddArcs(VekBlendArc arc, const VekConnectInterpol& sections) {
   constexpr int kSamples = 8;
   constexpr double kLost = 3;  // resolutions; a contact may slide a little where the support bends like the ball

@@ -41,6 +41,9 @@ constexpr auto kShapes = [] {
   return shapes;
 }();
 
+// Where an arc is no number, no error is larger.
+double TakeLarger(double error, double other) { return std::isnan(other) ? DBL_MAX : std::max(error, other); }
+
 }  // namespace
 
 VekMathInterpol::Node VekMathInterpol::MakeNode(double start) const {
@@ -64,7 +67,8 @@ bool VekMathInterpol::IsTooShort(const Node& a, const Node& b) {
 
 // Where the error is probably largest. A quintic with the curve's data at both ends leaves it by s^3 (1 - s)^3 times a
 // factor that changes slowly: a parabola through three neighbouring ones. Between the places that were measured the
-// error may be a third larger than at them. Squares don't tell its sign; `turns`: it changes where the factor is least.
+// error may be a third larger than at them. The measured errors are squares, without a sign. `turns`: the sign changes
+// where the factor is least.
 double VekMathInterpol::FindWorstRatio(bool turns, double& square) {
   const size_t n = measured_.size();
   if (n < 3) return 0.5;
@@ -120,6 +124,7 @@ double VekMathInterpol::Measure(Node& a, Node& b, int guides, double& length, bo
   } else if (answer != 0) {
     refused = true;
   }
+  error = TakeLarger(0, error);
   for (const bool turns : {false, true}) {
     if (!(error <= squareTol_ && error > 0.1 * squareTol_) || refused) break;
     double square = 0;
@@ -128,14 +133,14 @@ double VekMathInterpol::Measure(Node& a, Node& b, int guides, double& length, bo
     if (square < 0.8 * squareTol_ || std::any_of(measured_.begin(), measured_.end(), isNear)) continue;
     unsigned char inDomain = 1;
     measured_.push_back({ratio, Quality(ratio, a.start, b.start, length, inDomain)});
-    error = std::max(error, measured_.back().square);
+    error = TakeLarger(error, measured_.back().square);
   }
   if (error <= squareTol_) {
     VekMathSetOfPointsND samples(1);
     UpdateSamplingForQualityCheck(n, a.X(), First(a), Second(a), b.X(), First(b), Second(b), length, samples);
     for (int i = 0; i < samples.GetNumberOfPoints(); ++i) {
       unsigned char inDomain = 1;
-      error = std::max(error, Quality(samples[i][0], a.start, b.start, length, inDomain));
+      error = TakeLarger(error, Quality(samples[i][0], a.start, b.start, length, inDomain));
     }
   }
   return error;
