@@ -14,6 +14,7 @@
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 
 namespace {
 
@@ -213,6 +214,10 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       }
       mostSmall *= 4;
     }
+    // Where a surface is a line or a point, a line of it can meet the other one in places without number.
+    constexpr size_t kMostPairsOnLine = 100000;
+    if (condition.fixed >= 0 && next.size() > kMostPairsOnLine)
+      VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekIntersectionSurSur: degenerate surfaces");
     pairs.swap(next);
   }
   if (!close.empty()) FindApproaches(first, second, std::move(close));
