@@ -600,6 +600,12 @@ bool VekSurSurSearch::FindOnPart(const Cell& a, const Cell& b, const Condition& 
     double f[5], step[4], matrix[20] = {};
     pair_.system->Eval(x, f, &J);
     for (int i = 0; i < 12; ++i) matrix[i] = J.GetData()[i] / speed[i % 4];
+    // Where the surfaces touch in a plane of two axes, the third coordinate says nothing but rounding.
+    for (int i = 0; i < 3; ++i) {
+      double* const row = matrix + 4 * i;
+      if (std::all_of(row, row + 4, [](double value) { return std::fabs(value) <= kLostRank; }))
+        std::fill_n(row, 4, 0.), f[i] = 0;
+    }
     const int on = condition.fixed, along = on ^ 1;
     matrix[12 + on] = 1, f[3] = (x[on] - condition.value) * speed[on];
     if (keepsPlace) matrix[16 + along] = 1, f[4] = (x[along] - c[along]) * speed[along];
