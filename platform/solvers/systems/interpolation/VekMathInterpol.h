@@ -208,7 +208,12 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   // Squared distance in space between an interpolated point and the true curve; by default its quality.
   virtual double GetSquareSpaceError(const double* X);
 
-  int lengthComponents_;  // leading components whose arc length is the parameter
+  // The product of two ways in which each leading component counts as a length.
+  double Dot(const double* a, const double* b) const;
+  double GetWay(const double* from, const double* to) const;  // the length of the chord
+
+  int lengthComponents_;         // leading components whose arc length is the parameter
+  std::vector<double> squares_;  // of what a unit of each component is worth in length: 1 unless somebody knows better
   int skipAll_ = 0, removal_ = 0, insertion_ = 1, cleanOutput_ = 0, detectBreaks_ = 0;
   double breakSine_;
   int maxInsertionDepth_ = 10, maxRemovalDepth_ = 3, controlPoints_ = 0;

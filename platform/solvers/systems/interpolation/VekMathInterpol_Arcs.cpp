@@ -178,9 +178,8 @@ double VekMathInterpol::FindStraightRun(const Node& from, const std::vector<Node
   const double* before = First(from);
   for (size_t i = next; i <= last; ++i) {
     const double* after = First(nodes[i]);
-    const double size =
-        std::sqrt(VekMathDot(lengthComponents_, before, before) * VekMathDot(lengthComponents_, after, after));
-    const double cosine = size > 0 ? VekMathDot(lengthComponents_, before, after) / size : 1;
+    const double size = std::sqrt(Dot(before, before) * Dot(after, after));
+    const double cosine = size > 0 ? Dot(before, after) / size : 1;
     turn += std::acos(std::clamp(cosine, -1.0, 1.0));
     if (turn > kMaxTurn) return sense * (nodes[i > next ? i - 1 : i].start - from.start);
     before = after;
