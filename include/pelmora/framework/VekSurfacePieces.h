@@ -31,7 +31,8 @@ class VekSurfacePieces {
   // rest.
   struct Cell {
     double low[2], high[2], middle[2], half[2];
-    double box[3][2];  // where the surface is; the expansion may reach farther
+    double box[3][2];          // where the surface is; the expansion may reach farther
+    double tangents[2][3][2];  // the ranges of its derivatives by u and v
     VekMathPoint c;
     VekMathVector a, b, e, f, g, cubic[4];  // sss, sst, stt, ttt
     double aa, ab, bb, twists[4];           // products of the above: what S^2 / 2 has of the third order by itself

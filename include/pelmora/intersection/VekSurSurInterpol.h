@@ -36,14 +36,17 @@ class PELMORA_EXPORT VekSurSurInterpol : public VekMathCleverInterpol {
   using VekMathCleverInterpol::GetSquare3DDistance;
   using VekMathCleverInterpol::Quality;
   double Quality(const double* X) override;
+  void ComputeDataAtPoint(double* X, double* dX, double* d2X) override;
   void Get3DPosition(const double* X, VekMathPoint& point) override;
   double GetSquare3DDistance(const double* x1, const double* x2, double*& cache1, double*& cache2, unsigned char keep1,
                              unsigned char keep2) override;
 
  private:
   double GetSquareGap(const double* X) const;
+  bool GetStep(const double jets[2][9], double* step) const;
 
   const VekMathFunctionXY* equations_[6];
+  const bool isPlain_;  // the system is that of the two surfaces and no other
   double ownGap_ = 0;
   bool isGood_ = true;
 };

@@ -15,6 +15,7 @@
 #include "VekTolerance.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -28,6 +29,10 @@ VekPCrvPatchAnalysisCx2::VekPCrvPatchAnalysisCx2(VekSoftwareConfiguration* confi
 
 int VekPCrvPatchAnalysisCx2::RunOperator() {
   if (!patches_.empty()) return 0;
+  if (!VekIsGiven(&pcurve_)) {
+    VekOzmnull();
+    return -1;
+  }
   const VekSurface& surface = *pcurve_.GetSurface();
   int nU, nV;
   surface.GetNumberOfPatches(nU, nV);

@@ -45,6 +45,7 @@ void VekCleanedLocalAnalysis2D::Forget() {
 
 int VekCleanedLocalAnalysis2D::RunOperator() {
   Forget();
+  if (VekReportMissing(surface_)) return 1;
   if (surface_->GetBasicSurface()->IsATypeOf(VekNurbsSurface::kType)) Clean();
   const VekSurface* const analysed = cleaned_ ? cleaned_ : surface_;
   analysis_ = std::make_unique<VekLocalAnalysis2D>(analysed, analysed->GetLimits().GetLow());

@@ -66,7 +66,8 @@ static bool FindPoleNear(const VekSurface& surface, const VekSurParam& place, do
 }
 
 bool VekSurNormal::Evaluate(double u, double v, int order, double* const rows[]) {
-  if (!surface_) {
+  const int count = (order + 1) * (order + 2) / 2;
+  if (!surface_ || std::find(rows, rows + count, nullptr) != rows + count) {
     VekOzmnull();
     return false;
   }

@@ -13,7 +13,9 @@
 
 VekCheapApproximation::VekCheapApproximation(VekSoftwareConfiguration*, int n, double a, double b,
                                              VekMathFunctionX** functions, double tolerance)
-    : functions_(functions, functions + n), a_(a), b_(b), tolerance_(tolerance) {}
+    : a_(a), b_(b), tolerance_(tolerance) {
+  if (!VekReportMissingItems(n, functions)) functions_.assign(functions, functions + n);
+}
 
 VekCheapApproximation::~VekCheapApproximation() = default;
 
@@ -41,11 +43,13 @@ VekMathFunctionX* VekCheapApproximation::GetResult(int i) const {
 }
 
 void VekCheapApproximation::Eval(double t, double* out, int i) const {
+  if (!out || i >= static_cast<int>(functions_.size())) return VekOzmnull();
   if (i >= 0) out[0] = functions_[i]->Eval(t);
   for (size_t k = 0; i < 0 && k < functions_.size(); ++k) out[k] = functions_[k]->Eval(t);
 }
 
 void VekCheapApproximation::EvalFirstDeriv(double t, double* out, int i) const {
+  if (!out || i >= static_cast<int>(functions_.size())) return VekOzmnull();
   if (i >= 0) out[0] = functions_[i]->EvalFirstDeriv(t);
   for (size_t k = 0; i < 0 && k < functions_.size(); ++k) out[k] = functions_[k]->EvalFirstDeriv(t);
 }

@@ -6,10 +6,12 @@
 #include <cmath>
 #include <vector>
 
+#include "VekCanonicalSurface.h"
 #include "VekMathBox.h"
 #include "VekMathInterruption.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSmallLinear.h"
+#include "VekPatchBlock.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 
@@ -53,23 +55,74 @@ VekBallSearch::Tree VekBallSearch::MakeTree(const VekBlendSide& side, double rad
             surface.GetContinuityAcrossPatches() > 0,
             std::max(surface.GetToleranceObject().Resolution(), kSharp * std::min(radius, size)),
             {}};
-  whole.Measure(tree.side, tree.distance, tree.isSmooth, tree.sharp);
+  Enclose(tree, whole);
   tree.cells.push_back(whole);
   return tree;
 }
 
-int VekBallSearch::Cut(Tree& tree, int cell) const {
-  if (tree.cells[size_t(cell)].halves >= 0) return tree.cells[size_t(cell)].halves;
-  Cell halves[2] = {tree.cells[size_t(cell)], tree.cells[size_t(cell)]};
-  const int axis = halves[0].axis;
-  halves[0].high[axis] = halves[1].low[axis] = halves[0].cut;
-  const int index = static_cast<int>(tree.cells.size());
-  for (Cell& half : halves) {
-    half.halves = -1;
-    half.Measure(tree.side, tree.distance, tree.isSmooth, tree.sharp);
+// The box of some patches of a surface, from boxes that it keeps.
+static void AddHulls(const VekPatchBlock& block, const int first[2], const int last[2], VekMathBox& box) {
+  bool isInside = true;
+  for (int k = 0; k < 2; ++k) {
+    if (block.GetLast(k) < first[k] || block.GetFirst(k) > last[k]) return;
+    isInside = isInside && block.GetFirst(k) >= first[k] && block.GetLast(k) <= last[k];
+  }
+  if (isInside || block.IsSinglePatch()) return box.AddInside(block.GetHull());
+  for (const int half : {0, 1}) AddHulls(block.GetHalf(half), first, last, box);
+}
+
+// Only where a box costs less than a few places.
+void VekBallSearch::Enclose(const Tree& tree, Cell& cell) {
+  const VekSurface& surface = *tree.side.GetSurface();
+  const VekSurLimits limits(cell.low[0], cell.low[1], cell.high[0], cell.high[1], surface.GetParamReference());
+  VekMathBox box;
+  if (surface.IsATypeOf(VekCanonicalSurface::kType)) {
+    surface.GetBoundingBox(limits, box);
+  } else if (surface.IsATypeOf(VekNurbsSurfaceType) && surface.GetMaxLimits().IsContaining(limits)) {
+    double unused[4];
+    int first[2], last[2];
+    limits.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first[0], first[1], last[0], last[1]);
+    AddHulls(surface.GetPatchBlock(), first, last, box);
+  }
+  double x[6] = {-HUGE_VAL, HUGE_VAL, -HUGE_VAL, HUGE_VAL, -HUGE_VAL, HUGE_VAL};
+  if (!box.IsEmpty()) box.GetLimits(x);
+  const double reach = std::fabs(tree.distance) + surface.GetToleranceObject().Resolution();
+  for (int k = 0; k < 3; ++k) cell.around[k][0] = x[2 * k] - reach, cell.around[k][1] = x[2 * k + 1] + reach;
+}
+
+bool VekBallSearch::Cell::IsFarFrom(const Cell& other, double slack) const {
+  for (int k = 0; k < 3; ++k)
+    if (around[k][0] > other.around[k][1] + slack || other.around[k][0] > around[k][1] + slack) return true;
+  return false;
+}
+
+void VekBallSearch::Measure(const Tree& tree, Cell& cell) {
+  if (cell.isMeasured) return;
+  cell.VekBallCell::Measure(tree.side, tree.distance, tree.isSmooth, tree.sharp);
+  cell.isMeasured = true;
+  for (int c = 0; c < 3 && cell.hasBox; ++c) {
+    double reach = 0;
+    for (int k = 0; k < 3; ++k) reach += std::fabs(cell.axes[k][c]) * cell.half[k];
+    cell.around[c][0] = std::max(cell.around[c][0], cell.box[c] - reach);
+    cell.around[c][1] = std::min(cell.around[c][1], cell.box[c] + reach);
+  }
+}
+
+int VekBallSearch::Cut(Tree& tree, int index) {
+  const Cell& cell = tree.cells[size_t(index)];
+  if (cell.halves >= 0) return cell.halves;
+  const int first = static_cast<int>(tree.cells.size());
+  for (const bool isHigh : {false, true}) {
+    Cell half;
+    std::copy_n(cell.low, 2, half.low), std::copy_n(cell.high, 2, half.high);
+    (isHigh ? half.low : half.high)[cell.axis] = cell.cut;
+    if (cell.hasBox)
+      std::copy_n(&cell.around[0][0], 6, &half.around[0][0]);
+    else
+      Enclose(tree, half);
     tree.cells.push_back(half);
   }
-  return tree.cells[size_t(cell)].halves = index;
+  return tree.cells[size_t(index)].halves = first;
 }
 
 // Pairs of a stretch of the border and a cell of the other support, until none is left, or one that both are flat in.
@@ -81,14 +134,16 @@ bool VekBallSearch::MayStandOnBorder(int support, int k, bool isHigh) {
   Cell whole;
   std::copy_n(own.cells[0].low, 2, whole.low), std::copy_n(own.cells[0].high, 2, whole.high);
   whole.low[k] = whole.high[k] = isHigh ? whole.high[k] : whole.low[k];
-  whole.Measure(border.side, border.distance, border.isSmooth, border.sharp);
+  Enclose(border, whole);
   border.cells.push_back(whole);
   std::vector<std::array<int, 2>> pairs = {{0, 0}};
   for (int count = 0; !pairs.empty(); ++count) {
     const auto [onBorder, opposite] = pairs.back();
     pairs.pop_back();
-    const Cell &a = border.cells[size_t(onBorder)], &b = other.cells[size_t(opposite)];
-    if (a.IsApartFrom(b, slack)) continue;
+    Cell &a = border.cells[size_t(onBorder)], &b = other.cells[size_t(opposite)];
+    if (a.IsFarFrom(b, slack)) continue;
+    Measure(border, a), Measure(other, b);
+    if (a.IsFarFrom(b, slack) || a.IsApartFrom(b, slack)) continue;
     if (count >= kMostPairs || (a.isFlat && b.isFlat)) return true;
     const bool cutsBorder = !a.isFlat && (b.isFlat || a.reach > b.reach);
     const int halves = Cut(cutsBorder ? border : other, cutsBorder ? onBorder : opposite);
@@ -105,8 +160,10 @@ void VekBallSearch::Run(VekMathSetOfPointsND& places) {
     VekMathInterruption::Check();
     const Pair pair = pairs.front();
     pairs.pop_front();
-    const Cell &a = trees_[0].cells[size_t(pair.cells[0])], &b = trees_[1].cells[size_t(pair.cells[1])];
-    if (a.isSharp || b.isSharp || a.IsApartFrom(b)) continue;
+    Cell &a = trees_[0].cells[size_t(pair.cells[0])], &b = trees_[1].cells[size_t(pair.cells[1])];
+    if (a.IsFarFrom(b)) continue;
+    Measure(trees_[0], a), Measure(trees_[1], b);
+    if (a.isSharp || b.isSharp || a.IsFarFrom(b) || a.IsApartFrom(b)) continue;
     int cut;
     bool isParallel = false;
     if ((a.isFlat && b.isFlat) || count > kMostPairs) {
@@ -131,14 +188,15 @@ void VekBallSearch::Run(VekMathSetOfPointsND& places) {
 }
 
 // Cells that are parallel, or fold, to the last may hold more than one curve.
-void VekBallSearch::FindPlaces(const Cell& a, const Cell& b, bool isParallel, VekMathSetOfPointsND& places) const {
+void VekBallSearch::FindPlaces(const VekBallCell& a, const VekBallCell& b, bool isParallel,
+                               VekMathSetOfPointsND& places) const {
   constexpr double kSlack = 3;  // of a cell
   const bool isSmooth = trees_[0].isSmooth && trees_[1].isSmooth;
   if (isSmooth && !isParallel && known_.PassThrough(a, b)) return;
-  const Cell* const cells[2] = {&a, &b};
+  const VekBallCell* const cells[2] = {&a, &b};
   double x[4];
   for (int k = 0; k < 4; ++k) x[k] = 0.5 * (cells[k / 2]->low[k % 2] + cells[k / 2]->high[k % 2]);
-  if (!Converge(a, b, x)) return;
+  if (!Converge(a, b, x) || (isSmooth && !isParallel && known_.Hold(a, b, x))) return;
   bool isInside = true;
   for (int k = 0; k < 4; ++k) {
     // Farther away another pair is nearer to it.
@@ -154,7 +212,8 @@ void VekBallSearch::FindPlaces(const Cell& a, const Cell& b, bool isParallel, Ve
 
 // Follows the curve through x, on patches that go on beyond their limits, as far as both cells reach. It may leave
 // these and come back.
-void VekBallSearch::FindStretches(const Cell& a, const Cell& b, const double* x, VekMathSetOfPointsND& places) const {
+void VekBallSearch::FindStretches(const VekBallCell& a, const VekBallCell& b, const double* x,
+                                  VekMathSetOfPointsND& places) const {
   constexpr double kStep = 0.125, kBeyond = 0.5;  // of a cell
   constexpr int kMostSteps = 32;                  // either way
   struct Place {
@@ -162,7 +221,7 @@ void VekBallSearch::FindStretches(const Cell& a, const Cell& b, const double* x,
   };
   double low[4], high[4], width[4];
   for (int k = 0; k < 4; ++k) {
-    const Cell& cell = k < 2 ? a : b;
+    const VekBallCell& cell = k < 2 ? a : b;
     width[k] = cell.high[k % 2] - cell.low[k % 2];
     low[k] = std::max(cell.low[k % 2], domain_.GetMin(k)), high[k] = std::min(cell.high[k % 2], domain_.GetMax(k));
   }
@@ -217,10 +276,10 @@ void VekBallSearch::FindStretches(const Cell& a, const Cell& b, const double* x,
 
 // Least steps onto the curve, and its tangent there. Steps are measured in the model, or by the cells where these end
 // at creases: then the place found lies in them, or close by, if the curve passes at all.
-bool VekBallSearch::Converge(const Cell& a, const Cell& b, double* x, double* tangent) const {
+bool VekBallSearch::Converge(const VekBallCell& a, const VekBallCell& b, double* x, double* tangent) const {
   constexpr int kMostSteps = 12;
   constexpr double kLeastPivot = 1e-14, kLeastPart = 1e-7;
-  const Cell* const cells[2] = {&a, &b};
+  const VekBallCell* const cells[2] = {&a, &b};
   constexpr double kGoodPart = 1e-6;  // of the ball: what is off by more is not tangent
   const double good = std::min(trees_[0].side.GetSurface()->GetToleranceObject().Epsg(),
                                kGoodPart * std::min(std::fabs(trees_[0].distance), std::fabs(trees_[1].distance)));

@@ -33,7 +33,11 @@ class VekBallSearch {
   bool MayStandOnBorder(int support, int k, bool isHigh);
 
  private:
-  using Cell = VekBallCell;
+  struct Cell : VekBallCell {
+    double around[3][2];      // all centres above it, along the axes of the model
+    bool isMeasured = false;  // what lies far from the other support never is
+    bool IsFarFrom(const Cell& other, double slack = 0) const;
+  };
   struct Tree {
     VekBlendSide side;
     double distance;
@@ -47,10 +51,12 @@ class VekBallSearch {
   };
 
   Tree MakeTree(const VekBlendSide& side, double radius, int column) const;
-  int Cut(Tree& tree, int cell) const;
-  void FindPlaces(const Cell& a, const Cell& b, bool isParallel, VekMathSetOfPointsND& places) const;
-  void FindStretches(const Cell& a, const Cell& b, const double* x, VekMathSetOfPointsND& places) const;
-  bool Converge(const Cell& a, const Cell& b, double* x, double* tangent = nullptr) const;
+  static void Enclose(const Tree& tree, Cell& cell);
+  static void Measure(const Tree& tree, Cell& cell);
+  static int Cut(Tree& tree, int cell);
+  void FindPlaces(const VekBallCell& a, const VekBallCell& b, bool isParallel, VekMathSetOfPointsND& places) const;
+  void FindStretches(const VekBallCell& a, const VekBallCell& b, const double* x, VekMathSetOfPointsND& places) const;
+  bool Converge(const VekBallCell& a, const VekBallCell& b, double* x, double* tangent = nullptr) const;
 
   const VekMathIntervalND domain_;
   Tree trees_[2];

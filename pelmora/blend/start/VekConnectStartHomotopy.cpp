@@ -24,6 +24,7 @@
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekIsGiven.h"
 
 using Start = VekConnectStartHomotopy;
 
@@ -102,7 +103,9 @@ bool Start::SetHoldCurve(VekPCurve* curve, const VekCrvLimits& limits) {
 
 void Start::Run() {
   diagnostic_ = kNothing, known_ = 4;
-  if (!factory_ || !tool_ || !supports_[0].surface || !supports_[1].surface) return VekOzmnull();
+  if (!factory_ || !tool_ || !VekIsGiven(supports_[0].edge) || !VekIsGiven(supports_[1].edge) ||
+      (hold_ && !VekIsGiven(hold_)))
+    return VekOzmnull();
   for (int i = 0; i < 2; ++i) {
     VekSurParam place;
     supports_[i].edge->GetSurParam(supports_[i].place, place);

@@ -1,6 +1,7 @@
 #include "VekKnownTracks.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekBallCell.h"
 #include "VekMathSetOfPointsND.h"
@@ -35,6 +36,28 @@ bool VekKnownTracks::PassThrough(const VekBallCell& a, const VekBallCell& b, con
       }
     }
     if (from <= to) return true;
+  }
+  return false;
+}
+
+bool VekKnownTracks::Hold(const VekBallCell& a, const VekBallCell& b, const double* x) const {
+  constexpr double kNear = 0.01;  // of a cell: more than a track leaves its chords by
+  for (size_t k = 1; k < places_.size(); ++k) {
+    if (places_[k].isFirst) continue;
+    const double *const p = places_[k - 1].x, *const q = places_[k].x;
+    double chord[4], away[4], square = 0, along = 0;
+    bool isBeside = false;
+    for (int c = 0; c < 4 && !isBeside; ++c) {
+      const VekBallCell& cell = c < 2 ? a : b;
+      const double width = cell.high[c % 2] - cell.low[c % 2], beyond = kNear * width;
+      isBeside = x[c] < std::min(p[c], q[c]) - beyond || x[c] > std::max(p[c], q[c]) + beyond;
+      chord[c] = (q[c] - p[c]) / width, away[c] = (x[c] - p[c]) / width;
+      square += chord[c] * chord[c], along += chord[c] * away[c];
+    }
+    if (isBeside) continue;
+    const double share = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
+    for (int c = 0; c < 4; ++c) isBeside = isBeside || !(std::fabs(away[c] - share * chord[c]) <= kNear);
+    if (!isBeside) return true;
   }
   return false;
 }

@@ -16,6 +16,8 @@ class VekKnownTracks {
   // Whether a chord of one passes through the inner part of both cells, where it belongs to this part of the spine.
   bool PassThrough(const VekBallCell& a, const VekBallCell& b,
                    const VekMathInterval& onSpine = {-DBL_MAX, DBL_MAX}) const;
+  // Whether a place lies on one, as far as cells of this size see.
+  bool Hold(const VekBallCell& a, const VekBallCell& b, const double* x) const;
 
  private:
   struct Place {

@@ -1,6 +1,7 @@
 #include "VekMProcRelationOzmConstantFilletInit.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekBasicTypes.h"
 #include "VekSurface.h"
@@ -21,17 +22,35 @@ void VekMProcRelationOzmConstantFilletInit::SetLoopLines(int lines, int plane) {
   found_.resize(static_cast<size_t>(lines_) * (plane ? 2 : 4));
 }
 
+// Of a task on a border: the parameter that is constant there, and the support.
+static int GetConstant(int task) { return task % 4 == 0 || task % 4 == 3 ? 0 : 1; }
+static int GetLineSupport(int task) { return task > 3 ? 0 : 1; }
+
+// The task that has searched the same line, when this one is on the other side of a seam; -1 for others.
+int VekMProcRelationOzmConstantFilletInit::GetOtherSide(int task) const {
+  if (lines_ > 0 || task % 4 < 2) return -1;
+  const int support = GetLineSupport(task), k = GetConstant(task);
+  const VekSurface& surface = *input_.surfaces[support];
+  double low[2], high[2];
+  input_.limits[support].GetExtremities(low[0], low[1], high[0], high[1]);
+  const double period = k == 0 ? surface.GetPeriodU() : surface.GetPeriodV();
+  constexpr double kRounding = 1e-14;
+  const bool isSeam = period > 0 && std::fabs(high[k] - low[k] - period) <= kRounding * period;
+  return isSeam ? task - task % 4 + 3 - task % 4 : -1;
+}
+
 VekMProcTaskContainerOzm* VekMProcRelationOzmConstantFilletInit::GetNextTask() {
   using Task = VekMProcRelationOzmConstantFilletInitTask;
   const auto isInVain = [this](int i) {
-    return lines_ == 0 && mayHoldStart_ && !mayHoldStart_(i > 3 ? 0 : 1, i % 4 == 0 || i % 4 == 3 ? 0 : 1, i % 2 == 1);
+    return GetOtherSide(i) >= 0 ||
+           (lines_ == 0 && mayHoldStart_ && !mayHoldStart_(GetLineSupport(i), GetConstant(i), i % 2 == 1));
   };
   for (; next_ < static_cast<int>(found_.size()) && isInVain(next_); ++next_)
     found_[static_cast<size_t>(next_)] = std::make_unique<VekMathSetOfPointsND>(4);
   const int i = next_;
   if (i >= static_cast<int>(found_.size())) return nullptr;
   Task::Input input = input_;
-  input.lineKind = i % 4 == 0 || i % 4 == 3 ? Task::IsoU : Task::IsoV;
+  input.lineKind = GetConstant(i) == 0 ? Task::IsoU : Task::IsoV;
   if (lines_ == 0) {
     input.free = i > 3;
     input.lineValue = i % 2;
@@ -57,6 +76,21 @@ int VekMProcRelationOzmConstantFilletInit::EndTask(VekMProcTaskContainerOzm* tas
 
 bool VekMProcRelationOzmConstantFilletInit::GetResults(VekMathSetOfPointsND& starts) const {
   if (std::find(found_.begin(), found_.end(), nullptr) != found_.end()) return false;
-  for (const auto& points : found_) starts.AddSet(*points, 0);
+  for (int i = 0; i < static_cast<int>(found_.size()); ++i) {
+    const int known = GetOtherSide(i);
+    if (known < 0) {
+      starts.AddSet(*found_[static_cast<size_t>(i)], 0);
+      continue;
+    }
+    const int support = GetLineSupport(i), k = GetConstant(i);
+    double low[2], high[2], x[4];
+    input_.limits[support].GetExtremities(low[0], low[1], high[0], high[1]);
+    const VekMathSetOfPointsND& points = *found_[static_cast<size_t>(known)];
+    for (int point = 0; point < points.GetNumberOfPoints(); ++point) {
+      points.GetPoint(point, x);
+      x[2 * support + k] = i % 2 == 1 ? high[k] : low[k];
+      starts.AddPoint(x);
+    }
+  }
   return true;
 }

@@ -8,7 +8,8 @@
 #include "VekMProcTaskManagerOzm.h"
 
 // Cuts the search for starts of a fillet of constant radius into tasks: one for each border of each support, or for
-// lines inside them. The starts come in the order of the tasks, whichever is ended first.
+// lines inside them. The starts come in the order of the tasks, whichever is ended first. A seam is searched once, and
+// its starts count on both borders.
 class VekMProcRelationOzmConstantFilletInit : public VekMProcTaskManagerOzm {
  public:
   VekMProcRelationOzmConstantFilletInit(const char* name, const char* library, VekGeoFactory* factory,
@@ -29,6 +30,8 @@ class VekMProcRelationOzmConstantFilletInit : public VekMProcTaskManagerOzm {
   bool GetResults(VekMathSetOfPointsND& starts) const;
 
  private:
+  int GetOtherSide(int task) const;
+
   VekMProcRelationOzmConstantFilletInitTask::Input input_;
   bool useOwnLimits_ = false;
   int lines_ = 0, plane_ = 0, next_ = 0;

@@ -32,13 +32,15 @@ class VekSectionSolver {
   using Use = std::function<bool(const double*, VekSectionSearch&)>;
   // False when another search is needed: this one gave up before it had looked everywhere.
   bool Visit(const VekMathIntervalND& domain, const Use& use) const;
+  // Moves onto the nearest solution, which may lie beyond the domain.
+  bool Converge(const VekMathIntervalND& domain, double* x) const;
+  // From a solution beyond a border, to where its blend enters there. False: x stays as it is.
+  bool MoveInside(const VekMathIntervalND& domain, double* x) const;
 
  private:
   std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& domain) const;
   bool KeepOnSpine(const VekSectionSearch& search, double* x) const;
   bool IsBesideSpine(const double* x) const;
-  bool Converge(const VekMathIntervalND& domain, double* x) const;
-  bool MoveInside(const VekMathIntervalND& domain, double* x) const;
 
   VekSoftwareConfiguration* const configuration_;
   VekConnectEquation& equation_;

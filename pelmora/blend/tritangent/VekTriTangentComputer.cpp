@@ -7,11 +7,15 @@
 #include "VekConnectEquation.h"
 #include "VekGeoFactory.h"
 #include "VekMathInterruption.h"
+#include "VekSectionSolver.h"
 #include "VekSideSamples.h"
+#include "VekStartTest.h"
 #include "VekTolerance.h"
+#include "VekTriTangentSearch.h"
 
 double VekTriTangentComputer::GetReach() const {
-  const VekMathSetOfPointsND* const known = tracks_.empty() ? &starts_ : tracks_.front().points.get();
+  const VekMathSetOfPointsND* const known =
+      tracks_.empty() || !tracks_.front().points ? &starts_ : tracks_.front().points.get();
   return known->GetNumberOfPoints() > 0 ? (*known)[0][kRadius] : tolerance_.Scale();
 }
 
@@ -48,6 +52,24 @@ bool VekTriTangentComputer::CheckLength(const VekMathSetOfPointsND& track) const
   return moving > 1 && VekConnectComputer::CheckLength(track);
 }
 
+// Where the outer supports touch, a march may end in the very place, and no section is there. Nor is there a fillet
+// where the ball cuts into a support all along.
+void VekTriTangentComputer::FinishTracks() {
+  const auto measure = [this](const double* x) {
+    double allowed;
+    system_->EvalConstraint(x, allowed);
+    return allowed;
+  };
+  CutWhere(measure);
+  std::vector<bool> areUnwanted;
+  for (const VekBlendTrack& track : tracks_) {
+    double least = 0;
+    for (int k = 0; k < track.points->GetNumberOfPoints(); ++k) least = std::min(least, measure((*track.points)[k]));
+    areUnwanted.push_back(least < -tolerance_.Resolution() || !IsClearSomewhere(*track.points));
+  }
+  RemoveTracks(areUnwanted);
+}
+
 // The least radius at which a ball on the place, tangent to its surface, touches the samples, and where it does.
 static double GrowBall(const VekSideSamples::Place& place, const VekSideSamples& samples, const double*& at) {
   double least = INFINITY;
@@ -61,16 +83,28 @@ static double GrowBall(const VekSideSamples::Place& place, const VekSideSamples&
 
 // Whether the section's circle, turned to a ball, stays clear of what the samples know of each support. Where a support
 // leans across the section, the ball reaches as far below it as the angle says.
-bool VekTriTangentComputer::IsClear(const std::vector<VekSideSamples>& samples, const double* x) const {
+bool VekTriTangentComputer::IsClear(const double* x) const {
   constexpr double kHair = 1e-3;
   const double radius = x[kRadius];
   const VekMathVector centre = sides_.EvalPoint(1, x) + sides_[1].EvalNormal(x + 2) * (sides_[1].GetSide() * radius);
   for (int i = 0; i < 3; ++i) {
     const double height = (centre - sides_.EvalPoint(i, x)) * sides_[i].EvalNormalToBlend(x + 2 * i) - kHair * radius;
-    for (const VekSideSamples::Place& place : samples[size_t(i)].places)
+    for (const VekSideSamples::Place& place : samples_[size_t(i)].places)
       if (height > 0 && (place.P - centre).SquareNorm() < height * height) return false;
   }
   return true;
+}
+
+// Fillets that the caller has begun are wanted anyway.
+bool VekTriTangentComputer::IsClearSomewhere(const VekMathSetOfPointsND& track) const {
+  if (samples_.empty() || IsClear(track[0])) return true;
+  double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+  for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
+    if (IsClear(track[k])) return true;
+    for (const double part : {0.25, 0.5, 0.75})
+      if (EvalBetween(track[k - 1], track[k], part, x, tangent) && IsClear(x)) return true;
+  }
+  return false;
 }
 
 // Of planes and the like without end, samples know nothing: what counts lies about the smallest support.
@@ -107,13 +141,43 @@ VekMathIntervalND VekTriTangentComputer::FindSurroundings(const VekMathIntervalN
   return around;
 }
 
+void VekTriTangentComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+  constexpr int kSamples = 23;  // lines inside then lie on no symmetry of a part, where supports often touch
+  const VekMathIntervalND around = FindSurroundings(domain);
+  samples_.clear();
+  for (int i = 0; i < 3; ++i) samples_.emplace_back(sides_, i, around, std::vector<int>(size_t(dimension_), kSamples));
+  const std::array<std::vector<VekMathVector>, 3> obstacles = FindObstacles();
+  VekTriTangentSearch search(sides_, domain, TellArm(), obstacles.data());
+  const VekSectionKind kind = {};
+  const VekSectionSolver solver(configuration_, *system_, sides_, kind, tolerance_);
+  for (double x[VekMathImplicitSystem::kMaxUnknowns]; search.Next(x);) {
+    CompleteUnknowns(x);
+    if (solver.Converge(domain, x) && solver.MoveInside(domain, x) && IsGoodStart(x) &&
+        GetStartTest().HasDirection(x) && !starts.IsContaining(x, tolerance_.Epsg()))
+      starts.AddPoint(x), KeepStart(kBySystems, x);
+  }
+  if (search.IsExhausted()) GuessStarts(domain, starts);
+}
+
+// What the ball that touches a support must not cut into, as few places: the outer supports, and the middle one where
+// the ball touches that, too.
+std::array<std::vector<VekMathVector>, 3> VekTriTangentComputer::FindObstacles() const {
+  constexpr size_t kStep = 3;
+  const bool isBall = !TellArm();
+  std::array<std::vector<VekMathVector>, 3> obstacles;
+  for (size_t i = 0; i < 3; ++i)
+    for (size_t other = 0; other < 3; ++other) {
+      const size_t columns = size_t(samples_[other].columns), count = samples_[other].places.size();
+      if (!isBall && i != other && (i == 1 || other == 1)) continue;
+      for (size_t row = 0; row < count; row += kStep * columns)
+        for (size_t k = row; k < row + columns; k += kStep) obstacles[i].push_back(samples_[other].places[k].P);
+    }
+  return obstacles;
+}
+
 // From each support a ball grows until it touches both others. Between neighbouring places where another one comes
 // first there is one that it meets at once.
-void VekTriTangentComputer::FindStarts(const VekMathIntervalND& whole, VekMathSetOfPointsND& starts) {
-  constexpr int kSamples = 23;  // lines inside then lie on no symmetry of a part, where supports often touch
-  const VekMathIntervalND domain = FindSurroundings(whole);
-  std::vector<VekSideSamples> samples;
-  for (int i = 0; i < 3; ++i) samples.emplace_back(sides_, i, domain, std::vector<int>(size_t(dimension_), kSamples));
+void VekTriTangentComputer::GuessStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   struct Ball {
     double x[VekMathImplicitSystem::kMaxUnknowns];
     double gap;  // between both radii; not a number where it misses a support
@@ -121,14 +185,14 @@ void VekTriTangentComputer::FindStarts(const VekMathIntervalND& whole, VekMathSe
   for (int own = 0; own < 3; ++own) {
     VekMathInterruption::Check();
     std::vector<Ball> balls;
-    for (const VekSideSamples::Place& place : samples[size_t(own)].places) {
+    for (const VekSideSamples::Place& place : samples_[size_t(own)].places) {
       Ball ball = {};
       double radii[2];
       std::copy_n(place.param, 2, ball.x + 2 * own);
       for (int i = 0; i < 2; ++i) {
         const int other = (own + 1 + i) % 3;
         const double* at = nullptr;
-        radii[i] = GrowBall(place, samples[size_t(other)], at);
+        radii[i] = GrowBall(place, samples_[size_t(other)], at);
         if (at) std::copy_n(at, 2, ball.x + 2 * other);
       }
       ball.x[kRadius] = 0.5 * (radii[0] + radii[1]);
@@ -139,12 +203,12 @@ void VekTriTangentComputer::FindStarts(const VekMathIntervalND& whole, VekMathSe
       if (!(a.gap * b.gap <= 0)) return;
       double x[VekMathImplicitSystem::kMaxUnknowns];
       std::copy_n(std::fabs(a.gap) < std::fabs(b.gap) ? a.x : b.x, dimension_, x);
-      if (!VekBlendStartSystem(configuration_, *system_, given, x[given], tolerance_).Reconverge(whole, x) ||
-          !IsGoodStart(x) || !IsClear(samples, x) || starts.IsContaining(x, tolerance_.Epsg()))
+      if (!VekBlendStartSystem(configuration_, *system_, given, x[given], tolerance_).Reconverge(domain, x) ||
+          !IsGoodStart(x) || !IsClear(x) || starts.IsContaining(x, tolerance_.Epsg()))
         return;
       starts.AddPoint(x), KeepStart(kBySystems, x);
     };
-    const size_t columns = size_t(samples[size_t(own)].columns);
+    const size_t columns = size_t(samples_[size_t(own)].columns);
     for (size_t k = 0; k < balls.size(); ++k) {
       if ((k + 1) % columns != 0) search(balls[k], balls[k + 1], 2 * own);
       if (k + columns < balls.size()) search(balls[k], balls[k + columns], 2 * own + 1);

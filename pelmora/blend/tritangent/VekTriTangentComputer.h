@@ -1,8 +1,11 @@
 #pragma once
 
-#include "VekConnectComputer.h"
+#include <array>
+#include <vector>
 
-struct VekSideSamples;
+#include "VekConnectComputer.h"
+#include "VekSideSamples.h"
+#include "VekTriTangentSearch.h"
 
 // Marches fillets that touch three surfaces. Their radius is the last unknown.
 class VekTriTangentComputer : public VekConnectComputer {
@@ -15,13 +18,20 @@ class VekTriTangentComputer : public VekConnectComputer {
   void SetupDomain() override;
   double MeasureFromSection(const double* x, const VekMathVector& place) const override;
   void CompleteUnknowns(double* x) const override;
-  // Where a ball that grows on a line of one support meets both others at once.
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
+  void FinishTracks() override;
   // Not where the ball stands still: there it is as round as a support, which it touches along a whole curve.
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
+  // Where the centre of the ball stands above the middle contact. By default along its normal.
+  virtual VekTriTangentSearch::Arm TellArm() const { return {}; }
 
  private:
   VekMathIntervalND FindSurroundings(const VekMathIntervalND& domain) const;
-  bool IsClear(const std::vector<VekSideSamples>& samples, const double* x) const;
+  std::array<std::vector<VekMathVector>, 3> FindObstacles() const;
+  void GuessStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
+  bool IsClear(const double* x) const;
+  bool IsClearSomewhere(const VekMathSetOfPointsND& track) const;
+
+  std::vector<VekSideSamples> samples_;  // of the supports, once starts were searched
 };

@@ -120,6 +120,17 @@ std::unique_ptr<VekConnectEquation> VekTriTangentFillet::CreateEquation(double) 
   return std::make_unique<VekTriTangentEquation<TouchingArc>>(configuration_, tolerance_, TouchingArc{sides_});
 }
 
+// The section is a circle on the ball that touches the outer supports, and its plane holds the middle normal. Both
+// outer normals lean across it alike.
+VekTriTangentSearch::Arm VekTriTangentFillet::TellArm() const {
+  return [](const VekMathVector* normals, const VekMathVector& chord) {
+    VekMathVector along = normals[1] ^ chord;
+    if (const double length = along.Norm(); length > 0) along /= length;
+    const double sine = std::clamp(0.5 * ((normals[0] + normals[2]) * along), -1., 1.);
+    return normals[1] * std::sqrt(1 - sine * sine) + along * sine;
+  };
+}
+
 std::unique_ptr<VekConnectInterpol> VekTriTangentFilletCutter::CreateInterpolator() const {
   return std::make_unique<Interpol>(configuration_, computer_.GetLayout(), computer_.GetSides(),
                                     computer_.GetImplicitSystem(), computer_.GetDomain(), GetAllowedLength(), kAngle,

@@ -14,6 +14,7 @@ class VekTriTangentFillet : public VekTriTangentComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  VekTriTangentSearch::Arm TellArm() const override;
 };
 
 class VekTriTangentFilletCutter : public VekConnectCutter {

@@ -101,7 +101,7 @@ bool VekCivilCurveRecognizerImpl::TryElement(VekCivilCurveType type, const Place
 }
 
 Def::VekCivilRunStatus VekCivilCurveRecognizerImpl::Recognize() {
-  if (!curve_) return Def::BadInput;
+  if (!VekIsGiven(curve_)) return Def::BadInput;
   const VekKnotVector* const knots = curve_->GetKnotVector();
   const int degree = knots ? knots->GetDegree() : 0;
   if (degree != 3 && degree != 5) return Def::OK;

@@ -18,6 +18,7 @@
 #include "pelmora/distance/VekEquationDistanceCrvPln.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 const VekOzmVirtualMetaClass& VekCurveAffineSupport::StaticMetaClass() {
@@ -87,7 +88,9 @@ void VekCurveAffineSupportCx2::GetPlane(VekMathPlane& plane) const { plane = Vek
 int VekCurveAffineSupportCx2::RunOperator() {
   dimension_ = 3;
   distance_ = 0;
-  if (parts_.empty() || std::any_of(parts_.begin(), parts_.end(), [](const Part& p) { return p.limits.IsEmpty(); })) {
+  if (parts_.empty() || std::any_of(parts_.begin(), parts_.end(), [](const Part& part) {
+        return !VekIsGiven(part.curve) || part.limits.IsEmpty();
+      })) {
     VekOzmnull();
     return 0;
   }

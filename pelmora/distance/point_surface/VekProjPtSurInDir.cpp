@@ -21,6 +21,7 @@
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
@@ -43,7 +44,7 @@ void VekProjPtSurInDir::SetDirection(const VekMathDirection& direction) {
 
 int VekProjPtSurInDir::RunOperator() {
   ResetSolutions();
-  if (!GetFactory() || !surface_ || !basicSurface_)
+  if (!GetFactory() || !VekIsGiven(surface_) || !basicSurface_)
     VekOzmnull();
   else if (basicSurface_->IsATypeOf(VekPlane::kType))
     RunOnPlane();

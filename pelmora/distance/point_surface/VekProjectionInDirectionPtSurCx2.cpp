@@ -75,6 +75,7 @@ void VekProjectionInDirectionPtSurCx2::GetPointOnLocalAxis(double& u, double& v,
 
 int VekProjectionInDirectionPtSurCx2::RunOperator() {
   projections_.assign(size_t(points_.GetSize()), {});
+  if (VekReportMissing(surface_)) return 1;
   VekMathBox box;
   surface_->GetBoundingBox(limits_, box);
   if (box.IsEmpty()) return 0;

@@ -228,6 +228,7 @@ void VekPtSur::SetSortCriteria(int k1, int k2, int k3) {
 
 // Values that are equal within a tolerance have no strict order: exchanges as below end for any comparison.
 void VekPtSur::Sort(const int keys[3]) {
+  if (!keys) return VekOzmnull();
   if (keys[0] < 0) return;
   const bool isScaled = GetOzmLevel(configuration_.Get(), "") >= VekOzmVersionLevel_XScale_Geometry_R27_SP3;
   const double same[] = {

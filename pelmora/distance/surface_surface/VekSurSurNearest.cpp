@@ -109,7 +109,9 @@ void VekSurSurNearest::Halve(const Pair& pair, double limit) {
       if (only_.SquareNorm() > 0) axis = only_;
       sizes[s] += VekGetExtent(pieces_[s], pair.pieces[s], axis, size_).reach;
     }
-  const int larger = sizes[0] > sizes[1] ? 0 : 1;
+  int larger = sizes[0] > sizes[1] ? 0 : 1;
+  // Only pieces give places: a surface that is a point is never the larger one, and would stay a group of them.
+  if (pair.pieces[1 - larger] < 0 && sizes[1 - larger] < resolution_) larger = 1 - larger;
   for (const int s : {larger, 1 - larger}) {
     int parts[2];
     const int count = pieces_[s].Split(pair.pieces[s], parts);

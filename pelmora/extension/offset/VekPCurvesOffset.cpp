@@ -113,6 +113,10 @@ int VekPCurvesOffset::RunOperator() {
   surface_ = forced_;
   isRuled_ = false;
   if (forced_ || VekReportMissing(GetFactory(), curves_[0])) return 1;
+  if ((curves_[1] && !VekIsGiven(curves_[1])) || (edge_ && !VekIsGiven(edge_))) {
+    VekOzmnull();
+    return 1;
+  }
   VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1], start_, end_);
   leading_ = choice_ == 2 && curves_[1] ? 1 : 0;
   if (choice_ == 0) chosen_ = leading_;

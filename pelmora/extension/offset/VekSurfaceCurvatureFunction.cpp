@@ -25,6 +25,10 @@ bool VekSurfaceCurvatureFunctionFast::IsAKindOf(const char* name) const {
 }
 
 double VekSurfaceCurvatureFunction::Eval(const double& u, const double& v) const {
+  if (!xyz_[0] || !xyz_[1] || !xyz_[2]) [[unlikely]] {
+    VekOzmnull();
+    return VekMathInfinite;
+  }
   double d[5][3], unused;
   for (int k = 0; k < 3; ++k)
     xyz_[k]->Eval(u, v, VekEvalUpToSecond, &unused, &d[0][k], &d[1][k], &d[2][k], &d[3][k], &d[4][k]);
@@ -80,6 +84,7 @@ class ExtrudedCurvature : public VekMathBasisFunctionX {
 VekSurfaceCurvatureFunction* CreateSurfaceCurvatureFunction(const VekMathFunctionXY* x, const VekMathFunctionXY* y,
                                                             const VekMathFunctionXY* z, const VekTolerance& tolerance,
                                                             VekCurvatureType type) {
+  if (VekReportMissingItems(1, x, y, z)) return nullptr;
   return new VekSurfaceCurvatureFunction(x, y, z, tolerance, type);
 }
 VekSurfaceCurvatureFunctionFast* CreateSurfaceCurvatureFunctionFast(const VekMathFunctionXY* x,
@@ -87,6 +92,7 @@ VekSurfaceCurvatureFunctionFast* CreateSurfaceCurvatureFunctionFast(const VekMat
                                                                     const VekMathFunctionXY* z,
                                                                     const VekTolerance& tolerance,
                                                                     VekCurvatureType type) {
+  if (VekReportMissingItems(1, x, y, z)) return nullptr;
   return new VekSurfaceCurvatureFunctionFast(x, y, z, tolerance, type);
 }
 VekMathFunctionX* CreateTabulatedCylCurvatureFunction(const VekCurve* directrix, const VekMathDirection& direction) {

@@ -99,6 +99,7 @@ VekDesextrapolatorCx7::Cut VekDesextrapolatorCx7::FindCut(int direction) const {
 
 int VekDesextrapolatorCx7::RunOperator() {
   result_ = nullptr;
+  if (!(curve_ ? VekIsGiven(curve_) : VekIsGiven(surface_))) CreateError();
   curve_ ? CutCurve() : CutSurface();
   return 0;
 }

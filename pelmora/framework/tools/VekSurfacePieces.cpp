@@ -155,7 +155,11 @@ int VekSurfacePieces::AddCell(const int patch[2], const double low[2], const dou
   surface_.EvalJet(patch[0], patch[1], cell.middle[0], cell.middle[1], 3, jet);
   VekMathInterval over[3 * VekJetSize(3)];
   surface_.EvalJet(patch[0], patch[1], VekMathInterval(low[0], high[0]), VekMathInterval(low[1], high[1]), 3, over);
-  for (int c = 0; c < 3; ++c) cell.box[c][0] = over[c].GetMin(), cell.box[c][1] = over[c].GetMax();
+  for (int c = 0; c < 3; ++c) {
+    cell.box[c][0] = over[c].GetMin(), cell.box[c][1] = over[c].GetMax();
+    for (int k = 0; k < 2; ++k)
+      cell.tangents[k][c][0] = over[3 + 3 * k + c].GetMin(), cell.tangents[k][c][1] = over[3 + 3 * k + c].GetMax();
+  }
   const double u = cell.half[0], v = cell.half[1];
   const double units[10] = {1, u, v, u * u, u * v, v * v, u * u * u, u * u * v, u * v * v, v * v * v};
   double reach[10];  // of each coefficient over the cell from that in the middle

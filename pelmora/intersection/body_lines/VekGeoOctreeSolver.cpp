@@ -6,6 +6,7 @@
 #include "VekBody.h"
 #include "VekDomain.h"
 #include "VekFace.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekLineLattice.h"
 #include "VekMathBox.h"
@@ -75,6 +76,7 @@ int VekGeoOctreeSolver::CreateGeoFaces(VekPGMGeoFace**& faces) {
   faces_.clear(), handles_.clear();
   for (const short wanted : {1, -1})
     for (int b = 1; b <= bodies_.Size(); ++b) {
+      if (VekReportMissing(bodies_[b])) continue;
       VekListPtrVekDomain shells;
       bodies_[b]->GetDomains(2, shells);
       for (int s = 1; s <= shells.Size(); ++s)

@@ -36,10 +36,7 @@ VekHomotopy3SurCx2::VekHomotopy3SurCx2(VekGeoFactory* factory, VekSoftwareConfig
 
 int VekHomotopy3SurCx2::RunOperator() {
   ratio_ = -1, extended_ = false;
-  if (!VekIsGiven(initial_) || std::count(surfaces_, surfaces_ + 3, nullptr) > 0) {
-    VekOzmnull();
-    return 1;
-  }
+  if (VekReportMissing(initial_, surfaces_[0], surfaces_[1], surfaces_[2])) return 1;
   VekMathIntervalND box(6);
   double x[6], way = 0;
   for (int i = 0; i < 3; ++i) {

@@ -89,9 +89,9 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
         }
         line = pair.GetLineBesidePole(k, line);
       }
+      const std::vector<VekSurSurSearch::Find> finds = search.FindOnLine(k, line);
       const bool runsAlong = !isPole && search.RunsAlong(k, line);
       if (runsAlong) IntersectFrontierSurface(k, line);
-      const std::vector<VekSurSurSearch::Find> finds = search.FindOnLine(k, line);
       if (!search.HasContinuum() || isPole) {
         // A line that runs along the other surface may cross it at a small angle, too. Where it lies on it, rounding
         // makes crossings.
@@ -120,6 +120,10 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
 
 void VekIntersectionSurSurGen::ComputeReturningPoints() {
   VekSurSurSearch& search = RequireSearch();
+  std::vector<const double*> starts;
+  for (const auto& start : state_->points)
+    if (start->_Type == PtBothWays && start->_InitType == InitBorderSurface) starts.push_back(start->GetUVRSPtr());
+  if (state_->curves.empty() && search.IsLoopCut(starts)) return;
   for (const VekSurSurSearch::Find& find : search.FindTurns()) StorePointSolution(find.x, PtBothWays, InitLoop);
   for (const VekSurSurSearch::Find& find : search.GetApproaches()) StorePointSolution(find.x, PtBothWays, InitLoop);
 }

@@ -2,24 +2,37 @@
 
 #include <algorithm>
 #include <cmath>
+#include <typeinfo>
 
 #include "VekMathJets.h"
 #include "VekMathPoint.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathSmallLinear.h"
 #include "VekTolerance.h"
 #include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
+
+namespace {
+
+// Whether the system says nothing but that both surfaces have one place.
+bool IsPlain(const VekMathImplicitSystem* system) {
+  return system && typeid(*system) == typeid(VekFunctionIntersectionSurSur);
+}
+
+}  // namespace
 
 VekSurSurInterpol::VekSurSurInterpol(int dimension, VekSoftwareConfiguration* configuration,
                                      VekFunctionIntersectionSurSur* system, const VekMathIntervalND& domain,
                                      double squareTol, double squareMaxDeviation, const VekTolerance& tolerance)
-    : VekMathCleverInterpol(configuration, dimension, system, domain, squareTol, squareMaxDeviation, tolerance) {
+    : VekMathCleverInterpol(configuration, dimension, system, domain, squareTol, squareMaxDeviation, tolerance),
+      isPlain_(dimension == 4 && IsPlain(system)) {
   system->GetEquations(equations_);
 }
 
 VekSurSurInterpol::VekSurSurInterpol(VekSoftwareConfiguration* configuration, VekMathImplicitSystem* system,
                                      const VekMathFunctionXY* const equations[6], const VekMathIntervalND& domain,
                                      double squareTol, double squareMaxDeviation, const VekTolerance& tolerance)
-    : VekMathCleverInterpol(configuration, 4, system, domain, squareTol, squareMaxDeviation, tolerance) {
+    : VekMathCleverInterpol(configuration, 4, system, domain, squareTol, squareMaxDeviation, tolerance),
+      isPlain_(IsPlain(system)) {
   std::copy_n(equations, 6, equations_);
 }
 
@@ -66,11 +79,72 @@ double VekSurSurInterpol::GetSquareGap(const double* X) const {
   return VekMathPoint(places[0]).SquareDistanceTo(VekMathPoint(places[1]));
 }
 
-// In space, so that knots from 0 to 1 are as good as lengths.
+// In space, so that knots from 0 to 1 are as good as lengths. The way to the true curve is so short that the tangents
+// at its start tell its length.
 double VekSurSurInterpol::Quality(const double* X) {
-  const double error = GetSquareSpaceError(X);  // needs the tangents, too, and the surfaces remember the place
-  const double gap = std::max(std::sqrt(GetSquareGap(X)) - ownGap_, 0.);
+  double step[VekMathImplicitSystem::kMaxUnknowns], jets[2][9], square = 0, error = 0;
+  for (int side = 0; side < 2; ++side)
+    VekMathJet::Of(equations_ + 3 * side, X[2 * side], X[2 * side + 1], 1, jets[side]);
+  for (int k = 0; k < 3; ++k) square += (jets[0][k] - jets[1][k]) * (jets[0][k] - jets[1][k]);
+  if (!isPlain_ || !GetStep(jets, step)) Offset(X, step);  // the surfaces remember the place
+  for (int side = 0; side < 2; ++side) {
+    double way = 0;
+    for (int k = 0; k < 3; ++k) {
+      const double part = step[2 * side] * jets[side][3 + k] + step[2 * side + 1] * jets[side][6 + k];
+      way += part * part;
+    }
+    error = std::max(error, way);
+  }
+  const double gap = std::max(std::sqrt(square) - ownGap_, 0.);
   return std::max(gap * gap, error);
+}
+
+// The way to the true curve across the arc, whose point and tangents on both surfaces are given.
+bool VekSurSurInterpol::GetStep(const double jets[2][9], double* step) const {
+  double closed[16], f[4] = {};
+  for (int i = 0; i < 3; ++i) {
+    closed[4 * i] = jets[0][3 + i], closed[4 * i + 1] = jets[0][6 + i];
+    closed[4 * i + 2] = -jets[1][3 + i], closed[4 * i + 3] = -jets[1][6 + i];
+    f[i] = jets[1][i] - jets[0][i];
+  }
+  std::copy_n(derivs_.data(), 4, closed + 12);
+  VekMathSmallLu lu;
+  constexpr double kLostRank = 1e-6;
+  if (!lu.Factor(4, closed) || lu.PivotRatio() <= kLostRank) return false;
+  lu.Solve(f, step);
+  return true;
+}
+
+// The surfaces know their second derivatives. Where these may not say enough, differences look around the place.
+void VekSurSurInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2X) {
+  if (!isPlain_) return VekMathCleverInterpol::ComputeDataAtPoint(X, dX, d2X);
+  double closed[16], rhs[4] = {}, turns[3][4];
+  for (int side = 0; side < 2; ++side) {
+    double jet[18];
+    const double sign = side == 0 ? 1 : -1, a = dX[2 * side], b = dX[2 * side + 1];
+    VekMathJet::Of(equations_ + 3 * side, X[2 * side], X[2 * side + 1], 2, jet);
+    for (int i = 0; i < 3; ++i) {
+      double *const row = closed + 4 * i + 2 * side, *const turn = turns[i] + 2 * side;
+      row[0] = sign * jet[3 + i], row[1] = sign * jet[6 + i];
+      turn[0] = sign * (a * jet[9 + i] + b * jet[12 + i]), turn[1] = sign * (a * jet[12 + i] + b * jet[15 + i]);
+      rhs[i] -= a * turn[0] + b * turn[1];
+    }
+  }
+  std::copy_n(dX, 4, closed + 12);
+  bool isClear = true;
+  for (int i = 0; i < 3; ++i) {
+    double* const row = closed + 4 * i;
+    const double square = VekMathDot(4, row, row), factor = 1 / std::sqrt(square);
+    isClear = isClear && square > 100 * differenceStep_ * differenceStep_ * VekMathDot(4, turns[i], turns[i]);
+    for (int k = 0; k < 4; ++k) row[k] *= factor;
+    rhs[i] *= factor;
+  }
+  VekMathSmallLu lu;
+  if (isClear && lu.Factor(4, closed) && lu.PivotRatio() >= 1e-4) {
+    lu.Solve(rhs, d2X);
+    if (VekMathDot(4, d2X, d2X) <= maxSquareSecondDeriv_) return;
+  }
+  VekMathCleverInterpol::ComputeDataAtPoint(X, dX, d2X);
 }
 
 void VekSurSurInterpol::Get3DPosition(const double* X, VekMathPoint& point) {

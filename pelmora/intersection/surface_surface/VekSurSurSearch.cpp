@@ -22,6 +22,7 @@ constexpr double kSmallest = 4;
 // With more pairs of small parts than these, the places are not isolated but fill a curve. On a line few places are
 // isolated, and the callers can do without this search.
 constexpr size_t kMostSmallPairs = 1000, kMostSmallPairsOnLine = 200;
+constexpr double kUnknown = 1e300;
 
 bool MayHaveOneNormal(const VekSurfaceCell& a, const VekSurfaceCell& b) {
   const VekRange3 across = Cross(Cross(a.first[0], a.first[1]), Cross(b.first[0], b.first[1]));
@@ -47,6 +48,7 @@ VekSurSurSearch::Sheet& VekSurSurSearch::GetLine(int k, double value) {
   if (!line_ || lineUnknown_ != k || lineValue_ != value) {
     line_ = std::make_unique<Sheet>(pair_.surface[k / 2], pair_.limits[k / 2], k % 2, value);
     nearLine_ = Sheet::FindNear(*line_, *sheets_[1 - k / 2], pair_.resolution);
+    nearLength_ = kUnknown;
   }
   lineUnknown_ = k, lineValue_ = value;
   return *line_;
@@ -72,6 +74,7 @@ bool VekSurSurSearch::RunsAlong(int k, double value) {
   // Shorter stretches are where a border crosses the other surface at a small angle, or touches it.
   constexpr double kLeastShare = 0.5, kLeastLength = 1e4;  // of the line; in resolutions
   const double least = std::min(kLeastShare * whole, kLeastLength * pair_.resolution);
+  if (nearLength_ < least) return false;
   const double smallSize = std::min(100 * smallest_, 0.05 * least);
   const auto isOn = [&](const Cell& cell, double ratio) {
     const double x[2] = {cell.c[0] + ratio * cell.h[0], cell.c[1] + ratio * cell.h[1]};
@@ -117,10 +120,14 @@ bool VekSurSurSearch::RunsAlong(int k, double value) {
   return false;
 }
 
+const std::vector<VekBoxTree::Pair>& VekSurSurSearch::FindNearPatches() {
+  if (!nearPatches_) nearPatches_ = Sheet::FindNear(*sheets_[0], *sheets_[1], pair_.resolution);
+  return *nearPatches_;
+}
+
 std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindTurns() {
   std::vector<Pair> pairs;
-  for (const VekBoxTree::Pair& near : Sheet::FindNear(*sheets_[0], *sheets_[1], pair_.resolution))
-    pairs.push_back({near.first, near.second});
+  for (const VekBoxTree::Pair& near : FindNearPatches()) pairs.push_back({near.first, near.second});
   return Search(*sheets_[0], *sheets_[1], pairs, {});
 }
 
@@ -131,6 +138,17 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
   hasContinuum_ = hasArea_ = false;
   std::vector<Pair> next, close;  // the latter come near each other and don't meet
   const bool seesApproaches = condition.fixed < 0 && !foldTest_;
+  // Of a line, how much of its part in a pair may come within the resolution of the other surface.
+  double nearLength = 0;
+  const auto addNear = [&](const Cell& a, const Cell& b, const Room& room) {
+    if (condition.fixed < 0) return;
+    const Cell& part = condition.fixed < 2 ? a : b;
+    const int along = condition.fixed ^ 1;
+    const double c = part.c[along % 2], h = part.h[along % 2];
+    const double width =
+        std::min(std::min(room.high[along], c + h) - std::max(room.low[along], c - h), room.mostOfLine);
+    if (width > 0) nearLength += width / h * std::max(part.size[0], part.size[1]);
+  };
   // For lines "small" is a part of the whole, so that a border along the other surface is noticed at once.
   double smallSize = 100 * smallest_;
   for (const Pair& pair : pairs)
@@ -144,10 +162,11 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       VekMathInterruption::Check();
       const Pair pair = pairs[n];
       const Cell &a = first[pair.a], &b = second[pair.b];
-      const double most = seesApproaches ? pair_.resolution : margin_, distance = GetLeastDistance(a, b, most);
-      if (distance > most) continue;
+      const double distance = GetLeastDistance(a, b, foldTest_ ? margin_ : pair_.resolution);
+      if (distance > pair_.resolution) continue;
       if (distance > margin_) {
-        if (MayHaveOneNormal(a, b)) close.push_back(pair);
+        if (seesApproaches && MayHaveOneNormal(a, b)) close.push_back(pair);
+        addNear(a, b, {});
         continue;
       }
       const Kinship kinship = Compare(a, b);
@@ -160,12 +179,13 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       double x[4];
       Room room;
       Verdict verdict = Judge(a, b, condition, x, room);
-      if (verdict == kOpen && VekCellGap::MayTell(a, b)) verdict = JudgeGap(first, second, pair, condition, x);
+      if (verdict == kOpen && VekCellGap::MayTell(a, b)) verdict = JudgeGap(first, second, pair, condition, x, room);
       if (verdict == kOne) Add(finds, x, false);
       if (verdict == kNone && seesApproaches && MayHaveOneNormal(a, b)) close.push_back(pair);
-      if (verdict != kOpen) continue;
-      if (std::max(sizeA, sizeB) < smallest_) {
-        AddPlaceOfSmallest(a, b, condition, finds);
+      if (verdict == kNothing) continue;
+      if (verdict != kOpen || std::max(sizeA, sizeB) < smallest_) {
+        addNear(a, b, room);
+        if (verdict == kOpen) AddPlaceOfSmallest(a, b, condition, finds);
         continue;
       }
       small += kinship == kStrangers && std::max(sizeA, sizeB) < smallSize;
@@ -196,6 +216,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
     pairs.swap(next);
   }
   if (!close.empty()) FindApproaches(first, second, std::move(close));
+  if (condition.fixed >= 0) nearLength_ = hasContinuum_ ? kUnknown : nearLength;
   return finds;
 }
 
@@ -440,7 +461,7 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
 
 // The same for parts that lie side by side, by how the gap between them changes.
 VekSurSurSearch::Verdict VekSurSurSearch::JudgeGap(Sheet& first, Sheet& second, const Pair& pair,
-                                                   const Condition& condition, double* x) const {
+                                                   const Condition& condition, double* x, Room& room) const {
   const Cell &a = first[pair.a], &b = second[pair.b];
   VekCellGap gap;
   if (!gap.Set(a, first.GetBend(pair.a), b, second.GetBend(pair.b), margin_)) return kOpen;
@@ -450,6 +471,8 @@ VekSurSurSearch::Verdict VekSurSurSearch::JudgeGap(Sheet& first, Sheet& second, 
   const VekCellGap::Slope slope = gap.GetSlopeAlong(isLine ? condition.fixed / 2 : 0, isLine ? line : slant_);
   const bool isSteep = std::fabs(slope.value.m) > slope.value.r;
   if (isLine != isSteep) return isLine ? kOpen : kNothing;  // on a line a steep gap vanishes once at most
+  constexpr double kSlanted = 2;                            // the gap is not measured quite along the normals
+  if (isLine) room.mostOfLine = 2 * kSlanted * pair_.resolution / (std::fabs(slope.value.m) - slope.value.r);
   double t[2] = {};
   if (!isLine) {
     const double* half = gap.GetHalfWidths();

@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "VekMathPoint.h"
@@ -43,11 +44,14 @@ class VekSurSurSearch {
   // Where that line, searched last, only touches the other surface: no curve starts there.
   const std::vector<Find>& GetTouches() const { return touches_; }
   // Whether a good part of that line keeps within the resolution of the other surface. It need not meet it, or may do
-  // so again and again.
+  // so again and again. Mostly the search on the line has shown already that too little of it does.
   bool RunsAlong(int k, double value);
   // Where the intersection runs along one slanted direction of the first parameter plane. A loop does so at least
   // twice.
   std::vector<Find> FindTurns();
+  // Whether FindTurns would find nothing new: one surface is a ball that meets the other one in a single loop, which a
+  // border cuts at one of these places.
+  bool IsLoopCut(const std::vector<const double*>& starts);
   // Where FindTurns saw the surfaces come within the resolution of each other without meeting. Of a curve of such
   // places it holds some.
   const std::vector<Find>& GetApproaches() const { return approaches_; }
@@ -71,6 +75,9 @@ class VekSurSurSearch {
   };
   // Kept until another one is asked for, with the patches of the other surface that come within the resolution of it.
   Sheet& GetLine(int k, double value);
+  const std::vector<VekBoxTree::Pair>& FindNearPatches();  // of both surfaces
+  bool CrossesBorder(const double* x, double radius) const;
+  bool IsConvexAround(int side, const VekMathPoint& centre, double reach);
   std::vector<Find> Search(Sheet& first, Sheet& second, std::vector<Pair> pairs, const Condition& condition);
   void AddPlaceOfSmallest(const Cell& a, const Cell& b, const Condition& condition, std::vector<Find>& finds);
   bool IsContinuum(Sheet& first, Sheet& second, const std::vector<Pair>& pairs, const Condition& condition,
@@ -88,9 +95,11 @@ class VekSurSurSearch {
   // Between which values the solutions of a pair lie, and the places where the surfaces come within the resolution.
   struct Room {
     double low[4] = {-1e300, -1e300, -1e300, -1e300}, high[4] = {1e300, 1e300, 1e300, 1e300};
+    double mostOfLine = 1e300;  // of a line, no longer a part comes within the resolution; a length of its parameter
   };
   Verdict Judge(const Cell& a, const Cell& b, const Condition& condition, double* x, Room& room) const;
-  Verdict JudgeGap(Sheet& first, Sheet& second, const Pair& pair, const Condition& condition, double* x) const;
+  Verdict JudgeGap(Sheet& first, Sheet& second, const Pair& pair, const Condition& condition, double* x,
+                   Room& room) const;
   Verdict Settle(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool FindNear(const Cell& a, const Cell& b, double* x) const;
@@ -110,9 +119,11 @@ class VekSurSurSearch {
   AreaTest isKnown_;                             // null when there are none
   std::unique_ptr<Sheet> sheets_[2], line_;
   std::vector<VekBoxTree::Pair> nearLine_;  // a patch of the line with one of the other surface
+  std::optional<std::vector<VekBoxTree::Pair>> nearPatches_;
   int lineUnknown_ = -1;
   double lineValue_ = 0;
-  double slant_[2];  // the direction of turns, in the first parameter plane
+  double nearLength_ = 0;  // no more of the line comes within the resolution of the other surface; 1e300: not known
+  double slant_[2];        // the direction of turns, in the first parameter plane
   double smallest_, margin_;
   std::vector<Find> touches_, approaches_;
   bool hasContinuum_ = false, hasArea_ = false, isThorough_ = false;

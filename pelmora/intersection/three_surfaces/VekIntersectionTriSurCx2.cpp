@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "VekFactoryTools.h"
 #include "VekPlane.h"
 #include "VekTolerance.h"
 
@@ -13,6 +14,7 @@ const VekOzmVirtualMetaClass& VekIntersectionTriSurCx2::GetMetaClass() const { r
 
 int VekIntersectionTriSurCx2::RunOperator() {
   ResetSolutions();
+  if (VekReportMissing(surfaces_[0], surfaces_[1], surfaces_[2])) return 0;
   const VekPlane* planes[3];
   VekMathPoint origins[3];
   VekMathVector directions[3][2], normals[3];

@@ -5,6 +5,7 @@
 
 #include "VekCartesianPoint.h"
 #include "VekEdgeCurve.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekMathIntervalND.h"
 #include "VekOzmVersionLevels.h"
@@ -100,10 +101,7 @@ VekIntersectionTriSurImp::Roles VekIntersectionTriSurImp::ChooseRoles() const {
 
 int VekIntersectionTriSurImp::RunOperator() {
   ResetSolutions();
-  if (!GetFactory()) {
-    VekOzmnull();
-    return 0;
-  }
+  if (VekReportMissing(GetFactory(), surfaces_[0], surfaces_[1], surfaces_[2])) return 0;
   Roles roles = ChooseRoles();
   try {
     for (int i = 0; i < 3; ++i) {

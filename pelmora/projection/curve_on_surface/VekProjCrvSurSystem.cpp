@@ -41,7 +41,9 @@ VekProjCrvSurSystem::VekProjCrvSurSystem(VekSoftwareConfiguration* configuration
   SetScaleOption(VekMathAttrScaleOption(2, kOnes, 3, kOnes, 1, kOnes));
 }
 
-void VekProjCrvSurSystem::SetUnits(const double units[3]) { std::copy_n(units, 3, units_); }
+void VekProjCrvSurSystem::SetUnits(const double units[3]) {
+  units ? static_cast<void>(std::copy_n(units, 3, units_)) : VekOzmnull();
+}
 
 bool VekProjCrvSurSystem::IsComplete() const {
   const bool isComplete = s_[0] && s_[1] && s_[2] && c_[0] && c_[1] && c_[2];

@@ -188,6 +188,31 @@ bool VekProjectionStarts::HasNoFeet(int curve, int block) {
   return count > 0 && std::all_of(parts, parts + count, [&](int part) { return HasNoFeet(part, block); });
 }
 
+// Large pieces bend so much that expansions tell little. The ranges of the way to the curve and of the tangents often
+// tell that they are nowhere orthogonal.
+bool VekProjectionStarts::HasNoFeet(const VekCurvePieces::Hull& hull, const VekSurfacePieces::Cell& cell) const {
+  constexpr double kClearly = 0.01;  // as a sine: feet that lie just beyond a border count, too
+  double ways[3][2], size = 0;
+  for (int c = 0; c < 3; ++c) {
+    ways[c][0] = hull.middle[c] - hull.half[c] - cell.box[c][1];
+    ways[c][1] = hull.middle[c] + hull.half[c] - cell.box[c][0];
+    size += std::max(-ways[c][0], ways[c][1]);
+  }
+  for (const auto& tangent : cell.tangents) {
+    double low = 0, high = 0, length = 0;
+    for (int c = 0; c < 3; ++c) {
+      const double products[4] = {ways[c][0] * tangent[c][0], ways[c][0] * tangent[c][1], ways[c][1] * tangent[c][0],
+                                  ways[c][1] * tangent[c][1]};
+      low += std::min(std::min(products[0], products[1]), std::min(products[2], products[3]));
+      high += std::max(std::max(products[0], products[1]), std::max(products[2], products[3]));
+      length += std::max(-tangent[c][0], tangent[c][1]);
+    }
+    const double beside = (kClearly * size + 2 * pair_.resolution) * length;
+    if (low > beside || high < -beside) return true;
+  }
+  return false;
+}
+
 // Beside a pole on which the curve stands upright there is nothing but the pole.
 bool VekProjectionStarts::IsOnPole(const Pair& pair) const {
   if (pair_.uprights.empty() || pair.curve < 0 || pair.surface < 0) return false;
@@ -255,7 +280,7 @@ void VekProjectionStarts::Treat(const Pair& pair) {
   }
   const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
   const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
-  if (IsOnAxis(on1)) return;
+  if (IsOnAxis(on1) || (!pair_.direction && HasNoFeet(on1.hull, on2))) return;
   double start[3], influence[2];
   switch (Judge(on1, on2, start, influence)) {
     case Verdict::kNone:

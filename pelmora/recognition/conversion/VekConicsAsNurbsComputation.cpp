@@ -63,6 +63,7 @@ void VekConicsAsNurbsComputation::SetPConicsDefinition(const VekMathPoint2D ends
                                                        const VekMathPoint2D& passing, const VekMathPoint2D* dEnds,
                                                        const VekMathVector2D* dTangents,
                                                        const VekMathPoint2D* dPassing) {
+  if (VekReportMissingItems(2, ends, tangents)) return Start(Definition::None);
   Start(Definition::Conditions);
   points_ = {WithDerivative<Vector2D>(ends[0], At(dEnds, 0)), WithDerivative<Vector2D>(passing, dPassing),
              WithDerivative<Vector2D>(ends[1], At(dEnds, 1))};
@@ -74,6 +75,7 @@ void VekConicsAsNurbsComputation::SetPConicsDefinition(const VekMathPoint2D ends
 void VekConicsAsNurbsComputation::SetPConicsDefinition(const VekMathPoint2D triangle[3], const VekMathPoint2D& passing,
                                                        const VekMathPoint2D* dTriangle,
                                                        const VekMathPoint2D* dPassing) {
+  if (VekReportMissingItems(3, triangle)) return Start(Definition::None);
   const bool hasDerivatives = dTriangle && dPassing;
   const VekMathPoint2D* const dCorners = hasDerivatives ? dTriangle : nullptr;
   const VekMathPoint2D ends[2] = {triangle[0], triangle[2]};
@@ -93,6 +95,7 @@ void VekConicsAsNurbsComputation::SetPConicsDefinition(const VekMathPoint2D tria
 
 void VekConicsAsNurbsComputation::SetPConicsDefinition(const VekMathPoint2D triangle[3], double rho,
                                                        const VekMathPoint2D* dTriangle, const double* dRho) {
+  if (VekReportMissingItems(3, triangle)) return Start(Definition::None);
   Start(Definition::Ratio);
   const VekMathPoint2D* const dCorners = dRho ? dTriangle : nullptr;
   points_ = {WithDerivative<Vector2D>(triangle[0], At(dCorners, 0)),
@@ -105,6 +108,7 @@ void VekConicsAsNurbsComputation::SetPConicsDefinition(const VekMathPoint2D tria
 void VekConicsAsNurbsComputation::SetPConicsDefinition(const VekMathPoint2D points[4], const VekMathVector2D& tangent,
                                                        int index, const VekMathPoint2D* dPoints,
                                                        const VekMathVector2D* dTangent) {
+  if (VekReportMissingItems(4, points)) return Start(Definition::None);
   Start(Definition::Conditions);
   const bool hasDerivatives = dPoints && dTangent;
   for (int i = 0; i < 4; ++i)
@@ -114,6 +118,7 @@ void VekConicsAsNurbsComputation::SetPConicsDefinition(const VekMathPoint2D poin
 }
 
 void VekConicsAsNurbsComputation::SetPConicsDefinition(const VekMathPoint2D points[5], const VekMathPoint2D* dPoints) {
+  if (VekReportMissingItems(5, points)) return Start(Definition::None);
   Start(Definition::Conditions);
   for (int i = 0; i < 5; ++i) points_.push_back(WithDerivative<Vector2D>(points[i], At(dPoints, i)));
 }

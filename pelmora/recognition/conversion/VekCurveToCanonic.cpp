@@ -91,7 +91,7 @@ VekMathPoint VekCurveToCanonic::EvalEnd(int end) const {
 }
 
 int VekCurveToCanonic::RunOperator() {
-  if (!GetFactory() || pieces_.empty() ||
+  if (!GetFactory() || pieces_.empty() || (support_ && !VekIsGiven(support_)) ||
       std::any_of(pieces_.begin(), pieces_.end(), [](const Piece& piece) { return !VekIsGiven(piece.curve); })) {
     VekOzmnull();
     return 1;

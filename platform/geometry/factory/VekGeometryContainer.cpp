@@ -176,6 +176,23 @@ VekGeometry* VekGeometryContainer::Find(uint32_t tag) const {
   return object && !IsPending(object) ? object : nullptr;
 }
 
+std::vector<VekGeometryUse<const VekGeometry>> VekGeometryContainer::HoldExplicit() {
+  std::vector<VekGeometryUse<const VekGeometry>> held;
+  if (!index_) FailOnClosed();
+  index_->VisitAll([&held](const VekGeometry* object) {
+    if (!object->IsExplicit()) return;
+    held.emplace_back();
+    // An object without this bit may be on its way out, and nobody can hold it back.
+    uint64_t holds = object->holds_.load(std::memory_order_acquire);
+    do {
+      if (!(holds & kAlive)) return held.pop_back();
+    } while (!object->holds_.compare_exchange_weak(holds, holds + kUse, std::memory_order_acq_rel));
+    held.back() = object;
+    object->holds_.fetch_sub(kUse, std::memory_order_acq_rel);  // not the last one
+  });
+  return held;
+}
+
 VekDisplayTable* VekGeometryContainer::GetDisplay(bool make) {
   VekDisplayTable* table = display_.load(std::memory_order_acquire);
   if (table || !make) return table;

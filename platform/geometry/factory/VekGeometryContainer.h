@@ -3,11 +3,13 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekGeometry.h"
 #include "VekGeometryPool.h"
+#include "VekGeometryUse.h"
 #include "VekRootSharedDataOzm.h"
 #include "VekTagIndex.h"
 
@@ -50,6 +52,9 @@ class VekGeometryContainer {
   void Finish(VekGeometry* object);  // the last hold on a removed object ended
   VekGeometry* Next(const VekGeometry* previous, unsigned typeId, int withImplicit) const;
   VekGeometry* Find(uint32_t tag) const;  // pending ones are not found
+  // All explicit objects that are not removed, as they are at one moment. They stay readable while they are held, even
+  // when other threads remove them.
+  std::vector<VekGeometryUse<const VekGeometry>> HoldExplicit();
   VekTagIndex& GetIndex() { return *index_; }
 
   VekDisplayTable* GetDisplay(bool make);

@@ -24,13 +24,17 @@ int VekSaveContainer(VekGeoFactory* factory, const char* path, const VekListPtrV
     VekOzmnull();
     return 1;
   }
+  VekGeometryContainer* const container = VekGeometryContainer::Of(factory);
+  std::vector<VekGeometryUse<const VekGeometry>> held;
   std::vector<const VekGeometry*> list;
-  if (roots)
+  if (roots) {
     for (int i = 1; i <= roots->Size(); ++i) list.push_back((*roots)[i]);
-  else
-    for (const VekGeometry* object = nullptr; (object = factory->Next(object, 0, 0));) list.push_back(object);
+  } else {
+    held = container->HoldExplicit();
+    list.assign(held.begin(), held.end());
+  }
   VekWrittenObjects written;
-  const std::vector<uint8_t> bytes = VekWriteBlock(list, VekGeometryContainer::Of(factory), written, false);
+  const std::vector<uint8_t> bytes = VekWriteBlock(list, container, written, false);
 
   // A name that nobody else has: not another file of the user's, nor the one of a save at the same time.
   const std::string target = path, beside = target + "." + std::to_string(std::random_device()()) + ".new";

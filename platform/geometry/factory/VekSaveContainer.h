@@ -6,8 +6,10 @@
 class VekGeoFactory;
 
 // Writes the roots (null: every explicit object) with all they are built on. The file appears whole or not at all: it
-// is written beside its place and renamed. Returns 0; a file that cannot be written raises an input error. Without
-// roots no other thread may run operators, make or remove geometry in the container meanwhile.
+// is written beside its place and renamed. Returns 0; a file that cannot be written raises an input error.
+//
+// Other threads may run operators, make and remove geometry meanwhile; without roots, what operators keep for a moment
+// may be in the file, too. They may not change geometry that is saved.
 PELMORA_EXPORT int VekSaveContainer(VekGeoFactory* factory, const char* path,
                                     const VekListPtrVekGeometry* roots = nullptr);
 

@@ -63,6 +63,14 @@ class VekTagIndex {
     hint_ = i;
     return entries_[i].object;
   }
+  // Calls visit(object) for each object, in the order of the tags. None is removed meanwhile.
+  template <class Visit>
+  void VisitAll(Visit&& visit) {
+    const Guard guard(busy_);
+    if (!late_.empty()) Merge();
+    for (const Entry& entry : entries_)
+      if (entry.object) visit(entry.object);
+  }
   uint32_t GetNextTag() {
     const Guard guard(busy_);
     return next_;

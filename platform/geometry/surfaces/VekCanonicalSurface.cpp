@@ -181,10 +181,15 @@ void VekCanonicalSurface::EvalJet(int, int, double u, double v, int order, doubl
   const double radius = m.r0 + m.r1 * w + m.r2 * cosW, height = m.z1 * w + m.r2 * sinW;
   for (int c = 0; c < 3; ++c) jet[c] = o[c] + (radius * ring[c] + height * z[c]);
   if (order == 0) return;
+  const double perU = 1 / mapU_.unit, perV = 1 / mapV_.unit;
+  if (order == 1) {  // what most solvers ask for
+    const double byU = perU * radius, byV = (m.r1 - m.r2 * sinW) * perV, along = (m.z1 + m.r2 * cosW) * perV;
+    for (int c = 0; c < 3; ++c) jet[3 + c] = byU * side[c], jet[6 + c] = byV * ring[c] + along * z[c];
+    return;
+  }
   // Coefficients of the meridian by dv, and of the turn by du.
   double rho[6], axial[6], turn[6];
   rho[0] = radius, turn[0] = 1;
-  const double perU = 1 / mapU_.unit, perV = 1 / mapV_.unit;
   double powerV = perV;
   for (int k = 1; k <= order; ++k, powerV *= perV) {
     const double cosineK = k & 1 ? (k & 2 ? sinW : -sinW) : (k & 2 ? -cosW : cosW);

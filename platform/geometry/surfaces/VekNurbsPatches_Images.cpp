@@ -74,9 +74,10 @@ void GetRangesByPowers(int p, int q, const double* powers, int order, Range4* ra
 }
 
 // From the Bernstein form, whose differences are those of the derivatives. The constant term stays outside: differences
-// of small rectangles would lose their digits to it. Degrees lie below Max.
+// of small rectangles would lose their digits to it. Degrees lie below Max. Inlined, so that the compiler unrolls what
+// it knows the degrees of.
 template <int Max>
-void GetRangesByNet(int p, int q, const double* powers, int order, Range4* ranges) {
+[[gnu::always_inline]] inline void GetRangesByNet(int p, int q, const double* powers, int order, Range4* ranges) {
   typedef double Pair __attribute__((vector_size(16)));  // two doubles that the processor handles at once
   const auto &u = GetTables().rows[p], &v = GetTables().rows[q];
   Pair rows[Max][Max][2], net[Max][Max][2];
@@ -84,8 +85,10 @@ void GetRangesByNet(int p, int q, const double* powers, int order, Range4* range
   for (const double* c = powers + 4; c < powers + 4 * (p + 1) * (q + 1); c += 4)
     size += std::max(std::max(std::fabs(c[0]), std::fabs(c[1])), std::max(std::fabs(c[2]), std::fabs(c[3])));
   for (int a = 0; a <= p; ++a)
+#pragma GCC unroll 4
     for (int l = 0; l <= q; ++l) {
       Pair sum[2] = {{0, 0}, {0, 0}};
+#pragma GCC unroll 4
       for (int b = a == 0 ? 1 : 0; b <= q; ++b) {
         const double* const c = powers + 4 * (a * (q + 1) + b);
         sum[0] += v[l][b] * Pair{c[0], c[1]}, sum[1] += v[l][b] * Pair{c[2], c[3]};
@@ -93,31 +96,46 @@ void GetRangesByNet(int p, int q, const double* powers, int order, Range4* range
       rows[a][l][0] = sum[0], rows[a][l][1] = sum[1];
     }
   for (int k = 0; k <= p; ++k)
+#pragma GCC unroll 4
     for (int l = 0; l <= q; ++l) {
       Pair sum[2] = {{0, 0}, {0, 0}};
+#pragma GCC unroll 4
       for (int a = 0; a <= p; ++a) sum[0] += u[k][a] * rows[a][l][0], sum[1] += u[k][a] * rows[a][l][1];
       net[k][l][0] = sum[0], net[k][l][1] = sum[1];
     }
   double alongU = 1;
-  for (int a = 0; a <= std::min(order, p); ++a) {
+  const int mostU = order < p ? order : p;
+#pragma GCC unroll 4
+  for (int a = 0; a <= mostU; ++a) {
     if (a > 0) {
       alongU *= 0.5 * (p - a + 1) / a;
+#pragma GCC unroll 4
       for (int k = 0; k <= p - a; ++k)
+#pragma GCC unroll 4
         for (int l = 0; l <= q; ++l)
+#pragma GCC unroll 2
           for (int h = 0; h < 2; ++h) net[k][l][h] = net[k + 1][l][h] - net[k][l][h];
     }
     std::copy(&net[0][0][0], &net[p - a][q][1] + 1, &rows[0][0][0]);
     double factor = alongU;
-    for (int b = 0; b <= std::min(order - a, q); ++b) {
+    const int mostV = order - a < q ? order - a : q;
+#pragma GCC unroll 4
+    for (int b = 0; b <= mostV; ++b) {
       if (b > 0) {
         factor *= 0.5 * (q - b + 1) / b;
+#pragma GCC unroll 4
         for (int k = 0; k <= p - a; ++k)
+#pragma GCC unroll 4
           for (int l = 0; l <= q - b; ++l)
+#pragma GCC unroll 2
             for (int h = 0; h < 2; ++h) rows[k][l][h] = rows[k][l + 1][h] - rows[k][l][h];
       }
       Pair low[2] = {rows[0][0][0], rows[0][0][1]}, high[2] = {low[0], low[1]};
+#pragma GCC unroll 4
       for (int k = 0; k <= p - a; ++k)
+#pragma GCC unroll 4
         for (int l = 0; l <= q - b; ++l)
+#pragma GCC unroll 2
           for (int h = 0; h < 2; ++h) {
             const Pair x = rows[k][l][h];
             low[h] = x < low[h] ? x : low[h], high[h] = x > high[h] ? x : high[h];
@@ -133,9 +151,17 @@ void GetRangesByNet(int p, int q, const double* powers, int order, Range4* range
   }
 }
 
+// The common case: cubic patches, with as many terms as searches ask for.
+void GetRangesOfPatch(int p, int q, const double* powers, int order, Range4* ranges) {
+  if (p != 3 || q != 3 || order < 1 || order > 3) return GetRangesByNet<kMax>(p, q, powers, order, ranges);
+  if (order == 1) return GetRangesByNet<4>(3, 3, powers, 1, ranges);
+  if (order == 2) return GetRangesByNet<4>(3, 3, powers, 2, ranges);
+  GetRangesByNet<4>(3, 3, powers, 3, ranges);
+}
+
 // On a line of constant u or v, or in a point, every power across it is a derivative that varies along it by itself.
 void GetRanges(int p, int q, const double* powers, int order, bool alongU, bool alongV, Range4* ranges) {
-  const auto getRanges = p < kMax && q < kMax ? GetRangesByNet<kMax> : GetRangesByPowers;
+  const auto getRanges = p < kMax && q < kMax ? GetRangesOfPatch : GetRangesByPowers;
   if (alongU && alongV) return getRanges(p, q, powers, order, ranges);
   for (int a = 0; a <= std::min(order, p); ++a)
     for (int b = 0; b <= std::min(order - a, q); ++b) {
@@ -152,6 +178,36 @@ void GetRanges(int p, int q, const double* powers, int order, bool alongU, bool 
 }
 
 }  // namespace
+
+// The same polynomials about another middle, by repeated synthetic division, and scaled. Inlined for known degrees.
+[[gnu::always_inline]] static inline void MovePowers(int p, int q, double x, double y, double ru, double rv,
+                                                     double* powers) {
+  typedef double Pair __attribute__((vector_size(16), aligned(8)));
+  Pair* const c = reinterpret_cast<Pair*>(powers);
+  const int columns = 2 * (q + 1);
+  if (x != 0) {
+#pragma GCC unroll 4
+    for (int k = 0; k < p; ++k)
+#pragma GCC unroll 4
+      for (int a = p - 1; a >= k; --a)
+#pragma GCC unroll 8
+        for (int i = 0; i < columns; ++i) c[a * columns + i] += x * c[(a + 1) * columns + i];
+  }
+  double scaleU = 1;
+#pragma GCC unroll 4
+  for (int a = 0; a <= p; ++a, scaleU *= ru) {
+    Pair* const row = c + a * columns;
+    if (y != 0) {
+#pragma GCC unroll 4
+      for (int k = 0; k < q; ++k)
+#pragma GCC unroll 4
+        for (int b = q - 1; b >= k; --b) row[2 * b] += y * row[2 * b + 2], row[2 * b + 1] += y * row[2 * b + 3];
+    }
+    double scale = scaleU;
+#pragma GCC unroll 4
+    for (int b = 0; b <= q; ++b, scale *= rv) row[2 * b] *= scale, row[2 * b + 1] *= scale;
+  }
+}
 
 void VekNurbsPatches::GetScaledPowers(const VekSurPatchArea& area, double* powers, double origin[3]) const {
   const double u = 0.5 * (area.u0 + area.u1), v = 0.5 * (area.v0 + area.v1);
@@ -220,15 +276,8 @@ void VekNurbsPatches::GetScaledPowers(int i, int j, double u, double v, double r
     const Patch& patch = GetPatch(i, j);
     std::copy(patch.origin, patch.origin + 3, origin);
     std::copy(patch.GetCoefficients(), patch.GetCoefficients() + (p + 1) * columns, powers);
-    // The same polynomials about another middle, by repeated synthetic division.
     const double x = u - patch.middleU, y = v - patch.middleV;
-    for (int k = 0; k < p && x != 0; ++k)
-      for (int a = p - 1; a >= k; --a)
-        for (int c = 0; c < columns; ++c) powers[a * columns + c] += x * powers[(a + 1) * columns + c];
-    for (int a = 0; a <= p && y != 0; ++a)
-      for (int k = 0; k < q; ++k)
-        for (int b = q - 1; b >= k; --b)
-          for (int c = 0; c < 4; ++c) powers[a * columns + 4 * b + c] += y * powers[a * columns + 4 * (b + 1) + c];
+    p == 3 && q == 3 ? MovePowers(3, 3, x, y, ru, rv, powers) : MovePowers(p, q, x, y, ru, rv, powers);
   } else {
     const size_t rankU = size_t(axisU_.Clamp(i) - axisU_.first), rankV = size_t(axisV_.Clamp(j) - axisV_.first);
     double basisU[kLargest * kLargest], basisV[kLargest * kLargest];
@@ -255,18 +304,13 @@ void VekNurbsPatches::GetScaledPowers(int i, int j, double u, double v, double r
         }
       }
     if (!data_.IsRational()) powers[3] = 0;
-  }
-  double scaleU = 1;
-  for (int a = 0; a <= p; ++a, scaleU *= ru) {
-    double scale = scaleU;
-    for (int b = 0; b <= q; ++b, scale *= rv)
-      for (int c = 0; c < 4; ++c) powers[a * columns + 4 * b + c] *= scale;
+    MovePowers(p, q, 0, 0, ru, rv, powers);
   }
 }
 
 void VekNurbsPatches::EvalJet(int i, int j, const VekMathInterval& u, const VekMathInterval& v, int order,
                               VekMathInterval* jet) const {
-  const int p = degreeU_, q = degreeV_, columns = data_.IsRational() ? 4 : 3;
+  const int p = degreeU_, q = degreeV_;
   double powers[4 * kLargest * kLargest], origin[3];
   // The powers are divided by the half widths below. A side without length keeps its powers as they are; one that is
   // almost without is widened.
@@ -277,17 +321,23 @@ void VekNurbsPatches::EvalJet(int i, int j, const VekMathInterval& u, const VekM
   GetScaledPowers(i, j, u.Middle(), v.Middle(), halfU, halfV, powers, origin);
   Range4 ranges[VekJetSize(5)];
   GetRanges(p, q, powers, order, u.Length() > 0, v.Length() > 0, ranges);
-  VekMathInterval weighted[VekJetSize(5)][4];
   double scales[2][6] = {{1}, {1}};
   for (int k = 1; k <= order; ++k) scales[0][k] = scales[0][k - 1] / halfU, scales[1][k] = scales[1][k - 1] / halfV;
-  for (int n = 0; n <= order; ++n)
-    for (int b = 0; b <= n; ++b) {
-      const int a = n - b, k = VekJetIndex(a, b);
-      if (a > p || b > q) continue;
-      for (int c = 0; c < columns; ++c)
-        weighted[k][c] = scales[0][a] * scales[1][b] * VekMathInterval(ranges[k].low[c], ranges[k].high[c]);
-    }
-  if (data_.IsRational()) {
+  const auto scale = [&](int a, int b, int c) {
+    const Range4& range = ranges[VekJetIndex(a, b)];
+    const double factor = scales[0][a] * scales[1][b];
+    return VekMathInterval::Outward(factor * range.low[c], factor * range.high[c]);
+  };
+  if (!data_.IsRational()) {
+    for (int n = 0; n <= order; ++n)
+      for (int b = 0; b <= n; ++b)
+        for (int c = 0; c < 3; ++c)
+          jet[3 * VekJetIndex(n - b, b) + c] = n - b > p || b > q ? VekMathInterval() : scale(n - b, b, c);
+  } else {
+    VekMathInterval weighted[VekJetSize(5)][4];
+    for (int n = 0; n <= order; ++n)
+      for (int b = 0; b <= n; ++b)
+        for (int c = 0; c < 4 && n - b <= p && b <= q; ++c) weighted[VekJetIndex(n - b, b)][c] = scale(n - b, b, c);
     // Quotients as in the evaluation of numbers; the weight of a patch keeps its sign, or the images are huge.
     const VekMathInterval inverse = VekJetMath::Inverse(weighted[0][3]);
     for (int n = 0; n <= order; ++n)
@@ -301,8 +351,6 @@ void VekNurbsPatches::EvalJet(int i, int j, const VekMathInterval& u, const VekM
           jet[3 * k + c] = sum * inverse;
         }
       }
-  } else {
-    for (int k = 0; k < VekJetSize(order); ++k) std::copy(weighted[k], weighted[k] + 3, jet + 3 * k);
   }
   for (int c = 0; c < 3; ++c) jet[c] = jet[c] + origin[c];
 }

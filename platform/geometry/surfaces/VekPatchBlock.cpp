@@ -157,3 +157,15 @@ bool VekPatchBlock::HasNoFeet(const VekMathPoint& center, double radius, int hel
   }
   return false;
 }
+
+bool VekPatchBlock::MayHaveNormal(const VekMathVector& normal) const {
+  constexpr double kClearly = 1e-3;  // as a sine
+  const Tangents& tangents = GetTangents();
+  for (int k = 0; k < 2; ++k) {
+    const VekMathVector &middle = tangents.middle[k], &reach = tangents.reach[k];
+    double rest = kClearly * (middle.Norm() + reach.Norm());
+    for (int c = 0; c < 3; ++c) rest += std::fabs(normal[c]) * reach[c];
+    if (std::fabs(normal * middle) > rest) return false;
+  }
+  return true;
+}

@@ -37,6 +37,7 @@ class PELMORA_EXPORT VekPatchBlock {
   // Whether no perpendicular of the surface in it passes a ball, or comes near: then no point of the ball has a foot
   // there. With `held` 0 or 1 that parameter is given, and the way across its line does not count.
   bool HasNoFeet(const VekMathPoint& center, double radius, int held = -1) const;
+  bool MayHaveNormal(const VekMathVector& normal) const;  // a unit vector, of either sense
 
   const VekPublished<Measured> measured;  // for who measures patches
 

@@ -8,7 +8,9 @@
 #include "VekMathPoint2D.h"
 #include "VekMathTransformation.h"
 #include "VekMathTransformation2D.h"
+#include "VekNurbsSurface.h"
 #include "VekOzmnull.h"
+#include "VekPatchBlock.h"
 #include "VekPlane.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -87,6 +89,17 @@ bool Agree(const VekSurface& first, const VekMathTransformation& moved, const Ve
   return true;
 }
 
+// False where no place of a surface is tangent to a plane, as far as that is known at once.
+bool MayTouch(const VekSurface& surface, const VekMathVector& u, const VekMathVector& v) {
+  const VekSurface& basic = *surface.GetBasicSurface();
+  if (!basic.IsATypeOf(VekNurbsSurfaceType) || static_cast<const VekNurbsSurface&>(basic).IsRational() ||
+      !surface.GetMaxLimits().IsContaining(surface.GetLimits(), 0))
+    return true;
+  VekMathVector normal = u ^ v;
+  normal.Normalize();
+  return basic.GetPatchBlock().MayHaveNormal(normal);
+}
+
 VekMathTransformation InverseOf(const VekMathTransformation& map) {
   VekMathTransformation inverse;
   map.Inverse(inverse);
@@ -127,6 +140,7 @@ int VekSurface::IsConfused(const VekMathTransformation& transformation, const Ve
       at.SetParam((order % kSamples + 0.53) / kSamples, (order / kSamples + 0.47) / kSamples, from.GetLimits());
       at = from.CreateParam(at.GetParamU(), at.GetParamV());
       const Tangents here = TangentsAt(from, at);
+      if (!MayTouch(to, way * here.u, way * here.v)) continue;
       if (!to.InvertPoint(way * here.point, to.GetLimits(), image)) continue;
       VekMathTransformation2D found;
       if (!MapAt(way, here, at, TangentsAt(to, image), image, found)) return 0;

@@ -22,8 +22,8 @@ struct Range {
 };
 
 // The best parameter in the rectangle from a start: Gauss-Newton steps with the bounds as an active set. For points
-// near the surface it converges quadratically.
-void Descend(const VekSurface& surface, const VekMathPoint& point, const Range& range, Candidate& best) {
+// near the surface it converges quadratically. It gives up where the surface will not come within reach of the point.
+void Descend(const VekSurface& surface, const VekMathPoint& point, const Range& range, double reach, Candidate& best) {
   double x[2] = {best.u, best.v};
   double damping = 0;
   for (int step = 0; step < 40; ++step) {
@@ -52,6 +52,10 @@ void Descend(const VekSurface& surface, const VekMathPoint& point, const Range& 
     double move[2] = {0, 0};
     const bool held[2] = {isHeld(0), isHeld(1)};
     if (held[0] && held[1]) return;
+    // As far as the slope could lead if it stayed the same.
+    double fall = 0;
+    for (int k = 0; k < 2; ++k) fall += held[k] ? 0 : std::fabs(gradient[k]) * (range.high[k] - range.low[k]);
+    if (2 * fall < offset.SquareNorm() - reach * reach) return;
     const double determinant = a * c - b * b;
     if (held[0] || held[1] || determinant <= 1e-24 * a * c) {
       if (!held[0] && a > 0 && (held[1] || a >= c))
@@ -230,7 +234,7 @@ void PatchSearch::SearchPatch(int i, int j, const Range& range) {
       count = std::min(count + 1, kStarts);
     }
   for (int k = 0; k < count && !IsExact(); ++k) {
-    Descend(surface_, point_, range, starts[k]);
+    Descend(surface_, point_, range, resolution_, starts[k]);
     Take(starts[k]);
   }
 }
@@ -302,7 +306,7 @@ void PatchSearch::DividePatch(int i, int j, const Range& range) {
     const bool isLast = verdict == kOneFoot || top + 2 > kDepth + 1 ||
                         !(middle > part.low[side] && middle < part.high[side]) || lengths[side] <= 0.1 * resolution_;
     if (isLast || parts < kBoldParts) {
-      Descend(surface_, point_, part, start);
+      Descend(surface_, point_, part, resolution_, start);
       Take(start);
     }
     if (isLast) continue;

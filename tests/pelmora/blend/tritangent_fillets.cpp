@@ -498,6 +498,20 @@ TEST(TriTangentFillets, ReachThePlaceWhereAllSupportsTouch) {
   }
 }
 
+// Between a pipe, a hole through it and its bore they run to where that hole meets the bore. There no section is left.
+TEST(TriTangentFillets, HaveSurfacesUpToWhereTheOuterSupportsTouch) {
+  Groove model;
+  const AlignedPart part(model.factory, VekMathAxis());
+  Supports on;
+  const char* const names[] = {"bore", "boss", "cross bore"};
+  for (size_t i = 0; i < 3; ++i)
+    for (const auto& [name, surface] : part.surfaces)
+      if (name == names[i]) on[i] = {surface, i == 1 ? -1 : 1};
+  const std::vector<BlendPiece> blends = model.Blend(model.Fill(on));
+  EXPECT_EQ(blends.size(), 7u);
+  for (const BlendPiece& blend : blends) EXPECT_NE(blend.surface, nullptr);
+}
+
 // Between two walls a ball that is as thick as a ring fits into it, and touches it all around. It stands still.
 TEST(TriTangentFillets, AreNotMadeByBallsThatStandStill) {
   const AlignedModels model;
@@ -571,7 +585,7 @@ TEST(TriTangentFillets, AreWholeOnPipes) {
     } cases[] = {
         {{{{floor(30), -1}, {floor(0), 1}, {post(10, 60), 1}}}, true, 1, 157.02},
         {{{{post(5, 60), 1}, {post(10, 60), -1}, {funnel, 1}}}, false, 1, 31.4},
-        {{{{wall, -1}, {pipe, 1}, {post(5, 30), -1}}}, false, 2, 75.18},
+        {{{{wall, -1}, {pipe, 1}, {post(5, 30), -1}}}, false, 3, 89.77},  // two of them mirror each other
     };
     for (const auto& [on, isBall, count, length] : cases) {
       const std::vector<double> found = RunAndMeasure(*(isBall ? model.FillByBall(on) : model.Fill(on)), 3);

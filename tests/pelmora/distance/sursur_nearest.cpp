@@ -299,6 +299,22 @@ TEST(SurfaceSurfaceDistance, GivesTheCurvesInWhichAPlaneCuts) {
   EXPECT_LT(op->GetCartesianPoint(plane)->GetMathPoint().DistanceTo(VekMathPoint(2, 3, 0)), 1e-6);
 }
 
+TEST(SurfaceSurfaceDistance, ASurfaceMayBeAPoint) {
+  TestModel model;
+  VekMathGridOfPoints poles(4, 4);
+  for (int i = 0; i < 16; ++i) poles[i] = VekMathPoint(2, 1, 2);
+  const VekKnotVector knots = MakeKnots(3, {0, 10});
+  const VekSurface* const both[] = {model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr),
+                                    model.factory->CreateSphere(VekMathAxis(), 30)};
+  for (const int first : {0, 1})
+    for (const VekDistanceType type : {VekAbsoluteMinDist, VekAbsoluteMaxDist}) {
+      const Operator op(
+          VekCreateDistance(model.factory, model.newest, both[first], both[1 - first], type, VekSkillRunNow));
+      ASSERT_TRUE(op->NextPoint()) << type;
+      EXPECT_NEAR(op->GetDistance(), type == VekAbsoluteMinDist ? 27 : 33, 1e-6);
+    }
+}
+
 TEST(SurfaceSurfaceDistance, HeedsItsOptions) {
   TestModel model;
   VekSphere* sphere = model.factory->CreateSphere(VekMathAxis(VekMathPoint(), kX, kY, kZ), 5);

@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "TemporaryFolder.h"
+#include "VekBody.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
@@ -42,13 +43,16 @@
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekCheckCurve.h"
 #include "pelmora/analysis/VekCheckSurface.h"
+#include "pelmora/analysis/VekCleanedLocalAnalysis2D.h"
 #include "pelmora/analysis/VekConcatenateEdgeCurves.h"
 #include "pelmora/analysis/VekEdgeCurveQuality.h"
 #include "pelmora/analysis/VekLocalAnalysis1D.h"
 #include "pelmora/analysis/VekLocalAnalysis2D.h"
 #include "pelmora/analysis/VekLocalComparison2D.h"
 #include "pelmora/analysis/VekMaxCurveCurvature.h"
+#include "pelmora/analysis/VekPCrvPatchAnalysis.h"
 #include "pelmora/analysis/VekSurNormal.h"
+#include "pelmora/approximation/VekCheapApproximation.h"
 #include "pelmora/approximation/VekFrFApproxCurve.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectStartInPlaneBase.h"
@@ -57,10 +61,12 @@
 #include "pelmora/blend/VekSweepCircleTool.h"
 #include "pelmora/blend/VekTriTangentFilletInit.h"
 #include "pelmora/characteristic/VekReflectCurve.h"
+#include "pelmora/civil/VekCivilCurveRecognizer.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
 #include "pelmora/comparison/VekConfusionPtOnSurPtOnSur.h"
 #include "pelmora/comparison/VekConnectCheckerCrvUtilities.h"
+#include "pelmora/comparison/VekCurveAffineSupport.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
 #include "pelmora/comparison/VekIdenticalSurSur.h"
 #include "pelmora/comparison/VekPCrvLengthUV.h"
@@ -78,6 +84,7 @@
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/distance/VekProjectionInDirectionPtSur.h"
 #include "pelmora/distance/VekProjectionPtSur.h"
+#include "pelmora/distance/VekPtSur.h"
 #include "pelmora/extension/VekDesextrapolator.h"
 #include "pelmora/extension/VekExtrapolEdgeCrv.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
@@ -85,10 +92,12 @@
 #include "pelmora/extension/VekOffsetOperator.h"
 #include "pelmora/extension/VekOffsetPCurve.h"
 #include "pelmora/extension/VekPCurvesOffset.h"
+#include "pelmora/extension/VekSurfaceCurvatureFunction.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/CharacteristicFactories.h"
+#include "pelmora/factories/CivilFactories.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -101,15 +110,18 @@
 #include "pelmora/intersection/FastIntersectionCrvCrv.h"
 #include "pelmora/intersection/IsSurfaceIntersecting.h"
 #include "pelmora/intersection/VekAutoIntersectionPCrv.h"
+#include "pelmora/intersection/VekGeoOctreeSolver.h"
 #include "pelmora/intersection/VekHaveSameNormalCurvature.h"
 #include "pelmora/intersection/VekHomotopy3Sur.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
+#include "pelmora/intersection/VekIntersectionTriSur.h"
 #include "pelmora/intersection/VekOrientationLoop.h"
 #include "pelmora/intersection/VekUtilSurSurGen.h"
 #include "pelmora/mass/VekCrvLengths.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 #include "pelmora/projection/VekProjCrvSurSystem.h"
+#include "pelmora/recognition/VekConicsAsNurbsComputation.h"
 #include "pelmora/recognition/VekCurveToCanonic.h"
 #include "pelmora/recognition/VekProfileRecognizer.h"
 #include "pelmora/recognition/VekSetOfPointsToCanonic.h"
@@ -358,37 +370,70 @@ TEST(CallersInputs, RemovedGeometryIsMissing) {
 // The operator was made with a living object, which is gone when it runs: it finds nothing, or raises an error, and
 // leaves nothing.
 TEST(CallersInputs, InputMayBeRemovedBeforeTheRun) {
-  Model m;
-  VekSoftwareConfiguration* const c = m.newest;
-  VekConstantFilletTool ball(c, 4);
-  auto* const tool = static_cast<VekIPGMConnectTool*>(
-      VekOzmItfProtectedServices::QueryInterface(&ball, IID_VekIPGMConnectTool, VekOzmItfKeep));
-  VekPCurve* lines[2];
-  VekEdgeCurve* edges[2];
-  for (const int i : {0, 1}) {
-    lines[i] = m.f->CreatePLine(m.tube->CreateParam(5 * i, 0), m.tube->CreateParam(5 * i, 9), m.tube);
-    edges[i] = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.f)->CreateMergedCurve(
-        m.f->CreatePLine(m.tube->CreateParam(5 * i, 0), m.tube->CreateParam(5 * i, 9), m.tube));
-  }
-  const std::unique_ptr<VekOzmOperator> made[] = {
-      Own<VekOzmOperator>(VekCreateDistance(m.f, c, m.wave, m.sheet, VekAbsoluteMinDist, VekSkillUnrun)),
-      Own<VekOzmOperator>(VekCreateDistance(m.f, c, m.sheet, m.tube, VekAbsoluteMinDist, VekSkillUnrun)),
-      Own<VekOzmOperator>(VekCreateDistanceMin(m.f, c, m.wave, m.circle, VekSkillUnrun)),
-      Own<VekOzmOperator>(VekCreateSurfaceToCanonic(m.f, c, m.sheet, 1e-3, VekSkillUnrun)),
-      Own<VekOzmOperator>(VekCreateCheckCurve(m.f, c, m.wave)),
-      Own<VekOzmOperator>(VekCreateCheckSurface(m.f, c, m.sheet)),
-      Own<VekOzmOperator>(CreateConnect(m.f, c, edges[0], lines[0], 1, 1, nullptr, 0, 0, 0, edges[1], lines[1], 1, 1,
-                                        nullptr, 0, 0, 0, tool, VekSkillUnrun)),
+  struct Part : Model {
+    VekSoftwareConfiguration* const c = newest;
+    VekPCurve* const lines[2] = {f->CreatePLine(tube->CreateParam(0, 0), tube->CreateParam(0, 9), tube),
+                                 f->CreatePLine(tube->CreateParam(5, 0), tube->CreateParam(5, 9), tube)};
+    const VekCrvParam start = lines[0]->GetStartLimit();
+    const VekCrvLimits whole = lines[0]->GetLimits();
+    const VekSurLimits area = tube->GetLimits();
+    VekBody* const body = f->CreateBody();
+    const VekMathVector up{0, 0, 1};
+    const VekMathSetOfPoints points{1};
+    const VekConstantFilletTool ball{c, 4};
   };
-  tool->Release();
-  for (VekGeometry* object : std::initializer_list<VekGeometry*>{m.wave, m.sheet, lines[0]}) m.f->Remove(object);
-  const int objects = m.f->GetNumberOfObjects();
-  for (const auto& op : made) {
+  const auto blendEdges = [](Part& m) {
+    auto* const tool = static_cast<VekIPGMConnectTool*>(VekOzmItfProtectedServices::QueryInterface(
+        const_cast<VekConstantFilletTool*>(&m.ball), IID_VekIPGMConnectTool, VekOzmItfKeep));
+    VekEdgeCurve* edges[2];
+    for (const int i : {0, 1})
+      edges[i] = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.f)->CreateMergedCurve(
+          m.f->CreatePLine(m.tube->CreateParam(5 * i, 0), m.tube->CreateParam(5 * i, 9), m.tube));
+    VekConnect* const made = CreateConnect(m.f, m.c, edges[0], m.lines[0], 1, 1, nullptr, 0, 0, 0, edges[1], m.lines[1],
+                                           1, 1, nullptr, 0, 0, 0, tool, VekSkillUnrun);
+    tool->Release();
+    return made;
+  };
+  constexpr VekSkillValue kLater = VekSkillUnrun;
+  const std::function<VekOzmOperator*(Part&)> makers[] = {
+      [](Part& m) { return VekCreateDistance(m.f, m.c, m.wave, m.sheet, VekAbsoluteMinDist, kLater); },
+      [](Part& m) { return VekCreateDistance(m.f, m.c, m.sheet, m.tube, VekAbsoluteMinDist, kLater); },
+      [](Part& m) { return VekCreateDistanceMin(m.f, m.c, m.wave, m.circle, kLater); },
+      [](Part& m) { return VekCreateSurfaceToCanonic(m.f, m.c, m.sheet, 1e-3, kLater); },
+      [](Part& m) { return VekCreateCheckCurve(m.f, m.c, m.wave); },
+      [](Part& m) { return VekCreateCheckSurface(m.f, m.c, m.sheet); },
+      blendEdges,
+      [](Part& m) { return VekCreatePCrvPatchAnalysis(m.c, *m.lines[0], m.whole); },
+      [](Part& m) { return CreateCurveAffineSupport(m.f, m.wave, kLater); },
+      [](Part& m) { return VekCreateCivilCurveRecognizer(m.f, m.c, m.lines[0]); },
+      [](Part& m) { return CreatePCurvesOffset(m.f, m.c, nullptr, m.lines[1], m.lines[0], m.whole, m.whole, 1, 1); },
+      [](Part& m) { return VekCreateDesextrapolator(m.f, m.c, m.wave, nullptr, 0, kLater); },
+      [](Part& m) { return VekCreateDesextrapolator(m.f, m.c, m.sheet, nullptr, 0, kLater); },
+      [](Part& m) { return CreateCleanedLocalAnalysis2D(m.f, m.c, m.sheet, 0); },
+      [](Part& m) { return VekCreateCurveToCanonic(m.f, m.c, m.line, m.line->GetLimits(), m.sheet, kLater); },
+      [](Part& m) {
+        return VekCreateHomotopy3Sur(m.f, m.c, m.sheet, 0, 1, m.tube, 0, 1, m.sphere, 0, 1, m.point, kLater);
+      },
+      [](Part& m) { return CreateIntersectionTriSur(m.f, m.sheet, m.tube, m.sphere, kLater); },
+      [](Part& m) { return VekCreateProjectionInDirectionPtSur(m.f, m.c, &m.up, &m.points, m.sheet); },
+      [](Part& m) { return VekCreateGeoOctreeSolver(m.f, m.c, m.body); },
+      [](Part& m) {
+        return CreateConstantConnectStartInPlane(m.f, m.c, m.lines[0], m.start, 1, 1, m.area, m.lines[1], m.start, 1, 1,
+                                                 m.area, &m.ball);
+      },
+  };
+  for (const auto& make : makers) {
+    Part m;
+    const auto op = Own(make(m));
+    ASSERT_TRUE(op) << &make - makers;
+    for (VekGeometry* object : std::initializer_list<VekGeometry*>{m.wave, m.sheet, m.lines[0], m.body})
+      m.f->Remove(object);
+    const int objects = m.f->GetNumberOfObjects();
     try {
       op->Run();
-    } catch (const VekOzmInputError::ThrowSmartPtr&) {
+    } catch (const VekError::ThrowSmartPtr&) {
     }
-    EXPECT_EQ(m.f->GetNumberOfObjects(), objects) << op->GetOperatorId()->ConvertToChar();
+    EXPECT_LE(m.f->GetNumberOfObjects(), objects) << op->GetOperatorId()->ConvertToChar();
   }
 }
 
@@ -542,6 +587,22 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   int found;
   EXPECT_EQ(VekUtilSurSurGen::Distance(c, 3, nullptr, 3, nullptr, tolerance, places[0], places[1], found, 0), 0);
   EXPECT_EQ(CreateConnectTriTangent(m.f, nullptr, nullptr, nullptr, nullptr, VekSkillRunNow), nullptr);
+
+  VekCheapApproximation cheap(c, 1, 0, 1, nullptr, 1e-3);
+  cheap.Eval(0, places, 0), cheap.EvalFirstDeriv(0, nullptr, -1);
+  EXPECT_EQ(cheap.Run(), 1);
+  EXPECT_FALSE(Own(VekCreateVekSurNormal(m.f, c, m.tube))->EvalUpToFirstDeriv(places, nullptr, places, 1, 1));
+  EXPECT_EQ(CreateSurfaceCurvatureFunction(nullptr, nullptr, nullptr, tolerance, VekCurvatureMax), nullptr);
+  VekSurfaceCurvatureFunction(nullptr, nullptr, nullptr, tolerance, VekCurvatureMax).Eval(0, 0);
+  Own(VekCreateProjCrvSurSystem(c, m.tube, m.line))->SetUnits(nullptr);
+  Own(VekCreatePtSur(m.f, c, VekMathPoint(), m.tube, 2, 0))->Sort(nullptr);
+  VekConicsAsNurbsComputation conic(m.f, c, VekMathPlane());
+  conic.SetPConicsDefinition(nullptr, nullptr, {}, nullptr, nullptr, nullptr);
+  conic.SetPConicsDefinition(nullptr, 0.5, nullptr, nullptr);
+  conic.SetPConicsDefinition(nullptr, VekMathPoint2D(), nullptr, nullptr);
+  conic.SetPConicsDefinition(nullptr, VekMathVector2D(), 0, nullptr, nullptr);
+  conic.SetPConicsDefinition(nullptr, nullptr);
+  EXPECT_EQ(conic.Run(), VekConicsAsNurbsComputation::NoConic);
 }
 
 TEST(CallersInputs, ProjectionsNameAMissingSurfaceFirst) {

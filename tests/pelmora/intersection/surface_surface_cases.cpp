@@ -86,6 +86,23 @@ TEST(SurfaceSurface, SmallLoopsAreFound) {
   }
 }
 
+// A ball cuts the tops of two hills. A border cuts one of the loops, which says nothing about the other one.
+TEST(SurfaceSurface, ALoopBesideOneThatABorderCutsIsFound) {
+  const TestModel m;
+  const auto getHill = [](double u, double v, double at) { return std::exp(-50 * ((u - at) * (u - at) + v * v)); };
+  VekNurbsSurface* const hills = MakeSplineSurface(
+      m.factory,
+      [&](double u, double v) {
+        return VekMathPoint(100 * u, 100 * v, 10 * getHill(u, v - 0.5, 0) + 10 * getHill(u, v - 0.5, 0.6));
+      },
+      100, 100);
+  // Its poles and seam lie elsewhere.
+  const VekMathAxis axis(VekMathPoint(30, 50, -995), {0, 0, -1}, {0, 1, 0}, {1, 0, 0});
+  VekIntersectionSurSurGen op(m.factory, m.newest, hills, m.factory->CreateSphere(axis, 1000));
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 2);
+}
+
 // A saddleback touches a plane all along, and on its side a low bump pokes through.
 TEST(SurfaceSurface, LoopsBesideContactsAreFound) {
   const TestModel m;

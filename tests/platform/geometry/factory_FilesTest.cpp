@@ -1,12 +1,14 @@
 // Containers in files: the same geometry comes back, and damaged files do no harm.
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cmath>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <limits>
 #include <random>
+#include <thread>
 
 #include "MakeKnots.h"
 #include "VekCone.h"
@@ -295,6 +297,35 @@ TEST(FactoryFiles, DoNotBringBackWhatWasRemoved) {
   }
   VekCloseOzmContainer(factory);
   EXPECT_THROW(VekLoadContainer(testing::TempDir().c_str()), VekGeometricObjectsInputError::ThrowSmartPtr);
+}
+
+// Others go on working in the model while it is saved.
+TEST(FactoryFiles, HoldTheModelOfOneMoment) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  VekPlane* const plane = factory->CreatePlane(VekMathPlane());
+  std::atomic<bool> isSaved{false};
+  std::vector<std::thread> threads;
+  for (int k = 0; k < 3; ++k)
+    threads.emplace_back([&] {
+      while (!isSaved) {
+        VekPlane* const own = factory->CreatePlane(VekMathPlane());
+        VekPLine* const lines[] = {factory->CreatePLine(own->CreateParam(0, 0), own->CreateParam(1, 0), own),
+                                   factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(1, 0), plane)};
+        factory->Remove(own), factory->Remove(lines[0]), factory->Remove(lines[1]);
+      }
+    });
+  const std::string path = TemporaryPath("shared.vkg");
+  for (int i = 0; i < 50; ++i) {
+    VekSaveContainer(factory, path.c_str());
+    VekGeoFactory* const loaded = VekLoadContainer(path.c_str());
+    EXPECT_NE(loaded->FindObject(plane->GetPersistentTag()), nullptr);
+    VekCloseOzmContainer(loaded);
+  }
+  isSaved = true;
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(factory->GetNumberOfObjects(), 1);
+  EXPECT_EQ(plane->GetUseCount(), 1);
+  VekCloseOzmContainer(factory);
 }
 
 // A model that could not be loaded again is not saved, and leaves the former file alone.

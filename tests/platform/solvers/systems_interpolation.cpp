@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <limits>
 #include <memory>
 #include <string>
 #include <vector>
@@ -246,6 +247,38 @@ TEST(SystemsInterpolation, StaysWithinTheToleranceOfAnyCurve) {
       return std::fabs(f) / std::hypot(fx, fy);
     };
     EXPECT_LE(arcs.Worst(distance), 1.001 * tolerance);
+  }
+}
+
+// Somewhere between the places that are looked at first, long arcs are no numbers.
+TEST(SystemsInterpolation, RefusesArcsThatAreNoNumbers) {
+  static constexpr double kLongest = 0.1, kThere = 0.37;
+  class Partial : public VekMathCleverInterpol {
+   public:
+    using VekMathCleverInterpol::VekMathCleverInterpol;
+
+   protected:
+    double Quality(double ratio, double start, double end, double length, unsigned char& inDomain) override {
+      return ratio == kThere && length > kLongest ? std::numeric_limits<double>::quiet_NaN()
+                                                  : VekMathCleverInterpol::Quality(ratio, start, end, length, inDomain);
+    }
+    void UpdateSamplingForQualityCheck(int, const double*, const double*, const double*, const double*, const double*,
+                                       const double*, double, VekMathSetOfPointsND& samples) override {
+      samples.AddPoint(&kThere);
+    }
+  };
+  PlaneCurve system([](double x, double y) { return y - 0.01 * x * x; });
+  const double bounds[] = {-1, 1, -1, 1};
+  const VekMathIntervalND domain(2, bounds);
+  const auto track = TrackThrough(system, domain, {0, 0}, 1e-5);
+  ASSERT_TRUE(track);
+  for (const bool sparse : {true, false}) {
+    Partial interpol(nullptr, 2, &system, domain, 1e-14, 0, VekGetDefaultTolerance());
+    interpol.SetSkipAll(sparse);
+    interpol.SetPointsRemoval(1);
+    Arcs arcs(2);
+    ASSERT_EQ(interpol.Run(*track, arcs.p, arcs.x, arcs.d1, arcs.d2), 0);
+    for (int i = 1; i < arcs.Count(); ++i) EXPECT_LE(arcs.p[i][0] - arcs.p[i - 1][0], kLongest) << i;
   }
 }
 

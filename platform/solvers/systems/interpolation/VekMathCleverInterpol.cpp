@@ -32,6 +32,7 @@ VekMathCleverInterpol::VekMathCleverInterpol(VekSoftwareConfiguration* configura
   if (!system) VekOzmnull();
   lengthComponents_ = system ? std::min(system->GetNumberOfUnknowns(), dimension_) : dimension_;
   differenceStep_ = 1e-4 * tolerance.Scale();
+  looksAhead_ = true;
   for (int k = 0; k < std::min(domain.GetDimension(), kRoom); ++k) {
     bounds_[2 * k] = domain.GetMin(k);
     bounds_[2 * k + 1] = domain.GetMax(k);

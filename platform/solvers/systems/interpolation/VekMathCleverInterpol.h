@@ -57,13 +57,15 @@ class PELMORA_EXPORT VekMathCleverInterpol : public VekMathInterpol {
   VekMathImplicitSystem* system_;
   std::unique_ptr<VekMathIntervalND> domain_;
   const VekMathSetOfPointsNDWithVectors* track_ = nullptr;  // while Run is under way
+  double differenceStep_ = 0;                               // along the curve, for second derivatives
+  // Writes the correction that leads from X to the curve, and returns its squared length.
+  double Offset(const double* X, double* step);
 
  private:
   void Complete(Node& node) override;
   bool IsValid(Node& node);
   void SetTangent(Node& node, const double* along);
   bool Correct(double* X, const double* along);
-  double Offset(const double* X, double* step);
   void FindCurvatureBeside(const double* X, const double* dX, double* d2X);
   void FindBreaks(std::vector<Node>& nodes);
   bool FindBreak(const Node& a, const Node& b, Node& left, Node& right);
@@ -73,7 +75,6 @@ class PELMORA_EXPORT VekMathCleverInterpol : public VekMathInterpol {
 
   std::vector<double> positions_;  // arc length of the track at its points
   double trackLength_ = 0;
-  double differenceStep_ = 0;  // along the curve, for second derivatives
-  bool measuring_ = false;     // derivs_ belongs to the point being measured
-  double bounds_[2 * 10];      // domain, widened to hold the track
+  bool measuring_ = false;  // derivs_ belongs to the point being measured
+  double bounds_[2 * 10];   // domain, widened to hold the track
 };

@@ -302,8 +302,44 @@ double VekMathInterpol::GetWay(const double* from, const double* to) const {
   return std::sqrt(square);
 }
 
-// The interval is as long as the arc that is built on it. The chord's length would make every derivative inconsistent
-// by a twenty-fourth of the squared turn.
+// The chord's length would make every derivative inconsistent by a twenty-fourth of the squared turn.
+void VekMathInterpol::FitLength(const double* X0, const double* dX0, const double* d2X0, const double* X1,
+                                const double* dX1, const double* d2X1, double& length) const {
+  // The speed is chord / length + slope + length * bend, with vectors that don't depend on the length.
+  double products[5][5];
+  for (int i = 0; i < 5; ++i) {
+    const double s = kGauss[i][0], r = 1 - s, peak = 30 * s * s * r * r;
+    const double slopes[2] = {r * r * (1 + 2 * s - 15 * s * s), s * s * (1 + 2 * r - 15 * r * r)};
+    const double bends[2] = {0.5 * s * r * r * (2 - 5 * s), -0.5 * r * s * s * (2 - 5 * r)};
+    double* const sums = products[i];
+    std::fill_n(sums, 5, 0.0);
+    for (int k = 0; k < lengthComponents_; ++k) {
+      const double chord = peak * (X1[k] - X0[k]), slope = slopes[0] * dX0[k] + slopes[1] * dX1[k],
+                   bend = bends[0] * d2X0[k] + bends[1] * d2X1[k];
+      const double square = squares_[static_cast<size_t>(k)];
+      sums[0] += square * chord * chord, sums[1] += square * 2 * chord * slope;
+      sums[2] += square * (slope * slope + 2 * chord * bend);
+      sums[3] += square * 2 * slope * bend, sums[4] += square * bend * bend;
+    }
+  }
+  double before = 0;
+  for (int round = 0; round < 6; ++round) {
+    double arc = 0;
+    for (int i = 0; i < 5; ++i) {
+      const double* const sums = products[i];
+      const double square = (sums[0] / length + sums[1]) / length + sums[2] + length * (sums[3] + length * sums[4]);
+      arc += kGauss[i][1] * std::sqrt(std::max(square, 0.0));
+    }
+    const double next = std::clamp(arc * length, 0.5 * length, 2 * length), change = next - length;
+    const bool settled = std::fabs(change) <= 1e-13 * length;
+    length = next;
+    if (settled) break;
+    // Each change is about the same part of the one before: the rest of them at once.
+    if (std::fabs(change) < 0.5 * std::fabs(before)) length += change * change / (before - change);
+    before = change;
+  }
+}
+
 double VekMathInterpol::BestInterpol(double start, double end, const double* X0, const double* dX0, const double* d2X0,
                                      const double* X1, const double* dX1, const double* d2X1, double& length, int n,
                                      int scanAll, int& diagnostic) {
@@ -314,25 +350,7 @@ double VekMathInterpol::BestInterpol(double start, double end, const double* X0,
     length = 0;
     return DBL_MAX;
   }
-  for (int round = 0; round < 6; ++round) {
-    for (int k = 0; k < lengthComponents_; ++k)
-      VekMathHermiteQuintic(X0[k], dX0[k], d2X0[k], X1[k], dX1[k], d2X1[k], length,
-                            &quintic_[static_cast<size_t>(6 * k)]);
-    double arc = 0;
-    for (const auto& [place, weight] : kGauss) {
-      double square = 0;
-      for (int k = 0; k < lengthComponents_; ++k) {
-        const double* const c = &quintic_[static_cast<size_t>(6 * k)];
-        const double s = place * length, d = c[1] + s * (2 * c[2] + s * (3 * c[3] + s * (4 * c[4] + s * 5 * c[5])));
-        square += squares_[static_cast<size_t>(k)] * d * d;
-      }
-      arc += weight * std::sqrt(square);
-    }
-    const double next = std::clamp(arc * length, 0.5 * length, 2 * length);
-    const bool settled = std::fabs(next - length) <= 1e-13 * length;
-    length = next;
-    if (settled) break;
-  }
+  FitLength(X0, dX0, d2X0, X1, dX1, d2X1, length);
   double middle = 0;
   return Interpol(start, end, X0, dX0, d2X0, X1, dX1, d2X1, length, n, scanAll, middle);
 }

@@ -214,6 +214,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
 
   int lengthComponents_;         // leading components whose arc length is the parameter
   std::vector<double> squares_;  // of what a unit of each component is worth in length: 1 unless somebody knows better
+  bool looksAhead_ = false;      // new places of the curve are dear: given ones tell first how long an arc may be
   int skipAll_ = 0, removal_ = 0, insertion_ = 1, cleanOutput_ = 0, detectBreaks_ = 0;
   double breakSine_;
   int maxInsertionDepth_ = 10, maxRemovalDepth_ = 3, controlPoints_ = 0;
@@ -231,6 +232,12 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   int HalveSection(std::vector<Node>& nodes, size_t first, size_t last, Result& result);
   double FindStraightRun(const Node& from, const std::vector<Node>& nodes, size_t next, size_t last,
                          double sense) const;
+  double PredictLongest(const Node& from, const std::vector<Node>& nodes, size_t next, size_t last, double sense,
+                        double reach, double limit, std::vector<Node>& probes);
+  double GetSquareDistanceTo(const double* place, double s);
+  // Makes `length`, a first guess, as long as the arc between two places that is built on an interval of that length.
+  void FitLength(const double* X0, const double* dX0, const double* d2X0, const double* X1, const double* dX1,
+                 const double* d2X1, double& length) const;
   int Halve(Node& a, Node& b, int depth, Result& result);
   bool IsTooShort(const Node& a, const Node& b);
   bool IsShortWay(const Node& from, const Node& to, const Node* between, size_t count);

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cfloat>
 #include <cmath>
 
@@ -11,12 +12,37 @@
 
 namespace {
 
-constexpr int kChecks = 4;            // parts of an arc between which its error is measured
-constexpr double kFill = 0.985;       // part of the longest length that an arc aims at
-constexpr double kGoodEnough = 0.94;  // arcs below this part of the longest are tried again, longer
-constexpr int kTries = 6;             // of one arc, to make it longer
-constexpr int kShortenings = 40;      // until it is within the tolerance
-constexpr double kMaxTurn = 1.0;      // radians that an arc may turn: the error follows its law up to there
+constexpr int kChecks = 4;           // parts of an arc between which its error is measured
+constexpr double kFill = 0.985;      // part of the longest length that an arc aims at to become longer,
+constexpr double kSafeFill = 0.96;   // to become shorter,
+constexpr double kFirstFill = 0.93;  // and before anything was measured
+constexpr double kSteady = 0.03;     // arcs differ by less than this part where the curve goes on as it was
+constexpr double kSureFill = 0.98;   // the most, when former predictions were right
+constexpr double kGoodEnough = 0.9;  // arcs below this part of the longest are tried again, longer
+constexpr double kFirstGoodEnough = 0.94;
+constexpr int kTries = 6;           // of one arc, to make it longer
+constexpr int kShortenings = 40;    // until it is within the tolerance
+constexpr double kMaxTurn = 1.0;    // radians that an arc may turn: the error follows its law up to there
+constexpr size_t kMostChecks = 64;  // of one arc
+
+constexpr double GetErrorShape(double s) {
+  const double product = s * (1 - s);
+  return product * product * product;
+}
+struct Shape {
+  double ratio, error;
+};
+constexpr auto kShapes = [] {
+  std::array<Shape, 39> shapes{};
+  for (size_t k = 0; k < shapes.size(); ++k) {
+    const double s = static_cast<double>(k + 1) / 40;
+    shapes[k] = {s, GetErrorShape(s)};
+  }
+  return shapes;
+}();
+
+// Where an arc is no number, no error is larger.
+double TakeLarger(double error, double other) { return std::isnan(other) ? DBL_MAX : std::max(error, other); }
 
 }  // namespace
 
@@ -43,36 +69,28 @@ bool VekMathInterpol::IsTooShort(const Node& a, const Node& b) {
 // factor that changes slowly: a parabola through three neighbouring ones. Between the places that were measured the
 // error may be a third larger than at them. Squares don't tell its sign; `turns`: it changes where the factor is least.
 double VekMathInterpol::FindWorstRatio(bool turns, double& square) {
-  constexpr int kPlaces = 40;
-  const int n = static_cast<int>(measured_.size());
+  const size_t n = measured_.size();
   if (n < 3) return 0.5;
   std::sort(measured_.begin(), measured_.end(), [](const Error& a, const Error& b) { return a.ratio < b.ratio; });
-  const auto shape = [](double s) {
-    const double product = s * (1 - s);
-    return product * product * product;
-  };
-  std::vector<double> factors(static_cast<size_t>(n));
+  std::array<double, kMostChecks> factors;
   size_t least = 0;
-  for (size_t i = 0; i < factors.size(); ++i) {
-    factors[i] = std::sqrt(measured_[i].square) / shape(measured_[i].ratio);
+  for (size_t i = 0; i < n; ++i) {
+    factors[i] = std::sqrt(measured_[i].square) / GetErrorShape(measured_[i].ratio);
     if (factors[i] < factors[least]) least = i;
   }
-  for (size_t i = least; turns && i < factors.size(); ++i)
-    if (i > least || 2 * i > factors.size()) factors[i] = -factors[i];
-  double worst = 0, at = 0.5, parts[3] = {};
-  for (size_t k = 1, i = 0; k < kPlaces; ++k) {
-    const double s = static_cast<double>(k) / kPlaces;
-    size_t next = std::max<size_t>(i, 1);
-    while (next + 2 < factors.size() && measured_[next + 1].ratio < s) ++next;
-    const double a = measured_[next - 1].ratio, b = measured_[next].ratio, c = measured_[next + 1].ratio;
-    if (next != i) {
-      i = next;
-      parts[0] = factors[i - 1] / ((a - b) * (a - c)), parts[1] = factors[i] / ((b - a) * (b - c)),
-      parts[2] = factors[i + 1] / ((c - a) * (c - b));
+  for (size_t i = least; turns && i < n; ++i)
+    if (i > least || 2 * i > n) factors[i] = -factors[i];
+  double worst = 0, at = 0.5;
+  size_t place = 0;
+  for (size_t i = 1; i + 1 < n; ++i) {
+    const double a = measured_[i - 1].ratio, b = measured_[i].ratio, c = measured_[i + 1].ratio;
+    const double slope = (factors[i] - factors[i - 1]) / (b - a);
+    const double bend = ((factors[i + 1] - factors[i]) / (c - b) - slope) / (c - a);
+    for (; place < kShapes.size() && (kShapes[place].ratio <= c || i + 2 == n); ++place) {
+      const auto& [s, shape] = kShapes[place];
+      const double error = std::fabs(factors[i - 1] + (s - a) * (slope + (s - b) * bend)) * shape;
+      if (error > worst) worst = error, at = s;
     }
-    const double factor = parts[0] * (s - b) * (s - c) + parts[1] * (s - a) * (s - c) + parts[2] * (s - a) * (s - b);
-    const double error = std::fabs(factor) * shape(s);
-    if (error > worst) worst = error, at = s;
   }
   square = worst * worst;
   return at;
@@ -105,6 +123,7 @@ double VekMathInterpol::Measure(Node& a, Node& b, int guides, double& length, bo
   } else if (answer != 0) {
     refused = true;
   }
+  error = TakeLarger(0, error);
   for (const bool turns : {false, true}) {
     if (!(error <= squareTol_ && error > 0.1 * squareTol_) || refused) break;
     double square = 0;
@@ -113,14 +132,14 @@ double VekMathInterpol::Measure(Node& a, Node& b, int guides, double& length, bo
     if (square < 0.8 * squareTol_ || std::any_of(measured_.begin(), measured_.end(), isNear)) continue;
     unsigned char inDomain = 1;
     measured_.push_back({ratio, Quality(ratio, a.start, b.start, length, inDomain)});
-    error = std::max(error, measured_.back().square);
+    error = TakeLarger(error, measured_.back().square);
   }
   if (error <= squareTol_) {
     VekMathSetOfPointsND samples(1);
     UpdateSamplingForQualityCheck(n, a.X(), First(a), Second(a), b.X(), First(b), Second(b), length, samples);
     for (int i = 0; i < samples.GetNumberOfPoints(); ++i) {
       unsigned char inDomain = 1;
-      error = std::max(error, Quality(samples[i][0], a.start, b.start, length, inDomain));
+      error = TakeLarger(error, Quality(samples[i][0], a.start, b.start, length, inDomain));
     }
   }
   return error;
@@ -187,6 +206,59 @@ double VekMathInterpol::FindStraightRun(const Node& from, const std::vector<Node
   return sense * (nodes[last].start - from.start);
 }
 
+// How far an arc from a node may probably reach, or 0 where too few nodes are given. These lie on the curve: one
+// between the node and another one shows the error of the arc between these, and no new place has to be found. `reach`
+// is a first guess. `probes` keeps the data of the given nodes from call to call.
+double VekMathInterpol::PredictLongest(const Node& from, const std::vector<Node>& nodes, size_t next, size_t last,
+                                       double sense, double reach, double limit, std::vector<Node>& probes) {
+  constexpr int kRounds = 3;
+  constexpr double kTooFar = 1.5;              // of the limit
+  constexpr double kAlike[2] = {0.6, 1.7};     // so near the law of the error holds
+  constexpr double kLeastSquareError = 1e-12;  // in squared tolerances: rounding
+  constexpr double kEnd = 0.1;                 // beside the ends the error says nothing
+  const auto getWay = [&](size_t i) { return sense * (nodes[i].start - from.start); };
+  double longest = 0;
+  for (int round = 0; round < kRounds; ++round) {
+    size_t end = next + 1;
+    while (end < last && getWay(end + 1) <= reach) ++end;
+    if (end > last || getWay(end) > kTooFar * limit || !(getWay(next) > 0)) break;
+    const double way = getWay(end);
+    size_t middle = next;
+    while (middle + 1 < end && getWay(middle) + getWay(middle + 1) < way) ++middle;
+    Node& node = probes[end];
+    if (node.data.empty()) {
+      node = nodes[end];
+      VekMathInterpol::Complete(node);
+    }
+    double length = way;
+    FitLength(from.X(), First(from), Second(from), node.X(), First(node), Second(node), length);
+    ComputeQuintic(from.X(), First(from), Second(from), node.X(), First(node), Second(node), length);
+    const double error = GetSquareDistanceTo(nodes[middle].X(), length * getWay(middle) / way);
+    const double ratio = std::clamp(getWay(middle) / way, kEnd, 1 - kEnd),
+                 shape = GetErrorShape(0.5) / GetErrorShape(ratio);
+    const double fits =
+        way * std::pow(squareTol_ / std::max(error * shape * shape, kLeastSquareError * squareTol_), 1.0 / 12);
+    if (!(fits > 0)) break;
+    longest = fits, reach = std::min(fits, limit);
+    if ((fits > kAlike[0] * way && fits < kAlike[1] * way) || reach >= limit) break;
+  }
+  return longest;
+}
+
+// Squared distance in space of a place near the current arc, from about where the parameter is s.
+double VekMathInterpol::GetSquareDistanceTo(const double* place, double s) {
+  for (int step = 0; step < 2; ++step) {
+    EvalQuintic(s, point_.data(), derivs_.data());
+    double along = 0, square = 0;
+    for (size_t k = 0; k < static_cast<size_t>(lengthComponents_); ++k)
+      along += squares_[k] * (place[k] - point_[k]) * derivs_[k], square += squares_[k] * derivs_[k] * derivs_[k];
+    s += square > 0 ? along / square : 0;
+  }
+  EvalQuintic(s, point_.data());
+  double *none1 = nullptr, *none2 = nullptr;
+  return GetSquare3DDistance(point_.data(), place, none1, none2, 0, 0);
+}
+
 // From one fixed node to the next with as few arcs as possible. The error grows with the sixth power of the length: one
 // measured arc reports how long it may be.
 int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t last, Result& result) {
@@ -198,6 +270,9 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
   Node now = nodes[first];
   size_t next = first + 1;  // first given node behind `now`
   double wished = std::fabs(whole);
+  std::vector<Node> probes(nodes.size());
+  // What former arcs have told about predictions: by which factor they were wrong, and how much of them is safe.
+  double factor = 1, safe = kFirstFill;
   for (int arcs = 0; arcs < 20000; ++arcs) {
     const double left = sense * (nodes[last].start - now.start);
     double straight = FindStraightRun(now, nodes, next, last, sense);
@@ -205,7 +280,16 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
       const size_t farthest = next - 1 + (size_t{1} << maxRemovalDepth_);
       if (farthest < last) straight = std::min(straight, sense * (nodes[farthest].start - now.start) * (1 + 1e-12));
     }
-    double reach = std::min({wished, straight, left}), accepted = 0, acceptedLength = 0, acceptedError = 0;
+    double reach = std::min({wished, straight, left});
+    const double predicted = guidesOnly && looksAhead_ ? PredictLongest(now, nodes, next, last, sense, reach,
+                                                                        std::min(straight, left), probes)
+                                                       : 0;
+    // An end within the resolution of the curve, as contacts have them, makes predictions beside it far too short.
+    if (const double expected = factor * predicted; expected > (arcs == 0 ? 0 : 0.5 * wished)) {
+      const bool isSteady = std::fabs(expected - wished / kFill) < kSteady * expected;
+      reach = std::min({isSteady ? 0.5 * (kFill * expected + wished) : safe * expected, straight, left});
+    }
+    double accepted = 0, acceptedLength = 0, acceptedError = 0;
     Node chosen;
     for (int attempt = 0; attempt < kShortenings; ++attempt) {
       if (reach > 0.97 * left)
@@ -215,13 +299,18 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
       Node end;
       size_t guides = 0;
       while (next + guides < last && sense * (nodes[next + guides].start - now.start) < reach) ++guides;
+      const auto take = [&](Node& given) {
+        Complete(given);  // several arcs may try it
+        end = given;
+      };
       if (reach == left) {
-        end = nodes[last];
+        take(nodes[last]);
       } else if (!guidesOnly) {
         // Only given nodes: the farthest one within reach, if there is any.
         if (guides == 0 && (!insertion_ || sense * (nodes[next].start - now.start) <= 1.5 * shortest)) guides = 1;
-        if (guides > 0) end = nodes[next + guides - 1];
+        if (guides > 0) take(nodes[next + guides - 1]);
       }
+      if (accepted > 0 && !end.data.empty() && sense * (end.start - now.start) <= accepted) break;  // the same again
       if (end.data.empty()) {
         end = MakeNode(0);
         const int answer = ComputeDataAt(now.start + sense * reach, now, nodes[last], end);
@@ -236,6 +325,10 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
       const double error = Measure(now, end, static_cast<int>(guides), length, refused);
       const double fits = error > 0 ? done * std::pow(squareTol_ / error, 1.0 / 12) : 10 * done;
       const bool good = error <= squareTol_ && !refused;
+      if (attempt == 0 && predicted > 0 && error > 1e-4 * squareTol_) {
+        const double ratio = std::clamp(fits / predicted, 0.8, 1.25);
+        safe = std::clamp(kSureFill - std::fabs(ratio - factor), 0.9, kSureFill), factor = ratio;
+      }
       if (good) {
         if (done > accepted) {
           accepted = done, acceptedLength = length, acceptedError = error;
@@ -243,8 +336,8 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
         }
         const double longer = std::min({kFill * fits, straight, left});
         wished = std::max(kFill * fits, 0.1 * done);
-        if (accepted >= left || longer * kGoodEnough <= accepted || (!guidesOnly && attempt > 1) ||
-            attempt + 1 >= kTries)
+        if (accepted >= left || longer * (arcs == 0 ? kFirstGoodEnough : kGoodEnough) <= accepted ||
+            (!guidesOnly && attempt > 1) || attempt + 1 >= kTries)
           break;
         if (2 * accepted >= left * 0.999 && longer < left) break;  // the rest is one more arc in any case
         reach = longer;
@@ -258,8 +351,8 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
         break;
       }
       // Where the error follows another law, ever shorter.
-      const double most = attempt < 2 ? 0.9 : 0.7;
-      reach = std::clamp(refused ? 0.5 * done : kFill * fits, 0.1 * done, most * done);
+      const double most = attempt < 2 ? 0.98 : attempt < 4 ? 0.9 : 0.7;
+      reach = std::clamp(refused ? 0.5 * done : kSafeFill * fits, 0.1 * done, most * done);
       reach = std::max(reach, 0.5 * shortest);
     }
     if (chosen.data.empty()) return -2;

@@ -125,7 +125,7 @@ void Search::EvaluateFaces(double* cell) {
   }
 }
 
-// An even grid of cells. Up to four unknowns they share the samples of their corners.
+// An even grid of cells, without the empty ones. Up to four unknowns they share the samples of their corners.
 void Search::FirstCells() {
   int cells[kRoom], vertices[kRoom];
   size_t total = 1;
@@ -159,15 +159,14 @@ void Search::FirstCells() {
     centreJ.resize(total * n_ * n_);
     p_.EvalGrid(cells, low, high, centreF.data(), centreJ.data());
   }
-  stack_.resize(total * cellSize_);
+  std::vector<double> storage(static_cast<size_t>(cellSize_));
+  double* const cell = storage.data();
   int index[kRoom] = {};
   for (size_t c = 0; c < total; ++c) {
-    double* cell = stack_.data() + c * cellSize_;
     for (int k = 0; k < n_; ++k) {
       Low(cell)[k] = low_[k] + index[k] * (high_[k] - low_[k]) / cells[k];
       High(cell)[k] = index[k] + 1 == cells[k] ? high_[k] : low_[k] + (index[k] + 1) * (high_[k] - low_[k]) / cells[k];
     }
-    Depth(cell) = 0;
     if (grid) {
       for (int s = 0; s < corners_; ++s) {
         size_t at = 0;
@@ -181,6 +180,7 @@ void Search::FirstCells() {
       EvaluateFaces(cell);
       EvaluateCentre(cell);
     }
+    if (!IsEmptyBySamples(cell)) stack_.insert(stack_.end(), storage.begin(), storage.end());
     int k = n_ - 1;
     while (k >= 0 && ++index[k] == cells[k]) index[k--] = 0;
   }
@@ -191,6 +191,9 @@ void Search::FirstCells() {
 bool Search::IsEmptyBySamples(double* cell) const {
   const double* centre = Centre(cell);
   for (int i = 0; i < n_; ++i) {
+    bool oneSign = true;
+    for (int s = 0; s < corners_ && oneSign; ++s) oneSign = Sample(cell, s)[i] * centre[i] > 0;
+    if (!oneSign) continue;
     double straight = 0, bent = 0, steepest = 0, hidden = 0;
     for (int k = 0; k < n_; ++k) {
       const double half = 0.5 * (High(cell)[k] - Low(cell)[k]), own = centre[n_ + i * n_ + k];
@@ -210,10 +213,7 @@ bool Search::IsEmptyBySamples(double* cell) const {
     // Rounding of the values must not separate a cell that touches a root.
     double size = 0;
     for (int s = 0; s < corners_; ++s) size = std::max(size, std::fabs(Sample(cell, s)[i]));
-    if (!(std::fabs(centre[i]) > reach + 1e-12 * size)) continue;
-    bool oneSign = true;
-    for (int s = 0; s < corners_ && oneSign; ++s) oneSign = Sample(cell, s)[i] * centre[i] > 0;
-    if (oneSign) return true;
+    if (std::fabs(centre[i]) > reach + 1e-12 * size) return true;
   }
   return false;
 }
@@ -499,7 +499,7 @@ bool Search::IsContinuum() {
 
 void Search::Treat(std::vector<double>& storage) {
   double* cell = storage.data();
-  if (IsEmptyBySamples(cell)) return;
+  if (Depth(cell) > 0 && IsEmptyBySamples(cell)) return;  // the first cells are not
   double size = 0, x[kRoom], rows[kRoom];
   for (int k = 0; k < n_; ++k) size = std::max(size, (High(cell)[k] - Low(cell)[k]) / Width(k));
   for (int k = 0; k < n_; ++k) x[k] = 0.5 * (Low(cell)[k] + High(cell)[k]);

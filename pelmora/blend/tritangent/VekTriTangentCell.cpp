@@ -1,0 +1,147 @@
+#include "VekTriTangentCell.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekBlendSide.h"
+#include "VekSurface.h"
+
+namespace {
+
+// A border belongs to the next patch, which may have another normal there: samples stay inside by this part of a cell.
+constexpr double kHair = 1e-6;
+constexpr int kMostPatches = 4;  // along one parameter, of a cell that is sampled as it should be
+// What samples may miss of a remainder. They see nearly all of what a flat cell rises above its tangent plane.
+constexpr double kUnseen = 1.2, kUnseenAbove = 1.05;
+// Beyond this turn of the normals remainders have no direction that samples know.
+constexpr double kFlat = 0.8;
+// Across the normal, the remainder is by this times the turn smaller than along it; samples at the ends miss it.
+constexpr double kAcross = 0.25;
+
+}  // namespace
+
+// Places and normals on a grid, from -1 to 1 along u and v.
+struct VekTriTangentCell::Samples {
+  double from[2], to[2];
+  int steps[2];
+  std::vector<VekMathVector> values[2], rests[2];  // of places, and of normals
+  VekMathVector means[2], slopes[2][2];
+
+  size_t GetIndex(int i, int j) const { return size_t(i * (steps[1] + 1) + j); }
+  template <class Use>
+  void ForEach(const Use& use) const {
+    for (int i = 0; i <= steps[0]; ++i)
+      for (int j = 0; j <= steps[1]; ++j) use(i, j, 2. * i / steps[0] - 1, 2. * j / steps[1] - 1);
+  }
+  // The nearest linear function, and what it leaves.
+  void Fit(const VekBlendSide& side) {
+    const size_t count = size_t((steps[0] + 1) * (steps[1] + 1));
+    for (int m = 0; m < 2; ++m) values[m].resize(count), rests[m].resize(count);
+    double squares[2] = {0, 0};
+    ForEach([&](int i, int j, double s, double t) {
+      const double uv[2] = {std::lerp(from[0], to[0], (s + 1) / 2), std::lerp(from[1], to[1], (t + 1) / 2)};
+      VekBlendContact contact;
+      side.Eval(uv, false, contact);
+      const VekMathVector both[2] = {contact.P, contact.N * side.GetSide()};
+      squares[0] += s * s, squares[1] += t * t;
+      for (int m = 0; m < 2; ++m) {
+        values[m][GetIndex(i, j)] = both[m], means[m] += both[m];
+        slopes[m][0] += both[m] * s, slopes[m][1] += both[m] * t;
+      }
+    });
+    for (int m = 0; m < 2; ++m) {
+      means[m] /= double(count);
+      for (int k = 0; k < 2; ++k) slopes[m][k] /= squares[k];
+      ForEach([&](int i, int j, double s, double t) {
+        rests[m][GetIndex(i, j)] = values[m][GetIndex(i, j)] - means[m] - slopes[m][0] * s - slopes[m][1] * t;
+      });
+    }
+  }
+  // How far the slope along u (0) or v (1) strays from the mean one.
+  double MeasureBend(int m, int k) const {
+    double most = 0;
+    ForEach([&](int i, int j, double, double) {
+      if ((k == 0 ? i : j) == 0) return;
+      const VekMathVector step = values[m][GetIndex(i, j)] - values[m][GetIndex(i - (k == 0), j - (k == 1))];
+      most = std::max(most, (step * (0.5 * steps[k]) - slopes[m][k]).Norm());
+    });
+    return most;
+  }
+};
+
+VekTriTangentCell::VekTriTangentCell(const VekBlendSide& side, const double* lowEnds, const double* highEnds,
+                                     const std::vector<VekMathVector>& obstacles) {
+  std::copy_n(lowEnds, 2, low), std::copy_n(highEnds, 2, high);
+  Samples samples;
+  FindCuts(side, samples);
+  samples.Fit(side);
+  place = samples.means[0], normal = samples.means[1];
+  for (int k = 0; k < 2; ++k) {
+    ways[k] = samples.slopes[0][k], turns[k] = samples.slopes[1][k];
+    placeBends[k] = samples.MeasureBend(0, k), normalBends[k] = samples.MeasureBend(1, k);
+  }
+  MeasureRemainders(samples);
+  mostRadius = FindClearRadius(obstacles);
+}
+
+// Between patches first.
+void VekTriTangentCell::FindCuts(const VekBlendSide& side, Samples& samples) {
+  const VekSurParamReference& reference = *side.GetSurface()->GetParamReference();
+  int first[2], last[2];
+  for (int k = 0; k < 2; ++k)
+    samples.from[k] = std::lerp(low[k], high[k], kHair), samples.to[k] = std::lerp(high[k], low[k], kHair);
+  reference.Locate(samples.from[0], samples.from[1], first[0], first[1]);
+  reference.Locate(samples.to[0], samples.to[1], last[0], last[1]);
+  hasManyPatches = false;
+  for (int k = 0; k < 2; ++k) {
+    const int patches = last[k] - first[k] + 1;
+    samples.steps[k] = 2 * std::min(patches, kMostPatches);
+    hasManyPatches = hasManyPatches || patches > kMostPatches;
+    cuts[k] = 0.5 * (low[k] + high[k]);
+    if (patches == 1) continue;
+    const int next = (first[k] + last[k] + 1) / 2;
+    const double border = k == 0 ? reference.GetLowU(next) : reference.GetLowV(next);
+    if (border > samples.from[k] && border < samples.to[k]) cuts[k] = border;
+  }
+}
+
+void VekTriTangentCell::MeasureRemainders(const Samples& samples) {
+  double offs[2] = {0, 0}, product = 0, square = 0;
+  const std::vector<VekMathVector>&places = samples.rests[0], &normals = samples.rests[1];
+  for (size_t n = 0; n < places.size(); ++n) {
+    for (int m = 0; m < 2; ++m) offs[m] = std::max(offs[m], samples.rests[m][n].Norm());
+    product += places[n] * normals[n], square += places[n].SquareNorm();
+  }
+  offPlace = kUnseen * offs[0], offNormal = kUnseen * offs[1];
+  const bool isFlat = GetTurn() + offs[1] <= kFlat;
+  curvature = isFlat && square > 0 ? product / square : 0;
+  if (isFlat) up = normal / normal.Norm();
+  const auto add = [this](const VekMathVector& rest, Remainder& remainder) {
+    const double height = rest * up;
+    remainder.along = std::max(remainder.along, std::fabs(height));
+    remainder.across = std::max(remainder.across, (rest - up * height).Norm());
+  };
+  for (size_t n = 0; n < places.size(); ++n) add(places[n], ofPlace), add(normals[n] - places[n] * curvature, ofNormal);
+  for (Remainder* const remainder : {&ofPlace, &ofNormal}) {
+    remainder->across = std::max(remainder->across * kUnseen, kAcross * GetTurn() * remainder->along);
+    remainder->along *= kUnseenAbove;
+  }
+}
+
+// A ball that touches the surface at P, with the normal N, reaches Q when its radius is (Q - P)^2 / (2 (Q - P) * N).
+double VekTriTangentCell::FindClearRadius(const std::vector<VekMathVector>& obstacles) const {
+  constexpr double kMostTurn = 1, kSlack = 1.001;
+  const double width = GetWidth() + offPlace, turn = GetTurn();
+  double most = INFINITY;
+  if (turn + offNormal > kMostTurn) return most;
+  for (const VekMathVector& obstacle : obstacles) {
+    const VekMathVector way = obstacle - place;
+    double height = way * normal;
+    if (height <= 0) continue;
+    const double length = way.Norm() + width;
+    for (int k = 0; k < 2; ++k) height -= std::fabs(way * turns[k] - ways[k] * normal);
+    height -= offPlace + length * offNormal + width * turn;
+    if (height > 0) most = std::min(most, length * length / (2 * height));
+  }
+  return most * kSlack;
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMathVector.h"
+
+class VekBlendSide;
+
+// A rectangle of a support's parameters. On it places and normals are linear, up to remainders that samples tell.
+struct VekTriTangentCell {
+  double low[2], high[2];
+
+  VekMathVector place, normal;      // in the middle; the normal towards the blend, and no unit vector
+  VekMathVector ways[2], turns[2];  // what they gain from there to the high end of u and v
+  double offPlace, offNormal;       // the remainders
+
+  // On a cell that is nearly flat the remainder of a normal is that of its place times the curvature, but for a little:
+  // centres above the surface have a remainder of their own, which vanishes where the ball is as round as the surface.
+  double curvature;
+  VekMathVector up;  // the mean normal; null on other cells
+  // Along the mean normal and across it: of places, and what the curvature doesn't tell of normals.
+  struct Remainder {
+    double along = 0, across = 0;
+  };
+  Remainder ofPlace, ofNormal;
+
+  double mostRadius;                     // no larger ball that touches the cell is clear of the obstacles
+  bool hasManyPatches;                   // more than were sampled
+  double placeBends[2], normalBends[2];  // how much of the remainders a cut across u or v spares
+  double cuts[2];                        // where
+  int halves = -1;                       // the index of the first of two; -1: not cut yet
+
+  VekTriTangentCell(const VekBlendSide& side, const double* low, const double* high,
+                    const std::vector<VekMathVector>& obstacles);
+  double GetWidth() const { return ways[0].Norm() + ways[1].Norm(); }
+  double GetTurn() const { return turns[0].Norm() + turns[1].Norm(); }
+
+ private:
+  struct Samples;
+  void FindCuts(const VekBlendSide& side, Samples& samples);
+  void MeasureRemainders(const Samples& samples);
+  double FindClearRadius(const std::vector<VekMathVector>& obstacles) const;
+};

@@ -1,0 +1,301 @@
+#include "VekTriTangentSearch.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathInterruption.h"
+#include "VekMathIntervalND.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr int kMostTriples = 15000;  // it gives up behind so many
+constexpr int kBreath = 256;         // triples between two looks at whether the search shall go on
+constexpr int kUnknowns = 7;
+// A fillet whose sections all turn by less is none that anybody would miss. In radians.
+constexpr double kLeastTurn = 0.1;
+
+}  // namespace
+
+// What is known of the centres above each cell of a triple. Parameters and radius count from -1 to 1.
+struct VekTriTangentSearch::Model {
+  struct Centre {
+    VekMathVector middle, slopes[kUnknowns];
+    VekMathVector up;  // the remainder may be longer along this one
+    double along, across;
+    // What else the centre may be off by, to either side: by products of unknowns, and by what an arm bends.
+    VekMathVector others[12];
+    int count;
+
+    double MeasureOff(const VekMathVector& way) const {
+      double off = std::fabs(way * up) * along + way.Norm() * across;
+      for (int k = 0; k < count; ++k) off += std::fabs(way * others[k]);
+      return off;
+    }
+  };
+  Centre centres[3];
+  bool isVague = false;  // the middle one is not known
+
+  enum class Answer { None, Line, Unclear };
+  Answer Solve(double* at) const;
+
+ private:
+  struct Rows;
+};
+
+// The centres are one: six equations, solved for six unknowns by the seventh. Behind them stands the inverse.
+struct VekTriTangentSearch::Model::Rows {
+  double rows[6][kUnknowns + 1 + 6] = {};
+  int columns[6], free = 0;
+
+  explicit Rows(const Centre* centres) {
+    for (int i = 0; i < 3; ++i) {
+      const auto set = [&](int k, double first, double middle, double last) {
+        rows[i][k] = first - last, rows[3 + i][k] = 0.5 * (first + last) - middle;
+      };
+      for (int k = 0; k < kUnknowns; ++k)
+        set(k, centres[0].slopes[k][i], centres[1].slopes[k][i], centres[2].slopes[k][i]);
+      set(kUnknowns, centres[0].middle[i], centres[1].middle[i], centres[2].middle[i]);
+      rows[i][kUnknowns + 1 + i] = rows[3 + i][kUnknowns + 4 + i] = 1;
+    }
+  }
+  // With the largest pivots. False: a ball can go anywhere, or nowhere.
+  bool Eliminate() {
+    constexpr double kLeastPivot = 1e-9;
+    bool isUsed[kUnknowns] = {};
+    double largest = 0;
+    for (int step = 0; step < 6; ++step) {
+      int row = step, column = 0;
+      double most = 0;
+      for (int i = step; i < 6; ++i)
+        for (int k = 0; k < kUnknowns; ++k)
+          if (!isUsed[k] && std::fabs(rows[i][k]) > most) most = std::fabs(rows[i][k]), row = i, column = k;
+      largest = std::max(largest, most);
+      if (!(most > kLeastPivot * largest)) return false;
+      std::swap(rows[row], rows[step]);
+      isUsed[column] = true, columns[step] = column;
+      const double pivot = 1 / rows[step][column];
+      for (double& value : rows[step]) value *= pivot;
+      for (int i = 0; i < 6; ++i) {
+        const double factor = rows[i][column];
+        for (int k = 0; k < kUnknowns + 7 && i != step && factor != 0; ++k) rows[i][k] -= factor * rows[step][k];
+      }
+    }
+    while (isUsed[free]) ++free;
+    return true;
+  }
+};
+
+// Where the line passes through the cells; `at`: the middle of that stretch.
+VekTriTangentSearch::Model::Answer VekTriTangentSearch::Model::Solve(double* at) const {
+  constexpr double kClear = 0.5;  // of a cell, by which the line may be off
+  constexpr double kLevel = 1e-12;
+  Rows solved(centres);
+  if (isVague || !solved.Eliminate()) return Answer::Unclear;
+  double low = -1, high = 1, worst = 0;
+  for (const double* const row : solved.rows) {
+    const VekMathVector outer(row + kUnknowns + 1), inner(row + kUnknowns + 4);
+    const double off = centres[0].MeasureOff(outer + inner * 0.5) + centres[1].MeasureOff(inner) +
+                       centres[2].MeasureOff(inner * 0.5 - outer);
+    const double value = -row[kUnknowns], slope = -row[solved.free], most = 1 + off;
+    worst = std::max(worst, off);
+    if (std::fabs(slope) < kLevel) {
+      if (std::fabs(value) > most) return Answer::None;
+      continue;
+    }
+    const double p = (-most - value) / slope, q = (most - value) / slope;
+    low = std::max(low, std::min(p, q)), high = std::min(high, std::max(p, q));
+    if (low > high) return Answer::None;
+  }
+  at[solved.free] = 0.5 * (low + high);
+  for (int i = 0; i < 6; ++i) {
+    const double* const row = solved.rows[i];
+    at[solved.columns[i]] = std::clamp(-row[kUnknowns] - row[solved.free] * at[solved.free], -1., 1.);
+  }
+  return worst <= kClear ? Answer::Line : Answer::Unclear;
+}
+
+VekTriTangentSearch::VekTriTangentSearch(const VekBlendSides& sides, const VekMathIntervalND& domain, Arm findArm,
+                                         const std::vector<VekMathVector>* obstacles)
+    : sides_(sides),
+      findArm_(std::move(findArm)),
+      obstacles_(obstacles),
+      least_(sides[0].GetSurface()->GetToleranceObject().Epsg()) {
+  for (int i = 0; i < 3; ++i) {
+    const double low[2] = {domain.GetMin(2 * i), domain.GetMin(2 * i + 1)},
+                 high[2] = {domain.GetMax(2 * i), domain.GetMax(2 * i + 1)};
+    AddCell(i, low, high);
+  }
+  triples_.push_back({{0, 0, 0}, domain.GetInterval(6)});
+}
+
+// All contacts lie on the ball: from an outer one to another, radius = way^2 / (2 way * normal).
+bool VekTriTangentSearch::NarrowRadii(Triple& triple) const {
+  double low = triple.radii.GetMin(), high = triple.radii.GetMax();
+  for (int i = 0; i < 3; ++i) high = std::min(high, GetCell(triple, i).mostRadius);
+  for (const int i : {0, 2})
+    for (const int other : {1, 2 - i}) {
+      const VekTriTangentCell &own = GetCell(triple, i), &cell = GetCell(triple, other);
+      const VekMathVector way = cell.place - own.place;
+      double room = cell.offPlace + own.offPlace, rise = room;
+      for (const VekTriTangentCell* const some : {&cell, &own})
+        for (const VekMathVector& along : some->ways) room += along.Norm(), rise += std::fabs(along * own.normal);
+      const double length = way.Norm(), most = length + room, least = std::max(0., length - room),
+                   height = way * own.normal, stray = rise + most * (own.GetTurn() + own.offNormal);
+      if (height + stray <= 0) return false;
+      low = std::max({low, 0.5 * least, least * least / (2 * (height + stray))});
+      if (height > stray) high = std::min(high, most * most / (2 * (height - stray)));
+      if (other != 1) high = std::min(high, most / kLeastTurn);
+    }
+  triple.radii = {low, high};
+  return low <= high;
+}
+
+// Centres above the contacts, along the normals.
+void VekTriTangentSearch::StandUpright(const Triple& triple, Model& model) const {
+  const double least = triple.radii.GetMin(), most = triple.radii.GetMax(), radius = triple.radii.Middle(),
+               half = 0.5 * triple.radii.Length();
+  for (int i = 0; i < 3; ++i) {
+    const VekTriTangentCell& cell = GetCell(triple, i);
+    Model::Centre& centre = model.centres[i];
+    centre.middle = cell.place + cell.normal * radius, centre.slopes[6] = cell.normal * half;
+    for (int k = 0; k < 2; ++k) {
+      centre.slopes[2 * i + k] = cell.ways[k] + cell.turns[k] * radius;
+      centre.others[k] = cell.turns[k] * half;
+    }
+    centre.count = 2;
+    const double part = std::max(std::fabs(1 + cell.curvature * least), std::fabs(1 + cell.curvature * most));
+    centre.up = cell.up, centre.along = part * cell.ofPlace.along + most * cell.ofNormal.along;
+    centre.across = part * cell.ofPlace.across + most * cell.ofNormal.across + least_;
+  }
+}
+
+// The way between the outer contacts follows from their places, and from their normals: what is known better counts.
+// False where neither tells the plane of the section.
+bool VekTriTangentSearch::LeanMiddle(const Triple& triple, Model& model) const {
+  const double most = triple.radii.GetMax(), radius = triple.radii.Middle(), half = 0.5 * triple.radii.Length();
+  const VekTriTangentCell* const cells[3] = {&GetCell(triple, 0), &GetCell(triple, 1), &GetCell(triple, 2)};
+  VekMathVector normals[3] = {cells[0]->normal, cells[1]->normal, cells[2]->normal};
+  const VekMathVector chords[2] = {normals[0] - normals[2], cells[2]->place - cells[0]->place};
+  double offs[2] = {0, 0};
+  for (const int i : {0, 2})
+    offs[0] += cells[i]->GetTurn() + cells[i]->offNormal, offs[1] += cells[i]->GetWidth() + cells[i]->offPlace;
+  const bool isByPlaces = offs[1] * chords[0].Norm() < offs[0] * chords[1].Norm();
+  const VekMathVector chord = chords[isByPlaces];
+  const double off = offs[isByPlaces], stray = off + (cells[1]->GetTurn() + cells[1]->offNormal) * (chord.Norm() + off);
+  if (!((normals[1] ^ chord).Norm() > stray)) return false;
+
+  Model::Centre& centre = model.centres[1];
+  const VekMathVector arm = findArm_(normals, chord);
+  centre.middle = cells[1]->place + arm * radius, centre.slopes[6] = arm * half;
+  centre.count = 12;
+  for (int k = 0; k < 6; ++k) {
+    const int i = k / 2;
+    const VekMathVector turn = cells[i]->turns[k % 2], way = cells[i]->ways[k % 2], normal = normals[i];
+    const VekMathVector move = i == 1 ? VekMathVector() : isByPlaces ? way * (i - 1) : turn * (1 - i);
+    normals[i] = normal + turn;
+    const VekMathVector ahead = findArm_(normals, chord + move);
+    normals[i] = normal - turn;
+    const VekMathVector back = findArm_(normals, chord - move), slope = (ahead - back) * 0.5;
+    normals[i] = normal;
+    centre.slopes[k] = i == 1 ? way + slope * radius : slope * radius;
+    centre.others[k] = slope * half, centre.others[6 + k] = ((ahead + back) * 0.5 - arm) * most;
+  }
+  return true;
+}
+
+// No plane stands between two of the centres. `radii`: that part of the range where they may meet, from -1 to 1.
+bool VekTriTangentSearch::FindMeetings(const Triple& triple, Model& model, VekMathInterval& radii) const {
+  constexpr double kLevel = 1e-9;
+  constexpr int kPairs[3][2] = {{0, 2}, {0, 1}, {2, 1}};
+  double low = -1, high = 1;
+  for (const auto& [i, j] : kPairs) {
+    const Model::Centre &a = model.centres[i], &b = model.centres[j];
+    const VekMathVector gap = a.middle - b.middle;
+    for (const VekMathVector& across : {gap, a.up, b.up}) {
+      double room = a.MeasureOff(across) + b.MeasureOff(across);
+      for (int k = 0; k < 6; ++k) room += std::fabs(across * (a.slopes[k] - b.slopes[k]));
+      const double own = gap * across, slope = across * (a.slopes[6] - b.slopes[6]);
+      if (std::fabs(slope) > kLevel * room) {
+        const double p = (-room - own) / slope, q = (room - own) / slope;
+        low = std::max(low, std::min(p, q)), high = std::min(high, std::max(p, q));
+      } else if (std::fabs(own) > room + std::fabs(slope)) {
+        return false;
+      }
+      if (low > high) return false;
+    }
+    if (j == 2 && findArm_) model.isVague = !LeanMiddle(triple, model);
+    if (model.isVague) break;
+  }
+  radii = {low, high};
+  return true;
+}
+
+// Where most of what is not linear comes from. False: all is.
+bool VekTriTangentSearch::Cut(const Triple& triple) {
+  constexpr double kOfRadii = 0.5;  // other cuts narrow the radii, too
+  constexpr double kMuch = 4;
+  const double low = triple.radii.GetMin(), high = triple.radii.GetMax(), half = 0.5 * (high - low);
+  int best = -1;
+  double most = least_, turn = 0;
+  for (int k = 0; k < 6; ++k) {
+    const VekTriTangentCell& cell = GetCell(triple, k / 2);
+    const double own = cell.turns[k % 2].Norm(),
+                 bend = cell.placeBends[k % 2] + high * cell.normalBends[k % 2] + half * own;
+    turn += own;
+    if (bend > most) most = bend, best = k;
+  }
+  Triple part = triple;
+  if (turn * half * kOfRadii > most) {
+    const double middle = high > kMuch * low ? std::sqrt(high * low) : 0.5 * (high + low);
+    part.radii = {low, middle}, triples_.push_back(part);
+    part.radii = {middle, high}, triples_.push_back(part);
+    return true;
+  }
+  if (best < 0) return false;
+  const int side = best / 2, k = best % 2;
+  const size_t index = size_t(triple.cells[side]);
+  if (trees_[side][index].halves < 0) {
+    const VekTriTangentCell& cell = trees_[side][index];
+    const int first = static_cast<int>(trees_[side].size());
+    double middles[2][2] = {{cell.low[0], cell.low[1]}, {cell.high[0], cell.high[1]}};
+    middles[0][k] = middles[1][k] = cell.cuts[k];
+    AddCell(side, cell.low, middles[1]), AddCell(side, middles[0], cell.high);
+    trees_[side][index].halves = first;
+  }
+  for (int n = 0; n < 2; ++n) part.cells[side] = trees_[side][index].halves + n, triples_.push_back(part);
+  return true;
+}
+
+bool VekTriTangentSearch::Next(double* x) {
+  constexpr double kMuchLess = 0.7;  // of a range of radii: then it is worth to look again
+  while (!triples_.empty() && count_ < kMostTriples) {
+    if (count_++ % kBreath == 0) VekMathInterruption::Check();
+    Triple triple = triples_.front();
+    triples_.pop_front();
+    if (!NarrowRadii(triple)) continue;
+    Model model;
+    StandUpright(triple, model);
+    VekMathInterval radii;
+    if (!FindMeetings(triple, model, radii)) continue;
+    if (radii.Length() < 2 * kMuchLess) {
+      const double middle = triple.radii.Middle(), half = 0.5 * triple.radii.Length();
+      triple.radii = {middle + half * radii.GetMin(), middle + half * radii.GetMax()};
+      triples_.push_front(triple);
+      continue;
+    }
+    double at[kUnknowns] = {};
+    const Model::Answer answer = model.Solve(at);
+    if (answer == Model::Answer::None) continue;
+    bool isClear = answer == Model::Answer::Line;
+    for (int i = 0; i < 3; ++i) isClear = isClear && !GetCell(triple, i).hasManyPatches;
+    if (!isClear && Cut(triple)) continue;
+    for (int k = 0; k < 6; ++k) {
+      const VekTriTangentCell& cell = GetCell(triple, k / 2);
+      x[k] = std::lerp(cell.low[k % 2], cell.high[k % 2], 0.5 * (at[k] + 1));
+    }
+    return true;
+  }
+  return false;
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <vector>
+
+#include "VekBlendSides.h"
+#include "VekMathInterval.h"
+#include "VekTriTangentCell.h"
+
+class VekMathIntervalND;
+
+// Leads to all sections that touch three surfaces: cuts the supports and the range of radii until each triple of cells
+// either surely holds no section, or holds one stretch of them that is nearly straight.
+//
+// Each section lies on a ball that touches the outer supports. So its centre stands above all three contacts, and where
+// cells are nearly flat that is linear in the seven unknowns, up to remainders: the solution is a line, and where that
+// misses the cells by more there is none. Planes are exact whatever their size, and so are cylinders along their axis:
+// only what bends is cut.
+//
+// Where supports lie in each other, or a ball may go anywhere, there is no end of triples. The search gives up then.
+class VekTriTangentSearch {
+ public:
+  // The unit vector from the middle contact to the centre, by the unit normals at the contacts and the way from one
+  // outer contact to the other, of any length. None: it is the middle normal.
+  using Arm = std::function<VekMathVector(const VekMathVector* normals, const VekMathVector& chord)>;
+  // `obstacles`: for each support, places that a ball which touches it must be clear of.
+  VekTriTangentSearch(const VekBlendSides& sides, const VekMathIntervalND& domain, Arm findArm,
+                      const std::vector<VekMathVector>* obstacles);
+  // The parameters of a place near the next stretch. False: there is none left, or it has given up.
+  bool Next(double* x);
+  // Then: whether it has given up. Another search must look for the rest.
+  bool IsExhausted() const { return !triples_.empty(); }
+
+ private:
+  struct Triple {
+    int cells[3];
+    VekMathInterval radii;  // of the balls
+  };
+  struct Model;
+
+  const VekTriTangentCell& GetCell(const Triple& triple, int i) const { return trees_[i][size_t(triple.cells[i])]; }
+  void AddCell(int side, const double* low, const double* high) {
+    trees_[side].emplace_back(sides_[side], low, high, obstacles_[side]);
+  }
+  bool NarrowRadii(Triple& triple) const;
+  void StandUpright(const Triple& triple, Model& model) const;
+  bool LeanMiddle(const Triple& triple, Model& model) const;
+  bool FindMeetings(const Triple& triple, Model& model, VekMathInterval& radii) const;
+  bool Cut(const Triple& triple);
+
+  const VekBlendSides& sides_;
+  const Arm findArm_;
+  const std::vector<VekMathVector>* const obstacles_;
+  const double least_;  // shorter ways count as none
+  std::deque<VekTriTangentCell> trees_[3];
+  std::deque<Triple> triples_;
+  int count_ = 0;
+};
