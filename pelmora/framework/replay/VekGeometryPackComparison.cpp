@@ -164,16 +164,22 @@ VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::CompareCurve(co
                                                                               Distances distances,
                                                                               bool canonical) const {
   // The nearest recorded curve of the same nature, by the largest gap between the two. Of several that cover each
-  // other, as both halves of a fold do, the one that starts where this one does.
+  // other, as both halves of a fold do, the one that runs the same way: closed ones start at one place, so a quarter of
+  // the way tells.
   const VekCurveDeviation deviation(curve.curve, curve.limits);
   const bool isEdge = curve.curve->IsATypeOf(VekEdgeCurve::kType);
   const LimitedCurve* best = nullptr;
   double gap = VekMathInfinite * tolerance_.Scale(), apart = 0;
-  const VekMathPoint start = curve.curve->EvalPoint(curve.limits.GetLow());
+  const auto evalQuarter = [](const LimitedCurve& whole) {
+    VekCrvParam quarter;
+    quarter.SetParam(0.25, whole.limits);
+    return whole.curve->EvalPoint(quarter);
+  };
+  const VekMathPoint quarter = evalQuarter(curve);
   for (const LimitedCurve& reference : recorded_.curves_) {
     if (isEdge != (reference.curve->IsATypeOf(VekEdgeCurve::kType) != 0)) continue;
     const double found = deviation.GetDistanceTo(VekCurveDeviation(reference.curve, reference.limits));
-    const double between = start.DistanceTo(reference.curve->EvalPoint(reference.limits.GetLow()));
+    const double between = quarter.DistanceTo(evalQuarter(reference));
     const bool isAlike = found < distances.warning && gap < distances.warning;
     if (isAlike ? between < apart : found < gap) gap = found, best = &reference, apart = between;
   }

@@ -281,12 +281,17 @@ std::vector<VekProjectionTrack> MarchWith(const VekProjectionPair& pair, const V
 
 std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair, const VekProjectionPlace& start) {
   const VekMathIntervalND part = pair.GetSmoothPart(start.x);
-  // A start that was found close beside a border has been moved there, off its branch: that begins on the border.
+  // A start that was found close beside a border has been moved there, off its branch: that begins on the border, a
+  // little farther away where it crosses at a small angle.
+  constexpr double kNear = 10;  // resolutions
   VekProjectionPlace first = start;
+  const auto isNear = [&](const double* x) {
+    return std::max(pair.GetLengthOnSurface(start.x, x), pair.GetLengthOnCurve(start.x, x)) <= kNear * pair.resolution;
+  };
   for (int k = 0; k < 2; ++k) {
     VekProjectionPlace onBorder = start;
     const bool isOnBorder = start.x[k] == pair.domain.GetMin(k) || start.x[k] == pair.domain.GetMax(k);
-    if (isOnBorder && pair.SolveWith(part, k, onBorder.x) && pair.IsSamePlace(start.x, onBorder.x)) first = onBorder;
+    if (isOnBorder && pair.SolveWith(part, k, onBorder.x) && isNear(onBorder.x)) first = onBorder;
   }
   // A march that lost its branch is made with shorter steps.
   std::vector<VekProjectionTrack> pieces;
@@ -577,14 +582,15 @@ std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, con
   for (int i = 0; i < track->GetNumberOfPoints(); ++i) {
     double vector[3], x[3], tangent[3];
     track->GetVector(i, vector);
-    if (standsStill(vector) && i > 0 && i + 1 < track->GetNumberOfPoints()) {
+    const bool isStill = standsStill(vector);
+    if (isStill && i > 0 && i + 1 < track->GetNumberOfPoints()) {
       if (still < 0) still = i;
       continue;
     }
     const auto along = [&](const double*, const double* t) {
       return t[0] * former[0] * pair.speed[0] * pair.speed[0] + t[1] * former[1] * pair.speed[1] * pair.speed[1];
     };
-    const bool turns = i > 0 && along(nullptr, vector) < 0;
+    const bool turns = !isStill && along(nullptr, vector) < 0;  // at rest rounding gives the sense
     if (still >= 0) {
       for (; still < i; ++still) {
         track->GetPointWithVector(still, x, tangent);
@@ -600,7 +606,7 @@ std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, con
       add(x, tangent);
     }
     add((*track)[i], vector);
-    std::copy_n(vector, 3, former);
+    if (!isStill) std::copy_n(vector, 3, former);
   }
   end();
   return pieces;

@@ -110,6 +110,15 @@ TEST(ReplayPacks, HalvesOfAFoldAreToldApart) {
   current.AddCurve(in.factory->CreateLine(a, b)), current.AddCurve(in.factory->CreateLine(b, a));
   recorded.AddCurve(in.factory->CreateLine(beside, b)), recorded.AddCurve(in.factory->CreateLine(b, a));
   EXPECT_EQ(current.Compare(&recorded, &quiet), kOK);
+
+  // A closed curve and its way back begin at one place.
+  VekGeometryPack rings(nullptr, nullptr), recordedRings(nullptr, nullptr);
+  const VekMathVector x(1, 0, 0), y(0, 1, 0);
+  for (const double sense : {1., -1.}) {
+    rings.AddCurve(in.factory->CreateCircle(5, VekMathPlane(a, x, sense * y)));
+    recordedRings.AddCurve(in.factory->CreateCircle(5, VekMathPlane(beside, x, -sense * y)));
+  }
+  EXPECT_EQ(rings.Compare(&recordedRings, &quiet), kOK);
 }
 
 TEST(ReplayPacks, TellOtherCurvesWithTheSamePoints) {

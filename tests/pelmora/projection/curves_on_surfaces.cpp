@@ -38,6 +38,7 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
@@ -46,6 +47,8 @@
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekProjectionPair.h"
+#include "VekProjectionTracks.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekSurface.h"
@@ -954,22 +957,49 @@ TEST(CurvesOnSurfaces, PolesAndSeams) {
   }
 }
 
-// A start beside the seam may be found on the wrong side of it.
+// A start beside the seam may be found on the wrong side of it, also where the image crosses at a small angle.
 TEST(CurvesOnSurfaces, ImagesEndOnTheSeam) {
   TestModel model;
-  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 5);
   const VekMathPlane above(VekMathPoint(0.3, 0, 9), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
-  VekProjectionCrvSurGen op(model.factory, model.newest, model.factory->CreateCircle(3, above), ball);
-  op.Run();
-  EXPECT_EQ(op.GetNumberOfCurves(), 3);
-  while (op.NextCurve()) {
-    VekPCurve* const image = op.GetPCurve();
-    for (const VekCrvParam& end : {image->GetLimits().GetLow(), image->GetLimits().GetHigh()}) {
-      VekSurParam place;
-      image->GetSurParam(end, place);
-      EXPECT_TRUE(ball->GetLimits().IsContaining(place, 1e-9)) << place.GetParamU();
+  const struct {
+    VekCurve* curve;
+    VekSurface* surface;
+    int images;
+  } cases[] = {{model.factory->CreateCircle(3, above), model.factory->CreateSphere(VekMathAxis(), 5), 3},
+               {model.factory->CreateLine(VekMathPoint(-20, -30, -30), VekMathPoint(-20, 30, 70)),
+                model.factory->CreateCylinder(VekMathAxis(), 5, 0, 40, 0, Vek2PI), 3}};
+  for (const auto& c : cases) {
+    VekProjectionCrvSurGen op(model.factory, model.newest, c.curve, c.surface);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), c.images) << c.surface->IsA();
+    while (op.NextCurve()) {
+      VekPCurve* const image = op.GetPCurve();
+      for (const VekCrvParam& end : {image->GetLimits().GetLow(), image->GetLimits().GetHigh()}) {
+        VekSurParam place;
+        image->GetSurParam(end, place);
+        EXPECT_TRUE(c.surface->GetLimits().IsContaining(place, 1e-9)) << c.surface->IsA() << place.GetParamU();
+      }
     }
   }
+}
+
+// Where an image begins with a turn, it stands still there, and rounding gives its tangent any sense.
+TEST(CurvesOnSurfaces, TurnsAtTheEndsCutNothing) {
+  TestModel model;
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  const VekMathPlane upright(VekMathPoint(0, 0, 9), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  VekCurve* const circle = model.factory->CreateCircle(5, upright, 0, VekPI);
+  const VekProjectionPair pair(model.factory, model.newest, circle, circle->GetLimits(), plane, plane->GetLimits(),
+                               nullptr);
+  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(3);
+  for (const double angle : {0., 0.0006, 0.2, 0.9, 2.2, VekPI - 0.0006, VekPI}) {
+    const double x[3] = {5 * std::cos(angle), 0, 5 * angle}, noise = 1e-17;
+    const bool isEnd = angle == 0 || angle == VekPI;
+    const double slope = isEnd ? noise : -std::sin(angle), size = std::hypot(slope, 1);
+    const double tangent[3] = {slope / size, 0, 1 / size};
+    track->AddPointWithVector(x, tangent);
+  }
+  EXPECT_EQ(VekCutAtCusps(pair, track).size(), 1U);
 }
 
 // The distance of a lying helix is that of its highest places, however many windings there are.

@@ -27,8 +27,9 @@ class Curve : public VekMathMarchingMultipleConstraints {
  public:
   using Function = std::function<void(const double*, double*, double*)>;  // x, f, J (may be null)
   using Constraint = std::function<double(const double*)>;
-  Curve(int n, Function function, Change change = {}, std::vector<Constraint> constraints = {})
-      : VekMathMarchingMultipleConstraints(nullptr, n, static_cast<int>(constraints.size()), VekGetDefaultTolerance()),
+  Curve(int n, Function function, Change change = {}, std::vector<Constraint> constraints = {},
+        const VekTolerance& tolerance = VekGetDefaultTolerance())
+      : VekMathMarchingMultipleConstraints(nullptr, n, static_cast<int>(constraints.size()), tolerance),
         function_(function),
         change_(change),
         constraints_(constraints) {}

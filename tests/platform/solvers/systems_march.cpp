@@ -661,6 +661,20 @@ TEST(SystemsMarch, StartsAndDirectionsGiveTheSameCurve) {
   delete[] tracks;
 }
 
+// A tangent is a direction: what counts as nothing in it is no length of the model.
+TEST(SystemsMarch, SlightSlopesAreKeptAtEveryScale) {
+  const auto slight =
+      Plane([](double x, double y, double* f, double* J) { *f = y - 1e-7 * x, J[0] = -1e-7, J[1] = 1; });
+  for (const double scale : {1e-4, 1., 1e4}) {
+    const VekTolerance tolerance(scale);
+    Curve line(2, slight, {}, {}, tolerance);
+    const double x[] = {0, 0};
+    double t[2];
+    ASSERT_EQ(line.EvalTangent(x, t), VekMathOK);
+    EXPECT_NEAR(t[1] / t[0], 1e-7, 1e-12) << scale;
+  }
+}
+
 TEST(SystemsMarch, BadInputIsNamed) {
   Curve system(2, circle);
   VekMathAttrList list;

@@ -24,6 +24,7 @@ namespace {
 constexpr double kNoTangent = 1e-10;
 constexpr double kSingular = 1e-5;
 constexpr double kNearSingular = 4e-5;
+constexpr double kNoPart = 1e-10;  // smaller components of a unit tangent are rounding
 
 }  // namespace
 
@@ -370,7 +371,7 @@ VekMathDiagnostic VekMathImplicitSystem::EvalTangent(const double* x, double* t)
   nearSingular_ = ratio < kNearSingular;
   for (int k = 0; k < dimension_; ++k) {
     t[k] *= orientation_ / length;
-    if (std::fabs(t[k]) < tolerance_->MinLength()) t[k] = 0;
+    if (std::fabs(t[k]) < kNoPart) t[k] = 0;
   }
   return VekMathOK;
 }
