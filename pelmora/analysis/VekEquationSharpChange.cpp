@@ -71,7 +71,7 @@ VekEquationSharpChange::VekEquationSharpChange(VekSoftwareConfiguration* configu
       VekOzmnull();
       continue;
     }
-    // The function leads exactly from end to end.
+    // The function maps ends exactly onto ends.
     VekCrvParam from[2] = {start, end}, to[2];
     for (const int i : {0, 1}) {
       edgeCurve->GetEquivalentParam(from[i], reference, face.pcurve, to[i]);

@@ -13,7 +13,7 @@
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
-// The questions of VekGeoTools that operators of this family answer.
+// The functions of VekGeoTools that need operators of this family.
 
 namespace {
 
@@ -67,7 +67,7 @@ VekBoolean VekGeoTools::VekGetConfusion(VekGeoFactory* factory, VekSoftwareConfi
     return 0;
   }
   VekCrvParam p1, p2;
-  // A point that the curve does not know is no place on it.
+  // A point without a parameter on the curve is no place on it.
   if (!point1->GetParam(curve, p1) || !point2->GetParam(curve, p2)) return 0;
   return VekGetConfusion(factory, configuration, p1, p2, curve, length, 0);
 }

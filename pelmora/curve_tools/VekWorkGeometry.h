@@ -4,8 +4,8 @@
 
 #include "VekGeoFactory.h"
 
-// Geometry that is made on the way. At the end of the scope it goes again, the newest first, unless it is wanted. With
-// it goes the implicit geometry that only it is built on: lock inputs that may be such.
+// Temporary geometry. At the end of the scope it is removed, the newest first, unless it is kept. Implicit geometry
+// that only it is built on is removed with it, so lock inputs that may be implicit.
 class VekWorkGeometry {
  public:
   explicit VekWorkGeometry(VekGeoFactory* factory) : factory_(factory) {}

@@ -69,8 +69,8 @@ struct End {
   }
 };
 
-// Over which length the second derivative fades: so soon that the first one changes by no more than a quarter. Nothing
-// where the extension is straight.
+// The length over which the second derivative fades. It is so short that the first one changes by no more than a
+// quarter. Nothing where the extension is straight.
 std::optional<double> FindFade(const End& end, int stride, bool isRational, double speed, double length) {
   const int width = static_cast<int>(end.plain[0].size()), coordinates = isRational ? stride - 1 : stride;
   double fade = length;
@@ -107,7 +107,7 @@ Piece MakeTurn(const End& end, int stride, bool isRational, double closest, doub
       place[c] = end.plain[0][c] + end.plain[1][c] * fade + end.plain[2][c] * fade * fade / 3;
     }
     if (!isRational) break;
-    // From there on the weight stays what it has become.
+    // From there on the weight stays constant.
     bool isPositive = true;
     for (int at = 0; at < width; at += stride) {
       const int last = at + stride - 1;
@@ -185,7 +185,7 @@ VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRation
     joints.push_back(atHighEnd ? spline.knots.back() : spline.knots.front());
     Append(spline, piece, atHighEnd);
   }
-  // The knots say how smooth the joints are, as far as rounding lets them.
+  // Sets the multiplicities of the knots by how smooth the joints are, up to rounding.
   double size = 0;
   for (const double value : spline.poles) size = std::max(size, std::fabs(value));
   for (const double joint : joints)

@@ -7,7 +7,7 @@
 #include "VekOzmnull.h"
 #include "pelmora/framework/VekIsGiven.h"
 
-// What the factory functions share.
+// The common parts of factory functions.
 
 inline bool VekIsGiven(const VekGeoFactory* factory) { return factory != nullptr; }
 
@@ -33,7 +33,7 @@ bool VekReportMissingItems(int n, const Items*... arrays) {
   return isMissing;
 }
 
-// For operators that take a null pointer: it stands for a removed object, too.
+// For operators that take a null pointer: a removed object counts as null, too.
 template <class Geometry>
 Geometry* VekGivenOrNull(Geometry* object) {
   return VekIsGiven(object) ? object : nullptr;

@@ -12,7 +12,7 @@ VekGeoOperator::VekGeoOperator(VekGeoFactory* factory) : VekOzmOperator(factory)
 
 VekGeoOperator::~VekGeoOperator() {
   const VekExtGeoOperator* const extension = GetExtensible();
-  if (extension->GetQBRScaleManager() || extension->GetReplay()) [[unlikely]]  // a replay also wants to hear of a lack
+  if (extension->GetQBRScaleManager() || extension->GetReplay()) [[unlikely]]  // a replay also reports a lack
     VekGeoQBRScaleManager::DeleteScaleManager(this);
 }
 

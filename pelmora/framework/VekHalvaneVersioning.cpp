@@ -59,7 +59,7 @@ std::string VekHalvaneVersioning::DescribeWeek(int week) const {
          ")\n\n";
 }
 
-// The week is stored once, when it is certain: others that ask meanwhile must not see a provisional one.
+// The week is stored once, when it is certain: other threads must not read a provisional one.
 void VekHalvaneVersioning::DoUpdateCurrentWeek(int count) const {
   if (GetCurrentWeek() != -1) return;
   int week = count - 1;

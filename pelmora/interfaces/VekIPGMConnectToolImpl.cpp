@@ -8,5 +8,5 @@ const VekOzmItfMetaClass& VekIPGMConnectToolImpl::VekIPGMConnectTool_MetaClass()
   return record;
 }
 
-// Known from the start, so that the identifier is found before anybody wrapped a tool.
+// Registered at load time, so that the identifier is found before any tool was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass& known = VekIPGMConnectToolImpl::VekIPGMConnectTool_MetaClass();

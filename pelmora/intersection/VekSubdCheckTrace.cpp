@@ -6,6 +6,6 @@ VekSubdCheckTrace::VekSubdCheckTrace() : trace_("VekSubdCheck", "Check Geometry"
 
 unsigned VekSubdCheckTrace::Apply() {
   const bool checks = trace_.IsActive();
-  SetCheckGeometry(checks ? 1 : -1);  // never 0: the question would be asked again at every curve
+  SetCheckGeometry(checks ? 1 : -1);  // never 0, because then the switch would be read again for every curve
   return checks;
 }

@@ -31,7 +31,7 @@ VekSurfaceCells::VekSurfaceCells(const VekSurface* surface, const VekSurLimits& 
                 -1);
 }
 
-// Of the first or last patches the limits may leave nothing but a border.
+// The limits may leave only a border of the first or last patches.
 void VekSurfaceCells::DropEmptyRows() {
   Patch ends[2] = {{firstPatch_[0], firstPatch_[1], {}, {}}, {lastPatch_[0], lastPatch_[1], {}, {}}};
   if (Clip(ends[0]) && Clip(ends[1])) return;
@@ -118,7 +118,7 @@ std::vector<VekBoxTree::Pair> VekSurfaceCells::FindNear(VekSurfaceCells& a, VekS
     const bool areSingle = counts[0] == 1 && counts[1] == 1;
     if (haveHulls && !areSingle && !both.blocks[0]->GetHull().IsIntersecting(both.blocks[1]->GetHull(), distance))
       continue;
-    // A patch of the smaller surface is looked at closely at once: a plane that cuts through many meets few of them.
+    // A patch of the smaller surface is refined at once: a plane whose box meets many patches crosses few of them.
     if (haveHulls && !areSingle && counts[few] == 1 &&
         AreApart((*sheets[few])[ranks[few]], both.blocks[1 - few]->GetHull(), distance))
       continue;
@@ -265,7 +265,7 @@ void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
     cell.low[k] = std::max(cell.P[k] - reach, images[k].GetMin());
     cell.high[k] = std::min(cell.P[k] + reach, images[k].GetMax());
   }
-  // Bounds on derivatives may be far too wide, the box hardly is.
+  // Bounds on derivatives may be far too wide; the box is rarely so.
   const double extent =
       0.5 * std::hypot(cell.high[0] - cell.low[0], cell.high[1] - cell.low[1], cell.high[2] - cell.low[2]);
   double bends[2] = {};

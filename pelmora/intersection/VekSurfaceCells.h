@@ -52,7 +52,7 @@ struct VekSurfaceCell {
   int exact = -1;         // its VekSurfaceBend
 };
 
-// What only close looks need: a part's second derivatives at the centre, and its third ones up to a radius.
+// Needed only for detailed checks: a part's second derivatives at the centre, and its third ones up to a radius.
 struct VekSurfaceBend {
   bool isFlat = true;  // all of them are 0
   double second[3][3];
@@ -83,8 +83,7 @@ class VekBlockList {
   size_t size_ = 0;
 };
 
-// The patches of a surface, or of one line on it, and their halves, each made once when first asked for. Complete
-// searches walk them.
+// The patches of a surface, or of one line on it, and their halves, each made at first use. For complete searches.
 class VekSurfaceCells {
  public:
   // With `fixed` 0 or 1 only the line at the value of that parameter.
@@ -96,7 +95,7 @@ class VekSurfaceCells {
   const VekSurfaceCell& operator[](int i) { return Get(i); }
   const VekSurfaceBend& GetBend(int i);
   int GetChildren(int i);  // the first; the second follows it
-  // Whether some of a part lies between these values. That is known before anything is looked at closely.
+  // Whether some of a part lies between these values. That needs no evaluation of the surface.
   bool Reaches(int i, const double low[2], const double high[2]);
   // Parts are halved across the direction in which they bend, not across the longer one: then a cylinder in a slightly
   // wider one stays whole along its axis.

@@ -23,8 +23,8 @@ double GetDeviation(double h, const VekMathVector& chord, const VekMathVector& a
   return energy <= smallest ? 0.0 : std::fabs(1.0 - chord.SquareNorm() / energy);
 }
 
-// Where a curve that is slow at an end of a segment is slowest. Right beside the end no sample of an integral over the
-// segment would see that place; false when it lies elsewhere.
+// Finds where a curve that is slow at an end of a segment is slowest. Right beside the end, the samples of an integral
+// over the segment would miss that place. Returns false when it lies elsewhere.
 bool FindStop(const VekCurve& curve, double end, double low, double high, double& stop) {
   constexpr double kBeside = 0.01, kSame = 1e-6;  // of the segment
   VekMathVector d1, d2;

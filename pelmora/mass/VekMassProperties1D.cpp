@@ -126,7 +126,7 @@ void VekMassProperties1D::SetQuery(Queries query, const VekCrvParam* first, cons
   if (mask) query_.mask = *mask;
 }
 
-// --- Queries: each is a run, so that the recorder sees it
+// --- Queries. Each is a run of its own, so that it can be recorded
 
 void VekMassProperties1D::RunQuery(Queries kind, const VekCrvParam* first, const VekCrvParam* second,
                                    const double* length, int mask) const {

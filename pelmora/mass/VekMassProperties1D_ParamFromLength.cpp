@@ -18,8 +18,7 @@ void VekMassProperties1D::ComputeParamFromLength(const VekCrvParam& start, doubl
   if (std::fabs(length) < curve_->GetToleranceObject().Epsg()) return;
   const int level = GetOzmLevel(configuration_, "VekMassProperties1D::GetParamFromLength");
   if (level >= VekOzmVersionLevel_New_GetParamFromLength) return GetParamFromLength2(start, length, result);
-  // The older rule answers on a line before it looks at the limits; on any other curve, a circle too, it measures the
-  // whole rest before it searches.
+  // The older rule ignores the limits on a line. On any other curve, also a circle, it first measures the whole rest.
   const std::unique_ptr<VekMathCurve> form(curve_->CreateMathCurve());
   const bool isLine = dynamic_cast<const VekMathLine*>(form.get()) != nullptr;
   result = curve_->CreateParam(isLine ? start.GetParam() + length / GetSpeed(start.GetParam())
@@ -72,7 +71,7 @@ double VekMassProperties1D::SearchParam(const VekCrvParam& start, double length,
     if (std::fabs(excess) < accuracy) break;
     if (after - before < (std::fabs(t0 + sign * before) + tolerance.Scale()) * tolerance.RelativeEpsilon()) break;
   }
-  // Over what is left the speed hardly changes: one more step costs no integral.
+  // Over the rest the speed hardly changes, so the last step needs no integral.
   if (const double speed = GetSpeed(t0 + sign * s); speed > tolerance.RelativeEpsilon())
     s = std::clamp(s - excess / speed, before, after);
   return t0 + sign * s;

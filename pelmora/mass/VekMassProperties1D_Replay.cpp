@@ -1,4 +1,4 @@
-// What a measure of a curve says about itself, and its record.
+// The dumps of measures of curves, and their record.
 
 #include <cmath>
 
@@ -24,10 +24,10 @@ namespace {
 using ScaleManager = VekGeoQBRScaleManager;
 constexpr short kVersion = 2;  // 2: with the precisions
 
-// What a mask of QueryMassProperties asks for.
+// The bits of the mask of QueryMassProperties.
 enum { kLength = 1, kFirstMoments = 2, kSecondMoments = 4 };
 
-// Numbers in full while it lives.
+// Prints numbers with all their digits as long as it exists.
 class FullPrecision {
  public:
   explicit FullPrecision(VekOzmOutput& out) : out_(out), former_(out.SetPrecision(18)) {}
@@ -96,7 +96,7 @@ void VekMassProperties1D::Dump(VekOzmOutput& out) {
       << "\n\n";
 }
 
-// ---- results
+// --- Results
 
 void VekMassProperties1D::WriteResult(VekOzmOutput& out, const Result& result) const {
   const auto writeAll = [&out](const char* name, const double* values, int count) {
@@ -215,7 +215,7 @@ uchar VekMassProperties1D::ValidateOutput(VekOzmStream& stream, VekOzmOutput& ou
   }
 }
 
-// ---- inputs
+// --- Inputs
 
 void VekMassProperties1D::WriteInput(VekOzmStream& stream) {
   VekGeometry* curve = const_cast<VekCurve*>(curve_.Get());

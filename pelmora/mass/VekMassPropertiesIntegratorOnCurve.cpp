@@ -10,7 +10,7 @@
 #include "VekMathPoint.h"
 #include "VekTolerance.h"
 
-// What is integrated, with the accuracy wanted over the whole interval.
+// An integrand, with the accuracy wanted over the whole interval.
 class VekMassPropertiesIntegratorOnCurve::Integral : public VekMathIntegration {
  public:
   Integral(VekSoftwareConfiguration* configuration, const VekCurve& curve, int n)
@@ -138,7 +138,8 @@ void VekMassPropertiesIntegratorOnCurve::Integrate(Integral& integral, double* r
   const double smallest = curve_->GetToleranceObject().Resolution(), sign = from_ < to_ ? 1 : -1;
   double tolerances[kMoments], values[kMoments];
   for (const VekCurveCutting::Piece& piece : pieces) {
-    // Half of the tolerance goes by length, half by piece: neither many short pieces nor a long one starve.
+    // Half of the tolerance is divided by length, half by the number of pieces. So neither many short pieces nor a long
+    // one gets too little.
     const double share = 0.5 * (piece.to - piece.from) / (high - low) + 0.5 / static_cast<double>(pieces.size());
     for (int i = 0; i < n; ++i) tolerances[i] = share * integral.GetTolerances()[i];
     integral.SetMaxSubdivision(piece.to - piece.from < smallest ? 5 : 20);

@@ -71,7 +71,7 @@ double VekFunctionInitProjIsopar::EvalFirstDeriv(const double& t) const {
     std::copy_n(direction_, 3, n);
   else
     normal_->EvalNormalAndDeriv(n, nu, nv, u, v);
-  // The older rule turned the normal along v whichever way t goes.
+  // The older rule turns the normal along v, whichever way t goes.
   const bool turnsAlongU = running_ == 1 && level_ >= VekOzmVersionLevel_FuncInitProjIsop_NormalEval;
   const VekMathVector d(p_[0] - s[0], p_[1] - s[1], p_[2] - s[2]), normal(n);
   const VekMathVector along(running_ == 1 ? su : sv), turn(turnsAlongU ? nu : nv);

@@ -104,7 +104,7 @@ const char* VekError::GetMsgId() const {
 
 VekUnicodeString VekError::GetMessageText() const {
   if (const VekErrDsc* text = FindText()) return Compose(text->longText, text->longSeg, parameters_);
-  // No text was written for it: say at least which error it is.
+  // There is no text for this error, so at least its class is named.
   std::string result = IsA();
   if (!messageId_.empty()) result += " " + messageId_;
   char code[16];

@@ -250,7 +250,7 @@ struct LastStatic {
 __attribute__((destructor)) void BeginToEnd() { isUnloadedAlone = !haveStaticsEnded; }
 
 // Gives the memory back to the system when every block has come back and no other thread can ask for one: the others
-// have ended, or the library is unloaded alone, and then nobody uses it any more.
+// have ended, or the library is unloaded alone, and then no thread uses it any more.
 __attribute__((destructor(101))) void Unload() {
   DeleteLastingObjects();
   if (!haveKey) return;

@@ -1,4 +1,5 @@
-// What the two string classes share. `unicode` keeps characters of several bytes whole where a text is cut.
+// The common functions of the two string classes. `unicode` keeps characters of several bytes whole where a text is
+// cut.
 
 #include <algorithm>
 #include <cerrno>

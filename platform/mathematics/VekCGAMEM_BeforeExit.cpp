@@ -25,7 +25,7 @@ void RunLastHook() {
   }
   try {
     function();
-  } catch (...) {  // nobody is left to hear of it, and the other hooks must run
+  } catch (...) {  // there is no caller left to report to, and the other hooks must run
   }
 }
 

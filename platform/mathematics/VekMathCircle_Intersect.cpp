@@ -115,7 +115,7 @@ int MeetLine(const CircleView& circle, const VekMathLine& line, double tolerance
   for (const int side : {-1, 1}) {
     const double middle = foot + side * half(circle.radius_);
     s[n] = approach(middle);
-    // What is too far above the plane there may come close where the line crosses the plane.
+    // A place too far above the plane there may come close where the line crosses the plane.
     if (rise != 0 && circle.Gap(at(s[n])) > tolerance) {
       const double a = foot + side * inner, b = foot + side * outer;
       s[n] = approach(Clamp(-height / rise, std::min(a, b), std::max(a, b)));

@@ -10,7 +10,7 @@ namespace {
 
 // Geometry may be read and evaluated by several threads at once, including data that it builds at first use. So the
 // locks around whole tasks (2) and around the search for start points (9) have nothing to guard, and tasks run side by
-// side. Switch to false to see whether a fault comes from there.
+// side. Set it to false to check whether a fault comes from there.
 constexpr bool kGeometryIsSafeForThreads = true;
 
 bool IsNeeded(int type) {

@@ -114,7 +114,7 @@ void ApplyReflections(const Columns& a, int m, int n, const std::vector<double>&
 // run out, which finite numbers do not reach.
 bool Orthogonalise(Columns& a, int m, int n, Columns& v) {
   constexpr int kSweeps = 60;
-  const double orthogonal = std::numeric_limits<double>::epsilon() * (m + 2);  // what a sum of m products can tell
+  const double orthogonal = std::numeric_limits<double>::epsilon() * (m + 2);  // the rounding of a sum of m products
   for (int sweep = 0; sweep < kSweeps; ++sweep) {
     bool changed = false;
     double largest = 0;

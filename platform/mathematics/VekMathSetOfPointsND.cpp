@@ -251,8 +251,7 @@ void VekMathSetOfPointsND::Split(int index, VekMathSetOfPointsND& tail, int shar
   if (!tail.Tangent(0)) tail.EstimateTangent(0, tolerance);
 }
 
-// A track without vectors only knows the neighbours of an end: the nearest one that is another point gives the
-// direction.
+// A track without vectors has only the neighbours of an end: the nearest one that is another point gives the direction.
 void VekMathSetOfPointsND::EstimateTangent(int end, const VekTolerance& tolerance) {
   const int from = end ? count_ - 1 : 0, step = end ? -1 : 1;
   for (int i = from + step; i >= 0 && i < count_; i += step) {

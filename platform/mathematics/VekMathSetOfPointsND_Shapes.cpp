@@ -1,4 +1,4 @@
-// What shape a set of points has: a line, a circle. The conic has a file of its own.
+// Recognizes the shape of a set of points: a line, a circle. The conic has a file of its own.
 
 #include <algorithm>
 

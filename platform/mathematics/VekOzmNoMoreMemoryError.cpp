@@ -13,7 +13,7 @@ VekOzmNoMoreMemoryError::VekOzmNoMoreMemoryError(size_t bytes) : VekErrorClass(0
 namespace {
 
 // Made when the library is loaded, for the moment when not even an error can be allocated. Its own reference is never
-// given back, so nobody deletes it.
+// released, so it is never deleted.
 VekOzmNoMoreMemoryError spare(0);
 
 VekError* MakeError(size_t bytes) noexcept {

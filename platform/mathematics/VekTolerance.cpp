@@ -59,7 +59,7 @@ VekOzmScaleCategory VekTolerance::ConvertScaleToScaleCategory(double scale) {
 const VekTolerance* GetIsolatedScaledVekTolerance(VekOzmScaleCategory category) {
   Categories& all = AllCategories();
   const std::lock_guard guard(all.mutex);
-  // A number that was never given out counts as nominal, like "none asked".
+  // A number that does not exist counts as nominal, like "none".
   if (category < 1 || category > static_cast<int>(all.tolerances.size())) category = kNominal;
   return &all.tolerances[category - 1];
 }

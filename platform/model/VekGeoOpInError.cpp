@@ -6,7 +6,7 @@
 
 namespace {
 constexpr VekErrDsc kTexts[] = {
-    // A number finds the first five, the others are asked for by their key.
+    // A number finds the first five, the others are found by their key.
     VekErrorText<"Invalid argument.", "An argument of %1 is not valid.">(0, ""),
     VekErrorText<"Orientation not accepted.", "%1 does not accept this orientation.">(1, ""),
     VekErrorText<"Index out of range.", "The index is out of range.">(2, ""),

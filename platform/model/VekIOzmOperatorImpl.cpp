@@ -8,5 +8,5 @@ const VekOzmItfMetaClass& VekIOzmOperatorImpl::VekIOzmOperator_MetaClass() {
   return record;
 }
 
-// Known from the start, so that the identifier is found before anybody wrapped an operator.
+// Registered at load time, so that the identifier is found before any operator was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass& known = VekIOzmOperatorImpl::VekIOzmOperator_MetaClass();

@@ -37,5 +37,6 @@ void VekMathInterruption::Ask(int done, int total) {
 
 bool VekMathInterruption::IsStopped(int done, int total) const {
   if (flag_) return flag_->load(std::memory_order_relaxed);
-  return !(before_ && before_->function_ == function_) && function_(done, total) != 0;  // nobody is asked twice
+  return !(before_ && before_->function_ == function_) &&
+         function_(done, total) != 0;  // the same function is not called twice
 }

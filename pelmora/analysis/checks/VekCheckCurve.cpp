@@ -99,8 +99,8 @@ int VekCheckCurve::Run() {
 }
 
 namespace {
-// Square speeds along one arc, against the mean speed that its length asks for. On a surface both count in the
-// parameter plane.
+// Square speeds along one arc, relative to the mean speed that follows from its length. On a surface both are measured
+// in the parameter plane.
 struct Speeds {
   Speeds(const VekCurve& curve, const VekCrvLimits& limits, int count) {
     const bool isOnSurface = curve.IsATypeOf(VekPCurve::kType);
@@ -197,7 +197,7 @@ void VekCheckCurve::CheckTangents() {
   if (minima.GetNumberOfPoints() == 0) return;
   const VekCrvParam place = curve_->CreateParam(minima[0][0]);
   if (curve_->IsATypeOf(VekPCurve::kType)) {
-    // At a pole of its surface a curve may well stand still in space.
+    // At a pole of its surface a curve may stand still in space.
     const auto* pcurve = static_cast<const VekPCurve*>(curve_);
     VekSurParam onSurface;
     VekMathVector Su, Sv;
@@ -298,7 +298,7 @@ VekCheckCurve* VekCreateCheckCurve(VekGeoFactory* factory, VekSoftwareConfigurat
   return new VekCheckCurve(factory, configuration, const_cast<VekCurve*>(curve));
 }
 
-// Packs of geometry ask through this.
+// Called by packs of geometry.
 static VekGeometryChecker::Findings Check(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                           VekCurve* curve, VekOzmOutput& out, bool advanced) {
   VekCheckCurve check(factory, configuration, curve);

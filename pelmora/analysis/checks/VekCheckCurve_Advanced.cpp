@@ -52,7 +52,7 @@ void VekCheckCurve::CheckEnds() {
 void VekCheckCurve::CheckBoxes() {
   const double resolution = GetFactory()->GetResolution(), epsilon = curve_->GetToleranceObject().Epsg();
   const VekPCurve* const pcurve = curve_->IsATypeOf(VekPCurve::kType) ? static_cast<const VekPCurve*>(curve_) : nullptr;
-  // One sample outside the box tells enough: an error when there is any. `where` names the range, `kind` the box.
+  // One sample outside the box is enough for an error. `where` names the range, `kind` the box.
   const auto check = [&](const VekCrvLimits& limits, const char* where, std::optional<int> arc, const char* kind,
                          const auto& isInside) {
     for (const bool isError : {true, false})

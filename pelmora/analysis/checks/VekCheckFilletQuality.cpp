@@ -72,7 +72,7 @@ int VekCheckFilletQuality(VekGeoFactory* factory, VekSurface* support1, VekSurfa
   const auto start = std::chrono::steady_clock::now();
   const std::clock_t processor = std::clock();
   // The contacts are the borders on which v is constant, that with the first support at the low one. A basic shape has
-  // parameters of its own: there the borders that meet the supports best are taken.
+  // parameters of its own, so the borders that fit the supports best are taken.
   const VekSurface& basic = *fillet->GetBasicSurface();
   const bool isBasicShape = basic.IsATypeOf(VekCylinderType) || basic.IsATypeOf(VekConeType) ||
                             basic.IsATypeOf(VekSphereType) || basic.IsATypeOf(VekTorusType);

@@ -22,7 +22,7 @@ VekCheckNLTSurface::VekCheckNLTSurface(VekGeoFactory* factory, VekSoftwareConfig
 
 VekCheckNLTSurface::~VekCheckNLTSurface() = default;
 
-// Null for a surface of another kind.
+// Returns null for a surface of another kind.
 static const VekMathNonLinearTransformation* GetTransformation(const VekSurface& surface) {
   if (!surface.IsATypeOf(VekProcSurface::kType)) return nullptr;
   const VekMathNonLinearTransformation* const found =

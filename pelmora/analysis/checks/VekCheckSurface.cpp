@@ -53,7 +53,7 @@ int VekCheckSurface::Run() {
   return 0;
 }
 
-// The coordinate functions say what the evaluation says, and the normal is that of the derivatives.
+// Checks that the coordinate functions agree with the evaluation, and the normal with the derivatives.
 void VekCheckSurface::CheckEquations() {
   VekSurParam place;
   place.SetParam(0.33, 0.33, limits_);
@@ -83,7 +83,7 @@ void VekCheckSurface::CheckEquations() {
            "\nDU^DV      : ", cross, "\n");
 }
 
-// The same place as its neighbour patches see it.
+// Checks that neighbouring patches agree on their common border.
 void VekCheckSurface::CheckContinuity() {
   static const bool isSwitchedOff = VekSwitchInteger("VekDiscontinuitiesUncheck") != 0;
   if (isSwitchedOff) return;
@@ -139,7 +139,7 @@ void VekCheckSurface::CheckContinuity() {
   });
 }
 
-// Steps far below anything visible must not move the point further than the derivatives say.
+// Checks that tiny steps move the point no farther than the derivatives predict.
 void VekCheckSurface::CheckPrecision() {
   const VekTolerance& tolerance = surface_->GetToleranceObject();
   VisitPatches([&](int i, int j) {
@@ -210,7 +210,7 @@ VekCheckSurface* VekCreateCheckSurface(VekGeoFactory* factory, VekSoftwareConfig
   return new VekCheckSurface(factory, configuration, const_cast<VekSurface*>(surface));
 }
 
-// Packs of geometry ask through this.
+// Called by packs of geometry.
 static VekGeometryChecker::Findings Check(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                           VekSurface* surface, VekOzmOutput& out, bool advanced) {
   VekCheckSurface check(factory, configuration, surface);

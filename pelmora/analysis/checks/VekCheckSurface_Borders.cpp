@@ -19,7 +19,7 @@
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
 
 namespace {
-// A curve of the checks alone, removed at the end of the scope.
+// A curve made for a check, removed at the end of the scope.
 struct VekRemoveCurve {
   void operator()(VekCurve* curve) const { curve->GetFactory()->Remove(curve, 1); }
 };
@@ -51,7 +51,7 @@ void VekCheckSurface::CheckBorders() {
   const VekSurParam &low = limits_.GetLow(), &high = limits_.GetHigh();
   VekSurParam middle;
   middle.SetParam(0.5, 0.5, limits_);
-  // Of a closed surface both borders are one line: the other one is taken in the middle.
+  // The two borders of a closed surface are one line, so the second one is replaced by the line in the middle.
   const Border u[2] = {Border(CreateBorder(1, low)), Border(CreateBorder(1, surface_->IsClosedU() ? middle : high))};
   const Border v[2] = {Border(CreateBorder(2, low)), Border(CreateBorder(2, surface_->IsClosedV() ? middle : high))};
   if ((!u[0] || !u[1]) && (!v[0] || !v[1])) {

@@ -12,7 +12,7 @@ namespace {
 
 using Reals = VekRawColldouble;
 
-// A curve of its own for one call: the caller's is not touched.
+// A copy of the curve for one call, so that the caller's curve does not change.
 class Copy {
  public:
   Copy(VekGeoFactory* factory, const VekCurve* curve)

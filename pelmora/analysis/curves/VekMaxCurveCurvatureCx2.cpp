@@ -1,4 +1,4 @@
-// The search for the largest curvature, what it says about itself, and its record.
+// The search for the largest curvature, its dumps, and its record.
 
 #include "VekMaxCurveCurvatureCx2.h"
 
@@ -85,7 +85,7 @@ int VekMaxCurveCurvatureCx2::RunOperator() {
     VekMathSetOfPointsND maxima(1);
     MaximizeFunctionX(curvature, piece, maxima, &search.list, configuration_.Get());
     for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) take(curve_->CreateParam(maxima[i][0] - shift, arc));
-    // In a cusp the curvature jumps to infinity, where a search for its summits may pass it by.
+    // In a cusp the curvature jumps to infinity, and a search for its maxima may miss that.
     MinimizeFunctionX(speed, piece, maxima, &search.list, configuration_.Get());
     for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) take(curve_->CreateParam(maxima[i][0] - shift, arc));
     take(curve_->CreateParam(to, arc));

@@ -1,4 +1,4 @@
-// The patches that a p-curve crosses, what their search says about itself, and its record.
+// The patches that a p-curve crosses, the dumps of the search, and its record.
 
 #include "VekPCrvPatchAnalysisCx2.h"
 
@@ -47,7 +47,7 @@ int VekPCrvPatchAnalysisCx2::RunOperator() {
     // Crossings at the very ends leave pieces of no length.
     if (cuts.size() > 2 && cuts[i] - cuts[i - 1] <= surface.GetToleranceObject().MinLength()) continue;
     VekSurParam place;
-    for (const double ratio : {0.5, 0.3, 0.8}) {  // a place where the curve only touches a border tells nothing
+    for (const double ratio : {0.5, 0.3, 0.8}) {  // a place where the curve only touches a border has no side
       pcurve_.GetSurParam(pcurve_.CreateParam(cuts[i - 1] + ratio * (cuts[i] - cuts[i - 1])), place);
       if (place.GetLocalU() > tolerance && place.GetLocalV() > tolerance) break;
     }

@@ -8,7 +8,7 @@
 
 class VekPCurve;
 
-// Takes the crossings with all patch borders at once, and asks in the middle between two of them where the curve is.
+// Takes the crossings with all patch borders at once, and finds the patch in the middle between two of them.
 class VekPCrvPatchAnalysisCx2 : public VekPCrvPatchAnalysis {
  public:
   VekPCrvPatchAnalysisCx2(VekSoftwareConfiguration* configuration, const VekPCurve& pcurve, const VekCrvLimits& limits);

@@ -52,8 +52,8 @@ struct Straight {
   }
 };
 
-// How parameters of a curve become those of another that it is, or prolongs. False when it does neither. The oldest
-// levels know the curve itself alone, later ones also lines of parameter planes.
+// Finds how parameters of a curve become those of another one that it equals or continues. Returns false when it does
+// neither. The oldest levels accept only the curve itself, later ones also lines of parameter planes.
 bool FindMap(const VekCurve& from, const VekCurve& to, int level, VekMathTransformation1D& map) {
   map = VekMathTransformation1D();
   if (&from == &to) return true;
@@ -145,7 +145,7 @@ bool VekConcatenateEdgeCurves::MatchAll(size_t pivot) {
     input.strands.clear();
     for (const VekCurve* curve : pivotCurves_) {
       Strand strand;
-      // The curve itself rather than one that lies on it.
+      // Prefers the curve itself to one that lies on it.
       auto partner = std::find(rest.begin(), rest.end(), curve);
       if (partner == rest.end())
         partner = std::find_if(rest.begin(), rest.end(),
@@ -164,7 +164,7 @@ int VekConcatenateEdgeCurves::RunOperator() {
   if (inputs_.size() < 2 || !GetFactory()) return 0;
   for (size_t i = 1; i < inputs_.size(); ++i)
     if (!AreSame(*inputs_[i - 1].end, *inputs_[i].start)) return 0;
-  // Which edge can carry the others: the first or the last one, or one between; former levels tried fewer.
+  // Which edge can carry the others: the first or the last one, or one between; older levels try fewer.
   const int level = GetOzmLevel(configuration_.Get(), "");
   std::vector<size_t> pivots{0};
   if (level >= VekOzmVersionLevel_ConcatenateEdgeCurves_DoubleTry) pivots.push_back(inputs_.size() - 1);

@@ -93,7 +93,7 @@ bool VekEdgeCurveQuality::GetStretches(Stretches& stretches) const {
   return true;
 }
 
-// Replaces the gap by the one that a march along both curves finds, when they run within the tolerance.
+// Replaces the gap by that of a march along both curves, when they run within the tolerance.
 void VekEdgeCurveQuality::MeetConfusion(const Stretches& s, double tolerance, bool fine, double& gap) const {
   const std::unique_ptr<VekConfusionCrvCrv> confusion(
       VekCreateConfusion(factory_, configuration_.Get(), s.curves[0], s.curves[1], tolerance, s.starts[0], s.ends[0],
@@ -190,7 +190,7 @@ double VekEdgeCurveQuality::ComputeMaxGap(VekCrvParam* onCurve1, VekCrvParam* on
       VekOzmnull();
       return 0;
     }
-    // The edge curve says that they are further apart somewhere than the samples tell.
+    // The edge curve declares a larger gap than the samples show.
     const double declared = edgeCurve_->GetMaxGap();
     if (declared * declared > worst.square && map->IsATypeOf(VekMapXSetOfPoints)) {
       const bool isScaled = GetOzmLevel(configuration_.Get(), "VekEdgeCurveQuality::ComputeMaxGap") >=

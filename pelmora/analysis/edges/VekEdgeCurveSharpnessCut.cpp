@@ -111,7 +111,7 @@ int VekEdgeCurveSharpnessCut::RunOperator() {
     return 1;
   }
 
-  // Few samples settle an edge that is smooth all along.
+  // For an edge that is smooth all along a few samples are enough.
   const VekTolerance& tolerance = edgeCurve_->GetToleranceObject();
   VekMathAttrDoubleValue zero(AttrFunctionXAbsoluteTolerance, threshold_);
   VekMathAttrIntegerValue samples(AttrFunctionXSamplingPoints, 10);

@@ -1,4 +1,4 @@
-// What the sharpness cut says about itself, and its record.
+// The dumps of the sharpness cut, and its record.
 
 #include <cmath>
 

@@ -59,7 +59,7 @@ VekOzmSharpnessEvaluator* VekOzmSharpnessEvaluator::CreateSharpnessEvaluator(
   return made;
 }
 
-// False where one of the faces has no normal, or an error is raised: other places may still tell.
+// Returns false where one of the faces has no normal, or an error is raised. Other places may still have an angle.
 bool VekOzmSharpnessEvaluator::Look(double ratio, Sample& sample) const {
   bool isSeen = true;
   VekError* error = VekGuard([&] {
@@ -89,7 +89,7 @@ VekTopSharpness VekOzmSharpnessEvaluator::Judge(const Sample& sample) const {
   const VekTolerance& tolerance = edge_->GetToleranceObject();
   if (tangent.Norm() <= tolerance.Epsg()) return {1, 0};
   tangent.Normalize();
-  constexpr double kAcross = 1e-3;  // the normals turn about the tangent, or tell nothing
+  constexpr double kAcross = 1e-3;  // the normals must turn about the tangent
   const double product = sine > tolerance.AngleEpsilon() ? (side_ == -1 ? -1 : 1) * (cross * tangent) / sine : 0;
   const short convexity = std::fabs(product) > kAcross ? (product < 0 ? 1 : -1) : GetConvexityByCurvatures(sample);
   return {1, convexity};

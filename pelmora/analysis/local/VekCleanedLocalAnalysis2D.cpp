@@ -57,7 +57,7 @@ static int GetRank(const VekKnotVector& knots, int side, int k) {
   return side < 2 ? k : knots.GetNumberOfKnots() - 1 - k;
 }
 
-// Takes the first inner knots of a side out.
+// Removes the first inner knots of a side.
 static void Remove(VekFrFNurbsBipar& form, int side, int count) {
   const int direction = side % 2;
   const VekKnotVector& knots = direction == 0 ? *form.GetKnotVectorU() : *form.GetKnotVectorV();
@@ -93,7 +93,7 @@ void VekCleanedLocalAnalysis2D::Clean() {
   VekFrFNurbsBipar form(configuration_.Get(), surface_, &limits, surface_->GetToleranceObject());
   for (int side = 0; side < 4; ++side) {
     removed_[side] = 0;
-    // Looks deeper than it may remove yet: several arcs together may be restless where the first one is not.
+    // Checks more arcs than it may remove so far: several arcs together may be restless where the first one is not.
     for (int depth = 1;; ++depth) {
       VekFrFNurbsBipar trial(configuration_.Get(), form);
       Remove(trial, side, depth - 1);

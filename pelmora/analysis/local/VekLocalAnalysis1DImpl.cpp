@@ -1,4 +1,4 @@
-// The local analysis of a curve, what it says about itself, and its record.
+// The local analysis of a curve, its dumps, and its record.
 
 #include "pelmora/analysis/VekLocalAnalysis1DImpl.h"
 
@@ -52,7 +52,7 @@ int Impl::RunOperator() {
   const double speed = d1_.Norm();
   const VekMathVector cross = d1_ ^ d2_;
   const double turn = cross.Norm();
-  // A straight curve bends by rounding errors only: no normal comes from these.
+  // A straight curve bends by rounding errors only: these give no normal.
   const bool isStraight = turn <= VekMathVector::kParallelSine * VekMathVector::kParallelSine * speed * d2_.Norm();
   if (needed & kCurvature) values_.curvature = speed > 0 ? turn / speed / speed / speed : 0;
   if (needed & kTorsion) values_.torsion = isStraight ? 0 : cross * d3_ / turn / turn;

@@ -68,8 +68,8 @@ const VekLocalAnalysis2DImpl::Derivatives& VekLocalAnalysis2DImpl::GetDerivative
   return at_;
 }
 
-// Where a border has shrunk to a point, or nearly so, the formulas of curvature divide noise by noise. They get the
-// derivatives at a place one resolution off every border that the parameter lies on.
+// Where a border has shrunk to a point, or nearly so, the formulas of curvature divide noise by noise. So the
+// derivatives are taken one resolution off every border that holds the place.
 VekLocalAnalysis2DImpl::Derivatives VekLocalAnalysis2DImpl::GetDerivativesForCurvature() {
   const Derivatives& d = GetDerivatives(2);
   const double su = d.Su.SquareNorm(), sv = d.Sv.SquareNorm();
@@ -81,7 +81,7 @@ VekLocalAnalysis2DImpl::Derivatives VekLocalAnalysis2DImpl::GetDerivativesForCur
   surface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
   bool isMoved = false;
   const auto leaveBorder = [&](int i) {
-    // Parameters that run from 0 to 1 are left by a small part of their range.
+    // Where parameters run from 0 to 1, the step is a small part of their range.
     const double inside = std::min(step, 1e-3 * (high[i] - low[i]));
     if (std::fabs(place[i] - low[i]) < near)
       place[i] = low[i] + inside;
@@ -148,7 +148,7 @@ void VekLocalAnalysis2DImpl::ComputeAlongDirection() {
   const Derivatives& d = GetDerivatives(2);
   const VekTolerance& tolerance = surface_->GetToleranceObject();
   const VekMathVector alongU = d.Su * direction_[0], alongV = d.Sv * direction_[1], tangent = alongU + alongV;
-  // Of no length, measured by the parts that it is made of: a short direction is as good as a long one.
+  // A direction is null when it is tiny compared with its parts. So short directions are accepted as well as long ones.
   const double size = std::max(alongU.SquareNorm(), alongV.SquareNorm());
   if (tangent.SquareNorm() <= tolerance.RelativeEpsilon() * size ||
       NormalCurvature(d.Su, d.Sv, d.Suu, d.Suv, d.Svv, direction_, values_.alongDirection) != 0)

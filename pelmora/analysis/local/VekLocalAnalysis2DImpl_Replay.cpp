@@ -1,4 +1,4 @@
-// What the local analysis of a surface says about itself, and its record.
+// The dumps of the local analysis of a surface, and its record.
 
 #include <memory>
 

@@ -47,7 +47,7 @@ static bool FindPoleNear(const VekSurface& surface, const VekSurParam& place, do
   surface.EvalFirstDeriv(place, d[0], d[1]);
   const int running = d[0].SquareNorm() < d[1].SquareNorm() ? 0 : 1, across = 1 - running;  // of the line that shrinks
   if (d[running].SquareNorm() > kNear * kNear * d[across].SquareNorm()) return false;
-  // The pole is a border of the definition or, when that goes on behind it, of the current limits.
+  // The pole is a border of the definition or, when the definition continues behind it, of the current limits.
   double at[2], border = HUGE_VAL, range = 0;
   place.GetParams(at[0], at[1]);
   for (const VekSurLimits& limits : {surface.GetMaxLimits(), surface.GetLimits()}) {

@@ -7,7 +7,7 @@
 #include "VekPCurve.h"
 #include "VekSurLimits.h"
 
-// The v of an end. What is level with the place counts as above it, so that curves that follow each other agree.
+// The v of an end. An end at the height of the place counts as above it, so that curves that follow each other agree.
 double VekPositionInLoops::GetEnd(const VekPCurve& curve, double t) const {
   VekSurParam place;
   curve.GetSurParam(curve.CreateParam(t), place);

@@ -20,8 +20,8 @@ class VekSoftwareConfiguration;
 class VekSurface;
 class VekTolerance;
 
-// What a curve approximation was given: a curve between limits, functions over an interval, as coordinates in space or
-// as u and v on a support, or an element of an alignment, which lies on a support.
+// The input of a curve approximation: a curve between limits, functions over an interval, as coordinates in space or as
+// u and v on a support, or an element of an alignment, which lies on a support.
 class VekApproxInputGeoInfo : public VekPooled {
  public:
   VekApproxInputGeoInfo(const VekCurve* curve, const VekCrvLimits& limits, bool inSpace);

@@ -20,7 +20,7 @@ namespace {
 
 enum Kind { kCurve, kCurveInSpace, kFunctions, kFunctionsOnSupport, kElement };
 
-// Geometry that only shows in which model functions live.
+// Geometry that only shows to which model functions belong.
 class PlaceInModel {
  public:
   explicit PlaceInModel(VekGeoFactory* factory)

@@ -8,8 +8,8 @@ class VekSurface;
 
 // A curve in the parameter plane of a surface.
 //
-// Distances count in that plane or, when asked for, in space. The approximation shall not leave the surface by more
-// than a gap, unless the curve itself does.
+// Distances are measured in that plane or, when requested, in space. The approximation shall not leave the surface by
+// more than a gap, unless the curve itself does.
 class VekFrFApprox2DCurveOnSupportFunc : public VekFrFApproxFunctionX {
  public:
   explicit VekFrFApprox2DCurveOnSupportFunc(const VekPCurve& curve, bool toleranceIn3D);

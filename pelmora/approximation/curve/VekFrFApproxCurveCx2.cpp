@@ -22,7 +22,7 @@
 static constexpr int kUnlimited = 1 << 14;  // arcs
 static constexpr int kMostOfEngine = 2;     // continuity; more takes a fit
 
-// One way to the result: what may be used, and the spline that came of it.
+// One attempt: its options, and the spline that results.
 struct VekFrFApproxCurveCx2::Attempt {
   int degree;
   double tolerance;
@@ -141,7 +141,8 @@ bool VekFrFApproxCurveCx2::Approximate(int degree, bool isFinal) {
     }
   }
 
-  // Knots that are not the engine's own are reached by a fit to a spline that is nearer than asked for.
+  // Knots that are not the engine's own are reached by a fit to a spline that is nearer to the input than the
+  // tolerance.
   const bool needsFit = knots_ || (degree >= 3 && degree < 5) || (degree >= 5 && innerContinuity_ > kMostOfEngine);
   if (needsFit) attempt.tolerance /= 4;
   if (!RunEngine(attempt)) return false;

@@ -5,7 +5,7 @@
 
 class VekCurve;
 
-// The parameter of a curve at a global value. At a knot the arc on the side asked for counts.
+// The parameter of a curve at a global value. At a knot the arc on the given side counts.
 VekCrvParam VekFindKnotAtParameter(const VekCurve& curve, double t, VekFrFApproxFunctionX::Side side);
 
 // The points of a curve.

@@ -2,7 +2,7 @@
 
 #include "VekPooled.h"
 
-// What an approximation approximates: a function of one parameter whose value is a row of components, each a number, a
+// The function to be approximated: a function of one parameter whose value is a row of components, each a number, a
 // point of a plane or a point in space.
 class VekFrFApproxFunctionX : public VekPooled {
  public:
@@ -21,9 +21,10 @@ class VekFrFApproxFunctionX : public VekPooled {
   virtual void Eval(double t, Side side, double* value, double* first, double* second) = 0;
   virtual void EvalAt(int n, const double* t, double* values);  // row after row
 
-  // Of two values of one component. Where the tolerance counts in space, so does the distance.
+  // The distance between two values of one component, measured where the tolerance is: for some functions in space.
   virtual double Distance(int component, const double* a, const double* b) const;
-  // How far a value misses another demand, as a part of what is allowed; 1 or more asks for a cut. Negative: no demand.
+  // The error of a value by a second criterion, relative to the allowed one; 1 or more makes a cut. Negative: there is
+  // no second criterion.
   virtual double SecondaryErrorRatio(const double* /*value*/) const { return -1.0; }
   // How far from the ends of an arc a cut must stay, in the parameter.
   virtual double GetCutMargin(double /*low*/, double /*high*/) { return 0.0; }

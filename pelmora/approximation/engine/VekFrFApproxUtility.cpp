@@ -41,7 +41,7 @@ VekKnotVector VekFrFApproxUtility::BuildTargetKnotVector(const VekFrFApproxFunct
       if (error > allowed) bad.emplace_back(error, arc);
     }
     if (bad.empty()) return target;
-    // The worst ones only: what is wrong there swings on into their neighbours.
+    // The worst ones only: their neighbours are bad only because of them.
     std::sort(bad.rbegin(), bad.rend());
     const double least = 0.1 * bad.front().first;
     std::vector<int> cut;
@@ -87,7 +87,7 @@ std::vector<double> VekFrFApproxUtility::ChangeKnotVector(const VekKnotVector& t
       for (size_t i = 0; i < peaks.size(); ++i) keep(i, t, (high - low) / kChecks);
     }
   }
-  // The largest distance lies between the places looked at.
+  // The largest distance may lie between the samples.
   const double first = target.GetKnots()[0], last = target.GetKnots()[target.GetNumberOfArcs()];
   std::vector<double> errors;
   for (size_t i = 0; i < peaks.size(); ++i) {

@@ -6,7 +6,7 @@
 
 class VekFrFApproxFunctionX;
 
-// What the approximations of curves and surfaces share around the engine.
+// The common parts of curve and surface approximations around the engine.
 namespace VekFrFApproxUtility {
 
 // Below degree 5 the engine's arcs join with one derivative only. Finds knots on which a spline of that degree and of
@@ -16,8 +16,8 @@ VekKnotVector BuildTargetKnotVector(const VekFrFApproxFunctionX& function, const
                                     const std::vector<double>& poles, int degree, int continuity, bool keepsBreaks,
                                     double allowed, int maxArcs);
 
-// Replaces a spline, poles row after row, by the nearest one on other knots, with as many derivatives kept at the ends
-// as asked. Returns how far each component then lies from the function.
+// Replaces a spline, poles row after row, by the nearest one on other knots, with the wanted number of derivatives kept
+// at the ends. Returns how far each component then lies from the function.
 std::vector<double> ChangeKnotVector(const VekKnotVector& target, int left, int right, VekFrFApproxFunctionX& function,
                                      VekKnotVector& knots, std::vector<double>& poles);
 

@@ -16,8 +16,8 @@
 
 namespace {
 
-// An arc counts as good a little below the tolerance: what the checks find may be this much less than the largest
-// distance.
+// An arc counts as good a little below the tolerance: the distance that the checks measure may be this part of the
+// largest one.
 constexpr double kCheckedPart = 0.98;
 // A jump in derivatives matters when it moves an arc by more than this part of the tolerance.
 constexpr double kNegligiblePart = 0.02;
@@ -164,7 +164,7 @@ void VekFrFApproxXCx2::MeasureBetween(Segment& segment, const VekFrFJacobiPolyno
     if (b->error < a->error || b->error < c->error || b->error < 0.5 * segment.deviation) continue;
     if (b->t - a->t < 1e-6 || c->t - b->t < 1e-6) continue;  // one place twice
     double t[] = {a->t, b->t, c->t}, e[] = {a->error, b->error, c->error};
-    // Where it matters the peak is looked for: the input may have a sharp turn there that nothing else tells of.
+    // Refines high peaks by more samples: the input may have a sharp turn there that no other check finds.
     for (int round = 0; round < 4 && e[1] >= 0.5 * tolerance_; ++round) {
       const double sides[] = {(t[0] + t[1]) / 2, (t[1] + t[2]) / 2};
       const double places[] = {MapFromUnit(segment, sides[0]), MapFromUnit(segment, sides[1])};

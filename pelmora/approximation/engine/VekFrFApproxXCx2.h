@@ -12,7 +12,7 @@ class VekKnotVector;
 class VekMathFunctionX;
 class VekTolerance;
 
-// Approximates a function of one parameter by polynomial arcs that join with the continuity asked for.
+// Approximates a function of one parameter by polynomial arcs that join with the wanted continuity.
 //
 // Each arc takes the values and derivatives of the function at its ends and comes as near to it as its degree allows
 // between them. The worst arc is cut until all hold the tolerance. Where the function is less smooth than the result
@@ -38,8 +38,8 @@ class VekFrFApproxXCx2 : public VekPooled {
   void SetKnots(std::vector<double> knots) { fixedKnots_ = std::move(knots); }  // these and no others
 
   enum Diagnostic { kTooManySegments = 4, kUncutSegment = 2 };
-  // False when the interval has no length. Arcs that the limits leave outside the tolerance are told by the deviation
-  // and the diagnostic.
+  // False when the interval has no length. When the limits leave arcs outside the tolerance, the deviation and the
+  // diagnostic show it.
   bool Run();
 
   int GetDiagnostic() const { return diagnostic_; }

@@ -31,8 +31,8 @@ std::vector<double> FindGaussAbscissae(int n) {
   return out;
 }
 
-// Of the smallest rule for a fit: the products under the integral have twice the degree, and a few points more show
-// what the fit misses.
+// The abscissae of the smallest rule for a fit. The products under the integral have twice the degree, and a few more
+// points show the error of the fit.
 const std::vector<double>& GetGaussAbscissae(int maxDegree) {
   static const std::vector<double> rules[] = {FindGaussAbscissae(10), FindGaussAbscissae(20), FindGaussAbscissae(30)};
   static_assert(VekFrFJacobiPolynomial::kMaxDegree + 5 <= 30);

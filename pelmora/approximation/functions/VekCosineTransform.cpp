@@ -10,7 +10,7 @@ static constexpr int kLength = 16;
 
 void VekCosineTransform1D(const double* in, int n, double* out) {
   if (n != kLength) return;
-  // cos(pi i / 32): all that the sums need.
+  // cos(pi i / 32): which is enough for all sums.
   static const std::array<double, 4 * kLength> cosines = [] {
     std::array<double, 4 * kLength> table;
     for (int i = 0; i < 4 * kLength; ++i) table[i] = std::cos(VekPI * i / (2 * kLength));

@@ -93,7 +93,7 @@ int VekNurbsQuality::Analyse(int direction, const VekFrFNurbsMultiForm& curve) {
   set(VekNurbsBadParametrisation, &Spec::SetBadParametrisationSpec);
   set(VekNurbsDegeneratedBorder, &Spec::SetDegenBorderForm);
   analysis->SetAnalysisModePerDiag(Spec::kCuspInsideAnArc, cuspMode_);
-  // What is to be mended must be known completely.
+  // A fault can be mended only when all of its places are found.
   for (const int type : toCorrect_)
     analysis->SetAnalysisModePerDiag(type == VekNurbsArcTooShort   ? Spec::kArcTooShort
                                      : type == VekNurbsNullTangent ? Spec::kExtNullTangent
@@ -180,7 +180,7 @@ std::unique_ptr<VekFrFNurbsMultiForm> MakeCurve(const VekNurbsData& data, int di
                                                 data.GetWeights(), tolerance);
 }
 
-// The cusps found, as pairs of parameters, but for those inside removed arcs, which went with them.
+// The cusps found, as pairs of parameters, except those inside removed arcs.
 std::vector<double> GetCusps(const VekFrFBezierCrvAnalysis& found, const VekKnotVector& knots,
                              const std::vector<int>& removed) {
   std::vector<double> zones;
@@ -207,7 +207,7 @@ int VekNurbsQuality::RunCorrection() {
     diagnostics_[type] = 0;
     return WasFound(type);
   };
-  // Tangents first, for short arcs change the numbers; then cusps, which name parameters.
+  // Tangents first, because short arcs change the numbers of arcs. Then cusps, which are given by parameters.
   const bool tangents = wants(VekNurbsNullTangent), cusps = wants(VekNurbsCuspInsideArc) && curve_,
              arcs = wants(VekNurbsArcTooShort);
   const auto getRemovedArcs = [&](int direction) {
@@ -223,7 +223,7 @@ int VekNurbsQuality::RunCorrection() {
                                                                   : std::min(diagnostics_[type], result);
       isChanged |= result != 0;
     };
-    // Long enough not to be found again, as far as the curve then moves by no more than the resolution.
+    // Makes the tangent long enough not to be found again, as long as the curve moves by no more than the resolution.
     const double wanted = std::min(1.001 * checks_[VekNurbsNullTangent].threshold, 2 * tolerance.Resolution()),
                  reach = std::max(tolerance.Resolution(), rows.degree * wanted);
     const std::vector<int> removed = getRemovedArcs(direction);

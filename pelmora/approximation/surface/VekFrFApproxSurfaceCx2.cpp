@@ -185,7 +185,7 @@ void VekFrFApproxSurfaceCx2::PlaceSamples(int k, Stage& stage) const {
     if (arc + 1 == knots.GetNumberOfArcs()) stage.checks.push_back(from + length * (1 - 0.25 / n));
   }
   stage.samples.push_back(high), stage.checks.push_back(high);
-  // Narrow patches of the input must not slip through.
+  // Narrow patches of the input need lines of their own.
   const std::vector<double> candidates = CreateCutting(k).GetCandidates(low, high);
   if (static_cast<int>(candidates.size()) > knots.GetNumberOfArcs())
     for (size_t i = 0; i + 1 < candidates.size(); ++i) stage.checks.push_back((candidates[i] + candidates[i + 1]) / 2);
@@ -268,7 +268,7 @@ std::vector<VekFrFApproxSurfaceCx2::Place> VekFrFApproxSurfaceCx2::Compare(const
   return peaks;
 }
 
-// Looks at lines through the worst places, too; false when all of them are known.
+// Adds lines through the worst places. Returns false when all of them are there already.
 bool VekFrFApproxSurfaceCx2::LookCloser(const std::vector<Place>& worst, Stage stages[2]) const {
   bool isNew = false;
   int taken = 0;

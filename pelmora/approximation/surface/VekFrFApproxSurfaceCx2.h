@@ -11,9 +11,9 @@
 
 class VekFrFApproxCutting;
 
-// Lines of the surface tell which knots are needed along u and along v; then the surface on these knots that comes
+// Lines of the surface show which knots are needed along u and along v; then the surface on these knots that comes
 // nearest to a grid of points is compared with the input between the points. Where it misses the tolerance, more lines
-// are looked at.
+// are added.
 class VekFrFApproxSurfaceCx2 : public VekFrFApproxSurface {
  public:
   VekFrFApproxSurfaceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -63,7 +63,7 @@ class VekFrFApproxSurfaceCx2 : public VekFrFApproxSurface {
     VekRawColldouble preferred, mandatory, centres, radii;
     int bridges = 0;
   };
-  // What one direction needs, as far as is known.
+  // The knots and lines of one direction, as far as known.
   struct Stage {
     std::vector<double> lines;  // values of the other parameter at which the surface is looked at
     VekKnotVector knots{1};

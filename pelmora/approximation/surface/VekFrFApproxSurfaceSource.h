@@ -9,7 +9,7 @@ class VekSurParam;
 class VekSurface;
 class VekTolerance;
 
-// What a surface approximation was given: a surface, or three functions of u and v.
+// The input of a surface approximation: a surface, or three functions of u and v.
 class VekFrFApproxSurfaceSource {
  public:
   VekFrFApproxSurfaceSource() = default;
@@ -17,7 +17,7 @@ class VekFrFApproxSurfaceSource {
   VekFrFApproxSurfaceSource(const VekMathFunctionXY* x, const VekMathFunctionXY* y, const VekMathFunctionXY* z)
       : functions_{x, y, z} {}
 
-  // The patches inside a rectangle also answer at its borders, where the surface may leap.
+  // At the borders of the rectangle, where the surface may leap, the patches inside it are evaluated.
   void SetRange(const double low[2], const double high[2]);
   const VekSurface* GetSurface() const { return surface_; }
   const VekMathFunctionXY* GetFunction(int coordinate) const { return functions_[coordinate]; }

@@ -257,7 +257,8 @@ void VekBasicExtrapolNurbsBipar::MakePatch() {
   const VekKnotVector former = surface_->GetData().GetKnots(direction);
   const double* knots = former.GetKnots();
   const int last = former.GetNumberOfArcs();
-  // A cut that leaves only a sliver of the surface keeps the other side: the patch then lies over what is kept.
+  // A cut that leaves only a sliver of the surface keeps the other side instead: the patch then lies over the part that
+  // is kept.
   bool atEnd = orientation_ == 1;
   const bool isFlipped = atEnd ? std::fabs(cut_ - knots[0]) < std::fabs(cut_ - knots[1])
                                : std::fabs(cut_ - knots[last]) < std::fabs(cut_ - knots[last - 1]);

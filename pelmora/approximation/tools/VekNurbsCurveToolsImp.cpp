@@ -35,6 +35,9 @@ const VekOzmVirtualMetaClass& VekNurbsCurveTools::GetMetaClass() const { return 
 
 namespace {
 
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kHasEdits = 2, kNewest = 2 };
+
 using Info = VekNurbsToolsInfo;
 using Edit = VekNurbsEdit;
 
@@ -203,7 +206,7 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
-    return edit_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 2) : nullptr;
+    return edit_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;
   }
   int RunOperator() override {  // 0 when the edit was done, or when there is a new curve
     if (!edit_) return 1;
@@ -263,8 +266,8 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     if (!isSame) out << "The curve was edited in another way\n";
     return isSame;
   }
-  // Both ways: what has moved is off the input, and what was lost is off the edited curve. Where the edited one covers
-  // less, only that counts.
+  // Measures the distance in both directions: from the edited curve to the input (moved) and back (lost). Where the
+  // edited curve covers less, only the first one counts.
   void Measure() {
     deformation_ = worst_ = 0;
     VekCurve* const edited = CreateCurve();
@@ -292,7 +295,7 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
             if (i == kPlaces / 2) middle = foot;
             if (i == kPlaces) ends[1] = foot;
           });
-    // An end at the seam of a closed input stands at that side of it where the middle is.
+    // An end at the seam of a closed input lies on the same side of the seam as the middle.
     const VekCrvLimits all = curve_->GetMaxLimits();
     const VekMathPoint seam = curve_->EvalPoint(curve_->CreateParam(all.GetLowParam()));
     for (int k = 0; k < 2 && curve_->IsClosed(); ++k)
@@ -333,7 +336,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekNurbsCurveToolkit(VekOzmStre
   auto op = std::make_unique<VekNurbsCurveToolsImp>(factory, configuration, pack.GetCurve());
   if (!form || IsFatal(op->GetStatus())) return nullptr;
   op->Take(*form);
-  if (version > 1) op->ReadEdit(stream, reader.GetScaleRatio());  // version 1 held conversions only
+  if (version >= kHasEdits) op->ReadEdit(stream, reader.GetScaleRatio());
   VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
   return op.release();
 }

@@ -12,7 +12,7 @@ class VekOzmOutput;
 class VekOzmStream;
 class VekTolerance;
 
-// What a run of the tools does, with its arguments, so that it can be recorded.
+// One operation of the tools with its arguments, so that it can be recorded.
 struct VekNurbsEdit {
   enum Kind {
     kConversion,
@@ -29,7 +29,7 @@ struct VekNurbsEdit {
     kDeformation
   };
   Kind kind = kConversion;
-  int number = 0;  // a rank, a degree, or how many insertions were asked for
+  int number = 0;  // a rank, a degree, or the wanted number of insertions
   int multiplicity = 0;
   double low = 0, high = 0;  // one value: low
   int left = 0, right = 0;

@@ -35,6 +35,9 @@ const VekOzmVirtualMetaClass& VekNurbsSurfaceTools::GetMetaClass() const { retur
 
 namespace {
 
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kHasEdits = 2, kNewest = 2 };
+
 using Info = VekNurbsToolsInfo;
 using Edit = VekNurbsEdit;
 
@@ -243,7 +246,7 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
-    return form_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 2) : nullptr;
+    return form_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;
   }
   int RunOperator() override {  // 0 when the edits were done, or when there is a new surface
     if (!form_) return 1;
@@ -328,8 +331,8 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
     if (!other->GetKnotVector()) return VekNurbsToolsNoKnotVector;
     return Do(k, Edit::MakeKnots(other->GetKnotVector(), left, right));
   }
-  // Both ways: what has moved is off the input, and what was lost is off the edited surface. Where the edited one
-  // covers less, only that counts.
+  // Measures the distance in both directions: from the edited surface to the input (moved) and back (lost). Where the
+  // edited surface covers less, only the first one counts.
   void Measure() {
     deformation_ = worst_[0] = worst_[1] = 0;
     VekSurface* const edited = result_ ? result_ : CreateSurface();
@@ -402,7 +405,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekNurbsSurfaceToolkit(VekOzmSt
   auto op = std::make_unique<VekNurbsSurfaceToolsImp>(factory, configuration, pack.GetSurface());
   if (!form || IsFatal(op->GetStatus())) return nullptr;
   op->Take(*form);
-  if (version > 1) op->ReadEdits(stream, reader.GetScaleRatio());  // version 1 held conversions only
+  if (version >= kHasEdits) op->ReadEdits(stream, reader.GetScaleRatio());
   VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
   return op.release();
 }

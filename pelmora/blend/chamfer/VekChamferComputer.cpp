@@ -19,7 +19,8 @@ struct Chamfer {
   VekBlendSide sides[2];
   int type;  // VekConnectToolType
   double first, second;
-  // Of a section's angle with the second support. At a distance and an angle it gets endless as that closes.
+  // The least sine of the angle between a section and the second support. With a distance and an angle, the section
+  // grows without bound as that angle closes.
   double leastSine = 1e-4;
 
   bool HasAngle() const { return type == VekChamferD1A1ToolType || type == VekChamferDA1ToolType; }
@@ -35,7 +36,7 @@ struct Chamfer {
     const Real ratio = Real(first) / (type == VekChamferD1A1ToolType ? VekAtLeast(rest, leastSine) : sine);
     setbacks[0] = rest * ratio, setbacks[1] = opposite * ratio;
   }
-  // The least angle between the normals at which a section is no wider than that.
+  // The least angle between the normals at which a section is not wider than `width`.
   double FindLeastAngle(double width) const {
     if (!HasAngle()) return 0;
     const double most = type == VekChamferD1A1ToolType ? first / width : 0;  // of the sines in the triangle
@@ -131,7 +132,7 @@ int VekChamferComputer::GetPatience() const {
   return GetTool().GetType() == VekChamferD1A1ToolType ? kForWideOnes : VekSectionSearch::kPatienceWithChords;
 }
 
-// A search on borders cannot tell which sections are too wide to be there, and needs very long for them.
+// A search on borders cannot exclude sections that are too wide, and takes very long for them.
 void VekChamferComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   constexpr double kLeastSine = 0.05;
   const VekChamferTool& tool = GetTool();

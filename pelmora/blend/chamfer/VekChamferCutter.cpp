@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "VekBlendLayout.h"
-#include "VekConnectComputer.h"
 #include "VekConnectInterpol.h"
 #include "VekGeoFactory.h"
 #include "VekOzmVersionLevels.h"

@@ -25,7 +25,7 @@ VekChamferPiece::VekChamferPiece(VekGeoFactory* factory, VekSoftwareConfiguratio
                                  const VekChamferTool& tool, int rest, VekBlendArc arc)
     : VekConnectPieceCx2(factory, softwareConfiguration, kind, supports, &tool, rest, std::move(arc)), chamfer_(tool) {}
 
-// Whether the configuration has what came at this level. Chamfers that a curve holds always had it.
+// Returns whether the rules since this level apply. For chamfers that a curve holds they always do.
 bool VekChamferPiece::HasRule(short since) const {
   return kind_.isHeld || GetOzmLevel(softwareConfiguration_, "VekChamferGeneralPieceSurSurCx2") >= since;
 }
@@ -58,7 +58,7 @@ std::vector<VekBlendTwistZone> VekChamferPiece::FindTwists(const VekBlendLayout&
   std::vector<VekBlendTwistZone> zones = VekConnectPieceCx2::FindTwists(layout);
   if (!zones.empty() || !(chamfer_.GetBadShapeStatus() || isAlwaysBad)) return zones;
   zones = VekFindBadShapes(*arc_, layout, GetSides(), factory_->GetToleranceObject(), softwareConfiguration_);
-  // Of old, contacts that run apart made the shape bad from end to end.
+  // By the older rule, contacts that run apart make the whole shape bad.
   if (!HasRule(VekOzmVersionLevel_Chamfer_UnifyTwistAndBadShape) && DoContactsRunApart()) {
     const VekBlendTwistZone whole{0, arc_->GetLength(), zones.empty() ? VekBlendTwistsSomehow : zones.front().kind};
     if (!HasRule(VekOzmVersionLevel_Canonical_Chamfer)) return {whole};
@@ -71,7 +71,7 @@ bool VekChamferPiece::RunTwistDetection(const VekCrvParam& start, const VekCrvPa
                                         VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
   const double whole[2] = {start.GetParam(), end.GetParam()};
   if (!HasRule(VekOzmVersionLevel_Chamfer_Untwist)) {
-    // Of old a twist was one of the whole chamfer. Then, for a time, nobody looked for any.
+    // By the oldest rule a twist concerns the whole chamfer. At levels between, twists are not detected.
     if (HasRule(VekOzmVersionLevel_Chamfer_TwistDetection) || VekConnectPieceCx2::FindTwists(layout_).empty())
       return false;
     kinds.AddElement(VekBlendTwistsSomehow), zones.AddPoint(whole);
@@ -91,7 +91,7 @@ bool VekChamferPiece::RunTwistDetection(const VekCrvParam& start, const VekCrvPa
 }
 
 VekSurface* VekChamferPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
-  // The surface knows nothing of the mode that tools of old have.
+  // The surface does not depend on the mode, which only older tools have.
   const bool isApproximated =
       chamfer_.GetType() == VekHoldCurveChamferD2ToolType && chamfer_.GetStatusOfApproxChamferMode();
   const short mayBePlane =

@@ -17,7 +17,7 @@ class VekChamferPiece : public VekConnectPieceCx2 {
 
  protected:
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
-  // Also where a chamfer that is told to have a bad shape runs askew.
+  // Also reports where a chamfer runs askew, if its tool detects bad shapes.
   std::vector<VekBlendTwistZone> FindTwists(const VekBlendLayout& layout) const override;
 
  private:

@@ -2,8 +2,8 @@
 
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
+#include "VekBlendTrack.h"
 #include "VekBlendTwists.h"
-#include "VekConnectComputer.h"
 #include "VekConnectSupport.h"
 #include "VekFilletSurface.h"
 #include "VekGeoFactory.h"

@@ -27,7 +27,7 @@ VekBlendMotion VekArcInterpol::FindCentre(const VekBlendMotion* points, const Ve
     equation_->EvalCentre(X, dX, d2X, centre);
     return centre;
   }
-  // Each surface gives it.
+  // The angle is computed once for each surface.
   const double share = sides_[0].GetSurface() && sides_[1].GetSurface() ? 0.5 : 1;
   for (int i = 0; i < 2; ++i) {
     if (!sides_[i].GetSurface()) continue;
@@ -51,7 +51,7 @@ void VekArcInterpol::ComputeSection(const VekBlendMotion* points, const VekBlend
   };
   for (int arc = 0; arc + 1 < contacts_; ++arc) {
     VekBlendMotion a = reach(arc), b = reach(arc + 1);
-    // Where a section shrinks to a point, its arms point where they grow to.
+    // Where a section shrinks to a point, its arms have the direction in which they grow.
     if (const double least = tolerance_->Epsg(); !radius_ && a.value.Norm() < least && b.value.Norm() < least)
       a = {a.first, a.second * 0.5, {}}, b = {b.first, b.second * 0.5, {}};
     const double c[3] = {a.value * b.value, a.first * b.value + a.value * b.first,
@@ -79,8 +79,8 @@ void VekArcInterpol::MeasureBall(const double* X, const VekBlendContact* contact
     if (!sides_[i].GetCurve()) continue;
     VekMathVector derivatives[4];
     sides_[i].EvalCurve(X[layout_.contacts[i].param], derivatives);
-    // How far the foot of the centre lies from the contact: farther, the more the curve bends like the ball. Where it
-    // does to the last, that says nothing.
+    // The distance from the foot of the centre to the contact. It grows as the curve bends more like the ball, and is
+    // meaningless where both bend alike.
     constexpr double kLeastBend = 0.01;
     const double along = arms[i] * derivatives[1], square = derivatives[1].SquareNorm();
     const double bend = std::max(std::fabs(1 + arms[i] * derivatives[2] / square), kLeastBend);
@@ -105,7 +105,7 @@ void VekArcInterpol::MeasureSection(const double* X, const VekBlendContact* cont
     const double cosine = std::cos(angle), opening = a * b / radius - cosine * radius;
     directions[arc] = (b - a * cosine) / radius, directions[arc + 1] = (a - b * cosine) / radius;
     squareLength += opening * opening;
-    // The middle of the arc: near a half turn it strays much farther than what it is made from.
+    // The middle of the arc: near a half turn its error is much larger than those of its data.
     constexpr double kLeastCosine = 1e-3;
     const double half = std::cos(0.5 * angle);
     if (half < kLeastCosine) continue;

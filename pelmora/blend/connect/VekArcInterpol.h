@@ -10,7 +10,7 @@ class VekArcInterpol : public VekConnectInterpol {
   static const VekBlendLayout kSurSur, kPtSur, kCrvSur;  // the unknowns, P1, P2, centre, angle
   static const VekBlendLayout kCrvCrv;                   // the unknowns, of which the centre is one, P1, P2, angle
 
-  // `radius`: the one of all sections, by which the supports tell the centre; without it the equation does.
+  // `radius`: that of all sections. With it the centre follows from the supports, without it from the equation.
   VekArcInterpol(VekSoftwareConfiguration* configuration, const VekBlendLayout& layout, const VekBlendSides& sides,
                  std::optional<double> radius, VekConnectEquation* equation, const VekMathIntervalND& domain,
                  double length, double angle, const VekTolerance& tolerance);

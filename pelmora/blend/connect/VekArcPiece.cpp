@@ -48,7 +48,7 @@ VekGeometry* VekArcPiece::GetContactOn(int support) const {
 VekSurface* VekArcPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& orientation) {
   VekSurface* const surface =
       conicParameter_ ? CreateConicSurface(rows, orientation) : CreateArcSurface(rows, orientation);
-  // Whatever part of a twisted blend is made: along the sections it lies as its contacts tell.
+  // For any part of a twisted blend, the sense along the sections follows from the contacts.
   const bool hasSections = surface && (conicParameter_ || surface->GetBasicSurface()->IsATypeOf(VekGenericFilletType));
   if (hasSections && rest_ == VekBlendRegular && AreSurfaces()) orientation = GetContactOrientation(0);
   return surface;

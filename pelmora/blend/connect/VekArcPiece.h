@@ -4,7 +4,7 @@
 
 #include "pelmora/blend/VekConnectPieceCx2.h"
 
-// A piece whose sections are arcs, or conics when the tool asks for these. A kind makes the surface of the arcs.
+// A piece whose sections are arcs, or conics when the tool requires these. A kind makes the surface of the arcs.
 class VekArcPiece : public VekConnectPieceCx2 {
  public:
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;

@@ -16,7 +16,8 @@ struct VekBlendArc {
   int GetInterval(double t) const;  // the rows i and i + 1 enclose t, or are the nearest two
   double Eval(double t, int column) const;
   void Eval(double t, double* row, double* derivative = nullptr, double* second = nullptr) const;
-  // The same arc from t0 to t1, with its parameters and the rows between. Rows nearer than `slack` serve as ends.
+  // The same arc from t0 to t1, with its parameters and the rows between. Rows nearer to an end than `slack` become
+  // that end.
   VekBlendArc GetRange(double t0, double t1, double slack) const;
   void Reverse();  // the parameter runs the other way, from 0 again
   void AddRow(double t, const double* row, const double* derivative, const double* second);  // behind the last one

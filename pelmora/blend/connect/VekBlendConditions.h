@@ -6,8 +6,8 @@
 #include "VekBlendSide.h"
 #include "VekMathFunctionX.h"
 
-// What the equations of blends are made of: places on supports and spines, and conditions that tie them. All conditions
-// are lengths, null where they are met. Real: double, VekGradient or VekBlendSeries.
+// The parts of which equations of blends are made: places on supports and spines, and conditions that tie them. All
+// conditions are lengths, null where they are met. Real: double, VekGradient or VekBlendSeries.
 
 // A place on a support: the point, the unit normal on the blend's side when the support has one, and the derivative by
 // the parameter when it is a curve.
@@ -189,7 +189,7 @@ Real VekMeasureAside(const VekPlace<Real>& spine, const VekTriple<Real>& normal,
 // --- Drafts
 
 // The straight way from a point to a curve is the steepest one of a plane that holds the curve's tangent and makes the
-// angle with a direction: two conditions. The plane may lean to either side; the answer reports which, 1 or -1.
+// angle with a direction: two conditions. The plane may lean to either side; the result says which, 1 or -1.
 template <class Real>
 double VekLeansBy(const VekPlace<Real>& curve, const VekTriple<Real>& point, const VekTriple<Real>& direction,
                   const Real& angle, Real* f) {

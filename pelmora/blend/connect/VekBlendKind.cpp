@@ -88,8 +88,8 @@ constexpr VekBlendSupports kSurSur = VekBlendSupports::SurfaceSurface, kPtSur = 
                            kSurSurCrv = VekBlendSupports::SurfaceSurfaceCurve,
                            kSurSurSur = VekBlendSupports::SurfaceSurfaceSurface;
 
-// Completes a row with the makers of its classes, whose constructors all take the same. A cutter need not know the
-// tool.
+// Completes a row with the makers of its classes, whose constructors all take the same arguments, though a cutter may
+// do without the tool.
 template <class Tool, class Computer, class Cutter, class Piece>
 constexpr VekBlendKind Make(VekBlendKind kind) {
   kind.createComputer = [](const VekBlendInput& input) -> std::unique_ptr<VekConnectComputer> {
@@ -170,7 +170,7 @@ constexpr VekBlendKind MakeChamfer(int toolType, const char* title) {
        .findHeights = VekChamferComputer::FindHeights});
 }
 
-// Whose size varies along a spine.
+// Blends whose size varies along a spine.
 template <class Tool, class Piece, class Cutter = VekConnectCutter>
 constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title,
                                           bool (*isMeant)(const VekConnectTool&) = nullptr) {
@@ -221,7 +221,7 @@ constexpr VekBlendKind MakeHeldChamfer(int toolType, const char* title,
        .isMeant = isMeant});
 }
 
-// Nothing but its contacts.
+// Blends that are nothing but their contacts.
 template <class Tool, class Computer, class Cutter = VekConnectCutter>
 constexpr VekBlendKind MakeContacts(VekBlendSupports supports, int toolType, const char* title,
                                     const VekBlendLayout& layout, bool (*isMeant)(const VekConnectTool&) = nullptr) {
@@ -264,7 +264,7 @@ constexpr VekBlendKind MakeDraftBothSides(VekBlendSupports supports) {
        .layout = &Computer::kLayout});
 }
 
-// By supports.
+// In the order of their supports.
 constexpr VekBlendKind kKinds[] = {
     MakeConstantFillet<VekConstantFillet>(kSurSur, "Constant Fillet Connect (SurSur).", VekArcInterpol::kSurSur),
     Make<VekFilletR1R2Tool, VekFilletR1R2Computer, VekFilletR1R2Cutter, VekFilletR1R2Piece>(

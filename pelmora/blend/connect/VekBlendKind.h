@@ -32,8 +32,8 @@ VekBlendSupports FindBlendSupports(const VekConnectSupport* supports, int count)
 // How a blend meets its supports, as far as reports check it.
 enum class VekBlendFit { Unknown, Touches, IsTangent };
 
-// What a kind of blend between certain supports consists of. One row of the table in the source file registers it; the
-// frame asks nothing else of a kind, and never which one it is.
+// The description of a kind of blend between certain supports. One row of the table in the source file registers it.
+// The frame uses only this description, and never asks which kind it is.
 struct VekBlendKind {
   VekBlendSupports supports;
   int toolType;                 // VekConnectToolType
@@ -45,12 +45,12 @@ struct VekBlendKind {
   bool mayDropStart = false;  // older configurations make no section of the start
   bool runsOn = false;        // at smooth boundaries its contacts may run on in those of the next blend
   bool slidesAlong = false;   // of an error, only what lies along a support counts in full
-  // From which configurations on its pieces tell whether they close, and estimate gaps; `kNever`: in none.
+  // The configuration levels from which on its pieces report whether they close, and estimate gaps; `kNever`: in none.
   static constexpr short kNever = -1;
   short closesFrom = 0, estimatesFrom = 0;
   bool isHeld = false;  // by a curve on a face, the first support: it leaves the face there as it does a surface
   const VekBlendLayout* layout = nullptr;
-  // Of blends between planes, and between a plane and a cylinder that stands on it, whose contacts are known: the
+  // For blends between planes, and between a plane and a cylinder that stands on it, whose contacts are known: the
   // distances from both supports of the place of which they are the feet. `cosine`: of the angle between the normals.
   void (*findHeights)(const VekConnectTool&, double cosine, double* heights) = nullptr;
   // Which tools of the type: null for all that no row above takes.
@@ -67,6 +67,7 @@ struct VekBlendKind {
   static const VekBlendKind* FindOrNull(VekBlendSupports supports, const VekConnectTool& tool);
 };
 
-// What marches the blend that the input describes, and borrows all that this names. An internal error when the tool
-// blends no such supports. Null, and a report, when something is missing that every blend needs.
+// Creates the computer for the blend that the input describes. It borrows all geometry of the input. Raises an internal
+// error when the tool blends no such supports. Returns null, and reports it, when something is missing that every blend
+// needs.
 std::unique_ptr<VekConnectComputer> CreateConnectComputer(VekBlendSupports supports, const VekBlendInput& input);

@@ -2,7 +2,7 @@
 
 #include <cassert>
 
-// Where a quantity stands in a section row, or that a kind has none: then nobody may read it.
+// The column of a quantity in a section row. A kind may have none, and then it must not be read.
 class VekBlendColumn {
  public:
   constexpr VekBlendColumn(int column = -1) : column_(column) {}
@@ -44,7 +44,8 @@ struct VekBlendLayout {
   // False: a blend is nothing but its contacts, which may lie on each other.
   constexpr bool HasSurface() const { return faces[0].first >= 0; }
 
-  // Whether the blend touches a support. Others, and spines, only tell where sections stand, or how large they are.
+  // Whether the blend touches a support. Other supports, and spines, only determine where sections stand, or how large
+  // they are.
   constexpr bool IsTouched(int support) const { return support < 3 && contacts[support].point >= 0; }
 
   constexpr int GetNumberOfContacts() const {

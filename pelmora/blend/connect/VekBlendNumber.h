@@ -3,7 +3,7 @@
 #include <cmath>
 
 // Numbers that carry derivatives, so that a formula is written once: with doubles it gives values, with VekGradient the
-// Jacobian, with VekBlendSeries the derivatives along a way.
+// Jacobian, with VekBlendSeries the derivatives along a path.
 
 // A value with its partial derivatives by N unknowns.
 template <int N>

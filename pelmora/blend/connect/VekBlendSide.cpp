@@ -36,7 +36,7 @@ VekBlendMotion Compose(const double* jet, const double* d1, const double* d2) {
 }
 
 // The unit normal along the same way, from a jet of the third order: power series of the two tangents, of their product
-// and of its length. False, and nothing written, where the tangents give none.
+// and of its length. Returns false, and writes nothing, where the tangents define none.
 bool ComposeNormal(const double* jet, const double* d1, const double* d2, VekBlendMotion& normal) {
   const double x = d1[0], y = d1[1], xx = x * x, xy = x * y, yy = y * y, x2 = d2[0] / 2, y2 = d2[1] / 2;
   const VekMathVector uu = Coefficient(jet, 3) * 2, uv = Coefficient(jet, 4), vv = Coefficient(jet, 5) * 2;
@@ -71,8 +71,8 @@ bool ReadContact(const double* jet, bool withNormalDerivs, VekBlendContact& cont
   return true;
 }
 
-// An offset has the normals of its reference, up to their sign where it folds back: one order less is enough. False
-// where that tells nothing.
+// An offset has the normals of its reference, up to their sign where it folds back: one order less is enough. Returns
+// false where the reference has no normal.
 bool EvalOffset(const VekProcOffsetSurface& offset, int i, int j, const double* uv, VekBlendContact& contact) {
   double jet[18];
   offset.GetReferenceSurface()->EvalJet(i, j, uv[0], uv[1], 2, jet);

@@ -20,8 +20,8 @@ struct VekBlendContact {
   bool isRegular = true;    // false at poles and apexes, where N is a limit
   // How the point moves when the parameters move by d, two values.
   VekMathVector GetWay(const double* d) const { return Pu * d[0] + Pv * d[1]; }
-  // By what the parameters move when the point moves by the part of a way that lies in the tangent plane. False where
-  // the surface has none.
+  // Returns by how much the parameters move when the point moves by the part of `way` that lies in the tangent plane.
+  // Returns false where the surface has none.
   bool FindMove(const VekMathVector& way, double* d) const {
     const VekMathVector normal = Pu ^ Pv;
     const double square = normal.SquareNorm();
@@ -41,7 +41,7 @@ class VekBlendSide {
   explicit VekBlendSide(const VekCurve* curve) : curve_(curve) {}
   explicit VekBlendSide(const VekMathVector& point) : point_(point) {}
   explicit VekBlendSide(const VekConnectSupport& support);
-  // The same curve, with parameters that are as good as lengths: marches and section rows depend on it.
+  // The same curve, with parameters that are nearly lengths: marches and section rows depend on it.
   VekBlendSide WithLengths() const;
   // The same curve with the face of a p-curve that it corresponds to, or is, and the side of that face.
   VekBlendSide OnFace(const VekPCurve* onFace, int side) const;
@@ -58,10 +58,10 @@ class VekBlendSide {
   // What units of the parameters of a surface are worth in length, on average: 1 where they are nearly lengths. Marches
   // and section rows measure by it.
   void FindLengths(double* lengths) const;
-  // Of a curve: its own parameter there. Blends may go round a closed spine and on beyond its end: there it starts
-  // anew.
+  // Of a curve: its own parameter there. Blends may go round a closed spine and on beyond its end: there the parameter
+  // starts again.
   double GetOwnParam(double t) const;
-  // While a blend is marched, a curve ends where it ends, unless this says otherwise.
+  // By default a closed curve ends where it begins while a blend is marched. With this call the march goes round.
   void GoRound() { goesRound_ = true; }
   // Of a curve: its point and up to three derivatives.
   void EvalCurve(double t, VekMathVector* derivatives, int order = 3) const;
@@ -80,8 +80,8 @@ class VekBlendSide {
                  VekBlendMotion& normal) const;
 
  private:
-  // A surface with its derivatives at the place that was asked for last: most are asked for several times. Copies begin
-  // without.
+  // A surface with its derivatives at the last place that was evaluated, because most are evaluated several times.
+  // Copies begin without it.
   struct Jet {
     Jet() = default;
     Jet(const Jet&) {}

@@ -2,9 +2,9 @@
 
 #include "VekBlendSide.h"
 
-// What one blend is built on: its supports, up to three, in the order of the kind's layout, and behind them the spines
-// along which its sizes vary. The unknowns of its equation begin with the parameters of all these, one after the other.
-// A copyable value that borrows the geometry.
+// The geometry that a blend is built on: its supports, up to three, in the order of the kind's layout, and behind them
+// the spines along which its sizes vary. The unknowns of its equation begin with the parameters of all these, one after
+// the other. A copyable value that borrows the geometry.
 class VekBlendSides {
  public:
   static constexpr int kMost = 5;
@@ -12,8 +12,8 @@ class VekBlendSides {
   VekBlendSides(const VekConnectSupport* supports, int count);
   VekBlendSides(const VekBlendSide& first, const VekBlendSide& second);
   void Add(const VekBlendSide& side);
-  // Curves get parameters that are as good as lengths. The two below carry unknowns from the supports' own parameters
-  // to those of the sides, and back.
+  // Gives curves parameters that are nearly lengths. The two functions below convert unknowns from the supports' own
+  // parameters to those of the sides, and back.
   void UseLengths();
   void GoRound(int side) { sides_[side].GoRound(); }
   void ToSides(double* x) const;
@@ -30,7 +30,8 @@ class VekBlendSides {
   }
   // What units of so many unknowns are worth in length, on average: 1 where they are nearly lengths, or no places.
   void FindLengths(int unknowns, double* lengths) const;
-  // By which the places move with each of so many unknowns; 1 for others, and where these stand still.
+  // The speeds with which the places move with each unknown; 1 for unknowns without places, and where a place stands
+  // still.
   void FindSpeeds(const double* x, int unknowns, double* speeds) const;
 
  private:

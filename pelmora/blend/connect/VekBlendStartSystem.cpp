@@ -55,7 +55,7 @@ void VekBlendStartSystem::FindStarts(const VekMathIntervalND& domain, const std:
   for (int k = 0; k < roots.GetNumberOfPoints(); ++k) Complete(roots[k], x), starts.AddPoint(x);
 }
 
-// Where supports lie in each other all places are as good: none is a start.
+// Where supports coincide, all places are equally good, and none is a start.
 bool VekBlendStartSystem::IsMetEverywhere(const VekMathIntervalND& domain) {
   constexpr int kPlaces = 4;
   constexpr double kSpread = 0.381966011250105;  // the golden section: no place repeats another one in any unknown

@@ -21,7 +21,7 @@ struct VekBlendCrossing {
   std::vector<double> point;
 };
 
-// A marched solution of a blend's equation, with what the march knows of its ends.
+// A marched solution of a blend's equation, with the march's diagnostics of its ends.
 struct VekBlendTrack {
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> points;
   std::vector<int> pointsToKeep;  // of which sections are made, whatever the accuracy allows

@@ -19,87 +19,121 @@ VekBlendTurnSystem::VekBlendTurnSystem(VekSoftwareConfiguration* configuration, 
                                        int turning, const VekTolerance& tolerance)
     : VekMathSystem(configuration, tolerance, equation.GetNumberOfUnknowns()), equation_(equation), turning_(turning) {}
 
-// On a grid: where all functions change their signs in a cell, or nearly, Newton's method goes on.
-void VekBlendTurnSystem::FindTurns(const VekMathIntervalND& domain, const std::vector<int>& wanted,
-                                   VekMathSetOfPointsND& places) {
-  constexpr double kSlack = 0.25;  // of the change in the cell, for what bends there
+namespace {
+
+// A grid over the domain of a system, with the values of the functions at its nodes. The last function is the turn.
+class Grid {
+ public:
+  Grid(VekBlendTurnSystem& system, VekConnectEquation& equation, int n, const VekMathIntervalND& domain,
+       const std::vector<int>& wanted);
+  int GetNumberOfNodes() const { return strides_.back(); }
+  // Gives a place of the cell that begins at a node: with shift 0 the node itself, with 0.5 the middle.
+  void Locate(int node, double shift, double* x) const;
+  // Returns whether all functions change their signs in the cell, or nearly.
+  bool MayHoldRoot(int node);
+  // Returns whether Newton's method would leave the cell. It follows from the corners and the middle where the
+  // functions are nearly linear.
+  bool LeadsAway(int node);
+
+ private:
+  double* GetValues(int node) { return &values_[size_t(node * n_)]; }
+  int GetCorner(int node, int corner) const {
+    for (int k = 0; k < n_; ++k) node += corner >> k & 1 ? strides_[size_t(k)] : 0;
+    return node;
+  }
+
+  VekBlendTurnSystem& system_;
+  const VekMathIntervalND& domain_;
+  const int n_;
+  std::vector<int> samples_, strides_;
+  std::vector<double> values_;  // NaN for a turn that was not computed yet
+};
+
+Grid::Grid(VekBlendTurnSystem& system, VekConnectEquation& equation, int n, const VekMathIntervalND& domain,
+           const std::vector<int>& wanted)
+    : system_(system), domain_(domain), n_(n), samples_(wanted), strides_(static_cast<size_t>(n) + 1, 1) {
   constexpr double kFewNodes = 2000, kMostNodes = 120000;
-  const int n = dimension_;
-  // With each unknown more the grid has a dimension more. Where that leaves it small, it may as well be finer.
+  // Each unknown adds a dimension to the grid. One with few nodes is made finer.
   const double nodes = std::accumulate(wanted.begin(), wanted.end(), 1., std::multiplies<>());
   const double part = nodes < kFewNodes ? std::ceil(std::pow(kFewNodes / nodes, 1. / n))
                                         : std::min(1., std::pow(kMostNodes / nodes, 1. / n));
-  std::vector<int> samples = wanted;
-  for (int& count : samples) count = std::max(2, static_cast<int>(part * count));
-  std::vector<int> strides(static_cast<size_t>(n) + 1, 1);
-  for (int k = 0; k < n; ++k) strides[size_t(k) + 1] = strides[size_t(k)] * (samples[size_t(k)] + 1);
-  const auto locate = [&](int node, double shift, double* x) {
-    for (int k = 0; k < n; ++k) {
-      const int i = node / strides[size_t(k)] % (samples[size_t(k)] + 1);
-      x[k] = std::lerp(domain.GetMin(k), domain.GetMax(k), (i + shift) / samples[size_t(k)]);
-    }
-  };
-  // The equations everywhere, the turn only where they may be met.
-  std::vector<double> values(static_cast<size_t>(strides.back() * n), std::numeric_limits<double>::quiet_NaN());
+  for (int& count : samples_) count = std::max(2, static_cast<int>(part * count));
+  for (int k = 0; k < n; ++k) strides_[size_t(k) + 1] = strides_[size_t(k)] * (samples_[size_t(k)] + 1);
+  // The equations are computed everywhere, the turn only where all equations may vanish.
+  values_.assign(static_cast<size_t>(strides_.back() * n), std::numeric_limits<double>::quiet_NaN());
   double x[kRoom];
-  for (int node = 0; node < strides.back(); ++node) locate(node, 0, x), equation_.Eval(x, &values[size_t(node * n)]);
-  const auto mayHoldRoot = [&](int node) {
-    for (int k = 0; k < n; ++k)
-      if (node / strides[size_t(k)] % (samples[size_t(k)] + 1) == samples[size_t(k)]) return false;  // no cell
-    for (int f = 0; f < n; ++f) {
-      double low = std::numeric_limits<double>::infinity(), high = -low;
-      for (int corner = 0; corner < 1 << n; ++corner) {
-        int at = node;
-        for (int k = 0; k < n; ++k) at += corner >> k & 1 ? strides[size_t(k)] : 0;
-        double* const own = &values[size_t(at * n)];
-        if (std::isnan(own[f])) locate(at, 0, x), Eval(x, own);
-        low = std::min(low, own[f]), high = std::max(high, own[f]);
-      }
-      const double slack = kSlack * (high - low);
-      if (!(low <= slack && high >= -slack)) return false;
+  for (int node = 0; node < strides_.back(); ++node) Locate(node, 0, x), equation.Eval(x, GetValues(node));
+}
+
+void Grid::Locate(int node, double shift, double* x) const {
+  for (int k = 0; k < n_; ++k) {
+    const int i = node / strides_[size_t(k)] % (samples_[size_t(k)] + 1);
+    x[k] = std::lerp(domain_.GetMin(k), domain_.GetMax(k), (i + shift) / samples_[size_t(k)]);
+  }
+}
+
+bool Grid::MayHoldRoot(int node) {
+  constexpr double kSlack = 0.25;  // of the change in the cell, because the functions bend there
+  for (int k = 0; k < n_; ++k)
+    if (node / strides_[size_t(k)] % (samples_[size_t(k)] + 1) == samples_[size_t(k)]) return false;  // no cell
+  double x[kRoom];
+  for (int f = 0; f < n_; ++f) {
+    double low = std::numeric_limits<double>::infinity(), high = -low;
+    for (int corner = 0; corner < 1 << n_; ++corner) {
+      const int at = GetCorner(node, corner);
+      double* const own = GetValues(at);
+      if (std::isnan(own[f])) Locate(at, 0, x), system_.Eval(x, own);
+      low = std::min(low, own[f]), high = std::max(high, own[f]);
     }
-    return true;
-  };
-  // Where the functions are nearly linear in the cell, corners and middle tell where Newton's method would go: out of
-  // it.
-  const auto leadsAway = [&](int node) {
-    constexpr double kSlack = 0.25, kUnseen = 2;  // of the cell; times what the functions stray from planes
-    constexpr double kLeastPivot = 1e-3;
-    double middle[kRoom], slopes[kRoom * kRoom] = {}, strays[kRoom], steps[kRoom], reaches[kRoom] = {};
-    const int corners = 1 << n;
-    const auto getValues = [&](int corner) {
-      int at = node;
-      for (int k = 0; k < n; ++k) at += corner >> k & 1 ? strides[size_t(k)] : 0;
-      return &values[size_t(at * n)];
-    };
-    locate(node, 0.5, x), Eval(x, middle);
-    for (int corner = 0; corner < corners; ++corner)
-      for (int f = 0; f < n; ++f)
-        for (int k = 0; k < n; ++k) slopes[f * n + k] += (corner >> k & 1 ? 2. : -2.) / corners * getValues(corner)[f];
-    for (int f = 0; f < n; ++f) {
-      strays[f] = 0;
-      for (int corner = 0; corner < corners; ++corner) {
-        double plane = middle[f];
-        for (int k = 0; k < n; ++k) plane += (corner >> k & 1 ? 0.5 : -0.5) * slopes[f * n + k];
-        strays[f] = std::max(strays[f], std::fabs(getValues(corner)[f] - plane));
-      }
+    const double slack = kSlack * (high - low);
+    if (!(low <= slack && high >= -slack)) return false;
+  }
+  return true;
+}
+
+bool Grid::LeadsAway(int node) {
+  constexpr double kSlack = 0.25, kUnseen = 2;  // of the cell; a factor for the distance of the functions from planes
+  constexpr double kLeastPivot = 1e-3;
+  const int corners = 1 << n_;
+  double x[kRoom], middle[kRoom], slopes[kRoom * kRoom] = {}, strays[kRoom], steps[kRoom], reaches[kRoom] = {};
+  Locate(node, 0.5, x), system_.Eval(x, middle);
+  for (int corner = 0; corner < corners; ++corner)
+    for (int f = 0; f < n_; ++f)
+      for (int k = 0; k < n_; ++k)
+        slopes[f * n_ + k] += (corner >> k & 1 ? 2. : -2.) / corners * GetValues(GetCorner(node, corner))[f];
+  for (int f = 0; f < n_; ++f) {
+    strays[f] = 0;
+    for (int corner = 0; corner < corners; ++corner) {
+      double plane = middle[f];
+      for (int k = 0; k < n_; ++k) plane += (corner >> k & 1 ? 0.5 : -0.5) * slopes[f * n_ + k];
+      strays[f] = std::max(strays[f], std::fabs(GetValues(GetCorner(node, corner))[f] - plane));
     }
-    VekMathSmallLu lu;
-    if (!lu.Factor(n, slopes) || !(lu.PivotRatio() > kLeastPivot)) return false;
-    for (int f = 0; f < n; ++f) {
-      double column[kRoom] = {};
-      column[f] = 1, lu.Solve(column, column);
-      for (int k = 0; k < n; ++k) reaches[k] += std::fabs(column[k]) * kUnseen * strays[f];
-    }
-    lu.Solve(middle, steps);
-    for (int k = 0; k < n; ++k)
-      if (std::fabs(steps[k]) > 0.5 + kSlack + reaches[k]) return true;
-    return false;
-  };
+  }
+  VekMathSmallLu lu;
+  if (!lu.Factor(n_, slopes) || !(lu.PivotRatio() > kLeastPivot)) return false;
+  for (int f = 0; f < n_; ++f) {
+    double column[kRoom] = {};
+    column[f] = 1, lu.Solve(column, column);
+    for (int k = 0; k < n_; ++k) reaches[k] += std::fabs(column[k]) * kUnseen * strays[f];
+  }
+  lu.Solve(middle, steps);
+  for (int k = 0; k < n_; ++k)
+    if (std::fabs(steps[k]) > 0.5 + kSlack + reaches[k]) return true;
+  return false;
+}
+
+}  // namespace
+
+// Runs Newton's method in each cell of a grid that may contain a root.
+void VekBlendTurnSystem::FindTurns(const VekMathIntervalND& domain, const std::vector<int>& wanted,
+                                   VekMathSetOfPointsND& places) {
+  const int n = dimension_;
+  Grid grid(*this, equation_, n, domain, wanted);
   const double same = GetTolerance().Epsg();
-  for (int node = 0; node < strides.back(); ++node) {
-    if (!mayHoldRoot(node) || leadsAway(node)) continue;
-    locate(node, 0.5, x);
+  double x[kRoom];
+  for (int node = 0; node < grid.GetNumberOfNodes(); ++node) {
+    if (!grid.MayHoldRoot(node) || grid.LeadsAway(node)) continue;
+    grid.Locate(node, 0.5, x);
     if (!SolveSafeNewton(domain, x)) continue;
     bool isKnown = false;
     for (int i = 0; i < places.GetNumberOfPoints() && !isKnown; ++i)
@@ -114,7 +148,7 @@ void VekBlendTurnSystem::Eval(const double* x, double* f) {
   f[dimension_ - 1] = EvalTurn(J);
 }
 
-// The equation's own rows are exact. Differences tell the last one well enough for places where marches begin.
+// The equation's own rows are exact. For the last one differences are exact enough, because marches only begin there.
 void VekBlendTurnSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   if (!J) return Eval(x, f);
   constexpr double kStep = 1e-6;  // at scale 1
@@ -132,8 +166,8 @@ void VekBlendTurnSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix* 
   if (f) std::copy_n(own, dimension_, f);
 }
 
-// That part of the tangent, up to its length: the volume that the equations' gradients span in the other unknowns, as a
-// part of the product of their lengths.
+// The component of the tangent in the turning unknown, up to its length: the volume that the equations' gradients span
+// in the other unknowns, as a part of the product of their lengths.
 double VekBlendTurnSystem::EvalTurn(const VekMathNxNFullMatrix& J) const {
   const int n = dimension_ - 1;
   double rows[kRoom][kRoom], volume = 1;

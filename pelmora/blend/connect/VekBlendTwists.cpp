@@ -17,7 +17,7 @@ namespace {
 
 using Function = VekTwistFunctionX;
 
-// What is asked for: the arc with all that defines its sections.
+// The arc with everything that defines its sections.
 struct Blend {
   const VekBlendArc& arc;
   const VekBlendLayout& layout;
@@ -41,8 +41,8 @@ struct Stretch {
   int sense = 0;  // in which the centre moves across the sections
 };
 
-// A ball that fits a support nearly stands still, with one contact, while the other one runs round it. What moves so
-// little follows the unevenness of the support: it does not tell which way is forward.
+// A ball that fits a support nearly stands still, with one contact, while the other one runs round it. Such a contact
+// follows the unevenness of the support, so it does not show which way is forward.
 struct Resting {
   bool contacts[2], centre;
 };
@@ -60,7 +60,7 @@ Resting FindResting(const Blend& blend) {
   return {{ways[0] <= most, ways[1] <= most}, columns[2] >= 0 && ways[2] <= most};
 }
 
-// All goes on as in the middle. `isShort`: nothing moves there by more than the resolution.
+// The code of a stretch, judged in its middle. `isShort`: nothing moves there by more than the resolution.
 int Judge(const Function& function, const Resting& resting, double middle, double length, double resolution,
           bool& isShort, int& centre) {
   VekSectionSpeeds speeds;
@@ -95,7 +95,7 @@ const Stretch* FindForward(const VekBlendArc& arc, const std::vector<Stretch>& s
   return best;
 }
 
-// What a zone is due to, of which parts are due to these.
+// The cause of a zone whose parts have these causes.
 int Merge(int a, int b) {
   const auto isVague = [](int kind) { return kind == VekBlendTwistsInside || kind == VekBlendTwistsSomehow; };
   if (a == b || isVague(b)) return a;

@@ -49,7 +49,7 @@ std::unique_ptr<VekConnectCanonicalSurSurCx2::Track> VekConnectCanonicalPlnCylCx
   const double height = ((plane.origin - origin) * plane.normal + heights[size_t(onPlane)]) / (Z * plane.normal);
   const VekMathVector middle = origin + Z * height;
 
-  // On the supports at all?
+  // Whether the contacts lie on the supports.
   double low[2], high[2], centre[2], least = 0, most = 0;
   supports_[onPlane].GetSurLimits().GetExtremities(low[0], low[1], high[0], high[1]);
   plane.Locate(middle, centre);
@@ -65,7 +65,7 @@ std::unique_ptr<VekConnectCanonicalSurSurCx2::Track> VekConnectCanonicalPlnCylCx
       v > high[1] + slack)
     return nullptr;
 
-  // From the seam, or with what there is of the cylinder in the middle.
+  // The track begins opposite to the middle of the angles. For a whole cylinder that is its seam.
   double from, to;
   cylinder.GetAngles(from, to);
   const double start = (from + to) / 2 - VekPI, unit = cylinder.GetParamUnit(1);

@@ -5,8 +5,8 @@
 #include "VekConnectSurSurCx2.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 
-// Base of the drivers for two surfaces between which the blend is known in closed form: no search and no march. Only
-// the track comes from here, the sections and pieces are made as for any blend.
+// Base of the drivers for two surfaces between which the blend has a closed form: no search and no march. Only the
+// track comes from here, the sections and pieces are made as for any blend.
 //
 // Such a blend ignores where its supports end, so that it can be trimmed together with them. Where it misses a support
 // altogether the general search decides.

@@ -236,7 +236,7 @@ bool VekConnectComputer::IsAnyMarked() const {
 void VekConnectComputer::WithAttributes(const std::function<void(const VekMathAttrList&)>& march) const {
   VekMathAttrString singularity("VekMathSingularity", 1), withVectors("WithVectors", 1);
   VekMathAttrString keepGoodHalf("VekMathAcceptNonCompleteSetStrong", 1);
-  // One group of unknowns a support, in their order, one a spine, and one for the rest.
+  // One group of unknowns for each support, in their order, one for each spine, and one for the rest.
   int groups[VekBlendSides::kMost + 1], count = 0, supports = 0;
   for (int i = 0; i < sides_.GetNumber(); ++i) {
     if (sides_[i].GetNumberOfParams() > 0) groups[count++] = sides_[i].GetNumberOfParams();
@@ -331,7 +331,7 @@ void VekConnectComputer::AddOffCorners(const double* x, VekMathSetOfPointsND& st
   starts.AddPoint(x);
 }
 
-// The solution near x at another place of a spine. False when there is none.
+// Appends the solution near x at another place of a spine. Returns false when there is none.
 bool VekConnectComputer::AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const {
   double normal[VekMathImplicitSystem::kMaxUnknowns] = {}, there[VekMathImplicitSystem::kMaxUnknowns];
   normal[param] = 1;
@@ -365,7 +365,8 @@ void VekConnectComputer::LeaveCorners(size_t firstTrack, const VekMathIntervalND
     }
 }
 
-// The equation may keep to one side of something. Starts that lie on the same sides are marched together.
+// The equation may exclude one side of a boundary. Starts that lie on the same sides of all boundaries are marched
+// together.
 void VekConnectComputer::MarchInPart(const VekMathSetOfPointsND& starts) {
   VekMathSetOfPointsND left(dimension_);
   for (int k = 0; k < starts.GetNumberOfPoints(); ++k)
@@ -439,7 +440,7 @@ bool VekConnectComputer::MarchOn(VekBlendTrack& track, bool atEnd) {
   points.GetPointWithVector(atEnd ? last : 0, x, way);
   if (!atEnd) std::transform(way, way + dimension_, way, std::negate<>());
   system_->KeepSides(points[last / 2]);
-  // Coming round, the march ends at the other end.
+  // On a closed track the march ends at the other end.
   VekMathSetOfPointsND none(dimension_), otherEnd(dimension_);
   otherEnd.AddPoint(points[atEnd ? 0 : last]);
   VekMathSetOfPointsNDWithVectors found(dimension_);

@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "VekBlendInput.h"
 #include "VekBlendLayout.h"
 #include "VekBlendSides.h"
 #include "VekBlendTrack.h"
@@ -39,27 +40,6 @@ class VekTolerance;
 class VekTrackCutter;
 class VekTrackEnds;
 
-using VekSmoothBoundaries = std::vector<std::unique_ptr<VekConnectSmoothBoundaryData>>;
-
-// What a driver hands to a computer. All borrowed.
-struct VekBlendInput {
-  VekGeoFactory* factory;
-  VekSoftwareConfiguration* configuration;
-  const VekConnectSupport* supports;  // as many as the kind has
-  const VekConnectTool* tool;
-  // The caller's starts: all unknowns, or the parameters of the supports alone.
-  const VekMathSetOfPointsND* inits = nullptr;
-  VekIntersectionSign sign = VekIntersectionSignUnset;  // the sense in which tracks run
-  const VekEdgeCurve* commonEdge = nullptr;             // where two surfaces meet: the blend beside it is wanted
-  VekCrvParam onCommonEdge = {};
-  bool onlyCommonEdge = false;            // no other start counts
-  const VekConnectEdge* edges = nullptr;  // one for each support that is a curve
-  const VekSmoothBoundaries* boundaries = nullptr;
-  VekCrvLimits spineLimits = {};        // of the curve along which a size varies; empty: its own
-  VekCrvLimits secondSpineLimits = {};  // of the other one, when there are two
-  bool relaxDomain = false;             // starts may lie outside the limits, when there are none inside
-};
-
 // Marches the blends of a kind. A driver sets it up, runs it once, walks the tracks and deletes it.
 //
 // A run finds the starts (the caller's; else the one beside the common edge, when there is one; else all places where a
@@ -67,7 +47,7 @@ struct VekBlendInput {
 // what is too short, cuts where the contact on a curve turns back, repairs the ends, and goes on where a marked support
 // can grow. Between kinks of a curve each stretch is marched apart: there a blend leaps.
 //
-// A kind gives its equation and its size. All else it may say better.
+// A kind must give its equation and its size. All other steps have defaults that it may override.
 class VekConnectComputer : public VekOzmVirtual {
  public:
   VekConnectComputer(const VekBlendLayout& layout, const VekBlendInput& input);
@@ -105,8 +85,8 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // Moves x, a guess of all unknowns, onto the blend nearby, in the direction across it. False when there is none.
   bool FindStartNear(double* x);
-  // Brings a place that is known by its contacts onto the blend, where one unknown keeps its value. Gives all
-  // unknowns and the direction in which the blend leads on, or back. False when there is none.
+  // Moves a place with known contacts onto the blend; one unknown keeps its value. Returns all unknowns and the
+  // direction in which the blend continues, or runs back. Returns false when there is no such section.
   bool FindSection(int held, double* x, double* way);
   // Moves the unknowns x of a section along its blend until its plane holds the place. The supports are surfaces. False
   // where the blend ends before.
@@ -142,7 +122,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // A solution in closed form, which a run takes in place of its own search and march.
   void SetExactTrack(std::unique_ptr<VekMathSetOfPointsNDWithVectors> track) { exactTrack_ = std::move(track); }
 
-  // By how many numbers a caller gives a place: its parameters, and the centre where that is an unknown.
+  // The number of values by which a caller gives a place: its parameters, and the centre where that is an unknown.
   int GetNumberOfGiven() const;
   // Adds the kind's own unknowns to a place that is known by those of the supports.
   void Complete(std::vector<double>& place) const;
@@ -153,7 +133,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void FindLengths(double* lengths) const { sides_.FindLengths(dimension_, lengths); }
 
  protected:
-  // --- What a kind says
+  // --- What a kind defines
+
   // The equation for a part, up to 1, of the tool's size. Small blends lie close to the edge between their supports.
   virtual std::unique_ptr<VekConnectEquation> CreateEquation(double part) const = 0;
   // Where the unknowns may lie. Those behind the parameters of the supports and spines are the kind's matter.
@@ -161,11 +142,11 @@ class VekConnectComputer : public VekOzmVirtual {
   // The places of the spines, near a place where the contacts are known. By default those nearest to the contacts'
   // middle.
   virtual void FindOnSpines(double* x) const;
-  // The unknowns that are the kind's matter, near a place where all before them are known. By default nothing.
+  // Computes the unknowns that only the kind has, near a place where all before them are known. By default nothing.
   virtual void CompleteUnknowns(double*) const {}
   // How far a place lies from the plane of the section at x, on one side or the other.
   virtual double MeasureFromSection(const double* x, const VekMathVector& place) const;
-  // What the kind knows of its sections between two surfaces. By default nothing: the search needs borders then.
+  // The kind's test for sections between two surfaces. By default there is none, and the search needs borders.
   virtual VekSectionTest TellSections() const { return {}; }
   virtual int GetPatience() const;                       // how many places to look at that may be such a section
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
@@ -176,14 +157,16 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual bool IsGoodStart(const double* x) const;
   // From a solution that is no section, moves to where one may be. False: there is no such place.
   virtual bool TurnRound(double*) const { return false; }
-  VekStartTest GetStartTest() const;  // tells starts from places where a ball just fits
+  VekStartTest GetStartTest() const;  // separates starts from places where a ball just fits
   // Parameters of a side that is a curve at which the blend leaps or has a corner: each stretch between them is marched
   // apart. By default where the curve has a corner itself, or a size that varies along it.
   virtual std::vector<double> FindKinks(int side) const;
-  // Where the kind's equation leads nowhere from the first start: marches another one from starts of its own, which
-  // replace the given ones. False: nothing is done. `mayMove`: nobody asks for the contacts at the start.
+  // Where the kind's equation has no direction at the first start: marches another equation from starts of its own,
+  // which replace the given ones. Returns false when it does nothing. `mayMove`: the start may have other contacts than
+  // the given ones.
   virtual bool MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove);
-  // By default that of a ball that is blocked there, with its starts; null when it can roll.
+  // The equation for MarchBlocked. By default that of a ball that is blocked there, with its starts; null when it can
+  // roll.
   virtual std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
                                                                     bool mayMove) const;
   // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and two of them are
@@ -205,10 +188,10 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // --- Steps of a run, and what they are made of
   void SetupRun();
-  void MakeEquation();  // the kind's own, which knows where sizes vary
+  void MakeEquation();  // the kind's own, with the places where sizes vary
   // The values of an unknown at which blends may begin: the ends of its domain, and creases of its support.
   std::vector<double> FindEnds(int unknown, const VekMathIntervalND& domain) const;
-  // How many samples a search needs in each unknown. `most`: 0 for one that looks in all unknowns at once.
+  // How many samples a search needs in each unknown. `most`: 0 for one that searches in all unknowns at once.
   std::vector<int> CountSamples(const VekMathIntervalND& domain, int most = 0) const;
   // An input error when no ball can have the radius, an internal one for sections that continue the curvature of their
   // supports, where these are curves, or one is a point.
@@ -236,9 +219,9 @@ class VekConnectComputer : public VekOzmVirtual {
   double MeasureLength(const VekMathSetOfPointsND& track) const;
   // Which contact stays where it is, within the resolution.
   VekBlendRest FindRest(const VekMathSetOfPointsND& track) const;
-  // Both for FinishTracks. Of several blends at one value of an unknown that with the least measure is wanted: a track
-  // goes when others are below it somewhere, and none is above it, by more than the resolution. `areRivals`: whether
-  // two places compete at all; null: always.
+  // Both for FinishTracks. Of several blends at one value of an unknown the one with the least measure is wanted: a
+  // track goes when others are below it somewhere, and none is above it, by more than the resolution. `areRivals`:
+  // whether two places compete at all; null: always.
   void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);

@@ -20,7 +20,7 @@
 #include "pelmora/framework/VekTemporary.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
-// A blend that grazes the line may miss it by less than anybody measures: one that is as much smaller or larger crosses
+// A blend that grazes the line may miss it by less than the tolerance. A blend smaller or larger by that amount crosses
 // it.
 bool VekConnectComputer::MoveOntoCurve(const VekPCurve& curve, const VekCrvLimits& limits, int support, double& param,
                                        double* x) const {
@@ -132,7 +132,7 @@ void VekConnectComputer::CrossingPCurveAnalysis(int index, int boundaryIndex) {
         sense += tangent[c] * step, way += step * step, along += (x[c] - start[c]) * step;
       }
       if (sense < 0) std::transform(tangent, tangent + dimension_, tangent, std::negate<>());
-      // Beside a point that is there, no other one is needed.
+      // Beside an existing point no other one is needed.
       const double nearby = epsilon * std::sqrt(way);
       if (along <= nearby || way - along <= nearby) {
         KeepPoint(track, along <= nearby ? k : k + 1);

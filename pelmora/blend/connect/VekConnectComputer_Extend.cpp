@@ -12,7 +12,7 @@
 #include "VekSupportGrowth.h"
 #include "VekTolerance.h"
 
-// What grows for one track gives room to the others: hence the second round.
+// A support that grows for one track gives room to others, so there is a second round.
 void VekConnectComputer::ExtendTracks() {
   if (!maySupportsGrow_ || !IsAnyMarked()) return;
   for (size_t i = 0; i < tracks_.size(); ++i) TurnClosedTrack(i);
@@ -29,7 +29,7 @@ void VekConnectComputer::ExtendTracks() {
     }
 }
 
-// Tracks that were apart may be parts of one now. Returns the new place of the one that has them all.
+// Tracks that were apart may be parts of one now. Returns the new index of the joined track.
 size_t VekConnectComputer::JoinTracks(size_t index) {
   for (size_t i = 0; i < tracks_.size();) {
     const VekMathSetOfPointsND& whole = *tracks_[index].points;
@@ -45,7 +45,7 @@ size_t VekConnectComputer::JoinTracks(size_t index) {
   return index;
 }
 
-// Where a track closes is an end of the blend: best beyond what the caller needs, when it gets there.
+// A closed track ends somewhere. Moves that end beyond the part that the caller needs, if the track gets there.
 void VekConnectComputer::TurnClosedTrack(size_t index) {
   VekBlendTrack& track = tracks_[index];
   if (track.rest != VekBlendRegular || track.startDiagnostic != VekMathStopByStartingPoint) return;
@@ -109,7 +109,7 @@ bool VekConnectComputer::ExtendTrack(size_t index, bool atEnd) {
     for (int& kept : track.pointsToKeep) kept += added;
     if (track.init >= 0) track.init += added;
   }
-  // What the caller's supports carry is the same with and without the rest.
+  // On the caller's supports the blend is the same with and without the extended parts.
   if (GetOzmLevel(configuration_, "VekConstantFillet::Run") >= VekOzmVersionLevel_ConstantConnect_StabiliseInUserDomain)
     track.pointsToKeep.push_back(atEnd ? count - 1 : added);
   for (size_t k = 0; boundaries_ && k < boundaries_->size(); ++k)

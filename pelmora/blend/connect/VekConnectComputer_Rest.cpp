@@ -7,7 +7,7 @@
 #include "VekMathMarchingDiagnostic.h"
 #include "VekRestingEquation.h"
 
-// A ball that is blocked has no other place to go: its starts replace the given ones.
+// A blocked ball has no other track, so its starts replace the given ones.
 bool VekConnectComputer::MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove) {
   if (starts.GetNumberOfPoints() == 0) return false;
   VekMathSetOfPointsND blocked(dimension_);
@@ -64,7 +64,7 @@ bool VekConnectComputer::ThinOutAtRest(size_t index) {
 }
 
 // Marches the whole track again with the resting contact held: the first march may have turned back early, as the noise
-// of that contact was larger than its steps. Its track stays when the ball leaves its place on the way.
+// of that contact was larger than its steps. The old track is kept when the ball leaves its place on the way.
 void VekConnectComputer::MarchAtRest(size_t index) {
   VekBlendTrack& track = tracks_[index];
   auto& equation = static_cast<VekRestingEquation&>(*track.equation);

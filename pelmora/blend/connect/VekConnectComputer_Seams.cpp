@@ -40,7 +40,8 @@ static VekMathVector FindMiddle(const Line& line) {
   return line.back();
 }
 
-// The place at which the blend goes on where a support, or a spine, ends in its own beginning. False: it ends there.
+// Finds the place at which the blend continues where a support, or a spine, closes. Returns false when the blend ends
+// there.
 bool VekConnectComputer::CrossSeam(const VekBlendTrack& track, bool atEnd, double* y) const {
   const VekMathSetOfPointsND& points = *track.points;
   if ((atEnd ? track.endDiagnostic : track.startDiagnostic) != VekMathStopByDomain) return false;
@@ -69,7 +70,7 @@ void VekConnectComputer::CrossSeams(const VekBlendTrack& track, VekMathSetOfPoin
 }
 
 // Where an edge meets others the blend may run into a point, and marches go on behind it: that is the blend of another
-// edge. Leaves the tracks that hang together with the start.
+// edge. Keeps the tracks that are connected with the start.
 void VekConnectComputer::EndWithoutWidth(const VekMathSetOfPointsND& starts) {
   if (!commonEdge_ || inputInits_ || commonEdge_->IsClosed() || tracks_.size() < 2 || !layout_.HasSurface()) return;
   const auto getEnd = [](const VekBlendTrack& track, bool atEnd) {
@@ -113,7 +114,7 @@ bool VekConnectComputer::MarchOverSeam(size_t track, bool atEnd) {
   return tracks_.size() > known;
 }
 
-// Beside a closed edge all of the blend is wanted, also what lies between the seams of both supports.
+// Beside a closed edge all of the blend is wanted, also the part between the seams of both supports.
 void VekConnectComputer::MarchOverSeams() {
   if (!commonEdge_ || inputInits_) return;
   const size_t known = tracks_.size();
@@ -123,7 +124,7 @@ void VekConnectComputer::MarchOverSeams() {
   if (!commonEdge_->IsClosed() && tracks_.size() > known && !IsEdgeSpine()) KeepBesideEdge();
 }
 
-// Then the blend ends with the edge, and all of it is wanted.
+// Returns whether the spine is the edge. Then the blend ends with the edge, and all of it is wanted.
 bool VekConnectComputer::IsEdgeSpine() const {
   const int side = GetNumberOfSupports();
   if (sides_.GetNumber() == side) return false;
@@ -143,7 +144,7 @@ bool VekConnectComputer::IsEdgeSpine() const {
   return areEnds(start, end) || areEnds(end, start);
 }
 
-// Leaves only the lines that hang together with the one, whose number may change.
+// Keeps only the lines that are connected with `one`, whose index may change.
 static void KeepRing(std::vector<Line>& lines, size_t& one, double near) {
   const auto areNext = [near](const Line& a, const Line& b) {
     return std::min({(a.front() - b.front()).Norm(), (a.front() - b.back()).Norm(), (a.back() - b.front()).Norm(),
@@ -187,7 +188,7 @@ std::vector<Line> VekConnectComputer::FindEdges() const {
 
 // Seams cut a ring in which the supports meet into several edges, and its blend into about as many pieces, but at other
 // places. To each edge belong the pieces whose middle lies beside it; one that has none gets the nearest piece of an
-// edge that has several. So all edges together get the whole ring once. The first track is that at the named place.
+// edge that has several. So all edges together get the whole ring once. The first track is the one at the given place.
 void VekConnectComputer::KeepBesideEdge() {
   constexpr double kNear = 5;  // reaches
   std::vector<Line> edges = FindEdges();

@@ -1,4 +1,4 @@
-// Where marches begin between two smooth surfaces, for kinds that tell what their sections are like.
+// Where marches begin between two smooth surfaces, for kinds that describe their sections.
 
 #include <algorithm>
 #include <cmath>
@@ -15,7 +15,7 @@ constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
 int VekConnectComputer::GetPatience() const { return VekSectionSearch::kUsualPatience; }
 
-// As `VekSectionSolver` does. Returns false also when the kind does not tell enough of its sections.
+// As `VekSectionSolver` does. Also returns false when the kind does not describe its sections well enough.
 bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain, const VekSectionSolver::Use& use) const {
   const VekSectionTest mayHold = TellSections();
   if (!mayHold) return false;
@@ -24,8 +24,8 @@ bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain, const Ve
   return VekSectionSolver(configuration_, *system_, sides_, kind, tolerance_).Visit(domain, use);
 }
 
-// A contact that should rest follows the unevenness of the other support, and no march gets on. It does when this
-// contact is held.
+// A contact that should stand still follows the unevenness of the other support, and no march gets on. So the march
+// holds this contact.
 void VekConnectComputer::StartAtRest(const double* x) {
   constexpr double kLeastMove = 0.01, kStep = 0.05;  // of the other contact; of the reach
   double tangent[kRoom], ways[2];
@@ -50,7 +50,7 @@ void VekConnectComputer::StartAtRest(const double* x) {
   if (tracks_.back().points->GetNumberOfPoints() == 2) tracks_.pop_back();
 }
 
-// False when the kind, or a support, asks for another search.
+// Returns false when the kind, or a support, needs another search.
 bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
   if (commonEdge_ && !researchLoop_) return false;
   int triesAtRest = 3;  // they take long
@@ -79,8 +79,8 @@ bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
   });
 }
 
-// Whether it is worth to look for starts on borders beside a common edge: between supports with many patches that takes
-// long when there is no blend, and this doesn't.
+// Returns whether there may be a blend beside a common edge. This is a quick check: between supports with many patches,
+// a search on borders takes long when there is none.
 bool VekConnectComputer::MayHoldSections() const {
   constexpr int kFew = 8;  // samples, as for a surface without patches
   if (!commonEdge_ || researchLoop_) return true;

@@ -42,7 +42,7 @@ VekMathInterval GetLimits(const VekSurLimits& limits, int k) {
   return {low[k], high[k]};
 }
 
-// Stretches of a curve with a formula of their own. Each half turn of the curve is one, too.
+// Counts the stretches of a curve that have a formula of their own. Each half turn of the curve counts as one, too.
 int CountStretches(const VekBlendSide& side, const VekMathInterval& range) {
   constexpr int kPlaces = 32;
   const double scale = side.GetParamScale();
@@ -198,7 +198,8 @@ bool VekConnectComputer::UseInputInits(VekMathSetOfPointsND& starts) {
   return true;
 }
 
-// At a pole of a support no march begins. The blend through the one start there is among all others.
+// At a pole of a support no march begins. When the only start is there, all blends are marched, and the one through it
+// is kept.
 void VekConnectComputer::SearchBesideInput(VekMathSetOfPointsND& starts) {
   constexpr double kBeside = 30;  // as far as a march leaves its chords, in resolutions
   if (!HasInputInit() || starts_.GetNumberOfPoints() != 1 || GetStartTest().HasRegularNormals(starts_[0]) ||
@@ -382,13 +383,13 @@ std::vector<double> VekConnectComputer::FindKinks(int side) const {
   return kinks;
 }
 
-// How many samples a search needs in each unknown: it knows formulas by these, and every stretch with one of its own
-// must get some. With each unknown more the search has a dimension more: all together count.
+// How many samples a search needs in each unknown: every stretch with a formula of its own must get some. Each unknown
+// adds a dimension to the search, so their product is limited.
 std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domain, int most) const {
   constexpr int kLeast = 8, kMost = 48, kPerStretch = 4, kForSizes = 3;
   constexpr double kMostCells = 14000;  // a cell takes two samples
   if (most == 0) most = std::clamp(2 * static_cast<int>(std::pow(kMostCells, 1. / (dimension_ - 1))), kLeast, kMost);
-  // Formulas are as good as linear in sizes.
+  // The equation is nearly linear in the sizes.
   std::vector<int> samples(static_cast<size_t>(dimension_), kForSizes);
   for (int i = 0; i < sides_.GetNumber(); ++i)
     for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
@@ -435,7 +436,8 @@ std::vector<double> VekConnectComputer::FindEnds(int unknown, const VekMathInter
   return ends;
 }
 
-// On a blend that is closed inside every unknown turns back. Between two surfaces it goes round a line where they meet.
+// On a blend that is closed inside every unknown turns back. Between two surfaces such a blend goes round a line where
+// they meet.
 void VekConnectComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
   if (GetNumberOfSupports() != 2 || !sides_[0].GetSurface() || !sides_[1].GetSurface()) {
     VekBlendTurnSystem(configuration_, *system_, 0, tolerance_).FindTurns(domain, CountSamples(domain), places);
@@ -471,8 +473,8 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
     if (const double* const start = KeepInnerStart(tracks_[i], inside)) starts.AddPoint(start);
 }
 
-// In a bend of an edge that is as round as the ball this stands still for a moment, while its contact runs on along the
-// edge. No march begins there, but beside it.
+// In a bend that is as round as the ball, the ball stands still for a moment while its contact runs on along the edge.
+// A march cannot begin there. Moves x a little way along the edge.
 bool VekConnectComputer::StepAside(double* x) const {
   constexpr double kAside = 0.01, kStill = 1e-6;  // the first one in reaches
   constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;

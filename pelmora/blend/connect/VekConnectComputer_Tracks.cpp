@@ -1,4 +1,4 @@
-// What a run makes of the tracks that it has marched: which it keeps, where it cuts and joins them, and their sense.
+// Turns marched tracks into results: decides which are kept, where they are cut and joined, and their sense.
 
 #include <algorithm>
 #include <cmath>
@@ -41,7 +41,7 @@ void VekConnectComputer::CutAtTurns() {
   tracks_ = std::move(all);
 }
 
-// What is left beside a cut may be too short for a piece: the one before or behind ends there.
+// The rest beside a cut may be too short for a piece. It is removed, and its neighbour ends there.
 void VekConnectComputer::RemoveShort(std::vector<VekBlendTrack>& pieces) const {
   for (size_t i = pieces.size(); i-- > 0;) {
     if (CheckLength(*pieces[i].points)) {
@@ -78,9 +78,9 @@ bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSe
   return VekTrackComparison(*this, *system_, tolerance_).IsPart(domain, part, whole);
 }
 
-// Tracks may have a way in common: a start beside a crease may seem to lie on none yet, and where a blend crosses
-// another one, or touches a border, one march ends and another one goes on. The longer one keeps it. Returns how many
-// of the first tracks are left.
+// Tracks may overlap: a start beside a crease may seem to lie on no track yet, and where a blend crosses another one,
+// or touches a border, one march may end where another continues. The longer track keeps the common part. Returns how
+// many of the first tracks are left.
 size_t VekConnectComputer::RemoveRepeats(size_t known) {
   const VekTrackComparison comparison(*this, *system_, tolerance_);
   const auto isPart = [&](size_t i, size_t j) {
@@ -123,7 +123,7 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
       curve->GetMaxLimits().GetExtremities(low, high);
       turn = (high - low) * sides_[i].GetParamScale();
     }
-  // Most tracks have nothing to do with each other.
+  // Most tracks are far from each other.
   std::vector<VekMathInterval> ranges;
   for (const VekBlendTrack& track : tracks_) {
     const VekMathSetOfPointsND& points = *track.points;
@@ -132,7 +132,7 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
       range.Set(std::min(range.GetMin(), points[k][unknown]), std::max(range.GetMax(), points[k][unknown]));
     ranges.push_back(range);
   }
-  // By how much the best rival there is below it.
+  // By how much the best other solution there is below it.
   const auto getDeficit = [&](size_t track, const double* x) {
     const double own = measure(x);
     double y[kRoom], deficit = -std::numeric_limits<double>::infinity();
@@ -159,7 +159,7 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
     double x[kRoom], least = std::numeric_limits<double>::infinity(), most = -least;
     for (int k = 1; k <= last && least >= -tolerance_.Resolution(); ++k) {
       for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(own[k - 1][c], own[k][c]);
-      // A rival may end a little earlier.
+      // The other track may end a little earlier.
       if (std::min(MeasureMove(x, own[0]), MeasureMove(x, own[last])) <= kBesideEnd * tolerance_.Resolution()) continue;
       const double deficit = getDeficit(i, x);
       least = std::min(least, deficit), most = std::max(most, deficit);
@@ -171,7 +171,7 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
 
 void VekConnectComputer::OrientTracks() {
   for (size_t i = 0; i < tracks_.size(); ++i) {
-    // In the middle: ends may be singular.
+    // Compared in the middle, because ends may be singular.
     const VekMathSetOfPointsNDWithVectors& points = *tracks_[i].points;
     const int middle = points.GetNumberOfPoints() / 2;
     double tangent[VekMathImplicitSystem::kMaxUnknowns];
@@ -220,7 +220,7 @@ void VekConnectComputer::FindInit(const double* start) {
 int VekConnectComputer::GetInitIndex() const {
   const int init = GetCurrent("GetInitIndex").init;
   const VekMathSetOfPointsND& track = *GetResult().points;
-  // Beside a common edge the start may lie where nobody needs the blend.
+  // Beside a common edge the start may lie outside the wanted part.
   if (init >= 0 &&
       (HasInputInit() || GetNumberOfResults() > 1 ||
        (exactDomain_.ContainsPoint(track[init]) && GetOzmLevel(configuration_, "VekConstantFillet::GetInitIndex") >=

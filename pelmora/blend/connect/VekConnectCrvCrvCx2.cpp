@@ -1,7 +1,7 @@
 #include "VekConnectCrvCrvCx2.h"
 
+#include "VekBlendInput.h"
 #include "VekBlendKind.h"
-#include "VekConnectComputer.h"
 #include "VekConnectInput.h"
 #include "VekEdgeCurve.h"
 #include "VekOzmOutput.h"

@@ -71,7 +71,8 @@ bool VekConnectCrvSurCx2::CompleteInput(VekBlendInput& input) const {
   return true;
 }
 
-// The point belongs to the track that holds the caller's one start; without it, to every track, or, of old, to none.
+// The point belongs to the track that holds the caller's one start; without it, to every track, or, by the older rule,
+// to none.
 bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   constexpr double kBesideTrack = 30;  // how far from it the start may lie, in resolutions
   if (pointingPoint_.empty()) return true;
@@ -94,8 +95,8 @@ bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   return true;
 }
 
-// Balls that roll on an edge have codes of their own for ends where nothing happens, and where the edge's contact rests
-// or turns back.
+// Balls that roll on an edge have codes of their own for ordinary ends, and where the edge's contact rests or turns
+// back.
 int VekConnectCrvSurCx2::TellEnd(const VekBlendTrack& track, int code) const {
   constexpr int kIsFree = 1, kStopsOnEdge = 4;
   if (kind_.isHeld || !kind_.layout->HasSurface()) return code;

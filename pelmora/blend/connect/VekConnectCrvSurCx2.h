@@ -6,7 +6,7 @@
 // Blends a curve and a surface.
 class VekConnectCrvSurCx2 : public VekConnectCx2 {
  public:
-  // The edge tells of the faces at the curve, when there are some; `edge.curve` does not count.
+  // `edge` gives the faces at the curve, if any; `edge.curve` is ignored.
   VekConnectCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve, int orientation,
                       const VekConnectEdge& edge, VekSurface* surface, int side, VekIPGMConnectTool* tool);
   ~VekConnectCrvSurCx2() override;

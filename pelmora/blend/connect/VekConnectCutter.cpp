@@ -18,7 +18,7 @@
 
 // An arc may replace up to 2^kMergeDepth steps of the march.
 constexpr int kHalveDepth = 10, kMergeDepth = 10;
-// Beside a singular place a track may bend without end: from here on a curvature says nothing. At scale 1.
+// Beside a singular place a track may bend without end: larger curvatures are noise. At scale 1.
 constexpr double kMaxSquareCurvature = 1e6;
 
 VekConnectCutter::VekConnectCutter(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -87,7 +87,7 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
   arc.initRow = rows[0];
   const size_t known = arcs_.size();
   const VekBlendSides& sides = computer_.GetSides();
-  // Of contacts alone nothing else is measured between the rows.
+  // When a blend is only its contacts, nothing else is measured between the rows.
   if (interpol->GetMaxError() > factory_->GetToleranceObject().SquareResolution() ||
       !computer_.GetLayout().HasSurface())
     AddArcs(std::move(arc), *interpol);
@@ -99,8 +99,8 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
         arcs_[k].MultiplyColumn(sides.GetParam(i), 1 / scale);
 }
 
-// Without what lies elsewhere between two rows: there the march stepped over a place at which the solution turns off.
-// What is left beside such a place may be nothing.
+// Adds the arc without the parts that lie elsewhere between two rows, where the march stepped over a place at which the
+// solution turns off. Beside such a place nothing may be left.
 void VekConnectCutter::AddArcs(VekBlendArc arc, const VekConnectInterpol& sections) {
   constexpr int kSamples = 8;
   constexpr double kLost = 3;  // resolutions; a contact may slide a little where the support bends like the ball

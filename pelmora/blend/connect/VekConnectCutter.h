@@ -49,7 +49,7 @@ class VekConnectCutter {
   bool GetPointingBlockedSphere() const { return isBallBlocked_; }
 
  protected:
-  // What an arc may be wrong by: a length, and an angle across the blend.
+  // The allowed errors of an arc: a length, and an angle across the blend.
   static constexpr double kAngle = 1e-5;
   static constexpr double kNearlyClosed = 100;  // resolutions: smaller sections are as good as a point
   double GetAllowedLength() const;
@@ -59,13 +59,13 @@ class VekConnectCutter {
   virtual void FinishArcs() {}  // when the rows are there
   // Whether the track may be bent to end in a given point. By default where the sections are arcs.
   virtual bool CanPoint() const;
-  // The ways of bending it that the configuration knows, in the order in which they are tried.
+  // The ways of bending it that the configuration allows, in the order in which they are tried.
   struct PointingWays {
     bool isStable = false, byRows = false, byInsertion = false;
   };
   virtual PointingWays FindPointingWays(const double* nearestRow) const;
   bool IsNearlyClosed(const double* row) const;
-  // What a piece tells of the end in the point: by default all.
+  // Completes the record of the end in the point, which the piece reports. By default nothing is changed.
   virtual void FinishPointing(VekPointingRecord&) const {}
   virtual void DeformTracks(const VekSmoothBoundaries&, VekTopologyCallBacks&) {}
   // The arc whose contacts pass nearest to those of the given unknowns, and where.

@@ -59,7 +59,7 @@ double VekConnectCutter::FindNearest(const double* unknowns, size_t& arc) const 
   return best;
 }
 
-// The last resort of old: the section beside the point gives way to one that is closed in it.
+// The last resort of the older rule: replaces the section beside the point by one that is closed in it.
 void VekConnectCutter::InsertBlockedSection(VekBlendArc& arc, VekConnectInterpol& sections, double start) const {
   const VekBlendLayout& layout = computer_.GetLayout();
   std::vector<double> closed(static_cast<size_t>(layout.size)), still(closed), even(closed);
@@ -96,7 +96,7 @@ void VekConnectCutter::InsertBlockedSection(VekBlendArc& arc, VekConnectInterpol
   arc = std::move(bent);
 }
 
-// What lies beyond the point goes.
+// Drops the part beyond the point.
 bool VekConnectCutter::RunPointingDeformation(bool isInternal) {
   size_t from = 0, bent = 0;
   double start = FindNearest(pointing_.start.data(), from);
@@ -197,14 +197,14 @@ void VekConnectCutter::RunInternalPointingPointDeformation() {
     double distance;
     const double on = edge.FindNearest(place, distance), from = edge.FindNearest(begin, distance);
     pointing_.objective.resize(static_cast<size_t>(layout.unknowns));
-    // What follows is no blend, even if it comes back to the edge.
+    // The part behind is no blend, even if it comes back to the edge.
     const std::vector<VekBlendArc> whole = arcs_;
     const auto at = arcs_.begin() + static_cast<std::ptrdiff_t>(arc);
     const double slack = factory_->GetToleranceObject().Epsg();
     *at = way > 0 ? at->GetRange(0, low, slack) : at->GetRange(low, at->GetLength(), slack);
     at->ShiftToZero();
     way > 0 ? arcs_.erase(at + 1, arcs_.end()) : arcs_.erase(arcs_.begin(), at);
-    // Best where the supports touch, which is not far.
+    // The best place is where the supports touch, which is near.
     bool isBent = false;
     if (double turn; edge.FindTurn(on, on < from ? edge.GetLow() : edge.GetHigh(), turn)) {
       edge.GetContacts(turn, pointing_.objective.data());

@@ -25,7 +25,7 @@
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
-// For what a combination of supports does not know.
+// For operations that a combination of supports does not offer.
 [[noreturn]] static void Refuse(const char* operation) {
   VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, operation);
 }
@@ -87,7 +87,7 @@ VekConnectComputer* VekConnectCx2::CreateComputer() {
 }
 
 std::unique_ptr<VekConnectComputer> VekConnectCx2::MakeComputer() const {
-  // What was given may have been removed since.
+  // The inputs may have been removed since they were given.
   for (const VekConnectSupport& support : supports_)
     for (const VekGeometry* const used : std::initializer_list<const VekGeometry*>{
              support.GetGeometry(), support.onFace, support.faces[0].curve, support.faces[1].curve})
@@ -115,7 +115,7 @@ int VekConnectCx2::BuildPieces() {
     try {
       AddPieces();
     } catch (VekError::ThrowSmartPtr& error) {
-      // One track that makes no sections costs the others nothing; but somebody has to say why there is no blend.
+      // A track without sections does not affect the others. When no blend is left, its error is the one to report.
       pieces_.resize(static_cast<size_t>(first));
       if ((first == 0 && left == 0) || VekEndsTheRun(error.Get())) throw;
       Flush(error);
@@ -236,7 +236,7 @@ void VekConnectCx2::SetSurfaceLimits(const VekSurLimits* first, const VekSurLimi
   if (second) SetSupportLimits(1, *second);
 }
 
-// Refuses limits that are reversed or no numbers: with these a run would just find no blend.
+// Refuses limits that are reversed or not numbers. A run with these would find no blend, and not say why.
 static const VekCrvLimits& CheckLimits(const VekCrvLimits& limits, const char* setter) {
   if (!limits.IsEmpty() && !(limits.GetLowParam() <= limits.GetHighParam()))
     VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekCrvLimits", setter, "VekConnect");

@@ -76,7 +76,7 @@ class VekConnectCx2 : public VekConnect {
   void SetInitSignature(int) override {}
   void DoResearchInitLoop(bool on) override { researchLoop_ = on; }
   bool AreSupportsCanonical() const override;
-  // What works on two blends at once changes the pieces here.
+  // For operators that work on two blends at once and change their pieces.
   std::vector<std::unique_ptr<VekConnectPieceCx2>>& GetPieces() { return pieces_; }
   VekConnectComputer* CreateComputer() override;  // null when nothing can be blended; the driver's
   int BuildPieces() override;
@@ -100,7 +100,7 @@ class VekConnectCx2 : public VekConnect {
  protected:
   std::unique_ptr<VekConnectInput> MakeInput() const;  // what records say of any driver
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  // What a combination of supports records beyond them.
+  // The geometry that a combination of supports records besides these.
   virtual void AddInputGeometry(VekGeometryPack&) const {}
   virtual void WriteInputData(VekOzmStream&) const {}
   // Reports what it recorded of the results, behind what all drivers do; `count`: of pieces in the record.

@@ -2,7 +2,6 @@
 
 #include "VekBlendKind.h"
 #include "VekBlendLayout.h"
-#include "VekConnectComputer.h"
 #include "VekConnectCx2.h"
 #include "VekConnectInput.h"
 #include "VekConnectPieceSummary.h"
@@ -40,7 +39,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasIndicesOfSupports = 15, kNewest = 15 };
 
 }  // namespace
@@ -231,7 +230,7 @@ class VekConnectCx2::RecordedGeometry {
   std::vector<VekPoint*> points_;
 };
 
-// From these versions on records tell more than the contacts that are curves.
+// First versions of records that hold more than the contacts that are curves.
 constexpr int kWithPieces = 8, kWithRestingPoints = 9;
 
 // How many starts were found in each way, unless the caller gave his own.
@@ -375,7 +374,7 @@ static void TellInits(VekOzmOutput& out, const std::array<int, 3>& counts) {
       << " (loopsearch)\n";
 }
 
-// Where a piece folds back over itself, as places on its surface.
+// Writes where a piece folds back over itself, as places on its surface.
 static void TellTwists(VekOzmOutput& out, const VekConnectPieceCx2& piece, VekSurface* surface,
                        VekSoftwareConfiguration* configuration) {
   const int support = piece.GetConfiguration() == 2 ? 1 : 0;
@@ -418,7 +417,8 @@ static void TellQuality(VekOzmOutput& out, VekBlendFit fit, const double* distan
   }
 }
 
-// Makes the surface of a piece and reports how sound it is. It stays, in a colour, where somebody debugs.
+// Makes the surface of a piece and reports how sound it is. When developers' switches are on, the surface stays in the
+// model, in a colour.
 void VekConnectCx2::DumpSurface(VekOzmOutput& out, int rank) const {
   VekConnectPieceCx2& piece = *pieces_[static_cast<size_t>(rank)];
   VekSurface* surface = nullptr;

@@ -39,19 +39,19 @@ class VekConnectEquation : public VekMathImplicitSystem {
   virtual int GetEndCode(const double*) const { return 0; }
   // Before sections are made along a track, for kinds whose sections depend on more than their own place.
   virtual void PrepareSections(const VekMathSetOfPointsNDWithVectors&) {}
-  // How the centre of the sections moves when the unknowns do; kinds with arcs know.
+  // How the centre of the sections moves when the unknowns do; for kinds with arcs.
   virtual void EvalCentre(const double* /*x*/, const double* /*d1*/, const double* /*d2*/, VekBlendMotion&) const {}
   virtual VekMathVector LocateCentre(const double* x) const;  // just where it is
   // How the solution through x with the unit tangent t bends: exact, and from the patches of x alone, so that it stays
   // right beside a place where the curvature of a support jumps. False where the solution is singular, and for kinds
-  // that don't know it.
+  // that do not provide it.
   bool EvalSecondDerivative(const double* x, const double* t, double* d2);
 
  protected:
   // The second derivatives of the equations along the straight line x + s t, at s = 0.
   virtual bool EvalBend(const double* x, const double* t, double* bend) const;
-  // Conditions are lengths, and unknowns nearly so. Where all slopes of one are as good as none, it is met all around:
-  // what is left of them is rounding, and no tangent.
+  // Conditions are lengths, and unknowns nearly so. Where all slopes of a condition are almost 0, it is met all around.
+  // Then its slopes are rounding, and define no tangent.
   void ComputePseudoNorm(double&, double& norm) override { norm = norm < kLeastSlope ? kLeastSlope : norm; }
   double nullLength_;
 

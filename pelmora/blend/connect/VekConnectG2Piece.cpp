@@ -46,8 +46,8 @@ void VekConnectG2Piece::GetContacts(VekGeometry*& contact0, VekGeometry*& contac
   contact0 = contacts_[0], contact1 = contacts_[1];
 }
 
-// The u of a place on the contact, which runs along the line v of the surface. At the ends these are met exactly, also
-// where the surface closes and the place has two of them.
+// The u of a place on the contact, which runs along the line v of the surface. At the ends it is exactly that of the
+// border, also on a closed surface, where the place has two values.
 double VekConnectG2Piece::FindU(const VekCrvParam* param, double end, double v, const VekGeometry* contact,
                                 const VekSurface& on) const {
   const auto* const curve = dynamic_cast<const VekCurve*>(contact);

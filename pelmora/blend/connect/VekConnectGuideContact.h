@@ -14,7 +14,7 @@ class VekPCurve;
 // when that is a curve; the contact is the same curve for the outside, to which the border of the blend surface is
 // added once there is one. A parameter of the contact is one of the guide.
 //
-// What nobody was given is removed with the pair.
+// Curves that no caller has received are removed with the pair.
 class VekConnectGuideContact {
  public:
   explicit VekConnectGuideContact(VekGeoFactory* factory) : factory_(factory) {}

@@ -11,8 +11,8 @@
 
 class VekIPGMConnectTool;
 
-// The recorded input of any driver, and of what works on its pieces. What a combination of supports adds follows in the
-// stream; its geometry stands in the pack behind that of the supports.
+// The recorded input of any driver, and of operators on its pieces. The data that a combination of supports adds
+// follows in the stream; its geometry stands in the pack behind that of the supports.
 struct VekConnectInput {
   VekConnectInput() = default;
   VekConnectInput(const VekConnectInput&) = delete;

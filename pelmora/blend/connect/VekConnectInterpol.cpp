@@ -62,7 +62,7 @@ void VekConnectInterpol::CompleteSection(double* X, double* dX, double* d2X) {
   ComputeSection(points, normals, X, dX, d2X);
 }
 
-// In the middle of each stretch that must not be passed over.
+// Adds the middle of each stretch that needs a check of its own.
 void VekConnectInterpol::UpdateSamplingForQualityCheck(int, const double* X0, const double* dX0, const double* d2X0,
                                                        const double* X1, const double* dX1, const double* d2X1,
                                                        double length, VekMathSetOfPointsND& samples) {
@@ -91,8 +91,8 @@ int VekConnectInterpol::GetEndSense(const double* X) const {
 }
 
 // The squared sine between a support's normal and that of the blend, which is spanned by the section's direction at the
-// contact and the border. Where these two are one, or a contact rests, each counts alone. The section's direction is as
-// long as the sine of its angle: at half a turn it is nothing but rounding.
+// contact and the border. Where these two are parallel, or a contact stands still, each is checked alone. The section's
+// direction is as long as the sine of its angle: at half a turn it is only rounding.
 static double MeasureNormal(const VekMathVector& normal, const VekMathVector& across, const VekMathVector& along,
                             double least) {
   const VekMathVector own = across ^ along;
@@ -131,7 +131,7 @@ double VekConnectInterpol::Quality(const double* X) {
   VekMathVector across[kMostContacts], along[kMostContacts];
   const double squareLength = MeasureLengths(X, contacts, across);
   double squareAngle = 0, fastest = 0;
-  // A border that hardly moves has no direction worth the name: the blend is as round there as about a point.
+  // A border that hardly moves has no reliable direction: the blend is as round there as about a point.
   constexpr double kSlow = 1e-3;  // of the fastest border's speed
   for (int i = 0; i < contacts_; ++i) {
     along[i] = VekMathVector(X + layout_.size + layout_.contacts[i].point - layout_.contacts[0].point);
@@ -140,7 +140,7 @@ double VekConnectInterpol::Quality(const double* X) {
   for (int i = 0; i < contacts_; ++i) {
     if (along[i].SquareNorm() < kSlow * kSlow * fastest) along[i] = VekMathVector();
     if (!sides_[i].HasNormal()) {
-      // Nothing to be tangent to.
+      // An edge without a ball has nothing to be tangent to.
       if (!sides_[i].GetCurve() || layout_.centre < 0 || layout_.contacts[i].isPassed) continue;
       // The section's own normal, which the edge must be orthogonal to.
       const VekMathVector arm = contacts[i].P - VekMathVector(X + layout_.centre);
@@ -151,7 +151,7 @@ double VekConnectInterpol::Quality(const double* X) {
   return squareLength + lengthPerAngle_ * lengthPerAngle_ * squareAngle;
 }
 
-// The sections tell what lies between the rows: no search for the true curve is needed.
+// The quality of the sections covers what lies between the rows, so no search for the true curve is needed.
 double VekConnectInterpol::GetSquareSpaceError(const double* X) { return Quality(X); }
 
 double VekConnectInterpol::GetSquare3DDistance(const double* x1, const double* x2, double*&, double*&, unsigned char,

@@ -21,9 +21,9 @@ class VekConnectInterpol : public VekMathCleverInterpol {
 
   // Completes a row for others than the interpolation: X holds the unknowns, dX their tangent.
   void CompleteRow(double* X, double* dX, double* d2X) { ComputeDataAtPoint(X, dX, d2X); }
-  // The same for contacts that move as they are told, on the blend or beside it: the unknowns have both derivatives.
+  // The same for contacts with a given motion, on the blend or beside it: the unknowns have both derivatives.
   void CompleteSection(double* X, double* dX, double* d2X);
-  // How far the contacts and what else is a length in a row lie from where its unknowns say, squared.
+  // The squared distance of the contacts, and of all other lengths in a row, from their values by its unknowns.
   double MeasureLengths(const double* X) const;
   const VekBlendLayout& GetLayout() const { return layout_; }
   const VekBlendSides& GetSides() const { return sides_; }
@@ -32,9 +32,9 @@ class VekConnectInterpol : public VekMathCleverInterpol {
   using VekMathCleverInterpol::Quality;
   // The kind's columns from the motion of the contacts and of the normals there.
   virtual void ComputeSection(const VekBlendMotion*, const VekBlendMotion*, double*, double*, double*) {}
-  // Adds the squares of all else that is wrong and a length: what the equation leaves, unless the kind's columns tell
-  // it better. `directions`, null at first, get those in which the section leaves its contacts where it shall be
-  // tangent. `contacts`: the supports at the row's parameters.
+  // Adds the squares of all other errors that are lengths: by default the residual of the equation, unless the kind's
+  // columns give a better measure. `directions`, null at first, get those in which the section leaves its contacts
+  // where it shall be tangent. `contacts`: the supports at the row's parameters.
   virtual void MeasureSection(const double* X, const VekBlendContact* contacts, double& squareLength,
                               VekMathVector* directions) const;
 

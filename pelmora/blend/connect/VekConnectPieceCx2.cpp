@@ -8,10 +8,10 @@
 #include "VekBlendLayout.h"
 #include "VekBlendSides.h"
 #include "VekBlendSurface.h"
+#include "VekBlendTrack.h"
 #include "VekBlendTwists.h"
 #include "VekCloneManager.h"
 #include "VekConicalFilletConnect.h"
-#include "VekConnectComputer.h"
 #include "VekConnectGuideContact.h"
 #include "VekConnectSupport.h"
 #include "VekCylinder.h"
@@ -142,13 +142,14 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
   VekGeometry* onSupports[kMostPlaces] = {};
   const auto createBorders = [&](VekSurface* on) {
     const double same = factory_->GetToleranceObject().Epsg();
-    // Of a surface that touches a support inside, too, the first call makes all: the contacts learn of them then.
+    // When the surface also touches a support inside, the first call makes all borders, because contacts get their
+    // images only then.
     const bool isWhole = !face.surface && mode != kMakeOnly && face.inner >= 0 && (flags & 3);
     int outer = flags & (kStartSection | kEndSection);
     for (int i = 0; i < count_; ++i) {
       if (!face.IsTouching(i)) continue;
       if (!isWhole && !((flags & 1) && i == pair[0]) && !((flags & 2) && i == pair[1])) continue;
-      // A border that a contact has an image on is not made twice.
+      // Reuses a border that is already the image of a contact.
       if (const Face::Border& border = face.borders[i]; on == face.surface && border.curve &&
                                                         std::fabs(border.range.start - t0) <= same &&
                                                         std::fabs(border.range.end - t1) <= same)
@@ -236,7 +237,7 @@ int VekConnectPieceCx2::FindOrientation(const VekSurface& surface, int support, 
   return normal * side.EvalNormal(&x[size_t(contact.param)]) * side.GetSide() < 0 ? -1 : 1;
 }
 
-// As the initial surface, which lies almost where it does.
+// The blend lies almost where the initial surface does, and gets the same orientation.
 int VekConnectPieceCx2::OrientG2Blend() const {
   short initial;
   const VekSurface* const surfaces[2] = {g2_->GetInitialSurface(&initial), g2_->GetG2BlendSurface(nullptr)};
@@ -299,7 +300,7 @@ void VekConnectPieceCx2::ReportFromConnectSurface(const VekSurParam& place, int 
   GetConnectSurfaceDirection(direction, orientation, first, second);
   const Face& face = faces_[FindFace(first, second, "VekConnectPieceCx2::ReportFromConnectSurface")];
   if (IsMadeOfSections(face.surface)) return ReportOnTrack(place.GetParamU(), support, result);
-  // The border on the support, or another one whose contact tells of it.
+  // The border on the support, or the border of another contact when this one has none.
   int on = support;
   for (int i = 0; i < count_ && !face.borders[on].curve; ++i)
     if (face.borders[i].curve) on = i;
@@ -370,7 +371,7 @@ void VekConnectPieceCx2::CreateBorders(const Face& face, VekSurface* surface, do
   }
   // Surfaces made of sections have the track's parameter; others find the places by the contact.
   const bool byTrack = IsMadeOfSections(surface);
-  // By a contact that runs with the blend: of two curves at least one does.
+  // Uses a contact that runs with the blend: of two curves at least one does.
   int side = face.supports[1] == support ? 1 : 0;
   if (contacts_[face.supports[side]]->GetSense() < 0) side = 1 - side;
   const int on = face.supports[side];
@@ -392,8 +393,9 @@ void VekConnectPieceCx2::CreateBorders(const Face& face, VekSurface* surface, do
                        ends[1], side);
 }
 
-// Which places of the contact and of the border belong to one section, on surfaces made of sections. Contacts may start
-// from rest, which others that compare two curves don't know. False where this does not tell.
+// Pairs the places of the contact and of the border that belong to one section, on surfaces made of sections. Contacts
+// may start with speed 0, where comparing the two curves would fail. Returns false when the surface or the border does
+// not give the pairs.
 bool VekConnectPieceCx2::PairByTrack(int support, const VekPCurve& border, double t0, double t1,
                                      VekMathSetOfPointsND& pairs) const {
   constexpr int kPerInterval = 4;
@@ -426,7 +428,7 @@ bool VekConnectPieceCx2::PairByTrack(int support, const VekPCurve& border, doubl
   return true;
 }
 
-// Tells the contact that it has an image on the blend, too.
+// Makes the border a second image of the contact, on the blend.
 void VekConnectPieceCx2::MergeBorder(Face& face, int support, VekPCurve* border, double t0, double t1) {
   VekConnectGuideContact& pair = *contacts_[support];
   const VekTolerance& tolerance = factory_->GetToleranceObject();
@@ -440,7 +442,7 @@ void VekConnectPieceCx2::MergeBorder(Face& face, int support, VekPCurve* border,
   if (pair.GetSense() < 0) std::swap(from, to);
   double gap = 0;
   if (VekConfusionCrvCrvCx2::SampleConfusion(guide, border, a, b, from, to, tolerance.Resolution(), gap, true)) {
-    // Ends alone don't tell in which sense closed curves correspond.
+    // For closed curves the ends do not determine the sense in which they correspond.
     VekMathSetOfPointsND ends(2);
     for (const auto& [onFirst, onSecond] : {std::pair(a, from), std::pair(b, to)}) {
       const double both[2] = {onFirst.GetParam(), onSecond.GetParam()};
@@ -449,7 +451,7 @@ void VekConnectPieceCx2::MergeBorder(Face& face, int support, VekPCurve* border,
     pair.GetContact()->MergeCurve(guide, onGuide, border, onBorder, pair.GetSense() < 0 ? &ends : nullptr,
                                   tolerance.Resolution());
   } else {
-    // The two run at different speeds: pairs of places tell how they correspond.
+    // The two run at different speeds: pairs of places give the correspondence.
     VekMathSetOfPointsND pairs(2);
     double allowed = 2 * tolerance.Resolution();
     bool isConfused = PairByTrack(support, *border, t0, t1, pairs);
@@ -467,7 +469,7 @@ void VekConnectPieceCx2::MergeBorder(Face& face, int support, VekPCurve* border,
   face.borders[support] = {border, {t0, t1}};
 }
 
-// --- Duplicates
+// --- Copies
 
 VekConnectPieceCx2* VekConnectPieceCx2::Duplicate(int mode) {
   VekConnectSupport supports[3];
@@ -510,7 +512,7 @@ void VekConnectPieceCx2::AddDuplicate(VekConnectPieceCx2* piece) {
   duplicates_.emplace_back(piece);
 }
 
-// The other one's surface, and the borders that its contacts know of.
+// Copies the other piece's surface, and the borders that are images of its contacts.
 void VekConnectPieceCx2::CopySurface(const VekConnectPieceCx2& other, size_t rank) {
   const Face& from = other.faces_[rank];
   Face& face = faces_[rank];

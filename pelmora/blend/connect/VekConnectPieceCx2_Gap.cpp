@@ -26,7 +26,7 @@
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/framework/VekTemporary.h"
 
-// What keeps the quotients finite.
+// A lower bound that keeps the quotients finite.
 constexpr double kLeast = 1e-3;
 
 // Large estimates are too small.
@@ -36,7 +36,8 @@ static double Enlarge(double estimate, double turn, double off, const VekToleran
 }
 
 // How far the contacts of a section move when one support moves by `shift` and its normal, or a curve's direction, by
-// `turn`: the blend is solved anew with what touches the support there, moved like it. Negative where that has none.
+// `turn`: the blend is solved again with the tangent plane, or line, of the support there, moved as well. Negative
+// where there is no solution.
 double VekConnectPieceCx2::MeasureResponse(int support, const std::vector<double>& row, const VekMathVector& shift,
                                            const VekMathVector& turn) const {
   VekConnectSupport supports[3];
@@ -78,7 +79,7 @@ double VekConnectPieceCx2::MeasureResponse(int support, const std::vector<double
   return most;
 }
 
-// Between three supports, or an edge and a surface. What moves along its support counts more the more slowly the
+// Between three supports, or an edge and a surface. A movement along the support has more weight the more slowly the
 // contact runs.
 bool VekConnectPieceCx2::ComputeMaxGapByResponse(int support, const VekCrvParam& param, const VekMathVector& deviation,
                                                  const VekMathVector& change, double speed, double& gap) const {
@@ -99,8 +100,8 @@ bool VekConnectPieceCx2::ComputeMaxGapByResponse(int support, const VekCrvParam&
   }
   double shifted, turned;
   if (layout_.centre < 0) {
-    // A segment goes with its ends, which slide along it where a surface turns. Where the spine turns out of the blend,
-    // it counts as if its far end did.
+    // A segment moves with its ends, which slide along it where a surface turns. A turn of the spine out of the blend
+    // counts as a movement of the segment's far end.
     const VekMathVector segment = sides.EvalPoint(1, row.data()) - sides.EvalPoint(0, row.data());
     shifted = across.Norm(), turned = support == 2 ? std::fabs((along ^ segment) * change) : 0;
   } else {
@@ -158,7 +159,7 @@ bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, co
     const VekBlendSide side(*supports_[i]);
     side.Eval(uv, false, contact);
     normals[i] = contact.N * side.GetSide();
-    // What bends like a ball matters only to one.
+    // Supports that bend as a ball matter only for blends made by a ball.
     if (layout_.centre < 0 || !(std::hypot(along.GetX(), along.GetY()) > tolerance.Epsg())) continue;
     VekLocalAnalysis2D analysis(softwareConfiguration_, surface, place);
     const double curvature = analysis.GetCurvatureAlongDirection(along.GetX(), along.GetY()) * side.GetSide();

@@ -25,10 +25,10 @@
 namespace {
 // Places looked at between two rows, before a contact counts as a line or a circle.
 constexpr int kPerInterval = 4;
-// How far it may lie off: as far as the rows themselves.
+// How far it may lie off. The rows themselves are no more exact.
 constexpr double kLengthPart = 0.1;
 
-// What refuses a place of the spine that the blend does not reach.
+// The operation that is named when a place of the spine lies beyond the blend.
 const char* NameSpineReport(const VekConnectTool& tool) {
   if (tool.GetType() == VekVariableChordalFilletToolType)
     return "VekVariableChordalFilletPieceCx2::Report with these arguments";
@@ -65,7 +65,7 @@ void VekConnectPieceCx2::CreateGuideCurves() {
     for (int i = 0; i < count_; ++i) {
       if (contacts_[i]->GetGuide() || !supports_[i]->surface || IsResting(i)) continue;
       std::vector<double> params;
-      // The bends at the boundaries are smaller than what a line or a circle may be off by.
+      // The bends at the boundaries are smaller than the tolerance of a line or a circle, so they must be remembered.
       const bool isBent = !arc_->bentAt.empty();
       VekPCurve* guide = isBent ? nullptr : circles ? CreateCircularGuide(i, params) : CreateLinearGuide(i, params);
       if (!guide && !circles) {
@@ -138,7 +138,7 @@ VekPCurve* VekConnectPieceCx2::CreateCircularGuide(int support, std::vector<doub
   const bool isClockwise = turns.back() < 0;
   int start = 0;
   if (isClockwise) {  // circles in a parameter plane run the other way
-    // The piece has been turned for one already, or runs as that one does.
+    // The piece was already turned for one curve, or runs in its sense.
     for (const auto& contact : contacts_)
       if (contact && contact->GetGuide()) return nullptr;
     arc_->Reverse();
@@ -169,8 +169,8 @@ VekPCurve* VekConnectPieceCx2::CreateLinearGuide(int support, std::vector<double
   const VekBlendSide side(*supports_[support]);
   double last = -1;
   for (int i = 0; i < uv.GetNumberOfPoints(); ++i) {
-    // In space: parameters need not be lengths. A ball above the line stands where it does above the contact; the
-    // other end of a segment that the normals tell, too.
+    // Compared in space, because parameters need not be lengths. The centre, or the other end of a segment that follows
+    // the normals, must lie above the line where it lies above the contact.
     const double along = (uv[i][0] - from[0]) * d[0] + (uv[i][1] - from[1]) * d[1];
     const double onLine[2] = {from[0] + along * d[0], from[1] + along * d[1]};
     const double* const row = arc_->points[i / kPerInterval];
@@ -200,8 +200,8 @@ void VekConnectPieceCx2::OrientContacts() {
   std::vector<double> x(static_cast<size_t>(layout_.size)), d(x.size());
   arc_->Eval(t, x.data(), d.data());
   if (layout_.centre < 0 && AreSurfaces() && count_ == 2) {
-    // Across the line where the tangent planes meet, a section may lean back over its support: which way a contact runs
-    // along that line tells its side, not where the other contact lies.
+    // Across the line where the tangent planes meet, a section may lean back over its support: the side follows from
+    // the way in which the contacts run along that line, not from where the other contact lies.
     constexpr double kAcross = 0.5;      // the largest cosine between section and line
     constexpr double kLeastSine = 1e-3;  // between the planes
     VekMathVector way, normals[2], chord;
@@ -243,8 +243,8 @@ void VekConnectPieceCx2::OrientContacts() {
     if (faces[i] != 1) contacts_[i]->orientation = 0;
 }
 
-// Without normals the centre tells: the contacts run against each other around the section. A curve that the section's
-// plane holds, or on which the ball rests, leaves it to the other one.
+// Without normals the centre decides: the contacts run against each other around the section. A curve that the
+// section's plane holds, or on which the ball rests, is oriented by the other one.
 void VekConnectPieceCx2::OrientContactsOnCurves() {
   std::vector<double> x(static_cast<size_t>(layout_.size));
   arc_->Eval(0.5 * arc_->GetLength(), x.data());
@@ -319,7 +319,7 @@ void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double&
           there >= params.front() - slack && there <= params.back() + slack && curve->IsClosed())
         x = there;
   }
-  // A caller knows a place of the model no better than by its resolution.
+  // Places within the resolution of an end count as that end.
   const auto isBeside = [&](double end) {
     const VekCurve& contact = *contacts_[support]->GetContact();
     return contact.EvalPoint(contact.CreateParam(sense * x))

@@ -1,4 +1,4 @@
-// What a piece knows of an end that was bent towards a given point.
+// The ends of a piece that were bent towards a given point.
 
 #include <algorithm>
 #include <cmath>

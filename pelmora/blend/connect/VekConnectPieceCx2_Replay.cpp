@@ -1,4 +1,4 @@
-// What a piece was made of, for the records of what works on it.
+// Writes and reads the data that a piece was made of, for the records of operators that work on it.
 
 #include "VekBlendArc.h"
 #include "VekBlendKind.h"
@@ -61,7 +61,7 @@ VekSurface* VekConnectPieceCx2::CreateSurfaceForRecord() {
   return sections && sections->GetSectionType() != 0 ? nullptr : CreateBlendSurface(0, *arc_, orientation);
 }
 
-// Parameters and coordinates are lengths, what stands from the angle on is not.
+// Parameters and coordinates are lengths, the columns from the angle on are not.
 static void Scale(VekBlendArc& arc, const VekBlendLayout& layout, double ratio) {
   VekMathSetOfPointsND* const sets[3] = {&arc.points, &arc.d1, &arc.d2};
   for (double& at : arc.bentAt) at *= ratio;

@@ -106,7 +106,7 @@ void VekConnectPieceCx2::CreateCurve(VekCurve*& section, VekCrvLimits& limits, c
   const VekMathVector centre = ReadVector(row, layout_.centre),
                       from = ReadVector(row, layout_.contacts[first].point) - centre;
   VekMathVector to = ReadVector(row, layout_.contacts[second].point) - centre;
-  // Not always that of the ball.
+  // The radius of a section need not be that of the ball.
   if (std::fabs(from.Norm() - radius) > factory_->GetResolution()) radius = from.Norm();
   const bool isHalfTurn = from * to < 0 && (from ^ to).Norm() <= kParallelSine * radius * radius;
   if (isHalfTurn) to = FindHalfTurnSide(track, from, first, second);
@@ -118,8 +118,8 @@ void VekConnectPieceCx2::CreateCurve(VekCurve*& section, VekCrvLimits& limits, c
   if (section) limits = section->GetLimits();  // it may have shrunk to a point
 }
 
-// Where the contacts are opposite to each other, the sections beside tell on which side of the centre the blend lies: a
-// vector from there. Null when they are no better.
+// Where the contacts are opposite to each other, neighbouring sections show on which side of the centre the blend lies.
+// Returns a vector from the centre to that side, or null when they are half turns, too.
 VekMathVector VekConnectPieceCx2::FindHalfTurnSide(double track, const VekMathVector& from, int first,
                                                    int second) const {
   for (double step = factory_->GetResolution(); step < arc_->GetLength(); step *= 2)

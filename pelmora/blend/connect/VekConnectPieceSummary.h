@@ -7,7 +7,7 @@
 class VekOzmOutput;
 class VekOzmStream;
 
-// What the record of a blend says of one piece besides its geometry.
+// The data of one piece in the record of a blend, besides its geometry.
 struct VekConnectPieceSummary {
   int orientations[2] = {0, 0};           // of the contacts
   std::vector<VekBlendTwistZone> twists;  // by the parameter of the piece, as the next ones

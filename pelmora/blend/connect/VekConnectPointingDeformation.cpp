@@ -24,7 +24,7 @@
 namespace {
 
 constexpr double kDegree = VekPI / 180;
-// Looked at between two rows, when a distance along the arc is followed.
+// Samples between two rows when a distance along the arc is measured.
 constexpr int kPerInterval = 16;
 constexpr int kHalvings = 60;
 // The bent contacts may be off by as much as the marched ones, in resolutions, and so may their sections be tilted.
@@ -87,7 +87,7 @@ VekPointingDiagnostic VekConnectPointingDeformation::Run(VekBlendArc& arc, doubl
       std::max(GetDistance(0, arc_.GetLength()), GetDistance(1, arc_.GetLength())) <= tolerance_.Resolution())
     return VekPointingNotPertinent;
 
-  // The first limit from which the end turns out well.
+  // Takes the first limit from which the end is good.
   const VekBlendArc whole = arc_;
   VekPointingDiagnostic failure = VekPointingSucceeded;
   for (int attempt = 0;; ++attempt) {
@@ -165,8 +165,8 @@ bool VekConnectPointingDeformation::MoveOntoEdge() {
   return true;
 }
 
-// Where the supports go on in each other beside the edge there is nothing to blend: the point moves on towards the
-// start until they part.
+// Where the supports go on in each other beside the edge there is nothing to blend. Moves the point towards the start
+// until they part.
 double VekConnectPointingDeformation::FindSharpEnd(double param, double start) const {
   if (GetOzmLevel(configuration_, "VekConnectStablePointingDeformation::RunOperator") <
       VekOzmVersionLevel_Fillet_StablePointingDeformationMoveObjective)
@@ -222,7 +222,7 @@ bool VekConnectPointingDeformation::MoveOntoSmoothBoundaries() {
     const VekCrvLimits limits =
         boundary->neighbourLimits.IsEmpty() ? boundary->neighbour->GetLimits() : boundary->neighbourLimits;
     bool isFound = false;
-    // Curves that part somewhere else have no such place.
+    // Curves that part elsewhere have no such place.
     VekError* error = VekGuard([&] {
       isFound = VekGeoUtility::FindMinimalAngle(factory_, configuration_, curves[0], boundary->GetLimits(), curves[1],
                                                 limits, params[0], params[1]) != 0;
@@ -240,8 +240,8 @@ bool VekConnectPointingDeformation::MoveOntoSmoothBoundaries() {
   return false;
 }
 
-// The point's parameters may be others that name the same place: at a pole one of them means nothing, and on a seam
-// there are two. The contact arrives with those that it has.
+// The same place can have other parameters: at a pole one of them is arbitrary, and on a seam there are two. The point
+// gets those with which the contact arrives.
 void VekConnectPointingDeformation::FitParamsToArc() {
   for (int i = 0; i < 2; ++i) {
     const VekSurface* const surface = sides_[i].GetSurface();
@@ -276,8 +276,8 @@ double VekConnectPointingDeformation::GetDistance(int support, double t) const {
   return std::sqrt(square);
 }
 
-// The place whose contact is nearest to the point. Where both ends of a closed arc are, the one that is farther from
-// the start.
+// The place whose contact is nearest to the point. Where both ends of a closed arc are equally near, the one that is
+// farther from the start.
 double VekConnectPointingDeformation::FindNearest(int support) const {
   double best = 0, distance = GetDistance(support, 0), step = 0;
   for (int i = 0; i + 1 < arc_.GetNumberOfRows(); ++i) {
@@ -369,7 +369,7 @@ void VekConnectPointingDeformation::Complete(double* row, double* d1, double* d2
   if (VekSectionAngle(arms[0], arms[1], angle)) {
     row[layout_.angle] = angle[0], d1[layout_.angle] = angle[1], d2[layout_.angle] = angle[2];
   } else if (arms[0].value * arms[1].value > 0) {
-    // Closed: the section was as wide as its contacts have come together since.
+    // The section is closed: its width was as much as its contacts have moved towards each other since.
     row[layout_.angle] = d2[layout_.angle] = 0;
     d1[layout_.angle] = -(arms[0].first - arms[1].first).Norm() / arms[0].value.Norm();
   }
@@ -379,7 +379,8 @@ void VekConnectPointingDeformation::AppendPoint() {
   const int last = arc_.GetNumberOfRows() - 1, size = layout_.size, unknowns = layout_.unknowns;
   const std::vector<double> row(arc_.points[last], arc_.points[last] + size), d1(arc_.d1[last], arc_.d1[last] + size),
       d2(arc_.d2[last], arc_.d2[last] + size), none(row.size());
-  // Both contacts go straight in the parameters of their supports, and arrive together: their speeds are as their ways.
+  // Both contacts go straight in the parameters of their supports, and arrive together: their speeds are proportional
+  // to their ways.
   std::vector<double> tangent(row.size());
   double way[2], speed[2], square[2], norm = 0;
   for (int i = 0; i < 2; ++i) {

@@ -25,7 +25,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasSpineLimits = 2, kNewest = 2 };
 
 }  // namespace
@@ -128,7 +128,7 @@ void VekConnectReportInit::WriteInput(VekOzmStream& stream) {
   WritePoint(stream, point_);
 }
 
-// Old records of blends between surfaces are always on a curve, and tell nothing of the spine.
+// Old records of blends between surfaces are always on a curve, and have no data of the spine.
 static VekOzmOperator* Load(VekOzmStream& stream, bool hasEdge, short version) {
   auto input = std::make_unique<VekConnectInput>();
   if (!input->Read(stream) || input->count != 2 || (input->supports[0].curve != nullptr) != hasEdge ||

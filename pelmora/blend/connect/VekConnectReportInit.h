@@ -23,7 +23,7 @@ struct VekConnectReportInitPoint {
 };
 
 // Moves a start onto a curve for a blend between two surfaces, or between a curve and a surface, so that it can be
-// recorded apart from the blend. The computer of the blend knows how.
+// recorded apart from the blend. The computer of the blend does the work.
 class VekConnectReportInit : public VekGeoOperator {
  public:
   // `input` describes the blend for records, with the edge and the spine's limits where there are some. The computer is
@@ -31,7 +31,7 @@ class VekConnectReportInit : public VekGeoOperator {
   VekConnectReportInit(std::unique_ptr<VekConnectInput> input, VekConnectComputer* computer,
                        VekConnectReportInitPoint point, const VekConnectEdge& edge = {},
                        const VekCrvLimits& spineLimits = {});
-  // Of a replay, which has a computer of its own.
+  // For a replay, which has a computer of its own.
   VekConnectReportInit(std::unique_ptr<VekConnectInput> input, VekConnectReportInitPoint point,
                        const VekConnectEdge& edge, const VekCrvLimits& spineLimits);
   ~VekConnectReportInit() override;

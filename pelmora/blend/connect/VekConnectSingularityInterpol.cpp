@@ -26,7 +26,7 @@ double Distance(const double* a, const double* b, int from, int to) {
 
 }  // namespace
 
-// Values and first derivatives. The centre is seen from the first support alone.
+// Values and first derivatives. The centre is computed from the first support only.
 void VekConnectSingularityInterpol::ComputeSection(const double* X, const double* dX, VekMathVector centre[2],
                                                    VekMathVector contacts[2][2], double angle[2]) const {
   VekBlendContact c[2];

@@ -8,7 +8,7 @@ class VekSoftwareConfiguration;
 class VekTolerance;
 
 // Completes the track of a ball that rests on a surface of its own curvature, or is blocked, to section rows. Such a
-// track cannot be marched: its points and tangents are all there is.
+// track cannot be marched: it has only points and tangents.
 //
 // Rows begin with the unknowns of the track (u1, v1, u2, v2 and, of variable fillets, one or four more). Then come the
 // contacts, the centre and the angle: in this order, but for tracks of eight unknowns with the centre first.

@@ -114,7 +114,7 @@ void VekConnectSupport::Dump(VekOzmOutput& out) const {
   out << "\tOrientation : " << orientation << "\n";
 }
 
-// For the framework, which knows no blends. Tools with a spine add theirs here.
+// Lets the framework describe supports, though it does not depend on blends. Tools with a spine add theirs here.
 static const VekConnectView::Registration registration({
     [](const VekConnectTool* tool) { return tool->GetType(); },
     [](const VekConnectTool*) -> VekCurve* { return nullptr; },

@@ -28,7 +28,7 @@ class VekConnectSupport : public VekOzmVirtual {
   VekCurve* curve = nullptr;
   VekPoint* point = nullptr;
   // Of a curve that holds the blend, which leaves a face smoothly there: the curve on that face, whose side
-  // `orientation` tells.
+  // `orientation` gives.
   VekPCurve* onFace = nullptr;
   // Of an edge: the curves on the faces beside it, with the senses of these. Null where there is no face.
   struct Face {
@@ -45,7 +45,7 @@ class VekConnectSupport : public VekOzmVirtual {
   int hasLimits = 0;
   VekSurLimits surLimits;
   VekCrvLimits crvLimits;
-  // What the caller really needs; without them the limits above.
+  // The part that the caller really needs; without these, the limits above.
   int hasMaxLimits = 0;
   VekSurLimits maxSurLimits;
   VekCrvLimits maxCrvLimits;
@@ -57,7 +57,8 @@ class VekConnectSupport : public VekOzmVirtual {
   VekCrvLimits GetMaxCrvLimits() const { return hasMaxLimits ? maxCrvLimits : GetCrvLimits(); }
   VekGeometry* GetGeometry() const;
 
-  // Records. What the support is and how it lies comes first; its geometry travels apart, with the limits in a pack.
+  // Records. What the support is and how it lies comes first; its geometry is written separately, with the limits in a
+  // pack.
   void WriteHeader(VekOzmStream& stream) const;
   bool ReadHeader(VekOzmStream& stream);  // false when there is no such support
   void AddToGeometryPack(VekGeometryPack& pack) const;

@@ -78,7 +78,7 @@ short VekConnectSurSurCx2::SetCommonCurve(VekCurve* curve, const VekCrvParam* mi
   return sides_[1];
 }
 
-// What a caller prepares may make the supports grow, too; a record begins behind that.
+// The options of a caller may also extend the supports. The record begins after that.
 int VekConnectSurSurCx2::RunOperator() {
   for (int i = 0; i < 2 && !hasRun_; ++i) given_[i] = supports_[i].surface->GetLimits();
   return VekConnectCx2::RunOperator();
@@ -102,7 +102,7 @@ bool VekConnectSurSurCx2::CompleteInput(VekBlendInput& input) const {
   return !input.onlyCommonEdge || commonEdge_;
 }
 
-// False where boxes or normals tell that no parts of both are one.
+// Returns false where boxes or normals exclude that parts of both coincide.
 static bool MayCoincide(const VekSurface& first, const VekSurface& second) {
   VekBallCell cells[2];
   for (const int i : {0, 1}) {
@@ -150,7 +150,8 @@ bool VekConnectSurSurCx2::ReportInit(VekGeometry* on, int support, double* point
   report.Run();
   if (report.HasFailed()) return false;
   const VekConnectReportInitPoint& found = report.GetPoint();
-  // On the curve the contact of a constant fillet shall be where that of the next one is: its place is the caller's.
+  // On the curve the contact of a constant fillet must meet that of the next one, so its place is the one that the
+  // caller gives.
   const bool keepsOwn = deformTracks_ && kind_.toolType == VekConstantFilletToolType &&
                         VekG1DeformationFlags::IsActive(VekG1DeformationFlags::ReturnDeformedInit);
   for (int k = 0; k < unknowns; ++k)

@@ -7,11 +7,11 @@
 // Blends two surfaces.
 class VekConnectSurSurCx2 : public VekConnectCx2 {
  public:
-  // The sides tell where the blend lies: +1 where the normal points to. An internal error when there is no such blend.
+  // The sides give where the blend lies: +1 where the normal points to. An internal error when there is no such blend.
   VekConnectSurSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface1, int side1,
                       VekSurface* surface2, int side2, VekIPGMConnectTool* tool);
   ~VekConnectSurSurCx2() override;
-  // The driver for these supports: one that knows the solution, where there is one and `genericOnly` allows it.
+  // The driver for these supports: one with a closed form, where there is one and `genericOnly` allows it.
   static VekConnectSurSurCx2* Create(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                      VekSurface* surface1, int side1, VekSurface* surface2, int side2,
                                      VekIPGMConnectTool* tool, bool genericOnly);
@@ -24,8 +24,8 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   void SetSpineOrientation(short) override {}
   void SetRelaxDomainForInits(bool on) override { relaxDomain_ = on; }
   // The edge on which the supports meet, an edge curve with a p-curve on both, and a place on it (null: the middle):
-  // the blend beside it is made. `sides`, two, tell on which side of the edge the contacts may not lie; null: they may
-  // on either. Returns the second of them.
+  // the blend beside it is made. The two `sides` give on which side of the edge the contacts may not lie; null: they
+  // may on either. Returns the second of them.
   short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides) override;
   // `on`: a p-curve on the support; null limits: its own. The start moves to where the blend touches this curve, and
   // the next run begins there. False, and nothing changed, when there is no such place inside the supports' limits.

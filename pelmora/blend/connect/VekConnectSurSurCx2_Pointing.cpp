@@ -1,4 +1,4 @@
-// What the blend of two surfaces knows of the point in which it shall end.
+// Ends the blend of two surfaces in a given point.
 
 #include <algorithm>
 #include <cmath>
@@ -80,7 +80,7 @@ bool VekConnectSurSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   const bool isGiven = inits_ && inits_->GetNumberOfPoints() == 1;
   const VekMathSetOfPointsND& starts = isGiven ? *inits_ : grown;
   if (starts.GetNumberOfPoints() != 1) return true;
-  // A caller may know the contacts alone.
+  // A caller may give only the contacts.
   std::vector<double> start(starts[0], starts[0] + starts.GetDimension());
   computer_->Complete(start);
   std::vector<double> onTrack = start;
@@ -130,8 +130,8 @@ void VekConnectSurSurCx2::SetSingularEnds(VekConnectCutter& cutter) const {
                          isPointed(track.endDiagnostic, track.points->GetNumberOfPoints() - 1));
 }
 
-// The start reports which sides are meant: when it lies on both forbidden ones, the others are. False when it lies on
-// one.
+// Finds which sides the caller means: when the start lies on both forbidden ones, he means the others. Returns false
+// when it lies on one of them.
 bool VekConnectSurSurCx2::CheckInitvsCCOri(const double* start, short* sides) const {
   if (GetOzmLevel(configuration_.Get(), "VekConstantFilletCutterSurSur::Run") <
       VekOzmVersionLevel_ConstantFilletCutter_CheckCommonCrvOri)

@@ -1,7 +1,7 @@
 #include "VekConnectThreeCx2.h"
 
+#include "VekBlendInput.h"
 #include "VekBlendKind.h"
-#include "VekConnectComputer.h"
 #include "VekConnectInput.h"
 #include "VekEdgeCurve.h"
 #include "VekOzmStream.h"
@@ -17,7 +17,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasSpineLimits = 12, kHasMaxLimitsFlag = 13 };
 
 }  // namespace
@@ -70,7 +70,7 @@ void VekConnectThreeCx2::SetCommonCurves(int n12, int n23, VekEdgeCurve* const* 
   take(n12, curves12, limits12, commonEdges_[0]), take(n23, curves23, limits23, commonEdges_[1]);
 }
 
-// The place on the second edge is the one nearest to that on the first. Null when there is no start.
+// The place on the second edge is the one nearest to that on the first. Returns null when there is no start.
 std::unique_ptr<VekMathSetOfPointsND> VekConnectThreeCx2::FindStartsBesideEdges() const {
   auto starts = std::make_unique<VekMathSetOfPointsND>(7);
   VekSurLimits limits[3];

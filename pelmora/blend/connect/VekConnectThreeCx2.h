@@ -7,7 +7,7 @@
 // Blends three supports: surfaces, and behind them curves; or two edges and the surface on which drafts from them meet.
 class VekConnectThreeCx2 : public VekConnectCx2 {
  public:
-  // `edges`: the first two supports with their faces; null where none are known.
+  // `edges`: the first two supports with their faces; null where there are none.
   VekConnectThreeCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekConnectSupport* supports,
                      const VekConnectEdge* edges, VekIPGMConnectTool* tool);
   ~VekConnectThreeCx2() override;

@@ -2,7 +2,7 @@
 
 class VekConnectTool;
 
-// What dumps call the kind of a tool, and what the names of its records begin with; "" for an unknown one.
+// The name of a tool's kind in dumps, and the beginning of the names of its records; "" for an unknown one.
 struct VekConnectToolNames {
   const char *type, *record;
   static VekConnectToolNames Find(const VekConnectTool& tool);

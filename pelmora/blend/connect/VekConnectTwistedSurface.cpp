@@ -65,8 +65,15 @@ bool VekConnectTwistedSurface::GetTwists(VekMathSetOfLongs& kinds, VekMathSetOfP
 
 // --- Record and replay
 
+namespace {
+
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kHasBends = 9, kHasSections = 10, kNewest = 10 };
+
+}  // namespace
+
 VekExtOzmReplay* VekConnectTwistedSurface::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return piece_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 10) : nullptr;
+  return piece_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;
 }
 
 void VekConnectTwistedSurface::WriteInput(VekOzmStream& stream) {
@@ -78,7 +85,8 @@ void VekConnectTwistedSurface::WriteInput(VekOzmStream& stream) {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectTwistedSurface(VekOzmStream& stream, short, short version) {
   VekConnectInput input;
-  std::unique_ptr<VekConnectPieceCx2> piece = VekConnectPieceCx2::Read(stream, input, version >= 9, version >= 10);
+  std::unique_ptr<VekConnectPieceCx2> piece =
+      VekConnectPieceCx2::Read(stream, input, version >= kHasBends, version >= kHasSections);
   if (!piece) return nullptr;
   int support;
   double start, end;

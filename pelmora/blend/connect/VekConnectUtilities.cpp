@@ -122,7 +122,7 @@ void VekConnectUtilities::ComputeSpineParamAtPointingPoint(const VekConnectTool*
   touch->SetAngularTolForIsSingular(kTangentSine);
   touch->Run();
   if (!touch->IsSingular()) return;
-  // Of two ways on, the one that the track takes.
+  // Of two directions, takes the one in which the track runs.
   VekMathVector direction;
   if (along.Norm() == 0) along = VekMathVector(1, 0, 0);
   int count = 0;

@@ -15,14 +15,14 @@ class VekSurface;
 class VekSurLimits;
 class VekTolerance;
 
-// Questions that blends of several kinds ask. All that it is given is borrowed.
+// Functions that blends of several kinds need. All arguments are borrowed.
 class VekConnectUtilities {
  public:
   VekConnectUtilities(VekGeoFactory* factory, VekSoftwareConfiguration* configuration)
       : factory_(factory), configuration_(configuration) {}
 
   // Whether the track runs straight on in the given `n` of its coordinates, from its first tangent to its last one.
-  // Tracks that are too short to tell, or whose end tangents are unknown, do not.
+  // Returns false for tracks that are too short to decide, or whose end tangents are unknown.
   static bool CleverIsLinear(const VekMathSetOfPointsNDTwoTangents& track, int n, const int* columns,
                              const VekTolerance& tolerance);
 
@@ -40,13 +40,13 @@ class VekConnectUtilities {
 
   // Adds where the curve crosses the surface, and both ends of each stretch that lies on it; then the list is sorted
   // and holds each value once. `confused`: 0 when there is no such stretch, 1 when one covers the limits, else 2. When
-  // the search fails, what was in the list stays as it was.
+  // the search fails, the former contents of the list do not change.
   void ComputeCurveSurfaceCrossings(const VekCrvLimits& limits, const VekCurve* curve, const VekSurface* surface,
                                     VekRawColldouble& params, short& confused) const;
 
   // The box of the parameters (u1, v1, u2, v2) of two supports.
   static VekMathIntervalND MakeDomain(const VekSurLimits& first, const VekSurLimits& second);
-  // What is left of the limits within the maximal ones.
+  // Reduces the limits to the part within the maximal ones.
   static void IntersectWithCurveLimits(VekCrvLimits& limits, const VekCurve* curve);
   static void IntersectWithSurfaceLimits(VekSurLimits& limits, const VekSurface* surface);
   // Whether one of the first `n` values is `w`, up to `tolerance` and rounding.

@@ -47,8 +47,9 @@ double VekConstantFilletTwistFunctionX::Eval(const double& x) const {
   if (mode_ == kCentre) return centre;
   if (mode_ != kSlowest) return centre + radius_ * (normal * s.turns[mode_]);
   if (weight_) {
-    // Speeds are mixed as points are: by the weights of contact, pole and contact. Between contacts that go forward
-    // the slowest place stands when the pole's goes back by their geometric mean. Times 1 + cosine, for the pole's.
+    // Speeds are mixed as points are: by the weights of contact, pole and contact. Between contacts that move forward,
+    // the slowest place stands still when the pole moves backwards with the geometric mean of their speeds. Times 1 +
+    // cosine, for the pole's.
     const double cosine = s.arms[0] * s.arms[1] / s.arms[0].SquareNorm();
     const double first = centre + radius_ * (normal * s.turns[0]), second = centre + radius_ * (normal * s.turns[1]);
     const double pole = *weight_ * (first + second - (1 - cosine) * centre);

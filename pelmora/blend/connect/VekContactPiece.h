@@ -8,7 +8,7 @@
 #include "VekMathVector.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 
-// A blend that is nothing but its contacts: asked for a surface it raises an internal error.
+// A blend that consists only of its contacts. Creating a surface raises an internal error.
 class VekContactPiece : public VekConnectPieceCx2 {
  public:
   // The unknowns and the contacts: between a curve and a surface, a point and a surface.

@@ -28,7 +28,7 @@ static VekConnect* Create(VekGeoFactory* factory, VekSoftwareConfiguration* conf
   return VekFinishOperator(driver, skill);
 }
 
-// Who wants the generic driver wants it for the contacts that run on at smooth boundaries.
+// Callers ask for the generic driver to get contacts that run on at smooth boundaries.
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
                           int side1, const VekSurface* surface2, int side2, VekIPGMConnectTool* tool,
                           VekSkillValue skill, unsigned char genericOnly) {
@@ -49,7 +49,7 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
                            skill);
 }
 
-// The surfaces around the point, with its place on each, are for other kinds than fillets.
+// The surfaces around the point, with its place on each, are used by other kinds than fillets.
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPoint* point,
                           const VekSurface* surface, int side, VekIPGMConnectTool* tool, VekListPtrVekSurface&,
                           VekListPtrVekSurParam&, VekSkillValue skill) {
@@ -85,7 +85,7 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
                        edge2, curve2a, orientation2a, side2a, curve2b, orientation2b, side2b, 0, tool, skill);
 }
 
-// The first edge lies on one face, on whose side its blend lies, if it holds one; else the second edge reports where.
+// When the first edge has a face, the blend lies on the given side of it. Else the second edge decides the side.
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge1,
                           const VekPCurve* curve1, int orientation1, const VekEdgeCurve* edge2,
                           const VekPCurve* curve2a, short orientation2a, short side2a, const VekPCurve* curve2b,

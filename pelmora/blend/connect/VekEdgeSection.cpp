@@ -44,7 +44,7 @@ VekMathVector VekEdgeSection::EvalPoint(int side, const double* x) const {
 
 bool VekEdgeSection::Solve(VekConnectEquation& equation, double* x) const {
   if (SolveInside(equation, 0, x)) return true;
-  // Close to a seam the section may stand on its other side.
+  // Close to a seam the section may lie on its other side.
   unsigned near = 0;
   for (int k = 0; k < 4; ++k)
     if (turns_[k] > 0 && std::fabs(std::remainder(x[k] - domain_.GetMin(k), turns_[k])) < kBesideSeam * turns_[k])

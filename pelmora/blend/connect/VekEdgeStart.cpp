@@ -101,8 +101,8 @@ bool VekEdgeStart::ShrinksToEdge(const VekEdgeSection& section, const double* x,
   return off <= kMostOff * way;
 }
 
-// A blend that grows out of a place where its supports meet: where it is small, its contacts are known from the
-// normals; each size starts from the last one, in the section through that place.
+// A blend that grows out of a place where its supports meet: where it is small, its contacts follow from the normals;
+// each size starts from the last one, in the section through that place.
 bool VekEdgeStart::GrowFromPlace(const double* place, const double* way, const double* directions, double* x) const {
   constexpr double kLeastStep = 1. / 256;
   VekEdgeSection section(domain_, sides_, place, tolerance_.Resolution());

@@ -15,7 +15,7 @@ class VekPCurve;
 class VekSoftwareConfiguration;
 class VekTolerance;
 
-// What a kind says of blends that grow out of an edge.
+// The description of blends of a kind that grow out of an edge.
 struct VekEdgeStartKind {
   double reach;                                                                    // from the supports, about
   std::function<std::unique_ptr<VekConnectEquation>(double part)> createEquation;  // for a part, up to 1, of the size

@@ -60,8 +60,8 @@ class VekEnvelopeEquation : public Base {
       from = std::min(from, place), to = std::max(to, place), fade = std::max(fade, width);
     }
   };
-  // How the unknowns go on: a unit vector, and its derivative. Towards a point that no ball reaches a track leaves the
-  // solution: beside it they go as they are told.
+  // How the unknowns continue: a unit vector, and its derivative. Towards a point that no ball reaches, a track leaves
+  // the solution, and the unknowns follow a given motion.
   struct Motion {
     double tangent[kUnknowns], bend[kUnknowns];
     bool isBeside;

@@ -63,7 +63,7 @@ class VekFormulaEquation : public VekConnectEquation {
   const Formula formula_;
 
  private:
-  // Who asks for a Jacobian often asks for it again: for the tangent there, and for how that bends.
+  // The last Jacobian, which is mostly needed again: for the tangent there, and for its derivative.
   struct Last {
     double x[kUnknowns] = {std::numeric_limits<double>::quiet_NaN()}, f[kUnknowns - 1], J[kUnknowns * (kUnknowns - 1)];
   };

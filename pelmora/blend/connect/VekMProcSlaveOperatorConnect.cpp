@@ -32,7 +32,7 @@ static std::vector<char> GetBytes(VekOzmStream& stream) {
 }
 
 std::vector<char> VekMProcSlaveOperatorConnect::MakeJob(VekConnect& driver, const VekConnectComputer& computer) {
-  // What is written names the geometry that has to stand before it.
+  // The data refers to geometry, which must be written before it.
   VekListPtrVekGeometry geometry, again;
   VekOzmStream draft, job;
   driver.WriteSupports(geometry, draft);
@@ -45,7 +45,7 @@ std::vector<char> VekMProcSlaveOperatorConnect::MakeJob(VekConnect& driver, cons
   return GetBytes(job);
 }
 
-// False when the job is none.
+// Returns false when the data is no job.
 bool VekMProcSlaveOperatorConnect::UnStreamOtherInput(VekOzmStream& stream, const std::vector<VekGeometry*>& objects) {
   constexpr size_t kEdge = 2, kFirstBoundary = 3;
   short count;
@@ -125,7 +125,7 @@ int VekMProcSlaveOperatorConnect::Run(char*& data, size_t& capacity, size_t& len
   return S_OK;
 }
 
-// What a process that works for others calls for each job. The operator lives as long as the process.
+// Called for each job by a process that works for others. The operator lives as long as the process.
 extern "C" PELMORA_EXPORT int ExecuteConnectComputer(char*& data, size_t& capacity, size_t& length) {
   if (!VekMProcSlaveOperator::GetOperator()) new VekMProcSlaveOperatorConnect;  // becomes the current one
   VekMProcSlaveOperator* const op = VekMProcSlaveOperator::GetOperator();

@@ -12,7 +12,7 @@ class VekConstantFilletTool;
 class VekConnect;
 
 // Marches a fillet of constant radius between two surfaces for another process: a job holds the supports and the input
-// of the computer there, the answer what this one found. The process that asked goes on from there with the pieces.
+// of the computer there, the answer what this one found. The first process continues from there with the pieces.
 //
 //   VekConnectComputer* const computer = driver.CreateComputer();
 //   std::vector<char> job = VekMProcSlaveOperatorConnect::MakeJob(driver, *computer);

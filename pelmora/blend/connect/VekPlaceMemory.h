@@ -4,8 +4,8 @@
 
 #include "VekBlendConditions.h"
 
-// The last place of a curve that a formula needed: a search that looks for all else at one place of it asks for no
-// other. For formulas whose first unknown is that place; as they are, one thread at a time uses it.
+// The last place of a curve that a formula needed: a search for all other unknowns at one place of it needs no other.
+// For formulas whose first unknown is that place; as they are, one thread at a time uses it.
 template <int kUnknowns>
 class VekPlaceMemory {
  public:

@@ -45,7 +45,7 @@ void VekPointingEdge::GetContacts(double param, double* uv, VekMathVector2D* dir
 
 bool VekPointingEdge::FindTurn(double from, double to, double& turn) const {
   constexpr int kSteps = 64;
-  // How the normals turn about the edge.
+  // The angle between the normals, about the edge.
   const auto opening = [&](double param) {
     double uv[4];
     GetContacts(param, uv);
@@ -78,7 +78,7 @@ double VekPointingEdge::GetDistance(int support, const double* uv, double& along
   nearest.Run();
   const VekCrvParam foot = nearest.GetParam();
   along = foot.GetParam();
-  // In space: the seam of a closed support may run between the two in its parameters.
+  // Compared in space, because in the parameters the seam of a closed support may run between both.
   VekSurParam place;
   curves_[support]->GetSurParam(foot, place);
   const double at[2] = {place.GetParamU(), place.GetParamV()};

@@ -24,7 +24,7 @@ class VekPointingEdge {
   VekPointingEdge(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge,
                   const short* forbidden, const VekBlendSide* supports);
   ~VekPointingEdge();
-  bool IsOnSupports() const { return curves_[0] && curves_[1]; }  // else nothing below may be asked
+  bool IsOnSupports() const { return curves_[0] && curves_[1]; }  // else the functions below must not be called
   const VekPCurve* GetCurve(int support) const { return curves_[support]; }
 
   // The parameter of the edge that is nearest to a point, and how far it is away.

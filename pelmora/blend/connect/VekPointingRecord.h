@@ -12,7 +12,7 @@ enum VekPointingDiagnostic {
   VekPointingFailedTwist = 7
 };
 
-// By which method.
+// The method that was used.
 enum VekPointingStatus {
   VekPointingByInsertion = 0,
   VekPointingByRows = 1,
@@ -20,7 +20,7 @@ enum VekPointingStatus {
   VekPointingUndeformed = 10
 };
 
-// What was done to an arc that shall end in a given point.
+// How an arc was changed to end in a given point.
 struct VekPointingRecord {
   bool isRequested = false;
   bool isBent[2] = {false, false};  // at the start, at the end

@@ -22,7 +22,7 @@ VekRestingEquation::VekRestingEquation(std::unique_ptr<VekConnectEquation> blend
   for (int k = 0; k < 2; ++k)
     lengths_[k] = speeds[k] > nullLength_ ? speeds[k] : 1;  // at a pole one counts for nothing
   blend_->KeepSides(x);
-  // Of all steps of the moving contact one breaks the conditions most; the way leads across it.
+  // One step of the moving contact violates the conditions most. The track runs across it.
   VekMathNxNFullMatrix J(dimension_);
   blend_->EvalJacobian(x, &J);
   double steps[2][3], squares[2] = {0, 0}, product = 0;
@@ -39,7 +39,7 @@ VekRestingEquation::VekRestingEquation(std::unique_ptr<VekConnectEquation> blend
 
 VekRestingEquation::~VekRestingEquation() = default;
 
-// What a step aside breaks turns with the moving contact, which may go round a whole circle.
+// The condition that a step aside violates turns with the moving contact, which may go round a whole circle.
 void VekRestingEquation::FindAside(const VekMathNxNFullMatrix& J, double* aside) const {
   double square = 0;
   for (int i = 0; i < 3; ++i) {

@@ -75,7 +75,7 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
       code += faces_[i].GetReached(x[i], LocateBall(x), this->nullLength_) << (4 + 2 * i);
     return code;
   }
-  // That which the edges ask for: seen along the edge, the centre is on that side of the chord to the other contact.
+  // The side that the edges define: seen along the edge, the centre is on that side of the chord to the other contact.
   bool IsOnWantedSide(const double* x) const override {
     const VekMathVector centre = LocateBall(x),
                         contacts[2] = {this->formula_.sides[0].EvalPoint(x), this->formula_.sides[1].EvalPoint(x + 1)};

@@ -5,11 +5,11 @@
 #include "VekSurSurEquation.h"
 
 // The equation of a blend along two surfaces whose size is that of the place on a spine which the section's plane
-// holds. Its formula has the `spine` behind its sides, and tells the size:
+// holds. Its formula has the `spine` behind its sides, and gives the size:
 //
 //   double GetSize(const double* x) const;
 //
-// Allowed is what has a size, and where the spine leads through the sections as it does at the start.
+// A place is allowed when it has a size, and the spine passes through the section in the same sense as at the start.
 template <class Formula>
 class VekSpineEquation : public VekSurSurEquation<Formula> {
  public:

@@ -55,7 +55,7 @@ double VekFindInPlane(const VekBlendSide& spine, double t, const VekMathVector& 
   for (int step = 0; step < kSteps; ++step) {
     const double speed = normal * c[1], away = normal * (point - c[0]);
     if (!(std::fabs(speed) > kLeastSine * normal.Norm() * c[1].Norm())) break;
-    // Beyond its ends a bent curve leads far off: what does not come nearer is too long.
+    // Beyond its ends a bent curve leads far away, so a step that comes no nearer is too long.
     double part = 1;
     const auto isNearer = [&] {
       spine.EvalCurve(t + part * away / speed, next, 1);

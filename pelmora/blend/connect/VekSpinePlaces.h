@@ -12,7 +12,7 @@ class VekSoftwareConfiguration;
 // The largest size that a law gives along a spine, within limits of the curve's own parameter; no number where the law
 // has none.
 double VekFindLargest(const VekMathFunctionX& size, const VekCrvLimits& limits);
-// How far to both sides of t a size stays the same, but for the tolerance.
+// The stretch around t on which a size stays the same, within the tolerance.
 VekMathInterval VekFindConstantStretch(const VekMathFunctionX& size, const VekCrvLimits& limits, double t,
                                        double tolerance);
 // The place of a spine that is nearest to a point, within limits of the curve's own parameter.

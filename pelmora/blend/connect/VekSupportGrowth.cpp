@@ -76,7 +76,7 @@ bool VekSupportGrowth::IsHeld(const double* x) const {
   return false;
 }
 
-// If the others have room. Returns which have grown, as bits.
+// Extends marked supports if the others have room. Returns which have grown, as bits.
 int VekSupportGrowth::Grow(double* x, double* way) const {
   const auto is = [&](int i, VekConnectSupport::Kind kind) { return i < count_ && supports_[i].kind == kind; };
   const auto isSurface = [&](int i) { return is(i, VekConnectSupport::kSurface); };

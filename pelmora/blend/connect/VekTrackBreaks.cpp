@@ -12,7 +12,7 @@
 
 // A tangent that turns by more at one place breaks there: half a degree.
 constexpr double kBreakSine = 0.008726535498374;
-// Part of the smallest parameter that counts: as far beside a line its side is certain.
+// Part of the smallest parameter that counts. A place this far beside a line is certainly on its side.
 constexpr double kHair = 1e-3;
 
 void VekTrackBreaks::Stretch::Insert(const double* x, const double* tangent, int rank) {
@@ -46,7 +46,7 @@ void VekTrackBreaks::FindLines() {
   for (int i = 0; i < sides.GetNumber(); ++i) {
     const int column = sides.GetParam(i);
     if (const VekCurve* const curve = sides[i].GetCurve()) {
-      // A curve on a surface also bends where that does.
+      // A curve on a surface also bends where the surface does.
       std::vector<double> places;
       VekAddFormulaBreaks(curve, curve->GetMaxLimits().GetLowParam(), curve->GetMaxLimits().GetHighParam(), places);
       // A line is an equation between two unknowns that follow each other.
@@ -62,8 +62,8 @@ void VekTrackBreaks::FindLines() {
   }
 }
 
-// The whole track, with points wherever it is on the other side of a line for a moment. Points that stay lie off the
-// lines.
+// Returns the whole track. Where it is on the other side of a line for a moment, it gets a point there. Its points are
+// moved off the lines.
 VekTrackBreaks::Stretch VekTrackBreaks::GetTrack() const {
   Stretch track(computer_.GetLayout().unknowns);
   track.points = *computer_.GetResult().points;
@@ -96,7 +96,7 @@ std::vector<VekTrackBreaks::Stretch> VekTrackBreaks::Cut() const {
     if (isOnLine && k > 0 && k < end && k != track.init && !isKept) continue;
     const std::vector<Break> breaks = k > 0 ? FindBreaks(points, last, k) : std::vector<Break>();
     for (const Break& found : breaks) {
-      // A support and a spine may break at one place: nothing lies between.
+      // A support and a spine may break at one place, with nothing between.
       if (stretches.size() > 1 && stretches.back().points.GetNumberOfPoints() == 1 &&
           stretches.back().IsAtEnd(found.before.data(), beside_)) {
         stretches.pop_back();
@@ -117,7 +117,7 @@ std::vector<VekTrackBreaks::Stretch> VekTrackBreaks::Cut() const {
     if (!isThere) stretch.points.AddPointWithVector(points[k], tangent);
     last = k;
   }
-  // Where a track begins or ends on a line, nothing of it lies beyond.
+  // Where a track begins or ends on a line, the stretch beyond is empty.
   const auto isNothing = [&](const Stretch& stretch) {
     for (int k = 1; k < stretch.points.GetNumberOfPoints(); ++k)
       if (computer_.MeasureMove(stretch.points[0], stretch.points[k]) > tolerance_.Resolution()) return false;
@@ -144,18 +144,19 @@ std::vector<VekTrackBreaks::Break> VekTrackBreaks::FindBreaks(const VekMathSetOf
   return breaks;
 }
 
-// Near a place on a line, the point of the solution that lies above it (`side` 1) or below (-1), by less than anybody
-// measures, but far more than rounding. The tangent leads upwards with the sense 1, downwards with -1.
+// Near a place on a line, the point of the solution that lies above it (`side` 1) or below (-1), by less than any
+// tolerance, but far more than rounding. The tangent leads upwards with the sense 1, downwards with -1.
 bool VekTrackBreaks::EvalBeside(const Line& line, const double* x, int side, int sense, double* place,
                                 double* tangent) const {
-  // A contact that nearly runs along the line goes farther to be off it.
+  // A contact that nearly runs along the line must go farther to be off it.
   constexpr double kLeastWay = 1e-3;
   const double hair = kHair * tolerance_.Epsg(), gradient = line.GetGradient();
   const int unknowns = computer_.GetDomain().GetDimension();
   std::copy_n(x, unknowns, place);
   line.Move(place, side * hair / gradient);
   if (computer_.GetImplicitSystem()->EvalTangent(place, tangent) != VekMathOK) return false;
-  // Where the contact turns a sharp corner, its way over the line tells the sense, not that to the next point.
+  // Where the contact turns a sharp corner, the sense follows from its way over the line, not from the way to the next
+  // point.
   const double way = sense * line.GetAcross(tangent) / gradient;
   for (int c = 0; c < unknowns; ++c) {
     if (way < 0) tangent[c] = -tangent[c];
@@ -164,7 +165,7 @@ bool VekTrackBreaks::EvalBeside(const Line& line, const double* x, int side, int
   return true;
 }
 
-// A point of the track on a line would be taken for one on the wrong side.
+// A point of the track on a line could count as one on the wrong side.
 void VekTrackBreaks::MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, const Line& line) const {
   const double epsg = tolerance_.Epsg(), gradient = line.GetGradient();
   if (std::fabs(line.GetHeight(track[point])) > kHair * epsg * gradient) return;
@@ -176,7 +177,7 @@ void VekTrackBreaks::MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int poi
       const int side = height > 0 ? 1 : -1;
       double place[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
       if (computer_.GetImplicitSystem()->IsSingularPoint(track[point])) {
-        // Where branches cross, the track alone knows its own.
+        // Where branches cross, only the tangent of the track shows which branch it follows.
         track.GetPointWithVector(point, place, tangent);
         const double hair = step * kHair * epsg / std::max(std::fabs(line.GetAcross(tangent)), kHair);
         for (int c = 0; c < track.GetDimension(); ++c) place[c] += hair * tangent[c];
@@ -237,7 +238,8 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
   line.Move(normal, 1);
 
   // Beside this step the track may cross the line elsewhere. The right crossing lies ahead of the first point and
-  // behind the second, as the track runs there: it may turn back at the line. Else it is sought in ever smaller parts.
+  // behind the second, as the track runs there: it may turn back at the line. Else the crossing is searched in smaller
+  // and smaller parts.
   const auto isBetween = [&] {
     double ways[2][VekMathImplicitSystem::kMaxUnknowns];
     track.GetVector(first, ways[0]), track.GetVector(second, ways[1]);
@@ -266,14 +268,14 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
       return false;
     std::copy_n(middle, unknowns, line.GetHeight(middle) * h0 > 0 ? low : high);
   }
-  // The solver comes close to the line; a place must be known to lie before or behind it.
+  // The solver only comes close to the line, but the side of a place must be certain.
   line.Move(x, -line.GetHeight(x) / (line.GetGradient() * line.GetGradient()));
   const int sense = h1 < h0 ? -1 : 1;
   if (!EvalBeside(line, x, -sense, sense, before, tangents) ||
       !EvalBeside(line, x, sense, sense, after, tangents + unknowns))
     return false;
   if (FindLeap(line, h0, x, before, after, tangents)) return true;
-  // Parameters count as the lengths that they stand for.
+  // Parameters are measured as lengths in space.
   double weights[VekMathImplicitSystem::kMaxUnknowns];
   std::fill_n(weights, unknowns, 1.0);
   const VekBlendSides& sides = computer_.GetSides();
@@ -321,7 +323,7 @@ bool VekTrackBreaks::FindLeap(const Line& line, double height, const double* x, 
             VekMathOK ||
         equation.EvalTangent(places[side], t[side]) != VekMathOK)
       return false;
-    // The leap may go backwards: what counts is the way over the line.
+    // The leap may go backwards. Only the way over the line counts.
     const double over = line.GetAcross(t[side]);
     for (int c = 0; c < unknowns && over * height > 0; ++c) t[side][c] = -t[side][c];
   }

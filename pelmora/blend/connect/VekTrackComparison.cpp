@@ -67,7 +67,7 @@ bool VekTrackComparison::PassesBy(const VekMathSetOfPointsND& track, const doubl
     for (size_t i = 0; i < to.size(); ++i) {
       const VekMathVector chord = to[i] - from[i], way = place[i] - from[i];
       const double along = chord.SquareNorm() > 0 ? way * chord / chord.SquareNorm() : 0;
-      // Beyond its ends a track goes on elsewhere, as in the rest of a ring.
+      // A place beyond the ends does not belong to the track, as in the rest of a ring.
       if (((k == 1 && along < 0) || (k == last && along > 1)) &&
           blend_.MeasureMove(x, track[k == 1 ? 0 : last]) > tolerance_.Resolution())
         farthest = std::numeric_limits<double>::infinity();
@@ -82,7 +82,8 @@ bool VekTrackComparison::PassesBy(const VekMathSetOfPointsND& track, const doubl
 
 void VekTrackComparison::CutWhereKnown(const VekMathIntervalND& domain, VekBlendTrack& track,
                                        const VekBlendTrack& other) const {
-  // As far as the other one's end may lie off the step in which they part, in parts of it: across, and before.
+  // How far the end of the other track may lie from the step in which they part, in parts of that step: across it, and
+  // before it.
   constexpr double kAcross = 0.15, kBefore = 0.5;
   constexpr double kLeastShared = 0.25;  // way, in reaches
   const VekBlendLengths lengths(blend_.GetSides(), dimension_);
@@ -91,7 +92,7 @@ void VekTrackComparison::CutWhereKnown(const VekMathIntervalND& domain, VekBlend
     const int count = points.GetNumberOfPoints(), inwards = atEnd ? -1 : 1;
     int k = atEnd ? count - 1 : 0, shared = 0;
     for (; shared < count && equation_.IsContaining(domain, *other.points, points[k]); k += inwards) ++shared;
-    // Beside a singular place tracks that part there cannot be told from each other.
+    // Tracks that part at a singular place cannot be distinguished beside it.
     if (shared < 2 || shared == count ||
         blend_.MeasureMove(points[atEnd ? count - 1 : 0], points[k - inwards]) < kLeastShared * blend_.GetReach())
       continue;

@@ -14,8 +14,8 @@ namespace {
 
 constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
-// Between two places at which a function has different signs, by false position: an end that stays counts half the next
-// time. `eval` returns false where the function has no value: the search ends there.
+// Between two places at which a function has different signs, by false position: the weight of an end that stays is
+// halved. `eval` returns false where the function has no value: the search ends there.
 struct Sample {
   double at, value;
 };
@@ -99,7 +99,7 @@ std::vector<VekBlendTrack> VekTrackCutter::CutAtTurns(const std::vector<int>& cu
       if (!EvalBetween(points[k - 1], x, part, cut, there)) continue;
       const VekMathSetOfPointsND& piece = *pieces.back().points;
       if (piece.GetNumberOfPoints() == 1 && piece.IsContaining(cut, tolerance_.Epsg())) continue;
-      // Where the curvature of a curve jumps, too, the track may turn a sharp corner: each side has its own sense.
+      // The track may turn a sharp corner also where the curvature of a curve jumps. Each side then has its own sense.
       if (part == cuts.front()) OrientCut(points, k - 1, -1, cut, there);
       pieces.back().points->AddPointWithVector(cut, there);
       begin();
@@ -130,7 +130,7 @@ std::vector<double> VekTrackCutter::FindTurnsBefore(int point, const std::vector
                                                     const VekBlendTrack& track, Senses& senses) const {
   constexpr double kLeastSpeed = 1e-7;  // slower contacts rest, for a moment or for good: their sense is rounding
   std::vector<double> turns;
-  // A march that ends at a singular point has no sense there that is worth the name.
+  // A march that ends at a singular point has no reliable sense there.
   if ((point == 0 && track.startDiagnostic == VekMathStopBySingularPoint) ||
       (point + 1 == track.points->GetNumberOfPoints() && track.endDiagnostic == VekMathStopBySingularPoint))
     return turns;
@@ -207,7 +207,8 @@ std::vector<double> VekTrackCutter::FindSignChanges(const VekMathSetOfPointsNDWi
   return changes;
 }
 
-// Beside a singular place a solution's own tangent is noise: it leaves the chord by more than those of both ends do.
+// Beside a singular place a solution's own tangent is noise. Such a tangent differs from the chord by more than those
+// of both ends do.
 void VekTrackCutter::StraightenTangent(const VekMathSetOfPointsNDWithVectors& track, int first, double part,
                                        double* tangent) const {
   constexpr double kSlack = 0.01;

@@ -19,7 +19,7 @@ void TurnBack(int dimension, double* tangent) {
   std::transform(tangent, tangent + dimension, tangent, std::negate<>());
 }
 
-// Leaves the points first to last.
+// Keeps only the points from `first` to `last`.
 void Shorten(VekBlendTrack& track, int first, int last) {
   if (track.init >= 0) track.init = std::clamp(track.init, first, last) - first;
   VekMathSetOfPointsND& points = *track.points;
@@ -65,8 +65,8 @@ double VekTrackEnds::MeasureWidth(const double* x) const {
   return farthest;
 }
 
-// Whether the width grows from an end as the way does, up to a place where it is a resolution. Where the supports only
-// approach each other it grows as the square of the way.
+// Returns whether the width grows from an end in proportion to the way, up to a place where it is a resolution. Where
+// the supports only approach each other it grows as the square of the way.
 bool VekTrackEnds::IsPointed(const double* end, const double* place) const {
   constexpr double kClosed = 0.1, kLeastHalf = 0.375;  // as parts of the width there
   const double width = MeasureWidth(place);
@@ -97,8 +97,8 @@ void VekTrackEnds::RemoveWithoutWidth(VekBlendTrack& track) const {
   Shorten(track, std::max(0, first - 1), std::min(end, last + 1));
 }
 
-// Moves the point `closed` towards its neighbour `open`. `isStretch`: not it alone has no width. Else it stays, unless
-// there are others between both.
+// Moves the point `closed` towards its neighbour `open`. `isStretch`: other points have no width, either. A single one
+// stays, unless there are others between both.
 void VekTrackEnds::MoveToWhereWidthEnds(VekMathSetOfPointsNDWithVectors& track, int open, int closed,
                                         bool isStretch) const {
   constexpr int kHalvings = 10;
@@ -161,7 +161,7 @@ void VekTrackEnds::LeaveLost(VekBlendTrack& track, bool atEnd) const {
   if (!isFound) points.GetPointWithVector(inner, x, tangent);
   if ((lengths_.Dot(points[inner], points[end], tangent) < 0) == atEnd) TurnBack(dimension_, tangent);
   points.ReplacePoint(end, x), points.ReplaceVector(end, tangent);
-  // What lies between is as uncertain.
+  // The points between are as uncertain.
   const int first = std::min(inner, end) + (isFound || !atEnd), removed = std::abs(inner - end) - isFound;
   for (int k = 0; k < removed; ++k) points.RemovePoint(first);
   const auto follow = [&](int& index) {

@@ -7,7 +7,7 @@
 class VekConnectComputer;
 class VekMathIntervalND;
 
-// Repairs the ends of marched tracks, where a march cannot tell how it arrives. Borrows all that it is made of;
+// Repairs the ends of marched tracks, where the march does not define the direction of arrival. Borrows all arguments;
 // `domain` is that of the march.
 class VekTrackEnds {
  public:

@@ -34,7 +34,7 @@ bool VekTrackJoint::Join(VekBlendTrack& track, VekBlendTrack& other) const {
 }
 
 // Whether an end of a track, or its start, is that of another one on the other side of the curve's beginning, and the
-// way goes on there. `shift`: of the other one's parameters, so that they go on, too.
+// track continues there. `shift`: by how much the other one's parameters must move to continue, too.
 bool VekTrackJoint::DoMeet(const VekBlendTrack& track, bool atEnd, const VekBlendTrack& other, bool atOtherEnd,
                            double& shift) const {
   constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
@@ -44,7 +44,7 @@ bool VekTrackJoint::DoMeet(const VekBlendTrack& track, bool atEnd, const VekBlen
   };
   double x[kRoom], way[kRoom], y[kRoom], onward[kRoom];
   getEnd(track, atEnd, x, way), getEnd(other, atOtherEnd, y, onward);
-  // Elsewhere they may touch, too, when one has gone round.
+  // Tracks that have gone round may also touch elsewhere.
   if (std::fabs(std::remainder(x[column_] - begin_, turn_)) > resolution_) return false;
   shift = turn_ * std::round((x[column_] - y[column_]) / turn_);
   if (shift == 0) return false;

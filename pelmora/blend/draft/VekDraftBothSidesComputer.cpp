@@ -49,7 +49,7 @@ VekDraftBothSidesFormula<Params> VekDraftBothSidesComputer<Params>::MakeFormula(
       sides_, {directions_[0], directions_[1]}, {}, false, 0, 0, tolerance_.Scale()};
   drafts_.GetMinimumAngles(drafts.least[0], drafts.least[1]);
   drafts.isMaster = IsFirstGiven();
-  // Without mixing it is a number that no caller chose.
+  // Without mixing the number is not chosen by the caller.
   const double smooth = drafts_.GetSmoothParameter() * (drafts.isMaster ? tolerance_.Scale() : 1);
   drafts.mean = std::max(smooth, tolerance_.Resolution());
   drafts.softness =
@@ -138,8 +138,8 @@ void VekDraftBothSidesComputer<Params>::FindStarts(const VekMathIntervalND& doma
   });
 }
 
-// Where a draft is upright for a moment, and leans to one side before and to the other one behind. Such a place doesn't
-// tell a march to which side it must keep.
+// Finds the places where a draft is upright for a moment, and leans to one side before and to the other one behind.
+// Such a place does not show to which side a march must keep.
 template <int Params>
 bool VekDraftBothSidesComputer<Params>::LeansToBothSides(const double* x, const double* way) const {
   constexpr double kNearlyUpright = 1e-3, kResolutions = 100;
@@ -231,7 +231,7 @@ int VekDraftBothSidesComputer<Params>::ExplainEnd(const VekBlendTrack& track, bo
   return Params == 2 && IsFirstGiven() ? kGivenOneTurns : kFirstTurns;
 }
 
-// Drafts longer than twice all that they leave are of no use.
+// Drafts longer than twice the size of what they leave are of no use.
 template <int Params>
 void VekDraftBothSidesComputer<Params>::RemoveFarEnds() {
   constexpr int kIsFar = 7;

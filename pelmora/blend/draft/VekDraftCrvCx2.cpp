@@ -64,7 +64,7 @@ int VekDraftCrvCx2::RunOperator() {
   return 0;
 }
 
-// Gaps that nobody sees are none, and areas too short for a face belong to the gaps around them.
+// Drops gaps below the tolerance, and adds areas too short for a face to the gaps around them.
 void VekDraftCrvCx2::LeaveOutShortAreas(std::vector<Stretch>& areas) {
   const double scale = draft_.neutral->GetToleranceObject().Scale(), shortestGap = 0.01 * scale, shortest = 0.5 * scale;
   const double low = draft_.limits.GetLowParam(), high = draft_.limits.GetHighParam();

@@ -13,7 +13,7 @@
 // Drafts of constant and of variable angle alike.
 class VekDraftCrvCx2 : public VekDraftCrv {
  public:
-  // Uses the definition, the lengths and the limits of the data. What they name is borrowed.
+  // Uses the definition, the lengths and the limits of the data. Geometry in the data is borrowed.
   VekDraftCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                  const VekSimpleDraftSurfaceCreationData& draft);
 

@@ -1,4 +1,4 @@
-// How a run is recorded, read back, compared and printed.
+// The record of a run, its checks and its dumps.
 
 #include <algorithm>
 #include <cmath>

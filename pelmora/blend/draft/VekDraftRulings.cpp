@@ -70,7 +70,7 @@ class ConstantDraft : public VekDraftRulings {
     const Place tangent = Put(d1, d2, d3), T = tangent * tangent.SquareNorm().InverseRoot(), D = Constant(direction_);
     const Place side = T.Cross(D);
     const Number inverse = side.SquareNorm().Inverse(), room = side.SquareNorm() - Number(sine_ * sine_);
-    // At its end, where a ruling runs along the profile, it turns with no speed that could be told.
+    // At its end, where a ruling runs along the profile, its speed is infinite, and is left out.
     const Number root = room.c[0] > kNoise ? room * room.InverseRoot() : Number(0);
     const Place N = side * (root * inverse) + side.Cross(T) * (inverse * sine_);
     return {Put(FromOrigin(point), d1, d2), (N * sine_ - D) * (1 / cosine_)};
@@ -139,7 +139,8 @@ class VariableDraft : public VekDraftRulings {
             W * (W.SquareNorm().InverseRoot() * angle.Apply(sine)) - D * angle.Apply(cosine)};
   }
 
-  // Where the support lies across the pulling direction, it has no side to lean to, and then another one.
+  // Where the support is perpendicular to the pulling direction, the draft has no side to lean to, and beyond that
+  // place the other one.
   bool HasLastRuling() const override { return false; }
 
   std::vector<double> FindJumps() const override {

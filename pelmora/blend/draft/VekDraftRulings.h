@@ -32,7 +32,7 @@ class VekDraftRulings {
     double square, turn;
   };
   virtual Fold EvalFold(double t) const;
-  // The sign tells on which side of the pulling direction the tangent plane stands.
+  // Its sign is the side of the pulling direction on which the tangent plane lies.
   double EvalSide(double t) const;
   // Where the rulings may turn abruptly, in increasing order.
   virtual std::vector<double> FindJumps() const;

@@ -131,7 +131,7 @@ void VekDraftSectionSearch<Params>::Run(const Report& report) const {
 
 // --- Sections through a place
 
-// Where drafts from a point of the surface reach the support.
+// The places where drafts from a point of the surface reach the support.
 template <int Params>
 std::vector<Place> VekDraftSectionSearch<Params>::FindPartners(int support, const VekMathVector& point) const {
   std::vector<Place> places;
@@ -278,7 +278,7 @@ double VekDraftSectionSearch<Params>::GetLargest(int draft) const {
          formula_.radian;
 }
 
-// Where an angle is near its least they are closer together.
+// Where an angle is near its minimum the places are closer together.
 template <int Params>
 std::vector<double> VekDraftSectionSearch<Params>::GetAngles(int draft) const {
   constexpr double kBeside = 1e-4;

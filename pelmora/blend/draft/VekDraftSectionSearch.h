@@ -9,10 +9,10 @@
 
 // Finds places on all solutions of two drafts that meet on a surface.
 //
-// One place tells nearly a whole section: from a support the draft leads to the surface, from the surface drafts lead
-// back to both supports. Only the condition that ties both angles is open. It is looked at on a grid over each support,
-// and along the borders of the surface: where it changes its sign between neighbours, a solution passes. What fits
-// between the lines of both grids and meets no border is missed.
+// One place determines nearly a whole section: from a support the draft leads to the surface, from the surface drafts
+// lead back to both supports. Only the condition that ties both angles is open. It is evaluated on a grid over each
+// support, and along the borders of the surface: where it changes its sign between neighbours, a solution passes. A
+// solution that fits between the lines of both grids and meets no border is missed.
 template <int Params>
 class VekDraftSectionSearch {
  public:

@@ -103,7 +103,7 @@ void VekDraftSurfaceComputerCx2::EvalDraft(const VekCrvParam& param, VekMathPoin
   point = VekMathPoint() + section->point, tangent = section->tangent, ruling = section->ruling;
 }
 
-// Along a ruling the border's speed across it changes in proportion, the speed along it stays.
+// Along a ruling the border's speed across it changes linearly; the speed along it stays.
 void VekDraftSurfaceComputerCx2::GetHeightAdjustment(double heights[2], VekSoftwareConfiguration* configuration) {
   const std::unique_ptr<const VekDraftRulings> rulings = VekDraftRulings::Create(Data());
   const double asked[] = {Data().height1, Data().height2}, resolution = factory_->GetResolution();
@@ -139,7 +139,7 @@ VekSurface* VekDraftSurfaceComputerCx2::CreateRuled() {
   return surface;
 }
 
-// The apex stays out.
+// The surface ends before the apex.
 VekSurface* VekDraftSurfaceComputerCx2::CreateRound(const VekCrvLimits& over) {
   const std::unique_ptr<const VekMathCurve> shape(Data().neutral->CreateMathCurve());
   const auto* const circle = dynamic_cast<const VekMathCircle*>(shape.get());

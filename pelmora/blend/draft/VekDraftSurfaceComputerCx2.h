@@ -58,7 +58,7 @@ class VekDraftSurfaceComputerCx2 : public VekDraftSurfaceComputer {
   void SetUntwistByNupletSplitting() override;
 
  private:
-  // What the draft is at a place of its profile; none where there is no ruling.
+  // The draft at a place of its profile. It has no section where there is no ruling.
   struct Section {
     VekMathVector point, tangent, ruling, normal;
   };

@@ -83,7 +83,7 @@ void VekDraftSurfaceComputerCx2::ComputeJunction(int side) {
   } else if (!mayExtend_ && !other.mayExtend_) {
     state = otherState = 3;
   } else {
-    // What has a known shape stays.
+    // A draft with a known shape does not change.
     const double share = shapes[0] ? 0 : shapes[1] ? 1 : 0.5;
     const VekMathVector shift = there->point - here->point, turn = there->ruling - here->ruling;
     if (!shapes[0]) state = TurnEnd(side, shift * share, turn * share) ? 3 : 6;
@@ -92,8 +92,8 @@ void VekDraftSurfaceComputerCx2::ComputeJunction(int side) {
 }
 
 // Makes the draft longer until it crosses the tangent plane of the other one at both heights, and by half as much
-// again. Where a profile climbs, the line in which both meet may be shorter than the rulings: then a known shape gets
-// higher, too.
+// again. Where a profile climbs, the line in which both meet may be shorter than the rulings. Then a draft with a known
+// shape gets higher, too.
 int VekDraftSurfaceComputerCx2::ReachTo(int side, const Section& own, const Section& other, const double heights[2]) {
   constexpr double kMore = 1.5;
   const double speed = own.tangent.Norm(), sense = IsHighEnd(side) ? 1 : -1;
@@ -130,7 +130,7 @@ int VekDraftSurfaceComputerCx2::ReachTo(int side, const Section& own, const Sect
   return tool_->ExtendTo(t, configuration_.Get()) ? state : 6;
 }
 
-// Over a quarter of the profile, so that nobody sees it.
+// The turn is spread over a quarter of the profile, so that it is not visible.
 bool VekDraftSurfaceComputerCx2::TurnEnd(int side, const VekMathVector& shift, const VekMathVector& turn) {
   const double over = 0.25 * (Data().limits.GetHighParam() - Data().limits.GetLowParam());
   tool_->SetEnd(IsHighEnd(side), shift, turn, over);

@@ -55,12 +55,13 @@ static bool IsCircle(const VekCurve& profile) {
   return dynamic_cast<const VekMathCircle*>(shape.get());
 }
 
-// Circles are there all round, wherever they begin.
+// Circles are complete, wherever they begin.
 static bool MustGrow(const VekCurve& profile, double t) {
   return !profile.GetMaxLimits().IsContaining(profile.CreateParam(t)) && !IsCircle(profile);
 }
 
-// Makes the draft longer, and its profile where that ends before. False: no draft is there, or the profile cannot grow.
+// Makes the draft longer, and its profile where that ends before. Returns false when there is no draft, or the profile
+// cannot grow.
 static bool Lengthen(VekSimpleDraftSurfaceCreationData& draft, double t, VekSoftwareConfiguration* configuration) {
   VekCurve* const profile = draft.neutral;
   const VekCrvLimits former = draft.limits;
@@ -96,7 +97,7 @@ static bool Lengthen(VekSimpleDraftSurfaceCreationData& draft, double t, VekSoft
   return isSound;
 }
 
-// The same on copies of all that would grow.
+// Tries the same on copies of everything that would grow.
 static bool CanLengthen(const VekSimpleDraftSurfaceCreationData& draft, double t,
                         VekSoftwareConfiguration* configuration) {
   std::vector<const VekGeometry*> originals;
@@ -223,7 +224,7 @@ void VekDraftSurfaceTool::GetResultData(VekMathSetOfPointsND*& params, VekMathSe
   }
 }
 
-// The draft surfaces of the platform cannot know this class.
+// The draft surfaces of the platform get this class at run time.
 static const bool isKnown = [] {
   VekDraftSurface::SetToolOperations({[](const VekDraftSurfaceTool& tool) { return new VekDraftSurfaceTool(tool); },
                                       [](const VekDraftSurfaceCreationData& draft) -> VekDraftSurfaceTool* {

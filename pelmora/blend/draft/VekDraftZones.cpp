@@ -92,7 +92,7 @@ std::vector<Stretch> VekDraftZones::FindRuled(Stretch on) const {
 
 Stretch VekDraftZones::FindReach(Stretch on) const {
   // An angle in place of the inverse of a length, which has poles. Rulings that meet as far away as this, in parts of
-  // the longest one, are as good as parallel: their angle is noise, which would be searched for its peaks.
+  // the longest one, count as parallel. Their angle is noise, and a search would look for its peaks.
   constexpr double kParallel = 1e-6;
   const auto angle = [this](double t) {
     const VekDraftRulings::Fold fold = rulings_.EvalFold(t);

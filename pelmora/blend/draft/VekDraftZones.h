@@ -6,13 +6,13 @@
 
 class VekTolerance;
 
-// What limits a draft along its profile.
+// Finds the limits of a draft along its profile.
 class VekDraftZones {
  public:
   struct Stretch {
     double low, high;
   };
-  // `longest`: of the lengths that will be asked for; it only serves the accuracy.
+  // `longest`: the largest length that callers will need. It only affects the accuracy.
   VekDraftZones(const VekDraftRulings& rulings, const VekTolerance& tolerance, double longest);
 
   std::vector<Stretch> FindRuled(Stretch on) const;  // where there are rulings that leave the profile

@@ -109,7 +109,7 @@ void VekBlendRecipe::ReadFillet(const VekBlendSurface& blend, VekSoftwareConfigu
   const int level = GetOzmLevel(configuration, "VekBlendRecipe");
   const bool startsOnCurve = supports[0].curve, endsOnCurve = supports[1].curve;
   VekCurve* const across = made->spine;
-  // Some grow at older levels, too, for hosts that ask for it.
+  // Some kinds grow at older levels, too, when a host switches that on.
   const auto isOn = [level](int threshold, const char* variable) { return level >= threshold || VekGetEnv(variable); };
   switch (made->kind) {
     case 0:
@@ -120,7 +120,7 @@ void VekBlendRecipe::ReadFillet(const VekBlendSurface& blend, VekSoftwareConfigu
       if (made->kind == 6) static_cast<VekVariableFilletTool&>(*tool).SetContinuityMode(VekVariableFilletTool::G1);
       return;
     case 1:
-      // Without a radius the ball touches a third support, which nobody knows here.
+      // Without a radius the ball touches a third support, which is not known here.
       if (!(made->radius > 0) || (startsOnCurve && level < VekOzmVersionLevel_ExtrapolConstantFilletCrvSur)) return;
       tool = std::make_unique<VekConstantFilletTool>(configuration, made->radius);
       return;

@@ -9,13 +9,13 @@ class VekConnectTool;
 class VekDraftSurface;
 class VekSoftwareConfiguration;
 
-// What a finished blend knows of how it was made: the tool and the supports that would make it again.
+// How a finished blend was made: the tool and the supports that would make it again.
 struct VekBlendRecipe {
   // Nothing of kinds that do not grow at the configuration's level.
   VekBlendRecipe(const VekSurface& blend, VekSoftwareConfiguration* configuration);
   ~VekBlendRecipe();
 
-  std::unique_ptr<VekConnectTool> tool;  // null: nobody knows how
+  std::unique_ptr<VekConnectTool> tool;  // null: not known
   int count = 0;                         // of supports, in the order of the kind's layout
   VekConnectSupport supports[3];
   VekGeometry* contacts[3] = {};  // on them; null where none is known

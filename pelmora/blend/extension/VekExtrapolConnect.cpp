@@ -105,7 +105,7 @@ void VekExtrapolConnect::GetBorders(double* borders) const {
   }
 }
 
-// False where the supports and the tool know no such section.
+// Returns false where the supports and the tool allow no such section.
 bool VekExtrapolConnect::ReadSection(double param, bool leadsUp, Section& section) const {
   const bool alongV = RunsAlongV(blend_);
   const VekBlendSides sides(recipe_.supports, recipe_.count);
@@ -128,7 +128,7 @@ bool VekExtrapolConnect::ReadSection(double param, bool leadsUp, Section& sectio
                                     : section.points[1];
     if (!FindPlace(i, param, point, border >= 0, section.x + sides.GetParam(i))) return false;
   }
-  // The unknown that tells most of where along the blend the section is.
+  // The unknown that changes fastest along the blend.
   int held = -1;
   double fastest = 0;
   for (int i = 0; i < 2; ++i) {
@@ -165,7 +165,7 @@ bool VekExtrapolConnect::ReadSection(double param, bool leadsUp, Section& sectio
   return along != 0;
 }
 
-// The place on a support, by the contact that the surface knows, else the nearest one. `isExact`: the support holds the
+// The place on a support, by the contact that the surface keeps, else the nearest one. `isExact`: the support holds the
 // point.
 bool VekExtrapolConnect::FindPlace(int support, double param, const VekMathVector& point, bool isExact,
                                    double* place) const {
@@ -239,8 +239,8 @@ bool VekExtrapolConnect::GrowCarrier(bool atHighEnd, double length) {
 
 // --- New sections
 
-// The contacts that go on beyond a section by themselves, as those of blends do of which only a part was made. `room`,
-// at most what it was: how far. There contacts get no rows.
+// Returns the contacts that already go on beyond a section, as those of blends do of which only a part was made. There
+// they get no rows. `room`: how far all of them reach, at most its value on entry.
 std::vector<int> VekExtrapolConnect::FindContactsAhead(double param, bool atHighEnd, double& room) const {
   std::vector<int> ahead;
   for (int i = 0; i < recipe_.count; ++i) {
@@ -253,14 +253,14 @@ std::vector<int> VekExtrapolConnect::FindContactsAhead(double param, bool atHigh
   return ahead;
 }
 
-// The sections of a surface have the parameters of its contacts. Those of a new march are close, but may run at another
-// pace from node to node. It ends with the contacts, which are not defined beyond.
+// The sections of a surface have the parameters of its contacts. The parameters of a new march are close to these, but
+// differ between nodes. It ends where the contacts end, because they are not defined beyond.
 void VekExtrapolConnect::FollowContacts(const std::vector<int>& ahead, double param, double room, bool atHighEnd,
                                         VekBlendArc& arc) const {
   constexpr int kSteps = 10;
   const VekBlendLayout& layout = *kind_->layout;
   const double sense = atHighEnd ? 1 : -1, least = factory_->GetToleranceObject().Epsg();
-  // Places are compared on all contacts together: one of them may rest.
+  // Places are compared on all contacts together, because one of them may stand still.
   struct Distance {
     double onContacts, onTrack;  // from a section of the track to a place of the contacts
     double first, second;        // how fast the contacts' parameter grows along the track there
@@ -315,7 +315,7 @@ void VekExtrapolConnect::FollowContacts(const std::vector<int>& ahead, double pa
   }
 }
 
-// The parameter of a track is its length in the unknowns: farther than that none of them can get. Behind the start
+// The parameter of a track is its length in the unknowns, so none of them moves farther than that. Behind the start
 // there is no room.
 bool VekExtrapolConnect::RollOn(const Section& from, double length, VekBlendArc& arc) const {
   VekConnectSupport supports[3];
@@ -454,7 +454,7 @@ bool VekExtrapolConnect::EndInRing(VekBlendArc& arc, double otherEnd) const {
   return false;
 }
 
-// Whether it has grown. One that refuses does not.
+// Returns whether it has grown. Geometry that refuses to grow stays as it is.
 template <class Extrapolation>
 static bool TryToGrow(Extrapolation&& extrapolation) {
   try {
@@ -466,7 +466,7 @@ static bool TryToGrow(Extrapolation&& extrapolation) {
   }
 }
 
-// By what is missing of a support or a spine that ends here.
+// Extends each support or spine that ends here by what is missing.
 bool VekExtrapolConnect::GrowSupports(const Section& from, double length) const {
   const std::unique_ptr<VekConnectComputer> computer = MakeComputer(recipe_.supports, nullptr);
   const VekBlendSides& sides = computer->GetSides();

@@ -53,6 +53,6 @@ class VekExtrapolConnect {
   VekSoftwareConfiguration* const configuration_;
   VekWrappingSurface& blend_;
   const VekBlendRecipe recipe_;
-  const VekBlendKind* const kind_;  // null: nobody knows how the blend was made
-  const VekConnectEdge edges_[3];   // whose faces nobody knows any more
+  const VekBlendKind* const kind_;  // null: it is not known how the blend was made
+  const VekConnectEdge edges_[3];   // whose faces are not known any more
 };

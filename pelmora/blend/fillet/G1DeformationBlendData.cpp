@@ -39,7 +39,7 @@ void G1DeformationBlendData::Run(std::vector<VekBlendArc>& arcs, const std::vect
     if (end.corner.reach > 0 && !SearchSetback(end)) end.corner = {};
     ends.push_back(std::move(end));
   }
-  // Of two ends in one place the wider one makes room for both.
+  // Of two ends in one place only the wider one is rounded, which is enough for both.
   std::stable_sort(ends.begin(), ends.end(), [](const G1DeformationArcData& a, const G1DeformationArcData& b) {
     return a.corner.reach > b.corner.reach;
   });
@@ -156,8 +156,8 @@ static int FindRow(const VekBlendArc& arc, double param) {
   return best;
 }
 
-// Leaves the end's own section and one on each side of it where the rounding begins, or where another one is. False,
-// and nothing changed, when the sections between would not be good enough.
+// Keeps the section of the end, and one on each side of it where the rounding begins, or an existing one. Returns
+// false, and changes nothing, when the sections between would not be good enough.
 bool G1DeformationBlendData::InsertArc(const G1DeformationArcData& end, VekBlendArc& arc) const {
   const Pair own = GetPair(end, false);
   const std::unique_ptr<VekConnectEquation> equation = hooks_.CreateEquation(own.sides);

@@ -41,7 +41,8 @@ VekMathIntervalND G1DeformationBlendData::GetDomain(const VekBlendSide* sides) c
   return domain;
 }
 
-// False when the crossing is none between three faces, has its other contact outside the limits, or is not on the arcs.
+// Returns false when the crossing is not one of three faces, has its other contact outside the limits, or is not on the
+// arcs.
 bool G1DeformationBlendData::FindArc(const VekBlendCrossing& crossing, std::vector<VekBlendArc>& arcs,
                                      G1DeformationArcData& end) const {
   const VekConnectSmoothBoundaryData& boundary = *boundaries_[size_t(crossing.boundary)];
@@ -135,7 +136,7 @@ bool G1DeformationBlendData::ComputeArcGeometry(const VekBlendArc& arc, G1Deform
   const double across = (end.boundary->orientation < 0 ? -1 : 1) * ((ways[0] ^ along) * own.N);
   end.side = across > tolerance_.AngleEpsilon() ? 1 : across < -tolerance_.AngleEpsilon() ? -1 : 0;
   if (end.side == 0) return false;
-  // Where a blend folds, its contact has no way to meet; ways that part by less go on in each other already.
+  // Where a blend folds, its contact has no direction. Directions closer than this already continue each other.
   if (isTooLarge || std::atan2((ways[0] ^ ways[1]).Norm(), ways[0] * ways[1]) < angle_) return true;
   const bool comesBefore = end.side < 0;
   if (!ComputePlanarCornerModel(ways[comesBefore ? 0 : 1], ways[comesBefore ? 1 : 0], along, own.N, end.corner))
@@ -226,8 +227,8 @@ bool G1DeformationBlendData::ComputePlanarCornerModel(const VekMathVector& in, c
   return corner.reach > 0;
 }
 
-// Scales the corner down until both blends stay good enough beside it. Whoever asks, from either side, tries the same
-// sizes and so comes to the same one.
+// Scales the corner down until both blends stay good enough beside it. Both sides try the same sizes and so find the
+// same one.
 bool G1DeformationBlendData::SearchSetback(G1DeformationArcData& end) const {
   constexpr double kLeastSize = 0.01;
   const double radius = hooks_.GetRadius(end.section.data());

@@ -76,7 +76,8 @@ bool VekConicalFilletConnect::EvalPole(const VekBlendMotion& centre, const VekBl
                                        Number& weight) const {
   constexpr double kLeastSquare = 1e-12;  // of the half angle's cosine, or of the sine
   const double r1 = radii_[0] * radii_[0], r2 = radii_[1] * radii_[1], product = radii_[0] * radii_[1];
-  // Where a section shrinks to a point, its arms point where they grow to: by their speed, or else by how that grows.
+  // Where a section shrinks to a point, its arms have the direction in which they grow: that of their first derivative,
+  // or else of the second.
   VekBlendMotion ways[2] = {arms[0], arms[1]};
   const VekTolerance& tolerance = factory_->GetToleranceObject();
   for (const double least : {tolerance.Epsg(), tolerance.RelativeEpsilon()}) {
@@ -144,36 +145,30 @@ bool VekConicalFilletConnect::EvalNode(const VekBlendArc& rows, const VekBlendLa
   return true;
 }
 
-VekSurface* VekConicalFilletConnect::CreateConicalSurface(const VekBlendArc& rows, const VekBlendLayout& layout,
-                                                          int degree, double length, int& orientation) const {
-  // The rows tell contacts and centres as exactly as wanted; poles may need more of them, for tangents across the blend
-  // that are right within kAngle.
+// Appends the node, and before it as many as tangents across the blend need to be right within kAngle.
+bool VekConicalFilletConnect::AddNodes(const VekBlendArc& rows, const VekBlendLayout& layout, const Node& to, int depth,
+                                       std::vector<Node>& nodes) const {
   constexpr double kAngle = 1e-5;
   constexpr int kMaxDepth = 8;
   const double least = 1e-3 * factory_->GetResolution();
-  std::vector<Node> nodes(1);
-  if (!EvalNode(rows, layout, rows.GetParam(0), nodes[0])) return nullptr;
-  const auto add = [&](const auto& self, const Node& to, int depth) -> bool {
-    const Node from = nodes.back();
-    const double h = to.t - from.t;
-    Node middle;
-    if (!EvalNode(rows, layout, from.t + 0.5 * h, middle)) return false;
-    const VekMathVector pole =
-        Middle(from.pole.value, from.pole.first, from.pole.second, to.pole.value, to.pole.first, to.pole.second, h);
-    const double weight = Middle(from.weight.c[0], from.weight.c[kFirst], 2 * from.weight.c[kSecond], to.weight.c[0],
-                                 to.weight.c[kFirst], 2 * to.weight.c[kSecond], h);
-    const VekMathVector right = middle.pole.value / middle.weight.c[0];
-    const double reach = std::min((right - middle.contacts[0].value).Norm(), (right - middle.contacts[1].value).Norm());
-    if (depth < kMaxDepth && (pole / weight - right).Norm() > std::max(kAngle * reach, least))
-      return self(self, middle, depth + 1) && self(self, to, depth + 1);
-    nodes.push_back(to);
-    return true;
-  };
-  for (int i = 1; i < rows.GetNumberOfRows(); ++i) {
-    Node next;
-    if (!EvalNode(rows, layout, rows.GetParam(i), next) || !add(add, next, 0)) return nullptr;
-  }
+  const Node from = nodes.back();
+  const double h = to.t - from.t;
+  Node middle;
+  if (!EvalNode(rows, layout, from.t + 0.5 * h, middle)) return false;
+  const VekMathVector pole =
+      Middle(from.pole.value, from.pole.first, from.pole.second, to.pole.value, to.pole.first, to.pole.second, h);
+  const double weight = Middle(from.weight.c[0], from.weight.c[kFirst], 2 * from.weight.c[kSecond], to.weight.c[0],
+                               to.weight.c[kFirst], 2 * to.weight.c[kSecond], h);
+  const VekMathVector right = middle.pole.value / middle.weight.c[0];
+  const double reach = std::min((right - middle.contacts[0].value).Norm(), (right - middle.contacts[1].value).Norm());
+  if (depth < kMaxDepth && (pole / weight - right).Norm() > std::max(kAngle * reach, least))
+    return AddNodes(rows, layout, middle, depth + 1, nodes) && AddNodes(rows, layout, to, depth + 1, nodes);
+  nodes.push_back(to);
+  return true;
+}
 
+// The NURBS surface through the nodes, three rows of control points for each.
+VekSurface* VekConicalFilletConnect::CreateThrough(const std::vector<Node>& nodes, int degree, double length) const {
   // How each control point across the blend is mixed from contact, pole and contact: a parabola, raised to the degree.
   constexpr double kParabola[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
                    kRaised[6][3] = {{1, 0, 0}, {.6, .4, 0}, {.3, .6, .1}, {.1, .6, .3}, {0, .4, .6}, {0, 0, 1}};
@@ -209,10 +204,21 @@ VekSurface* VekConicalFilletConnect::CreateConicalSurface(const VekBlendArc& row
   const double ends[2] = {0, length};
   const int full[2] = {across, across};
   up.SetNonUniformKnotVector(degree, 2, ends, full);
-  VekSurface* const surface = factory_->CreateNurbsSurface(along, up, 1, poles, weights.data());
+  return factory_->CreateNurbsSurface(along, up, 1, poles, weights.data());
+}
+
+VekSurface* VekConicalFilletConnect::CreateConicalSurface(const VekBlendArc& rows, const VekBlendLayout& layout,
+                                                          int degree, double length, int& orientation) const {
+  std::vector<Node> nodes(1);
+  if (!EvalNode(rows, layout, rows.GetParam(0), nodes[0])) return nullptr;
+  for (int i = 1; i < rows.GetNumberOfRows(); ++i) {
+    Node next;
+    if (!EvalNode(rows, layout, rows.GetParam(i), next) || !AddNodes(rows, layout, next, 0, nodes)) return nullptr;
+  }
+  VekSurface* const surface = CreateThrough(nodes, degree, length);
   if (!surface || layout.centre < 0) return surface;
 
-  const double t = 0.5 * (knots.front() + knots.back());
+  const double t = 0.5 * (nodes.front().t + nodes.back().t);
   std::vector<double> row(static_cast<size_t>(layout.size)), speed(row.size());
   rows.Eval(t, row.data(), speed.data());
   // The surface has no normal where all its sections meet.

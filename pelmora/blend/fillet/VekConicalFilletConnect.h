@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "VekBlendSide.h"
 #include "VekSurfaceJet.h"
@@ -17,13 +18,13 @@ struct VekBlendLayout;
 class VekConicalFilletConnect {
  public:
   // The radii are the distances of the contacts from the centre. The conic parameter reports how far the middle of a
-  // section stands on the way from the chord (0) to the pole (1); what is not between them counts as 0.5. Without one
-  // sections bend as an arc of their opening does: with equal radii they are arcs.
+  // section stands on the way from the chord (0) to the pole (1); values outside count as 0.5. Without one sections
+  // bend as an arc of their opening does: with equal radii they are arcs.
   VekConicalFilletConnect(VekGeoFactory* factory, double radius1, double radius2, std::optional<double> conicParameter);
-  // The same for contacts equally far from the centre: as far as the sections tell when there is no radius.
+  // The same for contacts equally far from the centre: without a radius, their distance follows from the sections.
   VekConicalFilletConnect(VekGeoFactory* factory, std::optional<double> radius, std::optional<double> conicParameter)
       : VekConicalFilletConnect(factory, radius.value_or(0), radius.value_or(0), conicParameter) {}
-  // Of the pole, between contacts of weight 1.
+  // The weight of the pole, between contacts of weight 1.
   static double GetWeight(double conicParameter, const VekTolerance& tolerance);
 
   using Number = VekJet<double, 2>;  // a function of the track's parameter: only the derivatives by u are used
@@ -49,6 +50,9 @@ class VekConicalFilletConnect {
  private:
   struct Node;
   bool EvalNode(const VekBlendArc& rows, const VekBlendLayout& layout, double t, Node& node) const;
+  bool AddNodes(const VekBlendArc& rows, const VekBlendLayout& layout, const Node& to, int depth,
+                std::vector<Node>& nodes) const;
+  VekSurface* CreateThrough(const std::vector<Node>& nodes, int degree, double length) const;
   VekGeoFactory* const factory_;
   const double radii_[2];         // 0: those of the sections
   std::optional<double> weight_;  // the same for all sections

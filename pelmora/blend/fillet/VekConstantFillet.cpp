@@ -118,7 +118,7 @@ bool VekConstantFillet::IsArcOnSupport(const double* x, int support) const {
   return true;
 }
 
-// A support that is as round as the ball, and runs on in the other one, is a fillet already.
+// A support that is as round as the ball, and continues the other one smoothly, is already a fillet.
 bool VekConstantFillet::CheckLength(const VekMathSetOfPointsND& track) const {
   if (!VekFilletComputer::CheckLength(track)) return false;
   for (int i = 0; i < 2; ++i) {

@@ -67,7 +67,7 @@ void VekConstantFilletCrvCrvComputer::FindStarts(const VekMathIntervalND& domain
     }
 }
 
-// On a loop both contacts turn back. Loops all of whose balls hold a piece of an edge inside may have no such place.
+// On a loop both contacts turn back. Only loops whose balls all contain a piece of an edge may have no such place.
 void VekConstantFilletCrvCrvComputer::FindInnerStarts(const VekMathIntervalND& domain,
                                                       VekMathSetOfPointsND& places) const {
   constexpr int kMaxTurns = 10000;
@@ -100,7 +100,7 @@ bool VekConstantFilletCrvCrvComputer::ReportInit(const VekCurve*, const VekCrvLi
     for (int k = 0; k < balls.GetNumberOfPoints(); ++k) {
       const double distance = (sides_[moved].EvalPoint(balls[k] + moved) - from).Norm();
       const double centre = (VekMathVector(balls[k] + 2) - VekMathVector(&given[2])).Norm();
-      // Two balls often touch at one place: then the centre reports which is meant.
+      // Two balls often touch at one place: then the centre shows which one is meant.
       if (!equation.CheckReportedInit(moved, balls[k]) ||
           (nearest >= 0 && distance > nearest - resolution &&
            (distance > nearest + resolution || centre >= nearestCentre)))

@@ -9,7 +9,7 @@ class VekConstantFilletCrvCrvComputer : public VekConnectComputer {
   explicit VekConstantFilletCrvCrvComputer(const VekBlendInput& input);
   double GetReach() const override { return radius_; }
   // The ball keeps its contact on the other curve; with another support than 0 and 1 the nearer one of both such balls
-  // is taken. What the start is brought onto doesn't matter.
+  // is taken. The curve onto which the start is moved does not matter.
   bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
                   bool& isUnmoved) override;
 

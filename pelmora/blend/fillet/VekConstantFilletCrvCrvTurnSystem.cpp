@@ -21,7 +21,7 @@ VekConstantFilletCrvCrvTurnSystem::Values VekConstantFilletCrvCrvTurnSystem::Eva
   const VekMathVector chord = b.point - a.point, across = chord - a.tangent * (chord * a.tangent);
   const VekMathVector changes[2] = {-(a.turn * (chord * a.tangent) + a.tangent * (chord * a.turn)),
                                     b.speed - a.tangent * (b.speed * a.tangent)};
-  // Above a contact that stands on the other's tangent there is no ball.
+  // Where a contact lies on the tangent at the other one, there is no ball.
   const double length = std::max(across.Norm(), std::numeric_limits<double>::min());
   const VekMathVector up = across / length;
   Values values;

@@ -3,12 +3,12 @@
 #include "G1DeformationBlendData.h"
 #include "G1DeformationConstantFilletHooks.h"
 #include "VekArcInterpol.h"
-#include "VekConnectComputer.h"
+#include "VekBlendInput.h"
 #include "VekConnectEquation.h"
 #include "VekGeoFactory.h"
 
 std::unique_ptr<VekConnectInterpol> VekConstantFilletCutter::CreateInterpolator() const {
-  // A ball that rests in an uneven support does not quite touch it: it goes by its own equation.
+  // A ball that stands still in an uneven support does not touch it exactly, so it has an equation of its own.
   const std::optional<double> radius = computer_.GetResult().equation ? std::nullopt : std::optional(radius_);
   return std::make_unique<VekArcInterpol>(configuration_, computer_.GetLayout(), computer_.GetSides(), radius,
                                           computer_.GetImplicitSystem(), computer_.GetDomain(), GetAllowedLength(),

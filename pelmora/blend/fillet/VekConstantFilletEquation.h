@@ -5,7 +5,7 @@
 class VekSurface;
 
 // The contacts (u1, v1, u2, v2) of a ball that rolls along two surfaces: the centre seen from one, P1 + r N1, is the
-// centre seen from the other. The sides tell where the ball lies.
+// centre seen from the other. The sides give where the ball lies.
 class VekConstantFilletEquation : public VekConnectEquation {
  public:
   VekConstantFilletEquation(VekSoftwareConfiguration* configuration, VekSurface* surface1, int side1,

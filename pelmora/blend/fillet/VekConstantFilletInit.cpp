@@ -88,7 +88,7 @@ void VekConstantFilletInit::RunOnPlane() {
 }
 
 bool VekConstantFilletInit::Reconverge(double* uvw) {
-  // A blend that grazes the line may miss it by less than anybody measures: a ball that is as much smaller or larger
+  // A blend that grazes the line may miss it by less than the tolerance. A ball smaller or larger by that amount
   // crosses it.
   constexpr double kMiss = 0.01;
   const VekTolerance& tolerance = first_.GetSurface()->GetToleranceObject();

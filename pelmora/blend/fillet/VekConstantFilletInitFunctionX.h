@@ -6,7 +6,7 @@
 class VekConstantFilletInitSystem;
 
 // How far the centre of a ball that touches a curve on one surface lies above the plane on which centres of balls on
-// the other support lie, which is a plane itself. Borrows the system that knows the curve.
+// the other support lie, which is a plane itself. Borrows the system that has the curve.
 class VekConstantFilletInitFunctionX : public VekMathBasisFunctionX {
  public:
   VekConstantFilletInitFunctionX(const VekConstantFilletInitSystem& system, const VekMathVector& unitNormal,

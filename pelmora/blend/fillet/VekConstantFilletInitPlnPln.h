@@ -27,7 +27,7 @@ class VekConstantFilletInitPlnPln {
   const VekMathVector& GetLine() const { return line_; }  // unit
 
  private:
-  const VekSurface* const surface_;  // tells the tolerance
+  const VekSurface* const surface_;  // has the tolerance
   VekMathVector line_;
   double point_[4], direction_[4];
 };

@@ -73,7 +73,7 @@ void VekConstantFilletInitSystem::EvalG(double w, int option, double* G, double*
   if (option & VekEvalSecond) VekMathSystem3x3s::EvalG(w, VekEvalSecond, nullptr, nullptr, d2G);
 }
 
-// Each surface is evaluated once a place, for all three equations.
+// Each surface is evaluated once for each place, for all three equations.
 void VekConstantFilletInitSystem::EvalGrid(const int* counts, const double* low, const double* high, double* f,
                                            double* J) {
   const auto at = [&](int k, int i) {

@@ -134,7 +134,7 @@ bool VekConstantFilletPtSurComputer::IsDoubleRoot(VekConstantFilletPtSurEquation
   for (int k = 0; k < 2; ++k) steepest[k] = speeds[k] > 0 ? J.GetCoef(0, k) / speeds[k] : 0;
   const double slope = std::hypot(steepest[0], steepest[1]);
   if (!(slope > 0)) return true;
-  // How the equation bends along the steepest way, turned by the angle with this tangent.
+  // The curvature of the equation along the steepest direction, turned by an angle with this tangent.
   const auto evalBend = [&](double turn) {
     const double length = slope * std::hypot(1, turn);
     double way[2], bend = 0;
@@ -143,7 +143,7 @@ bool VekConstantFilletPtSurComputer::IsDoubleRoot(VekConstantFilletPtSurEquation
     equation.EvalBend(x, way, &bend);
     return std::fabs(bend);
   };
-  // On the double root itself rounding decides which way is the steepest.
+  // On the double root itself rounding decides which direction is the steepest.
   if (slope <= std::max(evalBend(1), evalBend(-1)) * tolerance_.Epsg()) return true;
   return slope * slope <= 2 * evalBend(0) * kOff * tolerance_.Epsg();
 }
@@ -202,7 +202,7 @@ void VekConstantFilletPtSurComputer::CutAtFolds(VekConstantFilletPtSurEquation& 
         };
         locate(double(sample) / kSamples);
         if (isAllowed(x) == (wasAllowed != 0)) continue;
-        // The border on the solution itself; the piece keeps to the allowed side.
+        // Finds the border on the solution itself. The piece stays on the allowed side.
         const auto solve = [&](double part) {
           return equation.ComputeMiddlePoint(points[k - 1], points[k], x, work, domain_, 1 - part) == 0;
         };
@@ -259,7 +259,7 @@ void VekConstantFilletPtSurComputer::FindStartsOnBorders(VekMathSetOfPointsND& s
     FindStartsOnLine(locate(kCorners[side]), locate(kCorners[side + 1]), kBySystems, starts);
 }
 
-// At least one on each loop, and on what leaves the domain beside the place where it came in.
+// At least one on each loop, and on tracks that leave the domain beside the place where they entered it.
 void VekConstantFilletPtSurComputer::FindStartsInside(VekMathSetOfPointsND& starts) {
   constexpr int kMaxTurns = 10000;
   for (const int turning : {0, 1}) {

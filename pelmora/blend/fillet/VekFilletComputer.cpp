@@ -33,7 +33,7 @@ VekFilletComputer::~VekFilletComputer() = default;
 
 void VekFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
   if (MayBlockBall()) {
-    // Every place on a border could be a start then: one from inside tells more.
+    // Then every place on a border could be a start, and only those inside are useful.
     FindInnerStarts(domain_, starts);
     if (MarchBlocked(starts, true)) return;
     starts.Reset();
@@ -61,7 +61,7 @@ VekBallSearch& VekFilletComputer::GetBalls(const VekMathIntervalND& domain) cons
 
 void VekFilletComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
   if (areMeetingPlanes_) return;
-  VekBallSearch search = GetBalls(domain);  // which knows no tracks
+  VekBallSearch search = GetBalls(domain);  // which does not see the tracks
   for (const VekBlendTrack& track : tracks_) search.AddKnown(*track.points);
   search.Run(places);
 }
@@ -85,7 +85,7 @@ void VekFilletComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOf
   const auto mayHoldStart = [&](int support, int k, bool isHigh) {
     return GetBalls(domain).MayStandOnBorder(support, k, isHigh);
   };
-  // Threads pay only where a search takes long: until a level asks for them, they are for developers.
+  // Threads pay only where a search takes long: below this level only developers can switch them on.
   constexpr int kLevelOfThreads = 32000;
   static const bool areWanted = VekSwitchInteger("FilletInit_MT") == 1;
   static const bool isOneThread = VekSwitchInteger("FilletInit_OneThread") == 1;
@@ -122,7 +122,7 @@ bool VekFilletComputer::IsGoodStart(const double* x) const {
   return VekConnectComputer::IsGoodStart(x) && GetStartTest().HasDirection(x);
 }
 
-// A ball that stands on the edge between the supports belongs to a blend that comes from elsewhere.
+// A ball that stands on the edge between the supports belongs to another blend.
 bool VekFilletComputer::IsOnCommonEdge(const double* x) const {
   if (!commonEdge_ || GetOzmLevel(configuration_, "VekFilletComputer::CreateInitPoints") <
                           VekOzmVersionLevel_FilletComputer_RejectSysInitOnCC)

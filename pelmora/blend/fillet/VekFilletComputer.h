@@ -22,7 +22,7 @@ class VekFilletComputer : public VekConnectComputer {
  protected:
   // A finder of starts whose contact on the other support than `free` lies on a line to be set.
   virtual std::unique_ptr<VekConnectInit> CreateBorderInit(int free, const VekSurLimits& limits) const = 0;
-  // All starts inside the limits, when the kind knows them without a search; else false.
+  // All starts inside the limits, when the kind finds them without a search; else returns false.
   virtual bool ComputeDirectInit(const VekSurLimits*, VekMathSetOfPointsND&) const { return false; }
   // A border of a support: its low or its high end of u (0) or v (1).
   using BorderTest = std::function<bool(int support, int k, bool isHigh)>;
@@ -33,7 +33,7 @@ class VekFilletComputer : public VekConnectComputer {
     return false;
   }
   virtual bool MayBlockBall() const { return false; }  // both supports bend like the ball, somewhere
-  // The ball hardly leaves x: its start is as good as on any curve.
+  // Whether the ball hardly leaves x. Then it needs no better start.
   virtual bool IsAlmostBlocked(const double*) const { return false; }
 
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
@@ -47,7 +47,7 @@ class VekFilletComputer : public VekConnectComputer {
 
  private:
   VekBallSearch& GetBalls(const VekMathIntervalND& domain) const;
-  // What it has measured serves all questions about one domain.
+  // Its measurements are reused for all searches in one domain.
   mutable std::unique_ptr<VekBallSearch> balls_;
   bool IsOnCommonEdge(const double* x) const;
 };

@@ -7,7 +7,7 @@ class VekFilletR1R2Computer : public VekFilletComputer {
  public:
   explicit VekFilletR1R2Computer(const VekBlendInput& input);
   double GetReach() const override { return 0.5 * (radii_[0] + radii_[1]); }
-  // An internal error: the other process would not know both radii.
+  // An internal error: the other process would not get both radii.
   void PrepareStreamInput(VekListPtrVekGeometry& objects, VekOzmStream& stream) const override {
     VekConnectComputer::PrepareStreamInput(objects, stream);
   }

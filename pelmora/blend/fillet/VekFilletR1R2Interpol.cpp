@@ -23,7 +23,7 @@ void VekFilletR1R2Interpol::ComputeSection(const VekBlendMotion* points, const V
     centre.second += (points[i].second - arms[i].second) * 0.5;
   }
   VekConicalFilletConnect::Number weight;
-  // Without a pole the section is closed, or a half turn: no surface will be made of it.
+  // Without a pole the section is closed, or a half turn: no surface is made of it.
   if (!sections_.EvalPole(centre, arms, pole, weight)) pole = centre;
   int column = kLayout.centre;
   for (const VekBlendMotion& point : {centre, pole}) {

@@ -9,7 +9,7 @@ class VekFilletR1R2Piece : public VekConnectPieceCx2 {
  public:
   VekFilletR1R2Piece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
                      const VekConnectSupport* supports, const VekFilletR1R2Tool& tool, int rest, VekBlendArc arc);
-  // Not known for this kind: none is found.
+  // There is no twist test for this kind: it finds none.
   bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
                          VekMathSetOfPointsND& zones) const override;
 

@@ -31,7 +31,7 @@ struct VekHeldChamfer {
       f[0] = section * (kind == Size::kDistance ? held.N : other.N ^ along) - line.Norm() * Real(value);
     f[1] = section * along;
   }
-  // How high the curve stands above the surface; and an angle tells a direction, not a line.
+  // How high the curve stands above the surface; and an angle gives a direction, not a line.
   double GetRoom(const double* x) const {
     const VekPlace<double> held = VekPlaceOnCurve(sides[0], x[0]), other = VekPlaceOnSurface(sides[1], x + 1);
     const VekTriple<double> section = other.P - held.P;

@@ -27,7 +27,7 @@ std::unique_ptr<VekConnectEquation> VekHoldCurveChamferComputer::CreateEquation(
       configuration_, tolerance_, VekHeldChamfer{{sides_[0], sides_[1]}, FindSize(tool), tool.GetFirstValue()});
 }
 
-// A curve on the other support has none: its chamfers would lie on that support.
+// A curve on the other support has no chamfer: it would lie on that support.
 bool VekHoldCurveChamferComputer::CheckLength(const VekMathSetOfPointsND& track) const {
   bool isAbove = false;
   for (int k = 0; k < track.GetNumberOfPoints() && !isAbove; ++k) {

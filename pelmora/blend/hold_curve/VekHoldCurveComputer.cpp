@@ -27,7 +27,7 @@ VekHoldCurveComputer::~VekHoldCurveComputer() = default;
 
 std::unique_ptr<VekConnectEquation> VekHoldCurveComputer::CreateSearchEquation() const { return nullptr; }
 
-// Smaller sections are closed, larger ones no circles any more.
+// Smaller sections are closed, larger ones are no longer circles.
 void VekHoldCurveComputer::SetupDomain() {
   constexpr double kLeastPart = 0.1;  // of the resolution
   VekConnectComputer::SetupDomain();
@@ -38,7 +38,7 @@ void VekHoldCurveComputer::SetupDomain() {
                         {radius_.Find(kLeastPart * tolerance_.Resolution()), radius_.Find(factory_->GetMaxRadius())});
 }
 
-// All conditions are linear in it.
+// All conditions are linear in the radius.
 void VekHoldCurveComputer::CompleteUnknowns(double* x) const {
   if (!HasRadius()) return;
   double none[VekMathImplicitSystem::kMaxUnknowns], whole[VekMathImplicitSystem::kMaxUnknowns], along = 0, square = 0;
@@ -74,7 +74,8 @@ void VekHoldCurveComputer::FindInnerStarts(const VekMathIntervalND& domain, VekM
   }
 }
 
-// Beside a blend the equations may be met by more, which is none: from there, to a place behind the limit.
+// Beside a blend the equations may have further solutions that are no blend. Moves from there to a place behind the
+// limit.
 bool VekHoldCurveComputer::MoveInside(const VekMathIntervalND& domain, double* x) const {
   const double kInside = 10 * tolerance_.Resolution();
   constexpr double kNear = 0.25;  // of the curve: from farther away a limit is hardly ever reached
@@ -102,7 +103,7 @@ void VekHoldCurveComputer::FindPlaces(int unknown, double value, const VekMathIn
   system.SetEasySolver(unknown == 0);  // what is lost at one place of the curve is found at the next
   VekMathIntervalND box(equation.GetNumberOfUnknowns());
   for (int k = 0; k < box.GetDimension(); ++k) box.SetInterval(k, domain.GetInterval(k));
-  // Not into the poles: where a surface faces the curve's face, all places of the curve meet the equations.
+  // Leaves out the poles: where a surface faces the curve's face, all places of the curve meet the equations.
   for (int k = sides_.GetParam(1); k < sides_.GetParam(2) && unknown > 0; ++k)
     if (const std::vector<double> ends = FindEnds(k, domain); k != unknown) box.SetInterval(k, {ends[0], ends[1]});
   std::vector<int> samples = CountSamples(box);
@@ -126,7 +127,7 @@ void VekHoldCurveComputer::FindPlaces(int unknown, double value, const VekMathIn
   }
 }
 
-// The last condition ties the spine to the curve alone: only stretches where it changes its sign count.
+// The last condition contains only the spine and the curve, so only stretches where it changes its sign count.
 std::vector<VekMathInterval> VekHoldCurveComputer::FindOnSpine(VekConnectEquation& equation, double t,
                                                                const VekMathIntervalND& domain) const {
   constexpr int kStretches = 32;
@@ -153,7 +154,7 @@ bool VekHoldCurveComputer::CheckLength(const VekMathSetOfPointsND& track) const 
 
 void VekHoldCurveComputer::FinishTracks() {
   if (HasInputInit()) return;
-  // What passes by the part of the surface that the caller needs is no rival of the others.
+  // Tracks that miss the part of the surface that the caller needs do not compete with the others.
   std::vector<bool> areBeside(tracks_.size());
   for (size_t i = 0; i < tracks_.size() && supports_[1].hasMaxLimits; ++i) {
     const VekMathSetOfPointsND& points = *tracks_[i].points;

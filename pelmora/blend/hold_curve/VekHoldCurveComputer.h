@@ -21,7 +21,7 @@ class VekHoldCurveComputer : public VekConnectComputer {
   // Where several stand at one place of the curve, the narrowest is wanted.
   void FinishTracks() override;
 
-  // What the conditions say of all other unknowns when the radius may be any: places are sought with it. Null for kinds
+  // The conditions on all other unknowns when any radius is allowed. Starts are searched with it. Null for kinds
   // without a radius.
   virtual std::unique_ptr<VekConnectEquation> CreateSearchEquation() const;
 

@@ -5,7 +5,7 @@
 
 namespace {
 
-// (t, u, v): some ball touches both. So the way between the contacts makes equal angles with the normals, in their
+// (t, u, v): some ball touches both. So the segment between the contacts makes equal angles with the normals, in their
 // plane.
 struct AnyHeldBall {
   static constexpr int kUnknowns = 3;

@@ -15,7 +15,7 @@ static constexpr int kTurn = 2;  // the mode, and its constraint
 class VekHoldCurveFilletEquation::Balls : public VekHeldEquation<VekHeldBall> {
  public:
   using VekHeldEquation<VekHeldBall>::VekHeldEquation;
-  // How far the curve stands off the surface, on the blend's side.
+  // The height of the curve above the surface, on the blend's side.
   double EvalHeight(const double* x) const {
     const VekBlendSide& surface = formula_.sides[1];
     const VekMathVector way = formula_.sides[0].EvalPoint(x) - surface.EvalPoint(x + 1);
@@ -55,7 +55,8 @@ void VekHoldCurveFilletEquation::EvalOneConstraint(int i, const double* x, doubl
   if (i == kTurn && mode_ == kTurn) g = turnSide_ * EvalTurn(x);
 }
 
-// That part of the tangent, up to its length: the determinant of the other unknowns' columns.
+// The component of the tangent in the turning unknown, up to its length: the determinant of the other unknowns'
+// columns.
 double VekHoldCurveFilletEquation::EvalTurn(const double* x) {
   VekMathNxNFullMatrix J(dimension_);
   Eval(x, nullptr, &J);

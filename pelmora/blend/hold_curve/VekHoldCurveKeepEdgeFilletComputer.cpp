@@ -68,7 +68,7 @@ class KeepEdgeEquation : public VekHeldEquation<CircleToEdge> {
   }
 
  private:
-  // Of a ball that has the section's tangent at the edge, but stands across the edge instead of the spine.
+  // The centre of a ball that has the section's tangent at the edge, but stands across the edge instead of the spine.
   VekMathVector LocateRollingCentre(const double* x) const {
     VekMathVector edge[2], spine[2];
     formula_.sides[1].EvalCurve(x[1], edge, 1), formula_.spine.EvalCurve(x[2], spine, 1);

@@ -202,7 +202,7 @@ double Mediate(double a, double b) {
   return sum > VekGetDefaultTolerance().RelativeEpsilon() ? (std::fabs(b) * a + std::fabs(a) * b) / sum : 0;
 }
 
-// Each point takes the mean of what the two stretches beside it want.
+// Each point takes the mean of the derivatives of the two stretches beside it.
 void BlendStretches(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, std::vector<Point>& points,
                     bool isClosed, int order, double Point::*derivative) {
   std::vector<double> left, right;  // at both ends of a stretch
@@ -235,8 +235,8 @@ void VekSplineLawOp::ComputeSecondDerivatives(Points& points) const {
   BlendStretches(GetFactory(), configuration_.Get(), points, isClosed_, 2, &Point::d2);
 }
 
-// One curve through all points gives the second derivatives. Where stretches differ much in length it swings: whoever
-// uses the result looks for that. False when a middle point lies beyond the values around it.
+// One curve through all points gives the second derivatives. Where stretches differ much in length it swings, which
+// callers must check. Returns false when a middle point lies beyond the values around it.
 bool VekSplineLawOp::InsertMiddlePoints(Points& points) const {
   const int count = static_cast<int>(points.size());
   const Derivatives smooth = Interpolate(GetFactory(), configuration_.Get(), points.data(), count, 2);

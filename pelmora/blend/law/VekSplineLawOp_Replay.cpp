@@ -1,4 +1,4 @@
-// How the making of a spline law is recorded, read back, compared and printed.
+// The record of the making of a spline law, its checks and its dumps.
 
 #include <cmath>
 
@@ -19,7 +19,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasContinuityMode = 2, kNewest = 2 };
 
 }  // namespace
@@ -77,7 +77,7 @@ void VekSplineLawOp::WriteInput(VekOzmStream& stream) {
     }
   stream.WriteLong(isClosed_);
   stream.WriteLong(radiusLawMode_);
-  // A law that carries the container with it.
+  // A law in the record, which brings the container with it.
   if (!GetFactory()) VekOzmnull();
   VekLaw* const law = law_ || !GetFactory() ? law_ : GetFactory()->CreateConstantLaw(0, 1, 0);
   VekGeometry* const geometry = law;

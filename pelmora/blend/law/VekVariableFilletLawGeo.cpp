@@ -100,13 +100,13 @@ void VekVariableFilletLawGeo::CreateSortedTable() {
     const double low = bounds_[static_cast<size_t>(edge)], high = bounds_[static_cast<size_t>(edge) + 1];
     const double part = edgeOrientations_[edge] < 0 ? 1 - valuePlaces_[i] : valuePlaces_[i];
     const Value value{low + part * (high - low), valueRadii_[i], isSlopeImposed_[i], valueSlopes_[i]};
-    // Of two values at one place the first one given counts.
+    // Of two values at one place the first one counts.
     const auto isThere = [&](const Value& other) { return AreEqual(other.place, value.place); };
     if (std::none_of(table_.begin(), table_.end(), isThere)) table_.push_back(value);
   }
   std::sort(table_.begin(), table_.end(), [](const Value& a, const Value& b) { return a.place < b.place; });
   if (isClosed_ || table_.size() < 2) return;
-  // Towards the ends of an open chain the outermost radii stay.
+  // Beyond the outermost radii of an open chain the radius stays constant.
   constexpr double kAtEnd = 1e-6;  // of the chain: so far a law may go on by itself
   const Value first{0, table_.front().radius, 1, 0}, last{1, table_.back().radius, 1, 0};
   if (table_.front().place > kAtEnd) table_.insert(table_.begin(), first);

@@ -72,7 +72,7 @@ std::optional<double> VekVariableFilletLawGeo::FindOnSpine(VekEdge* edge, int en
   if (faces.Size() < 2 || isFillet(faces[1]) == isFillet(faces[2])) return std::nullopt;
   const int rankOfFillet = isFillet(faces[1]) ? 0 : 1;
 
-  // A loop has its face on the left, seen from outside. That tells on which side the matter is missing.
+  // A loop has its face on the left, seen from outside. From that follows on which side the matter is missing.
   VekCrvParam ends[2];
   edge->GetParams(ends[0], ends[1]);
   short along;
@@ -130,8 +130,8 @@ std::optional<double> VekVariableFilletLawGeo::FindOnSpine(VekEdge* edge, int en
   return nearest;
 }
 
-// Tables 0, 2, 4 ... serve what lies before, between and behind the twisted edges, the others run along one each. Where
-// two meet, the law stands still. Values that the contact does not reach before it turns back are left out.
+// Tables 0, 2, 4 ... belong to the parts before, between and behind the twisted edges, the others run along one each.
+// Where two meet, the law stands still. Values that the contact does not reach before it turns back are left out.
 std::vector<VekVariableFilletLawGeo::Table> VekVariableFilletLawGeo::SplitTable(
     const std::vector<Twist>& twists) const {
   const double noise = VekGetDefaultTolerance().RelativeEpsilon();

@@ -30,7 +30,7 @@ void VekSurTo2DGlobalMapping::Stream(VekOzmStream& stream, const char*) const {
   stream.CloseWriteStreamHeader();
 }
 
-// The names tell which reader is meant. A function that a stream names is never looked up and called.
+// The names only choose among known readers. The function named in a stream is never looked up and called.
 void VekSurTo2DGlobalMapping::UnStream(VekOzmStream& stream, VekGeoFactory* factory, VekSurTo2DGlobalMapping*& result,
                                        const char*) {
   result = nullptr;

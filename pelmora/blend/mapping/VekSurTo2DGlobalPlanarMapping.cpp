@@ -17,7 +17,7 @@ VekSurTo2DMapping* VekSurTo2DGlobalPlanarMapping::CreateLocalMapping(VekSurface*
   return new VekSurTo2DPlanarMapping(GetFactory(), surface, &limits, axis_);
 }
 
-// With a configuration it follows the axis system.
+// Since the second version a configuration follows the axis system.
 enum Version : short { kAxisAlone = 1, kWithConfiguration = 2 };
 
 void VekSurTo2DGlobalPlanarMapping::Write(VekOzmStream& stream) const {

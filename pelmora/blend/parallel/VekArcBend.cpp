@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kTerms = 6;
 
-// What is added to one parameter: a quintic between two rows, straight lines beyond them.
+// A change of one parameter: a quintic between two rows, straight lines beyond them.
 struct Correction {
   double start = 0, length = 1, terms[kTerms] = {};
 
@@ -52,25 +52,14 @@ void Project(const VekBlendArc& arc, const VekBlendLayout::Contact& contact, con
   }
 }
 
-}  // namespace
-
-bool VekBendArc(VekBlendArc& arc, const VekBlendLayout::Contact& contact, const VekBlendSide& surface, double farthest,
-                double slack, VekBendTarget (&targets)[2]) {
-  for (VekBendTarget& target : targets) Project(arc, contact, surface.EvalPoint(target.uv), target.at);
-  const bool isSwapped = targets[1].at < targets[0].at;
-  VekBendTarget &first = targets[isSwapped], &second = targets[!isSwapped];
-  if (second.at - first.at <= slack) return false;
-  const int last = arc.GetNumberOfRows() - 1;
-  int from = last - 1, to = 1;
-  while (from > 0 && arc.GetParam(from) > first.at + slack) --from;
-  while (to < last && arc.GetParam(to) < second.at - slack) ++to;
-
-  const size_t columns = static_cast<size_t>(arc.points.GetDimension());
-  std::vector<double> row(columns), way(columns), bend(columns);
-  Correction corrections[2];
+// Finds the change of each parameter between two rows with which the contact meets both targets. Returns false where
+// there is none.
+bool FindCorrections(const VekBlendArc& arc, const VekBlendLayout::Contact& contact, double from, double to,
+                     const VekBendTarget& first, const VekBendTarget& second, Correction (&corrections)[2]) {
+  std::vector<double> row(static_cast<size_t>(arc.points.GetDimension())), way(row.size());
   for (int c = 0; c < 2; ++c) {
     Correction& correction = corrections[c];
-    correction.start = arc.GetParam(from), correction.length = arc.GetParam(to) - correction.start;
+    correction.start = from, correction.length = to - from;
     VekMathNxNFullMatrix matrix(kTerms);
     double wanted[kTerms] = {};
     for (const VekBendTarget* target : {&first, &second}) {
@@ -86,26 +75,38 @@ bool VekBendArc(VekBlendArc& arc, const VekBlendLayout::Contact& contact, const 
     }
     if (matrix.Solve(wanted, correction.terms) != VekMathOK) return false;
   }
+  return true;
+}
 
-  double low[2], high[2];
-  surface.GetSurface()->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-  const auto isInside = [&](const double* uv) {
+struct Limits {
+  double low[2], high[2], slack;
+
+  Limits(const VekSurface& surface, double slack) : slack(slack) {
+    surface.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  }
+  bool Contain(const double* uv) const {
     return uv[0] >= low[0] - slack && uv[0] <= high[0] + slack && uv[1] >= low[1] - slack && uv[1] <= high[1] + slack;
-  };
-  VekBlendArc bent = arc;
-  bool isCut[2] = {false, false};
+  }
+};
+
+// The arc with corrected contacts. `isCut`: at which ends they have left the surface. False when they do so between
+// these, or lie farther from the former ones than allowed.
+bool Correct(const VekBlendArc& arc, const VekBlendLayout::Contact& contact, const Correction (&corrections)[2],
+             const VekBlendSide& surface, const Limits& limits, double farthest, VekBlendArc& bent, bool (&isCut)[2]) {
+  const size_t columns = static_cast<size_t>(arc.points.GetDimension());
+  const size_t uv = size_t(contact.param), point = size_t(contact.point);
+  std::vector<double> row(columns), way(columns), bend(columns);
+  const int last = arc.GetNumberOfRows() - 1;
   for (int i = 0; i <= last; ++i) {
     std::copy_n(arc.points[i], columns, row.begin());
     std::copy_n(arc.d1[i], columns, way.begin());
     std::copy_n(arc.d2[i], columns, bend.begin());
-    for (int c = 0; c < 2; ++c) {
-      const size_t column = size_t(contact.param + c);
+    for (size_t c = 0; c < 2; ++c) {
       double change[3];
       corrections[c].Eval(arc.GetParam(i), change);
-      row[column] += change[0], way[column] += change[1], bend[column] += change[2];
+      row[uv + c] += change[0], way[uv + c] += change[1], bend[uv + c] += change[2];
     }
-    const size_t uv = size_t(contact.param), point = size_t(contact.point);
-    if (!isInside(&row[uv]) && isInside(arc.points[i] + uv)) {
+    if (!limits.Contain(&row[uv]) && limits.Contain(arc.points[i] + uv)) {
       if (i > 0 && i < last) return false;
       isCut[i > 0] = true;
     }
@@ -115,20 +116,46 @@ bool VekBendArc(VekBlendArc& arc, const VekBlendLayout::Contact& contact, const 
     place.value.GetCoord(&row[point]), place.first.GetCoord(&way[point]), place.second.GetCoord(&bend[point]);
     bent.points.ReplacePoint(i, row.data()), bent.d1.ReplacePoint(i, way.data()), bent.d2.ReplacePoint(i, bend.data());
   }
+  return true;
+}
+
+// Where the contact leaves the surface, between a row inside and the end of the arc outside.
+double FindBorder(const VekBlendArc& arc, const VekBlendLayout::Contact& contact, const Limits& limits, double inside,
+                  double outside) {
+  std::vector<double> row(static_cast<size_t>(arc.points.GetDimension()));
+  while (std::fabs(inside - outside) > limits.slack) {
+    const double middle = 0.5 * (inside + outside);
+    arc.Eval(middle, row.data());
+    (limits.Contain(&row[size_t(contact.param)]) ? inside : outside) = middle;
+  }
+  return inside;
+}
+
+}  // namespace
+
+bool VekBendArc(VekBlendArc& arc, const VekBlendLayout::Contact& contact, const VekBlendSide& surface, double farthest,
+                double slack, VekBendTarget (&targets)[2]) {
+  for (VekBendTarget& target : targets) Project(arc, contact, surface.EvalPoint(target.uv), target.at);
+  const bool isSwapped = targets[1].at < targets[0].at;
+  VekBendTarget &first = targets[isSwapped], &second = targets[!isSwapped];
+  if (second.at - first.at <= slack) return false;
+  const int last = arc.GetNumberOfRows() - 1;
+  int from = last - 1, to = 1;
+  while (from > 0 && arc.GetParam(from) > first.at + slack) --from;
+  while (to < last && arc.GetParam(to) < second.at - slack) ++to;
+
+  Correction corrections[2];
+  if (!FindCorrections(arc, contact, arc.GetParam(from), arc.GetParam(to), first, second, corrections)) return false;
+  const Limits limits(*surface.GetSurface(), slack);
+  VekBlendArc bent = arc;
+  bool isCut[2] = {false, false};
+  if (!Correct(arc, contact, corrections, surface, limits, farthest, bent, isCut)) return false;
   // Contacts that were bent are no lines or circles, however near they are to these.
   for (const VekBendTarget& target : targets) bent.bentAt.push_back(target.at);
 
   double ends[2] = {0, bent.GetLength()};
-  for (const int end : {0, 1}) {
-    if (!isCut[end]) continue;
-    double outside = ends[end], inside = bent.GetParam(end == 0 ? 1 : last - 1);
-    while (std::fabs(inside - outside) > slack) {
-      const double middle = 0.5 * (inside + outside);
-      bent.Eval(middle, row.data());
-      (isInside(&row[size_t(contact.param)]) ? inside : outside) = middle;
-    }
-    ends[end] = inside;
-  }
+  for (const int end : {0, 1})
+    if (isCut[end]) ends[end] = FindBorder(bent, contact, limits, bent.GetParam(end == 0 ? 1 : last - 1), ends[end]);
   if (isCut[0] || isCut[1]) {
     VekBlendArc part = bent.GetRange(ends[0], ends[1], slack);
     part.ShiftToZero();

@@ -16,8 +16,8 @@ struct VekBendTarget {
 };
 
 // Moves the contact of an arc with a surface so that it passes through both targets, smoothly all along. Rows before
-// the first and behind the last one move with them; an end that leaves the surface is cut off. On return `at` tells
-// where the arc passes.
+// the first and behind the last one move with them; an end that leaves the surface is cut off. On return `at` is where
+// the arc passes.
 //
 // False, and nothing changes, when a row would move by more than `farthest`, or leave the surface inside the arc, or
 // when both targets are one place.

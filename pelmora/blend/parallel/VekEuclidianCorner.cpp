@@ -51,15 +51,15 @@ std::unique_ptr<VekConnectEquation> VekEuclidianCorner::CreateEquation(double) c
       configuration_, tolerance_, Corner{sides_[1], sides_[0].EvalPoint(nullptr), tool_.GetRadius()}, tool_.GetSide());
 }
 
-// Where the ball just touches the surface, all around may be places, and which is rounding. A ball about the same
-// centre does so everywhere.
+// Where the ball only just touches the surface, rounding decides which places around are solutions. On a ball about the
+// same centre that is so everywhere.
 bool VekEuclidianCorner::IsGoodStart(const double* x) const {
   const VekMathVector arm = sides_[1].EvalPoint(x) - sides_[0].EvalPoint(nullptr),
                       across = arm ^ sides_[1].EvalNormal(x);
   return across.SquareNorm() > 2 * tolerance_.Resolution() * tool_.GetRadius() && VekConnectComputer::IsGoodStart(x);
 }
 
-// On the side of the tool, so that the corner joins what ends at both.
+// On the side that the tool gives, so that the corner joins the curves that end at both places.
 bool VekEuclidianCorner::MarchBlocked(VekMathSetOfPointsND& starts, bool) {
   if (!pointingPoint_ || starts.GetNumberOfPoints() == 0) return false;
   VekMathSetOfPointsND none(dimension_), end(dimension_);

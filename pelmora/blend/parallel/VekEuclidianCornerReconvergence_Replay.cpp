@@ -1,4 +1,4 @@
-// How the search for a place between two curves is recorded, read back, compared and printed.
+// The record of the search for a place between two curves, its checks and its dumps.
 
 #include <cmath>
 

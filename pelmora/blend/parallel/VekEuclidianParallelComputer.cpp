@@ -22,8 +22,8 @@
 
 namespace {
 
-// How far the place lies from the guide, positive on the left. Measured with the normal of the face that the guide lies
-// on, else of the surface at the place.
+// The distance of the place from the guide, positive on the left. The left follows from the normal of the face that
+// holds the guide, else of the surface at the place.
 template <class Real>
 Real MeasureAside(const VekBlendSide& side, const VekPlace<Real>& guide, const VekPlace<Real>& place, double least) {
   return VekMeasureAside(guide, side.HasNormal() ? guide.N : place.N, place.P, least);
@@ -84,8 +84,8 @@ double VekEuclidianParallelComputer::GetReach() const {
   return std::max({std::fabs(low), std::fabs(high), tolerance_.Resolution()});
 }
 
-// With the face whose normal tells the sides: that which the tool names, else the surface itself. A curve that lies on
-// neither has none.
+// The guide with the face whose normal defines its sides: the face that the tool names, else the surface itself. A
+// curve that lies on neither has none.
 VekBlendSide VekEuclidianParallelComputer::FindGuide() const {
   VekSurface* face;
   int orientation;
@@ -165,7 +165,7 @@ void VekEuclidianParallelComputer::FindStarts(const VekMathIntervalND& domain, V
       return rest.kind != VekParallelRest::InPole && MeasureWay(rest, x) <= GetMoment();
     });
   };
-  // A march that comes near a crossing may turn off there.
+  // A march that comes near a crossing may turn into the other branch, so it ends there.
   if (kind_ != Kind::Touching) system_->SetEndPoints(branchings_, 0);
   const VekMathSetOfPointsND& found = kind_ == Kind::Touching ? touches_ : crossings_;
   for (int k = 0; k < found.GetNumberOfPoints(); ++k)
@@ -207,7 +207,7 @@ std::vector<double> VekEuclidianParallelComputer::FindKinks(int side) const {
 }
 
 // Where the distance reaches the other side of a bent surface by less than the resolution, both parallels there are
-// one, and rounding.
+// one, and their difference is rounding.
 double VekEuclidianParallelComputer::MeasureGap(const double* x) const {
   const double distance = tool_.GetRadiusFunction(1)->Eval(x[0] / sides_[0].GetParamScale());
   return std::fabs((sides_[1].EvalPoint(x + 1) - sides_[0].EvalPoint(x)).Norm() - std::fabs(distance));
@@ -223,8 +223,8 @@ double VekEuclidianParallelComputer::MeasureReach(const double* x) const {
   return isPierced || length == 0 ? 0 : across * across / (2 * square * length);
 }
 
-// A circle around one place of the guide is no parallel. Where the distance just reaches, both parallels are one, and
-// rounding; more so where two branches cross.
+// A circle around one place of the guide is no parallel. Where the distance only just reaches the other side of the
+// surface, both parallels are one, and their difference is rounding; near a crossing of two branches it is larger.
 bool VekEuclidianParallelComputer::CheckLength(const VekMathSetOfPointsND& track) const {
   constexpr double kAtCrossing = 8;  // resolutions
   if (!VekConnectComputer::CheckLength(track) || FindRest(track) == VekBlendFirstRests) return false;
@@ -265,8 +265,8 @@ void VekEuclidianParallelComputer::KeepTouches() {
   });
 }
 
-// Whether a place lies on the wanted side: 1 or 0, when the host's distance tool knows, or the face that the guide came
-// from does; else -1.
+// Whether a place lies on the wanted side: 1 or 0, by the host's distance tool, or by the face that holds the guide; -1
+// when neither decides it.
 int VekEuclidianParallelComputer::AskSide(const double* x) const {
   VekCurve* const guide = supports_[0].curve;
   VekSurface* const surface = supports_[1].surface;

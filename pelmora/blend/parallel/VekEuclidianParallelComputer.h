@@ -27,14 +27,14 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
   std::vector<double> FindKinks(int side) const override;
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
-  // Where parallels cross, one place tells nothing: see RemoveTwins.
+  // Where parallels cross, one place does not identify a track: see RemoveTwins.
   bool IsKnown(const VekMathSetOfPointsND& track) const override {
     return kind_ != Kind::BothSides && VekConnectComputer::IsKnown(track);
   }
   void CutAtTurns() override;
 
  private:
-  // What a run marches: the places at the distance on both sides, or on one alone, or those that the distance just
+  // The places that a run marches: those at the distance on both sides, or on one only, or those that the distance just
   // reaches.
   enum class Kind { BothSides, Left, Right, Touching };
   void RunFor(Kind kind);
@@ -67,7 +67,7 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
 
   const VekParallelConnectTool& tool_;
   Kind kind_ = Kind::BothSides;
-  // What the search of the first kind found, for all.
+  // The results of the search for the first kind, used for all kinds.
   bool isSearched_ = false;
   VekMathSetOfPointsND crossings_{3}, touches_{3}, branchings_{3};
   std::vector<VekBlendTrack> found_;  // of the kinds that were run

@@ -1,4 +1,4 @@
-// What a run makes of the marched parallels, beside places where these rest and cross.
+// Treats marched parallels beside places where they stand still or cross.
 
 #include <algorithm>
 #include <array>
@@ -25,7 +25,7 @@ struct Still {
 
 }  // namespace
 
-// Beside a parallel at rest marches turn off, and all is noise.
+// Beside a parallel that stands still, marches turn off, and directions are noise.
 void VekEuclidianParallelComputer::LeaveRests() {
   for (const VekParallelRest& rest : rests_) {
     if (rest.kind == VekParallelRest::InPole) continue;
@@ -80,7 +80,7 @@ bool VekEuclidianParallelComputer::IsOn(const VekBlendTrack& track, const double
       along += (x[c] - points[k - 1][c]) * step, chord += step * step;
     }
     if (along <= 0 || along >= chord) continue;
-    // Other parallels may run beside.
+    // Other parallels may run close by.
     VekMathArc arc;
     for (const int i : {0, 1}) track.points->GetVector(k - 1 + i, tangents[i]);
     arc.SetHermite(3, points[k - 1], tangents[0], points[k], tangents[1], std::sqrt(chord));
@@ -116,8 +116,8 @@ std::vector<std::array<double, 2>> VekEuclidianParallelComputer::FindImages(cons
   return images;
 }
 
-// A march may run through what another one has found up to a crossing, or to a border that it just touches. What runs
-// along a seam is found on both sides of it.
+// A march may repeat a part of another one up to a crossing, or to a border that it just touches. A parallel along a
+// seam is found on both sides of it.
 void VekEuclidianParallelComputer::RemoveTwins() {
   const auto isPart = [this](const VekBlendTrack& track, const VekBlendTrack& other) {
     const VekMathSetOfPointsND& points = *track.points;

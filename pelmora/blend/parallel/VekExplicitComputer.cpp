@@ -34,7 +34,7 @@ class ExplicitEquation : public VekConnectEquation {
   }
 
  private:
-  // Places cost much, and solvers ask for one several times.
+  // Places are expensive, and solvers evaluate the same one several times.
   bool Look(double t) {
     if (t == t_) return isThere_;
     t_ = t, isThere_ = places_(t, uv_, duv_);

@@ -2,7 +2,7 @@
 
 #include "VekConnectComputer.h"
 
-// Marches a contact on a surface whose place is known for each parameter of a curve.
+// Marches a contact on a surface whose place is given for each parameter of a curve.
 class VekExplicitComputer : public VekConnectComputer {
  public:
   // The place and its derivative; false where there is none.

@@ -69,7 +69,7 @@ void VekGeodesicAutoParallelComputer::Run() {
   }
 }
 
-// Halves the gap to the ray before as often as it takes. A ray that failed tells nothing about its neighbours.
+// Halves the gap to the ray before until both are close enough. A failed ray does not decide about its neighbours.
 void VekGeodesicAutoParallelComputer::FillBefore(Rays::iterator ray) {
   constexpr double kLeastStep = 0.2, kLeastPart = 1e-3;  // of the reference step; of a step between samples
   if (ray == rays_.begin()) return;
@@ -91,7 +91,7 @@ bool VekGeodesicAutoParallelComputer::AreSpacedWell(const Ray& before, const Ray
   return starts <= least || ends <= least || (ends > kLeast * starts && ends < kMost * starts);
 }
 
-// Points of the same rank lie more along the ray than beside it.
+// Returns whether points of the same rank are farther apart along the ray than across it.
 bool VekGeodesicAutoParallelComputer::RunAlongside(const Ray& before, const Ray& after) const {
   constexpr double kMostDrift = 0.5;  // at scale 1
   if (!before.records || !after.records) return false;

@@ -42,7 +42,7 @@ double VekHostParallelComputer::GetReach() const {
   return std::max({std::fabs(low), std::fabs(high), tolerance_.Resolution()});
 }
 
-// Where the places come to rest and turn back.
+// Cuts where the places stop and turn back.
 void VekHostParallelComputer::CutAtTurns() {
   RunUpwards(0);
   const auto evalWay = [this](double t) {

@@ -5,7 +5,7 @@
 class VekParallelComputer;
 class VekParallelConnectTool;
 
-// What marches the parallel of the tool: where its distance tool puts it, else straight across the guide.
+// Creates the computer for the parallel of the tool: where its distance tool puts it, else straight across the guide.
 std::unique_ptr<VekConnectComputer> CreateParallelComputer(const VekBlendInput& input);
 
 // Marches the parallel that a host's distance tool computes.

@@ -57,8 +57,8 @@ void VekParallelCutter::CutLoops() {
   arcs_ = std::move(cut);
 }
 
-// As blends do, a parallel ends in the point that it shall reach, if this lies beside it by no more than two models may
-// gape.
+// Like a blend, a parallel ends in the given point, if that lies no farther beside it than the gap allowed between two
+// models.
 void VekParallelCutter::BendToPoint() {
   const VekBlendLayout::Contact& contact = computer_.GetLayout().contacts[1];
   const VekBlendSide surface = computer_.GetSides()[1];
@@ -68,7 +68,7 @@ void VekParallelCutter::BendToPoint() {
   const double end = FindNearest(pointing_.objective.data(), bent);
   VekBlendArc& arc = arcs_[bent];
   if (from != bent) start = from < bent ? 0 : arc.GetLength();
-  // From a row on, so that what lies behind the start stays.
+  // Bends from a row on, so that the part behind the start stays.
   const int interval = arc.GetInterval(start);
   start = arc.GetParam(end > start ? interval : interval + 1);
 

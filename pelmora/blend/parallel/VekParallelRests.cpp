@@ -46,8 +46,8 @@ bool VekParallelRests::IsResting(const double* uv) const {
   return true;
 }
 
-// Where on the guide other parallels cross one that rests in the centre of a circle: only if the circle's plane holds
-// the surface's normal there. The curvature across that plane decides.
+// Finds where on the guide other parallels cross one that stands still in the centre of a circle: only if the circle's
+// plane holds the surface's normal there. The curvature across that plane decides.
 std::vector<double> VekParallelRests::FindCrossingsOfCentre(const VekParallelRest& rest) const {
   constexpr int kSamples = 64;
   VekBlendContact there;
@@ -86,7 +86,7 @@ void VekParallelRests::FindPoles() {
     }
 }
 
-// They are single. Where the distance just reaches, a whole line is singular.
+// Takes single crossings only. Where the distance just reaches the other side, a whole line is singular.
 void VekParallelRests::FindCrossings(VekConnectEquation& equation, const VekMathSetOfPointsND& places) {
   constexpr double kSingle = 5;  // moments
   for (int k = 0; k < places.GetNumberOfPoints(); ++k) {
@@ -154,7 +154,7 @@ void VekParallelRests::FindCirclesInPlane() {
   }
 }
 
-// The normal leads to the centre, on one side or the other: another place of the ball tells on which.
+// The normal leads to the centre, on one side or the other. Another place of the ball shows on which.
 void VekParallelRests::FindCirclesOfBall() {
   const double middle[2] = {domain_.GetInterval(1).Middle(), domain_.GetInterval(2).Middle()};
   const double other[2] = {std::lerp(domain_.GetMin(1), domain_.GetMax(1), 0.3),

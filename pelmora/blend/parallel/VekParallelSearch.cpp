@@ -136,14 +136,14 @@ bool VekParallelSearch::AreApart(const Piece& piece, const Patch& patch) {
          std::fabs(arm * piece.along) > extent + piece.reach + piece.most * piece.turn;
 }
 
-// How the circles across a straight piece meet a flat patch. Twice: `aside` reports how far from the foot, either way.
-// Unclear: `cutsPatch` reports which of the two is the reason.
+// How the circles across a straight piece meet a flat patch. When they meet twice, `aside` is the distance from the
+// foot to either side. When that is unclear, `cutsPatch` names which of the two must be halved.
 VekParallelSearch::Meeting VekParallelSearch::Judge(const Piece& piece, const Patch& patch, double& aside,
                                                     bool& cutsPatch) const {
   constexpr double kSmall = 0.25;  // of the distance: a circle is nearly straight on that length
   const double slope = piece.along * patch.axes[0], sine = std::sqrt(std::max(0.0, 1 - slope * slope));
   const double turn = piece.turn + patch.turn, height = std::fabs((piece.middle - patch.box) * patch.axes[0]);
-  // How far the height above the patch may be off, because of either: places stray, and so does the normal plane.
+  // By how much the height above the patch may be wrong, because the places vary, and so does the normal plane.
   const double perTurn = piece.most * turn + height * std::fabs(slope) / std::max(sine, turn);
   const double slacks[2] = {piece.reach * (std::fabs(slope) + piece.turn) + perTurn * piece.turn,
                             patch.half[0] + perTurn * patch.turn};
@@ -203,7 +203,7 @@ void VekParallelSearch::Run() {
   }
 }
 
-// On this length a circle that touches a surface leaves it by the resolution: what is shorter says nothing.
+// The length after which a circle that touches a surface has left it by the resolution. Shorter parallels are ignored.
 double VekParallelSearch::MeasureMoment(const Piece& piece) const {
   return VekParallelRests::GetMoment(std::max(piece.most, resolution_), resolution_);
 }
@@ -257,8 +257,8 @@ void VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, doub
   if (Converge(crossing_, piece, patch, x) == Newton::Found && domain_.ContainsPoint(x, least_)) crossings_.AddPoint(x);
 }
 
-// False when the nearest or farthest place of the pair is not at the distance: then it tells nothing. Nor does it where
-// that lasts for a moment only, as at the turn of a parallel.
+// False when the nearest or farthest place of the pair is not at the distance: then the pair is undecided. So it is
+// where the place is at the distance for a moment only, as at the turn of a parallel.
 bool VekParallelSearch::AddTouch(const Piece& piece, const Patch& patch) {
   constexpr double kLeastWay = 0.01;  // of the guide: else the place goes round one of it, or stays in a pole
   double x[3] = {0.5 * (piece.low + piece.high), 0.5 * (patch.low[0] + patch.high[0]),

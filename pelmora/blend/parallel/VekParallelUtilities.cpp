@@ -45,11 +45,11 @@ struct End {
     const auto& pieces = blend.GetPieces();
     return *pieces[atEnd ? pieces.size() - 1 - size_t(fromEnd) : size_t(fromEnd)];
   }
-  // Of a piece, that which is nearer to a place.
+  // Returns which end of a piece is nearer to a place.
   static bool FindEnd(const VekConnectPieceCx2& piece, const VekMathPoint& place) {
     return EvalEnd(piece, true).DistanceTo(place) < EvalEnd(piece, false).DistanceTo(place);
   }
-  // Leaves of the first sound piece what lies behind a place of its track.
+  // Cuts the first sound piece at a place of its track, and keeps the part behind it.
   void CutAt(double track, const VekMathPoint& meeting) {
     const bool cutsEnd = FindEnd(Get(removed), removed > 0 ? FindInnerEnd(meeting) : meeting);
     std::unique_ptr<VekConnectPieceCx2> part =

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Boxes stand along them. A plane's own make its boxes as small as in a part that is not turned.
+// The directions of boxes. With the axes of a plane its boxes are as small as in a part that is not turned.
 struct Axes {
   VekMathVector x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
   bool areOwn = false;
@@ -23,7 +23,7 @@ struct Axes {
   VekMathPoint Locate(const VekMathVector& at) const { return VekMathPoint(at * x, at * y, at * z); }
 };
 
-// Around what a curve does between samples, as long as it does not leave its chords by more than they are long.
+// Bounds a curve between samples, provided that it leaves its chords by no more than their length.
 VekMathBox GetBox(const VekBlendSide& curve, const VekMathInterval& range, const Axes& axes) {
   constexpr int kSamples = 32;
   VekMathBox box;

@@ -63,7 +63,7 @@ void VekRollingEdgeComputer::FindStarts(const VekMathIntervalND& domain, VekMath
   if (VekFindNear(sides_[0], sides_[1], 2 * radius_, near)) VekConnectComputer::FindStarts(near, starts);
 }
 
-// On the edge a ball may rest: its places on the surface turn back.
+// On the edge a ball may stand still, so only its places on the surface turn back.
 void VekRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
   VekMathIntervalND near = domain;
   if (VekFindNear(sides_[0], sides_[1], 2 * radius_, near))

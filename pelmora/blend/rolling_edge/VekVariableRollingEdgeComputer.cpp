@@ -27,8 +27,8 @@ double EvalCrossing(const VekBlendSide& edge, const VekBlendSide& surface, const
   return product > 0 ? axis * way[1] / product : 0;
 }
 
-// (t, u, v, s): the ball above the contact on the surface touches the edge. Its radius belongs to the spine's place in
-// the plane of its section, or to that across which its centre stands.
+// (t, u, v, s): the ball above the contact on the surface touches the edge. Its radius belongs to the place of the
+// spine in the plane of its section, or to the place whose normal plane holds its centre.
 struct VaryingBallOnEdge {
   static constexpr int kUnknowns = 4;
   VekBlendSide sides[2], spine;
@@ -56,7 +56,7 @@ struct VaryingBallOnEdge {
   double GetRoom(const double* x) const {
     return std::min(EvalRadius(x), VekStaysNear(spine, x[3], sides[0].EvalPoint(x)));
   }
-  // In a section that holds the spine the radius may be any: there the balls of all of them begin.
+  // In a section that holds the spine any radius is a solution, and balls of all sizes begin there.
   double GetSide(const double* x) const { return isAcross ? 1 : EvalCrossing(sides[0], sides[1], spine, x); }
   static constexpr double kLeastSide = 1e-6;
 };
@@ -82,7 +82,7 @@ VekVariableRollingEdgeComputer::VekVariableRollingEdgeComputer(const VekBlendInp
 }
 
 // Whether the spine is the edge, and bends nearly as sharply as the ball. Beyond the centre of a bend its normal planes
-// come back: there, and so all along the edge, the section's own plane tells the place.
+// come back: there, and so all along the edge, the place follows from the plane of the section.
 bool VekVariableRollingEdgeComputer::IsOnSharpEdge() const {
   constexpr int kPlaces = 32;
   constexpr double kSharp = 0.5;  // of the ball's own bend
@@ -107,7 +107,7 @@ std::unique_ptr<VekConnectEquation> VekVariableRollingEdgeComputer::CreateEquati
   return std::make_unique<Equation>(configuration_, tolerance_, ball, edge_);
 }
 
-// The last equation ties it to the others.
+// The last equation determines it from the others.
 void VekVariableRollingEdgeComputer::FindOnSpines(double* x) const {
   constexpr int kSteps = 10, kPlace = VaryingBallOnEdge::kUnknowns - 1, kTie = kPlace - 1;
   VekConnectComputer::FindOnSpines(x);
@@ -162,7 +162,7 @@ bool VekVariableRollingEdgeComputer::IsAcrossSpine(const double* x) const {
   constexpr int kPlaces = 64;
   if (isAcross_) return true;
   if (std::fabs(EvalCrossing(sides_[0], sides_[1], sides_[2], x)) <= kLeastSine) return false;
-  // One that bends passes the section again: the place beside the edge counts.
+  // A bent spine passes the section again. The place beside the edge counts.
   const VekMathVector edge = sides_.EvalPoint(0, x),
                       axis = (sides_.EvalPoint(1, x) - edge) ^ sides_[1].EvalNormal(x + 1);
   double nearest = std::numeric_limits<double>::infinity();

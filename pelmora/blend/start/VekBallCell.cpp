@@ -13,11 +13,11 @@ namespace {
 
 // A cell is flat when its normals stray by less than a sixth of a right angle.
 constexpr double kFlat = 0.25;
-// A flat ring is none: its middle says little of its other places.
+// A flat ring does not count as flat, because its middle differs too much from its other places.
 constexpr double kStraight = 1.5;
-// Beyond this turn of the normals the samples don't tell what a box must hold.
+// Beyond this turn of the normals the samples are too few to bound a box.
 constexpr double kBoxed = 1;
-// Samples see nearly all of a flat cell.
+// The samples show nearly the whole extent of a flat cell. This factor adds the rest.
 constexpr double kUnseen = 1.1;
 // Centres that fold between the samples nearly do so at one: by this part of how their areas differ.
 constexpr double kFoldsBeside = 0.25;
@@ -27,7 +27,7 @@ constexpr int kMostPatches = 8;  // along one parameter, of a cell that is sampl
 
 }  // namespace
 
-// Three places along each patch see how it bends; across a line there is one.
+// Three places along each patch show how it bends; across a line there is one.
 struct VekBallCell::Samples {
   struct Place {
     VekMathVector centre, normal, speeds[2], tangents[2];

@@ -4,7 +4,7 @@
 
 class VekBlendSide;
 
-// A rectangle of a support's parameters, with what is known of the centres of balls above it.
+// A rectangle of a support's parameters, with bounds on the centres of balls above it.
 struct VekBallCell {
   double low[2], high[2];
 
@@ -27,9 +27,9 @@ struct VekBallCell {
   int halves = -1;  // the index of the first of two; -1: not cut yet
 
   // Fills in all but the rectangle and the halves. `distance`: of centres along the surface's normal; `isSmooth`:
-  // across patches; `sharp`: what bends within this width is a crease.
+  // across patches; `sharp`: a bend within this width counts as a crease.
   void Measure(const VekBlendSide& side, double distance, bool isSmooth, double sharp);
-  // By more than the slack.
+  // Whether the cells are farther apart than the slack.
   bool IsApartFrom(const VekBallCell& other, double slack = 0) const;
   // Whether the other support cuts through folded centres, so that just one curve of places passes there.
   bool IsCrossedBy(const VekBallCell& other) const;

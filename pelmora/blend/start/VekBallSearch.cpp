@@ -125,7 +125,7 @@ int VekBallSearch::Cut(Tree& tree, int index) {
   return tree.cells[size_t(index)].halves = first;
 }
 
-// Pairs of a stretch of the border and a cell of the other support, until none is left, or one that both are flat in.
+// Pairs of a stretch of the border and a cell of the other support, until none is left, or until both are flat in one.
 bool VekBallSearch::MayStandOnBorder(int support, int k, bool isHigh) {
   constexpr int kMostPairs = 12;
   const double slack = trees_[support].side.GetSurface()->GetToleranceObject().Resolution();
@@ -187,7 +187,7 @@ void VekBallSearch::Run(VekMathSetOfPointsND& places) {
   }
 }
 
-// Cells that are parallel, or fold, to the last may hold more than one curve.
+// Cells that are still parallel, or fold, when they are smallest may hold more than one curve.
 void VekBallSearch::FindPlaces(const VekBallCell& a, const VekBallCell& b, bool isParallel,
                                VekMathSetOfPointsND& places) const {
   constexpr double kSlack = 3;  // of a cell

@@ -11,11 +11,11 @@
 
 namespace {
 
-// Curvatures of ball and support that differ by more are not worth a look at the whole circle.
+// Curvatures of ball and support that differ by more make a search along the whole circle useless.
 constexpr double kSameCurvature = 0.01;
 constexpr int kSamples = 32;
 constexpr int kSpine = 4;  // the unknown behind those of the contacts
-// Where contacts stand that may move, as parts of the limits: beside places that are special in a symmetric model.
+// Where movable contacts are put, as parts of the limits. They avoid places that are special in a symmetric model.
 constexpr double kBesideMiddle[2] = {0.41, 0.56};
 
 }  // namespace
@@ -48,7 +48,7 @@ bool VekConnectSingularity::MayBlock(const VekBlendSide& side, double radius, co
          (least[1] < kSameCurvature && most[1] > -kSameCurvature);
 }
 
-// The parameter along which the centre above the support stays where it is, all the way through the limits.
+// Finds the parameter along which the centre above the support stands still, all through the limits.
 bool VekConnectSingularity::FindCircle(const double* x, int support, Circle& circle) const {
   const double above = sides_[support].GetSide() * radius_;
   VekBlendContact start;
@@ -146,8 +146,8 @@ void VekConnectSingularity::EvalConstraint(const double* x, double& g) {
   if (spine_) g = std::min({g, x[kSpine] - domain_.GetMin(kSpine) + hair, domain_.GetMax(kSpine) - x[kSpine] + hair});
 }
 
-// `use` is called with the unknown where the function, a length, is null within the limits. At these rounding must not
-// hide that.
+// `use` is called with the unknown where the function, a length, is null within the limits. At the limits, zeros may be
+// missed by rounding only.
 void VekConnectSingularity::VisitZeros(int unknown, const std::function<double(double)>& gap,
                                        const std::function<void()>& use) const {
   constexpr double kHair = 1e-3;  // of what counts as null
@@ -189,7 +189,7 @@ void VekConnectSingularity::FindStarts(VekMathSetOfPointsND& starts) {
   std::copy_n(start_, dimension_, x);
   for (int i = 0; i < 2; ++i) x[circles_[i].fixed] = circles_[i].at;
   if (spine_) x[kSpine] = domain_.GetInterval(kSpine).Middle();
-  // The start's own pair tells in which order the contacts stand.
+  // The contacts of the start show in which order both contacts lie.
   VekMathSetOfPointsND own(dimension_);
   order_ = 1;
   CompletePair(x, 0, own);

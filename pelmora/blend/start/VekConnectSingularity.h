@@ -20,9 +20,9 @@ class VekConnectSingularity : public VekConnectEquation {
   VekConnectSingularity(VekSoftwareConfiguration* configuration, const VekBlendSide& first, const VekBlendSide& second,
                         double radius, const VekMathIntervalND& domain, const VekTolerance& tolerance,
                         const VekBlendSide* spine = nullptr);
-  // Whether a ball with the contacts x is blocked within the limits. Then the equation is ready. `mayMove`: nobody asks
-  // for these contacts, and a search may come upon any others first: the contacts that tell which halves of the circles
-  // are blended are always the same ones then, or those beside the spine.
+  // Whether a ball with the contacts x is blocked within the limits. Then the equation is ready. `mayMove`: the caller
+  // does not need these contacts. A search may find any others first, so the contacts that decide which halves of the
+  // circles are blended are then always the same ones, or those beside the spine.
   bool Start(const double* x, bool mayMove = false);
   // Whether the support bends like the ball somewhere, along u or v.
   static bool MayBlock(const VekBlendSide& side, double radius, const VekMathInterval& u, const VekMathInterval& v);

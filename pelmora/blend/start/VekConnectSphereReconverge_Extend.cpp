@@ -1,4 +1,4 @@
-// The search for the common contact that lengthens supports on its way.
+// The search for the common contact, with supports that grow when needed.
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-// How the search for the common contact of two fillets is recorded, read back, compared and printed.
+// The record of the search for the common contact of two fillets, its checks and its dumps.
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
@@ -19,7 +19,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasTools = 2, kNewest = 2 };
 
 }  // namespace

@@ -188,7 +188,7 @@ void Start::KeepStart(const VekConnectComputer& computer, const double* x) {
   if (tool_->GetType() != VekVariableFilletToolType) return;
   const auto& fillet = static_cast<const VekVariableFilletTool&>(*tool_);
   if (fillet.GetContinuityMode() != VekVariableFilletTool::G1) return;
-  // By the law: the contacts tell nothing where the supports are nearly parallel.
+  // The centre follows from the law, because the contacts do not determine it where the supports are nearly parallel.
   const VekMathPoint centre = supports_[0].contact + supports_[0].normal * fillet.GetRadiusFunction()->Eval(start_[4]);
   for (int k = 0; k < 3; ++k) start_[known_++] = centre[k];
 }

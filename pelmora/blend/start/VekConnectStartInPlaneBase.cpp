@@ -106,7 +106,7 @@ bool Start::Estimate() {
   return true;
 }
 
-// `records`: what it borrows. Null for tools that don't blend such supports.
+// It borrows `records`. Null for tools that don't blend such supports.
 std::unique_ptr<VekConnectComputer> Start::CreateComputer(std::vector<VekConnectSupport>& records) const {
   records.resize(supports_.size());
   for (size_t i = 0; i < records.size(); ++i) {
@@ -166,7 +166,7 @@ void Start::SetCentre() {
   centre_ = contacts_[1] + normals_[1] * radius_;
 }
 
-// --- Answers
+// --- Results
 
 double Start::MeasureDistance() const {
   double most = 0;
@@ -241,7 +241,7 @@ VekCurve* Start::GetCurve() const {
   return VekCreateBlendSection(GetFactory(), *tool_, contacts_, normals_);
 }
 
-// --- Who makes them
+// --- Factories
 
 static Start::Support MakeSupport(VekPCurve* edge, const VekCrvParam& place, int side, const VekSurLimits& limits) {
   edge = VekGivenOrNull(edge);
@@ -258,7 +258,7 @@ static Start* Create(VekGeoFactory* factory, VekSoftwareConfiguration* configura
   return new Start(factory, configuration, {first, second}, place, tool, owned);
 }
 
-// A spine that is given beside the tool reports how much of it counts.
+// A spine that is given beside the tool limits the part that counts.
 static Start* Along(const VekCurve* spine, Start* start) {
   if (VekIsGiven(spine)) start->SetSpineLimits(spine->GetLimits());
   return start;

@@ -1,4 +1,4 @@
-// How the search for a section is recorded, read back, compared and printed.
+// The record of the search for a section, its checks and its dumps.
 
 #include <cmath>
 
@@ -20,7 +20,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasSpineLimits = 2, kNewest = 2 };
 
 }  // namespace

@@ -19,13 +19,13 @@ class VekMProcRelationOzmConstantFilletInit : public VekMProcTaskManagerOzm {
   // Instead of borders, `lines` inner lines in each direction. `plane`: 0, or the number of the support that is a plane
   // and needs none.
   void SetLoopLines(int lines, int plane);
-  // Of borders, where the answer is false, nothing is searched: at the low or the high end of u (0) or v (1).
+  // Borders for which the test returns false are not searched: at the low or the high end of u (0) or v (1).
   void SetBorderTest(std::function<bool(int support, int k, bool isHigh)> test) { mayHoldStart_ = std::move(test); }
   void UseOwnLimits() { useOwnLimits_ = true; }  // the contact beside the line may lie anywhere on its surface
 
   VekMProcTaskContainerOzm* GetNextTask() override;
   int EndTask(VekMProcTaskContainerOzm* task) override;
-  // Appends all starts (u1, v1, u2, v2). False when a task had no answer, as when its process died: nothing is
+  // Appends all starts (u1, v1, u2, v2). Returns false when a task failed, as when its process died: nothing is
   // appended, and the caller has to search.
   bool GetResults(VekMathSetOfPointsND& starts) const;
 

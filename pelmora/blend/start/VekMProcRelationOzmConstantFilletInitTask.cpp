@@ -97,7 +97,7 @@ int VekMProcRelationOzmConstantFilletInitTask::ReadOutput(VekOzmStream& stream) 
   });
 }
 
-// What a process that works for others makes its tasks with; Release() deletes them.
+// Called by a process that works for others to make its tasks. Release() deletes them.
 extern "C" PELMORA_EXPORT VekMProcTaskContainerOzm* VekMProcRelationOzmConstantFilletInitOperatorFactoryBpo() {
   return new VekMProcRelationOzmConstantFilletInitTask;
 }

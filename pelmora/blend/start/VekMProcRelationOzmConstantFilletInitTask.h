@@ -15,7 +15,7 @@ class VekSurface;
 //   ... there: VekMProcRelationOzmConstantFilletInitOperatorFactoryBpo(), ReadInput(job), Run(), WriteOutput(answer)
 //   ... task.ReadOutput(answer);
 //
-// Who reads a job closes the container of its geometry, GetFactory(), after the task.
+// The process that reads a job must close the container of its geometry, GetFactory(), after the task.
 class VekMProcRelationOzmConstantFilletInitTask : public VekMProcTaskContainerOzm {
  public:
   enum LineKind : short { IsoU = 1, IsoV = 2 };

@@ -55,7 +55,7 @@ VekMathDiagnostic VekNonAdjacentFaceEdgeInit::Run() {
   SetDomain(face_, 0, domain);
   domain.SetInterval(2, VekMathInterval(0, radius_));
 
-  // The start keeps its radius; a contact on an edge stays on the tangent there.
+  // The radius of the start is kept. A contact on an edge stays on the tangent there.
   double x[3] = {face_.contact.GetParamU(), face_.contact.GetParamV(), startRadius_}, plane[3] = {0, 0, 1};
   double offset = -startRadius_;
   if (!isInside_[0]) {

@@ -43,8 +43,8 @@ void VekNonAdjacentFacesInit::GetResultOnEdge(int side, VekPCurve*& curve, VekCr
   curve = face.edge, param = face.onEdge;
 }
 
-// The start is solved in a plane through it: contacts on edges slide along them, both as far. Inside both faces the
-// ball keeps its radius.
+// The start is solved in a plane through it: contacts on edges slide along them, both by the same length. Inside both
+// faces the ball keeps its radius.
 bool VekNonAdjacentFacesInit::GetStartPlane(const double* tangent, double* normal) const {
   std::fill_n(normal, 5, 0.);
   if (isInside_[0] && isInside_[1]) {
@@ -70,7 +70,7 @@ bool VekNonAdjacentFacesInit::GetStartPlane(const double* tangent, double* norma
     normal[2 * i] = factor * ways[i][1], normal[2 * i + 1] = -factor * ways[i][0];
     across[i] = normal[2 * i] * tangent[2 * i] + normal[2 * i + 1] * tangent[2 * i + 1];
   }
-  // Edges may run either way. The plane must not hold the way on which the ball grows.
+  // Edges may run either way. The plane must not contain the direction in which the ball grows.
   if (across[0] * across[1] < 0) normal[2 * other] *= -1, normal[2 * other + 1] *= -1;
   return true;
 }
@@ -120,8 +120,8 @@ VekMathDiagnostic VekNonAdjacentFacesInit::Run() {
   return VekMathOK;
 }
 
-// How far both contacts stay inside their faces, and which edges they cross then. What ran along an edge the first time
-// counts as inside the second time.
+// How far both contacts stay inside their faces, and which edges they cross then. A contact that runs along an edge on
+// the first call counts as inside on the second.
 void VekNonAdjacentFacesInit::Classify(const VekMathSetOfPointsNDWithVectors& track, bool hasCrossing[2]) {
   const auto at = [&](int i, int face) {
     return faces_[face].surface->CreateParam(track[i][2 * face], track[i][2 * face + 1]);

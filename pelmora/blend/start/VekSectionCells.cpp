@@ -38,7 +38,7 @@ double VekSectionCells::GetExtent(int i, const VekMathVector& along) const {
   return std::min(extent, reaches[i]);
 }
 
-// No plane between them.
+// Returns false when a plane separates them.
 bool VekSectionCells::CanMeet(const VekMathVector* offsets, const double* rooms) const {
   const VekMathVector gap = middles[0] + offsets[0] - middles[1] - offsets[1];
   const double room = rooms[0] + rooms[1], most = reaches[0] + reaches[1] + room;
@@ -59,7 +59,7 @@ bool VekSectionCells::CanMeetAbove(const double* low, const double* high) const 
 }
 
 // Heights are nearly linear in the angles of small cells. Between normals that are nearly parallel they grow beyond all
-// bounds: there it counts how far one contact lies above the tangent plane of the other one.
+// bounds: there the height of one contact above the tangent plane of the other one decides.
 bool VekSectionCells::CanMeet(const Heights& tell) const {
   constexpr int kSamples = 5;
   constexpr double kUnseen = 0.15, kLeastAngle = 1e-3;  // from 0 and from half a turn

@@ -10,20 +10,21 @@
 class VekBlendSide;
 struct VekBallCell;
 
-// What a test tells besides whether there may be sections.
+// The results of a test besides whether there may be sections.
 struct VekSectionPlaces {
   std::vector<VekMathInterval> stretches;  // of the spine that these belong to, one after the other
   bool areSeveral = false;                 // one place of the spine may have more than one
 };
 
-// A part of each of two surfaces, and what can be told of all sections between them: which of these a blend may have.
+// A part of each of two surfaces, and bounds on all sections between them, which show whether a blend may have any.
 struct VekSectionCells {
   // Spheres around the parts, and their mean normals on the blend's side.
   VekMathVector middles[2], normals[2];
   double reaches[2], turns[2];   // how far places lie from the middle, and normals stray
   double leastAngle, mostAngle;  // between the normals at the contacts
   const VekBallCell* const* cells;
-  // For kinds whose sections belong to places of a spine: which part of it counts, and where the test tells more.
+  // For kinds whose sections belong to places of a spine: which part of it counts, and where the test writes its
+  // results.
   VekMathInterval onSpine = {};
   VekSectionPlaces* places = nullptr;
 
@@ -36,7 +37,7 @@ struct VekSectionCells {
   bool CanMeet(const VekMathVector* offsets, const double* rooms) const;
   // Whether a place may stand above both contacts, at heights between these.
   bool CanMeetAbove(const double* low, const double* high) const;
-  // The same for heights that depend on the angle between the normals. `tell` writes the least and the greatest of
+  // The same for heights that depend on the angle between the normals. `tell` computes the least and the greatest of
   // both. Where there is no section, it moves to the nearest angle that has one, or returns false.
   using Heights = std::function<bool(double& angle, double* low, double* high)>;
   bool CanMeet(const Heights& tell) const;
@@ -50,5 +51,5 @@ struct VekSectionCells {
   int planes_ = 0;
 };
 
-// What a kind tells of its sections before any is found: false where the cells surely hold none.
+// The test by which a kind excludes sections before any is found. False where the cells surely hold none.
 using VekSectionTest = std::function<bool(const VekSectionCells&)>;

@@ -8,10 +8,11 @@
 
 namespace {
 
-// Where the normals of both cells are nearly parallel, sections change quickly, or are none: what that may cost.
+// Where the normals of both cells are nearly parallel, sections change quickly, or do not exist. Limits the time spent
+// there.
 constexpr int kMostParallelCuts = 12;
 constexpr int kMostFurtherCuts = 5;  // a blend may just cut a corner
-// It also gives up behind so many.
+// The search also gives up after this many pairs.
 constexpr int kMostPairs = 100000;
 constexpr int kBreath = 256;  // pairs between two looks at whether the search shall go on
 
@@ -63,7 +64,7 @@ void VekSectionSearch::Cut(const Pair& pair, int side) {
 
 int VekSectionSearch::FindLarger(const Pair& pair) const { return GetCell(pair, 1).reach > GetCell(pair, 0).reach; }
 
-// -1: they are fine.
+// Returns -1 when they are small enough.
 int VekSectionSearch::ChooseCut(Pair& pair, const VekSectionCells& cells) const {
   constexpr double kBulge = 0.5;    // of a section, by which a cell may rise above its tangent plane
   constexpr double kUnclear = 0.5;  // of the angle between the normals
@@ -85,8 +86,8 @@ static void Move(const VekBlendContact& from, const VekMathVector& way, const Ve
   for (int k = 0; k < 2; ++k) uv[k] = std::clamp(uv[k] + steps[k], cell.low[k], cell.high[k]);
 }
 
-// Of a much larger cell, the place below the other one's middle. In cells larger than a section, both stand on its side
-// of the line where the surfaces meet.
+// In a much larger cell, takes the place below the middle of the other one. In cells larger than a section, both stand
+// on its side of the line where the surfaces meet.
 void VekSectionSearch::FindMiddles(double* x) const {
   constexpr double kMuchLarger = 2;
   for (int k = 0; k < 4; ++k) {
@@ -110,7 +111,8 @@ void VekSectionSearch::FindMiddles(double* x) const {
   }
 }
 
-// Where the spine comes back, each of its places is a pair of its own. Stretches that follow each other are one place.
+// Where the spine comes back, each of its places gives a pair of its own. Stretches that follow each other are one
+// place.
 bool VekSectionSearch::CutSpine() {
   std::vector<VekMathInterval> places;
   for (const VekMathInterval& stretch : places_.stretches)
@@ -146,7 +148,7 @@ void VekSectionSearch::LeaveRestOfSpine(double end, bool isLow) {
   if (rest.onSpine.GetMin() < rest.onSpine.GetMax()) Add(rest);
 }
 
-// What turns within less than that is never flat, and no support.
+// A cell whose normals turn within less than this length is never flat, and no support.
 bool VekSectionSearch::IsEdge(const VekBallCell& cell) const {
   constexpr double kSharp = 1e-6;  // of a section
   return !cell.isFlat && cell.high[cell.axis] - cell.low[cell.axis] < kSharp * size_;

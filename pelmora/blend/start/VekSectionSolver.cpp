@@ -131,8 +131,8 @@ std::vector<VekMathIntervalND> VekSectionSolver::CutAtCreases(const VekMathInter
   return parts;
 }
 
-// Moves the section to the part of the spine that the search is looking at, when that is not the nearest one. Returns
-// whether the contacts could follow.
+// Moves the section to the part of the spine that the search treats, when that is not the nearest one. Returns whether
+// the contacts could follow.
 bool VekSectionSolver::KeepOnSpine(const VekSectionSearch& search, double* x) const {
   double place = x[4], y[kRoom];
   search.KeepOnSpine(place);

@@ -12,7 +12,7 @@ class VekSectionSearch;
 class VekSoftwareConfiguration;
 class VekTolerance;
 
-// What a kind says of its sections between two surfaces.
+// The description of a kind's sections between two surfaces.
 struct VekSectionKind {
   VekSectionTest mayHold;
   double reach;                            // from the supports, about

@@ -39,8 +39,8 @@ bool VekStartTest::IsTouching(const double* x) const {
   return false;
 }
 
-// What the march calls singular depends on rounding there: here the equations are measured against the ways of the
-// contacts.
+// The march's own test for singular places depends on rounding there. Here the equations are compared with the speeds
+// of the contacts.
 bool VekStartTest::HasDirection(const double* x, bool mayBeNarrow) const {
   constexpr double kLeast = 1e-7;
   constexpr double kClear = 10;  // times what the place may be off
@@ -58,7 +58,7 @@ bool VekStartTest::HasDirection(const double* x, bool mayBeNarrow) const {
 }
 
 // A ball that just fits touches along a line on which the equation has a double root. Beside it, rounding makes two
-// roots of one: what the equation does within a resolution bends more than it climbs. `slope`: how fast it climbs in
+// roots of one. There, within a resolution, the curvature of the equation outweighs its slope. `slope`: its slope in
 // the last but one of the directions; the last one leads along the blend.
 bool VekStartTest::IsDoubleRoot(const double* x, const double* speeds, const double* directions, double slope) const {
   const double step = tolerance_.Resolution();

@@ -13,9 +13,9 @@ class VekStartTest {
   bool HasRegularNormals(const double* x) const;
   // Whether a contact stands where the first two sides touch each other: nothing is to be blended there.
   bool IsTouching(const double* x) const;
-  // False where a ball can go anywhere, as between a wall and a rounding of its own radius, and where it cannot be told
-  // from one with a single contact, as between a wall and a rounding that are tangent to each other. `mayBeNarrow`: it
-  // is known that there are two contacts, however close.
+  // False where a ball can go anywhere, as between a wall and a rounding of its own radius, and where it cannot be
+  // distinguished from one with a single contact, as between a wall and a rounding that are tangent to each other.
+  // `mayBeNarrow`: it is known that there are two contacts, however close.
   bool HasDirection(const double* x, bool mayBeNarrow = false) const;
 
  private:

@@ -32,8 +32,8 @@ void VekTriTangentFilletInit::SetPCurveAndParam(const VekPCurve* const* edges, c
   isFound_ = false;
 }
 
-// From the edges themselves, and on the second support from the middle between them: as far as from there to each edge
-// the fillet reaches.
+// Starts at the edges themselves, and on the second support in the middle between them. The fillet reaches as far as
+// from there to each edge.
 void VekTriTangentFilletInit::Run() {
   isFound_ = false;
   const auto isGiven = [](const VekGeometry* object) { return VekIsGiven(object); };
@@ -57,7 +57,7 @@ void VekTriTangentFilletInit::Run() {
   const std::unique_ptr<VekConnectComputer> computer = CreateConnectComputer(
       VekBlendSupports::SurfaceSurfaceSurface, {factory_, configuration_.Get(), supports, tool_ ? tool_ : &oneArc});
   isFound_ = computer->FindStartNear(start_);
-  // In a corner of all three surfaces there is nothing to fill.
+  // In a corner of all three surfaces there is no fillet.
   const auto evalContact = [this](int i) { return surfaces_[i]->EvalPoint(GetSurfaceParam(surfaces_[i])); };
   const VekMathPoint first = evalContact(0);
   if (std::max(first.DistanceTo(evalContact(1)), first.DistanceTo(evalContact(2))) <= factory_->GetResolution())

@@ -33,8 +33,8 @@ static std::vector<double> ChoosePlanes(const std::vector<VekSideSamples>& sampl
   return planes;
 }
 
-// A ring as spine has every plane twice, and so every section: it belongs to the nearer place of the spine, and to the
-// first of two that are as near.
+// A ring as spine has every plane twice, and so every section: a section belongs to the nearer place of the spine, and
+// to the first one of two that are equally near.
 static bool IsNearerElsewhere(const VekBlendSides& sides, const VekSideSamples& spine, const double* x,
                               double resolution) {
   constexpr double kParallelSine = 0.01, kFar = 100;  // more than samples are off, in resolutions
@@ -75,7 +75,7 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
   }
 }
 
-// What lies there may be too short for the search.
+// The track there may be too short for the search.
 void VekSweepComputer::MarchAll(VekMathSetOfPointsND& starts) {
   VekConnectComputer::MarchAll(starts);
   for (size_t done = 0; done < tracks_.size();) {
@@ -117,7 +117,7 @@ void VekSweepComputer::FinishTracks() {
     areUnwanted.push_back(way <= tolerance_.Resolution() || k == count);
     for (const bool atEnd : {false, true}) LeaveHalfTurn(track, atEnd);
   }
-  // Marches that end where solutions meet may do so at different places, and be one all the same.
+  // Marches that end where solutions meet may do so at different places, and still be one track.
   for (size_t i = 0; i < tracks_.size(); ++i)
     for (size_t j = 0; j < tracks_.size() && !areUnwanted[i]; ++j)
       if (j != i && !areUnwanted[j] && MeasureLength(*tracks_[i].points) <= MeasureLength(*tracks_[j].points) &&
@@ -139,7 +139,7 @@ bool VekSweepComputer::LiesOnSurface(const double* x) const {
   return sides_[0].GetSurface()->InvertPoint(VekMathPoint() + middle, there) != 0;
 }
 
-// Solutions cross there, where a march may end before it is told to.
+// Solutions cross there, and a march may end before it should.
 void VekSweepComputer::LeaveHalfTurn(VekBlendTrack& track, bool atEnd) const {
   constexpr double kFirst = 1e-5, kMost = 0.1;  // parts of the last step
   VekMathSetOfPointsNDWithVectors& points = *track.points;
@@ -199,7 +199,7 @@ void VekSweepComputer::GuessSectionsToCurve(const std::vector<VekSideSamples>& s
   constexpr double kSlack = 1e-6;  // of a step: the foot may be where two of them meet
   const std::vector<Place> onSurface = samples[0].Cross(spine[0], spine[1]);
   for (size_t i = 1; i < onSurface.size(); i += 2) {
-    // Of a long step, as on a plane without end, only what lies about the curve counts.
+    // Of a long step, as on an endless plane, only the part near the curve counts.
     const Place &a = onSurface[i - 1], &b = onSurface[i];
     const VekMathVector step = b.P - a.P;
     const double part = (end - a.P) * step / step.SquareNorm();

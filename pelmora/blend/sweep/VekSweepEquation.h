@@ -52,7 +52,7 @@ class VekSweepEquation : public VekFormulaEquation<Formula> {
   bool IsOnKeptSides(const double* x) const override { return kept_ * EvalReach(x) >= 0; }
 
  private:
-  // Of the angle between the plane and a surface, the least one; 0 at poles.
+  // The sine of the least angle between the plane and a surface; 0 at poles.
   double EvalSine(const double* x) const {
     const VekBlendSides& sides = this->formula_.sides;
     VekMathVector spine[2];

@@ -30,8 +30,8 @@ struct SegmentToCurve {
   }
 };
 
-// (u0, v0, u1, v1, s): in the section's plane the normals are parallel. Were the segment asked to be orthogonal to both
-// instead, all places where the surfaces meet would do.
+// (u0, v0, u1, v1, s): in the section's plane the normals are parallel. (If instead the segment had to be orthogonal to
+// both, all places where the surfaces meet would be solutions.)
 struct SegmentBetweenSurfaces {
   static constexpr int kUnknowns = 5;
   VekBlendSides sides;

@@ -4,7 +4,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasScale = 1, kHasBadShape = 2, kHasApproximation = 3, kNewest = 3 };
 
 }  // namespace

@@ -2,6 +2,13 @@
 
 #include "VekToolRecord.h"
 
+namespace {
+
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kHasScale = 1, kNewest = 1 };
+
+}  // namespace
+
 VekChordalFilletTool::VekChordalFilletTool(VekSoftwareConfiguration* configuration, double chord)
     : VekSectionTool(configuration), chord_(chord) {}
 
@@ -18,7 +25,7 @@ const VekString* VekChordalFilletTool::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekChordalFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekChordalFilletTool::WriteInput(VekOzmStream& stream) {
@@ -27,7 +34,7 @@ void VekChordalFilletTool::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekChordalFilletTool(VekOzmStream& stream, short, short version) {
-  VekToolNumbers record(stream, version >= 1);
+  VekToolNumbers record(stream, version >= kHasScale);
   const double chord = record.ReadLength();
   return record.Finish(new VekChordalFilletTool(chord));
 }

@@ -14,7 +14,7 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
-// One reference, until a tool takes it.
+// Holds the configuration until a tool takes it.
 static VekConfigurationRef& GetCreationConfiguration() {
   static VekConfigurationRef configuration;
   return configuration;

@@ -2,6 +2,13 @@
 
 #include "VekToolRecord.h"
 
+namespace {
+
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kHasScale = 1, kNewest = 1 };
+
+}  // namespace
+
 VekConstantFilletTool::VekConstantFilletTool(VekSoftwareConfiguration* configuration, double radius)
     : VekSectionTool(configuration), radius_(radius) {}
 
@@ -22,7 +29,7 @@ const VekString* VekConstantFilletTool::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekConstantFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekConstantFilletTool::WriteInput(VekOzmStream& stream) {
@@ -31,7 +38,7 @@ void VekConstantFilletTool::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConstantFilletTool(VekOzmStream& stream, short, short version) {
-  VekToolNumbers record(stream, version >= 1);
+  VekToolNumbers record(stream, version >= kHasScale);
   const double radius = record.ReadLength();
   return record.Finish(new VekConstantFilletTool(radius));
 }

@@ -26,7 +26,7 @@ static std::shared_ptr<VekCompositeLaw> MakeComposite(VekGeoFactory* factory, Ve
           [factory](VekCompositeLaw* made) { factory->Remove(made, 1); }};
 }
 
-// Its interfaces may be there still.
+// Its interfaces may still exist.
 VekDistanceTool::~VekDistanceTool() { VekOzmItfProtectedServices::Forget(this); }
 
 VekDistanceTool::VekDistanceTool(VekGeoFactory*, VekCompositeLaw* law) : law_(Borrow(law)) {}

@@ -7,7 +7,14 @@
 #include "VekMixingFunctionMasterSlave1.h"
 #include "VekToolRecord.h"
 
-// What the master and slave mixing has in place of a smoothing of the caller's.
+namespace {
+
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kHasScale = 1, kNewest = 1 };
+
+}  // namespace
+
+// The smoothing of the master and slave mixing, which the caller cannot set.
 constexpr double kMasterSlaveSmooth = 0.1;
 
 VekDraftBothSidesTool::VekDraftBothSidesTool(VekSoftwareConfiguration* configuration, const VekMathVector& direction1,
@@ -56,7 +63,7 @@ const VekString* VekDraftBothSidesTool::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekDraftBothSidesTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 // Records number the types from 1 on, in an order of their own.
@@ -81,7 +88,7 @@ void VekDraftBothSidesTool::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDraftBothSidesTool(VekOzmStream& stream, short, short version) {
-  VekToolNumbers record(stream, version >= 1);
+  VekToolNumbers record(stream, version >= kHasScale);
   VekMathVector directions[2];
   for (VekMathVector& direction : directions) {
     stream.ReadVector(direction);

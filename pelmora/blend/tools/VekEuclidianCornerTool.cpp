@@ -2,6 +2,13 @@
 
 #include "VekToolRecord.h"
 
+namespace {
+
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kHasScale = 1, kNewest = 1 };
+
+}  // namespace
+
 VekEuclidianCornerTool::VekEuclidianCornerTool(VekSoftwareConfiguration* configuration, int side, double radius)
     : VekConnectTool(configuration), radius_(radius) {
   SetSide(side);
@@ -13,7 +20,7 @@ const VekString* VekEuclidianCornerTool::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekEuclidianCornerTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekEuclidianCornerTool::WriteInput(VekOzmStream& stream) {
@@ -23,7 +30,7 @@ void VekEuclidianCornerTool::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEuclidianCornerTool(VekOzmStream& stream, short, short version) {
-  VekToolNumbers record(stream, version >= 1);
+  VekToolNumbers record(stream, version >= kHasScale);
   const double radius = record.ReadLength();
   int side;
   stream.ReadLong(side);

@@ -2,6 +2,13 @@
 
 #include "VekToolRecord.h"
 
+namespace {
+
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kHasScale = 1, kNewest = 1 };
+
+}  // namespace
+
 VekFilletR1R2Tool::VekFilletR1R2Tool(VekSoftwareConfiguration* configuration, double radius1, double radius2)
     : VekConnectTool(configuration), radius1_(radius1), radius2_(radius2) {}
 
@@ -11,7 +18,7 @@ const VekString* VekFilletR1R2Tool::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekFilletR1R2Tool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekFilletR1R2Tool::WriteInput(VekOzmStream& stream) {
@@ -21,7 +28,7 @@ void VekFilletR1R2Tool::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFilletR1R2Tool(VekOzmStream& stream, short, short version) {
-  VekToolNumbers record(stream, version >= 1);
+  VekToolNumbers record(stream, version >= kHasScale);
   const double radius1 = record.ReadLength(), radius2 = record.ReadLength();
   return record.Finish(new VekFilletR1R2Tool(nullptr, radius1, radius2));
 }

@@ -81,7 +81,7 @@ void VekParallelConnectTool::SetNonApproxLaw(VekLaw* law) {
 
 // --- Distance
 
-// An interface knows when its tool is gone.
+// An interface can report that its tool no longer exists.
 VekDistanceTool* VekParallelConnectTool::GetDistanceTool() const {
   if (!distanceInterface_) return distanceTool_;
   return static_cast<VekDistanceTool*>(VekOzmItfProtectedServices::GetHandledObject(distanceInterface_));
@@ -169,7 +169,7 @@ VekExtOzmReplay* VekParallelConnectTool::IsRecordable(short& levelOfRuntime, sho
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
 }
 
-// The two laws, what the host keeps, and the face of the curve with that on it. Null for what is missing.
+// The two laws, the objects of the host, and the face of the curve with its p-curve there. Null for missing ones.
 constexpr int kKnownObjects = 6;
 
 void VekParallelConnectTool::WriteInput(VekOzmStream& stream) {

@@ -66,7 +66,7 @@ int VekParallelConnectTool::ValidateInitSide(VekCurve* guide, const VekCrvParam&
 
 namespace {
 
-// 1 or 0, and -1 for what is no polynomial, as CheckSmallArcs returns.
+// 1 or 0, and -1 for a function that is no polynomial, as CheckSmallArcs returns.
 int CheckSmall(const VekMathFunctionX& piece, double length, double least, int depth) {
   constexpr int kDeepest = 5;
   if (piece.IsATypeOf(VekMathKindPolynomial)) return length <= least;

@@ -45,7 +45,7 @@ VekMathDiagnostic VekSpineLaw::FindSpineParam(double w, const VekMathInterval& r
                               t, GetTolerance(), nullptr, nullptr);
 }
 
-// Both laws go on beyond their ends: all of the spine counts.
+// Both laws continue beyond their ends, so the whole spine counts.
 VekMathInterval VekSpineLaw::GetRange() const {
   double low, high;
   mapping_->GetLimits(low, high);

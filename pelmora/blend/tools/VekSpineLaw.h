@@ -23,7 +23,7 @@ class VekSpineLaw {
 
   VekLaw* GetValue() const { return value_; }
   VekLaw* GetMapping() const { return mapping_; }
-  // Of the spine's parameter; null without both laws.
+  // The size by the spine's parameter; null without both laws.
   const VekMathFunctionX* GetFunction() const { return function_.get(); }
   const VekTolerance& GetTolerance() const;  // of the spine's model
 

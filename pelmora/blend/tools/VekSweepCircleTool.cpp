@@ -2,6 +2,13 @@
 
 #include "VekToolRecord.h"
 
+namespace {
+
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kHasScale = 2, kNewest = 2 };
+
+}  // namespace
+
 VekSweepCircleTool::VekSweepCircleTool(double radius) : VekConnectTool(nullptr), radius_(radius) {}
 
 const VekString* VekSweepCircleTool::GetOperatorId() {
@@ -10,7 +17,7 @@ const VekString* VekSweepCircleTool::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekSweepCircleTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekSweepCircleTool::WriteInput(VekOzmStream& stream) {
@@ -19,7 +26,7 @@ void VekSweepCircleTool::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSweepCircleTool(VekOzmStream& stream, short, short version) {
-  VekToolNumbers record(stream, version >= 2);
+  VekToolNumbers record(stream, version >= kHasScale);
   const double radius = record.ReadLength();
   return record.Finish(new VekSweepCircleTool(radius));
 }

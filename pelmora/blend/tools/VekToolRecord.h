@@ -11,8 +11,8 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
-// What the loaders of tools share: each reads the values of a record, already at the scale of the replay, and hands the
-// finished tool the manager of that scale.
+// The common part of the loaders of tools: each reads the values of a record, already at the scale of the replay, and
+// hands the finished tool the manager of that scale.
 
 // A tool that has numbers only: its record begins with the scale.
 class VekToolNumbers {

@@ -25,21 +25,22 @@ void VekTriTangentComputer::SetupDomain() {
     domain->SetInterval(kRadius, {tolerance_.Resolution(), factory_->GetMaxRadius()});
 }
 
-// It holds the second support's normal, and leans as much towards the first as towards the third.
+// The plane of the section contains the second support's normal, and leans as much towards the first as towards the
+// third.
 double VekTriTangentComputer::MeasureFromSection(const double* x, const VekMathVector& place) const {
   const auto normal = [&](int i) { return sides_[i].EvalNormalToBlend(x + 2 * i); };
   const VekMathVector along = normal(1) ^ (normal(0) - normal(2));
   return (place - sides_.EvalPoint(1, x)) * along / along.Norm();
 }
 
-// That of the circle through the contacts.
+// The radius is that of the circle through the contacts.
 void VekTriTangentComputer::CompleteUnknowns(double* x) const {
   const VekMathVector middle = sides_.EvalPoint(1, x);
   const VekMathVector a = sides_.EvalPoint(0, x) - middle, b = sides_.EvalPoint(2, x) - middle;
   x[kRadius] = a.Norm() * b.Norm() * (a - b).Norm() / (2 * (a ^ b).Norm());
 }
 
-// Two places at which a ball touches its supports hold it.
+// A ball that touches its supports at only two places stands still.
 bool VekTriTangentComputer::CheckLength(const VekMathSetOfPointsND& track) const {
   int moving = 0;
   for (int i = 0; i < 3; ++i) {
@@ -81,8 +82,8 @@ static double GrowBall(const VekSideSamples::Place& place, const VekSideSamples&
   return least;
 }
 
-// Whether the section's circle, turned to a ball, stays clear of what the samples know of each support. Where a support
-// leans across the section, the ball reaches as far below it as the angle says.
+// Whether the section's circle, turned to a ball, stays clear of the samples of each support. Where a support leans
+// across the section, the ball reaches below it by an amount that follows from the angle.
 bool VekTriTangentComputer::IsClear(const double* x) const {
   constexpr double kHair = 1e-3;
   const double radius = x[kRadius];
@@ -95,7 +96,7 @@ bool VekTriTangentComputer::IsClear(const double* x) const {
   return true;
 }
 
-// Fillets that the caller has begun are wanted anyway.
+// Fillets from starts of the caller are always wanted.
 bool VekTriTangentComputer::IsClearSomewhere(const VekMathSetOfPointsND& track) const {
   if (samples_.empty() || IsClear(track[0])) return true;
   double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
@@ -107,7 +108,8 @@ bool VekTriTangentComputer::IsClearSomewhere(const VekMathSetOfPointsND& track) 
   return false;
 }
 
-// Of planes and the like without end, samples know nothing: what counts lies about the smallest support.
+// Samples of endless planes and similar surfaces are too far apart. The search is limited to the surroundings of the
+// smallest support.
 VekMathIntervalND VekTriTangentComputer::FindSurroundings(const VekMathIntervalND& domain) const {
   constexpr int kSamples = 6;
   constexpr double kEndless = 30, kAround = 2;  // sizes of the smallest one
@@ -159,8 +161,8 @@ void VekTriTangentComputer::FindStarts(const VekMathIntervalND& domain, VekMathS
   if (search.IsExhausted()) GuessStarts(domain, starts);
 }
 
-// What the ball that touches a support must not cut into, as few places: the outer supports, and the middle one where
-// the ball touches that, too.
+// Returns a few places that the ball that touches a support must not cut into: those of the outer supports, and of the
+// middle one where the ball touches that, too.
 std::array<std::vector<VekMathVector>, 3> VekTriTangentComputer::FindObstacles() const {
   constexpr size_t kStep = 3;
   const bool isBall = !TellArm();
@@ -175,8 +177,8 @@ std::array<std::vector<VekMathVector>, 3> VekTriTangentComputer::FindObstacles()
   return obstacles;
 }
 
-// From each support a ball grows until it touches both others. Between neighbouring places where another one comes
-// first there is one that it meets at once.
+// From each support a ball grows until it touches both others. Between neighbouring places with different first
+// contacts there is one where the ball touches both at once.
 void VekTriTangentComputer::GuessStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   struct Ball {
     double x[VekMathImplicitSystem::kMaxUnknowns];

@@ -21,7 +21,7 @@ class VekTriTangentComputer : public VekConnectComputer {
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
   void FinishTracks() override;
-  // Not where the ball stands still: there it is as round as a support, which it touches along a whole curve.
+  // Returns false where the ball stands still: there it is as round as a support, which it touches along a whole curve.
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
   // Where the centre of the ball stands above the middle contact. By default along its normal.
   virtual VekTriTangentSearch::Arm TellArm() const { return {}; }

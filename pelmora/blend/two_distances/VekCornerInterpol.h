@@ -2,7 +2,7 @@
 
 #include "VekConnectInterpol.h"
 
-// Rows whose sections leave both contacts towards a corner that the equation tells.
+// Rows whose sections leave both contacts towards a corner that the equation gives.
 class VekCornerInterpol : public VekConnectInterpol {
  public:
   using VekConnectInterpol::VekConnectInterpol;

@@ -96,7 +96,7 @@ VekSectionTest VekTwoDistancesComputer::TellSections() const {
         if (!stretch.IsAcross(cells.middles[i], cells.GetExtent(i, stretch.way)) || distance < stretch.low[i] - room ||
             distance > stretch.high[i] + room)
           return false;
-        // A contact may stand on either side of the spine, where that runs so high above the other support.
+        // A contact may stand on either side of the spine, when the spine runs high enough above the other support.
         const VekMathVector& up = cells.normals[1 - i];
         const double height =
                          (stretch.middle - cells.middles[1 - i]) * up + stretch.reach * std::fabs(stretch.way * up),
@@ -117,7 +117,8 @@ bool VekTwoDistancesComputer::IsGoodStart(const double* x) const {
   return std::min(heights[0], heights[1]) > kLeastHeight * reach_ && VekSpineComputer::IsGoodStart(x);
 }
 
-// A contact below the other one's tangent plane stands on the wrong side of the edge: the right one is as far away.
+// A contact below the other one's tangent plane stands on the wrong side of the edge: the right place is equally far on
+// the other side.
 bool VekTwoDistancesComputer::TurnRound(double* x) const {
   VekBlendContact contacts[2];
   for (int i = 0; i < 2; ++i) sides_[i].Eval(x + 2 * i, false, contacts[i]);

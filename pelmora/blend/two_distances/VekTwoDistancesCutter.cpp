@@ -1,6 +1,5 @@
 #include "VekTwoDistancesCutter.h"
 
-#include "VekConnectComputer.h"
 #include "VekCornerInterpol.h"
 #include "VekGeoFactory.h"
 

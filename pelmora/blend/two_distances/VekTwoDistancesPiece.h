@@ -14,7 +14,7 @@ class VekTwoDistancesPiece : public VekConnectPieceCx2 {
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
   void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support, int first,
                    int second) override;
-  // Nobody knows yet when such a fillet is twisted: there are no answers, and the trace output says so.
+  // There is no twist test for such fillets yet: it reports nothing, and writes that to the trace output.
   bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
                          VekMathSetOfPointsND& zones) const override;
   bool IsTwistDetectionPertinent() const override;

@@ -5,9 +5,8 @@
 
 class VekMathFunctionX;
 
-// (u1, v1, u2, v2, t): a ball touches both surfaces, and its size is that of the place t of the spine. Which place that
-// is tells the plane of the ball's contacts and centre, which holds it; or the normal plane of the place, which holds
-// the ball's centre.
+// (u1, v1, u2, v2, t): a ball touches both surfaces, and its size is that of the place t of the spine. The place t
+// either lies in the plane of the ball's contacts and centre, or its normal plane holds the ball's centre.
 struct VekBallAlongSpine {
   static constexpr int kUnknowns = 5, kSpine = 4;
   VekBlendSide sides[2], spine;
@@ -16,7 +15,7 @@ struct VekBallAlongSpine {
   bool isChord;          // the size is the distance between the contacts, else the radius
   bool isInNormalPlane;  // the centre
 
-  // The size; the radius unless that is told by a chord.
+  // The size: the radius, unless the size is a chord.
   template <class Real>
   Real EvalRadius(const Real* x) const {
     return VekEvalLaw(*size, spine, x[kSpine]) * Real(part);

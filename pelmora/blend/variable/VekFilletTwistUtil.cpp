@@ -23,7 +23,7 @@ constexpr int kFirstSupport = 1, kSecondSupport = 2, kUnknown = 5;
 
 int SignOf(double speed, double null) { return speed > null ? 1 : speed < -null ? -1 : 0; }
 
-// One section with what moves in it.
+// One section with its speeds.
 struct Station {
   Station(const VekMathSetOfPointsND& X, const VekMathSetOfPointsND& dX, const VekMathSetOfPointsND& w, int i,
           const int* columns, double distance, VekSoftwareConfiguration* configuration, const VekTolerance& tolerance)
@@ -127,8 +127,8 @@ bool VekFilletTwistUtil::VekFilletTwist(const VekMathSetOfPointsND& X, const Vek
                                         VekMathSetOfPointsND*& params, VekMathSetOfLongs*& rows,
                                         VekMathSetOfLongs*& codes, int& crossings, double distance,
                                         VekSoftwareConfiguration* configuration, const VekTolerance& tolerance) {
-  // The older rule gives the twisted sections alone, the first and the last one of a run with the place where it begins
-  // or ends, and does not count.
+  // The older rule reports only the twisted sections, the first and the last one of a run at the place where it begins
+  // or ends, and no number.
   const bool givesPlaces = GetOzmLevel(configuration, "Ozm_Versionning_Connect_TwistDetection2") >=
                            VekOzmVersionLevel_Connect_TwistDetection2;
   VekMathSetOfPointsND foundParams(1);
@@ -193,7 +193,7 @@ int VekFilletTwistUtil::VekFilletTwistFindDiagnosticAtPoint(const double* X, con
   if (!configuration || GetOzmLevel(configuration, "Ozm_Versionning_Connect_TwistDetection_TangentNULL") <
                             VekOzmVersionLevel_Connect_TwistDetection_TangentNULL)
     return kUnknown;
-  // A contact that rests has no curvature: the other support bends.
+  // A contact that stands still has no curvature, so the other support is the cause.
   const double null = surface1->GetToleranceObject().SquareEpsg();
   if (has2 && dX[0] * dX[0] + dX[1] * dX[1] < null) return kSecondSupport;
   if (has1 && dX[2] * dX[2] + dX[3] * dX[3] < null) return kFirstSupport;

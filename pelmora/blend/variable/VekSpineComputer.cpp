@@ -13,8 +13,8 @@ bool VekSpineComputer::IsGoodStart(const double* x) const {
   return VekConnectComputer::IsGoodStart(x) && GetStartTest().HasDirection(x);
 }
 
-// By how far the middle of the contacts is from the places on all spines. A blend may pass the start of a closed one
-// several times: it counts as a whole.
+// Compares tracks by the distance of the middle of the contacts from the places on all spines. A blend may pass the
+// start of a closed spine several times, and counts as a whole.
 void VekSpineComputer::FinishTracks() {
   if (HasInputInit()) return;
   JoinRings();

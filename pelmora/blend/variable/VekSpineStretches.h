@@ -10,7 +10,7 @@ class VekBlendSide;
 class VekMathFunctionX;
 struct VekSectionCells;
 
-// A part of a spine, and the sizes that belong to it: for searches that ask which sections may stand there.
+// A part of a spine, and the sizes that belong to it: for searches that decide which sections may belong there.
 struct VekSpineStretch {
   VekMathInterval range;      // of the spine's unknown
   VekMathVector middle, way;  // a unit vector

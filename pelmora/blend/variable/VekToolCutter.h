@@ -2,7 +2,7 @@
 
 #include "VekConnectCutter.h"
 
-// Base of cutters that ask their blend's tool, which they borrow.
+// Base of cutters that use their blend's tool, which they borrow.
 template <class Tool>
 class VekToolCutter : public VekConnectCutter {
  public:

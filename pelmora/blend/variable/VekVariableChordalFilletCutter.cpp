@@ -25,7 +25,7 @@ bool VekVariableChordalFilletCutter::CanPoint() const {
   return false;
 }
 
-// Of old only sections that were as good as closed gave way to the point.
+// By the older rule only sections that are nearly closed are replaced by the point.
 VekConnectCutter::PointingWays VekVariableChordalFilletCutter::FindPointingWays(const double* nearestRow) const {
   if (IsStable()) return {.isStable = true};
   const VekBlendLayout& layout = computer_.GetLayout();

@@ -11,7 +11,8 @@
 
 namespace {
 
-// (u1, v1, u2, v2, s, t): the normal plane at s holds the contacts, the centre, and the place t that tells the radius.
+// (u1, v1, u2, v2, s, t): the normal plane at s holds the contacts, the centre, and the place t to which the radius
+// belongs.
 struct CircleAcrossSpine {
   static constexpr int kUnknowns = 6, kAcross = 4, kSpine = 5;
   VekBlendSide sides[2], across, spine;
@@ -28,7 +29,7 @@ struct CircleAcrossSpine {
     const Real r = GetRadius(x);
     VekCoincide(VekCentreAcross(plane, a, r), VekCentreAcross(plane, b, r), f);
     f[3] = VekLiesAcross(plane, (a.P + b.P) * Real(0.5));
-    // One spine for both may come back to its own planes.
+    // When both spines are one, it may come back to its own planes.
     f[4] = spine.GetCurve() == across.GetCurve() ? x[kSpine] - x[kAcross]
                                                  : VekLiesAcross(plane, VekPlaceOnCurve(spine, x[kSpine]).P);
   }
@@ -58,7 +59,7 @@ std::unique_ptr<VekConnectEquation> VekVariableCircleFilletComputer::CreateEquat
       CircleAcrossSpine{{sides_[0], sides_[1]}, sides_[2], sides_[3], fillet_.GetRadiusFunction(), part});
 }
 
-// What the radius is there only the other spine knows.
+// The radius there depends on the other spine.
 VekSectionTest VekVariableCircleFilletComputer::TellSections() const {
   const bool isOneSpine = fillet_.GetRadiusSpine() == fillet_.GetCircleSpine();
   const std::vector<VekSpineStretch> onRadiusSpine =

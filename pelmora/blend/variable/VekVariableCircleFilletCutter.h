@@ -4,8 +4,8 @@
 
 class VekVariableCircleFilletTool;
 
-// The rows of a fillet between two surfaces whose sections stand across a spine. They stay there: a section gives way
-// to a given point only where it is as good as closed.
+// The rows of a fillet between two surfaces whose sections stand across a spine. They stay there: a section is replaced
+// by a given point only where it is nearly closed.
 class VekVariableCircleFilletCutter : public VekToolCutter<VekVariableCircleFilletTool> {
  public:
   using VekToolCutter::VekToolCutter;

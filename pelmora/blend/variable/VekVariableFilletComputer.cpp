@@ -22,7 +22,7 @@ namespace {
 
 constexpr int kSpine = VekBallAlongSpine::kSpine;
 
-// What both kinds of tools say about their fillets.
+// The options of a fillet, which both kinds of tools have.
 struct Fillet {
   const VekCurve* spine;
   const VekMathFunctionX* size;  // null without both laws
@@ -56,7 +56,8 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
 }
 
 // Whether the spine is an edge of both supports that bends nearly as sharply as the ball above it. Beyond the centre of
-// a bend its normal planes come back: there, and so all along the edge, the section's own plane tells the place.
+// a bend its normal planes come back: there, and so all along the edge, the place follows from the plane of the
+// section.
 bool VekVariableFilletComputer::IsOnSharpEdge() const {
   constexpr int kPlaces = 32;
   for (int k = 0; k <= kPlaces; ++k)
@@ -95,7 +96,7 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(do
   return std::make_unique<VekSpineEquation<VekBallAlongSpine>>(configuration_, tolerance_, ball);
 }
 
-// A point on the spine in which the blend shall end is the end of the spine, as seen from the caller's start.
+// A point on the spine in which the blend shall end becomes the end of the spine, seen from the caller's start.
 void VekVariableFilletComputer::SetupDomain() {
   constexpr double kBeside = 100;  // resolutions
   VekSpineComputer::SetupDomain();

@@ -104,7 +104,7 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBlockedEqua
   return blocked;
 }
 
-// A ball that turns on the spot begins to roll where its size begins to vary: a piece ends there.
+// A blocked ball begins to roll where its size begins to vary. A piece ends there.
 void VekVariableFilletComputer::CutAtTurns() {
   VekSpineComputer::CutAtTurns();
   const double scale = sides_[2].GetParamScale();

@@ -4,7 +4,7 @@
 
 class VekVariableFilletTool;
 
-// Starts of a variable fillet in the section through one place of its spine, which tells the radius.
+// Starts of a variable fillet in the section through one place of its spine, to which the radius belongs.
 class VekVariableFilletInit : public VekFilletInit {
  public:
   VekVariableFilletInit(VekSoftwareConfiguration* configuration, const VekBlendSide& first,

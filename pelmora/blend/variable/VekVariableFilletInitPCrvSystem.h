@@ -7,7 +7,7 @@ class VekMathFunctionX;
 class VekVariableFilletTool;
 
 // Where the ball of a variable fillet touches one surface at (u, v) and another at the place t of a line that is drawn
-// on it: both contacts give one centre, and the place w of the spine, which tells the radius, lies in the section.
+// on it: both contacts give one centre, and the place w of the spine, to which the radius belongs, lies in the section.
 // Unknowns (u, v, t, w). Borrows everything.
 class VekVariableFilletInitPCrvSystem : public VekMathSystem {
  public:

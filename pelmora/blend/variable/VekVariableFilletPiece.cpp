@@ -18,7 +18,7 @@ VekVariableFilletPiece::VekVariableFilletPiece(VekGeoFactory* factory, VekSoftwa
                                                const VekVariableFilletTool& tool, int rest, VekBlendArc arc)
     : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, rest, std::move(arc)), fillet_(tool) {}
 
-// Of old the smooth form reported one cause of each: the support that bends more in the middle.
+// By the older rule the smooth form reports one cause for each zone: the support that bends more in the middle.
 std::vector<VekBlendTwistZone> VekVariableFilletPiece::FindTwists(const VekBlendLayout& layout) const {
   std::vector<VekBlendTwistZone> zones = VekArcPiece::FindTwists(layout);
   if (fillet_.GetContinuityMode() != VekVariableFilletTool::G1 || !AreSurfaces() ||

@@ -35,7 +35,7 @@ class VekCountedGeometry {
   T* object_;
 };
 
-// What the operators that find the places of a curve in a relation to a direction share: the points that they found.
+// The common part of the operators that find places of a curve in a relation to a direction: the points found.
 template <class Operator>
 class VekExtractDirPoints : public Operator {
  public:

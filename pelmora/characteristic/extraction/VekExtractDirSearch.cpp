@@ -123,8 +123,8 @@ void VekExtractDirSearch::AddNearest(const Stretch& stretch, const VekMathFuncti
   for (const double place : places) roots.AddPoint(&place);
 }
 
-// A point that is one with an end of its stretch stands there if the relation holds there, too: a curve that hardly
-// moves can turn a lot on the way. Two stretches that meet on a solution give it once.
+// A point that coincides with an end of its stretch is moved there if the relation holds there, too, because a curve
+// that hardly moves can turn a lot on the way. Two stretches that meet on a solution report it once.
 void VekExtractDirSearch::Collect(const Stretch& stretch, const VekMathSetOfPointsND& roots,
                                   std::vector<VekCrvParam>& points) {
   bool startsOnSolution = endsOnSolution_;
@@ -151,8 +151,8 @@ void VekExtractDirSearch::Collect(const Stretch& stretch, const VekMathSetOfPoin
   }
 }
 
-// Whether the relation holds better a little further on, over the end of a stretch: the solution lies there then, and
-// what the end shows is its margin.
+// Whether the relation holds better a little further on, over the end of a stretch: then the solution lies there, and
+// the end is only within its tolerance.
 bool VekExtractDirSearch::IsBetterBeyond(const VekCrvParam& end, double way) const {
   const double deviation = relation_.GetDeviation(end);
   if (deviation <= tolerance_.AngleEpsilon()) return false;

@@ -13,7 +13,7 @@ class VekOzmOperator;
 class VekSoftwareConfiguration;
 class VekTolerance;
 
-// What a curve, or the surface below it, can be to a direction at each of its points.
+// A relation that a curve, or the surface below it, can have to a direction at each of its points.
 class VekDirRelation {
  public:
   virtual ~VekDirRelation() = default;
@@ -21,8 +21,8 @@ class VekDirRelation {
   virtual std::unique_ptr<VekMathFunctionX> CreateEquation(int arc) const = 0;
   // How far it is from holding: 0 to 1 as a sine; infinite where there is no tangent or normal.
   virtual double GetDeviation(const VekCrvParam& param) const = 0;
-  // What the function comes to where the relation is as far from holding as this. Not asked of functions whose minima
-  // are looked for.
+  // The value of the function at the given deviation from the relation. Not used for functions whose minima are
+  // searched.
   virtual double GetValue(const VekCrvParam&, double /*deviation*/) const { return 0; }
 };
 

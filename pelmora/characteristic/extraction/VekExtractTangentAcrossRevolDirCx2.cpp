@@ -23,7 +23,8 @@ class TangentAcrossRevolDir : public VekDirRelation {
         tolerance_(tolerance) {}
   std::unique_ptr<VekMathFunctionX> CreateEquation(int arc) const override { return Create(arc); }
   double GetDeviation(const VekCrvParam& param) const override {
-    // Any angle will do: what counts here is that the place is off the axis and the curve does not stand still.
+    // Any angle works here, because only two things are checked: the place is off the axis, and the curve does not
+    // stand still.
     if (!Create(param.GetArc())->CheckSolution(param.GetLocalParam(), onAxis_ * onAxis_, VekPI, tolerance_))
       return HUGE_VAL;
     VekMathPoint point;

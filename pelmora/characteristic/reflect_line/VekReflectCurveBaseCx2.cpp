@@ -93,7 +93,7 @@ int VekReflectCurveBaseCx2::RunOperator() {
   return 0;
 }
 
-// Whether the angle is larger on one side of a line and smaller on the other: such lines are marched.
+// Whether the angle is larger on one side of a line and smaller on the other: such lines can be marched.
 static bool CrossesAngle(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& line) {
   constexpr double kBeside = 10;  // resolutions
   double sum = 0;                 // where other lines cross there is but rounding, which adds nothing
@@ -110,7 +110,7 @@ static bool CrossesAngle(const VekReflectPlane& plane, const VekMathSetOfPointsN
   return sum < 0;
 }
 
-// Whether a line with the asked angle belongs to this one of the two planes of a folded surface.
+// Returns whether a line with the wanted angle belongs to this one of the two planes of a folded surface.
 static bool IsSolution(const VekReflectPlane& plane, const VekMathSetOfPointsNDWithVectors& line) {
   if (!plane.isFolded) return true;
   constexpr double kSameCosine = 1e-6;
@@ -138,7 +138,7 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   if (regions_) return;
   std::vector<VekReflectTrack> tracks;
   if (!starts.isRidge) tracks = VekMarchReflectLines(*plane, starts.places);
-  // Ridges of the angle are lines, too. Without regions as solutions, their outlines are lines as far as they lie
+  // Ridges of the angle are lines, too. When the caller wants no regions, their outlines are lines as far as they lie
   // inside.
   std::vector<VekReflectTrack> others;
   if (starts.isRidge || starts.isTouched) others = VekFindReflectRidges(*plane);

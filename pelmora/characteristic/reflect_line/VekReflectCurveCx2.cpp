@@ -49,7 +49,7 @@ VekReflectCurve* CreateReflectCurve(VekGeoFactory* factory, const VekSurface* su
       new VekReflectCurveCx2(factory, nullptr, const_cast<VekSurface*>(VekGivenOrNull(surface)), light, angle), skill);
 }
 
-// Records under the older name hold the same.
+// Records under the older name have the same layout.
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekReflectCurveBase(VekOzmStream&, short, short);
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekReflectCurve(VekOzmStream& stream, short level, short version) {
   return VekLoadVekReflectCurveBase(stream, level, version);

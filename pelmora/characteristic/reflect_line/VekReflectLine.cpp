@@ -36,7 +36,7 @@ bool IsSamePart(const VekMathIntervalND& a, const VekMathIntervalND& b) {
          a.GetMax(1) == b.GetMax(1);
 }
 
-// The track with every point moved into the box.
+// Returns the track with every point moved into the box.
 VekReflectTrack KeepInside(const VekMathIntervalND& box, const Track& track) {
   auto inside = std::make_unique<Track>(2);
   for (int i = 0; i < track.GetNumberOfPoints(); ++i) {
@@ -58,7 +58,7 @@ struct SmoothPart {
   double GetBorder(int k, bool isHigh) const { return isHigh ? box.GetMax(k) : box.GetMin(k); }
   double GetGap(int k) const { return plane.resolution / plane.speed[k]; }
 
-  // The border that is a line and on which a place lies; null: none.
+  // Returns the border that is a line and holds the place, or null.
   VekReflectTrack* FindLineAt(const double* x) {
     for (int k = 0; k < 2; ++k)
       for (const bool isHigh : {false, true})
@@ -66,7 +66,7 @@ struct SmoothPart {
     return nullptr;
   }
 
-  // Lets what ended beside such a border go on to it.
+  // Extends lines that ended beside such a border up to it.
   void ReachBorders(Track& track) const {
     for (int k = 0; k < 2; ++k)
       for (const bool isHigh : {false, true})
@@ -128,7 +128,7 @@ void March(const SmoothPart& part, const VekMathSetOfPointsND& starts, std::vect
       }
     delete[] found;
   };
-  // What runs along a border may come over it by rounding, but not over a crease.
+  // Rounding may move a line that runs along a border across it, but not across a crease.
   double bounds[4];
   for (int k = 0; k < 2; ++k)
     for (const bool isHigh : {false, true}) {
@@ -334,7 +334,7 @@ void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTr
 
 std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const VekReflectTrack& track) {
   constexpr int kHalvings = 50;
-  constexpr double kLeast = 1e-6;  // sines below it tell nothing
+  constexpr double kLeast = 1e-6;  // smaller sines are rounding
   std::vector<double> sides;
   std::vector<size_t> cuts;  // the first place beyond each
   size_t next = 0;           // after the last place with a sign
@@ -486,7 +486,7 @@ bool VekReflectLine::Interpolate() {
   return true;
 }
 
-// Arcs as flat as the chords between enough places of the line: they get over corners and bends that smooth ones miss.
+// Arcs as flat as the chords between enough places of the line: these follow corners and bends that smooth arcs miss.
 void VekReflectLine::FollowChords() {
   std::vector<std::array<double, 2>> places{{(*track_)[0][0], (*track_)[0][1]}};
   const std::function<void(const double*, const double*, int)> follow = [&](const double* a, const double* b,

@@ -18,7 +18,7 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
 // run along an iso line from border to border, as on surfaces that were turned or extruded.
 std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane);
 
-// Joins tracks that go on in each other without a corner, and puts those with a corner one after the other. With
+// Joins tracks that continue each other without a corner, and puts those with a corner one after the other. With
 // `keepIsoLines` those along an iso line stay alone.
 void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTrack>& tracks, bool keepIsoLines);
 

@@ -198,7 +198,8 @@ bool VekReflectPlane::IsOnCrease(const double* x) const {
 }
 
 bool VekReflectPlane::SolveBetween(const double* a, const double* b, double share, double* x) const {
-  // A chord may lie on the line itself. Where another line crosses it there, a search would find any place of that one.
+  // A chord may lie on the line itself. Where another line crosses it there, a search could find any place of that
+  // other line.
   constexpr double kSameAngle = 1e-13;
   for (int k = 0; k < 2; ++k) x[k] = std::lerp(a[k], b[k], share);
   if (GetAngleError(x) <= kSameAngle) return true;

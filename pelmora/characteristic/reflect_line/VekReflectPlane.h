@@ -22,7 +22,7 @@ struct VekReflectLight {
   std::optional<VekMathPoint> eye;  // else parallel light along the unit direction
   VekMathVector direction;
   double angle;
-  // Of a surface in motion instead of a light: the angular velocity about an axis through the origin. The direction is
+  // For a surface in motion instead of a light: the angular velocity about an axis through the origin. The direction is
   // then the velocity of the origin, of any length, and the angle a right one.
   std::optional<VekMathVector> turn = std::nullopt;
 };
@@ -30,7 +30,7 @@ struct VekReflectLight {
 // Places (u, v) along a line, with the tangents there.
 using VekReflectTrack = std::unique_ptr<VekMathSetOfPointsNDWithVectors>;
 
-// The parameter plane of a surface, in which the places with the asked angle form lines. The plane of a folded offset
+// The parameter plane of a surface, in which the places with the wanted angle form lines. The plane of a folded offset
 // has those of the parts with the normals of its shape; the opposite one has the others.
 class VekReflectPlane {
  public:
@@ -54,24 +54,25 @@ class VekReflectPlane {
   bool SolveBetween(const double* a, const double* b, double share, double* x) const;
   // The unit tangent of the line at a place, in the sense from a to b.
   bool GetTangent(const double* x, const double* a, const double* b, double* tangent) const;
-  // The pieces of a line on which the surface has the asked angle indeed: a fold turns its normal.
+  // The pieces of a line on which the surface really has the wanted angle, because a fold turns its normal.
   std::vector<VekReflectTrack> CutAtFolds(VekReflectTrack track) const;
   bool IsAlongBorder(const VekMathSetOfPointsNDWithVectors& track) const;
   std::vector<VekSmoothCell> GetPatches() const;  // of the shape, inside the domain
-  // Whether all of the surface has the asked angle, or none of it; without a value only a search can tell.
+  // Whether all of the surface has the wanted angle, or none of it; no value when only a search can decide that.
   std::optional<bool> IsLitAsAWhole() const;
 
   VekGeoFactory* const factory;
   const VekConfigurationRef configuration;
   VekSurface* const surface;
   const VekReflectLight light;
-  // What the surface offsets, if it has the same normals there: it is simpler. Else the surface itself, and 0.
+  // The simpler surface of which this one is an offset, if it has the same normals there. Else the surface itself, and
+  // 0.
   const VekSurface* shape;
   double offset = 0;
   bool isFolded = false;  // the surface has the opposite normals in places
   const VekTolerance& tolerance;
   const double resolution;
-  const double leastSide;  // sines with which the light leaves the plane of normal and tangent tell no side below it
+  const double leastSide;  // when the light leaves the plane of normal and tangent by smaller sines, its side is noise
   VekMathIntervalND domain{2};  // it ends a little before poles
   bool isPole[2][2] = {};       // of each unknown, the low and the high border
   double speed[2];              // length in space of one unit of each unknown

@@ -6,12 +6,12 @@
 
 #include "VekReflectPlane.h"
 
-// Parts of a surface that have the asked angle everywhere: rectangles between knots.
+// Parts of a surface that have the wanted angle everywhere: rectangles between knots.
 struct VekReflectRegions {
   std::shared_ptr<const VekReflectPlane> plane;
   std::vector<VekMathIntervalND> parts;
   std::vector<std::array<double, 2>> places;  // on the lines elsewhere
-  bool isRidge;                               // the light is asked along the normal: there are no places then
+  bool isRidge;  // the wanted angle is that of the light along the normal: then there are no places
 
   bool Contains(const VekMathSetOfPointsNDWithVectors& track) const;  // also along a border
   // The straight sides of all parts together, which have them to their left.

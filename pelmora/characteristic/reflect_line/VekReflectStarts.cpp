@@ -69,7 +69,7 @@ struct Equation {
       towards = towards + (turn ^ get(0));
     }
     const T area = n.Norm();
-    // Of an offset, the light comes from its own place.
+    // For an offset, the direction of the light depends on the place of the offset, not of its reference.
     const T shift = offset != 0 ? offset * Inverse(area) : fix(0);
     const Vector<T> own = {towards.x - shift * n.x, towards.y - shift * n.y, towards.z - shift * n.z};
     const T distance = light.eye || light.turn ? own.Norm() : fix(1);
@@ -158,7 +158,7 @@ double VekReflectStarts::Eval(const VekSmoothCell& patch, const double* x, doubl
   return equation.f;
 }
 
-// On a canonical surface in parallel light: its normal is that of a meridian, turned, and as well the light turns the
+// On a canonical surface in parallel light: its normal is that of a meridian, turned. Instead, the light is turned the
 // other way. The tangent of the meridian has one length, which takes the place of |n|. Only signs count: the factor
 // that vanishes at poles is left out. False where it changes its sign.
 bool VekReflectStarts::EncloseTurned(const Cell& cell, Bounds& bounds) const {
@@ -237,8 +237,8 @@ bool VekReflectStarts::IsNull(const Cell& cell) const {
   });
 }
 
-// Whether the angle is the one asked for along a border of a patch, and changes from there on slower than linearly:
-// then the border ends a region or is a line where the angle is only touched. Nothing marches along it.
+// Returns whether the angle is the wanted one along a border of a patch, and changes from there on slower than
+// linearly: then the border ends a region, or is a line that only touches the angle. No march follows such a line.
 bool VekReflectStarts::LeavesRegion(const VekSmoothCell& patch, int k, bool high, double strip) const {
   for (const double share : {0.471, 0.137, 0.829, 0.291, 0.683}) {
     double x[2], f[3], size;
@@ -286,7 +286,7 @@ void VekReflectStarts::Treat(const Cell& cell) {
   Halve(cell, bounds.sizes);
 }
 
-// Whether the equation comes to null in a piece and keeps its sign.
+// Returns whether the equation reaches zero in a piece without changing its sign.
 bool VekReflectStarts::IsTouched(const Cell& cell) const {
   constexpr int kSteps = 4;
   int sign = 0;

@@ -19,8 +19,9 @@ class VekReflectStarts {
   int regions = 0;                       // patches, or parts of them, that have the angle everywhere
   std::vector<VekMathIntervalND> parts;  // those of them that are whole patches
   bool isRegion = false;                 // the whole surface has it
-  bool isTouched = false;                // somewhere the angle comes to the one asked for and turns back
-  bool isRidge;  // the light is asked along the normal: the equation has no slope, nothing was searched
+  bool isTouched = false;                // somewhere the angle reaches the wanted one and turns back
+  bool isRidge;  // the wanted angle is that of the light along the normal: the equation has no slope, and nothing was
+                 // searched
 
  private:
   struct Cell {

@@ -58,7 +58,7 @@ long VekApproxCivilCurveImp::GetCurve(VekCurve*& curve) {
   return curve ? S_OK : 1;
 }
 
-// ---- Record, replay and dumps
+// --- Record, replay and dumps
 
 const VekString* VekApproxCivilCurveImp::GetOperatorId() {
   static const VekString id("VekApproxCivilCurveImp");
@@ -138,7 +138,7 @@ VekOzmOperator::VekCheckDiagnostic VekApproxCivilCurveImp::CheckOutput(VekOzmOut
   return VekCheckError;
 }
 
-// ---- Makers
+// --- Factories
 
 static VekMathInterval GetDomain(const VekBasis2DCurveEvaluator* curve) {
   double start = 0, end = 0;

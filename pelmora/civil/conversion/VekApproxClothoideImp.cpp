@@ -14,6 +14,13 @@
 #include "pelmora/factories/CivilFactories.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kOldest = 2, kLacksFormerValues = 3, kNewest = 3 };
+
+}  // namespace
+
 const VekOzmVirtualMetaClass& VekApproxClothoide::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekApproxClothoide", &VekGeoOperator::StaticMetaClass());
   return record;
@@ -89,7 +96,7 @@ void VekApproxClothoideImp::VisualizeSolution() {
   data_->Visualize(GetFactory(), GetPlane());
 }
 
-// ---- Record, replay and dumps
+// --- Record, replay and dumps
 
 const VekString* VekApproxClothoideImp::GetOperatorId() {
   static const VekString id("VekApproxClothoideImp");
@@ -97,7 +104,7 @@ const VekString* VekApproxClothoideImp::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekApproxClothoideImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return GetFactory() && GetPlane() ? VekMakeRecordable(levelOfRuntime, versionOfStream, 3) : nullptr;
+  return GetFactory() && GetPlane() ? VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest) : nullptr;
 }
 
 void VekApproxClothoideImp::WriteInput(VekOzmStream& stream) {
@@ -106,7 +113,7 @@ void VekApproxClothoideImp::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekApproxClothoideImp(VekOzmStream& stream, short, short version) {
-  if (version < 2) {
+  if (version < kOldest) {
     VekOzmOutput::GetOut() << "ERROR: Old stream replay detected - please recapture using JTR32-GA or R424-GA\n";
     return nullptr;
   }
@@ -134,7 +141,8 @@ uchar VekApproxClothoideImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& 
   double a2 = GetA2(), unused;
   if (GetStatusCode() == S_OK) {
     VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 2, a2);
-    for (int i = data_->IsBetweenCircles() ? 2 : 1; version < 3 && i > 0; --i) stream.ReadDouble(unused);
+    for (int i = data_->IsBetweenCircles() ? 2 : 1; version < kLacksFormerValues && i > 0; --i)
+      stream.ReadDouble(unused);
   }
   if (!(std::fabs(a2 - GetA2()) <= 1e-9 * a2)) {
     out << " The parameter A2 (" << a2 << ") recorded is too different from the A2 computed. \n";
@@ -143,7 +151,7 @@ uchar VekApproxClothoideImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& 
   return ValidateResult(stream, out);
 }
 
-// True when there is more to tell.
+// Returns true when there is more to write.
 static bool TellStatus(VekOzmOutput& out, int status) {
   out << " The approximation was performed with the RunStatus: " << VekGeoOpDebug::StringFromCivilCurveStatus(status)
       << "\n";
@@ -217,7 +225,7 @@ VekOzmOperator::VekCheckDiagnostic VekApproxClothoideImp::CheckOutput(VekOzmOutp
   return VekCheckOK;
 }
 
-// ---- Makers
+// --- Factories
 
 namespace {
 

@@ -15,8 +15,8 @@
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 
-// What the operators share that make one curve on a plane: the status, the result, which goes with the operator unless
-// it is taken, and their records.
+// The common part of operators that make one curve on a plane: the status, the result, which is deleted with the
+// operator unless the caller takes it, and their records.
 template <class Interface>
 class VekCivilCurveMaker : public Interface {
  public:
@@ -111,7 +111,7 @@ class VekCivilCurveMaker : public Interface {
   bool isTaken_ = false;
 };
 
-// What WritePlane wrote.
+// The data that WritePlane writes.
 struct VekCivilPlaneRecord {
   VekSoftwareConfiguration* configuration = nullptr;
   VekGeoFactory* factory = nullptr;

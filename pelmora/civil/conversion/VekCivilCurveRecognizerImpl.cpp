@@ -21,7 +21,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasAccuracy = 3, kNewest = 3 };
 
 }  // namespace
@@ -52,7 +52,7 @@ int VekCivilCurveRecognizerImpl::RunOperator() {
   type_ = VekCivilCurve_Unknown;
   status_ = Recognize();
   if (status_ != Def::OK) result_.reset(), type_ = VekCivilCurve_Unknown;
-  // A curve that only looks like the element at its ends is none; the element stays, to be looked at.
+  // A curve that agrees with the element only at its ends is not recognized. The element is kept for inspection.
   if (result_ && accuracy_ > 0 && !(GetDeviation(*result_->GetEvaluatorImp(), 50) <= accuracy_))
     type_ = VekCivilCurve_Unknown;
   return 0;
@@ -133,7 +133,7 @@ Def::VekCivilRunStatus VekCivilCurveRecognizerImpl::Recognize() {
       if (!TryElement(type, start, side, high, radius)) return Def::ComputationIssue;
   }
   // The nearest kind must lie much nearer than kinds do to each other: they end some hundredths of their way from the
-  // line apart. What coordinates far from the origin have lost is allowed for.
+  // line apart. Adds the rounding of coordinates far from the origin.
   const double farthest = std::max({std::fabs(start.point[0]), std::fabs(start.point[1]), tolerance_.Scale()});
   const double width = std::fabs(away) / start.d1.Norm();
   const double allowed = 1e-3 * width + 10 * tolerance_.NoiseEpsilon() * farthest;
@@ -159,7 +159,7 @@ long VekCivilCurveRecognizerImpl::GetEvaluator(Vek2DCurveEvaluator*& evaluator) 
   return GetRunResult();
 }
 
-// ---- Record, replay and dumps
+// --- Record, replay and dumps
 
 void VekCivilCurveRecognizerImpl::VisualiseResult() {
   if (curve_ && status_ == Def::OK)
@@ -225,7 +225,7 @@ uchar VekCivilCurveRecognizerImpl::ValidateOutput(VekOzmStream& stream, VekOzmOu
   if (type == VekCivilCurve_Unknown) return 1;
   const std::unique_ptr<VekCivilCurveEvaluatorImp> reference(VekCivilCurveEvaluatorImp::UnStream(
       stream, configuration_.Get(), tolerance_, VekGeoQBRScaleManager::GetScaleManager(this), version));
-  // The values are read off a curve, whose numbers are rounded.
+  // The values come from a curve, whose numbers are rounded.
   const VekMathPoint2D ends[2] = {Eval(curve_->GetLimits().GetLowParam()).point,
                                   Eval(curve_->GetLimits().GetHighParam()).point};
   double start = 0, end = 0, recordedStart = 0, recordedEnd = 0;

@@ -18,7 +18,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasInvalidPlace = 2, kNewest = 2 };
 
 }  // namespace
@@ -191,7 +191,7 @@ Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::Compute() {
   const std::unique_ptr<VekFrFApproxCurve> op(VekCreateFrFApproxCurve(GetFactory(), GetSoftwareConfiguration(), &X, &Y,
                                                                       VekMathInterval(low, high), support.get(),
                                                                       0.1 * tolerance.Resolution(), VekSkillUnrun));
-  // Who sets this wants the profile cut beside its start, or where the crease point lies.
+  // When set, the profile is cut beside its start, or at the crease point.
   static const bool hasCut = VekGetEnv("UnfoldCreaseCurve_ActivateMandatoryCut") != nullptr;
   if (hasCut) {
     const double beside = tolerance.Resolution() + tolerance.Epsg();
@@ -229,7 +229,7 @@ long VekUnfoldCreaseCurveToExtrudeProfileImpl::TakeResult() {
   return GetResult(result);
 }
 
-// ---- Record, replay and dumps
+// --- Record, replay and dumps
 
 const VekString* VekUnfoldCreaseCurveToExtrudeProfileImpl::GetOperatorId() {
   static const VekString id("VekUnfoldCreaseCurveToExtrudeProfileImpl");
@@ -301,7 +301,7 @@ uchar VekUnfoldCreaseCurveToExtrudeProfileImpl::ValidateOutput(VekOzmStream& str
   double abscissa = 0, place = 0;
   for (double* value : {&abscissa, &place})
     VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 1, *value);
-  // Which place is met first may change.
+  // The place that is found first may differ.
   const double allowed = GetModelTolerance().Resolution();
   if (!(std::fabs(abscissa - invalidAbscissa_) <= allowed) || !(std::fabs(place - invalidParam_) <= allowed))
     out << " Difference on the param where the bad evaluation occurs\n";

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <memory>
 
+#include "VekCivilElementVersion.h"
 #include "VekCivilHorizCurveDataImp.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -26,9 +27,8 @@ void VekCivilCurveDataImp::Dump(const VekCivilCurveDataImp* data, VekOzmOutput& 
 }
 
 void VekCivilCurveDataImp::Stream(const VekCivilCurveDataImp* data, VekOzmStream& stream) {
-  constexpr int kVersion = 10;
   if (!data) return;
-  stream.WriteLong(kVersion);
+  stream.WriteLong(VekCivilElementVersion::kNewest);
   stream.WriteString(data->IsA());
   data->StreamProtected(stream);
 }

@@ -39,7 +39,8 @@ VekCivilCurveEvaluatorImp* VekCivilCurveEvaluatorImp::UnStream(VekOzmStream& str
                                                                VekSoftwareConfiguration* configuration,
                                                                const VekTolerance& tolerance,
                                                                VekGeoQBRScaleManager* scaleManager, int version) {
-  if (version < 2) {
+  constexpr int kHasData = 2;  // before, records held only the curve
+  if (version < kHasData) {
     VekCivilCurveEvaluatorImp* older = nullptr;
     VekReadCivilCurveEvaluator(stream, scaleManager, older, tolerance, configuration);
     return older;
@@ -60,7 +61,7 @@ const Data* GetData(const VekCivilCurveEvaluatorImp* element) {
   return data && data->IsAKindOf("VekCivilHorizCurveDataImp") ? static_cast<const Data*>(data) : nullptr;
 }
 
-// What a curve is at a parameter.
+// A curve and its derivatives at a parameter.
 struct Place {
   VekMathPoint2D point;
   VekMathVector2D d1, d2;
@@ -92,7 +93,7 @@ double SampleCurveLength(const VekTolerance& tolerance, const VekBasis2DCurveEva
   return length;
 }
 
-// What is left of a value of the curve after it was solved for.
+// The allowed error of a value of the curve after it was solved for.
 struct Allowance {
   double length, angle;
   explicit Allowance(const VekTolerance& tolerance) : length(tolerance.Epsg()), angle(tolerance.AngleEpsilon()) {}
@@ -126,7 +127,7 @@ bool VekCivilCurveEvaluatorImp::ValidateEvaluator(const VekTolerance& tolerance,
     if (!Allowance::IsSame(1 / std::fabs((isAtStart ? first : last).Curvature()), value, allowed.length)) return false;
   }
   if (data->GetParam(Def::LENGTH, value)) {
-    // Some elements count it from where the curve would be straight.
+    // Some elements measure it from where the curve would be straight.
     double from = start, to = end;
     if (data->CountsFromInflection()) (std::fabs(end) >= std::fabs(start) ? from : to) = 0;
     const double length = SampleCurveLength(tolerance, curve, from, to, step);

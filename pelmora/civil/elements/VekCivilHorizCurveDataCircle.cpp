@@ -69,7 +69,8 @@ bool VekCivilHorizCurveDataCircleParams::SolveLengthAndCurvature(double& length,
   } else if (has(Def::A2) && has(Def::RADIUS)) {
     length = a2 * std::fabs(curvature);
   } else if (has(Def::A2) && has(Def::ANGLE)) {
-    // Of the lengths with that angle the shorter one; only a curve that turns back can turn to the other side in all.
+    // Of the two lengths with that angle, takes the shorter one. Only a curve that turns back can turn to the other
+    // side in total.
     const double root = std::sqrt(first * first + 8 * side * angle / a2);
     length = angle >= 0 ? 4 * angle / (first + root) : a2 / 2 * (first + root);
     curvature = side * length / a2;

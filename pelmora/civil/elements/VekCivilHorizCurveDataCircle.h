@@ -24,8 +24,7 @@ class VekCivilHorizCurveDataCircle : public VekCivilHorizCurveDataImp {
   const Circle& GetFirst() const { return first_; }
   int GetTransition() const { return transition_; }  // 0 to the same side, 1 reverse, else not known
   void SetTransition(int transition) { transition_ = transition; }
-  // The frame of a curve that starts at a point of the first circle; `turnsLeft` tells to which side it does in its
-  // own.
+  // The frame of a curve that starts at a point of the first circle; `turnsLeft` gives its side in its own frame.
   Frame GetFrameOnFirst(const VekMathPoint2D& start, bool turnsLeft) const;
 
   static Circle ReadCircle(const Record& record);

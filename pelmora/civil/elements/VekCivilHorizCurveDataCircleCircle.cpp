@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "VekCivilElementVersion.h"
 #include "VekCivilRoots.h"
 #include "VekClothoideEvaluator.h"
 #include "VekLinearTransformed2DCurveEvaluator.h"
@@ -169,8 +170,8 @@ void VekCivilHorizCurveDataCircleCircle::StreamInputs(VekOzmStream& stream) cons
 VekCivilHorizCurveDataCircleCircle::Circles VekCivilHorizCurveDataCircleCircle::ReadCircles(const Record& record) {
   Circles circles;
   const auto readSecond = [&] { circles.centre2 = record.ReadPoint(), circles.radius2 = record.ReadLength(); };
-  // Once all classes wrote as those of clothoids do.
-  if (record.version < 4 || std::strstr(record.name, "Clothoide")) {
+  // In older versions all classes write the same data as those of clothoids.
+  if (record.version < VekCivilElementVersion::kHasDataOfClass || std::strstr(record.name, "Clothoide")) {
     circles.first.centre = record.ReadPoint(), circles.first.radius = record.ReadLength();
     readSecond();
     circles.first.orientation = static_cast<VekCivilInput_ClockOrientation>(record.ReadInteger());
@@ -179,7 +180,7 @@ VekCivilHorizCurveDataCircleCircle::Circles VekCivilHorizCurveDataCircleCircle::
     readSecond();
   }
   uchar hasHelper = 0;
-  if (record.version >= 3) record.stream.ReadBoolean(hasHelper);
+  if (record.version >= VekCivilElementVersion::kHasHelper) record.stream.ReadBoolean(hasHelper);
   if (hasHelper)
     delete VekCivilCurveEvaluatorImp::UnStream(record.stream, record.context.configuration, *record.context.tolerance,
                                                record.context.scaleManager);
@@ -209,7 +210,7 @@ void VekCivilHorizCurveDataCircleCircle::Visualize(VekGeoFactory* factory, const
   Str::DrawPLine(plane, GetFirst().centre, centre2_);
 }
 
-// ---- Over a length
+// --- Over a length
 
 const char* VekCivilHorizCurveDataCircleCircleFixedLength::IsA() const {
   return CountsFromInflection() ? "VekCivilHorizCurveDataCircleCircleFixedLengthClothoide"
@@ -221,7 +222,7 @@ Def::CheckParamValue VekCivilHorizCurveDataCircleCircleFixedLength::Run() {
   if (!(GetFirst().radius > least) || !(GetRadius2() > least) || !(length_ >= 0 && length_ < VekMathInfinite))
     return Def::OutOfDomain;
   if (GetTransition() != 0 && GetTransition() != 1) return Def::Inconsistent;
-  // Older configurations know no clothoid that opens.
+  // Older configurations have no clothoid that opens.
   return CountsFromInflection() && !IsReverse() && IsRadiusAtStart() ? Def::Inconsistent : Def::IsOK;
 }
 

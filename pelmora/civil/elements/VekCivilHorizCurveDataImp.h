@@ -12,8 +12,8 @@ class VekPCurve;
 class VekSurface;
 class VekUnicodeString;
 
-// How a transition of a horizontal alignment was defined: some of its five values, which are solved for the others, and
-// what places it. A2 is the radius at the end times the length; the angle is that by which the tangent turns; the
+// The definition of a transition of a horizontal alignment: some of its five values, from which the others are solved,
+// and its position. A2 is the radius at the end times the length; the angle is that by which the tangent turns; the
 // shifting is the distance between the start tangent and the parallel tangent of the end circle.
 //
 // ComputeMainParams solves it once; a failed element keeps its status until Reset. Nothing here raises an error.
@@ -49,7 +49,7 @@ class VekCivilHorizCurveDataImp : public VekCivilCurveDataImp {
   bool GetTransformation(VekMathTransformation2D& placement) const;
   bool GetPosition(VekMathPoint2D& start) const;
   bool GetPosition(VekMathPoint2D& start, VekMathDirection2D& direction, VekMathDirection2D& normal) const;
-  // The new placed curve: S_OK; null for a point. E_NOTIMPL for a kind that the element does not know.
+  // The new placed curve: S_OK; null for a point. E_NOTIMPL for a kind that the element does not support.
   virtual long CreateEvaluator(VekBasis2DCurveEvaluator*& evaluator) const = 0;
 
   // ---- Inputs
@@ -68,7 +68,7 @@ class VekCivilHorizCurveDataImp : public VekCivilCurveDataImp {
                              VekOzmOutput* out) const;
   virtual void Visualize(VekGeoFactory* factory, const VekSurface* plane) const = 0;  // draws what it was made from
 
-  // Null for a class that is not known.
+  // Null for an unknown class.
   static VekCivilHorizCurveDataImp* UnStream(VekOzmStream& stream, int version, const char* name,
                                              const Context& context);
 
@@ -77,7 +77,7 @@ class VekCivilHorizCurveDataImp : public VekCivilCurveDataImp {
     VekMathPoint2D point;
     VekMathVector2D direction, side;
   };
-  // What a reader of the record hands to the concrete class.
+  // The data that the reader of a record passes to the concrete class.
   struct Record {
     VekOzmStream& stream;
     const Context& context;

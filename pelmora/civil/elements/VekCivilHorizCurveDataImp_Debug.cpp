@@ -1,4 +1,4 @@
-// What developers see of horizontal elements.
+// The dumps of horizontal elements.
 
 #include <algorithm>
 #include <cmath>

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <memory>
 
+#include "VekCivilElementVersion.h"
 #include "VekCivilHorizCurveDataCircle.h"
 #include "VekCivilHorizCurveDataCircleCircle.h"
 #include "VekCivilHorizCurveDataLine.h"
@@ -47,7 +48,7 @@ void VekCivilHorizCurveDataImp::StreamProtected(VekOzmStream& stream) const {
   stream.WriteDouble(end_);
 }
 
-// A developer may have another kind of transition read than was written.
+// A developer may read another kind of transition than was written.
 static int GetTypeToRead(int recorded) {
   static const char* const kSwitch = "CIVIL_ForceTypeInLoad";
   if (!VekSwitchPresent(kSwitch)) return recorded;
@@ -72,7 +73,7 @@ VekCivilHorizCurveDataImp* VekCivilHorizCurveDataImp::UnStream(VekOzmStream& str
     start = record.ReadLength();
     end = record.ReadLength();
   };
-  if (version < 3) readResults();
+  if (version < VekCivilElementVersion::kHasStatus) readResults();
 
   struct Reader {
     const char* name;
@@ -96,14 +97,14 @@ VekCivilHorizCurveDataImp* VekCivilHorizCurveDataImp::UnStream(VekOzmStream& str
     if (std::strcmp(name, reader.name) == 0) data.reset(reader.read(record));
   if (!data) return nullptr;
 
-  if (version >= 3) {
+  if (version >= VekCivilElementVersion::kHasStatus) {
     data->status_ = static_cast<CheckParamValue>(record.ReadInteger());
     if (data->status_ != VekCivilCurveDef::IsOK) return data.release();
     readResults();
-    if (version == 3 && data->StartsOnCircle()) record.ReadLength();  // not needed
+    if (version < VekCivilElementVersion::kLacksFormerLength && data->StartsOnCircle()) record.ReadLength();
   }
   data->computed_ = computed;
   data->start_ = start, data->end_ = end;
-  if (version >= 3) data->ComputeTransformation();
+  if (version >= VekCivilElementVersion::kHasStatus) data->ComputeTransformation();
   return data.release();
 }

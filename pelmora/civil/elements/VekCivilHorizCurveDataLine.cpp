@@ -56,7 +56,7 @@ Def::CheckParamValue VekCivilHorizCurveDataLine::SolveLengthAndRadius(double& le
   if ((has(Def::A2) || has(Def::LENGTH) || has(Def::RADIUS)) && has(Def::A2) + has(Def::LENGTH) + has(Def::RADIUS) >= 2)
     return Def::IsOK;
 
-  // The angle or the shifting tells the shape, another value its size.
+  // The angle or the shifting determines the shape, another value its size.
   const VekTransitionShape shape(GetSoftwareConfiguration(), GetCivilCurveType());
   double ratio;
   if (has(Def::ANGLE)) {
@@ -117,7 +117,7 @@ long VekCivilHorizCurveDataLine::CreateEvaluator(VekBasis2DCurveEvaluator*& eval
                                        radius < VekMathInfinite ? 1 / radius : 0, evaluator);
 }
 
-// ---- By parameters
+// --- By parameters
 
 bool VekCivilHorizCurveDataLineParams::GetInputData_Line(VekMathPoint2D& point, VekMathDirection2D& direction) const {
   point = frame_.point, direction = VekMathDirection2D(frame_.direction);
@@ -142,7 +142,7 @@ void VekCivilHorizCurveDataLineParams::Visualize(VekGeoFactory* factory, const V
   DrawLine(factory, plane, frame_.point, frame_.side, frame_.point, size);
 }
 
-// ---- By the end
+// --- By the end
 
 bool VekCivilHorizCurveDataPtDirEnd::GetPositionInt(Frame& frame) const {
   VekCivilHorizCurveDataLineParams::GetPositionInt(frame);  // that of the end
@@ -157,7 +157,7 @@ bool VekCivilHorizCurveDataPtDirEnd::GetPositionInt(Frame& frame) const {
   return true;
 }
 
-// ---- Through a point
+// --- Through a point
 
 Def::CheckParamValue VekCivilHorizCurveDataPtPtDir::Run() {
   const VekMathVector2D chord = end_ - start_;
@@ -206,7 +206,7 @@ void VekCivilHorizCurveDataPtPtDir::Visualize(VekGeoFactory* factory, const VekS
   DrawLine(factory, plane, start_, tangent_, start_, start_.DistanceTo(end_) / 5);
 }
 
-// ---- From a line to a circle
+// --- From a line to a circle
 
 Def::CheckParamValue VekCivilHorizCurveDataLineCircle::Run() {
   double gap = std::fabs(direction_ ^ (centre_ - origin_)) - radius_;
@@ -222,7 +222,7 @@ bool VekCivilHorizCurveDataLineCircle::GetPositionInt(Frame& frame) const {
   frame.direction = direction_;
   frame.side = TurnLeft(direction_) * (distance < 0 ? -1 : 1);
   const VekCivilHorizCurveDefinition definition{GetSoftwareConfiguration(), GetToleranceObject(), GetCivilCurveType()};
-  // On the line, whatever is left of the shifting.
+  // On the line, whatever the error of the shifting is.
   const VekMathPoint2D start =
       GetStatus() == Def::IsAPoint
           ? centre_

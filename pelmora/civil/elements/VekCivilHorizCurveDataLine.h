@@ -53,7 +53,7 @@ class VekCivilHorizCurveDataLineParams : public VekCivilHorizCurveDataLine {
   Frame frame_;
 };
 
-// By its end: the point, the tangent there, and the side on which the centre of the end circle lies.
+// Defined by its end: the point, the tangent there, and the side on which the centre of the end circle lies.
 class VekCivilHorizCurveDataPtDirEnd : public VekCivilHorizCurveDataLineParams {
  public:
   using VekCivilHorizCurveDataLineParams::VekCivilHorizCurveDataLineParams;

@@ -8,7 +8,7 @@ class VekCivilHorizParamSet;
 class VekSoftwareConfiguration;
 class VekTolerance;
 
-// What depends on the kind of a horizontal transition alone.
+// The functions that depend only on the kind of a horizontal transition.
 struct VekCivilHorizCurveDefinition {
   VekSoftwareConfiguration* configuration;
   const VekTolerance& tolerance;

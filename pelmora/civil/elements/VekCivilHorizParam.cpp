@@ -38,7 +38,7 @@ bool VekCivilHorizParam::ValidateParam(const VekCivilHorizParam& reference, cons
   } else if (isSet_ && isInfinite_ != reference.isInfinite_) {
     fault = isInfinite_ ? " is INFINITE but reference is not" : " is not INFINITE but reference is";
   } else if (isSet_ && !isInfinite_) {
-    // What is left of a value after it was solved for again from rounded ones.
+    // The allowed error of a value that was solved for again from rounded ones.
     const double relative = tolerance.RelativeEpsilon() * (loose ? 100 : 10);
     if (std::fabs(value_ - reference.value_) <= std::max(std::fabs(value_), std::fabs(reference.value_)) * relative)
       return true;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VekCivilElementVersion.h"
 #include "VekMathConstants.h"
 #include "VekOzmStream.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -34,7 +35,7 @@ void VekCivilHorizParamSet::Stream(VekOzmStream& stream) const {
 }
 
 void VekCivilHorizParamSet::UnStream(const VekGeoQBRScaleManager* manager, int version, VekOzmStream& stream) {
-  if (version < 5) {  // a value and whether it is set
+  if (version < VekCivilElementVersion::kHasInfiniteValues) {  // a value and whether it is set
     for (int i = 0; i < kParams; ++i) {
       const double exponent = i == VekCivilCurveDef::A2 ? 2 : i == VekCivilCurveDef::ANGLE ? 0 : 1;
       double value = 0;
@@ -46,6 +47,6 @@ void VekCivilHorizParamSet::UnStream(const VekGeoQBRScaleManager* manager, int v
     return;
   }
   int count = 0;
-  if (version < 10) stream.ReadLong(count);  // not needed
+  if (version < VekCivilElementVersion::kLacksFormerCount) stream.ReadLong(count);
   for (int i = 0; i < kParams; ++i) params_[i].UnStream_ValueData(manager, version, stream);
 }

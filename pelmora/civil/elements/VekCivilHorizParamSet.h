@@ -17,7 +17,7 @@ class PELMORA_EXPORT VekCivilHorizParamSet {
   VekCivilHorizParam& operator[](int type) { return params_[type >= 0 && type < kParams ? type : kParams]; }
   const VekCivilHorizParam& operator[](int type) const { return const_cast<VekCivilHorizParamSet&>(*this)[type]; }
 
-  // Take over what is set; null stands for what is not given.
+  // Copy the values that are set; null means a value that is not given.
   void Fill(const VekCivilHorizParamSet& other);
   void Fill(const VekCivilHorizParam& param) { (*this)[param.GetType()] = param; }
   void Fill(const double* a2, const double* length, const double* radius, const double* angle, const double* shifting);

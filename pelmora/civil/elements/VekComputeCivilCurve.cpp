@@ -13,7 +13,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasPosition = 2, kHasStatus = 3, kNewest = 3 };
 
 }  // namespace
@@ -47,7 +47,7 @@ VekMathPoint2D VekComputeCivilCurve::GetPosition() const {
   return position;
 }
 
-// ---- Record and replay
+// --- Record and replay
 
 const VekString* VekComputeCivilCurve::GetOperatorId() {
   static const VekString ids[] = {
@@ -171,7 +171,7 @@ uchar VekComputeCivilCurve::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
   return 1;
 }
 
-// ---- Checks and dumps
+// --- Checks and dumps
 
 VekOzmOperator::VekCheckDiagnostic VekComputeCivilCurve::CheckOutput(VekOzmOutput& out) {
   if (!result_) {

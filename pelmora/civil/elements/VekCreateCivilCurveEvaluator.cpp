@@ -1,4 +1,4 @@
-// Makers of alignment elements.
+// Functions that make alignment elements.
 
 #include <cmath>
 
@@ -18,7 +18,7 @@ using Circle = VekCivilHorizCurveDataCircle::Circle;
 
 namespace {
 
-// What is handed out beside the element.
+// What callers get besides the element.
 struct Characteristics {
   VekMathPoint2D position;
   double length = 0, start = 0, end = 0, A = 0;
@@ -152,7 +152,7 @@ long VekCreateCivilCurveEvaluator(const VekTolerance& tolerance, VekSoftwareConf
                                       nullptr, origin, domain, a, element);
 }
 
-// The search needs no help.
+// The search needs no helper.
 long VekCreateCivilCurveEvaluator(const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,
                                   const VekMathPoint2D& centre1, double radius1,
                                   VekCivilInput_ClockOrientation orientation, const VekMathPoint2D& centre2,

@@ -5,7 +5,7 @@
 class VekSoftwareConfiguration;
 
 // The transitions of one kind that start straight, up to their size: those of length 1, numbered by the length over the
-// radius of the end. Whatever is asked of a transition is solved for among these.
+// radius of the end. All other transitions are found among these by scaling.
 class VekTransitionShape {
  public:
   // The end of the transition, which starts at the origin along x and turns to the left.

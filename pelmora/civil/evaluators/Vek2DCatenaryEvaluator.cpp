@@ -141,7 +141,7 @@ int Vek2DCatenaryEvaluator::ComputeCatenaryCoef(const VekTolerance& tolerance, V
   }
   if (!(width >= point)) return 1;
   const double excess = (length - chord) * (length + chord) / (width * width);
-  // Too large, and the function bends upwards: Newton's steps come down to the solution.
+  // The start is too large, and the function bends upwards, so Newton's steps come down to the solution.
   const double most = 2 * std::log(4 * std::sqrt(1 + excess)) + 2;
   double z = std::min(3 * excess, most * most);
   for (int i = 0; i < 100; ++i) {

@@ -1,4 +1,4 @@
-// The record of a planar curve: its class, found again by name, and what the class writes.
+// The record of a planar curve: the name of its class, by which it is found again, and the data of the class.
 
 #include <cstring>
 
@@ -16,7 +16,8 @@
 
 namespace {
 
-constexpr int kVersion = 6;
+// The first version of the record that has each item, or has it in its present form.
+enum Version { kHasDomainFlag = 3, kLacksFormerDomain = 4, kNewest = 6 };
 
 struct Reader {
   const char* name;
@@ -43,7 +44,7 @@ void VekBasis2DCurveEvaluator::Stream(const VekBasis2DCurveEvaluator* evaluator,
 }
 
 void VekBasis2DCurveEvaluator::Write(VekOzmStream& stream) const {
-  stream.WriteLong(kVersion);
+  stream.WriteLong(kNewest);
   stream.WriteBoolean(hasDomain_);
   if (hasDomain_) {
     stream.WriteDouble(start_);
@@ -66,9 +67,9 @@ VekBasis2DCurveEvaluator* VekBasis2DCurveEvaluator::UnStream(VekOzmStream& strea
   int version = 0;
   stream.ReadLong(version);
   uchar hasDomain = 1;  // older records always have one
-  if (version >= 3) stream.ReadBoolean(hasDomain);
+  if (version >= kHasDomainFlag) stream.ReadBoolean(hasDomain);
   if (hasDomain) {
-    if (version < 4) length(), length();  // another domain, which nothing used
+    if (version < kLacksFormerDomain) length(), length();
     data.start = length();
     data.end = length();
     data.hasDomain = true;

@@ -45,6 +45,6 @@ struct VekCivilComparison {
     return false;
   }
 
-  // What is left of a value after it was solved for again.
+  // The allowed error of a value after it was solved for again.
   static constexpr double kRounding = 1e-11;
 };

@@ -22,8 +22,8 @@ class VekCubicParabolaEvaluator : public VekBasis2DCurveDelegatedEvaluator {
   bool accurate_;
 };
 
-// The placed transition y = x^3 / 6 R L up to an abscissa; a2 stands for R L. 1, and null, for one that has bent back
-// from its smallest radius.
+// The placed transition y = x^3 / 6 R L up to an abscissa; a2 is R L. 1, and null, for one that has bent back from its
+// smallest radius.
 long VekCreateCubicParabolaEvaluator(const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,
                                      const VekMathTransformation2D& placement, double a2, double start, double end,
                                      bool accurate, VekBasis2DCurveEvaluator*& evaluator);

@@ -13,7 +13,7 @@ namespace {
 constexpr double kTurn = 0.75;
 // Laws with waves need as many pieces, whatever the turn.
 constexpr int kLeastPieces = 8;
-// Only searches ask for transitions of more turns than that, on their way to a sensible one.
+// Only searches try transitions of more turns than that, on their way to a sensible one.
 constexpr int kMostPieces = 4096;
 
 }  // namespace
@@ -70,7 +70,7 @@ void VekSpiralPath::Build(const VekSpiralThetaFunctionOfLength& theta) const {
   }
 }
 
-// Before the start and behind the end the law goes on.
+// The law continues before the start and behind the end.
 void VekSpiralPath::Continue(const VekSpiralThetaFunctionOfLength& theta, double s, double xy[2]) const {
   double at = s < 0 ? 0 : theta.GetLength();
   (s < 0 ? pieces_.front() : pieces_.back()).Eval(at, xy);

@@ -5,8 +5,8 @@
 #include "VekCivilCurveType.h"
 #include "VekMathBasisFunctionX.h"
 
-// The angle of the tangent along a transition, by its length: the curvature goes from one value to another after a law
-// that tells the kinds of transitions apart.
+// The angle of the tangent along a transition, by its length: the curvature goes from one value to another by a law
+// that depends on the kind of transition.
 //
 // The angle is 0 at the start. Curvatures are given as magnitudes; `reverse` puts the end on the other side. The curve
 // turns to the left at its larger end: one that starts at the larger curvature is drawn turning to the right, and

@@ -182,24 +182,25 @@ VekBasis2DCurveEvaluator* VekThetaSpiralEvaluator::Read(VekOzmStream& stream, in
     VekGeoQBRScaleManager::ReadDouble(data.scaleManager, stream, exponent, value);
     return value;
   };
+  enum { kHasBothCurvatures = 2, kHasSense = 5, kLacksFormerSense = 6 };  // versions of the record
   int type = 0;
   uchar reverse = 0;
   stream.ReadLong(type);
   const double length = read(1);
   double start = 0, end;
-  if (version < 2) {
+  if (version < kHasBothCurvatures) {
     end = 1 / read(1);
   } else {
     start = read(-1);
     end = read(-1);
-    if (version < 5) {
+    if (version < kHasSense) {
       uchar inOrder = 0;
       stream.ReadBoolean(inOrder);
       if (!inOrder) std::swap(start, end);
       reverse = end < 0;
       end = std::fabs(end);
     } else {
-      if (version == 5) stream.ReadBoolean(reverse);  // a flag of that version only
+      if (version < kLacksFormerSense) stream.ReadBoolean(reverse);
       stream.ReadBoolean(reverse);
     }
   }

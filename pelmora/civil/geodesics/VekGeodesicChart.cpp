@@ -79,7 +79,7 @@ void VekGeodesicChart::Resolve(const Jet& jet, const VekMathVector& vector, doub
   xy[1] = (jet.E * q - jet.F * p) / jet.determinant;
 }
 
-// A way along a border may sway by rounding: it does not change its patch for that.
+// Along a border, rounding may move the path to either side. It does not change its patch for that.
 static constexpr double kMargin = 1e-8;
 
 VekGeodesicChart::Patch VekGeodesicChart::FindPatch(const double xy[2], const double way[2]) const {

@@ -28,7 +28,8 @@ class VekGeodesicChart {
   void GetDomain(double low[2], double high[2]) const;  // of the limits
   double GetUnit(int i) const { return unit_[i]; }      // of the chart, for 1 of u (0) or v (1)
 
-  // False where the surface has no tangent plane. With a patch, its equations, which go on smoothly beyond its border.
+  // False where the surface has no tangent plane. Given a patch, uses its equations, which continue smoothly beyond its
+  // border.
   bool Eval(const double xy[2], Jet& jet) const;
   bool Eval(const double xy[2], const Patch& patch, Jet& jet) const;
   // Whether the border of an unknown at a value, beside a place, is one point.

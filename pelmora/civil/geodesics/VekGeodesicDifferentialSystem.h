@@ -4,8 +4,8 @@
 #include "VekMathDifferentialSystem.h"
 
 // A geodesic by its length, in a chart: its place, and p and q, the products of its tangent with the derivatives of the
-// surface. With neighbours: also how far the geodesic beside it is away, for a unit of what sets them apart, and how
-// fast that grows.
+// surface. With neighbours: also how far the geodesic beside it is away, relative to the difference of their starts,
+// and how fast that grows.
 class VekGeodesicDifferentialSystem : public VekMathDifferentialSystem {
  public:
   struct State {

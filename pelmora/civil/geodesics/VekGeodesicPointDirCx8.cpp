@@ -17,7 +17,7 @@ void VekGeodesicPointDirCx8::Run() {
   VekSurLimits limits = limits_;
   if (limits.IsEmpty()) surface_->GetLimits(limits);
   const VekGeodesicChart chart(*surface_, limits, start_);
-  // A start that lies just outside is meant to lie on the border.
+  // A start just outside is moved onto the border.
   VekSurParam start = start_;
   double xy[2], low[2], high[2];
   chart.FromParam(start, xy);
@@ -68,7 +68,7 @@ VekListPtrVekPCurve VekGeodesicPointDirCx8::GetGeodesicAndDiagnostic(VekMathSetO
   return curves;
 }
 
-// ---- Makers
+// --- Factories
 
 VekGeodesic* CreateGeodesicPointDir(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                     const VekSurface* surface, const VekSurParam* start, const VekMathVector* direction,

@@ -17,7 +17,7 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
   Function(const VekGeodesicSampledCurve& curve, const VekGeodesicChart& chart, const VekTolerance& tolerance)
       : VekMathVectorialFunctionX(nullptr, 2, tolerance), curve_(curve), chart_(chart) {}
 
-  // False where the geodesic ends before: it gives where.
+  // Returns false where the geodesic ends before, and the place where it does.
   bool TryEval(double ratio, double* f, double* df) const {
     const Shot shot = curve_.Aim(ratio);
     const double distance = curve_.distance_;
@@ -170,7 +170,7 @@ VekGeodesicSampledCurve::Shot VekGeodesicParallel::Aim(double ratio) const {
   return shot;
 }
 
-// ---- Makers
+// --- Factories
 
 template <class Operator>
 static VekGeodesicOperator* Finish(std::unique_ptr<Operator> op, VekSkillValue skill) {

@@ -15,7 +15,7 @@ class VekGeodesicSampledCurve : public VekGeodesicOperator {
   VekListPtrVekPCurve GetResult() override;
 
  protected:
-  // What leads to the place at a ratio from 0 to 1, and how that changes with the ratio.
+  // The start and direction that lead to the place at a ratio from 0 to 1, and how that changes with the ratio.
   struct Shot {
     VekSurParam start;
     VekMathVector direction;

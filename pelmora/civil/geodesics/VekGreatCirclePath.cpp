@@ -33,7 +33,7 @@ std::unique_ptr<VekGeodesicPath> VekGreatCirclePath::Make(const VekGeodesicChart
   path->along_ = along;
   path->startLongitude_ = longitude;
 
-  // What comes as near to a pole as half a resolution ends there.
+  // A path that comes within half a resolution of a pole ends there.
   const VekMathVector normal = path->from_ ^ along;
   path->isMeridian_ = std::fabs(normal[2]) * path->radius_ <= 0.5 * tolerance.Resolution();
   const bool startsAtPole = std::hypot(path->from_[0], path->from_[1]) * path->radius_ <= tolerance.Resolution();

@@ -76,7 +76,7 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
     VekMathInterruption::Check();
     double low[2], high[2];
     chart_.GetDomain(patch, low, high);
-    // What runs along a border may come over it by rounding.
+    // Rounding may move a path that runs along a border across it.
     const double slack = 1e-3 * _TolObject->Epsg();
     double bounds[4] = {low[0] - slack, high[0] + slack, low[1] - slack, high[1] + slack}, all[2][2];
     // A geodesic has no direction in a pole: the march ends beside it.
@@ -107,7 +107,7 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
     if (isBesidePole && s < length && ReachPole(Y, jet, s, length)) return true;
     if (!(s < length) || IsLeaving(Y, jet)) break;
 
-    // On into the next patch.
+    // Continues into the next patch.
     GetWay(jet, Y, way);
     const VekGeodesicChart::Patch next = chart_.FindPatch(Y, way);
     const VekGeodesicChart::Jet last = jet;

@@ -46,13 +46,19 @@ VekCivilTransitionInfo* VekCivilTransitionInfo::Clone(const VekPGMCivilTransitio
   return info ? new VekCivilTransitionInfo(static_cast<const VekCivilTransitionInfo&>(*info)) : nullptr;
 }
 
-static constexpr int kRecordVersion = 10;
+namespace {
+
+// The first version of the record that has each item, or has it in its present form.
+// Before it had a version of its own, that of the record around it counted.
+enum Version { kHasOwnVersion = 6, kHasParameters = 10, kNewest = 10 };
+
+}  // namespace
 
 void VekCivilTransitionInfo::Stream(VekOzmStream& stream) const {
   using Def = VekCivilCurveDef;
-  stream.WriteLong(kRecordVersion);
+  stream.WriteLong(kNewest);
   stream.WriteLong(type_);
-  // Values that are not set describe no more than missing data.
+  // Values that are not set are the same as missing data.
   if (data_)
     data_->Stream(stream);
   else if (type_ == VekCivilTransitionLineCircleLine)
@@ -63,7 +69,7 @@ void VekCivilTransitionInfo::Stream(VekOzmStream& stream) const {
 
 VekCivilTransitionInfo* VekCivilTransitionInfo::UnStream(VekOzmStream& stream, const VekGeoQBRScaleManager* manager,
                                                          int version) {
-  const bool hasOwnVersion = version >= 6;
+  const bool hasOwnVersion = version >= kHasOwnVersion;
   int type = 0, unused;
   if (hasOwnVersion) stream.ReadLong(version);
   stream.ReadLong(type);
@@ -71,7 +77,7 @@ VekCivilTransitionInfo* VekCivilTransitionInfo::UnStream(VekOzmStream& stream, c
   std::unique_ptr<VekCivilTransitionData> data;
   if (type == VekCivilTransitionLineCircleLine) {
     const auto read = [&](VekCivilCurveDef::ParamType param) {
-      if (version >= 10) return VekCivilHorizParam::UnStream(manager, version, stream);
+      if (version >= kHasParameters) return VekCivilHorizParam::UnStream(manager, version, stream);
       double value = 0;
       VekGeoQBRScaleManager::ReadDouble(const_cast<VekGeoQBRScaleManager*>(manager), stream, 1, value);
       return VekCivilHorizParam(value, param);
@@ -97,7 +103,7 @@ void VekCivilTransitionInfo::Dump(VekOzmOutput& out) const {
     out << "Transition info has NULL data\n";
 }
 
-// ---- Makers
+// --- Factories
 
 VekCivilTransitionInfo* VekCreateVekCivilTransitionInfo(VekCivilTransitionType type, const VekCivilCurveParam& l1,
                                                         const VekCivilCurveParam& l2, const VekCivilCurveParam& r) {

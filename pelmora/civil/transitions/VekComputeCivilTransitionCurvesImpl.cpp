@@ -32,7 +32,7 @@ int VekComputeCivilTransitionCurvesImpl::RunOperator() {
   return status_;
 }
 
-// ---- Results
+// --- Results
 
 const VekComputeCivilTransitionCurvesImpl::Piece* VekComputeCivilTransitionCurvesImpl::GetCurrent() const {
   return current_ >= 0 && current_ < static_cast<int>(curves_.size()) ? &curves_[current_] : nullptr;
@@ -93,7 +93,7 @@ const VekBasis2DCurveEvaluator* VekComputeCivilTransitionCurvesImpl::FindGeometr
   return nullptr;
 }
 
-// ---- Makers
+// --- Factories
 
 VekComputeCivilTransitionCurves* CreateComputeCivilTransitionCurves(
     VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint2D& point1,

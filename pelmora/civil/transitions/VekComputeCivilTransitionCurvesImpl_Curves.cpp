@@ -103,7 +103,7 @@ Def::VekCivilRunStatus Impl::CreateLineCircleLineTransition() {
       !VekCivilVersioning::IsActive_R48_SineHalfWaveDimTanTSCST())
     return Def::ComputationIssue;
 
-  // The other way round, the tangent turns by what is missing to a whole turn.
+  // On the reverse side the tangent turns by the rest of a whole turn.
   const double turn = isReverse_ ? Vek2PI - corner.GetDeflection() : corner.GetDeflection();
   double radius = wanted->GetR().GetValue();
   if (wanted->IsRadiusFree()) {  // the transitions turn by half their lengths over the radius

@@ -19,7 +19,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short {
   kLacksFormerNumber = 2,
   kHasOneElement = 3,
@@ -181,7 +181,7 @@ void Impl::Dump(VekOzmOutput& out) {
   out << kRule;
 }
 
-// The plane in which developers see the curves; none in a batch.
+// The plane in which the curves are drawn for developers; null in a batch.
 VekPlane* Impl::MakePlane() const {
   if (!GetFactory() || VekOzmIsUnderQBR::IsUnderQBR()) return nullptr;
   VekPlane* const plane = GetFactory()->CreatePlane(VekMathPlane());

@@ -1,4 +1,4 @@
-// What options ask of a region.
+// The measures of a region that options request.
 
 #include <algorithm>
 

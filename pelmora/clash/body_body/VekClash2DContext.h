@@ -6,7 +6,7 @@
 class VekGeoFactory;
 class VekPlane;
 
-// What all steps of one operator share: the tolerances, and the container with the copies of its inputs.
+// The data that all steps of one operator share: the tolerances, and the container with the copies of its inputs.
 struct VekClash2DContext {
   const VekTolerance* tolerance;
   VekConfigurationRef configuration;
@@ -14,8 +14,8 @@ struct VekClash2DContext {
   VekGeoFactory* copies = nullptr;
   // Its parameters are the common coordinates: curves that have to be compared as such are placed on it.
   VekPlane* commonPlane = nullptr;
-  // Common coordinates are those of the model. Older configurations compare the parameters of the bodies' own planes
-  // as they are, and answer points in them.
+  // Common coordinates are those of the model. Older configurations compare the parameters of the bodies' own planes as
+  // they are, and return points in them.
   bool isInModel = true;
 
   // Outlines closer than this meet; what is shorter is a point.

@@ -5,7 +5,7 @@
 
 class VekClashEdge;
 
-// What lies before a place and behind it along the outline of a body, seen from another one. On: the edge begins or
+// The situation before a place and behind it along the outline of a body, seen from another one. On: the edge begins or
 // ends there; Coi: it runs along the other's outline. A code and its negative swap inside and outside.
 enum VekClash2DCrossingCode {
   CoiOpp = -8,

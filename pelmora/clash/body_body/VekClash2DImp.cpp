@@ -299,7 +299,7 @@ void VekClash2DImp::FindRegions() {
     hasFailed = hasFailed || outcome == VekClash2DClashRegionImp::Failed;
     isExceeded = outcome == VekClash2DClashRegionImp::MaxDepthExceeded;
   }
-  // Several pairs that meet are a clash, whatever each of them is.
+  // When several pairs meet, the result is a clash, whatever each of them is.
   classification_ = isExceeded           ? MaxDepthExceeded
                     : hasFailed          ? Error
                     : pairs_.empty()     ? NoClash
@@ -313,7 +313,7 @@ void VekClash2DImp::FindPairs() {
   const VekBoxTree tree(boxes);
   const std::vector<VekBoxTree::Pair> near = VekBoxTree::FindNear(tree, tree, context_.GetReach());
 
-  // What was found earlier holds as long as both bodies stay where they are.
+  // Earlier results stay valid as long as both bodies stay where they are.
   std::erase_if(known_, [](const auto& one) {
     const VekClash2DPairResult& pair = *one.second;
     return pair.changes[0] != pair.bodies[0]->GetChangeCount() || pair.changes[1] != pair.bodies[1]->GetChangeCount();

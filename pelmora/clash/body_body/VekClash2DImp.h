@@ -16,8 +16,8 @@
 class VekClash2DIntersector;
 class VekGeoQBRScaleManager;
 
-// The boxes of the bodies tell which are near each other; the boxes of their edges, which edges have to be intersected.
-// What two bodies have in common is then read off their outlines (VekClash2DOverlay).
+// The boxes of the bodies show which bodies are near each other; the boxes of their edges, which edges have to be
+// intersected. The common areas of two bodies then follow from their outlines (VekClash2DOverlay).
 class VekClash2DImp : public VekClash2D {
  public:
   VekClash2DImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, double tolerance);
@@ -30,7 +30,7 @@ class VekClash2DImp : public VekClash2D {
   bool IsContainmentDataRequested() const override { return wantsContainment_; }
   void SetTolerance(double length) override { context_.clashTolerance = length; }
   bool SetOption(const VekClashRegionOption* option) override;
-  // As they are, with their switches: what a record holds.
+  // Sets the options as a record holds them, with their switches.
   void SetOptions(const std::vector<std::unique_ptr<VekClashRegionOption>>& options);
   bool SetBodyPairFilter(const VekRawCollint& tags1, const VekRawCollint& tags2) override;
   void RemoveBodyPairFilter() override { filter_.clear(); }

@@ -1,4 +1,4 @@
-// Which body lies in which, when no outlines meet: one place of each tells.
+// Which body lies in which, when no outlines meet. One place of each body decides that.
 
 #include "VekBoxTree.h"
 #include "VekClash2DImp.h"
@@ -18,7 +18,7 @@ void VekClash2DImp::ComputeContainment() {
     if (outer == inner || !boxes[outer].IsContaining(boxes[inner])) continue;
     const VekClashEdge& edge = *bodies_[inner]->GetEdges()[0];
     const VekMathPoint2D place = edge.EvalPoint2D(edge.GetFrom());
-    // Only pairs that a filter kept apart can touch.
+    // Only pairs that a filter has excluded can touch.
     if (bodies_[outer]->IsNearLoop(place, context_.tolerance->Epsg())) return;
     if (bodies_[outer]->IsInLoop(place)) around[inner].push_back(outer);
   }

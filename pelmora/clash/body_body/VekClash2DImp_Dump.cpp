@@ -2,6 +2,7 @@
 
 #include "VekBody.h"
 #include "VekClash2DImp.h"
+#include "VekClash2DVersion.h"
 #include "VekCloneManager.h"
 #include "VekEdge.h"
 #include "VekGeoFactory.h"
@@ -24,7 +25,7 @@ struct Colour {
   int rgb[3];
 };
 
-// Few bodies are told apart by colours of their own, many by a gradient.
+// Few bodies get colours of their own, many a gradient.
 Colour GetBodyColour(size_t i, size_t n) {
   static constexpr Colour table[] = {{{10, 0, 10}}, {{0, 10, 8}},  {{10, 12, 2}}, {{4, 8, 2}},
                                      {{3, 4, 4}},   {{15, 13, 6}}, {{14, 10, 5}}, {{14, 8, 3}},
@@ -216,8 +217,9 @@ void VekClash2DImp::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int vers
            "validated.\n";
   const int regions = readTag();
   out << kLine2 << "|-  Saved Clash Regions = " << regions << ":\n" << kLine2;
-  if (version < 6) out << "Replay version " << version << ". Recapture to see the saved region data.\n";
-  for (int i = 1; i <= regions && version >= 6; ++i) {
+  if (version < VekClash2DVersion::kHasPlainParams)
+    out << "Replay version " << version << ". Recapture to see the saved region data.\n";
+  for (int i = 1; i <= regions && version >= VekClash2DVersion::kHasPlainParams; ++i) {
     out << "|- Region " << i << ": \n|- Region borders:\n";
     const int borders = readTag();
     for (int k = 1; k <= borders; ++k) {
@@ -234,7 +236,7 @@ void VekClash2DImp::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int vers
     out << "|- Penetration data: \n";
     VekDumpSavedPenetrationData(stream, out, scale, context_.tolerance->Resolution());
     out << "| - Segmentation data: \n";
-    if (version <= 6) continue;
+    if (version < VekClash2DVersion::kHasOptions) continue;
     VekClash2DSegmentationData saved;
     saved.UnStream(stream, scale);
     saved.Dump(out);

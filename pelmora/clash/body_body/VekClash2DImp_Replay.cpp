@@ -5,6 +5,7 @@
 
 #include "VekBody.h"
 #include "VekClash2DImp.h"
+#include "VekClash2DVersion.h"
 #include "VekCrvLimits.h"
 #include "VekExtOzmReplay.h"
 #include "VekMathDebug.h"
@@ -19,28 +20,13 @@
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
-namespace {
-
-// First versions of the record that have something, or have it in its present form.
-enum Version : short {
-  kHasPlacements = 2,
-  kHasCrossings = 3,
-  kHasDepth = 4,
-  kHasTags = 5,
-  kHasPlainParams = 6,  // older ones hold them together with the arcs of the curves that they are on
-  kHasOptions = 7,
-  kHasContainment = 8,
-  kNewest = 8,
-};
-
-}  // namespace
-
 using ScaleManager = VekGeoQBRScaleManager;
 using Region = VekClash2DClashRegionImp;
+using Version = VekClash2DVersion;
 
 VekExtOzmReplay* VekClash2DImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   if (!recordName_.empty()) VekOzmReplayRecord::SetPrefixeName(recordName_.c_str());
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, Version::kNewest);
 }
 
 void VekClash2DImp::WriteInput(VekOzmStream& stream) {
@@ -73,11 +59,11 @@ namespace {
 
 using Options = std::vector<std::unique_ptr<VekClashRegionOption>>;
 
-// False for an option of a kind that does not exist: what follows it could not be understood.
+// Returns false for an option of an unknown kind, because the data behind it could not be read.
 bool ReadOptions(VekOzmStream& stream, short version, Options& options) {
-  if (version < kHasOptions) {  // one option then, with or without a depth
+  if (version < Version::kHasOptions) {  // one option then, with or without a depth
     double depth = 0;
-    if (version >= kHasDepth) stream.ReadDouble(depth);
+    if (version >= Version::kHasDepth) stream.ReadDouble(depth);
     options.push_back(std::make_unique<VekClashRegionPenetrationOption>(depth));
     return true;
   }
@@ -93,7 +79,7 @@ bool ReadOptions(VekOzmStream& stream, short version, Options& options) {
   return true;
 }
 
-// Moves the first body a little, to see whether a result hangs on rounding.
+// Moves the first body a little, to see whether a result depends on rounding.
 void AddNoise(double coefficients[6]) {
   if (!VekSwitchInteger("OzmCLASH2D_Noise_Activate")) return;
   const double du = VekMathDebug::_doubleGetEnv("OzmCLASH2D_Noise_Du"),
@@ -105,13 +91,13 @@ void AddNoise(double coefficients[6]) {
 }  // namespace
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekClash2D(VekOzmStream& stream, short level, short version) {
-  if (version > kNewest) return VekRefuseRecord(level, version);
+  if (version > Version::kNewest) return VekRefuseRecord(level, version);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   double tolerance = 0;
   stream.ReadDouble(tolerance);
   uchar wantsContainment = 0;
-  if (version >= kHasContainment) stream.ReadBoolean(wantsContainment);
+  if (version >= Version::kHasContainment) stream.ReadBoolean(wantsContainment);
   Options options;
   if (!ReadOptions(stream, version, options)) return VekRefuseRecord(level, version);
 
@@ -132,7 +118,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekClash2D(VekOzmStream& stream
   std::vector<int> tags(size);
   VekRawCollint filter[2];
   for (size_t i = 0; i < size; ++i) tags[i] = static_cast<int>(i);
-  if (version >= kHasTags) {
+  if (version >= Version::kHasTags) {
     stream.ReadLong(tags.data(), n);
     const int m = stream.ReadCount();
     for (VekRawCollint& side : filter)
@@ -146,7 +132,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekClash2D(VekOzmStream& stream
   op->RequestContainmentData(wantsContainment != 0);
   for (size_t i = 0; i < size; ++i) {
     double coefficients[6] = {1, 0, 0, 1, 0, 0};
-    if (version >= kHasPlacements) {
+    if (version >= Version::kHasPlacements) {
       stream.ReadDouble(coefficients, 6);
       coefficients[4] *= input.GetRatio(), coefficients[5] *= input.GetRatio();
       if (i == 0) AddNoise(coefficients);
@@ -208,7 +194,7 @@ struct SavedCrossing {
   }
 };
 
-// A circle's parameter may come back a turn away.
+// A circle's parameter may differ by a whole turn.
 bool IsSameParam(double saved, double own, double period, double near) {
   const double away = std::fabs(saved - own);
   return away <= near || (period > 0 && std::fabs(away - period) <= near);
@@ -228,7 +214,7 @@ bool CompareBorders(const Region& region, VekOzmStream& stream, VekOzmOutput& ou
     int tag = 0;
     double low, high;
     stream.ReadLong(tag);
-    if (version < kHasPlainParams) {
+    if (version < Version::kHasPlainParams) {
       const auto hasTag = [&](const Region::BorderPiece& one) { return one.tag == tag; };
       const auto own = std::find_if(region.GetBorders().begin(), region.GetBorders().end(), hasTag);
       if (own == region.GetBorders().end()) {
@@ -268,7 +254,7 @@ bool CompareCrossings(const Region& region, VekOzmStream& stream, VekOzmOutput& 
     const auto hasTags = [&](const Region::Crossing& one) {
       return one.tags[0] == saved.tags[0] && one.tags[1] == saved.tags[1];
     };
-    if (version < kHasPlainParams) {
+    if (version < Version::kHasPlainParams) {
       const auto own = std::find_if(region.GetCrossings().begin(), region.GetCrossings().end(), hasTags);
       if (own == region.GetCrossings().end()) {
         out << "|- ERROR: Saved crossing not found: E" << saved.tags[0] << " and E" << saved.tags[1] << ".\n";
@@ -365,20 +351,22 @@ uchar VekClash2DImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int
   for (int i = 0; i < regions; ++i) {
     const Region& region = *regions_[static_cast<size_t>(i)].own;
     out << "|- Region " << i + 1 << ":\n";
-    if (scale && version < kHasPlainParams) {
+    if (scale && version < Version::kHasPlainParams) {
       out << "|- ERROR: XScale replays not supported before stream version-6\n";
       return 0;
     }
     if (!CompareBorders(region, stream, out, version, scale, tolerance.Resolution()) ||
-        (version >= kHasCrossings && !CompareCrossings(region, stream, out, version, scale, tolerance.Resolution())) ||
+        (version >= Version::kHasCrossings &&
+         !CompareCrossings(region, stream, out, version, scale, tolerance.Resolution())) ||
         !VekComparePenetrationData(region.GetPenetrationData(), stream, out, version, tolerance, scale) ||
-        (version >= kHasOptions && !CompareSegments(region.GetSegmentationData(), stream, out, scale, tolerance)))
+        (version >= Version::kHasOptions &&
+         !CompareSegments(region.GetSegmentationData(), stream, out, scale, tolerance)))
       return 0;
   }
 
   if (!ComparePoints(stream, out, scale, tolerance.Resolution())) return 0;
   out << kLine << "|- Containment data requested: " << (wantsContainment_ ? "Yes" : "No") << "\n";
-  if (version < kHasContainment) return out << kLine, uchar(1);
+  if (version < Version::kHasContainment) return out << kLine, uchar(1);
   const bool isSame = CompareContainment(stream, out);
   out << kLine;
   return isSame;

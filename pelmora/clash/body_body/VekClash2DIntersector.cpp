@@ -64,17 +64,17 @@ Candidates IntersectCircles(const VekClashEdge& a, const VekClashEdge& b, double
   return found;
 }
 
-// Edges this short could pass as parallel at any angle.
+// Directions that differ by less may belong to edges that run together: short ones stay within the reach of each other.
 constexpr double kParallelSine = 0.1;
 
-// Whether stretches along which two edges stay within the reach of each other are worth a look.
+// Returns whether two edges may stay within the reach of each other along a stretch.
 bool MayRunTogether(const VekClashEdge& a, const VekClashEdge& b, double reach) {
   const bool isLine[2] = {a.GetType() == VekClashEdge::Line, b.GetType() == VekClashEdge::Line};
   if (isLine[0] && isLine[1]) return a.GetDirection().IsParallel(b.GetDirection(), kParallelSine);
   if (!isLine[0] && !isLine[1] &&
       a.GetOrigin().DistanceTo(b.GetOrigin()) + std::fabs(a.GetRadius() - b.GetRadius()) <= reach)
     return true;
-  const auto isStraight = [reach](const VekClashEdge& edge) {  // hardly to be told from its chord
+  const auto isStraight = [reach](const VekClashEdge& edge) {  // almost its chord
     const double angle = edge.GetType() == VekClashEdge::Line ? 0 : edge.GetLength() / edge.GetRadius();
     return angle < 1 && edge.GetRadius() * angle * angle / 8 <= reach;
   };
@@ -97,7 +97,7 @@ void VekClash2DIntersector::IntersectEdges(const VekClashEdge& a, const VekClash
                                 : second == VekClashEdge::Line ? IntersectLineCircle(b, a, reach)
                                                                : IntersectCircles(a, b, reach);
 
-  // Ends of arcs that also run together are no meetings of their own.
+  // Where arcs run together, their ends are no separate meetings.
   const auto isKnown = [&](double onA) {
     const double near = merge / a.GetSpeed();
     return std::any_of(found.begin() + before, found.end(), [&](const VekClash2DCrossing& one) {
@@ -118,7 +118,7 @@ void VekClash2DIntersector::IntersectEdges(const VekClashEdge& a, const VekClash
   for (const Meeting& one : meetings) found.emplace_back(a, one.a, b, one.b);
 }
 
-// The ends of both edges are the only places where they can part or join, as far as the resolution tells.
+// The ends of both edges are the only places where they can part or join, within the resolution.
 void VekClash2DIntersector::FindStretches(const VekClashEdge& a, const VekClashEdge& b,
                                           std::vector<VekClash2DCrossing>& found) const {
   double ends[4] = {a.GetLow(), GetNearest(a, b.EvalPoint2D(b.GetLow())), GetNearest(a, b.EvalPoint2D(b.GetHigh())),

@@ -109,7 +109,7 @@ double Self::FindSlaveDistance(const VekMathPoint2D& point, const VekMathDirecti
   return distance;
 }
 
-// Keeps the nearest hit in front. One a little behind counts as at the point itself.
+// Keeps the nearest hit in front. A hit slightly behind counts as one at the point itself.
 static void Keep(double hit, double near, double& distance) {
   if (hit >= -near && (distance < 0 || hit < distance)) distance = std::max(hit, 0.0);
 }

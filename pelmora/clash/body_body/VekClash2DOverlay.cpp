@@ -63,7 +63,7 @@ VekClash2DOverlay::State VekClash2DOverlay::Judge(int side, const Place& place) 
   return bodies_[1 - side]->IsInMatter(edge->EvalPoint2D(place.t)) ? Inside : Outside;
 }
 
-// What a code says of a place, from what is before and behind it.
+// The code of a place, from the pieces before and behind it.
 static int GetCode(int before, int behind) {
   enum { Out = VekClash2DOverlay::Outside, In = VekClash2DOverlay::Inside, Coi = VekClash2DOverlay::Same, On = -1 };
   const auto is = [&](int one, int other) { return before == one && behind == other; };
@@ -131,7 +131,7 @@ void VekClash2DOverlay::CutOutline(int side) {
 }
 
 bool VekClash2DOverlay::IsThin(int side, double from, double length) const {
-  // The middle first: nearly always it is enough.
+  // The middle comes first, because it is nearly always enough.
   constexpr int kPlaces = 16;
   const double total = starts_[side].back();
   for (int i = 0; i < kPlaces - 1; ++i) {
@@ -202,8 +202,8 @@ bool VekClash2DOverlay::FindBorders(std::vector<Loop>& borders) const {
     const double length = GetAbscissa(piece.side, piece.to) - GetAbscissa(piece.side, piece.from);
     return length > 0 ? length : length + starts_[piece.side].back();
   };
-  // Where several leave, the border of one area goes on with the next one clockwise from where it came: areas that
-  // touch in a point stay apart.
+  // Where several pieces leave, the border of an area continues with the next one clockwise from where it came. So
+  // areas that touch in a point stay separate.
   const auto takeNext = [&](const Piece& arrived, std::vector<const Piece*>& from) {
     size_t best = 0;
     if (from.size() > 1) {
@@ -228,7 +228,7 @@ bool VekClash2DOverlay::FindBorders(std::vector<Loop>& borders) const {
       for (;;) {
         const Piece& last = *loop.back();
         const auto end = static_cast<size_t>(RunsWithLoop(last.side) ? last.end : last.start);
-        // Back at the start: closed, unless another border passes here that has to be finished first.
+        // Back at the start, the border is closed, unless another one passes here that must be finished first.
         if (end == node) {
           if (leaving[end].empty()) break;
           std::vector<const Piece*> all = leaving[end];

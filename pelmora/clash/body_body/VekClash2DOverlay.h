@@ -34,8 +34,8 @@ class VekClash2DOverlay {
   const std::vector<Piece>& GetPieces() const { return pieces_; }
   // The body that lies in the other one as a whole: 0 or 1, -1 for none.
   int GetContained() const;
-  // Without areas that are thinner than the reach all along: there the outlines only touch. False when a border could
-  // not be closed.
+  // Leaves out areas that are thinner than the reach all along: there the outlines only touch. False when a border
+  // could not be closed.
   bool FindBorders(std::vector<Loop>& borders) const;
   int GetNode(size_t crossing, bool atEnd = false) const { return GetRoot(static_cast<int>(2 * crossing + atEnd)); }
   bool RunsWithLoop(int side) const;  // whether borders pass pieces of a body in the sense of its loop

@@ -7,7 +7,7 @@
 
 class VekClashBody;
 
-// What is known of two bodies whose outlines meet.
+// The results for two bodies whose outlines meet.
 struct VekClash2DPairResult {
   const VekClashBody* bodies[2];  // in the order of addition
   int changes[2];                 // of the bodies, when the crossings were found

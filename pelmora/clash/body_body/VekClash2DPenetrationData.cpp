@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekClash2DVersion.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekTolerance.h"
@@ -55,11 +56,11 @@ void VekDumpPenetrationData(const VekClash2DPenetrationData& data, VekOzmOutput&
 
 bool VekComparePenetrationData(const VekClash2DPenetrationData& data, VekOzmStream& stream, VekOzmOutput& out,
                                int version, const VekTolerance& tolerance, VekGeoQBRScaleManager* scale) {
-  if (version < 4) return true;
+  if (version < VekClash2DVersion::kHasDepth) return true;
   const int n = static_cast<int>(data.size());
   int m = 0;
   stream.ReadLong(m);
-  if (m == -1 || (version < 6 && m == 0)) {
+  if (m == -1 || (version < VekClash2DVersion::kHasPlainParams && m == 0)) {
     out << "|-    No penetration data captured in the replay. Number of computed penetration data = " << n << ".\n";
     return true;
   }

@@ -31,7 +31,7 @@ VekClash2DPenetrationSearch::VekClash2DPenetrationSearch(const Region& region, c
       };
       return getKey(a) < getKey(b);
     });
-    // Pieces of one edge that only a touch parts are one.
+    // Joins pieces of one edge that are separated by a mere touch.
     for (const Piece& piece : all) {
       std::vector<Piece>& pieces = pieces_[k];
       if (!pieces.empty() && pieces.back().edge == piece.edge &&
@@ -60,12 +60,12 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   for (const Piece& first : pieces_[0]) {
     for (const Piece& second : pieces_[1]) {
       VekMathInterruption::Check();
-      // What belongs to both outlines has no way to itself, unless it goes round.
+      // An edge that belongs to both outlines has no distance from itself, unless it is round.
       if (first.edge != second.edge || first.edge->GetType() == VekClashEdge::Circle)
         ComputeBorderPairCandidates(first, second);
     }
   }
-  // The shortest comes first, and few are looked at.
+  // The shortest candidate comes first, so that few are tested.
   const auto isLater = [](const Candidate& a, const Candidate& b) { return a.depth > b.depth; };
   std::make_heap(candidates_.begin(), candidates_.end(), isLater);
 
@@ -91,7 +91,7 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   return found;
 }
 
-// A place deep inside the other body has to go at least to that one's outline.
+// A place inside the other body must move at least to that body's outline.
 double VekClash2DPenetrationSearch::GetLeastDepth() const {
   double least = 0;
   for (int k = 0; k < 2; ++k)
@@ -237,7 +237,8 @@ void VekClash2DPenetrationSearch::ComputeLineCircleCandidates(const Piece& line,
   }
 }
 
-// The places on the line of the centres. When there is one centre, each line through it will do: one of each piece.
+// The places on the line of the centres. When both centres coincide, any line through them is right: one for each piece
+// is taken.
 void VekClash2DPenetrationSearch::ComputeCircleCircleCandidates(const Piece& first, const Piece& second) {
   std::vector<VekMathVector2D> ways{second.edge->GetOrigin() - first.edge->GetOrigin()};
   if (ways[0].Norm() <= first.edge->GetBody().GetContext().tolerance->Epsg()) {
@@ -282,7 +283,7 @@ void VekClash2DPenetrationSearch::ComputeGeneralCandidates(const Piece& first, c
   }
 }
 
-// At one of two crossings a candidate may only lead along the outlines.
+// At one of two crossings a candidate may lead along the outlines only, and does not count.
 bool VekClash2DPenetrationSearch::IsMarked(const Candidate& candidate) const {
   if (region_.GetCrossings().size() != 2) return false;
   constexpr double kAlong = std::numbers::pi / 90;
@@ -332,14 +333,14 @@ bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move) {
     const VekMathPoint2D moved = k == 0 ? place + move : place - move;
     return other.IsInMatter(moved) && !other.IsNearLoop(moved, other.GetContext().tolerance->Epsg());
   };
-  // Nearly always the place that leaves last speaks against a move that is too short.
+  // Tests the place that leaves last first: it nearly always refutes a move that is too short.
   for (int k = 0; k < 2; ++k) {
     if (places_[k].empty()) continue;
     const double angle = k == 0 ? std::atan2(move[1], move[0]) : std::atan2(-move[1], -move[0]);
     const int way = static_cast<int>(std::lround(angle * kWays / (2 * std::numbers::pi))) + kWays;
     if (isStillInside(k, last_[k][way % kWays])) return false;
   }
-  // Then the one that spoke against the last move, and those around it.
+  // Then tests the place that refuted the last move, and those around it.
   for (int k = 0; k < 2; ++k) {
     const size_t n = places_[k].size();
     for (size_t i = 0; i < n; ++i) {

@@ -12,7 +12,8 @@ struct VekClash2DContext;
 struct VekClash2DPairResult;
 
 // Turns the crossings of a pair of bodies into regions: areas that both have in common, the whole of a body that lies
-// in the other one and touches it, and stretches along which they only abut. What options ask for is measured there.
+// in the other one and touches it, and stretches along which they only abut. It also measures the quantities that
+// options request.
 class VekClash2DRegionBuilder {
  public:
   using Outcome = VekClash2DClashRegionImp::Outcome;

@@ -10,7 +10,7 @@ class VekOzmOutput;
 class VekOzmStream;
 class VekTolerance;
 
-// A straight piece that stands for a part of the master's outline.
+// A straight piece that replaces a part of the master's outline.
 struct VekClash2DSegment {
   VekMathPoint2D point;          // its middle
   VekMathDirection2D direction;  // square to it

@@ -58,7 +58,7 @@ void VekClashBody::Place() const {
     box_.AddInside(edge->GetBox());
     vertices_.push_back(edge->EvalPoint2D(edge->GetFrom()));
     if (vertices_.size() == 1) first = last = vertices_[0];
-    const int chords = edge->GetType() == VekClashEdge::Line ? 1 : 16;  // enough to tell the sense of a loop
+    const int chords = edge->GetType() == VekClashEdge::Line ? 1 : 16;  // enough to find the sense of a loop
     if (chords > 1) curved_.push_back(edge->GetIndex());
     for (int i = 1; i <= chords; ++i) {
       const VekMathPoint2D next = edge->EvalPoint2D(edge->GetFrom() + i * (edge->GetTo() - edge->GetFrom()) / chords);

@@ -9,7 +9,7 @@
 class VekBody;
 struct VekClash2DContext;
 
-// What all instances of an input body share. The curves are copies: the caller may change his own.
+// The data that all instances of an input body share. The curves are copies, because the caller may change his own.
 struct VekClashBodyGeometry {
   struct Edge {
     VekEdge* input;
@@ -50,7 +50,7 @@ class VekClashBody {
   bool IsInLoop(const VekMathPoint2D& place) const;
   bool IsInMatter(const VekMathPoint2D& point) const { return IsInLoop(point) != isOutside_; }
   bool IsNearLoop(const VekMathPoint2D& point, double distance) const;
-  // Not more than the distance to the loop; exact unless there are other curves than lines and circles, then 0.
+  // A lower bound of the distance to the loop: exact for lines and circles, 0 when there are other curves.
   double GetLeastDistance(const VekMathPoint2D& point) const;
   bool IsMatterLeft() const { return GetEdges(), isMatterLeft_; }  // of the loop's way
 

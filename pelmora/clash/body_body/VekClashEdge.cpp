@@ -199,7 +199,8 @@ bool VekClashEdge::IsBesideChord(const VekMathPoint2D& point, const VekMathPoint
     if (from.DistanceTo(to) <= body_.GetContext().GetReach() && length_ > radius_) return true;  // a whole circle
     const VekMathVector2D chord = to - from;
     const double side = chord ^ (EvalPoint2D(0.5 * (from_ + to_)) - from), own = chord ^ (point - from);
-    // On the chord: as the polygon of the vertices says, for which a place on a level side lies above it.
+    // Places on the chord get the answer of the polygon of the vertices, for which a place on a level side lies above
+    // it.
     const bool isAbove = own == 0 && from[1] <= point[1] && to[1] <= point[1] && chord[0] > 0;
     return (own > 0 || isAbove) == (side > 0);
   }

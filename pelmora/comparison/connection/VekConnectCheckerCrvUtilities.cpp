@@ -51,8 +51,8 @@ int VekConnectCheckerCrvUtilities::Run() {
   while (q <= kMaxOrder && !((numbers[q - 1] - tangent * (numbers[q - 1] * tangent)).Norm() > kNull)) ++q;
   isLine_ = q > kMaxOrder;
   q_ = isLine_ ? kMaxOrder : q;
-  // At a cusp the curve arrives against an even derivative and leaves along it. The side of arrival counts, but at the
-  // start of the limits.
+  // At a cusp the curve arrives against an even derivative and leaves along it. The side of arrival counts, except at
+  // the start of the limits.
   const bool arrives = place.GetParam() - 1e-4 * scale >= limits_->GetLowParam();
   orientation_ = arrives && p % 2 == 0 ? -1 : 1;
   valid_ = option_ & 4 ? 7 : option_ & 2 ? 3 : option_ & 1;

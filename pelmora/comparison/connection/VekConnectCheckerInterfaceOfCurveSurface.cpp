@@ -31,7 +31,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasCurvatureTolerances = 2, kNewest = 2 };
 
 }  // namespace
@@ -54,7 +54,7 @@ Checker::VekConnectCheckerInterfaceOfCurveSurface(VekGeoFactory* factory, VekSof
       curvatureTolerances_{kLeastCurvature / VekToleranceOf(factory).Scale(),
                            kMostCurvature / VekToleranceOf(factory).Scale()} {}
 
-// The container of a scaled replay goes with it.
+// Also deletes the container of a scaled replay.
 Checker::~VekConnectCheckerInterfaceOfCurveSurface() { ScaleManager::DeleteScaleManager(this); }
 
 const VekOzmVirtualMetaClass& Checker::StaticMetaClass() {
@@ -114,7 +114,7 @@ bool Checker::Measure() {
   VekCrvParam start, end, at;
   if (!start_->GetParam(edge_, start) || !end_->GetParam(edge_, end) || !at_->GetParam(edge_, at)) return false;
   const VekCrvLimits range(start, end, 1);
-  // At a knot the arc inside the limits answers.
+  // At a knot the arc inside the limits is evaluated.
   double low, high;
   int lowArc, highArc;
   range.GetLocalExtremities(low, high, lowArc, highArc);

@@ -160,7 +160,7 @@ bool VekConnectCheckerInterfaceOfCurves::ReadInputs() {
     }
     if (side.limits.IsEmpty()) return false;
     VekRequireFinite(*this, "VekCrvParam", side.param, side.limits);
-    // At a knot the arc inside the limits answers.
+    // At a knot the arc inside the limits is evaluated.
     double low, high;
     int lowArc, highArc;
     side.limits.GetLocalExtremities(low, high, lowArc, highArc);
@@ -196,7 +196,7 @@ bool VekConnectCheckerInterfaceOfCurves::RunNew() {
   return true;
 }
 
-// What the local checker has to know of one curve.
+// Collects the data of one curve for the local checker.
 bool VekConnectCheckerInterfaceOfCurves::Prepare(int index) {
   Side& side = sides_[index];
   side.data = VekMathCurveGData();

@@ -272,8 +272,8 @@ bool VekConfusionCrvCrvCx2::SampleConfusion(const VekCurve* curve1, const VekCur
     for (const double ratio : {0.963642735, 0.146626706, 0.232204221, 0.688979076})
       if (!agreesAt(ratio)) return false;
 
-  // Regular ratios pass over the pieces of a long curve, each of which may run as it likes. Where the curves are nearly
-  // too far apart, the worst place may lie between the samples.
+  // Samples at regular ratios may miss whole pieces of a long curve. Where the curves are nearly too far apart, the
+  // worst place may lie between the samples.
   const VekCurveStretch stretches[2] = {{*curve1, start1, end1}, {*curve2, start2, end2}};
   const auto agreesOnPieces = [&](const VekCurveStretch& stretch, int samples) {
     for (int piece = 0; piece < stretch.GetNumberOfPieces() && stretch.GetLength() > 0; ++piece) {
@@ -346,7 +346,7 @@ int VekConfusionCrvCrvCx2::Propagate(double& t1, double& t2, bool fine) {
   return outcome;
 }
 
-// Looks for a place where the curves are too far apart: among samples, else from the worst of them on.
+// Looks for a place where the curves are too far apart: first among samples, then by a search from the worst of them.
 void VekConfusionCrvCrvCx2::FindFarPair() {
   const Stretch &s1 = stretches_[0], &s2 = stretches_[1];
   const VekTolerance& model = GetModelTolerance();
@@ -414,7 +414,7 @@ void VekMapConfusionParameters(VekMathSetOfPointsND* pairs, const VekCurve* curv
                                                     VekGivenOrNull(edgeCurve2));
 }
 
-// Removes pairs that their neighbours give too. Parameters that decrease keep theirs.
+// Removes pairs that follow from their neighbours. Mappings with decreasing parameters keep all pairs.
 void VekConfusionCrvCrvCx2::ThinMapping() {
   VekMathSetOfPointsND& pairs = *mapping_;
   if (pairs.GetNumberOfPoints() > kMostPairsToThin) return;

@@ -1,4 +1,4 @@
-// What a confusion of two curves says about itself, and its record.
+// The dumps of a confusion of two curves, and its record.
 
 #include <algorithm>
 #include <cmath>
@@ -28,7 +28,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasMapping = 2 };
 
 using Debug = VekGeoOpDebug;

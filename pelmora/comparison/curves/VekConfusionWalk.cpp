@@ -34,7 +34,7 @@ void VekConfusionWalk::Stand(Walker& walker, double place) const {
   if (squareSpeed > 0 && turning * step > kMostTurn * squareSpeed) step = kMostTurn * squareSpeed / turning;
   const double rest = end - place;
   walker.next.place = step < rest ? place + rest / std::ceil(rest / step) : end;
-  // A bend may begin after a straight run, or the curve may nearly stop and turn back.
+  // A bend may begin after a straight run, and the curve may nearly stop and turn back.
   VekMathVector there;
   stretch.Eval(walker.piece, walker.next.place, walker.next.point, &there);
   for (int i = 0; i < kMostIterations; ++i) {
@@ -59,7 +59,7 @@ double VekConfusionWalk::FindFoot(const Walker& walker, const VekMathPoint& poin
     VekMathVector d;
     walker.stretch->Eval(walker.piece, place, foot, &d);
     const double slope = (point - foot) * d, speed = d.SquareNorm();
-    if (speed == 0 && place < to) {  // tells nothing
+    if (speed == 0 && place < to) {  // has no direction there
       place = 0.5 * (place + to);
       continue;
     }

@@ -53,7 +53,7 @@ VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfig
   return Make(factory, configuration, start1, end1, start2, end2, tolerance, skill);
 }
 
-// The forms without configuration do without a factory, too: the default tolerance holds then.
+// The forms without configuration need no factory, either. Then the default tolerance is used.
 
 VekConfusionCrvCrv* CreateConfusion(VekGeoFactory* factory, const VekPointOnCurve* start1, const VekPointOnCurve* end1,
                                     const VekPointOnCurve* start2, const VekPointOnCurve* end2, double tolerance,

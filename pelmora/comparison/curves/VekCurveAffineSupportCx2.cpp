@@ -211,7 +211,7 @@ void VekCurveAffineSupportCx2::FitSeveralCurves() {
       const VekLocked<const VekCurve> lock(part.curve);
       const VekCrvLimits range = GetRange(part);
       const double whole = range.GetHigh() - range.GetLow();
-      // An unlimited curve counts as much as all limited ones.
+      // An unlimited curve counts as much as all limited ones together.
       const double factor = isInfinite(part) ? finite / whole : 1;
       double low, high;
       int firstArc, lastArc;

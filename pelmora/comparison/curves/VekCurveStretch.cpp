@@ -57,7 +57,7 @@ double VekCurveStretch::GetParam(double place) const { return place >= length_ ?
 void VekCurveStretch::Eval(int piece, double place, VekMathPoint& point, VekMathVector* d1, VekMathVector* d2) const {
   const auto i = static_cast<size_t>(piece);
   const Piece& on = pieces_[i];
-  constexpr double kAside = 1e-12;  // the arc does not tell on which side of a patch border a place lies
+  constexpr double kAside = 1e-12;  // the arc does not show on which side of a patch border a place lies
   const double aside = kAside * length_;
   if (i > 0 && pieces_[i - 1].arc == on.arc) place = std::max(place, pieces_[i - 1].end + aside);
   if (i + 1 < pieces_.size() && pieces_[i + 1].arc == on.arc) place = std::min(place, on.end - aside);

@@ -28,7 +28,8 @@ namespace {
 // The gaps tried without one given: from the resolution on, each this many times the one before, below the largest.
 constexpr double kGrowth = 4, kLargestGap = 2000;
 
-// Measures the gaps of the edge curves instead of trusting the declared ones, and accepts what has shrunk to a point.
+// Measures the gaps of the edge curves instead of trusting the declared ones, and accepts curves that have shrunk to a
+// point.
 bool MeasuresOwnGaps() {
   static const bool isOn = VekSwitchPresent("HMZ_ECG_ECCOMP") || VekSwitchPresent("HMZ_ECG_FIXES");
   return isOn;
@@ -133,7 +134,7 @@ void VekEdgeCurveComputationCx2::ClampIntoLimits(short level) {
 
 bool VekEdgeCurveComputationCx2::TryGap(double gap, bool isReversed, short level) {
   const bool mayReduce = !MeasuresOwnGaps() && level >= VekOzmVersionLevel_EdgeCurveComputation_MergedCurveVariants;
-  // Long steps can lead past a tight bend: the pairs of parameters then leave a wider gap than the curves have.
+  // Long steps can miss a tight bend: the pairs of parameters then leave a wider gap than the curves have.
   for (const bool isSecondLook : {false, true}) {
     std::copy_n(stretches_, 2, merged_);
     if (isReversed) std::swap(merged_[1].start, merged_[1].end);
@@ -159,8 +160,8 @@ bool VekEdgeCurveComputationCx2::TryGap(double gap, bool isReversed, short level
   return false;
 }
 
-// Makes the edge curve of two stretches that were found the same. The confusion has looked at some places only: what
-// is farther apart between them than was asked for is refused.
+// Makes the edge curve of two stretches that were found the same. The confusion was checked at samples only, so curves
+// that are too far apart between these are refused here.
 bool VekEdgeCurveComputationCx2::Accept(double gap, double confusionGap, short level) {
   double own = 0;  // gaps of the curves, when they are edge curves themselves
   if (mergesEdgeCurves_)

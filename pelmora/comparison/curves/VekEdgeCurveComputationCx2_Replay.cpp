@@ -23,7 +23,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasMappingOptions = 2, kNewest = 2 };
 
 using ScaleManager = VekGeoQBRScaleManager;
@@ -161,7 +161,7 @@ void VekEdgeCurveComputationCx2::Dump(VekOzmOutput& out) {
 
 // --- Results
 
-// Whether there is a correspondence to hand out.
+// Returns whether there is a correspondence for callers.
 bool VekEdgeCurveComputationCx2::HasMapping() const { return onlyMeasures_ && isComputed_; }
 
 void VekEdgeCurveComputationCx2::WriteOutput(VekOzmStream& stream) {

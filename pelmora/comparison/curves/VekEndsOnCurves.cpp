@@ -52,7 +52,7 @@ std::vector<VekEndOnCurve> VekFindEndsOnCurves(VekGeoFactory* factory, VekSoftwa
       if (isMatched[m]) found.push_back({{ends[0][k], ends[1][m]}, std::sqrt(square[m])});
     }
     if (options.findsAll || (!isMatched[0] && !isMatched[1])) search(0, k);
-    // Both ends of a curve that is no longer than the tolerance: the farther one has a place of its own.
+    // Both ends of a curve that is no longer than the tolerance: the farther one gets a place of its own.
     if (options.keepsNearer && isMatched[0] && isMatched[1]) isMatched[square[1] < square[0] ? 0 : 1] = false;
     for (int m = 0; m < 2; ++m) isUsed[m] = isUsed[m] || isMatched[m];
   }

@@ -154,7 +154,7 @@ void VekExtractSameTangentVORNE::Search(const VekMathVector* across) {
     }
     for (int i = 0; i < roots.GetNumberOfPoints(); ++i) {
       const VekCrvParam param = curve_->CreateParam(roots[i][0], arc);
-      // At an end of the arc the curve may only be on its way to a solution beyond.
+      // At an end of the arc the curve may only approach a solution beyond.
       const bool isAtEnd = std::min(roots[i][0] - domain.GetMin(), domain.GetMax() - roots[i][0]) <= tolerance.Epsg();
       if (!across && GetSine(param) > (isAtEnd ? std::min(sine, tolerance.AngleEpsilon()) : sine)) continue;
       const VekMathPoint point = curve_->EvalPoint(param);

@@ -179,7 +179,7 @@ void VekTryConfusionCrvCrv::TryContacts(int shrunk, short level) {
     }
 }
 
-// Whether the curves run together from one contact to the other.
+// Returns whether the curves run together from one contact to the other.
 bool VekTryConfusionCrvCrv::TryPair(const Contact& from, const Contact& to, int shrunk, short level) {
   const VekTolerance& model = GetModelTolerance();
   const auto isSame = [&](const VekCrvParam& a, const VekCrvParam& b, double apart) {
@@ -211,7 +211,7 @@ bool VekTryConfusionCrvCrv::TryPair(const Contact& from, const Contact& to, int 
   return true;
 }
 
-// Two closed curves so thin that they coincide in both senses: the better one stays.
+// Two closed curves so thin that they coincide in both senses: keeps the better one.
 void VekTryConfusionCrvCrv::RemoveMirrored() {
   if (confusions_.size() != 2) return;
   const Confusion &first = confusions_[0], &second = confusions_[1];

@@ -42,7 +42,7 @@ double VekThinLoopDetectorImp::GetResolution() const { return GetModelTolerance(
 
 // --- Options and results
 
-// What is no number counts as negative.
+// Values that are not numbers count as negative.
 bool VekThinLoopDetectorImp::IsNegative(double tolerance) const {
   return !(tolerance >= -(std::fabs(tolerance) + 1) * VekGetDefaultTolerance().RelativeEpsilon());
 }
@@ -97,7 +97,8 @@ int VekThinLoopDetectorImp::RunOperator() {
     try {
       outcome_ = Detect();
     } catch (VekError::ThrowSmartPtr& error) {
-      // What goes wrong on the way means that there is no answer. Who stops the run wants to know that it was stopped.
+      // An error on the way means that there is no answer. Only an interruption is passed on, to the caller who wanted
+      // it.
       leaveUnused();
       if (VekEndsTheRun(error.Get())) throw;
       Flush(error);
@@ -185,7 +186,7 @@ VekThinLoopDetectorImp::Contact VekThinLoopDetectorImp::FindContact(int i, int k
   return contact;
 }
 
-// --- Two curves: one is as good as a side when the other runs along all of it
+// --- Two curves: one of them is a side when the other runs along all of it
 
 VekThinLoopDetector::Outcome VekThinLoopDetectorImp::RunOnTwo() {
   const PCurveDataElement &first = loop_[1], &second = loop_[2];
@@ -217,8 +218,8 @@ VekThinLoopDetector::Outcome VekThinLoopDetectorImp::RunOnTwo() {
 
 // --- More curves
 
-// The two junctions at which the loop turns back on itself, with what the curves share there: that before the junction
-// first. Thin when there are two.
+// The two junctions at which the loop turns back on itself, with the stretches that the curves share there, the one
+// before the junction first. The loop is thin when there are two.
 VekThinLoopDetector::Outcome VekThinLoopDetectorImp::FindEnds(std::vector<int>& junctions, Contact contacts[2]) {
   const int n = loop_.Size();
   bool isAnyAsked = false;
@@ -256,7 +257,8 @@ VekThinLoopDetectorImp::Walker VekThinLoopDetectorImp::Start(int curve, bool isF
   return {curve, isForward, element.isPositive == isForward ? element.limits.GetLow() : element.limits.GetHigh()};
 }
 
-// Goes on to the end of a shared stretch. False when the stretch begins farther on: something between is not shared.
+// Goes on to the end of a shared stretch. Returns false when the stretch begins farther on, because the part between is
+// not shared.
 bool VekThinLoopDetectorImp::Follow(Walker& walker, const VekCrvLimits& shared, bool& isAtEnd) const {
   const PCurveDataElement& element = loop_[walker.curve];
   const bool isRising = element.isPositive == walker.isForward;

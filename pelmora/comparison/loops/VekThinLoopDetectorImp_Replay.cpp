@@ -61,7 +61,7 @@ bool IsAbove(double length, double other) {
   return length - other > size * VekGetDefaultTolerance().RelativeEpsilon();
 }
 
-// A replay at another scale works on copies; the record names the originals.
+// A replay at another scale works on copies, but the record has the tags of the originals.
 int GetTag(const ScaleManager* scale, const VekPCurve* curve) {
   const VekGeometry* const original = scale ? scale->GetOriginalGeometry(curve) : curve;
   return static_cast<int>((original ? original : curve)->GetPersistentTag());

@@ -7,7 +7,7 @@ class VekOzmOutput;
 class VekOzmStream;
 class VekSoftwareConfiguration;
 
-// What the tests of two places record and print alike: how they were asked, and the answer.
+// The common record and dumps of the tests of two places: their options, and the answer.
 namespace VekConfusionAnswer {
 
 void WriteTerms(VekOzmStream& stream, double tolerance, VekSoftwareConfiguration* configuration);

@@ -32,8 +32,8 @@ bool IsStraight(const VekCurve& curve, int level) {
   return support && support->IsATypeOf(VekPlane::kType);
 }
 
-// The largest |C'| over the stretch times its parameter length bounds its length. False: not known to be within the
-// tolerance. `isMissing`: the curve has no functions.
+// The largest |C'| over the stretch times its parameter length bounds its length. Returns false when that bound is
+// above the tolerance. `isMissing`: the curve has no functions.
 bool IsBoundedBy(const VekCurve& curve, double low, double high, double tolerance, bool& isMissing) {
   const VekMathFunctionX* c[3] = {nullptr, nullptr, nullptr};
   curve.GetEquation(c[0], c[1], c[2]);
@@ -75,7 +75,7 @@ void VekConfusionPtOnCrvPtOnCrvCx2::Order() {
 void VekConfusionPtOnCrvPtOnCrvCx2::SetParams(const VekCrvParam& first, const VekCrvParam& second) {
   const VekCrvParam* given[2] = {&first, &second};
   for (int i = 0; i < 2; ++i) {
-    // Exactly the same place: a point that is merely close would make the answer depend on the history.
+    // Only exactly the same place counts. With a close one, the answer would depend on earlier runs.
     evaluated_[i] = evaluated_[i] && *given[i] == params_[i] && given[i]->GetArc() == params_[i].GetArc();
     params_[i] = *given[i];
   }

@@ -17,13 +17,13 @@
 #include "VekString.h"
 #include "VekSurParam.h"
 #include "VekTolerance.h"
-#include "pelmora/comparison/VekPCrvLengthUV.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
+#include "pelmora/mass/VekPCrvLengthUV.h"
 
 VekConfusionPtOnPCrvPtOnPCrv::VekConfusionPtOnPCrvPtOnPCrv(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 

@@ -1,4 +1,4 @@
-// What a confusion of two places of one surface says about itself, and its record.
+// The dumps of a confusion of two places of one surface, and its record.
 
 #include "VekConfusionAnswer.h"
 #include "VekOzmIsUnderQBR.h"

@@ -301,7 +301,7 @@ bool VekConfusionSurSurImp::Orient(int surface, Loop& loop) const {
     std::swap(loop.sides[i].start, loop.sides[i].end);
   };
   for (size_t i = 1; i < starts.size(); ++i) {
-    if (i == 1) {  // the nearest two ends of the first edges tell which way the loop begins
+    if (i == 1) {  // the nearest two ends of the first edges decide which way the loop begins
       const double distances[] = {starts[0].SquareDistanceTo(starts[1]), starts[0].SquareDistanceTo(ends[1]),
                                   ends[0].SquareDistanceTo(starts[1]), ends[0].SquareDistanceTo(ends[1])};
       const auto nearest = std::min_element(distances, distances + 4) - distances;
@@ -383,7 +383,7 @@ std::optional<std::vector<double>> VekConfusionSurSurImp::Clip(int surface, cons
     return direction == 0 ? surfaces_[surface]->CreateParam(position, running)
                           : surfaces_[surface]->CreateParam(running, position);
   };
-  // Where a line ends, nobody can tell whether it crosses an edge: it begins and ends well outside the loop.
+  // A line that ends on an edge would give an unclear crossing: it begins and ends well outside the loop.
   const double margin = 0.1 * extent.Get(1 - direction);
   const auto remove = [this](VekPLine* line) { GetFactory()->Remove(line); };
   const std::unique_ptr<VekPLine, decltype(remove)> line(

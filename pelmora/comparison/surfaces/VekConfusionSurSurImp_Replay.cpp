@@ -1,4 +1,4 @@
-// What a confusion of surfaces says about itself, and its record.
+// The dumps of a confusion of surfaces, and its record.
 
 #include <memory>
 
@@ -21,7 +21,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasSampling = 2, kHasCheckOfShapes = 3, kHasLimits = 4 };
 
 using Debug = VekGeoOpDebug;
@@ -152,7 +152,7 @@ void VekConfusionSurSurImp::WriteInput(VekOzmStream& stream) {
   for (const Edge& edge : edges_) stream.WriteCrvLimits(edge.limits, edge.edge);
   stream.WriteDouble(tolerance_);
   for (const int count : {numLines_[0], numLines_[1], numPoints_[0], numPoints_[1]}) stream.WriteLong(count);
-  // The last but one stand for the bands around corners and for the deviation of crossings, which follow the first.
+  // The last but one are the bands around corners and the deviation of crossings, which follow from the first.
   for (const double length :
        {maxGap_, minSpacing_, intersectionTolerance_, intersectionTolerance_, intersectionTolerance_, debugTolerance_})
     stream.WriteDouble(length);

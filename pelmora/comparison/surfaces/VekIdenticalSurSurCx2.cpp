@@ -36,7 +36,7 @@ bool AreIdentical(const VekCylinder& first, const VekCylinder& second, const Vek
   for (const double height : heights) reach = std::max(reach, std::fabs(height));
   if ((z[0] ^ z[1]).Norm() * reach > tolerance.Resolution()) return false;
 
-  // A frame may be left-handed, so the senses of angle and height are told apart.
+  // A frame may be left-handed, so the senses of angle and height are compared separately.
   const double turn = std::copysign(1, (x[0] ^ y[0]) * (x[1] ^ y[1])), rise = std::copysign(1, z[0] * z[1]);
   const double angle = std::atan2(x[0] * y[1], x[0] * x[1]), height = between * z[1];
   const VekSurNaturalMap &u0 = first.GetMap(1), &u1 = second.GetMap(1), &v0 = first.GetMap(2), &v1 = second.GetMap(2);

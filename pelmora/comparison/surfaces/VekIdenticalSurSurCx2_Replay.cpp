@@ -15,6 +15,13 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+namespace {
+
+// The first version of the record that has each item, or has it in its present form.
+enum Version : short { kHasFlagOfEach = 2, kNewest = 2 };
+
+}  // namespace
+
 const VekString* VekIdenticalSurSurCx2::GetOperatorId() {
   static const VekString id("VekIdenticalSurSur");
   return &id;
@@ -26,7 +33,7 @@ VekGeoOpTimer* VekIdenticalSurSurCx2::GetTimer() {
 }
 
 VekExtOzmReplay* VekIdenticalSurSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
 void VekIdenticalSurSurCx2::WriteInput(VekOzmStream& stream) {
@@ -45,7 +52,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIdenticalSurSur(VekOzmStream
   stream.ReadBoolean(areBothGiven);
   for (uchar& given : isGiven) {
     given = areBothGiven;
-    if (version >= 2) stream.ReadBoolean(given);
+    if (version >= kHasFlagOfEach) stream.ReadBoolean(given);
   }
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);

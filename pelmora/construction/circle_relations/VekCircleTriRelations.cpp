@@ -231,7 +231,7 @@ VekPCircle* VekCircleTriRelations::CreatePCircleSolution(VekCrvParam* oParams) c
   double least = high, greatest = low;
   for (int i = 0; i < 3; ++i) {
     double value = VekOzmComputeAngleScaleSafe(tolerance, angles[i] * radius, low, Vek2PI * radius);
-    // An arc through three contacts is no whole turn: what seems to lie a turn after its start is the start.
+    // An arc through three contacts is no whole turn, so a value a turn after its start is the start.
     if (value > high + tolerance.Epsg()) value = value - high < low + Vek2PI * radius - value ? high : low;
     oParams[i] = circle->CreateParam(value);
     least = std::min(least, value), greatest = std::max(greatest, value);

@@ -1,4 +1,4 @@
-// What circles by three relations say about themselves, and their record.
+// The dumps of circles by three relations, and their record.
 
 #include <cmath>
 
@@ -26,7 +26,7 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-// Of the relations in a record.
+// The kinds of relations in a record.
 enum RecordedKind { kPoint, kTangent, kRadius, kCurve };
 
 const VekString* VekCircleTriRelations::GetOperatorId() {
@@ -58,7 +58,7 @@ void VekCircleTriRelations::WriteInput(VekOzmStream& stream) {
     if (const auto* byCurve = dynamic_cast<const VekRelationCircleTangentCurve*>(relation)) {
       stream.WriteLong(kCurve);
       stream.WriteCrvLimits(byCurve->GetLimits(), byCurve->GetPCurve());
-      // Only a constraint makes a side count.
+      // A side counts only with a constraint.
       stream.WriteLong(slots_[i].constraint ? slots_[i].side : 0);
     } else if (const auto* byRadius = dynamic_cast<const VekRelationCircleRadius*>(relation)) {
       stream.WriteLong(kRadius);

@@ -115,7 +115,7 @@ int VekCircleTriRelations::RunOperator() {
   return diagnostic_ == VekMathOK ? 0 : 1;
 }
 
-// Points on a line, or so near to one that the circle were larger than any model, have none.
+// Points on a line, or so near to one that the circle would be larger than any model, have no circle.
 VekMathDiagnostic VekCircleTriRelations::RunByThreePoints() {
   const Given given = GetGiven();
   const VekMathVector2D a = given.place[1] - given.place[0], b = given.place[2] - given.place[1],

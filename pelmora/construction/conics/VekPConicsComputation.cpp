@@ -84,7 +84,7 @@ void VekPConicsComputation::SetPConicsDefinition(const VekMathPoint2D ends[2], c
   }
   definition_ = {};
   definition_.points = {ends[0], point, ends[1]};
-  // The lines count, whichever way they were given: the arc leaves to the side of the point.
+  // Only the lines count, not their directions: the arc leaves to the side of the point.
   const VekMathVector2D chord = ends[1] - ends[0];
   const bool isBackwards = (chord ^ tangents[0]) * (chord ^ (point - ends[0])) < 0;
   definition_.tangents = {{tangents[0] * (isBackwards ? -1. : 1.), 0}, {tangents[1], 2}};
@@ -97,7 +97,7 @@ void VekPConicsComputation::CheckData(const VekMathPoint2D triangle[3], const Ve
   const VekMathVector2D to = point - triangle[0];
   const double beta = (to ^ chord) / area, gamma = (toCorner ^ to) / area;
   const double least = tolerance_ / std::max({toCorner.Norm(), chord.Norm(), (triangle[2] - triangle[1]).Norm()});
-  // Also false for what is not a number.
+  // Also false for values that are not numbers.
   const bool isInside = !toCorner.IsParallel(chord) && !(point - triangle[2]).IsParallel(to) &&
                         !to.IsParallel(point - triangle[1]) && !(point - triangle[1]).IsParallel(point - triangle[2]) &&
                         beta >= least && gamma >= least && 1 - beta - gamma >= least;

@@ -254,7 +254,7 @@ bool VekFindCanonicalCircles(const std::vector<VekCircleContact>& contacts, cons
     if (!GetShape(contacts[i], shapes[i])) return false;
     if (contacts[i].curve || contacts[i].HasDirection()) sided.push_back(i);
   }
-  // Unless the radius is given, its sign tells both senses of one shape. Points know none.
+  // Unless the radius is given, its sign distinguishes both senses of one shape. Points have no sense.
   const bool hasRadius = std::any_of(contacts.begin(), contacts.end(), [](const auto& it) { return it.radius > 0; });
   const size_t first = hasRadius || sided.empty() ? 0 : 1;
   for (int choice = 0; choice < 1 << (sided.size() - first); ++choice) {

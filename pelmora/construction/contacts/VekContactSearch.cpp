@@ -264,7 +264,7 @@ void VekContactSearch::Take(const Cell& cell, const double* x, bool isSingular) 
   if (static_cast<int>(singular_.size()) % kContinuum == 0) FindContinuum();
 }
 
-// Whether singular solutions are joined by others. They are taken out then.
+// Whether singular solutions are joined by others. If so, it removes them.
 void VekContactSearch::FindContinuum() {
   const int n = static_cast<int>(curves_.size());
   const auto getDistance = [n](const Solution& a, const Solution& b) {

@@ -15,8 +15,8 @@ class VekTolerance;
 //
 // A chord between two places of one circle makes equal angles with the tangents there: twice its angle is the sum of
 // theirs. Each condition is such a sum, so that a search needs neither centres nor radii, and a solution is simple
-// unless its circle has the curvature of a curve that it touches. The curves are cut into pieces that know how far they
-// reach and turn. A combination of pieces is left out when a condition cannot hold on it, solved when it holds one
+// unless its circle has the curvature of a curve that it touches. The curves are cut into pieces with bounds on how far
+// they reach and turn. A combination of pieces is left out when a condition cannot hold on it, solved when it holds one
 // solution at most, and cut otherwise: no solution is missed.
 //
 // Places closer than the small length of the tolerance object are one: chords between them have no direction.
@@ -115,7 +115,8 @@ class VekContactSearch {
   double EvalCentre(int condition, const State* states, double* slopes) const;
   bool EvalCentreRange(int condition, const Cell& cell, const State* states, double* low, double* high) const;
   double GetLargestSpeedOfCentre(const Cell& cell, int curve) const;
-  // By the radius: how far the centre moves from the middle, at most, and how far both stay apart. 0 without a radius.
+  // Relative to the radius: how far the centre moves from the middle, at most, and how far both stay apart. 0 without a
+  // radius.
   double MeasureMoveOfCentre(const Cell& cell, int curve) const;
   double MeasureRoomBetweenCentres(const Cell& cell, const Linear& linear) const;
   struct Approach;

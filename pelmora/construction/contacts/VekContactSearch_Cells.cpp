@@ -28,7 +28,8 @@ VekContactSearch::Verdict VekContactSearch::Treat(const Cell& cell, int& widest)
     if (largest < kNearSingular && (radius_ ? TakeNearTouch(cell) || apart > 0 : TakeNearSingular(cell)))
       return Verdict::Done;
   }
-  // What still turns on no length at all is a corner, or a place where the curve stands still: it has no tangent.
+  // A piece that still turns on almost no length is a corner, or a place where the curve stands still: it has no
+  // tangent.
   return largest < kLeast || Get(cell, widest).reach < kNoLength * tolerance_.Epsg() ? Verdict::Done : Verdict::Cut;
 }
 
@@ -55,8 +56,8 @@ bool VekContactSearch::MayHold(const Cell& cell, const State* states, Linear& li
   return true;
 }
 
-// Two chords to one place that count against each other differ by the angle under which their other ends are seen from
-// there: next to nothing when these come together, whatever the direction between them.
+// Two chords to one place, taken with opposite signs, differ by the angle under which their other ends are seen from
+// there. That is almost 0 when these ends come together, whatever the direction between them.
 bool VekContactSearch::AreTangentsApart(const Condition& condition, const Cell& cell, const State* states) const {
   if (condition.chords.size() != 2) return false;
   const Chord &a = condition.chords[0], &b = condition.chords[1];
@@ -119,7 +120,7 @@ VekContactSearch::Verdict VekContactSearch::TreatAsSimple(const Cell& cell, cons
       for (int at = j * n, k = 0; k < n; ++k, ++at)
         change += weight * std::max(linear.high[at] - linear.J[at], linear.J[at] - linear.low[at]) * Get(cell, k).half;
     }
-    // The solution lies where the middle's derivatives lead, but for what they change on the way.
+    // The solution lies where the middle's derivatives lead, up to the change of these on the way.
     const double half = Get(cell, i).half;
     if (std::fabs(step[i]) > half * (1 + kSlack) + change + noise) return Verdict::Done;
     spread = std::max(spread, change / half);
@@ -190,7 +191,7 @@ bool VekContactSearch::Solve(const Cell& cell, double* x, double& flatness, doub
   return least < kSolved;
 }
 
-// By how much half a cell of each unknown changes anything: its conditions J, its tangent or a chord.
+// Measures how much half a cell of each unknown changes the conditions J, its tangent or a chord.
 void VekContactSearch::FindStrengths(const Cell& cell, const State* states, const double* J, double* strengths) const {
   constexpr double kNoChord = 1e-300;
   const int n = static_cast<int>(curves_.size());

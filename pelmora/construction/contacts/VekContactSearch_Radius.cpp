@@ -59,7 +59,8 @@ bool VekContactSearch::SolveApproach(const Cell& cell, double* x) const {
   return false;
 }
 
-// Towards parallel tangents with nothing between the centres along them. False when nothing changes.
+// A step towards parallel tangents between whose centres there is no distance along them. Returns false when nothing
+// changes.
 bool VekContactSearch::FindApproachStep(const Cell& cell, const Approach& here, double* move) const {
   const double slope = here.centres[0].speed + here.across * here.at[0].turn;
   if (curves_.size() == 1) {
@@ -74,8 +75,8 @@ bool VekContactSearch::FindApproachStep(const Cell& cell, const Approach& here, 
   return true;
 }
 
-// How far the paths of the centres are from each other, and how fast they part: against each other, they cross twice
-// nearby.
+// How far the paths of the centres are from each other, and how fast they part. When they bend against each other, they
+// cross twice nearby.
 bool VekContactSearch::DoCentresTouch(const Approach& here) const {
   const double own = here.at[0].turn / here.centres[0].speed;
   double gap, bend;
@@ -126,7 +127,7 @@ double VekContactSearch::GetGap(const Cell& cell, const double* x) const {
   return std::hypot(a.x - b.x, a.y - b.y);
 }
 
-// Whether a circle that touches the curves about the same places was found. Simple ones count each for itself.
+// Whether a circle that touches the curves about the same places was found. Simple solutions are never the same.
 bool VekContactSearch::IsCircleKnown(const Solution& solution, bool isSingular) const {
   const double aside = radius_->radius * radius_->sides[0];
   const auto getCentre = [&](const Contact& contact) {
@@ -143,7 +144,7 @@ bool VekContactSearch::IsCircleKnown(const Solution& solution, bool isSingular) 
 }
 
 // A circle as round as its curve: the centre stands still while the contact moves on. Where it does so in the whole
-// cell, as far as the resolution tells, everything near the cell is taken.
+// cell, within the resolution, one circle is taken for everything near the cell.
 bool VekContactSearch::TakeStandstill(const Cell& cell) {
   const double resolution = tolerance_.Resolution();
   for (int k = 0; k < static_cast<int>(curves_.size()); ++k) {
@@ -210,8 +211,9 @@ bool VekContactSearch::TakeBesideStandstill(const Cell& cell, int k, const doubl
   return isFound;
 }
 
-// Whether a place where the centres touch speaks for the whole cell: they part steadily from there, and beyond its
-// neighbourhood by no more than the resolution. Flat contacts reach far.
+// Returns whether the place where the centres touch is the only one in the cell: from there they must part steadily.
+// Around a flat contact the centres stay close for long, so beyond its neighbourhood gaps within the resolution count
+// as none.
 bool VekContactSearch::IsOnlyTouch(const Cell& cell, const double* touch) const {
   constexpr int kSamples = 16;
   const Piece& piece = Get(cell, 0);
@@ -228,7 +230,7 @@ bool VekContactSearch::IsOnlyTouch(const Cell& cell, const double* touch) const 
   return true;
 }
 
-// Takes what is there near a small cell; false when it must be cut.
+// Takes the contact near a small cell. Returns false when the cell must be cut.
 bool VekContactSearch::TakeNearTouch(const Cell& cell) {
   if (TakeStandstill(cell)) return true;
   const int n = static_cast<int>(curves_.size());

@@ -179,8 +179,8 @@ void Finder::Solve(const Contacts& contacts) {
   for (const size_t i : points) search.AddPoint(contacts[i].point);
   if (directed < contacts.size()) search.AddPoint(contacts[directed].point);
 
-  // Seen along circles of one sense, the tangent of a curve on the other side counts half a turn more. Which curves
-  // are on one side is all that a search must know; it finds the circles of both senses.
+  // Seen along circles of one sense, the tangent of a curve on the other side counts half a turn more. A search needs
+  // to know only which curves are on one side; it finds the circles of both senses.
   const bool hasSides = directed < contacts.size() || n > 1;
   const int others = n + (directed < contacts.size()) - 1;
   for (int choice = 0; choice < (hasSides ? 1 << others : 1); ++choice) {
@@ -201,7 +201,7 @@ void Finder::Solve(const Contacts& contacts) {
       conditions = {{{{0, 1, 2}}, {-1, -1, 0}, turn(0, 1)},
                     {{{0, 2, 2}}, {-1, 0, -1}, turn(0, 2)},
                     {{{1, 2, 2}}, {0, -1, -1}, turn(1, 2)},
-                    // Without the chord between two curves that meet: it has no direction there.
+                    // Leaves out the chord between two curves that meet, which has no direction.
                     {{{0, 2, 2}, {1, 2, -2}}, {-1, 1, 0}, turn(0, 1)},
                     {{{0, 1, 2}, {2, 1, -2}}, {-1, 0, 1}, turn(0, 2)},
                     {{{1, 0, 2}, {2, 0, -2}}, {0, -1, 1}, turn(1, 2)}};
@@ -264,7 +264,7 @@ VekTangentCircles Finder::Run(const Contacts& contacts) {
   const auto radius = std::find_if(contacts.begin(), contacts.end(), [](const auto& it) { return it.radius > 0; });
   const bool isCanonical = VekFindCanonicalCircles(contacts, tolerance_, found_);
   if (radius != contacts.end()) {
-    // Whether families of circles lie within the limits is for the search to tell.
+    // Only the search can decide whether families of circles lie within the limits.
     if (!isCanonical || found_.hasContinuum) {
       found_ = {};
       SolveRadius(contacts, static_cast<size_t>(radius - contacts.begin()));

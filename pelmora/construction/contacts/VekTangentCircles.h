@@ -9,8 +9,8 @@ class VekGeoFactory;
 class VekPCurve;
 class VekSoftwareConfiguration;
 
-// What a circle of a parameter plane must touch: a curve between limits, or a point, there also a direction. A radius
-// that it must have stands for a third thing, and touches nothing.
+// What a circle of a parameter plane must touch: a curve between limits, or a point, there also a direction. A given
+// radius counts as a third condition, and has no contact.
 struct VekCircleContact {
   const VekPCurve* curve = nullptr;  // null: the point
   VekCrvLimits limits;

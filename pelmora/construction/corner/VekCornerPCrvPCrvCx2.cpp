@@ -116,7 +116,7 @@ static double GetSpeed(const VekPCurve* curve, double at) {
   return tangent.Norm();
 }
 
-// Curves of a drawing may end short of the corner by what counts as nothing there: it then touches them at these ends.
+// Curves of a drawing may end before the corner by less than its tolerance. The corner then touches them at these ends.
 void VekCornerPCrvPCrvCx2::AddBesideEnds(std::vector<VekCircleContact> contacts) {
   const double resolution = GetModelTolerance().Resolution();
   for (int i = 0; i < 2; ++i) {
@@ -167,7 +167,7 @@ VekPCurve* VekCornerPCrvPCrvCx2::GetCircle() {
                    std::fabs(params[i] - limits.GetHigh()) < resolution;
   }
   const VekCornerContact first(curves_[0], params[0]), second(curves_[1], params[1]);
-  // A contact at an end may be a little off: the other one then reports where the centre is.
+  // A contact at an end may be slightly wrong. Then the centre follows from the other one.
   const VekMathPoint2D centres[2] = {first.GetCentre(radius_, sides_[0]), second.GetCentre(radius_, sides_[1])};
   const VekMathPoint2D centre = !isAtEnd[0]   ? centres[0]
                                 : !isAtEnd[1] ? centres[1]

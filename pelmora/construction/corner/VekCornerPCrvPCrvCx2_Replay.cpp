@@ -1,4 +1,4 @@
-// What corners between two curves say about themselves, and their record.
+// The dumps of corners between two curves, and their record.
 
 #include "VekCornerPCrvPCrvCx2.h"
 #include "VekExtOzmReplay.h"
@@ -34,7 +34,7 @@ void VekCornerPCrvPCrvCx2::WriteInput(VekOzmStream& stream) {
   stream.WriteGeometryZ9(geometry, 2, "InputGeometry");
   for (int i = 0; i < 2; ++i) stream.WriteCrvLimits(GetLimits(i), curves_[i]);
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
-  // Only what has no sides needs more.
+  // Only corners without given sides need more.
   if (givenSides_[0] != 0 && givenSides_[1] != 0) return;
   const VekSurface* const surface = curves_[0]->GetSurface();
   stream.WriteLong(indication_.has_value());

@@ -71,7 +71,8 @@ int VekCornerPtPCrvCx2::RunOperator() {
   const double resolution = GetFactory()->GetResolution();
   const VekTangentCircle* atPoint = nullptr;
   for (const VekTangentCircle& circle : found.circles) {
-    // A point beside the curve by rounding has a contact before it and one after it, which are one.
+    // When the point is beside the curve only by rounding, it has a contact before it and one after it, which are the
+    // same.
     if (circle.contacts[0].point.DistanceTo(point_.uv) < resolution) {
       if (atPoint && atPoint->centre.DistanceTo(circle.centre) < 4 * resolution) continue;
       atPoint = &circle;

@@ -1,4 +1,4 @@
-// What corners between a point and a curve say about themselves, and their record.
+// The dumps of corners between a point and a curve, and their record.
 
 #include <vector>
 

@@ -47,7 +47,7 @@ struct VekCornerContact {
 
 // The arc of a corner between its two ends, counter-clockwise.
 struct VekCornerArc {
-  // The shorter way round. Of two halves, the one on the side of the hint: a place, or without one a direction.
+  // The shorter way round. Of two equal halves, the one on the side of the hint: a place, or without one a direction.
   VekCornerArc(const VekMathPoint2D& centre, double radius, const VekMathPoint2D& first, const VekMathPoint2D& second,
                const VekMathPoint2D* hint, const VekMathVector2D& direction, double resolution);
   double GetLength() const { return radius * (end - start); }

@@ -23,7 +23,7 @@ static void CheckPointAndCurve(const VekPointOnSurface* point, const VekPCurve* 
     VekRaiseInput(Error::IncompatibleArgument, "VekPCurve and VekPointOnSurface", "VekSurface");
 }
 
-// Older callers may leave the indication out, or give one that stands elsewhere: these run without its help.
+// Older callers may omit the indication, or give one on another surface. Such runs do not use it.
 static void CheckIndication(const VekPointOnSurface* indication, const VekPCurve* curve) {
   if (indication->GetSurface() != curve->GetSurface())
     VekRaiseInput(Error::InvalidIndicationPoint, "VekPointOnSurface");
@@ -46,7 +46,7 @@ VekCornerPCrvPCrv* CreateCorner(VekGeoFactory* factory, const VekPCurve* first, 
   return VekCreateCorner(factory, nullptr, first, second, indication, radius, skill);
 }
 
-// Callers of this one have no configuration to give, and get the newest rules.
+// Callers of this function give no configuration, and get the newest rules.
 VekCornerPCrvPCrv* CreateCornerPCrvPCrvVORNE(VekGeoFactory* factory, const VekPCurve* first, const VekPCurve* second,
                                              const VekPointOnSurface* indication, const double& radius,
                                              VekSkillValue skill) {

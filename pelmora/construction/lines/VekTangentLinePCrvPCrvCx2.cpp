@@ -55,7 +55,7 @@ void VekTangentLinePCrvPCrvCx2::RunOnPLines() {
     line = i, ++lines;
   }
   if (lines == 2) {
-    // Lines from one start have nothing between them, which is parallel to all.
+    // Lines from one start have the null vector between them, which is parallel to all.
     const VekMathVector2D between(starts[1].GetParamU() - starts[0].GetParamU(),
                                   starts[1].GetParamV() - starts[0].GetParamV());
     isSingular_ = along[0].IsParallel(along[1]) && between.IsParallel(along[0]) && between.IsParallel(along[1]);
@@ -147,7 +147,7 @@ bool VekTangentLinePCrvPCrvCx2::FindWhereCurvesTouch(std::vector<Solution>& touc
   return true;
 }
 
-// Each line once, as contacts in space tell.
+// Adds each line once. Lines are compared by their contacts in space.
 void VekTangentLinePCrvPCrvCx2::Add(const Solution& solution) {
   const double resolution = GetModelTolerance().Resolution();
   const bool isKnown = std::any_of(solutions_.begin(), solutions_.end(), [&](const Solution& other) {
@@ -158,7 +158,7 @@ void VekTangentLinePCrvPCrvCx2::Add(const Solution& solution) {
   if (!isKnown && IsOnSurface(solution)) solutions_.push_back(solution);
 }
 
-// A circle may leave its surface; it is not touched there.
+// A circle may leave its surface; then the contact does not count.
 bool VekTangentLinePCrvPCrvCx2::IsOnSurface(const Solution& solution) const {
   if (GetOzmLevel(configuration_.Get(), "VekTangentLinePCrvPCrvCx2::RunOperator") <
       VekOzmVersionLevel_TangnetLinePCrvPCrv_PCirclePCircle)

@@ -1,4 +1,4 @@
-// What the lines that touch two curves say about themselves, and their record.
+// The dumps of the lines that touch two curves, and their record.
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"

@@ -1,4 +1,4 @@
-// What circles that touch three curves say about themselves, and their record.
+// The dumps of circles that touch three curves, and their record.
 #include <algorithm>
 #include <memory>
 

@@ -65,7 +65,7 @@ struct Search {
   }
 };
 
-// The unit vector square to `direction` on the side of w.
+// The unit vector perpendicular to `direction` on the side of w.
 VekMathVector Beside(const VekMathVector& direction, const VekMathVector& w) {
   VekMathVector side = w - (w * direction) * direction;
   if (side.Norm() < 1e-12)

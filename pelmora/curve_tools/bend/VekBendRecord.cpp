@@ -19,7 +19,8 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 namespace {
 
-// Removes the points from their factories at its end, each once: a damaged record may name one several times.
+// Its destructor removes the points from their factories, each once, because a damaged record may contain one several
+// times.
 struct PassingPoints {
   std::vector<VekGeometry*> all;
   ~PassingPoints() {
@@ -55,7 +56,7 @@ bool VekBendRecord::Read(VekOzmStream& stream, const char* operatorName) {
     if (!point || !point->IsATypeOf(VekPoint::kType)) return VekOzmnull(), false;
   VekScaledInput input(read.all, operatorName);
   if (!input.geometry) return false;
-  // Gone before the input, which may close their factories.
+  // Destroyed before the input, which may close their factories.
   const PassingPoints stored{std::move(read.all)}, scaled{input.scale ? input.all : std::vector<VekGeometry*>()};
   for (const VekGeometry* point : input.all) {
     points.emplace_back();

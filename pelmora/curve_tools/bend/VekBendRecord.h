@@ -11,7 +11,7 @@ class VekBendResult;
 class VekGeoQBRScaleManager;
 class VekOzmStream;
 
-// What the operators that make bends write, draw and print of their inputs and results.
+// The inputs and results of operators that make bends, as they are recorded, drawn and printed.
 struct VekBendRecord {
   using Pieces = std::vector<std::unique_ptr<VekBendResult>>;
 
@@ -41,6 +41,6 @@ struct VekBendRecord {
   static void WriteCurves(VekOzmStream& stream, const VekOzmOperator* op, const Pieces& pieces);
   static bool AreCurvesValid(VekOzmStream& stream, VekOzmOutput& out, const VekOzmOperator* op, const Pieces& pieces);
   static void TellCurves(VekOzmStream& stream, VekOzmOutput& out, int count, const char* what);
-  // Prints the kind of each piece, with the tag of its curve when asked for, and draws the curve.
+  // Prints the kind of each piece, with the tag of its curve when requested, and draws the curve.
   static void TellPieces(VekOzmOutput& out, const Pieces& pieces, const char* what, bool withTag);
 };

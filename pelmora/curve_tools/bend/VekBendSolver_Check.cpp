@@ -1,4 +1,4 @@
-// Whether the bend that was found keeps what it promises, seen from the curves that a caller gets.
+// Checks the bend that was found, on the curves that a caller gets.
 
 #include <cmath>
 

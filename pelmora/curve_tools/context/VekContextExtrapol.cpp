@@ -166,7 +166,7 @@ class ContextExtrapolation {
   bool GrowCurve(const Element& e, Position border, double distance) const {
     const double length = e.high[0][0] - e.low[0][0];
     const VekCrvParam from = e.curve->CreateParam(e.place[0]);
-    // The operator counts in space.
+    // The operator takes lengths in space.
     const double asked = std::min(length, std::max(0.1 * length, distance)) * e.curve->EvalFirstDeriv(from).Norm();
     VekExtrapolCurve op(factory_, e.curve, from, asked, border == LowU ? -1 : 1, configuration_);
     if (!RunSafely(op)) return false;

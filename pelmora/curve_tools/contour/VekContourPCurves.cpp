@@ -126,7 +126,7 @@ void VekContourPCurves::Insert(const Curve* curve) {
     for (const Curve* const known : chain.curves)
       if (IsSame(*curve, *known)) return;
 
-  // The open chains at its two ends, the first ones found, and the end at which each is met.
+  // The open chains at the two ends of a curve, the first ones found, and at which end each is met.
   struct Joint {
     int chain = -1;
     bool atEnd = false;

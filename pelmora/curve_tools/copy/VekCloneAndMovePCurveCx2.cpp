@@ -36,7 +36,7 @@ VekCloneAndMovePCurve* CreateCloneAndMovePCurve(VekSoftwareConfiguration* config
                                       const_cast<VekSurface*>(target), tolerance);
 }
 
-// What the platform offers under its own name comes here.
+// The platform's function of its own name calls this one.
 static VekCloneAndMovePCurve* Build(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* curve,
                                     const VekCrvLimits& limits, VekSurface* target, double tolerance) {
   return CreateCloneAndMovePCurve(factory, configuration, curve, limits, target, tolerance);
@@ -109,7 +109,7 @@ bool VekCloneAndMovePCurveCx2::GetParameterTransformation(VekMathTransformation1
   return change_.has_value();
 }
 
-// Whether the image of the curve lies where the target may be used. Lines go on for ever, as planes do.
+// Whether the image of the curve lies where the target may be used. Lines and planes are endless.
 bool VekCloneAndMovePCurveCx2::IsInTarget() const {
   if ((target_->IsATypeOf(VekPlane::kType) && !targetLimits_) || curve_->IsATypeOf(VekPLine::kType)) return true;
   VekSurLimits allowed = target_->GetLimits();

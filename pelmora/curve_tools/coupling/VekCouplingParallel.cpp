@@ -57,7 +57,7 @@ static double GetParamOn(const VekPointOnEdgeCurve& point, const VekCurve* curve
   return param.GetParam();
 }
 
-// From p1 to the end behind it. At a junction it goes on along the other edge.
+// The guide from p1 to the end behind it. At a junction it continues along the other edge.
 VekCouplingParallel::Guide VekCouplingParallel::FindGuide() const {
   const double at = GetParamOn(*p1_, e1_);
   if (e1_ == e2_ || !ends_[1].start) {
@@ -83,7 +83,7 @@ void VekCouplingParallel::EndAtSecondPoint(Guide& guide) const {
       if (end->GetMathPoint().DistanceTo(junction) <= resolution_) guide = {e1_, start, GetParamOn(*end, e1_)};
 }
 
-// A tool that has no computer after all measures straight.
+// A distance tool without a computer means straight distances.
 bool VekCouplingParallel::AskHost(const Guide& guide) {
   host_.reset();
   if (tool_->GetType() % 2 != 0) return true;
@@ -136,7 +136,7 @@ double VekCouplingParallel::Measure(const Guide& guide, double t, double& x) con
   return std::max(std::fabs(off), host_ ? length : std::fabs(length - distance_) + spread_);
 }
 
-// As far as the parallel stays on the edge, between the two parameters of that.
+// Follows the parallel as far as it stays on the edge, between two parameters of the edge.
 bool VekCouplingParallel::Follow(const Guide& guide, double low, double high) {
   constexpr int kSamples = 50;
   double x = GetParam(*p3_), good = 0, bad = 0, onEdge = x;
@@ -228,7 +228,7 @@ uchar VekCouplingParallel::TestCouplingFromTwoSurfaces() {
   isEdge_ = 1;
   const double slack = shellGap_ + std::sqrt(2 * distance_ * shellGap_);  // changes the distance by the gap
   for (int k = 0; k <= kSamples && isEdge_; ++k) {
-    // The parameters of guide and edge need not keep pace, but their ends belong together.
+    // The parameters of guide and edge need not run at the same speed, but their ends correspond.
     const double near = std::lerp(ends[0], ends[1], double(k) / kSamples);
     double x = near;
     isEdge_ = Measure(guide, std::lerp(guide.start, guide.end, double(k) / kSamples), x) <= shellGap_ &&

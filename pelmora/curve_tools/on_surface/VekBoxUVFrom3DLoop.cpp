@@ -91,7 +91,7 @@ int VekBoxUVFrom3DLoop::Run() {
   return 0;
 }
 
-// By the curves' own limits, whatever was given with them.
+// Uses the limits of the curves themselves, not those given with them.
 VekBoxUVFrom3DLoop::Patches VekBoxUVFrom3DLoop::FindByPCurves() const {
   Patches found;
   for (const Piece& piece : loop_) {

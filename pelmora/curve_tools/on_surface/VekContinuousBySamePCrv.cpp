@@ -54,8 +54,8 @@ int VekContinuousBySamePCrv::RunOperator() {
     }
     if (!isMapped) continue;
     tolerance += onReference[0].DistanceTo(onReference[1]);
-    // An arc is longer than its chord: without the resolution, two places of a bent curve that are one point of the
-    // model would be told apart.
+    // An arc is longer than its chord. Without the resolution, two places of a bent curve could count as different
+    // though they are one point of the model.
     tolerance = std::max(tolerance, GetFactory()->GetResolution());
     const std::unique_ptr<VekConfusionPtOnCrvPtOnCrv> confusion(VekCreateConfusion(
         GetFactory(), configuration_.Get(), onShared[0], onShared[1], shared, tolerance, VekSkillRunNow));

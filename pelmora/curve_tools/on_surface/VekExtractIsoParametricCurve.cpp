@@ -13,7 +13,7 @@
 VekCurve* VekExtractIsoParametricCurve(int kind, const VekSurParam& param, VekSurface* surface, VekGeoFactory* factory,
                                        VekSoftwareConfiguration* configuration) {
   if (VekReportMissing(factory, surface)) return nullptr;
-  // A circle of a cylinder may be asked for beyond the ends of the model.
+  // Callers may request a circle of a cylinder beyond the ends of the model.
   if (kind == 2 && surface->IsATypeOf(VekCylinder::kType) && std::fabs(param.GetParamV()) > factory->GetModelSize())
     return nullptr;
   const VekSurLimits limits = surface->GetLimits();

@@ -62,7 +62,7 @@ VekMathPoint2D EvalUV(const VekPCurve& curve, double t) {
   return {at.GetParamU(), at.GetParamV()};
 }
 
-// What a curve covers in the new parameters.
+// The box of a curve in the new parameters.
 VekSurLimits GetBox(VekGeoFactory* factory, VekSurface* surface, const VekPCurve& curve, const VekCrvLimits& limits,
                     const VekMathTransformation2D& map) {
   VekSurLimits box;
@@ -103,7 +103,7 @@ int VekGeoPreTransformation::RunOperator() {
     Extent extent;
     for (const VekMathPoint2D& end : ends) extent.Add(map * end);
     const double area = extent.GetArea();
-    // Of areas that differ by rounding alone, which may be those of a line, the later one counts.
+    // When areas differ by rounding only, as those of a line may, the later one counts.
     const double size = std::max(extent.high[0] - extent.low[0], extent.high[1] - extent.low[1]);
     if (area < best + GetModelTolerance().RelativeEpsilon() * size * size) best = area, angle = turned;
   }

@@ -78,7 +78,7 @@ bool VekOffsetReport::ComputeUVTransfo() {
   const auto findSlope = [&](int k) {
     const double step = (high[k] - low[k]) / 2;
     slopes[k] = VekMathVector2D(0, 0);
-    // A near place shows where the far one lies when the seam of the offset is between them.
+    // A near place shows on which side the far one lies when the seam of the offset is between them.
     for (const double part : {1. / 16, 1.}) {
       VekMathPoint2D at = place, found;
       at[k] += part * step;

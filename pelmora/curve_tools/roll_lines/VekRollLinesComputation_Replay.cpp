@@ -36,7 +36,7 @@ VekExtOzmReplay* VekRollLinesComputation::IsRecordable(short& levelOfRuntime, sh
 void VekRollLinesComputation::WriteInput(VekOzmStream& stream) {
   if (!GetFactory()) return VekOzmnull();
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
-  // The samples have no geometry: a point tells the scale of the model.
+  // The samples have no geometry: a point in the record carries the scale of the model.
   VekGeometry* point = GetFactory()->CreateCartesianPoint(VekMathPoint(0, 0, 0));
   stream.WriteGeometryZ9(&point, 1, "InputGeometry");
   GetFactory()->Remove(point);

@@ -120,8 +120,8 @@ bool VekEdgeCrvSimplify::SetResult(VekEdgeCurve* edgeCurve) {
   return true;
 }
 
-// Looks for the entries in an edge curve and in those inside it, and tells the parent which it found. Returns the best
-// rank met.
+// Looks for the entries in an edge curve and in those inside it, and marks in `parentFound` which it found. Returns the
+// best rank met.
 int VekEdgeCrvSimplify::SearchPCrvs(VekEdgeCurve* edgeCurve, int position, std::vector<bool>* parentFound) {
   std::vector<bool> found(entries_.size());
   // Entries that stand together in one edge curve stay there.
@@ -223,7 +223,7 @@ bool VekEdgeCrvSimplify::Build(bool testOnly) {
     if (!GetMCrvLimitsOnCrv(other, onOther)) return false;
     Report report = GetReportForNewEdgeCurve(first, other, onFirst, onOther, isTrivial);
     if (!report && !(testOnly && count == 2)) {
-      // No edge curve relates the two: perhaps they run together all the same.
+      // No edge curve relates the two, but they may still run together.
       const std::unique_ptr<VekTryConfusionCrvCrv> attempt(VekCreateTryConfusionCrvCrv(
           GetFactory(), configuration_.Get(), first.curve, onFirst, other.curve, onOther, resolution));
       attempt->Run();
@@ -248,7 +248,7 @@ bool VekEdgeCrvSimplify::Build(bool testOnly) {
                                  ->CreateMergedCurve(static_cast<int>(maps.size()), maps.data(), gap);
   if (!made) return VekOzmnull(), false;
   const double measured = made->ComputeMaxGap();
-  // What an edge curve of the same two curves declared holds on; it is never less than what is measured.
+  // A gap that an edge curve of the same two curves declares stays valid, unless the measured one is larger.
   if (count == 2 && isTrivial) made->SetMaxGap(std::max(gap, measured));
   result_ = made;
   return true;
@@ -323,7 +323,7 @@ bool VekEdgeCrvSimplify::IsLimitsIncluded(const VekCrvLimits& inner, const VekCr
          (outer.GetHigh() - inner.GetHigh() >= -margin || isOnePoint(inner.GetHigh(), outer.GetHigh()));
 }
 
-// The mapping from one entry to another that their edge curve knows, over the stretch at least.
+// The mapping from one entry to another that their edge curve holds, over the stretch at least.
 VekEdgeCrvSimplify::Report VekEdgeCrvSimplify::GetReportForNewEdgeCurve(const Entry& a, const Entry& b,
                                                                         const VekCrvLimits& onA,
                                                                         const VekCrvLimits& onB,
@@ -383,7 +383,7 @@ void VekEdgeCrvSimplify::TransferSharpness() {
   for (const Merged& merged : merged_) from.Append(merged.curve);
   VekOzmDebug::GetOzmImplement()->TransferSharpness(from, result_);
 }
-// Pair by pair: the last edge curve that knows it counts.
+// For each pair, the last edge curve that has a value counts.
 void VekEdgeCrvSimplify::ObsoleteAlgorithmForSharpnessTransfer() {
   for (size_t i = 0; i < entries_.size(); ++i)
     for (size_t j = i + 1; j < entries_.size(); ++j)

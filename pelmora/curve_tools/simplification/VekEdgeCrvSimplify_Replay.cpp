@@ -1,7 +1,7 @@
 // Record, replay, checks and dumps of the simplification of edge curves.
 //
-// The record ends with a point that was made for it: edge curves may stand in several containers' files, the point
-// tells the container in which results are made.
+// The record ends with a point that was made for it: edge curves may belong to several containers, and the point to the
+// one in which results are made.
 
 #include "VekCartesianPoint.h"
 #include "VekEdgeCurve.h"

@@ -20,7 +20,7 @@
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
-// The operator runs without configuration, whatever it is given.
+// The operator ignores the configuration that it is given.
 VekWireOnSurfaceSimplif* VekCreateWireOnSurfaceSimplif(VekGeoFactory* factory, VekSoftwareConfiguration*, int n,
                                                        const VekEdgeCurve* const* edgeCurves,
                                                        const VekPCurve* const* pcurves,
@@ -122,7 +122,7 @@ void VekWireOnSurfaceSimplif::SimplifyRuns() {
 
 bool VekWireOnSurfaceSimplif::TrySimplifySubset(size_t first, size_t last) {
   const Place &a = inputs_[first].first, &b = inputs_[last].last;
-  // Between the exact ends the coordinate that changes less may as well be constant.
+  // Between the exact ends the coordinate that changes less is made constant.
   const int fixed = std::fabs(a.uv[1] - b.uv[1]) <= std::fabs(a.uv[0] - b.uv[0]) ? 1 : 0;
   const double value = (a.uv[fixed] + b.uv[fixed]) / 2;
   const auto move = [&](const Place& place) {
@@ -137,7 +137,7 @@ bool VekWireOnSurfaceSimplif::TrySimplifySubset(size_t first, size_t last) {
   return TrySimplifyWithPLine(a, b, first, last);
 }
 
-// A cheap look at the ends and middles of the edges.
+// A quick check of the ends and middles of the edges.
 bool VekWireOnSurfaceSimplif::IsNearLine(const Place& start, const Place& end, size_t first, size_t last) const {
   const double du = end.uv[0] - start.uv[0], dv = end.uv[1] - start.uv[1], square = du * du + dv * dv;
   const auto isNear = [&](const Place& place) {
@@ -177,7 +177,7 @@ bool VekWireOnSurfaceSimplif::TrySimplifyWithPLine(const Place& start, const Pla
   const VekSurParam from = surface_->CreateParam(start.uv[0], start.uv[1]),
                     to = surface_->CreateParam(end.uv[0], end.uv[1]);
   if (!IsNearLine(start, end, first, last)) return false;
-  // A run that closes is never one edge.
+  // A run of edges that closes is never one edge.
   const std::unique_ptr<VekConfusionPtOnSurPtOnSur> closing(
       VekCreateConfusion(GetFactory(), configuration_.Get(), from, to, surface_, tolerance_, VekSkillRunNow));
   if (closing->GetConfusion()) return false;

@@ -175,7 +175,8 @@ void VekCombiViewPCrv::CombineCurves(VekWorkGeometry& work, Common& common) cons
   while (op->NextCurve()) common.curves.push_back(work.Keep(op->GetEdgeCurve()));
 }
 
-// Everything within reach that is seen as the curve: a part of a plane or cylinder where that is what it is.
+// All places within reach that are seen as the curve. The result is a part of a plane or cylinder where it has that
+// shape.
 VekSurface* VekCombiViewPCrv::Extrude(const View& view, double reach, VekWorkGeometry& work) const {
   VekPCurve* const curve = view.GetCurve();
   const VekMathVector normal = view.GetNormal();

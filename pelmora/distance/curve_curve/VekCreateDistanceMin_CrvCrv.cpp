@@ -19,7 +19,7 @@ VekDistanceMinCrvCrv* CreateDistanceMin(VekGeoFactory* factory, const VekCurve* 
   return VekCreateDistanceMin(factory, nullptr, curve1, curve2, skill);
 }
 
-// Callers of this one have no configuration to give, and get the newest rules.
+// Callers of this function give no configuration, and get the newest rules.
 VekDistanceMinCrvCrv* CreateDistanceMinCrvCrvVORNE(VekGeoFactory* factory, const VekCurve* curve1,
                                                    const VekCurve* curve2, VekSkillValue skill) {
   VekSoftwareConfiguration* const made = VekCreateSoftwareConfiguration();

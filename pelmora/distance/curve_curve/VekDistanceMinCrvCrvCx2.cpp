@@ -228,7 +228,7 @@ void VekDistanceMinCrvCrvCx2::RunCurveCurve() {
   }
 }
 
-// A coarse grid, and the way down from its nearest pair.
+// Descends from the nearest pair of a coarse grid.
 void VekDistanceMinCrvCrvCx2::LookAtSamples() {
   constexpr int kSamples = 10;
   VekCrvParam params[2][kSamples];
@@ -317,7 +317,7 @@ bool VekDistanceMinCrvCrvCx2::AreApartByOffset() const {
   return false;
 }
 
-// Curves that touch, side by side or at an end, may keep a gap that counts as none: where they intersect decides.
+// Curves that touch, side by side or at an end, may keep a gap within the tolerance. Then the intersection decides.
 void VekDistanceMinCrvCrvCx2::TakeContact() {
   const VekTolerance& model = GetModelTolerance();
   constexpr double kContact = 10;  // square resolutions
@@ -328,7 +328,7 @@ void VekDistanceMinCrvCrvCx2::TakeContact() {
     return;
   const VekMathVector along[2] = {curve_[0]->EvalFirstDeriv(param_[0]), curve_[1]->EvalFirstDeriv(param_[1])};
   bool touches = (along[0] ^ along[1]).Norm() <= model.AngleEpsilon() * along[0].Norm() * along[1].Norm();
-  // At an end the gap need not stand upright on the curve.
+  // At an end the gap need not be perpendicular to the curve.
   const VekMathVector gap = curve_[1]->EvalPoint(param_[1]) - curve_[0]->EvalPoint(param_[0]);
   constexpr double kUpright = 0.01;
   for (int i = 0; i < 2; ++i) touches = touches || std::fabs(gap * along[i]) > kUpright * gap.Norm() * along[i].Norm();

@@ -25,7 +25,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kMayHaveConfiguration = 2, kHasMaxDistance = 3, kHasConfiguration = 4, kNewest = 4 };
 
 }  // namespace
@@ -53,7 +53,7 @@ void VekDistanceMinCrvCrvCx2::WriteInput(VekOzmStream& stream) {
   stream.WriteDouble(maxSquare_ >= 0 ? std::sqrt(maxSquare_) : -1.0);
 }
 
-// Older records know no configuration, and then no largest distance.
+// The oldest records have no configuration, the next ones no largest distance.
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinCrvCrv(VekOzmStream& stream, short, short version) {
   int count = 2;
   stream.ReadLong(count);
@@ -240,7 +240,7 @@ uchar VekDistanceMinCrvCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput
     out << " Wrong Distance \n";
     return 0;
   }
-  // Rounding may choose between places that are equally near.
+  // Between places that are equally near, rounding decides.
   const double apart = curve_[0]->EvalPoint(param_[0]).DistanceTo(curve_[1]->EvalPoint(param_[1]));
   if (std::fabs(apart - distance) <= resolution) return 1;
   for (int i = 0; i < 2; ++i)

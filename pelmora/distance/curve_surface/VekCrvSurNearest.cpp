@@ -122,7 +122,7 @@ void VekCrvSurNearest::Halve(const Pair& pair, double reach) {
   for (const bool curve : {splitsCurve, !splitsCurve}) {
     const int count = curve ? curvePieces_.Split(pair.curve, parts) : surfacePieces_.Split(pair.surface, parts);
     for (int k = 0; k < count; ++k) curve ? Push(parts[k], pair.surface, reach) : Push(pair.curve, parts[k], reach);
-    // Where the surface runs to infinity nothing is learnt by halving the curve.
+    // Where the surface runs to infinity, halving the curve does not help.
     if (count > 0 || (!curve && surfacePieces_.GetCell(pair.surface).GetRest() > size_)) return;
   }
 }
@@ -146,7 +146,7 @@ bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
     const Pair pair = waiting_.front();
     std::pop_heap(waiting_.begin(), waiting_.end());
     waiting_.pop_back();
-    // Where both run alongside, pieces become countless: then a little less than the best will do.
+    // Where both run alongside, pieces become countless. Then a place almost as good as the best is enough.
     constexpr long kPatience = 2000;
     const double allowance =
         visits < kPatience ? 0.1 * epsilon_ : std::min(0.1 * resolution_, epsilon_ * double(visits) / kPatience);
@@ -171,13 +171,13 @@ bool VekCrvSurNearest::IsAtKink(int arc, double local) const {
   return next != kinks_.end() && *next <= w + epsilon_;
 }
 
-// Whether the distance can be least inside the pieces: its slopes must be able to vanish, or to point out of the
-// limits or over a crease.
+// Returns whether the distance can be least inside the pieces: its slopes must be able to vanish, or to point out of
+// the limits or over a crease.
 bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2]) const {
   const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
   const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
   const VekMathVector gap = on1.c - on2.c, tangents[3] = {on1.a, -on2.a, -on2.b};
-  // How far the gap, and the tangents, can leave what they are in the middle.
+  // By how much the gap and the tangents can differ from their values in the middle.
   const double bend1 = 2 * on1.b.Norm() + 3 * on1.d.Norm() + on1.restOfSlope;
   double cubic = 0;
   for (const VekMathVector& term : on2.cubic) cubic += term.Norm();
@@ -229,12 +229,12 @@ std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
       if (!MayHoldMinimum(pair, isFlat, ends)) continue;
       VekCrvSurPair middle = GetMiddle(pair);
       if (isFlat || pair.bound + resolution_ > std::sqrt(middle.squareDistance)) {
-        // From the middle the way might lead past a minimum at the border, and far away.
+        // From the middle the descent might pass a minimum at the border, and end far away.
         const VekSurfacePieces::Cell& piece = surfacePieces_.GetCell(pair.surface);
         for (int k = 0; k < 2; ++k)
           if (ends[k] != 0)
             middle.wuv[1 + k] = std::clamp(ends[k] < 0 ? piece.low[k] : piece.high[k], low_[k], high_[k]);
-        // An end may hold a minimum of its own, which the way from the middle does not lead to.
+        // An end may hold a minimum of its own, that the descent from the middle does not reach.
         const VekCurvePieces::Cell& cell = curvePieces_.GetCell(pair.curve);
         std::vector<VekCrvSurPair> starts{middle};
         for (const bool isLast : {false, true}) {

@@ -20,8 +20,8 @@ struct VekCrvSurPair {
 };
 
 // The pairs of places at which a limited curve and a limited surface are nearest, found by leaving out what cannot hold
-// one. Pieces of both are paired and the nearest pair of pieces is looked at first: for the single nearest pair of
-// places the search ends when no pieces can be nearer than what is known.
+// one. Pieces of both are paired and the nearest pair of pieces is treated first. The search for the single nearest
+// pair of places ends when no pieces can be nearer.
 class VekCrvSurNearest {
  public:
   // Moves a pair to where the distance is least near by, inside the limits.
@@ -49,7 +49,7 @@ class VekCrvSurNearest {
   void Push(int curve, int surface, double reach);
   VekCrvSurPair GetMiddle(const Pair& pair) const;
   bool IsAtKink(int arc, double local) const;
-  // `ends` tells towards which end of the surface's parameters the distance falls all over the pieces: -1 low, 1 high.
+  // `ends` gives towards which end of the surface's parameters the distance falls all over the pieces: -1 low, 1 high.
   bool MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2]) const;
 
   const VekCurve& curve_;

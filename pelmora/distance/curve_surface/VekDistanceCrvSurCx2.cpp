@@ -213,8 +213,8 @@ void VekDistanceCrvSurCx2::Search() {
                    [](const Solution& a, const Solution& b) { return a.w < b.w; });
 }
 
-// What is enough to search. A circle and a surface that turn about one axis, or what turns about a line, need narrow
-// strips only.
+// Returns the parts that must be searched. A circle and a surface that turn about one axis, or what turns about a line,
+// need narrow strips only.
 std::vector<VekDistanceCrvSurCx2::SearchedParts> VekDistanceCrvSurCx2::FindSearchedParts() const {
   const std::vector<SearchedParts> whole{{crvLimits_, searched_, {}}};
   const VekSurface& surface = *surface_->GetBasicSurface();
@@ -378,7 +378,7 @@ const VekPlane* VekDistanceCrvSurCx2::GetPlane() const {
   return basic->IsATypeOf(VekPlane::kType) ? static_cast<const VekPlane*>(basic) : nullptr;
 }
 
-// Whether the curve is a line at least ten times as long as the surface: its nearest place is mostly beside it.
+// Whether the curve is a line at least ten times as long as the surface: most of it is far away from the surface.
 bool VekDistanceCrvSurCx2::IsLongLine() const {
   const VekCurve* line = curve_;
   if (line->IsATypeOf(VekEdgeCurve::kType)) line = static_cast<const VekEdgeCurve*>(line)->GetRefCurve();

@@ -80,7 +80,7 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
   std::vector<SearchedParts> FindSearchedParts() const;
   bool Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& pair);
   void Descend(VekCrvSurPair& pair);
-  // What is one pair comes once, and of each line of pairs that are as near, if asked to, one.
+  // Keeps each pair once and, when requested, one of each line of pairs that are equally near.
   std::vector<VekCrvSurPair> KeepOneOfEach(const std::vector<VekCrvSurPair>& found, bool joinsLines);
   void FindCreases();
   std::vector<VekCrvSurPair> FindFarthest();

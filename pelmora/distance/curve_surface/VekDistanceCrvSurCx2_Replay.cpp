@@ -123,7 +123,7 @@ uchar VekDistanceCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
     ScaleManager::ReadCrvParam(scale, stream, curve_, w);
     ScaleManager::ReadSurParam(scale, stream, surface_, uv);
     ScaleManager::ReadDouble(scale, stream, 1, distance);
-    // Rounding may choose between places that are equally near.
+    // Between places that are equally near, rounding decides.
     const double apart = curve_->EvalPoint(solution.w).DistanceTo(surface_->EvalPoint(solution.uv));
     if (std::fabs(apart - distance) <= check.GetWarningTolerance()) continue;
     check.Compare(std::fabs(solution.w - w), "CurveParam");

@@ -118,7 +118,7 @@ int VekExtraDistanceComputation::Finish(int element) {
 
 // --- Round elements
 
-// Of unit length; the fallback for places that coincide.
+// Returns a vector of unit length, or the fallback for places that coincide.
 VekMathVector VekExtraDistanceComputation::GetDirection(const VekMathPoint& from, const VekMathPoint& to,
                                                         const VekMathVector& fallback) const {
   const VekMathVector way = to - from;
@@ -174,7 +174,7 @@ int VekExtraDistanceComputation::RunRoundPlane(int round, const Shape& shape, co
   if (type == LocalDistanceNone) return 0;
   if (shape.kind == Shape::kCylinder && std::fabs(plane.axis * shape.axis) >= tolerance_.AngleEpsilon())
     return Finish(round);
-  // All along a cylinder the distance is the same: its middle answers.
+  // All along a cylinder the distance is the same: its middle is reported.
   const VekMathPoint centre = GetCentreNear(shape, GetMiddle(round));
   const double height = (plane.origin - centre) * plane.axis;
   const VekMathVector towards = height < 0 ? plane.axis * -1 : plane.axis;
@@ -191,7 +191,7 @@ int VekExtraDistanceComputation::RunRoundPlane(int round, const Shape& shape, co
 
 int VekExtraDistanceComputation::RunCylinderCylinder(const Shape& a, const Shape& b) {
   if ((a.axis ^ b.axis).Norm() < tolerance_.AngleEpsilon()) {
-    // The distance is the same all along: any height will do that both of them reach.
+    // The distance is the same all along: any height that both of them reach is right.
     for (int i = 0; i < 2; ++i) {
       const VekMathPoint from = GetCentreNear(a, GetMiddle(i)), to = GetCentreNear(b, from);
       if (AddRound(from, a.radius, to, b.radius, GetDirection(from, to, GetOutwards(0, a)))) return 0;
@@ -334,7 +334,7 @@ int VekExtraDistanceComputation::RunSurCrv() {
       types_[0] = LocalDistanceNone;
       if (types_[1] == LocalDistanceNone) return 0;
       for (VekMathPoint place : FindOnCircle(1, curve, surface, types_[1])) {
-        // Of a circle that is everywhere equally far its first point answers.
+        // When all of a circle is equally far, its first point is reported.
         if ((curve.axis ^ surface.axis).Norm() < tolerance_.AngleEpsilon()) {
           const VekMathPoint start = curve.origin + curve.first * curve.radius;
           VekCrvParam param;

@@ -1,4 +1,4 @@
-// What the extrema found are handed out as, their record and dumps.
+// The extrema as callers get them, their record and dumps.
 
 #include <cmath>
 
@@ -88,7 +88,7 @@ void VekExtraDistanceComputation::WriteOutput(VekOzmStream& stream) {
 }
 
 void VekExtraDistanceComputation::TellPlaces(VekOzmOutput& out, const Extremum& extremum) const {
-  // By kind of the pair, as callers know these texts.
+  // By kind of the pair. Callers rely on these texts.
   static const char* const texts[2][5] = {{" reached between (u1,v1) = ", " reached  between (u1,v1) = ",
                                            " reached  in (u1,v1) = ", " reached  between  w1 = ", " reached  in w1 = "},
                                           {" and  (u2,v2) = ", " and  w1 = ", "", " and  w2 = ", ""}};

@@ -38,7 +38,7 @@ int VekExtraDistanceRecognition::RunOperator() {
   return 1;
 }
 
-// --- Places around a point
+// --- Samples around a point
 
 bool VekExtraDistanceRecognition::Snap(int i) {
   const VekExtraDistanceElement& element = elements_[i];

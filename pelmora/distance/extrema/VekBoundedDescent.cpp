@@ -14,7 +14,7 @@
 
 namespace {
 
-// A function with its sign changed: whoever descends on it climbs.
+// A function with its sign changed, so that a descent on it climbs.
 class Opposite : public VekMathFunctionRN {
  public:
   using VekMathFunctionRN::Eval;
@@ -54,7 +54,7 @@ VekBoundedDescent::VekBoundedDescent(const VekMathFunctionRN& function, std::vec
       noise_(noise),
       configuration_(configuration) {}
 
-// Keeps what is no worse than x. Whether the value has changed.
+// Keeps the new place when it is no worse than x. Returns whether the value has changed.
 bool VekBoundedDescent::Go(const double* from, double* x, double& value) {
   const int n = static_cast<int>(low_.size());
   VekMathIntervalND box(n);
@@ -113,8 +113,8 @@ bool VekBoundedDescent::IsSaddle(const double* x) const {
     const double slope = sign_ * gradient[i];
     if (!(x[i] <= low_[i] && slope > level) && !(x[i] >= high_[i] && slope < -level)) free.push_back(i);
   }
-  // Eliminates one variable after the other, the steepest first. What is left bends nowhere upwards: with any other
-  // bend it holds a direction downwards.
+  // Eliminates one variable after the other, the steepest first. The rest bends upwards nowhere. If it bends at all,
+  // there is a direction downwards.
   constexpr double kFlat = 1e-7;
   const size_t m = free.size();
   std::vector<double> a(m * m), units(m, 0);

@@ -25,7 +25,7 @@ size_t VekCreasedDescent::FindStretch(size_t k, double x) const {
   return size_t(std::upper_bound(ends.begin() + 1, ends.end() - 1, x) - ends.begin()) - 1;
 }
 
-// Slopes lead astray at a crease: each descent stays between two of them.
+// Slopes are wrong beyond a crease, so each descent stays between two creases.
 double VekCreasedDescent::Descend(const Area& area, Place& place, bool leavesSaddles) {
   std::vector<double> low, high;
   for (size_t k = 0; k < area.size(); ++k) {
@@ -50,7 +50,8 @@ double VekCreasedDescent::Run(double* x, bool goesOn) {
   return value;
 }
 
-// The same point may lead on beyond the crease, on the other side of a seam, or another way out of a pole.
+// From the same point the descent may continue beyond the crease, on the other side of a seam, or in another direction
+// out of a pole.
 bool VekCreasedDescent::GoOn(Area& area, Place& place, double& value) {
   const auto tryFrom = [&](const Area& there, Place start) {
     const double reached = Descend(there, start, true), gain = value - reached;
@@ -58,7 +59,7 @@ bool VekCreasedDescent::GoOn(Area& area, Place& place, double& value) {
     place = std::move(start), area = there, value = reached;
     return true;
   };
-  // Where creases cross, the way on may lead over several.
+  // Where creases cross, the descent may have to cross several.
   Area over = area;  // the stretches next to the place
   for (size_t k = 0; k < area.size(); ++k) {
     const std::vector<double>& ends = variables_[k].stretches;

@@ -11,8 +11,8 @@ class VekSurLimits;
 class VekSurface;
 class VekTolerance;
 
-// Moves places to where a distance is least near by, or greatest, past what slopes do not tell: creases, the seams of
-// closed curves and surfaces, and poles.
+// Moves places to where a distance is least near by, or greatest, also past places where slopes are misleading:
+// creases, the seams of closed curves and surfaces, and poles.
 class VekCreasedDescent {
  public:
   struct Variable {

@@ -77,7 +77,7 @@ int VekDistanceExtremaCrvCrvAbstract::RunOperator() {
 void VekDistanceExtremaCrvCrvAbstract::SearchArcs(const VekCrvArcRecord& arc1, const VekCrvArcRecord& arc2) {
   for (const auto& [s, t] : solver_->SolveOnArcs(arc1, arc2)) {
     if (!keepsGoing_) return;
-    // What stands where arcs meet is found on either side.
+    // An extremum where arcs meet is found on both sides.
     AddExtremum(s, t,
                 VekIsParamAtLimitsExtremity(arc1, s, GetModelTolerance()) ||
                     VekIsParamAtLimitsExtremity(arc2, t, GetModelTolerance()));
@@ -109,7 +109,7 @@ int VekDistanceExtremaCrvCrvAbstract::GetMaxDistance(VekCrvParam& first, VekCrvP
     first = curve_[0]->CreateParam(largestAt_[0]), second = curve_[1]->CreateParam(largestAt_[1]);
     return 0;
   }
-  // Curves that run beside each other have no single farthest pair: the ends tell how far they are apart.
+  // Curves that run beside each other have no single farthest pair: their distance is taken at the ends.
   distance = -1;
   for (int side = 0; side < 2; ++side)
     for (const VekCrvParam& end : {limits_[side].GetLow(), limits_[side].GetHigh()}) {
@@ -196,7 +196,7 @@ std::unique_ptr<VekDistanceExtremaEquation> VekDistanceExtremaPCrvPCrvImp::Creat
 }
 
 double VekDistanceExtremaPCrvPCrvImp::FindNearest(int side, const VekCrvParam& place, VekCrvParam& foot) const {
-  // The equation's functions lie in one plane already.
+  // The functions of the equation already lie in one plane.
   struct Plane : VekDistanceExtremaPCrvPCrvEquation {
     using VekDistanceExtremaPCrvPCrvEquation::VekDistanceExtremaPCrvPCrvEquation;
     const VekMathFunctionX* Get(int curve, int k) const { return c_[curve][k]; }

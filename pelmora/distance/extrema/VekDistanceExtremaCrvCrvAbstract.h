@@ -14,7 +14,7 @@ class VekGeoQBRScaleManager;
 class VekGeometryPack;
 class VekPCurve;
 
-// The search arc by arc. Subclasses say in which space the curves are compared.
+// The search arc by arc. Subclasses choose the space in which the curves are compared.
 class VekDistanceExtremaCrvCrvAbstract : public VekDistanceExtremaCrvCrv {
  public:
   VekDistanceExtremaCrvCrvAbstract(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

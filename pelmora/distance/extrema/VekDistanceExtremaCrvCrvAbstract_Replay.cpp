@@ -218,7 +218,7 @@ uchar VekDistanceExtremaCrvCrvAbstract::ValidateOutput(VekOzmStream& stream, Vek
     out << " The Run State is not the same \n";
     agrees = false;
   }
-  // Searched for by place: types and distances hang on it.
+  // Pairs are matched by their place, on which types and distances depend.
   const auto isSame = [&](const VekExtremumRecord& a, const VekExtremumRecord& b) {
     if (a.IsUndefined() || b.IsUndefined()) return a.IsUndefined() == b.IsUndefined();
     for (int i = 0; i < 2; ++i)

@@ -55,7 +55,7 @@ int VekDistanceMinMaxCrvCrv::RunOperator() {
   const bool isLocal = mode_ >= LocalMinima;
   if (mode_ == GlobalMinimum || mode_ == LocalMinima || mode_ == LocalExtrema) {
     if (isLocal) solutions_ = FindInner(MinimalExtremum, IsLocalMinimum);
-    // The least of all may stand at an end, where no inner one is.
+    // The least distance may lie at an end, where there is no inner minimum.
     Solution least;
     if (FindLeast(least)) {
       const double same = GetFactory()->GetResolution();
@@ -94,7 +94,7 @@ std::vector<VekDistanceMinMaxCrvCrv::Solution> VekDistanceMinMaxCrvCrv::FindInne
   for (extrema.BeginningExtremum(); extrema.NextExtremum();) {
     Solution one{0, {}, nature};
     int types[2];
-    // In the other types the distance rises one way and falls another.
+    // At the other types the distance rises in one direction and falls in another.
     if (extrema.GetExtremum(one.param[0], one.param[1], one.distance, &types[0], &types[1]) &&
         std::all_of(types, types + 2, [&](int t) { return t == type || t == ConstantExtremum; }) &&
         (types[0] == type || types[1] == type))
@@ -104,7 +104,8 @@ std::vector<VekDistanceMinMaxCrvCrv::Solution> VekDistanceMinMaxCrvCrv::FindInne
   return found;
 }
 
-// Over a rectangle of parameters the greatest distance stands inside or on a border, so that an end sees it.
+// Over a rectangle of parameters the greatest distance lies inside or on a border, where the projection of an end finds
+// it.
 VekDistanceMinMaxCrvCrv::Solution VekDistanceMinMaxCrvCrv::FindGreatest(const std::vector<Solution>& inner) const {
   Solution best{-1, {}, IsGlobalMaximum};
   if (!inner.empty()) best = inner.back(), best.nature = IsGlobalMaximum;

@@ -37,7 +37,7 @@ void VekExtremumAnalysis::Analyse(double s, double t, const VekDistanceExtremaSo
   }
   if (EigenCount != 2) return;
 
-  // Neighbours on either side tell whether the distance is constant.
+  // Samples on either side show whether the distance is constant.
   const VekMathVector2D way =
       Eigenvectors[0] * std::cos(NullDirectionAngle) + Eigenvectors[1] * std::sin(NullDirectionAngle);
   double speeds[2];

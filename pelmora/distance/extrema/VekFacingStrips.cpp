@@ -79,7 +79,7 @@ std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2]
   VekMathAxis axis = own[0].axis;
   VekFacingStrips::OnAxis onAxis = VekFacingStrips::OnAxis::kAny;
   if ((axis.GetThirdDirection() ^ own[1].axis.GetThirdDirection()).Norm() * tolerance.ModelSize() > same) {
-    // Only its centre counts of a ball.
+    // Of a ball only the centre counts.
     const int ball = own[0].isWholeBall && IsOn(own[0].axis.GetOrigin(), own[1].axis, same) ? 0 : 1;
     if (!own[ball].isWholeBall) return {};
     axis = own[1 - ball].axis;

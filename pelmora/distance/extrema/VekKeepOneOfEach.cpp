@@ -12,14 +12,14 @@ double MeasureWay(const VekBestPlaces& a, const VekBestPlaces& b) {
   return a.on[0].DistanceTo(b.on[0]) + a.on[1].DistanceTo(b.on[1]);
 }
 
-// Tells whether others lead from one pair of places to another one.
+// Decides whether two pairs of places are connected by others that are as good.
 class LineTest {
  public:
   LineTest(const std::vector<VekCreasedDescent::Variable>& variables, double resolution, const VekMovePlaces& move)
       : variables_(variables), resolution_(resolution), move_(move) {}
 
   // `whole`: the way between both. Places that stand alone at equal intervals, as on a thread, and two lines side by
-  // side, seem to be one line from afar: the way is looked at ever closer to both ends.
+  // side, seem to be one line from afar: so the way is checked closer and closer to both ends.
   bool IsOneLine(const VekBestPlaces& a, const VekBestPlaces& b, double whole) const {
     constexpr double kBetween = 0.9;  // of the way from one to the other: what ends there belongs to neither alone
     constexpr int kPasses = 4, kPassesToEnd = 8;  // these are longer
@@ -57,8 +57,8 @@ class LineTest {
     return between;
   }
 
-  // Whether all places of the first shape between two of them are as near, with places of the second one between
-  // theirs.
+  // Returns whether all places of the first shape between two of them are equally near, with places of the second one
+  // between theirs.
   bool IsLevel(const VekBestPlaces& a, const VekBestPlaces& b) const {
     constexpr double kAtEnd = 0.02;  // of the way: what moves so close to an end is that
     return std::all_of(std::begin(kShares), std::end(kShares), [&](double share) {
@@ -117,7 +117,7 @@ class Groups {
     return i;
   }
 
-  // The nearest member of each group that is as good, the nearest of all first, with the way there.
+  // The nearest member of each group that is equally good, the nearest of all first, with the way there.
   std::vector<std::pair<double, size_t>> FindNearest(const VekBestPlaces& places) {
     std::vector<std::pair<double, size_t>> near;
     for (size_t j = 0; j < members_.size(); ++j) {

@@ -19,8 +19,8 @@ enum class VekMoves { kNone, kSecondShape, kAll };
 using VekMovePlaces = std::function<void(VekBestPlaces&, VekMoves)>;
 
 // Where shapes run alongside or lie on each other, such pairs fill lines and areas. Of each of these one pair is kept,
-// the best; pairs that stand alone all stay. With an empty function only what is one pair within the resolution comes
-// once.
+// the best; pairs that stand alone all stay. With an empty function, only pairs that coincide within the resolution are
+// merged.
 std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
                                             const std::vector<VekCreasedDescent::Variable>& variables,
                                             double resolution, const VekMovePlaces& move);

@@ -27,8 +27,8 @@ struct Quadratic {
   double GetLackOfBend() const;
 };
 
-// Where the function only rises or only falls along a parameter, it is least at one end of that. The value that this
-// adds; the parameter is gone.
+// Where the function only rises or only falls along a parameter, it is least at one end of that. Returns the value that
+// this adds, and removes the parameter.
 double Quadratic::SettleSlopes() {
   double value = 0;
   for (int i = 0; i < n; ++i) {
@@ -47,7 +47,7 @@ double Quadratic::SettleSlopes() {
   return value;
 }
 
-// Half the sum of what the second derivatives lack to make the function convex.
+// Half the sum of the amounts by which the second derivatives are too small for a convex function.
 double Quadratic::GetLackOfBend() const {
   double r[kMost][kMost];
   bool isLeft[kMost];
@@ -65,7 +65,7 @@ double Quadratic::GetLackOfBend() const {
       for (int j = 0; j < n; ++j)
         if (isLeft[i] && isLeft[j]) r[i][j] -= r[i][k] * r[k][j] / r[k][k];
   }
-  // What elimination leaves lacks what its diagonal does to outweigh the rest.
+  // After the elimination, the amount is that by which the diagonal does not outweigh the rest.
   double lack = 0;
   for (int i = 0; i < n; ++i) {
     if (!isLeft[i]) continue;
@@ -91,7 +91,7 @@ double Quadratic::GetLeast() {
       const double s = getSlope(i);
       x[i] = h[i][i] > 0 ? std::clamp(x[i] - s / h[i][i], -1., 1.) : s > 0 ? -1. : s < 0 ? 1. : x[i];
     }
-  // A convex function lies above its tangent plane at x. Another one may be below that by what it lacks.
+  // A convex function lies above its tangent plane at x. Another function may lie below that plane by the missing bend.
   double least = 0;
   for (int i = 0; i < n; ++i) {
     slope[i] = getSlope(i);
@@ -101,7 +101,7 @@ double Quadratic::GetLeast() {
   return settled + least - 4 * GetLackOfBend();
 }
 
-// A bound of the distance on the side that is asked for.
+// A lower or an upper bound of the distance.
 double GetBound(const VekPieceForm& a, const VekPieceForm& b, bool wantsGreatest) {
   const VekMathVector gap = a.c - b.c;
   Quadratic f{a.count + b.count, {}, {}};

@@ -64,7 +64,7 @@ class ArcView : public VekMathBasisFunctionX {
 
   double GetRadius(double t) const { return std::hypot(GetWay(0, t), GetWay(1, t)); }
   double GetAngle(double t) const { return std::atan2(GetWay(1, t), GetWay(0, t)); }
-  // By how much it turns on the way. Halves it until all of a piece lies on one side of the centre.
+  // Returns the angle through which it turns. Halves the way until all of a piece lies on one side of the centre.
   double GetTurn(double a, double b, int depth = 0) const {
     constexpr int kMostHalvings = 40;
     const double middle = 0.5 * (a + b), x = GetWay(0, middle), y = GetWay(1, middle);

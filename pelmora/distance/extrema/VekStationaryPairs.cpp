@@ -29,8 +29,8 @@ class Search {
     }
   }
 
-  // The largest boxes come first: where the curves run alongside there are too many of them, and what stands elsewhere
-  // has been found before these come to their end.
+  // The largest boxes come first: where the curves run alongside there are too many of them, and pairs elsewhere are
+  // found before the search gives up.
   std::vector<VekStationaryPair> Run() {
     std::deque<Box> waiting = {whole_};
     for (int count = 0; !waiting.empty() && count < kMostBoxes; ++count) {
@@ -132,7 +132,7 @@ class Search {
       found_.push_back(place);
   }
 
-  // Goes to where the slopes vanish, by the shortest way where that is a line. False when they do not.
+  // Goes to where the slopes vanish, by the shortest way where that is a line. Returns false when they do not vanish.
   bool Settle(VekStationaryPair& place, const Box& box) const {
     constexpr double kLine = 1e-9, kSteady = 1e-12;
     const double size = std::max(whole_.high[0] - whole_.low[0], whole_.high[1] - whole_.low[1]);

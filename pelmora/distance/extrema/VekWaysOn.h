@@ -14,7 +14,7 @@ class VekCurve;
 void VekFindBorders(const VekSurfacePieces::Cell& piece, const double low[2], const double high[2],
                     const bool goesOn[2][2], bool isLow[2], bool isHigh[2]);
 // Whether a piece that ends in a pole may hold the foot of a perpendicular from a place whose distance from the middle
-// of the piece is `gap`, or from `reach` beside it. Slopes say nothing there, as one parameter has no length.
+// of the piece is `gap`, or from `reach` beside it. Slopes are meaningless there, because one parameter has no length.
 bool VekMayHoldFootAtPole(const VekSurfacePieces::Cell& piece, const VekMathVector& gap, double reach,
                           const bool goesOn[2][2]);
 // Whether a curve goes on smoothly over its closing point.

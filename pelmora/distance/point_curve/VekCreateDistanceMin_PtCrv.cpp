@@ -28,7 +28,7 @@ VekDistanceMinPtCrv* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareCon
   return nullptr;
 }
 
-// --- Without configuration: only the form with a point object looks at its inputs.
+// --- Without configuration: only the form with a point object checks its inputs.
 
 VekDistanceMinPtCrv* CreateDistanceMin(VekGeoFactory* factory, const VekMathPoint& point, const VekCurve* curve,
                                        VekSkillValue skill) {

@@ -17,7 +17,7 @@ VekInclusionPtCrv* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfigu
   return VekFinishOperator(new VekInclusionPtCrvImp(factory, configuration, point, curve, tolerance, limits), skill);
 }
 
-// The next two return null for a missing curve or point without a fault: callers try what they have.
+// The next two return null for a missing curve or point without a fault, because callers try with what they have.
 
 VekInclusionPtCrv* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                       const VekMathPoint& point, const VekEdgeCurve* edgeCurve, const VekCurve* curve,

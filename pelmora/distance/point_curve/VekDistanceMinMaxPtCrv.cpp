@@ -149,7 +149,7 @@ int VekDistanceMinMaxPtCrv::InitMultiFormBound(VekMathAttrDoubleValue& limit, Ve
 
 int VekDistanceMinMaxPtCrv::ChooseExtremumKind(VekMathAttrString& absolute, VekMathAttrString& interior,
                                                VekMathAttrList& attributes) {
-  // Local optima are asked for with those at the ends of a piece: a corner of the curve has no other.
+  // Local optima are searched with those at the ends of a piece: a corner of the curve has no other.
   return IsGlobal() ? Base::ChooseExtremumKind(absolute, interior, attributes) : 0;
 }
 
@@ -260,7 +260,7 @@ void VekDistanceMinMaxPtCrv::PassArcs(const VekCrvParam& low, const VekCrvParam&
   if (isAtHigh) waiting_ = At(high, point_.SquareDistanceTo(curve_->EvalPoint(high)));
 }
 
-// The ends of the limits join in when nothing between them is better.
+// The ends of the limits count when no place between them is better.
 void VekDistanceMinMaxPtCrv::AddLocal() {
   if (isWaiting_ && isSure_) inner_.push_back(waiting_);
   const auto isBetter = [&](const Solution& a, const Solution& b) {

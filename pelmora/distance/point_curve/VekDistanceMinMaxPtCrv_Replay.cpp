@@ -1,4 +1,4 @@
-// What the optima of a distance from a point to a curve say about themselves, and their record.
+// The dumps of the optima of a distance from a point to a curve, and their record.
 
 #include <algorithm>
 #include <cmath>

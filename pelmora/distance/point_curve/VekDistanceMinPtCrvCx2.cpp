@@ -162,7 +162,7 @@ int VekDistanceMinPtCrvCx2::RunOperator() {
 
 void VekDistanceMinPtCrvCx2::TakeEnd(const VekMathPoint& atLow, const VekMathPoint& atHigh) {
   const double toLow = point_.SquareDistanceTo(atLow), toHigh = point_.SquareDistanceTo(atHigh);
-  // Both ends of a closed curve are one place: rounding may not choose.
+  // Both ends of a closed curve are one place, and rounding must not choose between them.
   const bool isClosed = atLow.DistanceTo(atHigh) <= GetModelTolerance().Epsg();
   param_ = toHigh >= toLow || isClosed ? low_ : high_;
   squareDistance_ = std::min(toLow, toHigh);

@@ -1,4 +1,4 @@
-// What a distance from a point to a curve says about itself, and its record.
+// The dumps of a distance from a point to a curve, and its record.
 
 #include <algorithm>
 #include <cmath>
@@ -112,7 +112,7 @@ uchar VekDistanceMinPtCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput&
   const double resolution = GetFactory()->GetResolution();
   uchar agrees = 1;
   const VekMathPoint place = GetPlace();
-  // Rounding may choose between places that are equally near.
+  // Between places that are equally near, rounding decides.
   const bool isAsNear = std::fabs(place.DistanceTo(point_) - recorded.distance) <= resolution;
   if (!isAsNear && std::fabs(recorded.param - param_) > GetModelTolerance().Epsg()) {
     out << "Curve Parameters not matching KO !!! \n";

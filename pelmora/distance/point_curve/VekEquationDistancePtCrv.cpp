@@ -29,7 +29,7 @@ bool VekEquationDistancePtCrv::IsOption(int options) const {
 }
 
 void VekEquationDistancePtCrv::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
-  // The curve is evaluated once, with the highest order asked for and those below it.
+  // The curve is evaluated once, with the highest order needed and those below it.
   const int orders = !IsComplete()             ? 0
                      : options & VekEvalSecond ? 7
                      : options & VekEvalFirst  ? 3

@@ -3,7 +3,7 @@
 #include "VekMathParts.h"
 #include "VekMathPoint.h"
 
-// The plane is a space in which nothing rises.
+// The plane is treated as a space with z = 0.
 static const VekMathFunctionX* GetZero() {
   const VekMathFunctionX* zero = nullptr;
   VekMathGetNeutralPart(zero);

@@ -59,7 +59,7 @@ VekMathInterval VekFunctionSquareDistLnCrv::EvalFirstDeriv(const VekMathInterval
   return 2. * sum;
 }
 
-// The sum of two squares: the components of C - O along two directions square to the line.
+// The sum of two squares: the components of C - O along two directions perpendicular to the line.
 bool VekFunctionSquareDistLnCrv::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {
   VekMathBernstein shifted[3];
   for (int i = 0; i < 3; ++i) {

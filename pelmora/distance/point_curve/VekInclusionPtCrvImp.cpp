@@ -175,7 +175,7 @@ bool VekInclusionPtCrvImp::RunAnalytic() {
   return true;
 }
 
-// By the plane or cylinder that the curve lies on.
+// Returns whether the point is too far from the plane or cylinder that holds the curve.
 bool VekInclusionPtCrvImp::IsSurelyOut() const {
   if (!curve_->IsATypeOf(VekPCurve::kType)) return false;
   const VekSurface* support = static_cast<const VekPCurve*>(curve_.Get())->GetSurface()->GetBasicSurface();
@@ -209,7 +209,8 @@ void VekInclusionPtCrvImp::GetPieces(std::vector<Piece>& pieces) const {
     if (span.IsEmpty() && arc != first && arc != last) return true;
     double low = arc == first ? lowLocal : span.GetLow().GetLocalParam();
     const double high = arc == last ? highLocal : span.GetHigh().GetLocalParam();
-    // Far beyond its definition a curve is so large that the rest would be lost beside it: that is a piece of its own.
+    // Far beyond its definition a curve may be so large that the rest would be lost in rounding, so that part is a
+    // piece of its own.
     if (!span.IsEmpty())
       for (const double end : {span.GetLow().GetLocalParam(), span.GetHigh().GetLocalParam()})
         if (end > low && end < high) pieces.push_back({arc, std::exchange(low, end), end});
@@ -263,7 +264,7 @@ void VekInclusionPtCrvImp::SearchPiece(const Piece& piece) {
   }
 }
 
-// Whether the curve, beyond the end of a piece, comes nearer to the point: the next piece has the solution then.
+// Whether the curve, beyond the end of a piece, comes nearer to the point: then the solution belongs to the next piece.
 bool VekInclusionPtCrvImp::DescendsBeyond(const VekCrvParam& end, int direction) const {
   const double t = end.GetParam() + direction * lengthEpsilon_;
   if (t <= low_.GetParam() || t >= high_.GetParam()) return false;
@@ -284,7 +285,7 @@ void VekInclusionPtCrvImp::AddSolution(const VekCrvParam& param, double distance
 
 bool VekInclusionPtCrvImp::IsSamePassage(const VekCrvParam& a, const VekCrvParam& b) const {
   if (std::fabs(b - a) <= lengthEpsilon_) return true;
-  // Speeds at the places would not do: they may differ, or be quite another between them.
+  // The speeds at both places are not enough: they may differ, and so may those between.
   constexpr int kSteps = 4;
   double way = 0;
   VekMathPoint before = curve_->EvalPoint(a);

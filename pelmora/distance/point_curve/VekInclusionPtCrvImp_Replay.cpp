@@ -1,4 +1,4 @@
-// What an inclusion of a point in a curve says about itself, and its record.
+// The dumps of the inclusion of a point in a curve, and its record.
 
 #include <algorithm>
 

@@ -196,7 +196,7 @@ void VekInclusionPtPCrvCx2::SearchArcs(std::vector<VekCrvParam>& places) {
     curve_->GetArcLimits(arc, span);
     const double from = arc == first ? lowLocal : span.GetLow().GetLocalParam(),
                  to = arc == last ? highLocal : span.GetHigh().GetLocalParam();
-    // Where arcs meet the curve may bend: the distance can be least there without being level.
+    // Where arcs meet the curve may bend: the distance can be least there although its slope is not 0.
     if (arc != first) places.push_back(curve_->CreateParam(from, arc));
     if (!(from < to)) continue;
     const VekMathInterval interval(from, to);
@@ -255,7 +255,7 @@ bool VekInclusionPtPCrvCx2::IsNearInPlane(const VekCrvParam& param) const {
 }
 
 // Whether the curve keeps within the tolerance between two places of it. Between two neighbouring minima the distance
-// has one maximum: samples find its neighbourhood, and a search by thirds the rest.
+// has one maximum: samples find its neighbourhood, and a search by thirds finds the place.
 bool VekInclusionPtPCrvCx2::StaysNear(const VekCrvParam& from, const VekCrvParam& to) const {
   const double start = from.GetParam(), length = to - from;
   if (length <= 0) return true;

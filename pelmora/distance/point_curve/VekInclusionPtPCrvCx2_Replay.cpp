@@ -1,4 +1,4 @@
-// What an inclusion of a place in a curve on a surface says about itself, and its record.
+// The dumps of the inclusion of a place in a curve on a surface, and its record.
 
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"

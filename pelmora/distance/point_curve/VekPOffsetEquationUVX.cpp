@@ -35,7 +35,7 @@ void VekPOffsetEquationUVX::Eval(const double& t, int options, double* f, double
   c_[1].Eval(t, VekEvalUpToSecond, &y, &y1, &y2);
   double square = x1 * x1 + y1 * y1;
   if (square < GetTolerance().SquareMinLength()) {
-    // Where the curve stands still it leaves in the direction of its next derivative.
+    // Where the curve stands still, its direction is that of its next derivative.
     const double bend = std::hypot(x2, y2);
     if (options & VekEvalValue && f) *f = x + (bend > 0 ? d_ * y2 / bend : 0);
     if (options & VekEvalFirst && df) *df = x1;
@@ -66,7 +66,7 @@ static VekMathInterval GetSine(const VekMathInterval& x, const VekMathInterval& 
 
 VekMathInterval VekPOffsetEquationUVX::Eval(const VekMathInterval& t) const {
   const VekMathInterval x1 = c_[0].EvalFirstDeriv(t), y1 = c_[1].EvalFirstDeriv(t);
-  // It may stand still there and leave anywhere.
+  // The curve may stand still there and leave in any direction.
   const bool isStill = (square(x1) + square(y1)).GetMin() < GetTolerance().SquareMinLength();
   return c_[0].Eval(t) + d_ * (isStill ? VekMathInterval(-1, 1) : GetSine(x1, y1));
 }

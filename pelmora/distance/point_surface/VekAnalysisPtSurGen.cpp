@@ -67,15 +67,15 @@ int VekAnalysisPtSurGen::RunOperator() {
 
 void VekAnalysisPtSurGen::KeepAll() {
   std::vector<VekPtSurPlace> places = search_->FindAll(point_);
-  // Where one is wanted, the last to count stays.
+  // When the caller wants one place, the last valid one is kept.
   if (BestSolution)
     std::sort(places.begin(), places.end(),
               [](const VekPtSurPlace& a, const VekPtSurPlace& b) { return a.squareDistance > b.squareDistance; });
   for (const VekPtSurPlace& place : places) Keep(place);
 }
 
-// Whether the surface bends back on itself within the limits, so that a way downhill may end on the wrong side of it:
-// most of its corners face away from each other.
+// Whether the surface bends back on itself within the limits, so that a descent may end on the wrong side of it: most
+// of its corners face away from each other.
 bool VekAnalysisPtSurGen::TurnsBack() const {
   if (GetOzmLevel(configuration_.Get(), "VekAnalysisPtSurGen::CheckForBackUpMethod") <
       VekOzmVersionLevel_AnalysisPtSurGen_InitMode3)
@@ -103,7 +103,8 @@ void VekAnalysisPtSurGen::Keep(const VekPtSurPlace& place) {
   bool isInterior =
       isOnSurface || std::fabs(std::fabs(height) - distance) <= epsilon || (!ProjMode && !search_->IsCutOff(place));
   if (InteriorSol && !isInterior) {
-    // A start parameter used to be trusted: what was found from it counted, and as an interior place at first.
+    // Older levels trust a start parameter: the place found from it always counts, and at the oldest levels as an
+    // interior one.
     if (!initMode_ || level >= VekOzmVersionLevel_PtSur_BoundaryWithInit2_Tavix) return;
     isInterior = level < VekOzmVersionLevel_PtSur_BoundaryWithInit;
   }

@@ -5,7 +5,7 @@
 #include "VekOzmnull.h"
 #include "pelmora/distance/VekPtSur.h"
 
-// Asks the solver of an operator; without one a null fault is reported, and the neutral answer given.
+// Calls the solver of an operator. Without one, reports a null fault and returns the neutral answer.
 template <class R, class F>
 R VekAskSolver(const std::unique_ptr<VekPtSur>& solver, R neutral, F ask) {
   if (solver) return ask(*solver);

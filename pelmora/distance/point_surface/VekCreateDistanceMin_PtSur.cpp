@@ -40,7 +40,7 @@ VekDistanceMinPtSur* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareCon
   return VekCreateDistanceMinLim(factory, configuration, point, surface, nullptr, flag, skill);
 }
 
-// --- Without configuration: only the form with a point object looks at its inputs.
+// --- Without configuration: only the form with a point object checks its inputs.
 
 VekDistanceMinPtSur* CreateDistanceMin(VekGeoFactory* factory, const VekMathPoint& point, const VekSurface* surface,
                                        unsigned char flag, VekSkillValue skill) {

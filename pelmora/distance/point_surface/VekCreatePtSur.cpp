@@ -88,8 +88,8 @@ VekPtSur* VekCreatePtSurForInclusion(VekGeoFactory* factory, VekSoftwareConfigur
 
 VekPtSur* VekLoadVekPtSur_ProjInclDist_Explicit(VekOzmStream& stream, short /*level*/, short version,
                                                 int explicitSolver) {
-  constexpr short kWithMode = 10;
-  if (explicitSolver == kNone && version < kWithMode) {
+  constexpr short kHasMode = 10, kTakesConfiguration = 5;
+  if (explicitSolver == kNone && version < kHasMode) {
     vekozmerror();
     VekOzmOutput::GetOut() << "VekLoadVekPtSur_ProjInclDist invalid  VersionOfStream\n";
     return nullptr;
@@ -98,7 +98,7 @@ VekPtSur* VekLoadVekPtSur_ProjInclDist_Explicit(VekOzmStream& stream, short /*le
   VekPtSur::ReadCommonInput(stream, version, head);
   if (!head.Surface) return nullptr;
   std::unique_ptr<VekGeoQBRScaleManager> scale(head.Scale);
-  if (!head.HasOwnConfiguration && version < 5) head.Configuration = nullptr;
+  if (!head.HasOwnConfiguration && version < kTakesConfiguration) head.Configuration = nullptr;
   VekPtSur* made =
       VekCreatePtSur(head.Factory, head.Configuration, head.Point, head.Surface, head.Mode, explicitSolver);
   if (!made) return nullptr;

@@ -22,7 +22,7 @@ int VekDistanceMinPtSurImp::RunOperator() {
     return 0;
   }
   solver_->Run();
-  // Nothing is an answer when nothing on a border counts, or nothing beyond a distance.
+  // No result is a valid answer when places on borders do not count, or those beyond a distance.
   if (solver_->GetNumberOfPoints() > 0 || solver_->InteriorSol || solver_->HasDistanceBound()) return 1;
   if (solver_->GetSolverKind() != 0 && GetOzmLevel(configuration_.Get(), "VekDistanceMinPtSurImp::RunOperator") >= 1) {
     VekAnalysisPtSurGen general(GetFactory(), configuration_.Get(), VekMathPoint(), surface_);

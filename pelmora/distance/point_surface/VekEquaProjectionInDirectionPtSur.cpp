@@ -26,7 +26,8 @@ VekEquaProjectionInDirectionPtSur::VekEquaProjectionInDirectionPtSur(
     const VekMathFunctionXY* y, const VekMathFunctionXY* z, const VekTolerance& tolerance)
     : VekMathSystemXY(configuration, tolerance), s_({x, y, z}) {
   complete_ = x && y && z;
-  // Across the x axis first: where the direction hardly leaves that, across the y axis.
+  // The first direction is perpendicular to the x axis or, where the given direction is nearly parallel to that, to the
+  // y axis.
   constexpr double kAlongX = 1e-6;
   const double beside = direction[1] * direction[1] + direction[2] * direction[2];
   across_[0] = beside > kAlongX * direction.SquareNorm() ? VekMathVector(0, direction[2], -direction[1])

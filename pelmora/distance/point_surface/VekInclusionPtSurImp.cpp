@@ -12,7 +12,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kStandsAlone = 2 };
 
 }  // namespace
@@ -104,7 +104,7 @@ VekExtOzmReplay* VekInclusionPtSurImp::IsRecordable(short& levelOfRuntime, short
 
 namespace {
 
-VekInclusionPtSurImp* MakeFromRecord(const VekPtSur::CommonInput& head) {  // the record tells the tolerance later
+VekInclusionPtSurImp* MakeFromRecord(const VekPtSur::CommonInput& head) {  // the tolerance is read later
   return new VekInclusionPtSurImp(head.Factory, head.Configuration, head.Point, head.Surface,
                                   head.Factory->GetResolution());
 }
@@ -114,13 +114,13 @@ VekInclusionPtSurImp* MakeFromRecord(const VekPtSur::CommonInput& head) {  // th
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtSur(VekOzmStream& stream, short /*level*/,
                                                                    short version) {
   if (version >= kStandsAlone) return VekLoadPtSurOperator(stream, version, MakeFromRecord);
-  // The first records stood in a frame of their own.
+  // The first records have a header of their own.
   stream.OpenReadStreamHeader(version, "VekInclusionPtSur");
   VekOzmOperator* op = VekLoadPtSurOperator(stream, version, MakeFromRecord);
   stream.CloseReadStreamHeader();
   return op;
 }
-// Also by the name that hosts are offered, and by the one that its solver may be recorded under.
+// Also registered under the name that hosts show, and under the one that its solver may be recorded with.
 static const VekReplayLoader loaders[] = {{"VekInclusionPtSur", &VekLoadVekInclusionPtSur},
                                           {"VekInclusionPtSurImp", &VekLoadVekInclusionPtSur},
                                           {"VekInclusionPtSurInDir", &VekLoadVekInclusionPtSur}};

@@ -17,8 +17,8 @@ namespace {
 
 constexpr int kMostHalvings = 14;    // what is not smooth then is a kink
 constexpr size_t kMostPieces = 400;  // of one arc
-// What a form may miss, relative to the size of the piece; and how many times more where halving the piece does not
-// help, because the curve itself is not more exact.
+// The allowed error of a form, relative to the size of the piece, and how many times more is allowed where halving the
+// piece does not help, because the curve itself is not more exact.
 constexpr double kGoodFit = 1e-9, kFair = 1e3, kHelp = 0.3;
 constexpr int kSamples = 6, kChecks = 3;
 
@@ -38,7 +38,7 @@ const double* GetPlaces() {
   return places.s;
 }
 
-// The form through values and slopes at the places above. Returns what it misses between them.
+// The form through values and slopes at the places above. Returns its error between them.
 double Interpolate(const double* values, const double* slopes, double length, VekMathBernstein& form) {
   if (!form.SetSamples(kSamples, values, slopes, length)) return HUGE_VAL;
   double error = 0, size = 0;
@@ -223,7 +223,7 @@ void VekProfilePieces::Cut(Arc& arc, double low, double high, int halvings, doub
   arc.pieces.push_back(piece);
 }
 
-// Returns by how much the forms miss the curve, 1 being the most that is good; infinite without forms.
+// Returns the error of the forms, where up to 1 is good; infinite without forms.
 double VekProfilePieces::FindForms(Piece& piece) const {
   const VekMathFunctionX* c[3];
   profile_.GetArcEquation(piece.arc, c[0], c[1], c[2]);
@@ -262,7 +262,7 @@ double VekProfilePieces::FindSampledForms(Piece& piece) const {
   return error / (kGoodFit * size + noise_);
 }
 
-// Turns the frame to where the piece is farthest from the axis: there its direction is sure.
+// Turns the frame to where the piece is farthest from the axis: there its direction is well defined.
 void VekProfilePieces::Turn(Piece& piece) const {
   double farthest = 0;
   for (int i = 0; i <= 4; ++i) {
@@ -287,7 +287,8 @@ void VekProfilePieces::Turn(Piece& piece) const {
   across.Scale(c), across.Add(x, -s);
 }
 
-// The distance from the axis where both coordinates across it matter: smooth away from the axis, and up to it.
+// Fits the distance from the axis where it depends on both coordinates across it: smooth away from the axis, and up to
+// it.
 double VekProfilePieces::FindRadius(Piece& piece) const {
   const VekMathBernstein &x = piece.forms[First], &y = piece.forms[Second];
   double values[kPlaces], slopes[kSamples], size = 0;

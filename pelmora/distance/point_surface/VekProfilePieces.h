@@ -12,7 +12,7 @@ class VekCurve;
 class VekTolerance;
 
 // The profile of a swept surface as a search needs it: seen in a frame whose third direction is the axis of a turn or
-// the direction of a shift, and cut into pieces over which its coordinates are polynomials, or as good as that. The
+// the direction of a shift, and cut into pieces over which its coordinates are polynomials, up to rounding. The
 // distance from the axis is one of them: no piece of a turned profile crosses the axis.
 //
 // An arc is cut when a search first comes near it. For one thread.
@@ -77,7 +77,7 @@ class VekProfilePieces {
   std::vector<Arc> arcs_;
   std::vector<Run> runs_;
   double noise_ = 0;  // rounding of the curve's points, far from the origin too
-  // The last evaluation: the coordinates are asked one after the other.
+  // The last evaluation: the coordinates are read one after the other.
   mutable struct {
     const Piece* piece = nullptr;
     double t = 0;

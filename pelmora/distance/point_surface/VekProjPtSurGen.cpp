@@ -65,7 +65,7 @@ std::vector<VekPtSurPlace> VekProjPtSurGen::FindFeet(const double low[2], const 
 }
 
 // About a border that is a single point all places are nearly one for the search, though their normals form a fan. So
-// it stays out of there, and which of the normals leads to the point is asked along a line beside the border.
+// the search leaves them out. The normal that leads to the point is searched along a line beside the border.
 struct VekProjPtSurGen::Poles {
   Poles(VekSoftwareConfiguration* configuration, const VekSurface* surface, const VekSurLimits& limits,
         double resolution) {
@@ -92,7 +92,7 @@ void VekProjPtSurGen::AddFeetAtPoles(const Poles& poles, std::vector<Foot>& feet
   for (int i = 0; i < poles.count; ++i) {
     const int end = poles.sides[i] > 2, across = poles.sides[i] % 2 ? 0 : 1, along = 1 - across;
     const double border = ends[end][across], beside = poles.ends[end][across];
-    // How far off the normals beside a pole may pass when one between them leads to the point.
+    // How far the normals beside a pole may pass from the point when one between them leads to it.
     double middle[2];
     middle[across] = beside, middle[along] = 0.5 * (ends[0][along] + ends[1][along]);
     VekMathVector normal;
@@ -139,7 +139,7 @@ int VekProjPtSurGen::RunOperator() {
   for (const VekPtSurPlace& place : FindFeet(poles.ends[0], poles.ends[1]))
     if (IsFoot(place, foot)) feet.push_back(foot);
   if (!InteriorSol) {
-    // Feet that lie beyond the limits by no more than the resolution can tell: borders, then corners.
+    // Feet that lie beyond the limits by no more than the resolution: borders, then corners.
     const double borders[8][2][2] = {
         {{low[0], low[1]}, {low[0], high[1]}},    {{low[0], low[1]}, {high[0], low[1]}},
         {{high[0], low[1]}, {high[0], high[1]}},  {{low[0], high[1]}, {high[0], high[1]}},
@@ -153,7 +153,7 @@ int VekProjPtSurGen::RunOperator() {
     }
   }
   AddFeetAtPoles(poles, feet);
-  // Where one is wanted, the last to count stays.
+  // When the caller wants one foot, the last valid one is kept.
   if (BestSolution)
     std::stable_sort(feet.begin(), feet.end(),
                      [](const Foot& a, const Foot& b) { return a.place.squareDistance > b.place.squareDistance; });

@@ -59,7 +59,7 @@ void VekProjPtSurInDir::RunOnPlane() {
   const VekMathVector normal = plane.GetNormal();
   const double slope = normal * direction_, height = (point_ - plane.GetOrigin()) * normal;
   if (std::fabs(slope) <= tolerance_->RelativeEpsilon()) {
-    // Along the plane: everything or nothing.
+    // The line runs along the plane: all of it lies on the plane, or nothing.
     if (std::fabs(height) < tolerance_->Epsg())
       AddCurve(GetFactory()->CreateLine(point_, direction_), height * height, 0);
     return;
@@ -79,7 +79,7 @@ int VekProjPtSurInDir::GetSideAt(const VekSurParam& place) const {
 }
 
 void VekProjPtSurInDir::RunGeneral() {
-  // As much of the line as can meet the surface.
+  // The part of the line that can meet the surface.
   VekMathBox box = box_;
   if (!boxMode_) surface_->GetBoundingBox(limits_, box);
   if (box.IsEmpty()) return;

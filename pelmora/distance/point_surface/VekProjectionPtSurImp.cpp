@@ -107,7 +107,7 @@ void VekProjectionPtSurImp::SetPoint(const VekMathPoint& point) {
   if (GetOzmLevel(configuration_.Get(), "VekProjectionPtSurImp::SetPoint") >=
       VekOzmVersionLevel_ProjPtSur_LimInSetPoint)
     return;
-  // Older callers count on a new point being searched on the whole surface.
+  // Older callers rely on a new point being searched on the whole surface.
   static int told = 0;
   vekozmerrordebugoneshotormore(told);
   solver_->InteriorSol = false;
@@ -149,7 +149,7 @@ PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionPtSur(VekOzmStream& stream, s
     return new VekProjectionPtSurImp(head.Factory, head.Configuration, head.Point, head.Surface);
   });
 }
-// The records of the solvers that the kind of the surface chooses: the projection chooses the same one.
+// The records of the solvers for each kind of surface are read as projections, which choose the same solver.
 PELMORA_EXPORT VekOzmOperator* VekLoadVekPtSurCanonic(VekOzmStream& stream, short level, short version) {
   return VekLoadVekProjectionPtSur(stream, level, version);
 }
@@ -158,7 +158,7 @@ PELMORA_EXPORT VekOzmOperator* VekLoadVekPtSurTabCyl(VekOzmStream& stream, short
 }
 PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionPtSurInDir(VekOzmStream& stream, short /*level*/, short version) {
   return VekLoadPtSurOperator(stream, version, [](const VekPtSur::CommonInput& head) {
-    const VekMathDirection direction;  // the record tells it later
+    const VekMathDirection direction;  // it is read from the record later
     return new VekProjectionPtSurImp(head.Factory, head.Configuration, head.Point, head.Surface, &direction);
   });
 }

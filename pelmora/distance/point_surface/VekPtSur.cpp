@@ -180,7 +180,7 @@ void VekPtSur::TakeSolutionsFrom(const VekPtSur& other) {
 
 // --- For solvers
 
-// Without a place the getters answer the first record: it must not keep that of the point before.
+// Without a current place the getters read the first record, so it must not keep that of the point before.
 void VekPtSur::ResetSolutions() {
   nbPoints_ = 0;
   currentPoint_ = -1;
@@ -226,7 +226,7 @@ void VekPtSur::SetSortCriteria(int k1, int k2, int k3) {
   sortCriteria_[0] = k1, sortCriteria_[1] = k2, sortCriteria_[2] = k3;
 }
 
-// Values that are equal within a tolerance have no strict order: exchanges as below end for any comparison.
+// Values that are equal within a tolerance have no strict order: but these exchanges end with any comparison.
 void VekPtSur::Sort(const int keys[3]) {
   if (!keys) return VekOzmnull();
   if (keys[0] < 0) return;

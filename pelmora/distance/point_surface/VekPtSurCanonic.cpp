@@ -106,7 +106,7 @@ bool VekPtSurCanonic::ProjectOnPlane(const VekMathPoint& p, const VekMathPoint& 
   for (int k = 0; k < 2; ++k) {
     if (low[k] > high[k]) std::swap(low[k], high[k]);
     uv[k] = found[k];
-    // What rounding puts outside stays where it is.
+    // A value that is outside by rounding only is kept.
     const double noise = (std::fabs(found[k]) + tolerance.Scale()) * tolerance.RelativeEpsilon();
     if (found[k] >= low[k] - noise && found[k] <= high[k] + noise) continue;
     interior = false;

@@ -1,4 +1,4 @@
-// Cylinders, cones, spheres and tori are one thing to this solver: a line or a circle turned about an axis.
+// Cylinders, cones, spheres and tori are the same to this solver: a line or a circle turned about an axis.
 
 #include <algorithm>
 #include <cmath>
@@ -73,7 +73,7 @@ struct VekPtSurCanonic::Places {
   Place items[8];
   int n = 0;
   void Append(const Place& place) { items[n++] = place; }
-  // The nearest first, and of places that only rounding tells apart the first inserted.
+  // The nearest first, and among places whose distances differ by rounding only, the first inserted.
   void Insert(const Place& place, double noise) {
     const double limit = std::sqrt(place.squareDistance) + noise;
     int i = n++;
@@ -222,7 +222,7 @@ struct VekPtSurCanonic::Rules {
   bool projectsOnTori = true;   // a point beside a limit of a torus has a foot on the limit
   bool reachesForApex = false;  // cones: the apex is the foot of all points of the axis beyond it, however far
   bool hasWideApex = true;      // all within a resolution of it is the apex
-  bool isApexNeutral = true;    // it tells no side; with a distance bound the seam of the cone has two ends, too
+  bool isApexNeutral = true;    // it has no side; with a distance bound the seam of the cone has two ends, too
 
   Rules(const VekSoftwareConfiguration* configuration, const Search& search) {
     const short level = GetOzmLevel(configuration, "VekPtSurCanonic::RunOperator");
@@ -300,7 +300,7 @@ void VekPtSurCanonic::FindNearest(const Search& search, const Rules& rules) {
   // No limit cuts off what ends at the apex of a cone.
   const bool isApexOnly = InteriorSol && search.IsCone() && places.n == 0;
   if (!isReached && (!InteriorSol || isApexOnly)) {
-    // Callers who read one place only know which of two equal borders it is.
+    // For callers who read only one place, the choice between two equal borders is fixed.
     const bool startsHigh = rules.isRevised ? BestSolution : distanceBoundMode_ && !BestSolution;
     const bool tellsEqual = rules.isRevised || distanceBoundMode_;
     Places borders;

@@ -52,8 +52,7 @@ VekGeoOpTimer* VekPtSurOperator<Interface>::GetTimer() {
   return solver_ ? solver_->GetTimer() : nullptr;
 }
 
-// --- Record: the solver's blocks. They are those of the base, whatever a solver writes for itself: a replay may choose
-// another solver.
+// --- Record: the solver's blocks. They have the layout of the base class, because a replay may choose another solver.
 
 int VekReadPtSurVersion(VekOzmStream& stream, int version) {
   if (version < kPtSurRecordVersion) return version;

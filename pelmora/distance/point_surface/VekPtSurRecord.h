@@ -6,7 +6,7 @@
 #include "pelmora/distance/VekPtSur.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 
-// The version of the records of the operators that ask a solver. The solver's blocks in them have a version of their
+// The version of the records of the operators that use a solver. The solver's blocks in them have a version of their
 // own, written before each.
 inline constexpr short kPtSurRecordVersion = 5;
 
@@ -44,5 +44,6 @@ VekOzmOperator* VekLoadPtSurSolver(VekOzmStream& stream, short version, Make mak
   return op;
 }
 
-// While records of the operator "Vek" + name are wanted: says once a process that those of its solver hold more.
+// While records of the operator "Vek" + name are wanted: writes once in a process that the records of its solver
+// contain more.
 void VekTellOfSolverRecords(const char* name, std::atomic<bool>& isTold);

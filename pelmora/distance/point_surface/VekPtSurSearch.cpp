@@ -186,8 +186,9 @@ VekPtSurSearch::Verdict VekPtSurSearch::Judge(const VekSurfacePieces::Cell& cell
     const double bend = k == 1 ? std::fabs(view.bend[1]) : view.bend[k];
     least[k] = bend - bendError[k], most[k] = bend + bendError[k];
   }
-  // A pole is the place itself when along every way from it the distance rises at once, or soon enough. It is none when
-  // the distance falls at once, or soon enough: then it is like any other side within the surface.
+  // A pole is the place itself when along every way from it the distance rises at once, or soon enough. When the
+  // distance falls at once, or soon enough, the pole is not the answer and is treated as any other side within the
+  // surface.
   int edges = view.edges;
   for (int k = 0; k < 2; ++k) {
     const int j = 1 - k;
@@ -217,9 +218,9 @@ VekPtSurSearch::Verdict VekPtSurSearch::Judge(const VekSurfacePieces::Cell& cell
   return Verdict::kSplit;
 }
 
-// By how much a place may be missed. Where the distance hardly varies (about a centre of curvature) the pieces would
-// become countless: the more of them are level with the answer, the more it allows, but never as much as the
-// resolution.
+// How much nearer than the answer a place may be and still be missed. About a centre of curvature the distance hardly
+// varies, and without an allowance the pieces would become countless. So it grows with the number of pieces that are as
+// near as the answer, but stays below the resolution.
 double VekPtSurSearch::GetAllowance() const {
   constexpr int kPatience = 300, kDoubling = 200;
   const double least = 0.1 * epsilon_;
@@ -330,7 +331,7 @@ bool VekPtSurSearch::GoesOnAcrossSeam(VekPtSurPlace& place) {
   return false;
 }
 
-// Whether the way down ended at a minimum, not on a ridge, at a saddle or against a crease.
+// Returns whether the descent ended at a minimum, not on a ridge, at a saddle or against a crease.
 bool VekPtSurSearch::IsMinimum(const VekPtSurPlace& place) {
   double jet[3 * VekJetSize(2)];
   Evaluate(place.patch, place.at, jet);
@@ -448,7 +449,8 @@ bool VekPtSurSearch::FallsAway(const int patch[2], const double at[2], int direc
   return !(bend > 0) || -slope / bend * length > 0.01 * resolution_;
 }
 
-// From a limit at which the surface closes to the same place at the opposite limit. False when it does not close there.
+// Moves from a limit at which the surface closes to the same place at the opposite limit. False when it does not close
+// there.
 bool VekPtSurSearch::CrossSeam(int direction, double at[2], int patch[2]) {
   std::optional<bool>& isClosed = isClosed_[direction];
   if (!isClosed)
@@ -538,7 +540,8 @@ double VekPtSurSearch::GetSteepness(const VekPtSurPlace& place) {
   return steepness;
 }
 
-// One place for each group of flat cells that touch, unless the distance rises between them: then one on either side.
+// One place for each group of flat cells that touch, unless the distance rises between them: then there is one on
+// either side.
 void VekPtSurSearch::AddFlat(std::vector<Flat>& flats) {
   std::sort(flats.begin(), flats.end(),
             [](const Flat& a, const Flat& b) { return a.place.squareDistance < b.place.squareDistance; });
@@ -585,15 +588,16 @@ void VekPtSurSearch::AddFlat(std::vector<Flat>& flats) {
     else if (expands_ && place.squareDistance < lowest.squareDistance)
       lowest = place;
   }
-  // So near a centre of curvature that the way down is lost in rounding: only what nothing undercuts counts.
+  // So near a centre of curvature the descent is lost in rounding. The lowest place counts only when all others are
+  // farther away.
   if (std::all_of(places_.begin(), places_.end(),
                   [&](const VekPtSurPlace& place) { return lowest.squareDistance < place.squareDistance; }) &&
       lowest.squareDistance < HUGE_VAL)
     places_.push_back(lowest);
 }
 
-// A minimum on a side shared by two cells was found in both, and so was one so flat that its place is uncertain: the
-// distance does not rise between.
+// A minimum on a side shared by two cells is found in both, and so is one so flat that its place is uncertain. The
+// distance does not rise between such finds.
 bool VekPtSurSearch::IsOnePlace(const VekPtSurPlace& a, const VekPtSurPlace& b) {
   if (std::fabs(a.at[0] - b.at[0]) <= epsilon_ && std::fabs(a.at[1] - b.at[1]) <= epsilon_) return true;
   const double highest = std::sqrt(std::max(a.squareDistance, b.squareDistance)) + epsilon_;

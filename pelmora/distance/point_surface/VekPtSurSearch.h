@@ -24,20 +24,19 @@ struct VekPtSurPlace {
 //
 // For a given point each piece of the surface has a bound of the distance, and a cell also of its first and second
 // derivatives, without evaluating anything. A cell is done when the distance runs downhill out of it, when nothing in
-// it can be nearer than what is known, or when the distance is convex over it: then it holds one minimum, which Newton
+// it can be nearer than a known place, or when the distance is convex over it: then it holds one minimum, which Newton
 // steps reach. Everything else is halved.
 //
-// About a centre of curvature the distance hardly varies, and what the pieces know of the surface says too little about
-// it. When such a place shows, the distance itself is expanded over the pieces that are left.
+// About a centre of curvature the distance hardly varies, and the bounds of the pieces are too coarse for it. When such
+// a place is met, the distance itself is expanded over the pieces that are left.
 //
-// The pieces do not depend on the point and are kept: where points have been asked before, a new one costs a few
-// evaluations.
+// The pieces do not depend on the point and are kept: near earlier points, a new one costs a few evaluations.
 class VekPtSurSearch {
  public:
   // For places of a basic surface, mostly within the given limits.
   VekPtSurSearch(const VekSurface& surface, const VekSurLimits& limits);
 
-  // The rectangle of parameters that holds the answers, and the distance up to which they count.
+  // The rectangle of parameters in which places count, and the distance up to which they count.
   void SetLimits(const double low[2], const double high[2]);
   void SetMaxDistance(double distance) { maxDistance_ = distance; }
 
@@ -53,14 +52,14 @@ class VekPtSurSearch {
   // no room in a direction, only the other one counts. Poles can be among them from which nothing is perpendicular.
   // Where feet form a line or an area, one of them stands for all. They are kept until the next search.
   const std::vector<VekPtSurPlace>& FindFeet(const VekMathPoint& point);
-  // Whether all places between two feet are feet as well, as far as a length tells.
+  // Whether all places between two feet are feet as well, up to the given length.
   bool IsOneFoot(const VekPtSurPlace& a, const VekPtSurPlace& b, double same);
   // Whether a place of the last search is where it is because the limits end there. Creases and cusps within them, and
   // seams at which the surface closes, cut nothing off.
   bool IsCutOff(const VekPtSurPlace& place);
   // Whether the last search went as far as it should; otherwise something nearer may exist.
   bool IsComplete() const { return isComplete_; }
-  // Of the surface at a place, since the beginning; and of pieces by the last search.
+  // Evaluations of the surface at a place, since the beginning; and pieces visited by the last search.
   long GetNumberOfEvaluations() const { return evaluations_ + pieces_.GetNumberOfEvaluations(); }
   long GetNumberOfVisits() const { return visits_; }
 
@@ -77,7 +76,8 @@ class VekPtSurSearch {
     int edges, points;                             // its sides that are ends, and those that are points
     double constant, slope[2], bend[3], cubic[4];  // the last ones without their signs
     double distance, noise;
-    // What the value, its first and its second derivatives may have beside the expansion up to the third order.
+    // Bounds the difference between the value, its first and second derivatives, and the expansion up to the third
+    // order.
     double rest, restOfSlope[2], restOfBend[3];
     double at[2];        // where the expansion is least
     double least, most;  // bounds of the value there; the first one holds for the whole part
@@ -123,7 +123,7 @@ class VekPtSurSearch {
   const VekSurface& surface_;
   double resolution_, epsilon_;
   double limitLow_[2], limitHigh_[2];
-  std::optional<bool> isClosed_[2];   // between the limits, once that was asked
+  std::optional<bool> isClosed_[2];   // between the limits; empty until it is needed
   int firstPatch_[2], lastPatch_[2];  // within the limits
   double maxDistance_;
 

@@ -9,7 +9,7 @@
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
 
-// Whether a cell can hold a foot, or is sure to hold one at most. `steepest` is how far the normals in it may pass the
+// Whether a cell can hold a foot, or is sure to hold one at most. `steepest` bounds how far the normals in it pass the
 // point.
 VekPtSurSearch::Verdict VekPtSurSearch::JudgeFeet(const VekSurfacePieces::Cell& cell, const View& view,
                                                   double& steepest) const {
@@ -41,7 +41,7 @@ VekPtSurSearch::Verdict VekPtSurSearch::JudgeFeet(const VekSurfacePieces::Cell& 
 }
 
 // Newton steps to a foot in or right beside a rectangle; `units` are lengths for each unit of the parameters. Where
-// feet form a line they lead straight to it.
+// feet form a line, the steps lead straight to it.
 bool VekPtSurSearch::ReachFoot(const double low[2], const double high[2], const double units[2], VekPtSurPlace& place) {
   constexpr int kMaxSteps = 30;
   constexpr double kSingular = 1e-9;
@@ -109,7 +109,8 @@ bool VekPtSurSearch::IsOneFoot(const VekPtSurPlace& a, const VekPtSurPlace& b, d
   return true;
 }
 
-// Of each group of cells that touch the feet that differ in their distance: along a line of feet it stays the same.
+// Adds, for each group of touching cells, the feet that differ in their distance. Along a line of feet the distance is
+// constant, so one is added.
 void VekPtSurSearch::AddFlatFeet(std::vector<Flat>& flats) {
   std::vector<size_t> reached;
   for (size_t first = 0; first < flats.size(); ++first) {

@@ -85,7 +85,7 @@ void VekPtSurSwept::FindPlaces() {
   search.SetPoint(point_);
   if (ProjMode) return search.FindFeet(InteriorSol ? tolerance_->Epsg() : resolution_, places);
 
-  // A little more than the bound: the distances themselves decide.
+  // Searches slightly beyond the bound, because the exact distances decide.
   const double reach = distanceBoundMode_ ? maxDistanceBound_ + tolerance_->Epsg() : 1e150;
   if (BestSolution) {
     VekSweptSearch::Place nearest;

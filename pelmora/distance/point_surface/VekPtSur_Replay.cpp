@@ -1,4 +1,4 @@
-// What a solver for one point and one surface says about itself, and its record.
+// The dumps of solvers for one point and one surface, and their record.
 
 #include <cmath>
 #include <cstring>
@@ -23,7 +23,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasConfiguration = 3, kHasInteriorFlag = 4, kHasMode = 10, kNewest = 4 };
 
 }  // namespace
@@ -89,7 +89,7 @@ void VekPtSur::WriteInput(VekOzmStream& stream) {
   VekGeometry* surface = const_cast<VekSurface*>(surface_);
   stream.WriteGeometryZ9(&surface, 1, "InputGeometry");
   stream.WritePoint(point_);
-  // The record always has a configuration: without one the oldest rules ran.
+  // The record always has a configuration, also when the run followed the oldest rules without one.
   VekSoftwareConfiguration* made = configuration_.Get() ? nullptr : VekCreateSoftwareConfiguration();
   VekSetOzmLevel(made, 0);
   VekExtOzmReplay::StreamConfig(made ? made : configuration_.Get(), stream);
@@ -224,7 +224,7 @@ bool VekPtSur::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int versi
     return false;
   }
   const double resolution = GetFactory()->GetResolution();
-  // Rounding may choose between places that are equally near.
+  // Between places that are equally near, rounding decides.
   const auto isAsNear = [&](const VekPtSurSolution& recorded, const VekPtSurSolution& present) {
     const double distance = surface_->EvalPoint(present.Param).DistanceTo(point_);
     return BestSolution && std::fabs(distance - std::sqrt(recorded.SquareDistance)) <= resolution;

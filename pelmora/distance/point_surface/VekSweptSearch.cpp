@@ -63,7 +63,7 @@ void VekSweptSearch::SetPoint(const VekMathPoint& point) {
   isOnAxis_ = isTurned_ && r_ <= 1e-3 * tolerance_.Epsg();
 }
 
-// --- What a place of the profile means for the point
+// --- Arcs of the profile as the point sees them
 
 bool VekSweptSearch::GetInterval(const Arc& arc, const Piece& piece, double& low, double& high) const {
   low = std::max(piece.low, t0_ - arc.start), high = std::min(piece.high, t1_ - arc.start);
@@ -84,7 +84,7 @@ double VekSweptSearch::GetSquareDistance(const VekMathInterval* ranges) const {
 
 VekSweptSearch::Position VekSweptSearch::GetPosition(const Piece& piece) const {
   if (isWhole_ || isOnAxis_) return Inside;
-  // What lies on a limit, but for rounding, is not outside.
+  // A place on a limit is not outside, whatever rounding says.
   const double middle = 0.5 * (w0_ + w1_), half = 0.5 * (w1_ - w0_), beyond = half + GetTolerance(tolerance_.Epsg());
   if (!isTurned_) {
     const VekMathInterval& height = piece.ranges[Coordinate::Height];
@@ -149,7 +149,7 @@ double VekSweptSearch::GetSlip(const Piece& piece, double t, int side, double* s
   return length > 0 ? std::fabs(fromA * a[1] + fromB * b[1]) / length : 0;
 }
 
-// Where a closed profile meets itself the low end answers.
+// Where a closed profile meets itself, the low end is reported.
 double VekSweptSearch::GetToldEnd(double t) const { return t == t1_ && IsClosed() ? t0_ : t; }
 
 bool VekSweptSearch::IsClosed() const {
@@ -187,7 +187,7 @@ void VekSweptSearch::Minimize(const Piece& piece, Target target, double low, dou
   VekMathAttrDoubleValue noise(AttrFunctionXAbsoluteTolerance, 0);
   search.list.AddAttribute(noise);
   const auto run = [&](const VekMathFunctionX& distance) {
-    // Far from the origin rounding hides that an arc runs round the point.
+    // Far from the origin, rounding may hide that an arc runs round the point.
     noise.SetValue(4 * noise_ * std::sqrt(distance.Eval(low)));
     MinimizeFunctionX(distance, VekMathInterval(low, high), points, &search.list, configuration_.Get());
     for (int i = 0; i < points.GetNumberOfPoints(); ++i) minima.push_back({points[i][0], distance.Eval(points[i][0])});
@@ -285,7 +285,7 @@ void VekSweptSearch::FindArcsWithin(double reach, int i) {
 
 bool VekSweptSearch::IsNearerInside(const Piece& piece, double t, Target border) const {
   const double w = GetMotion(piece, t), same = GetTolerance(tolerance_.Epsg());
-  // Of a pole, which both borders share, the border next to the point decides.
+  // Both borders share a pole. It is reported for the border next to the point.
   if (IsOnAxis(piece, t)) return (GetExcess(w) > 0) != (border == HighBorder);
   const double inwards = border == LowBorder ? w - w0_ : w1_ - w;
   return (isTurned_ ? std::remainder(inwards, Vek2PI) : inwards) >= -same;
@@ -434,7 +434,8 @@ void VekSweptSearch::AddEndRoot(const Arc& arc, const Piece& piece, int side, do
   if (slip * (fixesEnds_ ? 1 : std::max(speed, 1.)) <= length) roots.AddPoint(&t);
 }
 
-// A point of the axis beyond a pointed end: the tip stands for the perpendicular that no place has.
+// The point may lie on the axis beyond a pointed end, where no place of the surface has a perpendicular through it. The
+// tip stands for that place.
 void VekSweptSearch::AddTip(std::vector<Place>& feet) {
   for (int i = 0; i < pieces_->GetNumberOfArcs(); ++i)
     for (const Piece& piece : pieces_->GetPieces(i)) {

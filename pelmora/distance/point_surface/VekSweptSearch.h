@@ -34,8 +34,8 @@ class VekSweptSearch {
   void FindMinima(double reach, std::vector<Place>& minima);
   // Every foot of a perpendicular. One that lies beyond a limit by no more than a length is moved onto the limit.
   void FindFeet(double length, std::vector<Place>& feet);
-  // The other parameters of places on a seam. What stands for a whole parallel is reported at both ends of it if
-  // `atEnds`.
+  // The other parameters of places on a seam. A place that represents a whole parallel is reported at both ends of it
+  // if `atEnds`.
   void AddTwins(bool atEnds, std::vector<Place>& places) const;
 
  private:

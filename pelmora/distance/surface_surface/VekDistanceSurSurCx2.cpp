@@ -222,7 +222,7 @@ int VekDistanceSurSurCx2::RunOperator() {
   return 0;
 }
 
-// Surfaces that turn about an axis need to be searched only where they face each other.
+// Surfaces that turn about an axis are searched only where they face each other.
 void VekDistanceSurSurCx2::SearchStrips() {
   const VekSurface* const basic[2] = {surfaces_[0]->GetBasicSurface(), surfaces_[1]->GetBasicSurface()};
   const std::optional<VekTurningShape> turns[2] = {VekFindTurn(*basic[0], limits_[0]),
@@ -343,8 +343,8 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
     }
     if (IsRightAbove(plane, nearest)) known.push_back(nearest);
   }
-  // The others are heights over the plane: the greatest ones wherever their feet lie, the least ones inside its limits.
-  // The older rule keeps all of them.
+  // All other results are heights over the plane: the greatest ones wherever their feet lie, the least ones inside its
+  // limits. The older rule keeps all of them.
   const bool heedsLimits =
       WantsLeast() && GetOzmLevel(configuration_.Get(), "VekDistanceSurSurCx2::MinimizationOnPlaneSurface") >=
                           VekOzmVersionLevel_DistanceSurSurCx2_PlaneSurface_Perfo;
@@ -462,7 +462,7 @@ bool VekDistanceSurSurCx2::IsParallelTo(const VekPlane& plane) const {
   return (frames[0].GetNormal() ^ frames[1].GetNormal()).Norm() * diagonal < GetModelTolerance().Resolution();
 }
 
-// Parallel planes are as near in many places: the middle of one of them is the best to read.
+// Parallel planes are equally near in many places. The middle of one of them is reported.
 void VekDistanceSurSurCx2::MoveToCentre(VekSurSurPlaces& places) const {
   for (int s = 0; s < 2; ++s) {
     double low[2], high[2], uv[2], x, y;
@@ -484,8 +484,8 @@ void VekDistanceSurSurCx2::MoveToCentre(VekSurSurPlaces& places) const {
   }
 }
 
-// One place stands for all where the plane cuts the first surface: the start of the first curve. Two planes have none
-// that stands out; there it is the place that faces the middle between their origins, or the middle of the curve.
+// One place stands for all where the plane cuts the first surface: the start of the first curve. On the line in which
+// two planes meet it is the place nearest to the middle between their origins, or the middle of the line.
 void VekDistanceSurSurCx2::MoveToCurve(const VekPlane& plane, const VekPCurve& curve, VekSurSurPlaces& places) const {
   const VekCrvLimits limits = curve.GetLimits();
   VekCrvParam at = limits.GetLow();

@@ -127,7 +127,7 @@ uchar VekDistanceSurSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
   for (const Solution& solution : solutions_) {
     const RecordedPlaces recorded = ReadPlaces(scale, stream, surfaces_);
     if (solution.dimension != recorded.dimension) check.Fail("Dimension of sol is different from the reference.");
-    // Rounding may choose between places that are equally near.
+    // Between places that are equally near, rounding decides.
     const double apart = surfaces_[0]->EvalPoint(solution.on[0]).DistanceTo(surfaces_[1]->EvalPoint(solution.on[1]));
     if (std::fabs(apart - recorded.distance) <= check.GetWarningTolerance()) continue;
     for (int s = 0; s < 2; ++s)

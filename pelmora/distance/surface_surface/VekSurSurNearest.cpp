@@ -19,7 +19,8 @@ namespace {
 constexpr double kFlat = 0.15;        // a piece bends by less than this part of its size
 constexpr long kMaxVisits = 1000000;  // of pairs
 
-// Whether a piece bends little for its size in space: one about a pole may, though its parameters degenerate.
+// Returns whether a piece bends little for its size in space. That also holds for some pieces about a pole, though
+// their parameters degenerate.
 bool IsNearlyFlat(const VekSurfacePieces::Cell& cell) {
   double bend = 2 * cell.e.Norm() + cell.f.Norm() + 2 * cell.g.Norm() + cell.GetRest();
   for (const VekMathVector& term : cell.cubic) bend += 3 * term.Norm();
@@ -53,7 +54,7 @@ double VekSurSurNearest::GetCost(const VekSurSurPlaces& places) const {
 
 double VekSurSurNearest::GetBound(const int pieces[2], double limit) const {
   const bool wantsFarthest = sign_ < 0;
-  // How far apart the pieces are along a direction, and how far they can leave that.
+  // How far apart the pieces are along a direction, and by how much that can vary over them.
   const auto getGap = [&](const VekMathVector& direction) {
     const VekPieceExtent a = VekGetExtent(pieces_[0], pieces[0], direction, size_),
                          b = VekGetExtent(pieces_[1], pieces[1], direction, size_);
@@ -117,8 +118,8 @@ void VekSurSurNearest::Halve(const Pair& pair, double limit) {
     const int count = pieces_[s].Split(pair.pieces[s], parts);
     for (int k = 0; k < count; ++k)
       s == 0 ? Push(parts[k], pair.pieces[1], limit) : Push(pair.pieces[0], parts[k], limit);
-    // Where a surface runs to infinity nothing is learnt by halving the other one, and heights depend on the first
-    // alone.
+    // Halving the other piece helps neither where this surface runs to infinity, nor for heights, which depend on the
+    // first surface alone.
     if (count > 0 || only_.SquareNorm() > 0 || pieces_[s].GetCell(pair.pieces[s]).GetRest() > size_) return;
   }
 }
@@ -146,7 +147,7 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
     const Pair pair = waiting_.front();
     std::pop_heap(waiting_.begin(), waiting_.end());
     waiting_.pop_back();
-    // Where both run alongside, pieces become countless: then a little less than the best will do.
+    // Where the surfaces run alongside, pieces become countless. Then a place almost as good as the best is enough.
     constexpr long kPatience = 2000;
     const double allowance =
         visits < kPatience ? 0.1 * epsilon_ : std::min(0.1 * resolution_, epsilon_ * double(visits) / kPatience);
@@ -169,8 +170,8 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
   return isFound;
 }
 
-// Whether the distance can be best inside the pieces: its slopes must be able to vanish, or to point over a border or a
-// crease.
+// Returns whether the best distance can lie inside the pieces: there its slopes must be able to vanish, or to point
+// over a border or a crease.
 bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool& isFlat, bool isEnd[2][4]) const {
   const VekSurfacePieces::Cell* const cells[2] = {&pieces_[0].GetCell(pair.pieces[0]),
                                                   &pieces_[1].GetCell(pair.pieces[1])};
@@ -182,7 +183,7 @@ bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool& isFlat, bool isEnd[2]
     gap = only_ * (only_ * gap);
     for (VekMathVector& tangent : tangents) tangent = only_ * (only_ * tangent);
   }
-  // How far the tangents, and with them the gap, can leave what they are in the middle.
+  // By how much the tangents, and with them the gap, can differ from their values in the middle.
   double bends[4], moves = 0;
   for (int i = 0; i < 4; ++i) {
     const VekSurfacePieces::Cell& cell = *cells[i / 2];
@@ -245,8 +246,9 @@ bool VekSurSurNearest::HasCrossing(const Pair& pair) const {
                      [&](const VekMathVector& tangent) { return std::fabs(tangent * pull) < kWellInside; });
 }
 
-// The middle of two pieces. Flat ones are farthest apart at several of their ends, and one way leads to one of these.
-// The starts lie unevenly then: where both shapes are alike, no way leads on from opposite places.
+// Returns the middle of both pieces. Flat pieces are farthest apart at several of their ends, and each start leads to
+// one of these, so there is a start for each. These starts lie unevenly, because from exactly opposite places of equal
+// shapes no direction leads on.
 std::vector<VekSurSurPlaces> VekSurSurNearest::GetStarts(const Pair& pair, const bool isEnd[2][4]) const {
   std::vector<VekSurSurPlaces> starts{GetMiddle(pair)};
   for (int i = 0; i < 4 && sign_ < 0; ++i) {
@@ -333,8 +335,8 @@ bool VekSurSurNearest::FindFoot(const VekMathPoint& point, double uv[2], VekMath
   return false;
 }
 
-// The stretch that the first piece is, if the distance from all over it to where the second piece is stays the same:
-// then no place in the pair is better than its neighbours.
+// Returns the stretch that the first piece is, when all of it has the same distance from the second surface. Then no
+// place in the pair is better than its neighbours.
 const VekSurSurNearest::Stretch* VekSurSurNearest::FindStretch(const Pair& pair, double tolerance) {
   if (only_.SquareNorm() > 0) return nullptr;
   const VekSurfacePieces::Cell &on1 = pieces_[0].GetCell(pair.pieces[0]), &on2 = pieces_[1].GetCell(pair.pieces[1]);
@@ -342,7 +344,7 @@ const VekSurSurNearest::Stretch* VekSurSurNearest::FindStretch(const Pair& pair,
   const double size = on1.a.Norm() + on1.b.Norm();
   Stretch stretch{GetMiddle(pair), {on1.c, VekMathPoint()}, size, 0};
   double* const uv = stretch.places.x + 2;
-  // About a pole the steps to a foot go astray from the other side of it: they start where it is best.
+  // About a pole, steps that start on the wrong side miss the foot, so they start at the best corner.
   const double reach = size + on2.a.Norm() + on2.b.Norm();
   const double turns[2] = {on2.a.Norm() / on2.half[0] * (high_[2] - low_[2]),
                            on2.b.Norm() / on2.half[1] * (high_[3] - low_[3])};
@@ -366,7 +368,7 @@ const VekSurSurNearest::Stretch* VekSurSurNearest::FindStretch(const Pair& pair,
   for (const size_t i : known)
     if (stretches_[i].on[1].DistanceTo(stretch.on[1]) <= resolution_) return &stretches_[i];
   const double distance = on1.c.DistanceTo(stretch.on[1]);
-  // Uneven, lest a wave hides between them.
+  // Unevenly spaced, so that no wave fits between them.
   constexpr double kSamples[][2] = {{-0.95, -0.95}, {0.95, 0.95},  {-0.95, 0.95}, {0.95, -0.95},
                                     {0.37, -0.21},  {-0.58, 0.43}, {0.13, 0.71},  {-0.29, -0.64}};
   for (const auto& sample : kSamples) {
@@ -383,7 +385,8 @@ const VekSurSurNearest::Stretch* VekSurSurNearest::FindStretch(const Pair& pair,
   return &stretches_.back();
 }
 
-// A single place, without a size, is next to a stretch when a piece fits between them: one that only partly runs along.
+// A single place, which has no size, is next to a stretch when a piece fits between them: that piece runs alongside
+// only partly.
 bool VekSurSurNearest::IsNextTo(const Stretch& a, const Stretch& b) const {
   if (std::fabs(a.cost - b.cost) > resolution_) return false;
   const double reach = a.size > 0 && b.size > 0 ? a.size + b.size : 3 * (a.size + b.size);
@@ -392,7 +395,7 @@ bool VekSurSurNearest::IsNextTo(const Stretch& a, const Stretch& b) const {
 }
 
 // Stretches next to each other are one area as long as no way between their best places gets worse by more than the
-// resolution. One place stands for each area, and for what was found at its border.
+// resolution. One place is reported for each area and for the finds at its border.
 void VekSurSurNearest::AddStretches(std::vector<VekSurSurPlaces>& found) {
   if (stretches_.empty()) return;
   std::vector<Stretch> stretches = stretches_;

@@ -17,8 +17,8 @@ struct VekSurSurPlaces {
 };
 
 // The pairs of places at which two limited surfaces are nearest, or farthest apart, found by leaving out what cannot
-// hold one. Pieces of both are paired and the most promising pair of pieces is looked at first: for the single best
-// pair of places the search ends when no pieces can hold a better one than what is known.
+// hold one. Pieces of both are paired and the most promising pair of pieces is treated first. The search for the single
+// best pair of places ends when no pieces can hold a better one.
 class VekSurSurNearest {
  public:
   // Moves a pair of places to where the distance is best near by, inside the limits.
@@ -31,7 +31,7 @@ class VekSurSurNearest {
   // False when nothing is nearer than the given distance, which does not bound a search for the farthest.
   bool FindBest(double maxDistance, VekSurSurPlaces& best);
   // Every pair that is better than its neighbours. Where such pairs form a line or an area, some of them stand for all.
-  // Places where the surfaces cross are mostly left out: FindBest gives one, to be handed over as known.
+  // Places where the surfaces cross are mostly left out: FindBest gives one, which can be passed in as known.
   std::vector<VekSurSurPlaces> FindAll(double maxDistance, std::vector<VekSurSurPlaces> known = {});
 
  private:

@@ -113,7 +113,7 @@ int VekExtrapolCurve::RunOperator() {
   return now.GetLowParam() < former.GetLowParam() || now.GetHighParam() > former.GetHighParam();
 }
 
-// Which end moves, and how much of the length lies beyond it. False when the curve is long enough.
+// Finds which end moves, and how much of the length lies beyond it. False when the curve is long enough.
 bool VekExtrapolCurve::FindEnd() {
   const double resolution = GetFactory()->GetResolution();
   if (length_ <= resolution) return false;
@@ -139,7 +139,7 @@ bool VekExtrapolCurve::FindEnd() {
   return missing_ > resolution;
 }
 
-// The difference of parameters that goes as far. Where the end is curved it may slow down by a quarter.
+// Returns the difference of parameters that gives the length. Where the end is curved, the speed may fall by a quarter.
 double VekExtrapolCurve::GetParamLength() const {
   const VekCrvLimits limits = curve_->GetMaxLimits();
   VekMathVector d1, d2;
@@ -198,7 +198,7 @@ void VekExtrapolCurve::RunOnPSpline() {
   if (VekCrvLimits room; FindRoom(curve, limits, room)) curve.Relimit(room, 1);
 }
 
-// Lines and the like go on by themselves; the support must be there.
+// Lines and the like continue exactly; only the support may have to grow.
 void VekExtrapolCurve::RunOnPCurve() {
   const auto& curve = static_cast<const VekPCurve&>(*curve_);
   const VekCrvLimits limits = curve.GetMaxLimits();

@@ -145,7 +145,7 @@ void VekExtrapolCurve::RunOnEdgeCurve(VekEdgeCurve& edge) {
       try {
         op.Run();
       } catch (VekGeoOpeInputError::ThrowSmartPtr&) {
-        // One member that cannot grow does not keep the others from it.
+        // When one member cannot grow, the others still do.
       } catch (...) {
         kept = std::current_exception();
       }
@@ -167,13 +167,13 @@ void VekExtrapolCurve::RunOnEdgeCurve(VekEdgeCurve& edge) {
       Follow(edge, member, atHighEnd_, atHighEnd_ ? longest.GetHighParam() : longest.GetLowParam(), gap);
   }
   edge.Refresh();
-  // Lines reach across the whole model: what is in use of the edge grows by no more than was asked for.
+  // Lines reach across the whole model: the limits of the edge grow by no more than the given length.
   if (const VekCrvLimits used = edge.GetLimits();
       !isMarched && (atHighEnd_ ? used.GetHighParam() > asked : used.GetLowParam() < asked))
     edge.SetLimits(VekCrvLimits(atHighEnd_ ? used.GetLowParam() : asked, atHighEnd_ ? asked : used.GetHighParam(),
                                 edge.GetParamReference()));
 
-  // Where two surfaces met smoothly they may not do so on the new part. A fillet and its support always do.
+  // Where two surfaces met smoothly they may not do so on the new part. A fillet and its support always meet smoothly.
   if (edge.GetMaxLimits() != former)
     for (VekCurve* a = edge.GetNextCurve(nullptr); a; a = edge.GetNextCurve(a))
       for (VekCurve* b = edge.GetNextCurve(a); b; b = edge.GetNextCurve(b)) {
@@ -204,7 +204,8 @@ bool VekExtrapolCurve::CheckEdgeCurveExtrapol(const VekCurve* curve, short side,
   return ends[0].DistanceTo(ends[1]) <= maxGap;
 }
 
-// A line in the parameters of one surface goes where that surface goes; a spline on another one must be led along it.
+// A line in the parameters of one surface goes where that surface goes; a spline on another surface must follow that
+// line.
 VekExtrapolCurve::LedPair VekExtrapolCurve::FindLedPair(const VekEdgeCurve& edge) {
   LedPair pair;
   int others = 0;
@@ -286,7 +287,7 @@ bool VekExtrapolCurve::RunOnIntersection(VekEdgeCurve& edge, double gap) {
     const int at = 2 * (atHighEnd_ ? data.GetNumberOfNodes() - 1 : 0) + k % 2;
     start.uv[k] = data.points[at], start.d1[k] = data.d1[at], start.d2[k] = data.d2[at];
   }
-  // The supports must be there before the way on them can be found.
+  // The supports must be extended before the way on them can be found.
   const double sign = atHighEnd_ ? 1 : -1;
   for (int k = 0; k < 2; ++k) {
     const double reach = sign * 1.5 * missing_ /

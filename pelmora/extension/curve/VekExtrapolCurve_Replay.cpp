@@ -26,7 +26,7 @@ namespace {
 
 constexpr short kRecordVersion = 6;
 
-// What a record keeps of the caller's manager: the gap that it allowed.
+// Replaces the caller's manager in a replay. The record keeps only the gap that it allowed.
 class VekFixedGapExtrapolManager : public VekEdgeCurveTransientExtrapolManager {
  public:
   explicit VekFixedGapExtrapolManager(double gap) : gap_(gap) {}

@@ -27,7 +27,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasForcedMode = 2, kNewest = 2 };
 
 }  // namespace
@@ -148,7 +148,7 @@ bool VekExtrapolEdgeCrv::HasLeftBox(double from, double to) {
   return false;
 }
 
-// From the end straight on: to the target, or to the border of the box.
+// The length from the end straight on to the target, or to the border of the box.
 double VekExtrapolEdgeCrv::MeasureMissingLength() const {
   const double resolution = GetModelTolerance().Resolution();
   VekCrvParam end;

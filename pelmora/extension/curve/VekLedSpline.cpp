@@ -20,7 +20,7 @@ constexpr double kLeastStep = 1e-4;  // of the way: shorter steps lead nowhere
 
 }  // namespace
 
-// The foot of the leader's point, from a place near it, and how it moves.
+// The foot of the leader's point, from a place near it, and its derivatives.
 bool VekLedSpline::Project(double t, Place& place) const {
   const VekSurface& surface = *spline.GetSurface();
   VekMathPoint point;
@@ -70,7 +70,7 @@ std::vector<VekLedSpline::Node> VekLedSpline::Find(bool atHighEnd, double near, 
   const VekSurface& surface = *spline.GetSurface();
   Place foot{{last.uv[0], last.uv[1]}, {}, {}};
   if (!Project(t, foot)) return nodes;
-  // The spline may have passed beside the places: its first new part leads it back to them.
+  // The spline may end beside the place that follows from the leader. Its first new part leads it back.
   double beside = surface.EvalPoint(surface.CreateParam(foot.uv[0], foot.uv[1])).DistanceTo(spline.EvalPoint(endParam));
   const double whole = target - t, start = t, origin = last.param;
   double step = whole / 2;

@@ -37,8 +37,8 @@ VekFrFNurbsMultiForm* VekMultiformAdaptedC2::GetResult() { return result_.releas
 
 namespace {
 
-// What moving the control points does to the value, or a derivative, at a parameter, in `row`, one number for each of
-// them; and in `change` what that value lacks to the wanted one.
+// Writes how the value, or a derivative, at a parameter depends on each control point into `row`, and the difference to
+// the wanted value into `change`.
 void WriteCondition(const VekFrFNurbsMultiForm& curve, const VekBSpline& spline, double t, int order,
                     const VekMathVector& value, double* row, double* change) {
   const int degree = spline.degree, span = spline.FindSpan(t);

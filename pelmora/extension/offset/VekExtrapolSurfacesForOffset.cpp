@@ -29,7 +29,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasGivenLimits = 2, kNewest = 2 };
 
 }  // namespace
@@ -71,7 +71,8 @@ void VekExtrapolSurfacesForOffset::SetLimits(int surface, const VekSurLimits& li
   sides_[surface].isGiven = true;
 }
 
-// Limits that the caller gave end nothing on the sides on which the surface may grow: there it goes on as it is.
+// On sides on which the surface may grow, limits given by the caller are widened first: there the surface goes on as it
+// is.
 void VekExtrapolSurfacesForOffset::WidenLimits(Side& side, int rank) const {
   if (!side.isGiven || side.allowed == 0) return;
   VekSurLimits valid;
@@ -114,7 +115,7 @@ int VekExtrapolSurfacesForOffset::RunOperator() {
   CreatePoints();
   if (points_.empty()) return 0;
   for (int k = 0; k < 2; ++k) WidenLimits(sides_[k], k), FindBlockedSides(sides_[k]);
-  // What is beyond a surface is known when it is there: looks again after it grew.
+  // What is needed beyond a surface shows only after it has grown, so the sides are looked for again.
   constexpr int kMostRounds = 5;
   for (int round = 0; round < kMostRounds; ++round) {
     FindSides();
@@ -124,7 +125,7 @@ int VekExtrapolSurfacesForOffset::RunOperator() {
   return 0;
 }
 
-// On which sides the places where the offsets meet lie outside.
+// Finds the sides beyond which the offsets meet.
 void VekExtrapolSurfacesForOffset::FindSides() {
   const double epsg = GetModelTolerance().Epsg();
   for (Side& side : sides_) side.isRefused = false;
@@ -147,8 +148,8 @@ void VekExtrapolSurfacesForOffset::FindSides() {
   }
 }
 
-// Evenly along the edge: the offsets of smooth surfaces meet along a smooth curve. Beside these, wherever the edge
-// comes farthest on one of the surfaces.
+// Spreads points evenly along the edge, which is enough because the offsets of smooth surfaces meet along a smooth
+// curve. Adds the places where the edge reaches farthest on one of the surfaces.
 void VekExtrapolSurfacesForOffset::CreatePoints() {
   points_.clear();
   const VekPCurve* curves[] = {edge_->GetCurveOn(sides_[0].surface), edge_->GetCurveOn(sides_[1].surface)};
@@ -208,8 +209,8 @@ void VekExtrapolSurfacesForOffset::FindBlockedSides(Side& side) const {
   }
 }
 
-// To where the offsets meet in the plane across the edge, by growing offsets. False where the surfaces run on into one
-// another: their offsets then meet nowhere else.
+// Moves the point to where the offsets meet in the plane across the edge, by offsets that grow step by step. Returns
+// false where the surfaces run smoothly into one another: their offsets then meet nowhere else.
 bool VekExtrapolSurfacesForOffset::Move(Point& point) const {
   constexpr int kSteps = 8;
   double x[4];
@@ -286,7 +287,7 @@ bool VekExtrapolSurfacesForOffset::Grow(Side& side, int rank) {
                          VekMathVector2D(c == 0 ? missing : 0, c == 1 ? missing : 0), 0, configuration_.Get(),
                          VekExtrapolSurface::ParameterForm)
           .Run();
-    } catch (VekError::ThrowSmartPtr& error) {  // the limits tell how far it came
+    } catch (VekError::ThrowSmartPtr& error) {  // the limits show how far it came
       if (VekEndsTheRun(error.Get())) throw;
     }
   }
@@ -345,7 +346,7 @@ VekOzmOperator* VekExtrapolSurfacesForOffset::Read(VekOzmStream& stream, short v
     stream.ReadDouble(values[k], 5, "Limits");
     for (double& value : values[k]) value *= input.GetRatio();
     stream.ReadLong(allowed[k], "Sides");
-    isGiven[k] = allowed[k] != SidesAll;  // the first version does not tell
+    isGiven[k] = allowed[k] != SidesAll;  // the first version does not record it
     if (version >= kHasGivenLimits) stream.ReadBoolean(isGiven[k], "IsGiven");
   }
   stream.ReadBoolean(avoidsEnds, "AvoidExtremities");

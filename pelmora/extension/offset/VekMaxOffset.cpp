@@ -141,7 +141,7 @@ bool VekMaxOffset::CheckOffset(double& offset) const {
   const Threshold& threshold = offset > 0 ? positive_ : negative_;
   if (threshold.type == VekThresholdUndefined) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Run", "CheckOffset");
   if (threshold.type != VekThresholdFinite) return threshold.type == VekThresholdInfinite;
-  // Where one place alone folds the surface may reach it; a cylinder that shrinks to its axis may not.
+  // Where only a single place folds, the offset may reach the threshold; a cylinder that shrinks to its axis may not.
   const double left = std::fabs(threshold.value) - std::fabs(offset);
   return left > (threshold.isEverywhere ? lengths.Resolution() : -lengths.Resolution());
 }
@@ -161,7 +161,7 @@ int VekMaxOffset::IsoparametricPatches(double offset) {
   const bool alongU = kind == VekRevolutionSurfaceType || kind == VekTabulatedCylinderType;
   if (!alongU && kind != VekConeType && kind != VekTorusType) return 0;
 
-  // Room is left where the radius is larger than the offset from the base, by more than rounding.
+  // There is room where the radius is larger than the offset from the base, by more than rounding.
   constexpr double kRounding = 1e-9;
   const double total = offset_ + offset;
   const VekSurfaceBends bends(*base_, limits_, total > 0);

@@ -206,7 +206,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     }
     const unsigned kind = surface_->GetBasicSurface()->GetType();
     const bool hasProfile = kind == VekRevolutionSurfaceType || kind == VekTabulatedCylinderType;
-    // What is a plane, cylinder, cone, sphere or torus still is one: there is nothing to approximate.
+    // The offset of a plane, cylinder, cone, sphere or torus is exact and needs no approximation.
     const VekSurface* const offset = exact->GetBasicSurface();
     const bool isSimple = offset->IsATypeOf(VekPlane::kType) || offset->IsATypeOf(VekCanonicalSurface::kType);
     if (approximates_ && !isSimple && (hasProfile ? ApproximateProfile(*exact) : Approximate(exact.get()))) {

@@ -27,7 +27,7 @@ VekOffsetPCurve::VekOffsetPCurve(VekGeoFactory* factory, VekSoftwareConfiguratio
   if (!factory && VekIsGiven(target)) DefineFactory(target->GetContainer(0, 0));
 }
 
-// An offset has the parameters of its reference unless its shape was made apart.
+// An offset has the parameters of its reference unless its shape was approximated.
 bool VekOffsetPCurve::FindMap() {
   const VekSurface* support = curve_->GetSurface();
   const VekSurface* reference = target_;

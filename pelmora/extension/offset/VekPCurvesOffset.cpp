@@ -41,7 +41,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasPrevious = 3, kNewest = 3 };
 
 }  // namespace
@@ -283,7 +283,7 @@ uchar VekPCurvesOffset::IsLengthValid(double start, double end) {
   CutToLengths();
   double u0, v0, u1, v1;
   surface_->GetLimits().GetExtremities(u0, v0, u1, v1);
-  // Neighbouring rules still lie side by side at their far ends.
+  // Neighbouring rules are still neighbours at their far ends.
   constexpr int kRules = 100;
   const auto at = [&](int i, double v) {
     return surface_->EvalPoint(surface_->CreateParam(u0 + (u1 - u0) * i / kRules, v));
@@ -311,7 +311,7 @@ void VekPCurvesOffset::GetSurParamFromCrvParam(const VekCrvParam& param, const V
   }
 }
 
-// A place of the leading curve, which lies on the surface as exactly as can be. On the seam of a closed surface it is
+// A place of the leading curve, which lies on the surface up to rounding. On the seam of a closed surface it is
 // reported on the side from which the curve arrives.
 bool VekPCurvesOffset::Invert(double t, VekSurParam& on) const {
   const VekPCurve& curve = *curves_[leading_];

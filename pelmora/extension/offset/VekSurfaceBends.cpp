@@ -125,7 +125,7 @@ struct Start {
   const VekSmoothCell* cell;
 };
 
-// What a surface does on a grid over a cell.
+// The derivatives of a surface on a grid over a cell.
 struct CellGrid {
   const VekSmoothCell& cell;
   int n[2];                          // steps along u and v; 0: the middle line stands for all
@@ -153,7 +153,7 @@ void Fill(CellGrid& grid, const VekSurface& surface, const VekSurfaceBends& bend
     }
 }
 
-// What a place of a grid is among its neighbours.
+// Compares a place of a grid with its neighbours.
 struct Rating {
   bool isBest, isBestOnBorder, isShortest;
 };

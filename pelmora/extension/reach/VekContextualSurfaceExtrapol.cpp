@@ -135,7 +135,7 @@ void VekContextualSurfaceExtrapol::ExtendSecondTo(const double wanted[4]) {
         VekMathVector2D(missing[0], missing[1]), 0, configuration_.Get(), VekExtrapolSurface::ParameterForm);
     longer.Run();
   }
-  // A surface that goes on by itself, as a plane does, only gets wider limits.
+  // An endless surface, as a plane, only gets wider limits.
   VekSurLimits limits = second_->GetLimits();
   limits.AddInside(second_->CreateParam(wanted[0], wanted[1]));
   limits.AddInside(second_->CreateParam(wanted[2], wanted[3]));

@@ -60,7 +60,7 @@ int VekExtrapolSurfaces::RunOperator() {
   return 1;
 }
 
-// Both borders v = constant, or both u = constant, straight on along the derivatives across them.
+// Both borders v = constant, or both u = constant, are moved straight along the derivatives across them.
 void VekExtrapolSurfaces::WidenBorders(bool isAcrossV) {
   constexpr int kShots = 10;
   VekSurface& surface = *surfaces_[widened_];

@@ -89,7 +89,7 @@ VekDesextrapolatorCx7::Cut VekDesextrapolatorCx7::FindCut(int direction) const {
     if (found != 1) CreateError();
   }
   const int first = GetInitialFirst(knots), last = GetInitialLast(knots);
-  // One arc of an extension stays only where there never were more, as at a straight end.
+  // A single arc of an extension stays only where there were never more, as at a straight end.
   if (ends[0] >= ends[1] || (ends[0] == first - 1 && ends[0] > 0) || ends[0] >= last ||
       (ends[1] == last + 1 && ends[1] < knots.GetNumberOfArcs()) || ends[1] <= first)
     CreateError();

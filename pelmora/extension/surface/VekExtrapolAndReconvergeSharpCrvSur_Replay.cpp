@@ -21,7 +21,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasManyLines = 2, kHasSingularAngle = 3, kHasAvoidance = 4 };
 
 }  // namespace
@@ -32,7 +32,7 @@ namespace {
 
 constexpr short kRecordVersion = 4;
 
-// What a run has found, as WriteOutput writes it. The first version held one place and no flags of its own.
+// The results of a run, as WriteOutput writes them. The first version held one place and no flags of its own.
 struct Recorded {
   std::vector<VekSurParam> places;
   uchar isExtended = 0, isRunDone = 0;
@@ -107,7 +107,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolAndReconvergeSharpCr
   double count = 1;
   if (version >= kHasManyLines) stream.ReadDouble(count);
   const size_t n = size_t(std::max(1l, std::lround(count)));
-  std::vector<VekMathLine> lines;  // they grow as far as the record goes, whatever number it tells
+  std::vector<VekMathLine> lines;  // they grow only as far as the record has data, whatever number it gives
   for (size_t i = 0; i < n; ++i) {
     VekMathVector direction;
     VekMathPoint origin;

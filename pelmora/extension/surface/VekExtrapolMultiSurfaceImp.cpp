@@ -142,7 +142,7 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
     return grid_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 1) : nullptr;
   }
-  int RunOperator() override {  // 1 when the grid grew as far as asked
+  int RunOperator() override {  // 1 when the grid was extended as far as wanted
     isExtrapolated_ = false;
     if (!GetFactory() || !grid_) {
       VekOzmnull();

@@ -1,5 +1,5 @@
-// How blends, drafts and their offsets grow. Across their sections they are there already; along them they must be
-// rolled on, which is the blends' own work.
+// How blends, drafts and their offsets grow. Across the sections the surface already continues. Along the blend the
+// ball must roll on, which the blend operators do.
 
 #include <algorithm>
 #include <memory>
@@ -34,7 +34,7 @@ void VekExtrapolSurface::Growth::StopAtPoints(const VekSurface& surface) {
       VekMathVector Su, Sv;
       surface.EvalFirstDeriv(surface.CreateParam(ends[2 * i], ends[2 * j + 1]), Su, Sv);
       const double along = Su.SquareNorm(), across = Sv.SquareNorm();
-      // Where a contact is slow, but moves, there is one.
+      // Where a contact is slow, but moves, the surface has a normal.
       const double usual = along < kNull || across < kNull ? 1 : std::min(1., along * across);
       isPoint[i][j] = (Su ^ Sv).SquareNorm() < kNull * usual;
       isStillU[j] |= isPoint[i][j] && along < kNull;
@@ -55,7 +55,7 @@ void VekExtrapolSurface::GrowBlend(VekBlendSurface& surface, Growth growth) {
   auto* const sections = basic->IsATypeOf(VekGenericFillet::kType) ? static_cast<VekGenericFillet*>(basic) : nullptr;
   growth.StopAtPoints(surface);
   const VekSurLimits former = surface.GetMaxLimits();
-  if (surface.GetNumberOfSupports() == 0) {  // nobody knows what it rolls on
+  if (surface.GetNumberOfSupports() == 0) {  // its supports are not known
     if (GetOzmLevel(configuration_.Get(), "VekExtrapolSurface::RunOnConnect") <
         VekOzmVersionLevel_Extrapol_GenericFillet2)
       return;
@@ -122,7 +122,7 @@ void VekExtrapolSurface::GrowOffsetFillet(VekOffsetSurface& surface, Growth grow
 }
 
 void VekExtrapolSurface::GrowDraft(VekDraftSurface& surface, const Growth& growth) {
-  // A plane, cylinder or cone is there already, beyond the draft.
+  // A plane, cylinder or cone already continues beyond the draft.
   if (!surface.GetBasicSurface()->IsATypeOf(VekGenericRuledSurfaceType))
     return GrowWrapped(surface, growth, surface.GetMaxLimits());
   const std::unique_ptr<VekDraftSurfaceCreationData> description(surface.CreateDescription());
@@ -138,7 +138,7 @@ void VekExtrapolSurface::GrowDraft(VekDraftSurface& surface, const Growth& growt
   }
 }
 
-// A draft over one profile: the sections of the new stretch are made as the others were.
+// A draft over one profile: the sections of the new stretch are made like the others.
 void VekExtrapolSurface::GrowAlongProfile(VekDraftSurface& surface, const Growth& growth) {
   const std::unique_ptr<VekDraftSurfaceTool> tool(surface.CreateTool());
   if (!tool || !tool->Data().neutral) return VekOzmnull();

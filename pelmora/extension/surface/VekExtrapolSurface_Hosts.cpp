@@ -1,4 +1,4 @@
-// What hosts call that know the kind of their surface.
+// The functions for hosts that call the function for the kind of their surface.
 
 #include <algorithm>
 

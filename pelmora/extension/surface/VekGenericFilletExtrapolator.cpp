@@ -26,7 +26,7 @@ double SquareRadius(const double* values, int contact) {
   return square;
 }
 
-// What the sections of an end have in common.
+// The common data of the sections at an end.
 struct EndShape {
   double square;  // of the radius
   double widest;  // opening angle at which the surface would come round
@@ -37,7 +37,7 @@ struct EndShape {
   }
 };
 
-// The sections up to a distance from the end; none when one of them is no circle of that radius any more.
+// The sections up to a distance from the end; nothing when one of them is not a circle of that radius.
 std::optional<std::vector<Section>> FindSections(const VekSplineData& end, const EndShape& shape, bool atHighEnd,
                                                  double length, const VekTolerance& tolerance) {
   const VekSplineTail tail(end, atHighEnd, length, 10 * tolerance.Epsg());

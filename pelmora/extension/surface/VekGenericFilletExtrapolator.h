@@ -4,9 +4,9 @@
 
 class VekGenericFillet;
 
-// Lengthens a surface of circular sections in place, without knowing what it rolls on: the tracks of its contacts and
-// centres go on smoothly and end straight, as far as the sections stay circles of one radius. An end that cannot go on
-// as far as asked is marked exhausted, and later requests leave it alone.
+// Lengthens a surface of circular sections in place, without its supports: the tracks of its contacts and centres go on
+// smoothly and end straight, as far as the sections stay circles of one radius. An end that cannot continue as far as
+// requested is marked exhausted, and later requests do not change it.
 class VekGenericFilletExtrapolator {
  public:
   explicit VekGenericFilletExtrapolator(VekGenericFillet& fillet) : fillet_(fillet) {}

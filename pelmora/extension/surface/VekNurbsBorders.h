@@ -5,7 +5,7 @@
 struct VekBSpline;
 class VekTolerance;
 
-// What the two borders of a NURBS surface at the ends of one direction are like. Beyond a border that is a point the
+// The shape of the two borders of a NURBS surface at the ends of one direction. Beyond a border that is a point the
 // surface would fold; beyond a smooth seam it would run over itself.
 struct VekNurbsBorders {
   bool isPoint[2] = {true, true};

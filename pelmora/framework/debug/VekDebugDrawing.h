@@ -5,7 +5,7 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 
-// What the drawings of the debug facility share.
+// The common parts of the drawings of the debug facility.
 
 // Vectors that have no length of their own are drawn this many resolutions long.
 constexpr double kVekDrawnResolutions = 100;

@@ -83,7 +83,7 @@ void VekDebugSwitches::ReadChannels(const Reader& read) {
   for (int i = 0; i < Names::kChannels; ++i) apply(Names::channels[i], channels + i, 1);
   for (int i = 0; i < Names::kChannels; ++i)
     if (*Names::channels[i] && read(Names::channels[i])) channels[i] = kWarnings;
-  // The families of intersections follow the most talkative of their steps.
+  // A family of intersections takes the most detailed level of its steps.
   if (channels[Names::SSINT] == kOff)
     channels[Names::SSINT] = std::max({channels[Names::SSWI], channels[Names::SSGEN], channels[Names::PPINT]});
   if (channels[Names::ASINT] == kOff)

@@ -8,8 +8,8 @@
 
 // The switches of the debug facility, read once from the environment.
 //
-// Lists hold items "NAME" or "NAME=value", separated by commas and never trimmed. A value that does not fit counts as
-// none, an unknown name matches nothing, and a list above 1024 characters is ignored as a whole.
+// Lists hold items "NAME" or "NAME=value", separated by commas and never trimmed. A value of the wrong form is ignored,
+// an unknown name matches nothing, and a list above 1024 characters is ignored as a whole.
 struct VekDebugSwitches {
   using Reader = std::function<const char*(const char* name)>;  // null for a variable that is not set
 

@@ -128,7 +128,7 @@ void VekGeoOpDebug::DeactivateOperatorTrace(int channel) {
   if (state_->IsReplayRun(channel)) state_->tracesOperators = false;
 }
 
-// ---- Tuning parameters
+// --- Tuning parameters
 
 void VekGeoOpDebug::SetValueFromEnvVar(int index, VekBoolean& value, const VekBoolean*) const {
   if (IsIndex(index, kTunings) && state_->switches.tunings[index].isSet)
@@ -157,7 +157,7 @@ void VekGeoOpDebug::SetValueFromEnvVar(int index, double& value, const double* m
   if ((!min || given >= *min) && (!max || given <= *max)) value = given;
 }
 
-// ---- Timers and counters
+// --- Timers and counters
 
 bool VekGeoOpDebug::StartTimer(int category) {
   VekGeoOpTimer* const timer = IsIndex(category, kTimers) ? state_->timers[category].get() : nullptr;
@@ -197,7 +197,7 @@ int VekGeoOpDebug::GetOperatorCount(int channel) const {
 
 void VekGeoOpDebug::ResetCounters() { std::fill_n(state_->counts, kChannels, 0); }
 
-// ---- Settings
+// --- Settings
 
 void VekGeoOpDebug::SetTraceOutputPath(const Str& path) {
   if (path == Str(state_->switches.traceFile)) return;

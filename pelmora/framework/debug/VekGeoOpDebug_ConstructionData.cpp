@@ -22,7 +22,7 @@
 #include "VekSplineCurve.h"
 #include "pelmora/framework/VekGeoUtility.h"
 
-// ---- Curves
+// --- Curves
 
 VekBoolean VekGeoOpDebug::DrawCurveConstructionData(const VekCurve* curve) {
   for (; curve; curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve()) {
@@ -133,7 +133,7 @@ VekBoolean VekGeoOpDebug::DrawCurveConstructionData_Circle(const VekCircle* curv
   return 1;
 }
 
-// ---- Surfaces
+// --- Surfaces
 
 namespace {
 

@@ -21,7 +21,7 @@
 #include "VekSurface.h"
 #include "pelmora/framework/VekGeoUtility.h"
 
-// ---- Display
+// --- Display
 
 void VekGeoOpDebug::ShowAndExplicit(VekGeometry* geometry, const int* colour) {
   if (!geometry) return;
@@ -62,7 +62,7 @@ VekOzmDocument* VekGeoOpDebug::GetDocumentOzm(const VekGeometry* geometry) {
 
 bool VekGeoOpDebug::CheckDocumentIsActive(const VekGeometry* geometry) { return GetDocumentOzm(geometry) != nullptr; }
 
-// ---- Points
+// --- Points
 
 VekCartesianPoint* VekGeoOpDebug::DrawPoint(VekCartesianPoint* point, const int* colour) {
   return VekShown(point, colour, _Colour_Green);
@@ -165,7 +165,7 @@ void VekGeoOpDebug::PlotFunction3D(VekGeoFactory* factory, const VekMathFunction
   }
 }
 
-// ---- Lines
+// --- Lines
 
 VekCurve* VekGeoOpDebug::DrawCurve(VekCurve* curve, const int* colour) {
   return VekShown(curve, colour, _Colour_Green);
@@ -230,7 +230,7 @@ void VekGeoOpDebug::SetToMaxLimits(VekGeometry* geometry, short depth) {
   curve->SetLimits(curve->GetMaxLimits());
 }
 
-// ---- Check points
+// --- Check points
 
 VekOzmActivateDebug* VekGeoOpDebug::GetVisual() {
   if (state_->visual) return state_->visual.get();

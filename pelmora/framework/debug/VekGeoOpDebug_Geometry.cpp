@@ -32,7 +32,7 @@ Str PointAt(const VekCurve* curve, const VekCrvParam& param) {
 
 }  // namespace
 
-// ---- Values of the mathematics
+// --- Values of the mathematics
 
 Str VekGeoOpDebug::StringFromMathPoint(const double xyz[3], int precision) {
   return StringFromDoubleArray(xyz, 3, _ScaleLen, precision);
@@ -119,7 +119,7 @@ Str VekGeoOpDebug::StringFromSetOfPointsNDEnd(const VekMathSetOfPointsND& points
   return StringFromSetOfPointsND(points, points.GetNumberOfPoints() - 1, scale, precision);
 }
 
-// ---- Parameters and limits of curves
+// --- Parameters and limits of curves
 
 Str VekGeoOpDebug::StringFromCurveParam(const VekCrvParam& param, int mode, int precision) {
   if (!param.GetReference()) return "ERROR: NULL reference";
@@ -179,7 +179,7 @@ Str VekGeoOpDebug::StringFromSetOfCrvParams(const VekSetOfCrvParams* params) {
   return text;
 }
 
-// ---- Parameters and limits of surfaces
+// --- Parameters and limits of surfaces
 
 Str VekGeoOpDebug::StringFromSurParam(const VekSurParam& param, int mode, int precision) {
   if (!param.GetReference()) return "[ ERROR: NULL reference ]";
@@ -226,7 +226,7 @@ Str VekGeoOpDebug::StringFromPCurveParamUV(const VekPCurve* pcurve, const VekCrv
   return StringFromSurParam(place);
 }
 
-// ---- Names of objects
+// --- Names of objects
 
 Str VekGeoOpDebug::StringForID(const VekGeometry* geometry, bool withSupport) {
   if (!geometry) return "NULL";

@@ -12,7 +12,7 @@
 
 namespace {
 
-// Without the operator's own Dump, which is what writes the banner: the base's names the operator.
+// Calls the Dump of the base class, which writes the name of the operator.
 void WriteBanner(const char* kind, VekOzmOperator* op, VekOzmOutput& out, VekSoftwareConfiguration* config) {
   if (!op) {
     out << "Operator is NULL\n";

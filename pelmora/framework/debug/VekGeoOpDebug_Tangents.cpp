@@ -12,7 +12,7 @@
 #include "VekSurface.h"
 #include "pelmora/framework/VekGeoUtility.h"
 
-// ---- On surfaces
+// --- On surfaces
 
 VekLine* VekGeoOpDebug::DrawTangent(const VekSurface* surface, const VekSurParam& param,
                                     const VekMathVector2D& direction, const int* colour) {
@@ -67,7 +67,7 @@ VekMathVector VekGeoOpDebug::DrawPointAndDerivOnSurface(const VekSurface* surfac
   return derivatives[along - 1];
 }
 
-// ---- On curves
+// --- On curves
 
 VekPointOnCurve* VekGeoOpDebug::DrawPointAndTangentOnCurve(const VekCurve* curve, const VekCrvParam& param,
                                                            VekBoolean forward, const int* colour) {
@@ -156,7 +156,7 @@ void VekGeoOpDebug::DrawArrowOnPCurve(const VekPCurve* pcurve, VekBoolean atStar
   DrawLine(factory, foot + 0.9 * shaft - barb, tip, colour);
 }
 
-// ---- Limits and boxes
+// --- Limits and boxes
 
 void VekGeoOpDebug::DrawCurveLimits(const VekCurve* curve, const VekCrvLimits& limits, const int* colour) {
   VekGeoFactory* const factory = VekGeoUtility::GetFactory(curve);

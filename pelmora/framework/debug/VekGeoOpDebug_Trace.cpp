@@ -25,7 +25,7 @@ bool NumbersLines() {
 
 }  // namespace
 
-// ---- Assertions
+// --- Assertions
 
 void VekGeoOpDebug::MakeAssert(const Str& file, int line, const Str& text) {
   const std::string rule(87, '-');
@@ -38,7 +38,7 @@ void VekGeoOpDebug::MakeAssert(const Str& file, int line, const Str& text) {
 
 void VekGeoOpDebug::MakeAssert() { MakeAssert(__FILE__, __LINE__, "VekGeoOpDebug default"); }
 
-// ---- Lines
+// --- Lines
 
 VekGeoOpDebug::VekGeoOpDebugOutput& VekGeoOpDebug::GetOutput() { return state_->output; }
 
@@ -53,7 +53,7 @@ int VekGeoOpDebug::OutputText(const char* text) {
   else
     state_->output.Get(line);
 
-  // A blank line sets errors and warnings apart from what surrounds them on their channel.
+  // A blank line separates errors and warnings from the other lines of their channel.
   const auto [channel, level] = state_->current;
   const State::Line previous = std::exchange(state_->previous, state_->current);
   const auto isLoud = [](int l) { return l == kError || l == kWarning; };
@@ -130,7 +130,7 @@ void VekGeoOpDebug::DumpCallStack(int channel, int level) {
 void VekGeoOpDebug::OperatorHeader(VekOzmOperator*, int, int& depth) { ++depth; }
 void VekGeoOpDebug::OperatorFooter(VekOzmOperator*, int, int& depth) { --depth; }
 
-// ---- Blocks of lines
+// --- Blocks of lines
 
 void VekGeoOpDebug::PrintArrayOfMarchingDiagnostics(int count, const int* diagnostics) {
   OutputText("Marching diagnostics: ");

@@ -10,7 +10,7 @@ class VekOzmStream;
 class VekSoftwareConfiguration;
 class VekSurface;
 
-// What the records of operators on a curve and a surface begin with.
+// The data with which the records of operators on a curve and a surface begin.
 struct VekCurveAndSurfaceRecord {
   VekGeoFactory* factory = nullptr;
   VekGeoQBRScaleManager* scale = nullptr;  // for the operator; null when it replays at the recorded scale

@@ -14,7 +14,7 @@
 
 namespace {
 constexpr int kFormat = 1;
-// Stand before the knots, so that a reader that lost its place notices.
+// Stand before the knots, so that a reader notices when it has lost its place.
 constexpr int kCurveMark = 220362, kSurfaceMark = 170858;
 
 void WriteLimits(VekOzmStream& stream, int limited, double low, double high) {
@@ -88,7 +88,7 @@ void VekFrFStreamUtil::ApplyScaling(VekMathSetOfPointsND* points, double ratio) 
   for (int i = 0; i < points->GetNumberOfPoints() * points->GetDimension(); ++i) coordinates[i] *= ratio;
 }
 
-// ---- curves
+// --- Curves
 
 void VekFrFStreamUtil::WriteFrFNurbsMultiForm(VekOzmStream& stream, int, const VekFrFNurbsMultiForm* curve) const {
   stream.WriteBoolean(curve != nullptr);
@@ -129,7 +129,7 @@ void VekFrFStreamUtil::ReadFrFNurbsMultiForm(VekOzmStream& stream, VekFrFNurbsMu
   curve = made.release();
 }
 
-// ---- surfaces
+// --- Surfaces
 
 void VekFrFStreamUtil::WriteFrFNurbsBipar(VekOzmStream& stream, int, const VekFrFNurbsBipar* surface) const {
   stream.WriteBoolean(surface != nullptr);
@@ -179,7 +179,7 @@ void VekFrFStreamUtil::ReadFrFNurbsBipar(VekOzmStream& stream, VekFrFNurbsBipar*
   surface = made.release();
 }
 
-// ---- lists and the configuration
+// --- Lists and the configuration
 
 void VekFrFStreamUtil::WriteListOfDouble(VekOzmStream& stream, const VekRawColldouble& list) {
   stream.WriteLong(list.Size());

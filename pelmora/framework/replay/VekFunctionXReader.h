@@ -13,5 +13,5 @@ struct VekFunctionXReader {
   VekFunctionXReader(short typeId, VekFunctionXUnStream read);
 };
 
-// What the solvers ask for when they meet such a function: its reader, or null for an unknown id.
+// Called by the solvers when they meet such a function. Returns its reader, or null for an unknown id.
 extern "C" PELMORA_EXPORT VekFunctionXUnStream VekGetFunctionXUnStreamGeo(short typeId);

@@ -23,13 +23,13 @@
 namespace {
 constexpr VekOzmScaleCategory kNominalScale = 3;
 
-// Two scales that came out of a file or an environment variable and mean the same.
+// Whether two scales are equal, up to the rounding of a file or an environment variable.
 bool IsSameScale(double a, double b) {
   const double epsilon = VekGetDefaultTolerance().RelativeEpsilon();
   return std::fabs(a - b) <= (std::max(std::fabs(a), std::fabs(b)) + 1) * epsilon;
 }
 
-// The scale asked for; the given one when none is.
+// Reads the scale from the environment. Keeps the given one when there is none.
 VekOzmScaleCategory ReadScaleFromEnv(double& scale) {
   double asked = 1;
   const VekOzmScaleCategory category = ReadVekOzmScaleCategoryEnvValue(asked);
@@ -78,7 +78,7 @@ bool VekGeoQBRScaleManager::ApplyScale(VekError*& error) {
   CloseScaledFactory();
   scaled_ = platform_->GetScaledFactory();
   if (error || (scaled_ && status == 0)) {
-    ownsScaled_ = scaled_ != nullptr;  // nobody else hears of it
+    ownsScaled_ = scaled_ != nullptr;  // no other object refers to it
     state_ = error ? State::Failed : State::Unusable;
     return false;
   }
@@ -128,7 +128,7 @@ VekGeoQBRScaleManager* VekGeoQBRScaleManager::KeepForReplay(Sca applied, VekGeoF
   return applied;
 }
 
-// ---- the manager of an operator
+// --- The manager of an operator
 
 void VekGeoQBRScaleManager::Release(Sca manager) {
   if (--manager->operators_ <= 0) delete manager;
@@ -155,7 +155,7 @@ void VekGeoQBRScaleManager::DeleteScaleManager(VekOzmOperator* op) {
     return;
   }
   if (!extension->IsReplayedAtScale()) return;
-  // A scaled replay whose loader made no manager: fine only when the operator works at that scale already.
+  // A scaled replay whose loader made no manager: right only when the operator works at that scale already.
   double asked = 0;
   ReadVekOzmScaleCategoryEnvValue(asked);
   const VekGeoFactory* factory = op->GetFactory();
@@ -174,7 +174,7 @@ bool VekGeoQBRScaleManager::GetScaleManager(double recordedScale, const VekUnico
   return true;
 }
 
-// ---- geometry
+// --- Geometry
 
 VekTransfoManager* VekGeoQBRScaleManager::GetTransfoManager() const {
   if (platform_) return platform_->GetTransfoManager();
@@ -207,7 +207,7 @@ VekGeometry* VekGeoQBRScaleManager::GetScaledObject(Sca manager, VekGeometry* ob
 
 VekGeometry* VekGeoQBRScaleManager::GetOriginalGeometry(const VekGeometry* scaled) const {
   if (!scaled || !input_) return nullptr;
-  // What was read after the container had been copied has a tag of its own.
+  // Geometry that was read after the container had been copied has a tag of its own.
   const auto known = originals_.find(scaled);
   return known != originals_.end() ? known->second : input_->FindObject(scaled->GetPersistentTag());
 }
@@ -230,7 +230,7 @@ VekGeometry* VekGeoQBRScaleManager::GetScaledLaw(Sca manager, VekGeometry* law, 
   return copy;
 }
 
-// ---- records
+// --- Records
 
 // An empty container carries the scale.
 static void WriteScale(VekOzmStream& stream, VekOzmScaleCategory category) {

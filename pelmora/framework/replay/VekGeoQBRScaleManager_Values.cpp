@@ -1,4 +1,4 @@
-// What a record says about the inputs, brought onto their scaled copies.
+// Reads recorded values that belong to the inputs, and moves them onto the scaled copies.
 
 #include <cmath>
 
@@ -13,7 +13,7 @@
 #include "VekScaledParameters.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 
-// ---- parameters and limits
+// --- Parameters and limits
 
 template <class Value, class Geometry>
 static bool Compute(bool applied, double ratio, const Value& value, const Geometry* scaled, Value& result) {
@@ -46,7 +46,7 @@ bool VekGeoQBRScaleManager::ComputeScaledSurLimits(const VekSurLimits& limits, c
   return Compute(ScaleAppliedOK(), ratio_, limits, scaled, result);
 }
 
-// ---- numbers
+// --- Numbers
 
 bool VekGeoQBRScaleManager::ScaleDouble(double& value, double exponent) const {
   if (!ScaleAppliedOK()) return false;
@@ -101,7 +101,7 @@ bool VekGeoQBRScaleManager::ScaleSetOfPointsND(VekMathSetOfPointsND* points) con
   return ScaleDoubleArray(points->GetData(), points->GetNumberOfPoints() * points->GetDimension());
 }
 
-// ---- readers
+// --- Readers
 
 static const char* Text(const char* label) { return label ? label : ""; }
 

@@ -10,8 +10,8 @@
 #include "pelmora/framework/VekGeoImplStreamFactory.h"
 
 namespace {
-// What hosts are offered to replay, in the order in which they show it. A replay itself goes by the registered loaders,
-// which also know operators that are only met inside others.
+// The operators that hosts offer for replay, in the order in which they show them. A replay itself uses the registered
+// loaders, which also cover operators that run only inside others.
 constexpr const char* kOperators[] = {"VekConfusionCrvCrv",
                                       "VekConnectCheckerInterfaceOfCurves",
                                       "VekConnectCheckerInterfaceOfSurfaces",
@@ -141,7 +141,7 @@ int Append(const char* const (&ids)[N], VekListValVekString& list) {
   return 0;
 }
 
-// Makes a class known to hosts, which create replay objects by name.
+// Registers a class for hosts, which create replay objects by name.
 template <class Replay>
 void* Register() {
   VekMetaClass* const interfaceClass = kfr::internal::fct_RetrieveMetaObject(

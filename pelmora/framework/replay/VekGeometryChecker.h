@@ -6,12 +6,12 @@ class VekOzmOutput;
 class VekSoftwareConfiguration;
 class VekSurface;
 
-// Through this the framework asks whether geometry is sound, which a family above it finds out. That family declares a
-// static object for each of the two:
+// Lets the framework check whether geometry is sound, with a check that a family above it implements. That family
+// declares a static object for each of the two:
 //
 //   static const VekGeometryChecker curves(&CheckCurve);
 //
-// A check looks at the current limits, writes what it finds to the output, and returns how much that was.
+// A check looks at the current limits, writes its findings to the output, and returns their number.
 struct VekGeometryChecker {
   struct Findings {
     int errors = 0, warnings = 0;
@@ -22,7 +22,7 @@ struct VekGeometryChecker {
   explicit VekGeometryChecker(CheckCurve check);
   explicit VekGeometryChecker(CheckSurface check);
 
-  // Raise VekGeoOpeInternError::UnavalaibleImplementation while nobody has declared the check.
+  // Raise VekGeoOpeInternError::UnavalaibleImplementation while no check is declared.
   static Findings Check(VekGeoFactory*, VekSoftwareConfiguration*, VekCurve*, VekOzmOutput&, bool advanced);
   static Findings Check(VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*, VekOzmOutput&, bool advanced);
 };

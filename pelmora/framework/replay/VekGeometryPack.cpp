@@ -35,9 +35,9 @@ void VekGeometryPack::Clear() {
   ownsScaleManager_ = true;
 }
 
-// ---- contents
+// --- Contents
 
-// Nothing of a removed object could be written.
+// A removed object has nothing left to write.
 static void RequireAlive(const VekGeometry* object, const char* kind) {
   if (object && !VekIsGiven(object)) VekRaiseInput(VekGeoOpeInputError::InvalidObject, kind, "Add", "VekGeometryPack");
 }
@@ -124,7 +124,7 @@ VekGeoQBRScaleManager* VekGeometryPack::GetScaleManager(VekBoolean take) {
   return scaleManager_;
 }
 
-// ---- records: the three counts, the geometry in one go, the limits of the curves and those of the surfaces
+// --- Records: the three counts, the geometry in one go, the limits of the curves and those of the surfaces
 
 void VekGeometryPack::Stream(VekOzmStream& stream) {
   stream.WriteLong(GetNumberOfPoints());
@@ -159,7 +159,7 @@ void VekGeometryPack::UnStream(VekOzmStream& stream, XScaleLevel level) {
   streamed_ = false;
 }
 
-// The object that a record gave, when it is of the kind that its place asks for.
+// The object that a record gave, when it is of the kind that belongs there.
 template <class Kind>
 static Kind* Take(VekOzmStream& stream, VekGeometry* object, const char* kind) {
   if (!object || !object->IsATypeOf(Kind::kType)) stream.Fail(kind, object ? object->IsA() : "nothing");
@@ -183,7 +183,7 @@ void VekGeometryPack::Read(VekOzmStream& stream, XScaleLevel level) {
 }
 
 void VekGeometryPack::ApplyScale() {
-  // The container of what was read: the one given to the pack may be another.
+  // The container of the geometry that was read. It may differ from the one given to the pack.
   VekGeoFactory* const given = std::exchange(factory_, nullptr);
   VekGeoFactory* const input = GetFactory();
   factory_ = given;
@@ -193,7 +193,7 @@ void VekGeometryPack::ApplyScale() {
     scaleManager_ = new VekGeoQBRScaleManager(input);
     VekGeoQBRScaleManager::ApplyScaleAndCheck(scaleManager_, "VekGeometryPack");
     if (!scaleManager_) return;
-    // Whoever takes the manager over says anew what it owns.
+    // The next owner of the manager decides again whether it owns the container.
     scaleManager_->SetOwnerFactory(false);
     scaleManager_->SetOwnerFactoryScaled(true);
   }
@@ -208,7 +208,7 @@ void VekGeometryPack::ApplyScale() {
   for (LimitedSurface& surface : surfaces_) scale(surface.surface);
 }
 
-// ---- services
+// --- Services
 
 VekGeometryPack* VekGeometryPack::TransfertIntoOtherFactory(VekGeoFactory* factory) {
   auto copy = std::make_unique<VekGeometryPack>(configuration_.Get(), factory);

@@ -24,7 +24,7 @@ constexpr auto kWarning = VekOzmOperator::VekCheckWarning;
 constexpr auto kError = VekOzmOperator::VekCheckError;
 
 // Numbers of arcs and patches may grow a little before they count as different: (n + 1000) / (m + 1000) up to 1.003.
-// Fewer than recorded are always welcome.
+// Fewer than recorded always pass.
 constexpr double kCountOffset = 1000, kLargestCountRatio = 1.003;
 double GetCountRatio(int current, int recorded) { return (current + kCountOffset) / (recorded + kCountOffset); }
 bool IsGoodCountRatio(double ratio) { return ratio > 0 && ratio <= kLargestCountRatio; }
@@ -54,7 +54,7 @@ VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::Counts::GetDiag
   return errors > 0 ? kError : warnings > 0 ? kWarning : kSame;
 }
 
-// ---- the packs
+// --- Packs
 
 VekOzmOperator::VekCheckDiagnostic VekGeometryPack::Compare(VekGeometryPack* recorded, VekOzmOutput* out, double error,
                                                             double warning, VekRawColldouble* factors,
@@ -142,7 +142,7 @@ VekGeometryPackComparison::Counts VekGeometryPackComparison::CompareSurfaces(Dis
   return counts;
 }
 
-// ---- points
+// --- Points
 
 VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::ComparePoint(const VekPoint* point,
                                                                               Distances distances) const {
@@ -158,7 +158,7 @@ VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::ComparePoint(co
   return found;
 }
 
-// ---- curves
+// --- Curves
 
 VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::CompareCurve(const LimitedCurve& curve,
                                                                               Distances distances,
@@ -193,7 +193,7 @@ VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::CompareCurve(co
   Counts counts;
   Diagnostic derivatives = CheckDerivatives(curve, *best);
   if (derivatives == kError) {
-    // The end of one curve may stand on the other side of a knot: what differs there alone is no difference.
+    // The end of one curve may stand on the other side of a knot: a difference only there does not count.
     const auto shrink = [](const LimitedCurve& whole) {
       LimitedCurve shrunk = whole;
       VekCrvParam low, high;
@@ -336,12 +336,12 @@ VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::CheckDerivative
   return result;
 }
 
-// ---- surfaces
+// --- Surfaces
 
 VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::CompareSurface(const LimitedSurface& surface,
                                                                                 const LimitedSurface& reference,
                                                                                 double distance) const {
-  // The corners and the middle, wherever they stand on the other surface.
+  // The corners and the middle, wherever they lie on the other surface.
   static constexpr double kRatios[5][2] = {{0, 0}, {1, 1}, {0, 1}, {1, 0}, {0.5, 0.5}};
   const auto sample = [](const LimitedSurface& limited, VekMathPoint points[5]) {
     for (int i = 0; i < 5; ++i) {

@@ -2,7 +2,7 @@
 
 class VekOzmOperator;
 
-// What a loader does with a record of a level or version that it does not know: a line on the standard trace output,
-// and null. The second form is for loaders that look at the level alone.
+// For loaders that meet a record of an unknown level or version: writes a line to the standard trace output, and
+// returns null. The second form is for loaders that check only the level.
 VekOzmOperator* VekRefuseRecord(short levelOfRuntime, short versionOfStream);
 VekOzmOperator* VekRefuseRecord(short levelOfRuntime);

@@ -39,7 +39,7 @@ class ThreadedStretch {
   bool granted_;
 };
 
-// What the threads of one run share: where the list is, and the error that ends the run.
+// What the threads of one run share: the position in the list, and the error that ends the run.
 class Progress {
  public:
   explicit Progress(const VekGeoMT_TaskList& tasks) : tasks_(tasks), failed_(tasks.GetNumberOfTasks()) {}
@@ -54,8 +54,8 @@ class Progress {
     --working_;
     ended_.notify_all();
   }
-  // Until all tasks have ended, the caller's thread asks for them whether they shall go on: an interrupt function need
-  // not expect other threads.
+  // Until all tasks have ended, the caller's thread asks for them whether they shall go on, because an interrupt
+  // function may not be safe in other threads.
   void WaitAndAsk() {
     constexpr std::chrono::milliseconds kBetweenQuestions(10);
     if (!VekMathInterruption::IsPossible()) return;

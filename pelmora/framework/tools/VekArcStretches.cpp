@@ -57,7 +57,7 @@ struct ArcWalk {
 std::vector<VekStretchPair> VekFindNearStretches(const VekCurve* const curves[2], const VekCrvLimits limits[2],
                                                  double distance) {
   const ArcWalk walks[2] = {{curves[0], limits[0]}, {curves[1], limits[1]}};
-  // The curves know the boxes of their arcs, but not of what lies beyond: that is compared with everything.
+  // The curves have boxes for their arcs, but not beyond their definition. That part is compared with everything.
   VekCurve::ArcRun inside[2];
   std::vector<int> beyond[2];
   for (int i = 0; i < 2; ++i) {

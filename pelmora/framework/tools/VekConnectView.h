@@ -5,8 +5,8 @@ class VekConnectTool;
 class VekCurve;
 class VekSurface;
 
-// What the framework needs to see of the blend tools and their supports, whose classes belong to families above it. The
-// family that defines them registers one view, by a static object beside its classes:
+// The functions of blend tools and their supports that the framework needs, whose classes belong to families above it.
+// The family that defines them registers one view, by a static object beside its classes:
 //
 //   static const VekConnectView::Registration registration({&TypeOf, &SpineOf, ...});
 struct VekConnectView {

@@ -40,7 +40,7 @@ void VekCurvePieces::Set(const VekCurve& curve, const VekCrvLimits& limits) {
         boxes_[i] = boxes_[i - 1];
       else
         curve.GetArcBox(spans_[i].arc, boxes_[i]);
-    // What lies beyond the definition has no box of its own.
+    // The part beyond the definition has no box of its own.
     const VekCrvLimits all = curve.GetMaxLimits();
     for (const bool end : {false, true}) {
       if (end ? limits.GetHighParam() <= all.GetHighParam() : limits.GetLowParam() >= all.GetLowParam()) continue;
@@ -92,7 +92,7 @@ int VekCurvePieces::AddCell(int arc, double low, double high, bool isFirst, bool
   cell.a = VekMathVector(rows + 3) * units[1];
   cell.b = VekMathVector(rows + 6) * units[2];
   cell.d = VekMathVector(rows + 9) * units[3];
-  // As many terms as the enclosures make worth while.
+  // Uses as many terms as reduce the bounds.
   int order = 3;
   while (order > 0 && !(reach[order] <= reach[order - 1])) --order;
   cell.rest = reach[order], cell.restOfSlope = order > 0 ? order * reach[order] : reach[1] + cell.a.Norm();

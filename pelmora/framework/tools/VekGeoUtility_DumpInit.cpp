@@ -21,7 +21,7 @@ namespace {
 
 VekConnectView registered;  // all null until a family registers its own
 
-// The kinds of blend tools that this dump tells apart.
+// The kinds of blend tools that this dump distinguishes.
 enum ToolType {
   kConstantFillet = 1,
   kVariableFillet = 2,
@@ -39,8 +39,8 @@ void Show(VekGeometry* object) {
   VekOzmDebug::Show(object);
 }
 
-// Draws what the coordinates of one start point stand for. Contacts that a support or a curve is missing for are null,
-// and so are the segments to them.
+// Draws the places that the coordinates of one start point mean. Contacts without a support or a curve are null, and so
+// are the segments to them.
 class StartPointDrawing {
  public:
   StartPointDrawing(const VekConnectTool* tool, VekGeoFactory* factory, VekConnectSupport* const* supports,
@@ -149,7 +149,7 @@ class StartPointDrawing {
     Segment(b, end);
   }
 
-  // The spine may live in another container: a copy of it carries the point.
+  // The spine may belong to another container, so the point gets a copy of it.
   VekCurve* CopySpine() {
     VekCurve* const spine = view_.getSpine(tool_);
     if (!spine) {

@@ -56,7 +56,7 @@ VekBoolean VekGeoUtility::IsDevelopableSurface(VekGeoFactory* factory, VekSoftwa
   for (const unsigned type : {VekPlaneType, VekConeType, VekCylinderType, VekTabulatedCylinderType})
     if (shape->IsATypeOf(type)) return 1;
   if (shape->IsATypeOf(VekCanonicalSurfaceType)) return 0;  // sphere and torus
-  // Ruled surfaces between two tracks count as developable without a look at their shape.
+  // Ruled surfaces between two tracks count as developable whatever their shape is.
   if (shape->IsATypeOf(VekGenericRuledSurfaceType) &&
       GetOzmLevel(configuration, "VekGeoUtility::IsDevelopableSurface") >=
           VekOzmVersionLevel_DraftAddRemovePlanarSmoothCovering)

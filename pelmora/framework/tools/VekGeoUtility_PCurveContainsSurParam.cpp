@@ -23,8 +23,8 @@ struct Passage {
   double squareDistance;
 };
 
-// The places of one arc between two local values, ends included, where it comes closest to the point in the parameter
-// plane.
+// The places of one arc between two local values, ends included, where the arc comes closest to the point in the
+// parameter plane.
 void AddNearestPlaces(const VekPCurve& pcurve, int arc, const VekMathInterval& range, const VekSurParam& point,
                       const VekMathAttrList& attributes, VekSoftwareConfiguration* configuration,
                       std::vector<Passage>& passages) {
@@ -66,8 +66,8 @@ VekBoolean VekGeoUtility::PCurveContainsSurParam(VekGeoFactory* /*factory*/, Vek
     AddNearestPlaces(*pcurve, arc, range, param, attributes, configuration, passages);
   }
 
-  // Places between which the curve stays near the point are one passage, told by its nearest place: the two sides of a
-  // joint above all.
+  // Places between which the curve stays near the point are one passage, and its nearest place is kept. The two sides
+  // of a joint are the usual case.
   const auto isNear = [&](double global) {
     VekSurParam place;
     pcurve->GetSurParam(pcurve->CreateParam(global), place);

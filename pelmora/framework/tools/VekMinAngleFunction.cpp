@@ -18,7 +18,7 @@ const VekTolerance& VekMinAngleFunction::GetTolerance() const { return pcurves_[
 
 void VekMinAngleFunction::ComputeParams(double t, VekCrvParam& param1, VekCrvParam& param2) const {
   pcurves_[0]->CreateParam(t * scale_, param1);
-  // Dividing by the scale and multiplying again may leave an end of the limits by a rounding.
+  // Dividing by the scale and multiplying again may change an end of the limits by rounding.
   if (!limits_[0].IsContaining(param1, GetTolerance().Epsg()) ||
       !pcurves_[1]->InvertPoint(pcurves_[0]->EvalPoint(param1), limits_[1], param2))
     VekRaiseIntern(VekGeoOpeInternError::ImpossibleParameter, "MinAngleFunc::Eval ");

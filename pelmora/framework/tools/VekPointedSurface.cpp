@@ -44,7 +44,7 @@ VekBoolean VekIsPointedSurface(VekSoftwareConfiguration* configuration, VekSurfa
   // A derivative is the length of a parameter unit: it has no dimension, and its threshold no scale.
   const double threshold = level >= VekOzmVersionLevel_Sweep_XScaleR18SP4 ? 1e-6 : resolution * resolution;
   if (std::min({lowU.SquareNorm(), lowV.SquareNorm(), highU.SquareNorm(), highV.SquareNorm()}) >= threshold) return 0;
-  // It may vanish in one corner alone: the whole border must be one point.
+  // It may vanish in one corner only, but the whole border must be one point.
   const VekSurfaceFeatures features(*surface, limits);
   const bool flatLowU = lowU.SquareNorm() < threshold && features.IsPole(1, false);
   const bool flatLowV = lowV.SquareNorm() < threshold && features.IsPole(0, false);

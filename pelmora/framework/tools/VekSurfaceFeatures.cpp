@@ -82,7 +82,7 @@ VekSurfaceFeatures::VekSurfaceFeatures(const VekSurface& surface, const VekSurLi
 void VekSurfaceFeatures::MeasureSpeeds() {
   constexpr double kStep = 1e-3;  // of the narrower width
   const double widths[2] = {high_[0] - low_[0], high_[1] - low_[1]}, step = kStep * std::min(widths[0], widths[1]);
-  // In the middle, but not at the apex of a double cone, where a whole turn is no way.
+  // In the middle, but not at the apex of a double cone, where a whole turn has no length.
   constexpr double kPlaces[2] = {0.5, 0.25};
   for (const double place : kPlaces) {
     const double x[2] = {low_[0] + place * widths[0], low_[1] + place * widths[1]};
@@ -112,7 +112,7 @@ VekMathPoint VekSurfaceFeatures::EvalOn(int k, double value, double other) const
 
 // --- Creases
 
-// What the surface is on both sides of a line of constant k, at one place of it.
+// The derivatives of the surface on both sides of a line of constant k, at one place of it.
 struct VekSurfaceFeatures::Sides {
   VekMathPoint point[2];
   VekMathVector slope[2], bend[2];  // along k
@@ -134,7 +134,8 @@ std::vector<VekCrease> VekSurfaceFeatures::Find(int order, const Jumps& jumps) c
     constexpr double kAtBorder = 1e-7, kBeside = 1e-9;  // of the width
     const auto look = [&](double value, int patchBefore, int patchAfter) {
       if (!(value > low_[k] + kAtBorder * width && value < high_[k] - kAtBorder * width)) return;
-      // Both patches know the border between them. Inside one, only places beside a line tell its sides.
+      // Both patches can be evaluated on the border between them. Inside a patch, the sides of a line are evaluated
+      // beside it.
       const double beside = patchBefore == patchAfter ? kBeside * width : 0;
       for (const double other : samples_[1 - k]) {
         Sides sides;
@@ -180,7 +181,7 @@ std::vector<VekCrease> VekSurfaceFeatures::FindCreasesOfCurvature(double reach) 
     if (sides.HasGap(resolution_) || sides.HasCorner()) return true;
     const double jump = (sides.bend[1] - sides.bend[0]).Norm(), speed = sides.GetSpeed();
     if (reach > 0) return jump * reach > Sides::kLeastJump * speed * speed;
-    // Between parts that are as good as flat, a jump of what little they bend means nothing.
+    // Between nearly flat parts a jump of their small curvature is ignored.
     return jump > Sides::kLeastJump * (sides.bend[0].Norm() + sides.bend[1].Norm()) &&
            jump * width * width > surface_.GetToleranceObject().Epsg();
   });
@@ -201,7 +202,8 @@ std::vector<VekCrease> VekSurfaceFeatures::FindGaps() const {
 
 // --- Poles and seams
 
-// Whether something holds all along a line on which k runs. The ends of one that is closed say little: they come last.
+// Returns whether a condition holds all along a line on which k runs. On a closed line the ends rarely decide it, so
+// they are checked last.
 template <class Condition>
 bool VekSurfaceFeatures::AreAll(int k, const Condition& holds) const {
   return std::all_of(samples_[k].begin(), samples_[k].end(), holds) && holds(high_[k]) && holds(low_[k]);
@@ -227,7 +229,7 @@ bool VekSurfaceFeatures::MeasurePole(int k, double value) const {
 double VekSurfaceFeatures::GetBesidePole(int k, bool isHigh, double distance, double mostOfWidth) const {
   const double border = isHigh ? high_[k] : low_[k], opposite = isHigh ? low_[k] : high_[k];
   const VekMathPoint pole = EvalOn(k, border, low_[1 - k]);
-  // How far the line is, by halvings of the largest part: parameters may do anything beside a pole.
+  // Moves the line by halvings of the largest part, because parameters may change at any rate beside a pole.
   const auto locate = [&](double halvings) { return std::lerp(border, opposite, mostOfWidth * std::exp2(-halvings)); };
   const auto isFar = [&](double value) {
     return !AreAll(1 - k, [&](double other) { return EvalOn(k, value, other).DistanceTo(pole) <= distance; });
@@ -298,7 +300,7 @@ bool VekSurfaceFeatures::IsSamePoint(const double* a, const double* b, double le
   for (int k = 0; k < 2; ++k)
     for (const bool isHigh : {false, true})
       if (isPole_[k][isHigh] && isBeside(a, k, isHigh) && isBeside(b, k, isHigh)) return true;
-  // Across one seam, or both: the way goes on at the opposite border.
+  // Also compares across one seam, or both, where the surface continues at the opposite border.
   for (int sides = 1; sides < 4; ++sides) {
     double there[2] = {b[0], b[1]};
     bool isPossible = true;

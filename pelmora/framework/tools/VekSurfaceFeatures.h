@@ -28,18 +28,20 @@ struct VekSmoothCell {
 // All of them, by u and then by v. Patches that an extension has added count like the others.
 std::vector<VekSmoothCell> VekFindSmoothCells(const VekSurface& surface, const VekSurLimits& limits);
 
-// What every search on a surface must know of it within limits: its creases, poles and seams, and which places are one.
+// The features of a surface within limits that every search needs: its creases, poles and seams, and which places are
+// one.
 //
 // A place is a pair of global parameters (u, v); k names one of them, 0 for u and 1 for v. All bounds are lengths in
 // space, so that knots from 0 to 1 on a large surface and parameters that are lengths are judged alike. Poles and seams
-// are found once, by the constructor; all questions may be asked by several threads at once. The surface must stay as
-// it is meanwhile.
+// are found once, by the constructor; all queries may be called by several threads at once. The surface must not change
+// meanwhile.
 class VekSurfaceFeatures {
  public:
   VekSurfaceFeatures(const VekSurface& surface, const VekSurLimits& limits);
 
-  // --- Creases: lines inside the limits, u before v, by increasing value. Each patch that a line borders is looked at.
-  // At which tangent planes or speeds jump: whatever is followed in the parameter plane turns there at once.
+  // --- Creases: lines inside the limits, u before v, by increasing value. Each patch that a line borders is checked.
+  // Lines at which tangent planes or speeds jump: any curve that is followed in the parameter plane turns there at
+  // once.
   std::vector<VekCrease> FindCreases() const;
   // The same, and where curvatures jump as well: what depends on the normal turns there. `reach` is how far from the
   // surface the places are that the caller looks for, if they are on its normals: the farther, the more a jump turns
@@ -50,7 +52,7 @@ class VekSurfaceFeatures {
   // At which the surface itself is torn by more than the resolution, as offsets are at creases.
   std::vector<VekCrease> FindGaps() const;
 
-  // --- Poles: lines of constant k that are one point. Of a surface that is narrow everywhere no line is a pole.
+  // --- Poles: lines of constant k that are one point. A surface that is narrow everywhere has no poles.
   bool IsPole(int k, bool isHigh) const { return isPole_[k][isHigh]; }  // a border
   bool IsPoleAt(int k, double value) const;                             // any line
   // The value of k on the line beside the pole at a border whose farthest place has this distance from the pole; no

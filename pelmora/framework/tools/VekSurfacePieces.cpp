@@ -25,6 +25,113 @@ double GetReach(const VekMathInterval* x, const double* from) {
   return std::sqrt(sum);
 }
 
+using Cell = VekSurfacePieces::Cell;
+constexpr int kTerms = VekJetSize(3);
+
+// The surface about the middle of a cell, in the units of the cell.
+struct Expansion {
+  VekMathVector terms[kTerms];
+  double sizes[kTerms];  // their lengths
+  double reach[kTerms];  // how far each coefficient moves over the cell from its value in the middle
+};
+
+// Also sets the cell's box, its middle and the ranges of its tangents.
+Expansion Expand(const VekSurface& surface, Cell& cell) {
+  double jet[3 * kTerms];
+  surface.EvalJet(cell.patch[0], cell.patch[1], cell.middle[0], cell.middle[1], 3, jet);
+  VekMathInterval over[3 * kTerms];
+  surface.EvalJet(cell.patch[0], cell.patch[1], VekMathInterval(cell.low[0], cell.high[0]),
+                  VekMathInterval(cell.low[1], cell.high[1]), 3, over);
+  for (int c = 0; c < 3; ++c) {
+    cell.box[c][0] = over[c].GetMin(), cell.box[c][1] = over[c].GetMax();
+    for (int k = 0; k < 2; ++k)
+      cell.tangents[k][c][0] = over[3 + 3 * k + c].GetMin(), cell.tangents[k][c][1] = over[3 + 3 * k + c].GetMax();
+  }
+  cell.c = VekMathPoint(jet);
+  const double u = cell.half[0], v = cell.half[1];
+  const double units[kTerms] = {1, u, v, u * u, u * v, v * v, u * u * u, u * u * v, u * v * v, v * v * v};
+  Expansion expansion;
+  for (int k = 0; k < kTerms; ++k) {
+    expansion.reach[k] = GetReach(over + 3 * k, jet + 3 * k) * units[k];
+    expansion.terms[k] = VekMathVector(jet + 3 * k) * units[k];
+    expansion.sizes[k] = expansion.terms[k].Norm();
+  }
+  return expansion;
+}
+
+// Bounds what the surface and its derivatives s, t, ss, st, tt have beside the expansion.
+struct Rest {
+  double value, s, t, ss, st, tt;
+};
+
+Rest GetRestOfThirdOrder(const double* reach) {
+  return {reach[6] + reach[7] + reach[8] + reach[9],
+          3 * reach[6] + 2 * reach[7] + reach[8],
+          reach[7] + 2 * reach[8] + 3 * reach[9],
+          6 * reach[6] + 2 * reach[7],
+          2 * reach[7] + 2 * reach[8],
+          2 * reach[8] + 6 * reach[9]};
+}
+
+Rest GetRestOfSecondOrder(const double* reach) {
+  return {reach[3] + reach[4] + reach[5],
+          2 * reach[3] + reach[4],
+          reach[4] + 2 * reach[5],
+          2 * reach[3],
+          reach[4],
+          2 * reach[5]};
+}
+
+// Half the squared distance by the product rule: the terms above the third order, and those with a rest.
+void SetBounds(Cell& cell, const double* sizes, const Rest& rest) {
+  const double a = sizes[1], b = sizes[2], e = sizes[3], f = sizes[4], g = sizes[5];
+  const double linear = a + b, square = e + f + g, cubic = sizes[6] + sizes[7] + sizes[8] + sizes[9];
+  const double size = linear + square + cubic;
+  const double squareS = 2 * e + f, squareT = f + 2 * g;
+  const double cubicS = 3 * sizes[6] + 2 * sizes[7] + sizes[8], cubicT = sizes[7] + 2 * sizes[8] + 3 * sizes[9];
+  const double cubicSS = 6 * sizes[6] + 2 * sizes[7], cubicST = 2 * sizes[7] + 2 * sizes[8],
+               cubicTT = 2 * sizes[8] + 6 * sizes[9];
+  cell.value[0] = 0.5 * (square + cubic) * (square + cubic) + linear * cubic + rest.value * (size + 0.5 * rest.value);
+  cell.value[1] = rest.value;
+  const auto getSlope = [&](double own, double ownSquare, double ownCubic, double ownRest) {
+    return cubic * own + square * ownSquare + linear * ownCubic + square * ownCubic + cubic * (ownSquare + ownCubic) +
+           rest.value * (own + ownSquare + ownCubic + ownRest) + ownRest * size;
+  };
+  cell.slope[0][0] = getSlope(a, squareS, cubicS, rest.s), cell.slope[0][1] = rest.s;
+  cell.slope[1][0] = getSlope(b, squareT, cubicT, rest.t), cell.slope[1][1] = rest.t;
+  const auto getBend = [&](double ownA, double squareA, double cubicA, double restA, double ownB, double squareB,
+                           double cubicB, double restB, double squareAB, double cubicAB, double restAB) {
+    return squareA * squareB + ownA * cubicB + ownB * cubicA + squareA * cubicB + squareB * cubicA + cubicA * cubicB +
+           linear * cubicAB + (square + cubic) * (squareAB + cubicAB) + restA * (ownB + squareB + cubicB) +
+           restB * (ownA + squareA + cubicA) + restA * restB + (size + rest.value) * restAB +
+           rest.value * (squareAB + cubicAB);
+  };
+  cell.bend[0][0] = getBend(a, squareS, cubicS, rest.s, a, squareS, cubicS, rest.s, 2 * e, cubicSS, rest.ss);
+  cell.bend[1][0] = getBend(a, squareS, cubicS, rest.s, b, squareT, cubicT, rest.t, f, cubicST, rest.st);
+  cell.bend[2][0] = getBend(b, squareT, cubicT, rest.t, b, squareT, cubicT, rest.t, 2 * g, cubicTT, rest.tt);
+  cell.bend[0][1] = rest.ss, cell.bend[1][1] = rest.st, cell.bend[2][1] = rest.tt;
+}
+
+// Where the surface may bend sharply inside, only the enclosures of its first derivatives hold, or of its points.
+void SetBoundsOfBentCell(Cell& cell, const double* sizes, const double* reach) {
+  const double a = sizes[1], b = sizes[2], first = reach[1] + reach[2];
+  // A side may be short in the middle only, as on an offset by a radius of curvature: the enclosure shows that.
+  cell.splitsU = a + reach[1] > b + reach[2];
+  cell.e = cell.f = cell.g = VekMathVector();
+  std::fill(cell.cubic, cell.cubic + 4, VekMathVector());
+  for (auto& bend : cell.bend) bend[0] = bend[1] = kHuge;
+  if (first <= 2 * reach[0]) {
+    const double size = a + b + first;
+    cell.value[0] = (a + b) * first + 0.5 * first * first, cell.value[1] = first;
+    cell.slope[0][0] = size * reach[1] + first * a, cell.slope[0][1] = reach[1];
+    cell.slope[1][0] = size * reach[2] + first * b, cell.slope[1][1] = reach[2];
+  } else {
+    cell.a = cell.b = VekMathVector();
+    cell.value[0] = 0.5 * reach[0] * reach[0], cell.value[1] = reach[0];
+    for (auto& slope : cell.slope) slope[0] = slope[1] = kHuge;
+  }
+}
+
 }  // namespace
 
 VekSurfacePieces::VekSurfacePieces(const VekSurface& surface, const VekSurLimits& limits)
@@ -56,7 +163,7 @@ bool VekSurfacePieces::Prepare() {
 }
 
 int VekSurfacePieces::AddBlock(const VekPatchBlock& patches) {
-  // What the limits leave of it may lie in one half.
+  // The part within the limits may lie in one half.
   const auto isWanted = [&](const VekPatchBlock& part) {
     for (int k = 0; k < 2; ++k)
       if (part.GetLast(k) < firstPatch_[k] || part.GetFirst(k) > lastPatch_[k]) return false;
@@ -94,7 +201,7 @@ int VekSurfacePieces::AddBlock(const VekPatchBlock& patches) {
 
 bool VekSurfacePieces::HasNoFeet(int index, const VekMathPoint& center, double radius, int held) const {
   const Block& block = GetBlock(index);
-  // A single patch is rather looked at closely.
+  // A single patch is cut into cells instead.
   return block.hasBox && !block.patches->IsSinglePatch() && block.patches->HasNoFeet(center, radius, held);
 }
 
@@ -150,95 +257,30 @@ int VekSurfacePieces::AddCell(const int patch[2], const double low[2], const dou
   }
   cell.edges = static_cast<unsigned char>(edges), cell.points = static_cast<unsigned char>(points);
 
-  double jet[3 * VekJetSize(3)];
   ++evaluations_;
-  surface_.EvalJet(patch[0], patch[1], cell.middle[0], cell.middle[1], 3, jet);
-  VekMathInterval over[3 * VekJetSize(3)];
-  surface_.EvalJet(patch[0], patch[1], VekMathInterval(low[0], high[0]), VekMathInterval(low[1], high[1]), 3, over);
-  for (int c = 0; c < 3; ++c) {
-    cell.box[c][0] = over[c].GetMin(), cell.box[c][1] = over[c].GetMax();
-    for (int k = 0; k < 2; ++k)
-      cell.tangents[k][c][0] = over[3 + 3 * k + c].GetMin(), cell.tangents[k][c][1] = over[3 + 3 * k + c].GetMax();
-  }
-  const double u = cell.half[0], v = cell.half[1];
-  const double units[10] = {1, u, v, u * u, u * v, v * v, u * u * u, u * u * v, u * v * v, v * v * v};
-  double reach[10];  // of each coefficient over the cell from that in the middle
-  VekMathVector terms[10];
-  for (int k = 0; k < 10; ++k) {
-    reach[k] = GetReach(over + 3 * k, jet + 3 * k) * units[k];
-    terms[k] = VekMathVector(jet + 3 * k) * units[k];
-  }
-  cell.c = VekMathPoint(jet);
-  cell.a = terms[1], cell.b = terms[2], cell.e = terms[3], cell.f = terms[4], cell.g = terms[5];
-  std::copy(terms + 6, terms + 10, cell.cubic);
-
-  // What the surface and its derivatives s, t, ss, st, tt may have beside the expansion: by the third order, or, where
-  // little is known of that, by the second one, and then without a cubic part.
+  Expansion expansion = Expand(surface_, cell);
+  VekMathVector* const terms = expansion.terms;
+  double *const sizes = expansion.sizes, *const reach = expansion.reach;
+  // Where little is known of the third order, the second one has the better bound.
   const int continuity = surface_.GetContinuityInPatch(patch[0], patch[1]);
-  double rest = reach[6] + reach[7] + reach[8] + reach[9];
-  double restS = 3 * reach[6] + 2 * reach[7] + reach[8], restT = reach[7] + 2 * reach[8] + 3 * reach[9];
-  double restSS = 6 * reach[6] + 2 * reach[7], restST = 2 * reach[7] + 2 * reach[8],
-         restTT = 2 * reach[8] + 6 * reach[9];
-  const double second = reach[3] + reach[4] + reach[5];
-  double sizes[10];
-  for (int k = 0; k < 10; ++k) sizes[k] = terms[k].Norm();
-  if (continuity < 2 || !(rest <= second)) {
-    rest = second, restS = 2 * reach[3] + reach[4], restT = reach[4] + 2 * reach[5];
-    restSS = 2 * reach[3], restST = reach[4], restTT = 2 * reach[5];
-    std::fill(cell.cubic, cell.cubic + 4, VekMathVector());
-    std::fill(sizes + 6, sizes + 10, 0.0);
+  Rest rest = GetRestOfThirdOrder(reach);
+  if (const Rest second = GetRestOfSecondOrder(reach); continuity < 2 || !(rest.value <= second.value)) {
+    rest = second;
+    std::fill(terms + 6, terms + kTerms, VekMathVector());
+    std::fill(sizes + 6, sizes + kTerms, 0.0);
   }
-  const double a = sizes[1], b = sizes[2], e = sizes[3], f = sizes[4], g = sizes[5];
-  cell.splitsU = 2 * e + 6 * sizes[6] + restSS + 0.05 * a > 2 * g + 6 * sizes[9] + restTT + 0.05 * b;
-
-  const double first = reach[1] + reach[2];
-  if (continuity >= 1 && rest <= first) {
-    // Half the squared distance by the product rule: the terms above the third order, and those with a rest.
-    const double linear = a + b, square = e + f + g, cubic = sizes[6] + sizes[7] + sizes[8] + sizes[9];
-    const double size = linear + square + cubic;
-    const double squareS = 2 * e + f, squareT = f + 2 * g;
-    const double cubicS = 3 * sizes[6] + 2 * sizes[7] + sizes[8], cubicT = sizes[7] + 2 * sizes[8] + 3 * sizes[9];
-    const double cubicSS = 6 * sizes[6] + 2 * sizes[7], cubicST = 2 * sizes[7] + 2 * sizes[8],
-                 cubicTT = 2 * sizes[8] + 6 * sizes[9];
-    cell.value[0] = 0.5 * (square + cubic) * (square + cubic) + linear * cubic + rest * (size + 0.5 * rest);
-    cell.value[1] = rest;
-    const auto getSlope = [&](double own, double ownSquare, double ownCubic, double ownRest) {
-      return cubic * own + square * ownSquare + linear * ownCubic + square * ownCubic + cubic * (ownSquare + ownCubic) +
-             rest * (own + ownSquare + ownCubic + ownRest) + ownRest * size;
-    };
-    cell.slope[0][0] = getSlope(a, squareS, cubicS, restS), cell.slope[0][1] = restS;
-    cell.slope[1][0] = getSlope(b, squareT, cubicT, restT), cell.slope[1][1] = restT;
-    const auto getBend = [&](double ownA, double squareA, double cubicA, double restA, double ownB, double squareB,
-                             double cubicB, double restB, double squareAB, double cubicAB, double restAB) {
-      return squareA * squareB + ownA * cubicB + ownB * cubicA + squareA * cubicB + squareB * cubicA + cubicA * cubicB +
-             linear * cubicAB + (square + cubic) * (squareAB + cubicAB) + restA * (ownB + squareB + cubicB) +
-             restB * (ownA + squareA + cubicA) + restA * restB + (size + rest) * restAB + rest * (squareAB + cubicAB);
-    };
-    cell.bend[0][0] = getBend(a, squareS, cubicS, restS, a, squareS, cubicS, restS, 2 * e, cubicSS, restSS);
-    cell.bend[1][0] = getBend(a, squareS, cubicS, restS, b, squareT, cubicT, restT, f, cubicST, restST);
-    cell.bend[2][0] = getBend(b, squareT, cubicT, restT, b, squareT, cubicT, restT, 2 * g, cubicTT, restTT);
-    cell.bend[0][1] = restSS, cell.bend[1][1] = restST, cell.bend[2][1] = restTT;
-  } else {
-    // The surface may bend sharply inside: only the enclosures of its first derivatives hold, or of its points.
-    // Where a side is short only in the middle, as on an offset by a radius of curvature, the enclosure tells.
-    cell.splitsU = a + reach[1] > b + reach[2];
-    cell.e = cell.f = cell.g = VekMathVector();
-    std::fill(cell.cubic, cell.cubic + 4, VekMathVector());
-    for (auto& bend : cell.bend) bend[0] = bend[1] = kHuge;
-    if (first <= 2 * reach[0]) {
-      const double size = a + b + first;
-      cell.value[0] = (a + b) * first + 0.5 * first * first, cell.value[1] = first;
-      cell.slope[0][0] = size * reach[1] + first * a, cell.slope[0][1] = reach[1];
-      cell.slope[1][0] = size * reach[2] + first * b, cell.slope[1][1] = reach[2];
-    } else {
-      cell.a = cell.b = VekMathVector();
-      cell.value[0] = 0.5 * reach[0] * reach[0], cell.value[1] = reach[0];
-      for (auto& slope : cell.slope) slope[0] = slope[1] = kHuge;
-    }
-  }
+  cell.a = terms[1], cell.b = terms[2], cell.e = terms[3], cell.f = terms[4], cell.g = terms[5];
+  std::copy(terms + 6, terms + kTerms, cell.cubic);
+  cell.splitsU =
+      2 * sizes[3] + 6 * sizes[6] + rest.ss + 0.05 * sizes[1] > 2 * sizes[5] + 6 * sizes[9] + rest.tt + 0.05 * sizes[2];
+  if (continuity >= 1 && rest.value <= reach[1] + reach[2])
+    SetBounds(cell, sizes, rest);
+  else
+    SetBoundsOfBentCell(cell, sizes, reach);
   cell.aa = cell.a * cell.a, cell.ab = cell.a * cell.b, cell.bb = cell.b * cell.b;
   cell.twists[0] = cell.a * cell.e, cell.twists[1] = cell.a * cell.f + cell.b * cell.e;
   cell.twists[2] = cell.a * cell.g + cell.b * cell.f, cell.twists[3] = cell.b * cell.g;
+
   if (count_ == chunks_.size() * kChunk) chunks_.push_back(std::make_unique_for_overwrite<Cell[]>(kChunk));
   const int index = static_cast<int>(count_++);
   GetOwnCell(index) = cell;

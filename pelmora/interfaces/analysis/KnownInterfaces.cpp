@@ -4,7 +4,7 @@
 #include "VekIPGMLocalComparison2DImpl.h"
 #include "VekIPGMMaxCurveCurvatureImpl.h"
 
-// Known from the start, so that an identifier is found before anybody wrapped an object.
+// Registered at load time, so that an identifier is found before any object was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {
     &VekIOzmLocalAnalysis1DImpl::Record(), &VekIOzmLocalAnalysis2DImpl::Record(), &VekIPGMLocalAnalysis2DImpl::Record(),
     &VekIPGMLocalComparison2DImpl::Record(), &VekIPGMMaxCurveCurvatureImpl::Record()};

@@ -9,7 +9,7 @@
 #include "VekIPGMNurbsSurfaceToolsImpl.h"
 #include "VekIPGMSurfacesGridConcatenateImpl.h"
 
-// Known from the start, so that an identifier is found before anybody wrapped an object.
+// Registered at load time, so that an identifier is found before any object was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {
     &VekIOzmMathNurbsCurveToolsImpl::Record(), &VekIOzmMathNurbsSurfaceToolsImpl::Record(),
     &VekIOzmNurbsCurveToolsImpl::Record(),     &VekIOzmNurbsSurfaceToolsImpl::Record(),

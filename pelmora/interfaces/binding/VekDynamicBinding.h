@@ -5,16 +5,16 @@
 class VekGeoFactory;
 class VekGeometry;
 
-// Whose operators work on the geometry of a container.
+// Which modeler's operators work on the geometry of a container.
 enum class VekBinding { Own, LateBound, Unknown, NoGeometry };
 VekBinding VekFindBinding(const VekGeoFactory* factory);
-// For distances, which also take geometry of the older modeler outside its containers: when the container says nothing,
-// the geometry itself is asked.
+// For distances, which also take geometry of the older modeler outside its containers: when the container does not
+// decide it, the geometry itself does.
 VekBinding VekFindBinding(const VekGeoFactory* factory, const VekGeometry* geometry);
 // Whether the older modeler made the geometry; measures of curves are also made for what it took over from elsewhere.
 bool VekIsLateBoundGeometry(const VekGeometry* geometry, bool acceptsForeignCurves = false);
 
-// Says on the error output that nobody knows the geometry.
+// Writes to the error output that the geometry belongs to no known modeler.
 void VekReportUnknownBinding();
 
 // A function of the library of the older modeler, looked for when it is first needed. Once found it is kept; what is

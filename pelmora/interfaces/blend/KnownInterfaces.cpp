@@ -10,7 +10,7 @@
 #include "pelmora/interfaces/VekIOzmDistanceToolImpl.h"
 #include "pelmora/interfaces/VekIPGMEnhancedDistanceToolImpl.h"
 
-// Known from the start, so that an identifier is found before anybody wrapped an object.
+// Registered at load time, so that an identifier is found before any object was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {
     &VekIOzmDistanceToolImpl::Record(),
     &VekIOzmSurTo2DGlobalMappingImpl::Record(),

@@ -7,7 +7,7 @@
 #include "VekObjectModel.h"
 #include "VekOzmItfProtectedServices.h"
 
-// What the builders share. `Self` names itself in kName; its Register goes into a table for VekOMModule.
+// The common part of builders. `Self` has its name in kName; its Register goes into a table for VekOMModule.
 template <class Self, class Interface, const GUID& kId>
 class VekBuilder : public Interface {
  public:

@@ -2,7 +2,7 @@
 #include "VekIPGMExtractTangentAlongDirImpl.h"
 #include "VekIPGMReflectCurveImpl.h"
 
-// Known from the start, so that an identifier is found before anybody wrapped an object.
+// Registered at load time, so that an identifier is found before any object was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {&VekIOzmReflectCurveImpl::Record(),
                                                                    &VekIPGMExtractTangentAlongDirImpl::Record(),
                                                                    &VekIPGMReflectCurveImpl::Record()};

@@ -3,7 +3,7 @@
 #include "VekIPGMCivilCurveRecognizerImpl.h"
 #include "VekIPGMUnfoldCreaseCurveToExtrudeProfileImpl.h"
 
-// Known from the start, so that an identifier is found before anybody wrapped an object.
+// Registered at load time, so that an identifier is found before any object was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {
     &VekIPGMApproxCivilCurveImpl::Record(), &VekIPGMApproxClothoideImpl::Record(),
     &VekIPGMCivilCurveRecognizerImpl::Record(), &VekIPGMUnfoldCreaseCurveToExtrudeProfileImpl::Record()};

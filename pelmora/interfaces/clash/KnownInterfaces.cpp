@@ -1,4 +1,4 @@
 #include "VekIPGMClash2DImpl.h"
 
-// Known from the start, so that an identifier is found before anybody wrapped an object.
+// Registered at load time, so that an identifier is found before any object was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {&VekIPGMClash2DImpl::Record()};

@@ -15,7 +15,7 @@
 #include "VekIPGMSurfaceClosureImpl.h"
 #include "VekIPGMTryConfusionCrvCrvImpl.h"
 
-// Known from the start, so that an identifier is found before anybody wrapped an object.
+// Registered at load time, so that an identifier is found before any object was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {
     &VekIOzmConfusionPtOnCrvPtOnCrvImpl::Record(),
     &VekIOzmConfusionPtOnSurPtOnSurImpl::Record(),

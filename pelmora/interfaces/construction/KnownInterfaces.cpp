@@ -3,7 +3,7 @@
 #include "VekIPGMTangentLinePtPCrvImpl.h"
 #include "VekIPGMTriTangentPCrvImpl.h"
 
-// Known from the start, so that an identifier is found before anybody wrapped an object.
+// Registered at load time, so that an identifier is found before any object was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {
     &VekIPGMCornerPCrvPCrvImpl::Record(), &VekIPGMPConicsComputationImpl::Record(),
     &VekIPGMTangentLinePtPCrvImpl::Record(), &VekIPGMTriTangentPCrvImpl::Record()};

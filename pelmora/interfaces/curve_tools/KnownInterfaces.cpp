@@ -4,7 +4,7 @@
 #include "VekIPGMPLineOnMultiSurfaceImpl.h"
 #include "VekIPGMRollLinesComputationImpl.h"
 
-// Known from the start, so that an identifier is found before anybody wrapped an object.
+// Registered at load time, so that an identifier is found before any object was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {
     &VekIPGMBendOperatorImpl::Record(), &VekIPGMBoxUVFrom3DLoopImpl::Record(), &VekIPGMCombiViewPCrvImpl::Record(),
     &VekIPGMPLineOnMultiSurfaceImpl::Record(), &VekIPGMRollLinesComputationImpl::Record()};

@@ -15,7 +15,7 @@
 #include "VekIPGMProjectionInDirectionPtSurImpl.h"
 #include "VekIPGMProjectionPtSurImpl.h"
 
-// Known from the start, so that an identifier is found before anybody wrapped an object.
+// Registered at load time, so that an identifier is found before any object was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {&VekIOzmDistanceMinCrvCrvImpl::Record(),
                                                                    &VekIOzmDistanceMinPtCrvImpl::Record(),
                                                                    &VekIOzmDistanceMinPtSurImpl::Record(),

@@ -12,7 +12,7 @@
 #include "VekIPGMOrientationLoopImpl.h"
 #include "VekIPGMPositionPtLoopImpl.h"
 
-// Known from the start, so that an identifier is found before anybody wrapped an object.
+// Registered at load time, so that an identifier is found before any object was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {
     &VekIOzmIntersectionCrvCrvImpl::Record(),   &VekIOzmIntersectionCrvSurImpl::Record(),
     &VekIOzmIntersectionSurSurImpl::Record(),   &VekIPGMAutoIntersectionPCrvImpl::Record(),

@@ -7,7 +7,7 @@
 #include "VekIPGMDynMassProperties1DImpl.h"
 #include "VekIPGMMassProperties1DImpl.h"
 
-// Known from the start, so that an identifier is found before anybody wrapped an object.
+// Registered at load time, so that an identifier is found before any object was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {
     &VekIOzmCurveCurvilinearParameterizationImpl::Record(),
     &VekIOzmCurveUserParameterizationImpl::Record(),

@@ -6,7 +6,7 @@
 #include "VekIPGMProjectionCrvSurImpl.h"
 #include "VekIPGMProjectionPtCrvImpl.h"
 
-// Known from the start, so that an identifier is found before anybody wrapped an object.
+// Registered at load time, so that an identifier is found before any object was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass* const known[] = {&VekIOzmProjectionCrvSurImpl::Record(),
                                                                    &VekIOzmProjectionPtCrvImpl::Record(),
                                                                    &VekIPGMCanonicalProjectionCrvSurImpl::Record(),

@@ -91,7 +91,7 @@ class View {
       for (int d = 0; d < 2; ++d) {
         x[d] += step[d];
         size = std::max(size, std::fabs(step[d]) / cell_.h[d]);
-        // One step of a sure method may lead out a little; farther there is another part.
+        // A step may lead out a little. A place farther out belongs to another part.
         if (!(std::fabs(x[d] - cell_.c[d]) <= 3 * cell_.h[d])) return false;
       }
       if (size < 1e-12 || (size < 1e-7 && size >= 0.25 * last)) {

@@ -15,7 +15,7 @@ VekContactProfile::VekContactProfile(const VekCurve& first, const VekCurve& seco
   for (int i = 0; i < kSamples; ++i) {
     const double ratio = double(i) / (kSamples - 1);
     places_[i] = Look(start[0] + ratio * (end[0] - start[0]), guess);
-    // The curves may run at different speeds: the last step tells more than the whole stretch.
+    // The curves may run at different speeds: so the last step gives a better guess than the whole stretch.
     const double step = i > 0 ? places_[i].on[1] - places_[i - 1].on[1] : (end[1] - start[1]) / (kSamples - 1);
     guess = std::clamp(places_[i].on[1] + step, low_, high_);
   }
@@ -70,7 +70,7 @@ void VekContactProfile::Judge() {
     bends[i - 1] = (places_[i - 1].gap - places_[i].gap * 2 + places_[i + 1].gap) * across_;
     most = std::max(most, std::fabs(bends[i - 1]));
   }
-  // Beside one that keeps its distance a curve that bends differently shows, however slowly it parts.
+  // Where most of the curves keep their distance, even a slow parting shows as a bend.
   constexpr double kShare = 1e-3;
   const double least = std::max(8 * noise_, kShare * most);
   if (most <= least) return;
@@ -105,14 +105,14 @@ bool VekContactProfile::HasSharedPart(int widest) const {
 }
 
 bool VekContactProfile::FindContact(double& onFirst, double& onSecond) const {
-  // At an end of the stretch nothing but rounding tells the sides.
+  // At an end of the stretch the sides may depend on rounding alone.
   for (const Place* end : {&places_[0], &places_[kSamples - 1]})
     if (end->gap.Norm() <= 4 * noise_ && end->slope.Norm() <= 4 * kRounding) {
       onFirst = end->on[0], onSecond = end->on[1];
       return true;
     }
-  // A side on which the curves part on either hand: their directions agree at the contact. At a flat crossing the gap
-  // changes its side instead.
+  // The side to which the curves part before and behind the contact: their directions agree at the contact. At a flat
+  // crossing the gap changes its side instead.
   const auto slopeAt = [&](const Place& place) { return place.slope * across_; };
   const auto gapAt = [&](const Place& place) { return place.gap * across_; };
   const bool turns = slopeAt(places_[0]) * slopeAt(places_[kSamples - 1]) < 0;
@@ -236,7 +236,7 @@ void VekSharpenContact(const VekCurve* const curves[2], const VekCrvLimits limit
 
 namespace {
 
-// From a pair of places outwards, as far as the curves stay within the tolerance of each other and in their limits.
+// Extends a pair of places outwards, as far as the curves stay within the tolerance of each other and in their limits.
 class Reach {
  public:
   Reach(const VekCurve* const curves[2], const VekCrvLimits limits[2], double tolerance)
@@ -317,7 +317,7 @@ bool VekContactProfile::FindSharedPart(const VekCurve* const curves[2], const Ve
   const VekContactProfile profile(*curves[0], *curves[1], from, to);
   int first, last;
   if (!profile.FindEvenPart(first, last)) return false;
-  // What was known of the ends is more exact, unless the curves go on together well beyond.
+  // The given ends are more exact, unless the curves stay together well beyond them.
   const Place* places = profile.places_;
   const double step = std::fabs(to[0] - from[0]) / (kSamples - 1), sense = rises ? 1 : -1;
   if (sense * (start[0] - places[first].on[0]) > step) std::copy_n(places[first].on, 2, start);
@@ -335,8 +335,8 @@ bool VekContactProfile::FindEvenPart(int& first, int& last) const {
     for (first = 0; first + length < kSamples; ++first) {
       last = first + length;
       double within = 4 * noise_;
-      // Curves that touch within the tolerance, yet not exactly, are apart at the contact as well: how the gap changes
-      // tells more than its size.
+      // Curves that touch within the tolerance, yet not exactly, are apart at the contact as well: so the change of the
+      // gap is compared, not only its size.
       const VekMathVector usual = places_[first + length / 2].gap;
       for (int i = first; i <= last; ++i)
         within = std::max({within, places_[i].gap.Norm(), (places_[i].gap - usual).Norm()});
@@ -348,7 +348,7 @@ bool VekContactProfile::FindEvenPart(int& first, int& last) const {
       for (int i = 0; i < first; ++i) leaves[0] = leaves[0] || isLeft(i);
       for (int i = last + 1; i < kSamples; ++i) leaves[1] = leaves[1] || isLeft(i);
       if (!leaves[0] || !leaves[1]) continue;
-      // Where they have begun to part is not shared.
+      // Where the curves have begun to part, the stretch is not shared.
       constexpr double kUsual = 3;
       double gaps[kSamples];
       for (int i = first; i <= last; ++i) gaps[i - first] = places_[i].gap.Norm();

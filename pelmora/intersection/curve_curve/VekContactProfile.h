@@ -7,10 +7,10 @@ class VekCrvLimits;
 class VekCrvParam;
 class VekCurve;
 
-// How two curves lie to each other along a stretch on which they stay close: do they coincide, or do they only touch or
-// cross so flatly that they need the whole stretch to part?
+// Decides how two curves lie to each other along a stretch on which they stay close: whether they coincide, or only
+// touch or cross so flatly that they need the whole stretch to part.
 //
-// The gap between the curves, followed along the first one, tells: about a contact it bends one way, or one way before
+// That follows from the gap between the curves along the first one: about a contact it bends one way, or one way before
 // and the other way after a crossing. Curves that run together keep their distance, or waver.
 class VekContactProfile {
  public:
@@ -54,8 +54,8 @@ class VekContactProfile {
   bool isContact_ = false;
 };
 
-// Where two curves touch, or cross at a hardly visible angle, the distance tells the place only roughly: it is below
-// rounding all around. Finds it from their directions, or from the side on which one lies of the other, on the same
-// arcs within the limits. Leaves `on` as it is where the curves run together or where the place is clear.
+// Where two curves touch, or cross at a hardly visible angle, the distance gives the place only roughly, because it is
+// below rounding all around. Finds it from their directions, or from the side on which one lies of the other, on the
+// same arcs within the limits. Leaves `on` as it is where the curves run together or where the place is clear.
 void VekSharpenContact(const VekCurve* const curves[2], const VekCrvLimits limits[2], double tolerance,
                        VekCrvParam* const on[2]);

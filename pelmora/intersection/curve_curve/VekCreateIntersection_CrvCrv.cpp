@@ -24,7 +24,7 @@ VekIntersectionCrvCrv* CreateIntersection(VekGeoFactory* factory, const VekCurve
   return VekCreateIntersection(factory, nullptr, curve1, curve2, skill);
 }
 
-// Callers of this one have no configuration to give, and get the newest rules.
+// Callers of this function give no configuration, and get the newest rules.
 VekIntersectionCrvCrv* CreateIntersectionCrvCrvVORNE(VekGeoFactory* factory, const VekCurve* curve1,
                                                      const VekCurve* curve2, VekSkillValue skill) {
   VekSoftwareConfiguration* const made = VekCreateSoftwareConfiguration();

@@ -28,7 +28,7 @@ VekCrvCrvSolution::VekCrvCrvSolution(VekGeoFactory* factory, VekSoftwareConfigur
       kind_(kind) {}
 
 VekCrvCrvSolution::~VekCrvCrvSolution() {
-  // The edge curve of one that was met by itself is that one.
+  // The edge curve of a curve that meets itself is that curve.
   if (edgeCurve_ && edgeCurve_ != curve_[0] && !isHandedOut_ && factory_) factory_->Remove(edgeCurve_);
 }
 
@@ -116,7 +116,7 @@ void VekCrvCrvSolution::EvaluateExtremityConfusion(VekBoolean& isPoint, VekBoole
       on1 = curve_[0]->CreateParam(0.5 * (from[0] + to[0])), on2 = curve_[1]->CreateParam(0.5 * (from[1] + to[1]));
     return;
   }
-  // Curves that coincide begin to do so at an end of one of them, too, and go on: that is no tangency.
+  // Curves may begin to coincide at an end of one of them, and stay together. That is no tangency.
   const VekContactProfile profile(*curve_[0], *curve_[1], from, to);
   if (!profile.IsContact()) {
     // Curves that cross near an end of one of them; where they part very slowly they are one.

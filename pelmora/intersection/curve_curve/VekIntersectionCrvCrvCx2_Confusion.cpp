@@ -33,7 +33,7 @@ void VekIntersectionCrvCrvCx2::TestExtremities(const Range& range) {
     return ends;
   };
   const std::vector<VekEndOnCurve> ends = find(false);
-  // What lies inside a shared stretch goes with it; the others are points of their own.
+  // Ends inside a shared stretch belong to it; the others are points of their own.
   if (ends.size() >= 2 && !TryConfusion(range, ends)) {
     const std::vector<VekEndOnCurve> all = find(true);
     if (all.size() > ends.size()) TryConfusion(range, all);
@@ -41,7 +41,7 @@ void VekIntersectionCrvCrvCx2::TestExtremities(const Range& range) {
   AddEnds(range, ends);
 }
 
-// The two ends of a closed curve are one place for the older rule, and two solutions since then.
+// The older rule takes both ends of a closed curve for one place, the newer one for two solutions.
 void VekIntersectionCrvCrvCx2::AddEnds(const Range& range, const std::vector<VekEndOnCurve>& ends) {
   const bool keepsBothEnds = GetOzmLevel(configuration_.Get(), "VekIntersectionCrvCrvCx2::TestExtremities") >=
                              VekOzmVersionLevel_IntersectionCrvCrv_ClosedExtremity;
@@ -245,7 +245,7 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
   for (size_t i = 0; i + 1 < n; ++i) {
     const bool mayPartLater = MayPartLater(points[i]);
     int misses = 0;
-    // A long stretch has solutions all along: each success doubles the step, and a miss leads back to single steps.
+    // A long stretch has solutions all along: each success doubles the step, and a miss resets it.
     for (size_t j = i + 1, last = i, step = 1; j < n && misses < kMostMisses;) {
       const bool isKnown = std::any_of(confusions_.begin(), confusions_.end(), [&](const auto& confusion) {
         return Covers(*confusion, points[i]) && Covers(*confusion, points[j]);
@@ -299,7 +299,7 @@ bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point
   return true;
 }
 
-// Curves that keep a small distance come closest anywhere, or in one place only: their solutions don't tell where the
+// Curves that keep a small distance come closest anywhere, or in one place only: their solutions do not show where the
 // stretch ends.
 void VekIntersectionCrvCrvCx2::GrowConfusions(const Range& range) {
   std::vector<std::array<Point, 2>> seeds;
@@ -319,8 +319,8 @@ void VekIntersectionCrvCrvCx2::GrowConfusions(const Range& range) {
   DropCoveredPoints();
 }
 
-// Whether a point lies on a stretch of many arcs that the curves share. Gives two places of it, a few arcs from its
-// ends: the solutions there tell where it ends.
+// Returns whether a point lies on a stretch of many arcs that the curves share, and two places a few arcs from its
+// ends. A search between these and the ends finds where the stretch ends.
 bool VekIntersectionCrvCrvCx2::FindLongStretch(const Range& range, const Point& point, std::array<Point, 2>& ends) {
   constexpr int kMargin = 3, kMany = 16;  // arcs
   constexpr double kOne = 1e-3;           // tolerances: curves that keep a distance have few solutions, and need each
@@ -342,7 +342,7 @@ bool VekIntersectionCrvCrvCx2::FindLongStretch(const Range& range, const Point& 
     end.w[0] = place.GetParam(), end.w[1] = nearest.GetParam().GetParam();
     places.push_back({{place, nearest.GetParam()}});
   }
-  // The stretch itself is found later, among the others and in their order.
+  // The stretch itself is found later, in the order of the others.
   const size_t known = confusions_.size();
   const bool isShared = TryConfusion(
       {{VekCrvLimits(places[0].on[0], places[1].on[0], 1), VekCrvLimits(places[0].on[1], places[1].on[1], 1)}}, places);
@@ -373,7 +373,7 @@ bool VekIntersectionCrvCrvCx2::MayPartLater(const Point& point) const {
   return false;
 }
 
-// A quick look that spares most attempts: what the first curve does between the points must stay near the second.
+// A quick check that avoids most attempts: between the points the first curve must stay near the second one.
 bool VekIntersectionCrvCrvCx2::MayRunTogether(const Point& from, const Point& to) const {
   const VekCrvLimits onSecond(curve_[1]->CreateParam(from.w[1]), curve_[1]->CreateParam(to.w[1]), 1);
   const auto at = [&](double ratio) {
@@ -429,7 +429,7 @@ void VekIntersectionCrvCrvCx2::ImproveBest(VekConfusionStretch& stretch) {
   if (isFound || level < VekOzmVersionLevel_IntersectionCrvCrv_BestConfusionCorrection) return;
   const double reached = square(best);
   if (reached <= limit && reached < square(first) && reached < square(second)) return;
-  // The solver looks at the whole stretch, and improves the values that it finds.
+  // The solver searches the whole stretch, and improves the values that it finds.
   improved_ = &stretch;
   RunCurveCurve({{VekCrvLimits(ends[0][0], ends[1][0], 1), VekCrvLimits(ends[0][1], ends[1][1], 1)}});
   improved_ = nullptr;

@@ -45,7 +45,8 @@ bool VekIntersectionCrvCrvCx2::ComputeMeanPlane(const VekStretchPair& pair, VekM
   VekMathNxNMatrix vectors(3);
   double values[3];
   if (matrix.EvalEigenVal(vectors, values, 0, 1) != VekMathOK) return false;
-  // Wide in two directions and, against the tolerance, flat across: else images may come near where the arcs do not.
+  // The arcs must be wide in two directions and, compared with the tolerance, flat across. Else images may come near
+  // where the arcs do not.
   constexpr double kFlat = 0.1;
   if (!(values[1] > GetModelTolerance().SquareEpsg() && values[0] <= kFlat * kFlat * tolerance_ * tolerance_))
     return false;
@@ -56,7 +57,7 @@ bool VekIntersectionCrvCrvCx2::ComputeMeanPlane(const VekStretchPair& pair, VekM
   return true;
 }
 
-// True when all that the images show was found again in space: then these are all meetings of the two arcs.
+// Returns true when every meeting of the images was confirmed in space. Then these are all meetings of the two arcs.
 bool VekIntersectionCrvCrvCx2::RunPlaneMethod(const VekStretchPair& pair, const Range& range) {
   const VekArcStretch &on1 = pair.on[0], &on2 = pair.on[1];
   VekMathPoint origin;

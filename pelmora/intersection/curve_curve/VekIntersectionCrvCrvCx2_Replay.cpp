@@ -23,7 +23,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasConfiguration = 2 };
 
 using Output = VekOzmOutput;

@@ -1,4 +1,4 @@
-// The run of the curve-curve intersection: what decides without a solver, and the order of the rest.
+// The run of the curve-curve intersection: first the cases that need no solver, then the order of the others.
 
 #include <algorithm>
 #include <cmath>
@@ -65,7 +65,7 @@ std::vector<VekCrvLimits> VekIntersectionCrvCrvCx2::GetParts(int side) const {
 
 void VekIntersectionCrvCrvCx2::IntersectInSpace(Range range) {
   if (!BoxesMeet(range)) return;
-  // Asked anew every time: a curve may have moved since the last run.
+  // Read again for each run, because a curve may have moved since the last one.
   for (int i = 0; i < 2; ++i) form_[i].reset(curve_[i]->HasMathCurve() ? curve_[i]->CreateMathCurve() : nullptr);
   if (LineMissesBox(range) || IsApartFromPlane()) return;
   if (options_.extremitiesSearch) TestExtremities(range);
@@ -97,7 +97,7 @@ bool VekIntersectionCrvCrvCx2::BoxesMeet(Range& range) {
   return true;
 }
 
-// Keeps the turns of a helix that come level with the other curve's box, and a pitch more on either side.
+// Keeps the turns of a helix at the height of the other curve's box, and a pitch more on either side.
 bool VekIntersectionCrvCrvCx2::ReduceHelix(int side, VekCrvLimits& limits) {
   const VekCurve* curve = curve_[side];
   if (curve->IsATypeOf(VekEdgeCurve::kType)) curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
@@ -140,7 +140,7 @@ bool VekIntersectionCrvCrvCx2::LineMissesBox(const Range& range) {
   return false;
 }
 
-// A curve that lies in a plane meets nothing off that plane.
+// A curve that lies in a plane meets no curve that stays off that plane.
 bool VekIntersectionCrvCrvCx2::IsApartFromPlane() const {
   VekMathPlane plane[2];
   bool isPlanar[2] = {false, false};
@@ -199,8 +199,8 @@ bool VekIntersectionCrvCrvCx2::RunOnSurface(const Range& range) {
   return true;
 }
 
-// The parameter plane does not know that the two sides of a seam are one place, nor that a pole or an apex is one and a
-// closed surface goes on over itself beyond it.
+// In the parameter plane, the two sides of a seam are two places, a pole or an apex is a line, and a closed surface
+// does not continue over itself beyond them. So this way is only for curves that stay away from these.
 bool VekIntersectionCrvCrvCx2::KeepsAwayFromSeams(const VekPCurve* curve, const VekCrvLimits& limits) const {
   const VekSurface* surface = curve->GetSurface();
   const bool closed[2] = {surface->IsClosedU() != 0, surface->IsClosedV() != 0};

@@ -130,7 +130,7 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
                             interval, minima, &attributes.list, configuration_.Get());
     }
     if (diagnostic == VekMathConstantFunction && minima.GetNumberOfPoints() > 0) {
-      // The arc lies on the line or circle: the ends tell the search for shared stretches where.
+      // The arc lies on the line or circle. Its ends are reported, so that the search for shared stretches finds it.
       minima.Reset();
       minima.AddPoint(&stretch.low), minima.AddPoint(&stretch.high);
     } else if (diagnostic != VekMathOK) {
@@ -153,8 +153,8 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
 
 // --- Any two curves
 
-// Each pair of arcs on a long shared stretch has solutions all along, and takes long. As soon as one of them shows such
-// a stretch, what lies inside it is left out.
+// On a long shared stretch each pair of arcs has solutions everywhere, which takes long. As soon as one of them shows
+// such a stretch, what lies inside it is left out.
 void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
   const std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, range.on, tolerance_);
   const auto isInside = [&](const VekStretchPair& pair) {
@@ -189,7 +189,7 @@ void VekIntersectionCrvCrvCx2::SolveArcs(const VekStretchPair& pair, const Range
   SolveArcs(VekMathSquareDistXYs(3, a.of, b.of, configuration_.Get()), pair, pair, range, 0);
 }
 
-// Where the solver gives up, the longer stretch is halved: what lies apart then needs no search.
+// Where the solver gives up, the longer stretch is halved: parts that lie apart then need no search.
 void VekIntersectionCrvCrvCx2::SolveArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& whole,
                                          const VekStretchPair& pair, const Range& range, int depth) {
   CheckInterrupt();
@@ -251,8 +251,8 @@ bool VekIntersectionCrvCrvCx2::IsKnown(const Point& point) const {
   });
 }
 
-// Of two places that lie together in space: whether the curve stays there between them. The ends of a closed curve are
-// one place.
+// For two places that are close in space: returns whether the curve stays there between them. The ends of a closed
+// curve are one place.
 bool VekIntersectionCrvCrvCx2::IsSameOnCurve(int side, double candidate, double known) const {
   const VekCurve* curve = curve_[side];
   const double speed = curve->EvalFirstDeriv(curve->CreateParam(candidate)).Norm(), reach = 2 * tolerance_;

@@ -95,7 +95,7 @@ void State::Search() {
   Trace();
 }
 
-// Rounding may not decide in which order the places come that one place of the first curve has on the second one.
+// The order of places on the second curve must not depend on rounding when they share a place of the first curve.
 void State::OrderAlongSecondCurve() {
   const double nothing = GetTolerance().Epsg();
   for (auto first = points.begin(); first != points.end();) {
@@ -189,7 +189,7 @@ double State::GetReachUV() const {
       shortest = std::min(shortest, 0.5 * (e + g - std::hypot(e - g, 2 * f)));
     }
   }
-  // Near a collapsed side any distance would do: mixed points answer for what meets there.
+  // Near a collapsed side no distance in the plane is right: mixed points report what meets there.
   constexpr double kMost = 0.5;
   return std::min(2 * length / std::sqrt(std::max(shortest, 1e-300)), kMost * size + length);
 }
@@ -216,8 +216,7 @@ void State::SolvePieces(Piece& a, Piece& b) {
     };
     const double square = distance.Eval(w[0], w[1]), noise = GetTolerance().Epsg();
     if (!isGap && square > noise * noise) {
-      // The curves miss each other in the plane: how close they come in space is another question, where the surface
-      // stretches.
+      // The curves miss each other in the plane: where the surface stretches, they may still be close in space.
       const VekMathFunctionX* xyz[2][3];
       for (int k = 0; k < 2; ++k) curve[k]->GetArcEquation((k ? b : a).arc, xyz[k][0], xyz[k][1], xyz[k][2]);
       const VekMathSquareDistXYs inSpace(3, xyz[0], xyz[1], configuration.Get());
@@ -248,7 +247,7 @@ void State::AddPlace(VekCrvParam on1, VekCrvParam on2, bool isGap) {
   double speed[2];
   for (int i = 0; i < 2; ++i) {
     speed[i] = curve[i]->EvalFirstDeriv(i ? on2 : on1).Norm();
-    // An end of the limits is taken for the place itself when it lies that near, and near the other curve.
+    // An end of the limits replaces the place when it is as near, and near the other curve.
     for (const VekCrvParam* end : {&limits[i].GetLow(), &limits[i].GetHigh()}) {
       if (!(std::fabs(place.w[i] - end->GetParam()) * speed[i] <= extremity)) continue;
       const VekMathPoint there = curve[i]->EvalPoint(*end);
@@ -317,7 +316,7 @@ void State::AddClosingPointsBeside() {
     }
 }
 
-// The same place at the other end of a closed curve; any other place is its own twin.
+// The same place at the other end of a closed curve; any other place is returned itself.
 State::Place State::GetTwin(Place place, int side) const {
   const double low = limits[side].GetLowParam(), high = limits[side].GetHighParam(), w = place.w[side];
   if (isClosed[side] && (w == low || w == high)) place.w[side] = w == low ? high : low;
@@ -349,7 +348,7 @@ void State::DropSharedClosingPoints() {
 // --- Stretches
 
 // Curves that run together, though not on each other, are nearest somewhere on the way only. Where one touches the
-// other, the ends of the common stretch are sought on both sides of that place, as far as the curves reach.
+// other, the ends of the common stretch are searched on both sides of that place, as far as the curves reach.
 void State::AddSharedEnds() {
   const size_t n = points.size();
   for (size_t k = 0; k < n; ++k) {
@@ -450,10 +449,10 @@ bool State::RunTogether(const Place& from, const Place& to) const {
     return false;
   constexpr int kSamples = 9;
   for (int i = 0; i < kSamples; ++i) {
-    // The middle first: it tells most curves apart.
+    // The middle comes first: that rejects most curves at once.
     const int k = (i + kSamples / 2) % kSamples;
     const double ratio = 0.5 - 0.5 * std::cos((2 * k + 1) * VekPI / (2 * kSamples));
-    // Both ways: one of the curves may make a loop between two places that are one on the other.
+    // Checks both curves: one of them may make a loop between two places that are one on the other.
     for (int c = 0; c < 2; ++c) {
       const int other = 1 - c;
       const double w = from.w[c] + ratio * (to.w[c] - from.w[c]),
@@ -499,7 +498,7 @@ void State::Stabilize() {
 
 // --- Collapsed sides of the surface
 
-// Curves that reach a pole meet there, wherever that is in the plane.
+// Curves that reach a pole meet there, whatever their parameters are.
 void State::FindMixedPoints() {
   VekSurface* surface = curve[0]->GetSurface();
   const VekSurfaceFeatures features(*surface, surface->GetLimits());

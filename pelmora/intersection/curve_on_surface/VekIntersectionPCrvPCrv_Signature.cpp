@@ -73,8 +73,8 @@ VekIntersectionPCrvPCrvSign VekIntersectionPCrvPCrv::State::GetSignature(int sid
                                           GetParam(1 - side, place.w[1 - side]));
 }
 
-// Where the tangents are parallel, the side of the other curve a little before and a little after the point decides:
-// as far away as it takes to see a separation, and no further than half the way to the next solution.
+// Where the tangents are parallel, the side of the other curve a little before and a little after the point decides: so
+// far away that the curves are separate there, but no farther than half the way to the next solution.
 VekIntersectionPCrvPCrvCrossing VekIntersectionPCrvPCrv::State::GetCrossing(int side) const {
   const Place& place = GetPoint("GetPointCrossing");
   for (int i = 0; i < 2; ++i)

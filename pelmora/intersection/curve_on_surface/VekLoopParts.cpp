@@ -56,7 +56,7 @@ void VekLoopParts::Prepare(VekSoftwareConfiguration* configuration, const std::v
 
 void VekLoopParts::AddCurve(VekSoftwareConfiguration* configuration, int piece) {
   const auto& [curve, start, end] = GetPiece(piece);
-  // A circle would be cut once a turn.
+  // An endless line would cut a circle once for each turn.
   const double most = curve->GetToleranceObject().ModelSize();
   if (!(std::fabs(start.GetParam()) <= most && std::fabs(end.GetParam()) <= most))
     VekRaiseInput(VekGeoOpeInputError::InvalidImplementation, "VekCrvParam", "VekLoopParts");
@@ -71,7 +71,7 @@ void VekLoopParts::AddCurve(VekSoftwareConfiguration* configuration, int piece) 
     if (!(from < to)) continue;
     const VekMathFunctionX* uv[2];
     curve->GetArcEquationUV(arc, uv[0], uv[1]);
-    // Cut where either coordinate turns: then the ends bound a part.
+    // Cuts where either coordinate turns, so that a part lies in the box of its ends.
     std::vector<double> cuts = {from, to};
     const VekSearchAttributes attributes(curve->GetToleranceObject(), 0);
     for (const VekMathFunctionX* f : uv) {
@@ -196,7 +196,7 @@ int VekLoopParts::CountBeyond(const double uv[2]) const {
       ++count;
       continue;
     }
-    // The root in the sense of the curve: loops that share it get the same answer.
+    // The root is searched in the sense of the curve, so that loops that share the curve get the same answer.
     double from = part.from, to = part.to, at[2];
     const bool rises = part.ends[1][k] > part.ends[0][k];
     double t = from + (to - from) * (height - part.ends[0][k]) / (part.ends[1][k] - part.ends[0][k]);

@@ -11,7 +11,7 @@ class VekPCurve;
 void VekWriteLoop(VekOzmStream& stream, int n, const VekPCurve* const* curves, const VekCrvParam* starts,
                   const VekCrvParam* ends);
 
-// What was read lives as long as the replay. Without pieces, after a null fault: no curves.
+// The geometry that was read exists as long as the replay. A record without curves gives no pieces, after a null fault.
 struct VekLoopRecord {
   VekLoopRecord(VekOzmStream& stream, const char* operatorName);
   int n = 0;

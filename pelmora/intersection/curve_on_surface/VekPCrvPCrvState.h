@@ -12,7 +12,7 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
-// What the intersection of two p-curves holds: its inputs, its results, and the steps of a run.
+// The data of an intersection of two p-curves: its inputs, its results, and the steps of a run.
 struct VekIntersectionPCrvPCrv::State {
   explicit State(VekGeoFactory* geometry, VekSoftwareConfiguration* config);
 
@@ -57,7 +57,8 @@ struct VekIntersectionPCrvPCrv::State {
   VekMathPoint At(int side, double w) const;
   double GetLength(int side, double from, double to) const;  // of a short way along a curve, in space
 
-  // What is searched: an arc, or the straight piece from the end of a curve to the point that its edge curve ends at.
+  // A part to be searched: an arc, or the straight piece from the end of a curve to the point that its edge curve ends
+  // at.
   struct Piece {
     const VekMathFunctionX* uv[2];  // of an arc: null until it is needed
     std::unique_ptr<VekMathFunctionX> own[2];

@@ -94,7 +94,7 @@ int VekPositionPtLoop::RunOperator() {
   const double given[2] = {place_.GetParamU(), place_.GetParamV()};
   const Metric metric = GetMetric(given);
   position_ = -1;
-  // On a closed surface the loop may have been drawn a turn away.
+  // On a closed surface the loop may lie a turn away.
   for (int u = -1; u <= 1; ++u)
     for (int v = -1; v <= 1; ++v) {
       if ((u && loop.GetPeriod(0) == 0) || (v && loop.GetPeriod(1) == 0)) continue;
@@ -173,7 +173,8 @@ bool VekPositionPtLoop::LookAtBorder(const double uv[2]) {
   }
   if (near.empty()) return false;
   std::stable_sort(near.begin(), near.end(), [](const Near& a, const Near& b) { return a.square < b.square; });
-  // A gap counts where no piece is near: pieces of real loops always leave a little room between them.
+  // A gap between pieces counts only where no piece is near: pieces of real loops always leave a little room between
+  // them.
   const auto nearest = std::find_if(near.begin(), near.end(), [](const Near& one) { return !one.part->isGap; });
   isInGap_ = nearest == near.end();
   const Near& one = isInGap_ ? near.front() : *nearest;

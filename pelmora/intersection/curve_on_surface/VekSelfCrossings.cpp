@@ -164,7 +164,7 @@ class Search {
       if (Measure(start, At(from + (to - from) * i / kSamples)) > tolerance_.Resolution()) return true;
     return false;
   }
-  // The length that a short step in the plane makes on the surface.
+  // The length on the surface of a short step in the parameter plane.
   double Measure(const VekMathPoint& from, const VekMathPoint& to) const {
     if (!surface_) return from.DistanceTo(to);
     VekMathVector u, v;

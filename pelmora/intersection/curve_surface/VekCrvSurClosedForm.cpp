@@ -263,6 +263,21 @@ struct VekCrvSurClosedForm::Polynomial {
     }
     return x;
   }
+  // Writes `low`, the places between where the value turns, and `high`; returns the index of the last one.
+  int FindTurns(double low, double high, double knots[5]) const {
+    double turns[3];
+    int last = 0, n = 0;
+    if (c[4] == 0 && c[3] == 0) {
+      if (c[2] != 0) turns[n++] = -0.5 * c[1] / c[2];
+    } else {
+      Solver(4 * c[4], 3 * c[3], 2 * c[2], c[1], n, turns);
+    }
+    knots[0] = low;
+    for (int i = 0; i < n; ++i)
+      if (turns[i] > low && turns[i] < high) knots[++last] = turns[i];
+    knots[++last] = high;
+    return last;
+  }
 };
 
 bool VekCrvSurClosedForm::Solve(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
@@ -297,38 +312,52 @@ bool VekCrvSurClosedForm::Solve(const VekCurve& curve, const VekCrvLimits& limit
   return false;
 }
 
-bool VekCrvSurClosedForm::TakePiece(const Shape& shape, const Track& track, double from, double to) {
-  // The curve as quotients of polynomials: over its length, or over the tangent of half the angle.
-  Square xyz[3], below, square;  // `square`: of the distance from the origin, times the denominator
-  double low, high, middle = 0, widest = 1;
-  if (track.isCircle) {
-    middle = 0.5 * (from + to);
-    high = std::tan(0.25 * (to - from) / track.radius), low = -high;
-    const double cosine = std::cos(middle / track.radius), sine = std::sin(middle / track.radius);
-    const VekMathVector a = (track.first * cosine + track.second * sine) * track.radius,
-                        b = (track.second * cosine - track.first * sine) * track.radius;
+// A piece of the curve as quotients of polynomials: over its length, or over the tangent of half the angle from its
+// middle.
+struct VekCrvSurClosedForm::Piece {
+  bool isCircle;
+  double low, high;
+  double middle = 0, radius = 0;  // of a circle's piece: a length, and the radius
+  Square xyz[3], below;           // numerators and denominator
+  Square square;                  // of the distance from the origin, times the denominator
+  double widest = 1;              // the largest value of the denominator
+
+  Piece(const Track& track, double from, double to) : isCircle(track.isCircle) {
+    if (!isCircle) {
+      low = from, high = to;
+      for (int k = 0; k < 3; ++k) xyz[k] = {{track.centre[k], track.first[k], 0}};
+      below = {{1, 0, 0}};
+      square = {{track.centre.SquareNorm(), 0, 1}};
+      return;
+    }
+    middle = 0.5 * (from + to), radius = track.radius;
+    high = std::tan(0.25 * (to - from) / radius), low = -high;
+    const double cosine = std::cos(middle / radius), sine = std::sin(middle / radius);
+    const VekMathVector a = (track.first * cosine + track.second * sine) * radius,
+                        b = (track.second * cosine - track.first * sine) * radius;
     for (int k = 0; k < 3; ++k) xyz[k] = {{track.centre[k] + a[k], 2 * b[k], track.centre[k] - a[k]}};
     below = {{1, 0, 1}}, widest = 1 + high * high;
-    const double sum = track.centre.SquareNorm() + track.radius * track.radius;
+    const double sum = track.centre.SquareNorm() + radius * radius;
     square = {{sum + 2 * (track.centre * a), 4 * (track.centre * b), sum - 2 * (track.centre * a)}};
-  } else {
-    low = from, high = to;
-    for (int k = 0; k < 3; ++k) xyz[k] = {{track.centre[k], track.first[k], 0}};
-    below = {{1, 0, 0}};
-    square = {{track.centre.SquareNorm(), 0, 1}};
   }
-  Polynomial equation;
+  double GetLength(double x) const { return isCircle ? middle + 2 * radius * std::atan(x) : x; }
+};
+
+// The equation of the surface along a piece, and the largest factor that the denominators add to it. False where a line
+// along a generatrix of a cone comes near without a turning point.
+bool VekCrvSurClosedForm::MakeEquation(const Shape& shape, const Piece& piece, Polynomial& equation, double& factor) {
+  const Square *const xyz = piece.xyz, &below = piece.below;
+  factor = piece.widest;
   switch (shape.kind) {
     case Shape::kPlane:
       equation.Add(1, xyz[2]);
-      break;
+      return true;
     case Shape::kSphere:
-      equation.Add(1, square), equation.Add(-shape.radius * shape.radius, below);
-      break;
+      equation.Add(1, piece.square), equation.Add(-shape.radius * shape.radius, below);
+      return true;
     case Shape::kCylinder:
       equation.AddProduct(1, xyz[0], xyz[0]), equation.AddProduct(1, xyz[1], xyz[1]);
       equation.AddProduct(-shape.radius * shape.radius, below, below);
-      widest *= widest;
       break;
     case Shape::kCone: {
       Square up = xyz[2];
@@ -336,42 +365,39 @@ bool VekCrvSurClosedForm::TakePiece(const Shape& shape, const Track& track, doub
       equation.AddProduct(shape.sine * shape.sine, xyz[0], xyz[0]);
       equation.AddProduct(shape.sine * shape.sine, xyz[1], xyz[1]);
       equation.AddProduct(-shape.cosine * shape.cosine, up, up);
-      widest *= widest;
-      // A line along a generatrix nears the surface without a turning point.
-      if (!track.isCircle && std::fabs(equation.c[2]) < 1e-3) return false;
+      if (!piece.isCircle && std::fabs(equation.c[2]) < 1e-3) return false;
       break;
     }
     case Shape::kTorus: {
-      Square sum = square;
+      Square sum = piece.square;
       for (int i = 0; i < 3; ++i) sum.c[i] += (shape.ring * shape.ring - shape.radius * shape.radius) * below.c[i];
       equation.AddProduct(1, sum, sum);
-      const double factor = -4 * shape.ring * shape.ring;
-      equation.AddProduct(factor, xyz[0], xyz[0]), equation.AddProduct(factor, xyz[1], xyz[1]);
-      widest *= widest;
+      const double four = -4 * shape.ring * shape.ring;
+      equation.AddProduct(four, xyz[0], xyz[0]), equation.AddProduct(four, xyz[1], xyz[1]);
       break;
     }
   }
-  const double near = 1.01 * tolerance_ * shape.steepness * widest;
-  const auto getLength = [&](double x) { return track.isCircle ? middle + 2 * track.radius * std::atan(x) : x; };
+  factor *= piece.widest;
+  return true;
+}
 
-  double knots[5] = {low}, turns[3];
-  int last = 0, n = 0;
-  if (equation.c[4] == 0 && equation.c[3] == 0) {
-    if (equation.c[2] != 0) turns[n++] = -0.5 * equation.c[1] / equation.c[2];
-  } else {
-    Solver(4 * equation.c[4], 3 * equation.c[3], 2 * equation.c[2], equation.c[1], n, turns);
-  }
-  for (int i = 0; i < n; ++i)
-    if (turns[i] > low && turns[i] < high) knots[++last] = turns[i];
-  knots[++last] = high;
+// Between two neighbouring turning points of the equation lies one crossing at most.
+bool VekCrvSurClosedForm::TakePiece(const Shape& shape, const Track& track, double from, double to) {
+  const Piece piece(track, from, to);
+  Polynomial equation;
+  double factor;
+  if (!MakeEquation(shape, piece, equation, factor)) return false;
+  const double near = 1.01 * tolerance_ * shape.steepness * factor;
+  double knots[5];
+  const int last = equation.FindTurns(piece.low, piece.high, knots);
   const auto isTouchingEnd = [&](double length) {
     return (touchesAtEnd_[0] && length - track.from <= tolerance_) ||
            (touchesAtEnd_[1] && track.to - length <= tolerance_);
   };
-  double former = equation.Eval(low);
+  double former = equation.Eval(piece.low);
   bool touchesBefore = isTouchingEnd(from);
   for (int i = 1; i <= last; ++i) {
-    const double value = equation.Eval(knots[i]), length = i < last ? getLength(knots[i]) : to;
+    const double value = equation.Eval(knots[i]), length = i < last ? piece.GetLength(knots[i]) : to;
     bool touches = isTouchingEnd(length);
     if (i < last && touches) continue;
     if (i < last && std::fabs(value) <= near) {
@@ -381,7 +407,7 @@ bool VekCrvSurClosedForm::TakePiece(const Shape& shape, const Track& track, doub
     }
     if (touches && touchesBefore) return false;
     if (!touches && !touchesBefore && former * value < 0 &&
-        !TakeCrossing(shape, track, getLength(equation.FindRoot(knots[i - 1], knots[i], former))))
+        !TakeCrossing(shape, track, piece.GetLength(equation.FindRoot(knots[i - 1], knots[i], former))))
       return false;
     former = value, touchesBefore = touches;
   }
@@ -470,9 +496,8 @@ bool VekCrvSurClosedForm::TakeWhole(const Shape& shape, const Track& track) {
   return true;
 }
 
-// Cuts a straight way in the parameter plane to the limits, once for each turn that it may be counted on.
+// Adds what the limits leave of the part, once for each turn that it may be counted on.
 bool VekCrvSurClosedForm::AddPart(const Shape& shape, const Track& track, const Part& part) {
-  const double length = part.at[1] - part.at[0];
   double ends[2][2];
   int turns[2][2] = {{0, 0}, {0, 0}};
   for (int k = 0; k < 2; ++k) {
@@ -483,56 +508,71 @@ bool VekCrvSurClosedForm::AddPart(const Shape& shape, const Track& track, const 
   }
   for (int i = turns[0][0]; i <= turns[0][1]; ++i)
     for (int j = turns[1][0]; j <= turns[1][1]; ++j) {
-      double from = 0, to = 1, widest[2] = {0, 1}, uv[2][2];
-      bool isOutside = false;
-      for (int k = 0; k < 2; ++k) {
-        const double shift = (k ? j : i) * shape.periods[k], way = ends[1][k] - ends[0][k];
-        // A length in the parameter plane, as good as one in space: only ratios to the tolerance matter.
-        const double unit = shape.GetUnit(k), low = shape.low[k], high = shape.high[k];
-        for (const int end : {0, 1}) uv[end][k] = ends[end][k] + shift;
-        const double hair = kOnBorder * tolerance_ * unit, margin = 4 * tolerance_ * unit;
-        if (std::fabs(way) <= hair) {
-          const double outside = std::max(low - uv[0][k], uv[0][k] - high);
-          if (outside > margin)
-            isOutside = true;
-          else if (outside > hair || (shape.IsClosed(k) && outside < -hair && outside > -margin))
-            return false;
-          uv[0][k] = uv[1][k] = std::clamp(uv[0][k], low, high);
-          continue;
-        }
-        if (std::fabs(way) * 50 < length * unit && std::max(uv[0][k], uv[1][k]) > low - margin &&
-            std::min(uv[0][k], uv[1][k]) < high + margin &&
-            (std::min(uv[0][k], uv[1][k]) < low + margin || std::max(uv[0][k], uv[1][k]) > high - margin))
-          return false;
-        double cuts[2] = {(low - uv[0][k]) / way, (high - uv[0][k]) / way};
-        if (way < 0) std::swap(cuts[0], cuts[1]);
-        from = std::max(from, cuts[0]), to = std::min(to, cuts[1]);
-        const double more = shape.IsClosed(k) ? 0 : margin / std::fabs(way);
-        widest[0] = std::max(widest[0], cuts[0] - more), widest[1] = std::min(widest[1], cuts[1] + more);
-      }
-      if (isOutside || widest[0] > widest[1]) continue;
-      if ((to - from) * length <= 10 * tolerance_) {
-        if (std::fabs(to - from) * length > kOnBorder * tolerance_) return false;
-        if (widest[0] == from && widest[1] == to) continue;  // ends on a seam
-        const double share = std::clamp(from, 0.0, 1.0);
-        if (count_ == kMost) return false;
-        Place& place = places_[count_++];
-        place = {(std::lerp(part.at[0], part.at[1], share) + track.shift) / track.scale, {0, 0}, 0, track.scale};
-        for (int k = 0; k < 2; ++k)
-          place.uv[k] = std::clamp(std::lerp(uv[0][k], uv[1][k], share), shape.low[k], shape.high[k]);
-        continue;
-      }
-      if (from * length <= kOnBorder * tolerance_) from = 0;
-      if ((1 - to) * length <= kOnBorder * tolerance_) to = 1;
-      if (stretchCount_ == kMostStretches) return false;
-      Stretch& stretch = stretches_[stretchCount_++];
+      Way way;
       for (const int end : {0, 1}) {
-        const double share = end ? to : from;
-        stretch.ends[end][0] = (std::lerp(part.at[0], part.at[1], share) + track.shift) / track.scale;
-        for (int k = 0; k < 2; ++k)
-          stretch.ends[end][k + 1] = std::clamp(std::lerp(uv[0][k], uv[1][k], share), shape.low[k], shape.high[k]);
+        way.uv[end][0] = ends[end][0] + i * shape.periods[0];
+        way.uv[end][1] = ends[end][1] + j * shape.periods[1];
       }
+      for (int k = 0; k < 2; ++k) way.steps[k] = ends[1][k] - ends[0][k];
+      if (!CutToLimits(shape, part.at[1] - part.at[0], way)) return false;
+      if (way.isInside && !AddWay(shape, track, part, way)) return false;
     }
+  return true;
+}
+
+// False where the way runs so close to a limit that the tolerance decides whether it is inside.
+bool VekCrvSurClosedForm::CutToLimits(const Shape& shape, double length, Way& way) const {
+  double(&uv)[2][2] = way.uv;
+  for (int k = 0; k < 2; ++k) {
+    // A length in the parameter plane, as good as one in space: only ratios to the tolerance matter.
+    const double unit = shape.GetUnit(k), low = shape.low[k], high = shape.high[k], step = way.steps[k];
+    const double hair = kOnBorder * tolerance_ * unit, margin = 4 * tolerance_ * unit;
+    if (std::fabs(step) <= hair) {
+      const double outside = std::max(low - uv[0][k], uv[0][k] - high);
+      if (outside > margin)
+        way.isInside = false;
+      else if (outside > hair || (shape.IsClosed(k) && outside < -hair && outside > -margin))
+        return false;
+      uv[0][k] = uv[1][k] = std::clamp(uv[0][k], low, high);
+      continue;
+    }
+    if (std::fabs(step) * 50 < length * unit && std::max(uv[0][k], uv[1][k]) > low - margin &&
+        std::min(uv[0][k], uv[1][k]) < high + margin &&
+        (std::min(uv[0][k], uv[1][k]) < low + margin || std::max(uv[0][k], uv[1][k]) > high - margin))
+      return false;
+    double cuts[2] = {(low - uv[0][k]) / step, (high - uv[0][k]) / step};
+    if (step < 0) std::swap(cuts[0], cuts[1]);
+    way.from = std::max(way.from, cuts[0]), way.to = std::min(way.to, cuts[1]);
+    const double more = shape.IsClosed(k) ? 0 : margin / std::fabs(step);
+    way.widest[0] = std::max(way.widest[0], cuts[0] - more), way.widest[1] = std::min(way.widest[1], cuts[1] + more);
+  }
+  way.isInside = way.isInside && way.widest[0] <= way.widest[1];
+  return true;
+}
+
+// Adds a stretch, or a place where the way only touches the limits.
+bool VekCrvSurClosedForm::AddWay(const Shape& shape, const Track& track, const Part& part, const Way& way) {
+  const double length = part.at[1] - part.at[0];
+  const auto locate = [&](double share, double* w, double* uv) {
+    *w = (std::lerp(part.at[0], part.at[1], share) + track.shift) / track.scale;
+    for (int k = 0; k < 2; ++k)
+      uv[k] = std::clamp(std::lerp(way.uv[0][k], way.uv[1][k], share), shape.low[k], shape.high[k]);
+  };
+  double from = way.from, to = way.to;
+  if ((to - from) * length <= 10 * tolerance_) {
+    if (std::fabs(to - from) * length > kOnBorder * tolerance_) return false;
+    if (way.widest[0] == from && way.widest[1] == to) return true;  // ends on a seam
+    if (count_ == kMost) return false;
+    Place& place = places_[count_++];
+    place.distance = 0, place.speed = track.scale;
+    locate(std::clamp(from, 0.0, 1.0), &place.w, place.uv);
+    return true;
+  }
+  if (from * length <= kOnBorder * tolerance_) from = 0;
+  if ((1 - to) * length <= kOnBorder * tolerance_) to = 1;
+  if (stretchCount_ == kMostStretches) return false;
+  double(&ends)[2][3] = stretches_[stretchCount_++].ends;
+  locate(from, &ends[0][0], &ends[0][1]), locate(to, &ends[1][0], &ends[1][1]);
   return true;
 }
 

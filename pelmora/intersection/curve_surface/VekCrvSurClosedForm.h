@@ -10,8 +10,8 @@ class VekSurface;
 // Where a line or a circle meets a plane, cylinder, cone, sphere or torus, without a search.
 //
 // Along the curve the equation of the surface is a polynomial of degree 4 at most. Its roots are the crossings, its
-// turning points tell whether the curve comes near without one. Only what is certain is told: curves that run along the
-// surface, or pass a pole or a border within the tolerance, are left to the search.
+// turning points show whether the curve comes near without one. Only certain results are reported: curves that run
+// along the surface, or pass a pole or a border within the tolerance, are left to the search.
 class VekCrvSurClosedForm {
  public:
   struct Place {
@@ -20,11 +20,11 @@ class VekCrvSurClosedForm {
     double distance;  // between both
     double speed;     // of the curve
   };
-  // Of the curve that lies on the surface, straight in (w, u, v).
+  // A stretch of the curve that lies on the surface, straight in (w, u, v).
   struct Stretch {
     double ends[2][3];
   };
-  // False when the search has to answer.
+  // Returns false when the search has to decide.
   bool Solve(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface, const VekSurLimits& area,
              double tolerance);
 
@@ -37,14 +37,25 @@ class VekCrvSurClosedForm {
   struct Track;
   struct Level;
   struct Polynomial;
+  struct Piece;
   enum class Turn { kUnclear, kApart, kTouch };
   struct Part {  // of the curve, straight in the parameter plane: two lengths and the natural values there
     double at[2], natural[2][2];
   };
+  // A straight way in the parameter plane, and which share of it is inside the limits.
+  struct Way {
+    double uv[2][2], steps[2];  // its ends, and the way from one to the other
+    double from = 0, to = 1;
+    double widest[2] = {0, 1};  // the share that may be inside, within the tolerance
+    bool isInside = true;       // some of it may be
+  };
   bool TakeWhole(const Shape& shape, const Track& track);
   bool AddPart(const Shape& shape, const Track& track, const Part& part);
+  bool CutToLimits(const Shape& shape, double length, Way& way) const;
+  bool AddWay(const Shape& shape, const Track& track, const Part& part, const Way& way);
   bool TakeApex(const Shape& shape, const Track& track);
   bool TakeEnd(const Shape& shape, const Track& track, bool isHigh);
+  static bool MakeEquation(const Shape& shape, const Piece& piece, Polynomial& equation, double& factor);
   bool TakePiece(const Shape& shape, const Track& track, double from, double to);
   Turn TakeTurn(const Shape& shape, const Track& track, double at);
   bool TakeCrossing(const Shape& shape, const Track& track, double at);

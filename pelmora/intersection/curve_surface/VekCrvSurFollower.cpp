@@ -290,7 +290,7 @@ void VekCrvSurFollower::Follow(const VekCrvSurNode& start, Walk& walk) {
   walk.exits[1] = March(1, walk.nodes, walk.covered[1]);
 }
 
-// Whether what the two nodes know of the height and of the foot's way agrees.
+// Returns whether both nodes agree on the height and on the way of the foot.
 bool VekCrvSurFollower::IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& b) const {
   const double step = b.local - a.local, length = std::fabs(step) * std::max(a.speed, b.speed);
   if (length <= 0.01 * tolerance_) return true;
@@ -299,8 +299,8 @@ bool VekCrvSurFollower::IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& 
   for (int k = 0; k < 2; ++k)
     miss += std::fabs(b.uv[k] - a.uv[k] - 0.5 * step * (a.slope[k] + b.slope[k])) * std::max(a.size[k], b.size[k]);
   if (miss > 0.05 * length + a.beside + b.beside) return false;
-  // Nor may the foot leave the limits on the way and come back: towards a pole, what lies far beyond a border gets near
-  // it again.
+  // Nor may the foot leave the limits on the way and come back: towards a pole, a place far beyond a border comes near
+  // the border again.
   for (int k = 0; k < 2; ++k)
     if (std::max(std::fabs(a.over[k]), std::fabs(b.over[k])) * std::max(a.size[k], b.size[k]) >
         0.5 * tolerance_ + 2 * (a.beside + b.beside))
@@ -385,7 +385,8 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
   return VekCrvSurExit::kApart;
 }
 
-// The walk has gone over a border: takes it back to where the foot reached that. True where the border is one point.
+// The walk has gone over a border: takes it back to where the foot reached the border. Returns true where the border is
+// one point.
 bool VekCrvSurFollower::LeaveBorder(std::vector<VekCrvSurNode>& nodes) {
   VekCrvSurNode outside = nodes.back();
   while (nodes.size() > 1 && nodes.back().beside > 0) {

@@ -55,7 +55,7 @@ class VekCrvSurFollower {
   // formula goes on. False when they do not end.
   bool Cross(VekCrvSurNode& node);
   // Everything about a node near the surface where the curve stays there. Nodes in order of w; the first and last one
-  // tell where the walk ended.
+  // are its ends.
   struct Walk {
     std::vector<VekCrvSurNode> nodes;
     double covered[2] = {0, 0};  // from which w to which one it explains where the curve is near this surface
@@ -87,7 +87,7 @@ class VekCrvSurFollower {
   const VekCurve* curve_ = nullptr;
   const VekSurface* surface_ = nullptr;
   VekSurLimits area_;
-  std::optional<VekSurfaceFeatures> features_;  // made when asked for
+  std::optional<VekSurfaceFeatures> features_;  // made at first use
   double tolerance_ = 0, noise_ = 0;
   double from_ = 0, to_ = 0;  // of the curve, local values on the first and last arc
   int firstArc_ = 1, lastArc_ = 1;

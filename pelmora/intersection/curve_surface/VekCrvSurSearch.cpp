@@ -24,6 +24,13 @@ double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVe
   return sum;
 }
 
+// How far a piece's slopes, seen along m, may stray from those in its middle.
+double GetBend(const VekSurfacePieces::Cell& piece, const VekMathVector& m) {
+  return 2 * Sum(m, {&piece.e, &piece.f, &piece.g}) +
+         3 * Sum(m, {&piece.cubic[0], &piece.cubic[1], &piece.cubic[2], &piece.cubic[3]}) +
+         m.Norm() * (piece.GetRestOfSlope(0) + piece.GetRestOfSlope(1));
+}
+
 }  // namespace
 
 void VekCrvSurSearch::SetSurface(const VekSurface& surface, const VekSurLimits& limits) {
@@ -78,8 +85,8 @@ void VekCrvSurSearch::JoinOverSeams() {
           if (isLong(*way)) AddStretch(*way);
 }
 
-// Beside a tip several walks pass, and each tells where it was nearest. A place without a crossing says nothing new
-// where the curve keeps near the surface on the way to a nearer one, or to a stretch.
+// Beside a tip the curve is followed by several walks, and each reports its own nearest place. Such a place is dropped
+// when the curve stays near the surface on the way from it to a nearer place, or to a stretch.
 void VekCrvSurSearch::JoinContacts() {
   const auto keepsNear = [&](const VekCrvSurNode& from, const VekCrvSurNode& to) {
     constexpr int kSteps = 8;
@@ -231,83 +238,91 @@ void VekCrvSurSearch::Halve(const Pair& pair, bool curve) {
   }
 }
 
+bool VekCrvSurSearch::IsOutsideLimits(const Pair& pair) const {
+  if (pair.surface < 0) return false;
+  const VekSurfacePieces::Cell& cell = surfacePieces_->GetCell(pair.surface);
+  for (int k = 0; k < 2; ++k)
+    if (cell.high[k] < follower_.low[k] || cell.low[k] > follower_.high[k]) return true;
+  return false;
+}
+
 void VekCrvSurSearch::Treat(const Pair& pair) {
-  if (pair.surface >= 0) {  // what the limits leave out
-    const VekSurfacePieces::Cell& cell = surfacePieces_->GetCell(pair.surface);
-    for (int k = 0; k < 2; ++k)
-      if (cell.high[k] < follower_.low[k] || cell.low[k] > follower_.high[k]) return;
-  }
-  if (AreApart(pair)) return;
+  if (IsOutsideLimits(pair) || AreApart(pair)) return;
   const double sizes[2] = {GetHullOfCurve(pair.curve).GetSize(), GetHullOfSurface(pair.surface).GetSize()};
   if (pair.curve < 0 || pair.surface < 0)
-    return Halve(pair, pair.surface >= 0 || sizes[0] > sizes[1]);  // a whole circle would meet too many patches
+    return Halve(pair, pair.surface >= 0 || sizes[0] > sizes[1]);     // a whole circle would meet too many patches
+  const VekCurvePieces::Cell on1 = curvePieces_.GetCell(pair.curve);  // copied: the steps make new ones
+  if (TreatAcross(pair, on1) || TreatAlong(pair, on1, sizes)) return;
+  if (std::max(sizes[0], sizes[1]) > kSmallPiece * tolerance_) return Halve(pair, sizes[0] > sizes[1]);
+  TreatPoint(on1, surfacePieces_->GetCell(pair.surface));
+}
 
-  const VekCurvePieces::Cell on1 = curvePieces_.GetCell(pair.curve);
+// Pieces that run across each other: they are apart, cross once, or come near only in a part of the curve's piece.
+// False when none of that is certain.
+bool VekCrvSurSearch::TreatAcross(const Pair& pair, const VekCurvePieces::Cell& on1) {
   const VekSurfacePieces::Cell& on2 = surfacePieces_->GetCell(pair.surface);
   const VekMathVector normal = on2.a ^ on2.b, gap = on1.c - on2.c;
   const double volume = on1.a * normal;
-  const double restOfSlopes = on2.GetRestOfSlope(0) + on2.GetRestOfSlope(1);
-  const auto getBendOfSurface = [&](const VekMathVector& m) {
-    return 2 * Sum(m, {&on2.e, &on2.f, &on2.g}) +
-           3 * Sum(m, {&on2.cubic[0], &on2.cubic[1], &on2.cubic[2], &on2.cubic[3]}) + m.Norm() * restOfSlopes;
-  };
-  if (std::fabs(volume) > 1e-10 * on1.a.Norm() * normal.Norm()) {  // else it is rounding
-    // Directions that see the change of one variable only.
-    const VekMathVector rows[3] = {normal, on1.a ^ on2.b, on2.a ^ on1.a};
-    double start[3], margins[3];
-    bool isInjective = true;
-    for (int i = 0; i < 3; ++i) {
-      const VekMathVector& m = rows[i];
-      const double bend =
-          2 * std::fabs(m * on1.b) + 3 * std::fabs(m * on1.d) + m.Norm() * on1.restOfSlope + getBendOfSurface(m);
-      const double margin = (bend + tolerance_ * m.Norm()) / std::fabs(volume);
-      start[i] = -(m * gap) / volume;
-      if (std::fabs(start[i]) > 1 + margin) return;
-      isInjective = isInjective && bend < kInjective * std::fabs(volume);
-      margins[i] = margin;
-    }
-    if (!isInjective && margins[0] < 0.5) {
-      // The curve comes near in a part of its piece only.
-      const double from = std::max(-1.0, start[0] - margins[0]), to = std::min(1.0, start[0] + margins[0]);
-      const double low = std::max(on1.low, on1.middle + from * on1.half),
-                   high = std::min(on1.high, on1.middle + to * on1.half);
-      if (!(high > low)) return;
-      waiting_.push_back(
-          {curvePieces_.AddCell(on1.arc, low, high, on1.isFirst && low == on1.low, on1.isLast && high == on1.high),
-           pair.surface});
-      return;
-    }
-    if (isInjective && TakeCrossing(on1, on2, start)) return;
+  if (!(std::fabs(volume) > 1e-10 * on1.a.Norm() * normal.Norm())) return false;  // rounding
+  // Directions that see the change of one variable only.
+  const VekMathVector rows[3] = {normal, on1.a ^ on2.b, on2.a ^ on1.a};
+  double start[3], margins[3];
+  bool isInjective = true;
+  for (int i = 0; i < 3; ++i) {
+    const VekMathVector& m = rows[i];
+    const double bend =
+        2 * std::fabs(m * on1.b) + 3 * std::fabs(m * on1.d) + m.Norm() * on1.restOfSlope + GetBend(on2, m);
+    const double margin = (bend + tolerance_ * m.Norm()) / std::fabs(volume);
+    start[i] = -(m * gap) / volume;
+    if (std::fabs(start[i]) > 1 + margin) return true;
+    isInjective = isInjective && bend < kInjective * std::fabs(volume);
+    margins[i] = margin;
   }
+  if (isInjective) return TakeCrossing(on1, on2, start);
+  if (!(margins[0] < 0.5)) return false;
+  const double from = std::max(-1.0, start[0] - margins[0]), to = std::min(1.0, start[0] + margins[0]);
+  const double low = std::max(on1.low, on1.middle + from * on1.half),
+               high = std::min(on1.high, on1.middle + to * on1.half);
+  if (high > low)
+    waiting_.push_back(
+        {curvePieces_.AddCell(on1.arc, low, high, on1.isFirst && low == on1.low, on1.isLast && high == on1.high),
+         pair.surface});
+  return true;
+}
 
+// A curve that may run along the surface is followed from the middle of its piece. What that does not explain is
+// halved. False when too little is known of the surface's shape, or both pieces are as small as a point.
+bool VekCrvSurSearch::TreatAlong(const Pair& pair, const VekCurvePieces::Cell& on1, const double sizes[2]) {
+  const VekSurfacePieces::Cell& on2 = surfacePieces_->GetCell(pair.surface);
+  const VekMathVector normal = on2.a ^ on2.b, gap = on1.c - on2.c;
   const double square = normal.SquareNorm();
-  if (square > 0) {
-    const double bends[2] = {getBendOfSurface((on2.b ^ normal) / square), getBendOfSurface((normal ^ on2.a) / square)};
-    const double tilt = getBendOfSurface(normal / std::sqrt(square));
-    if (bends[0] < kRegular && bends[1] < kRegular && tilt < kRegular * std::max(on2.a.Norm(), on2.b.Norm())) {
-      if (CutCovered(pair)) return;
-      const VekMathVector up = normal / std::sqrt(square);
-      // What keeps the two from being told apart: how far the curve rises, or how the surface bends.
-      const double rise = Sum(up, {&on1.a, &on1.b, &on1.d}) + on1.rest;
-      if (std::fabs(up * gap) <= tolerance_ + tilt) {
-        VekCrvSurNode node;
-        follower_.Place(node, on1.arc, on1.middle);
-        node.uv[0] = on2.middle[0] + std::clamp(gap * (on2.b ^ normal) / square, -1.0, 1.0) * on2.half[0];
-        node.uv[1] = on2.middle[1] + std::clamp(gap * (normal ^ on2.a) / square, -1.0, 1.0) * on2.half[1];
-        // The walk may belong to a neighbour of this piece: it is known then, too.
-        if (follower_.Evaluate(node) && node.distance <= tolerance_ && !IsOnWalk(node) && Explore(node) &&
-            CutCovered(pair))
-          return;
-      }
-      const bool isFlat = std::max(rise, tilt) <= tolerance_;  // only their outlines tell them apart
-      if (std::max(sizes[0], sizes[1]) > kSmallPiece * tolerance_)
-        return Halve(pair, isFlat ? sizes[0] > sizes[1]
-                                  : sizes[0] > kSmallPiece * tolerance_ &&
-                                        (rise > tilt || sizes[1] <= kSmallPiece * tolerance_));
-    }
+  if (!(square > 0)) return false;
+  const double bends[2] = {GetBend(on2, (on2.b ^ normal) / square), GetBend(on2, (normal ^ on2.a) / square)};
+  const double tilt = GetBend(on2, normal / std::sqrt(square));
+  if (!(bends[0] < kRegular && bends[1] < kRegular && tilt < kRegular * std::max(on2.a.Norm(), on2.b.Norm())))
+    return false;
+  if (CutCovered(pair)) return true;
+  const VekMathVector up = normal / std::sqrt(square);
+  // What keeps the two from being separated: how far the curve rises, or how the surface bends.
+  const double rise = Sum(up, {&on1.a, &on1.b, &on1.d}) + on1.rest;
+  if (std::fabs(up * gap) <= tolerance_ + tilt) {
+    VekCrvSurNode node;
+    follower_.Place(node, on1.arc, on1.middle);
+    node.uv[0] = on2.middle[0] + std::clamp(gap * (on2.b ^ normal) / square, -1.0, 1.0) * on2.half[0];
+    node.uv[1] = on2.middle[1] + std::clamp(gap * (normal ^ on2.a) / square, -1.0, 1.0) * on2.half[1];
+    // The walk may belong to a neighbour of this piece: then this piece is covered, too.
+    if (follower_.Evaluate(node) && node.distance <= tolerance_ && !IsOnWalk(node) && Explore(node) && CutCovered(pair))
+      return true;
   }
-  if (std::max(sizes[0], sizes[1]) > kSmallPiece * tolerance_) return Halve(pair, sizes[0] > sizes[1]);
-  // Nothing is known of the shape, and the place is as small as a point.
+  const double small = kSmallPiece * tolerance_;
+  if (!(std::max(sizes[0], sizes[1]) > small)) return false;
+  const bool isFlat = std::max(rise, tilt) <= tolerance_;  // only their outlines can separate them
+  Halve(pair, isFlat ? sizes[0] > sizes[1] : sizes[0] > small && (rise > tilt || sizes[1] <= small));
+  return true;
+}
+
+// The pieces are as small as a point, and nothing is known of the shape there.
+void VekCrvSurSearch::TreatPoint(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2) {
   VekCrvSurNode node;
   follower_.Place(node, on1.arc, on1.middle);
   node.uv[0] = on2.middle[0], node.uv[1] = on2.middle[1];
@@ -317,7 +332,7 @@ void VekCrvSurSearch::Treat(const Pair& pair) {
   if (!isExplained && follower_.Descend(node) && node.distance <= tolerance_) AddPoint(node);
 }
 
-// The pair holds one crossing at most. False when it could not be found out.
+// The pair holds one crossing at most. Returns false when that could not be decided.
 bool VekCrvSurSearch::TakeCrossing(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
                                    const double start[3]) {
   constexpr double kShared = 1e-6;  // parts of a piece that its neighbour may claim, too
@@ -390,7 +405,7 @@ bool VekCrvSurSearch::ComesBy(std::vector<VekCrvSurNode>& nodes, double w, const
   double uv[2];
   bool isSure = true;
   for (int k = 0; k < 2; ++k) {
-    // The cubic that the nodes know is right within a part of the way between them.
+    // The cubic through the nodes is exact to this part of the way between them.
     constexpr double kDoubt = 0.1;
     const double way = b.uv[k] - a.uv[k];
     const double doubt = kDoubt * (std::fabs(way) + step * (std::fabs(a.slope[k]) + std::fabs(b.slope[k])) +
@@ -425,7 +440,8 @@ bool VekCrvSurSearch::IsPartOf(const VekCrvSurStretch& part, VekCrvSurStretch& w
   return true;
 }
 
-// Leaves out the part of the curve whose neighbourhood to this piece of the surface is known. False when there is none.
+// Leaves out the part of the curve that a walk has already followed beside this piece of the surface. Returns false
+// when there is no such part.
 bool VekCrvSurSearch::CutCovered(const Pair& pair) {
   const VekCurvePieces::Cell on1 = curvePieces_.GetCell(pair.curve);
   const VekSurfacePieces::Cell& on2 = surfacePieces_->GetCell(pair.surface);
@@ -461,7 +477,7 @@ bool VekCrvSurSearch::Explore(VekCrvSurNode node) {
   return least > 0;
 }
 
-// --- What a walk tells
+// --- The results of a walk
 
 // A node of a walk, or a place between two of them, with what the curve does there.
 struct VekCrvSurSearch::Mark {
@@ -495,7 +511,7 @@ void VekCrvSurSearch::TakeWalk(const VekCrvSurFollower::Walk& walk) {
 // Heights below this are as good as none.
 double VekCrvSurSearch::GetFlatHeight() const { return 20 * follower_.GetNoise(); }
 
-// Whether the curve goes away from the surface, or comes nearer. Rounding beside a border says nothing of that.
+// Whether the curve goes away from the surface, or comes nearer. Beside a border rounding is ignored.
 double VekCrvSurSearch::GetDrift(const VekCrvSurNode& node) const {
   return node.beside > kOnBorder * tolerance_ ? node.drift : node.height * node.rise;
 }
@@ -536,8 +552,8 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
     const double drifts[2] = {GetDrift(a), GetDrift(b)};
     if (std::max(a.beside, b.beside) > kOnBorder * tolerance_ && drifts[0] <= 0 && drifts[1] >= 0 &&
         drifts[0] < drifts[1]) {
-      // Nearest beside a border, though the height says nothing of it. That may be at one of the nodes, but for
-      // rounding.
+      // The curve is nearest beside a border, where the height does not show it. But for rounding, that may be at one
+      // of the nodes.
       VekCrvSurNode nearest = a.distance < b.distance ? a : b;
       const double slack = 1e-3 * (b.w - a.w);
       if (follower_.Descend(nearest) && follower_.Evaluate(nearest) && nearest.w >= a.w - slack &&
@@ -565,8 +581,8 @@ double VekCrvSurSearch::MeasureWay(const std::vector<Mark>& marks, size_t from, 
   return length;
 }
 
-// Whether the curve runs beside a seam all the way, from one border to another: it is nearer on the other side, which
-// tells what happens there.
+// Returns whether the curve runs beside a seam all the way from one border to another. It is then nearer on the other
+// side of the seam, and that side decides.
 bool VekCrvSurSearch::IsBesideSeam(const std::vector<Mark>& marks, const Passage& passage) {
   if (passage.exits[0] != VekCrvSurExit::kBorder || passage.exits[1] != VekCrvSurExit::kBorder) return false;
   bool isBeside = false;
@@ -586,7 +602,7 @@ void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passa
     if (marks[i].kind == Mark::kPlain && isEnd) marks[i].kind = Mark::kEnd;
     if (marks[i].kind != Mark::kPlain) places.push_back(i);
   }
-  // Neither of the walks that end at a seam sees that the curve turns just there.
+  // When the curve turns just at a seam, neither of the walks that end there shows it.
   const auto isNearest = [&](const VekCrvSurNode& node) {
     constexpr double kLevel = 1e-6;  // sine
     const double height = std::fabs(node.height) - follower_.GetNoise();
@@ -661,8 +677,8 @@ VekCrvSurStretch VekCrvSurSearch::MakeStretch(const std::vector<Mark>& marks, co
   return stretch;
 }
 
-// Two walks may have come by here, each from a place that the other did not know: where sheets of the surface meet, one
-// walk joins the other.
+// Where sheets of the surface meet, one walk can join the other. Then two walks have followed the same stretch, each
+// from its own start.
 void VekCrvSurSearch::AddStretch(VekCrvSurStretch stretch) {
   const bool isKnown = std::any_of(stretches.begin(), stretches.end(),
                                    [&](VekCrvSurStretch& known) { return IsPartOf(stretch, known); });

@@ -16,9 +16,9 @@ struct VekCrvSurStretch {
 // Finds all places where a limited curve meets a limited surface.
 //
 // Pieces of both are paired. A pair is done when a direction shows a gap between them, or when the map from (w, u, v)
-// to the gap is one to one: then Newton steps find the only crossing. What is left runs along the surface. There the
-// curve is followed with its foot on the surface as long as it stays near: a function of one variable tells the
-// crossings, the contacts and the stretches apart, however flat they are. Everything else is halved.
+// to the gap is one to one: then Newton steps find the only crossing. The remaining pairs run along the surface. There
+// the curve is followed with its foot on the surface as long as it stays near. That gives a function of one variable,
+// which separates crossings, contacts and stretches, however flat they are. Everything else is halved.
 //
 // The pieces of the surface do not depend on the curve and are kept for the next one.
 class VekCrvSurSearch {
@@ -26,7 +26,7 @@ class VekCrvSurSearch {
   // Sine of the angle to the tangent plane below which the curve counts as running along it.
   static constexpr double kTangent = 0.01;
   void SetSurface(const VekSurface& surface, const VekSurLimits& limits);
-  // With a box that is not empty, what lies outside it may be left out.
+  // With a box that is not empty, results outside it may be missing.
   void Run(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area, double tolerance,
            const VekMathBox& box);
 
@@ -57,7 +57,12 @@ class VekCrvSurSearch {
   Extent GetExtentOfSurface(int index, const VekMathVector& direction) const;
   bool AreApart(const Pair& pair);
   void Halve(const Pair& pair, bool curve);
+  bool IsOutsideLimits(const Pair& pair) const;
   void Treat(const Pair& pair);
+  // The steps of it. True when the pair is done.
+  bool TreatAcross(const Pair& pair, const VekCurvePieces::Cell& on1);
+  bool TreatAlong(const Pair& pair, const VekCurvePieces::Cell& on1, const double sizes[2]);
+  void TreatPoint(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2);
   bool TakeCrossing(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
   void TakeCorner(const VekCurvePieces::Cell& piece, VekCrvSurNode node);
   bool CutCovered(const Pair& pair);

@@ -169,7 +169,7 @@ VekCrvSurResultCurve& VekIntersectionCrvSurCx2::GetCurrentCurve(const char* meth
 }
 
 VekBoolean VekIntersectionCrvSurCx2::NextCurve() {
-  // The older rule makes every p-curve anew on each pass.
+  // By the older rule each pass makes new p-curves.
   if (level_ < VekOzmVersionLevel_IntersectionCrvSur_ResultCache && currentCurve_ >= 0 &&
       currentCurve_ < GetNumberOfCurves() && !curves_[static_cast<size_t>(currentCurve_)].IsTransferred())
     curves_[static_cast<size_t>(currentCurve_)].ForgetPCurve();

@@ -1,4 +1,4 @@
-// What callers get of a stretch of the curve that lies on the surface.
+// The results for a stretch of the curve that lies on the surface.
 
 #include <algorithm>
 #include <cmath>

@@ -34,8 +34,9 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 namespace {
 
-// First versions of the layout that have something, or have it in its present form.
+// The first version of the layout that has each item, or has it in its present form.
 enum Version : short {
+  kOldest = 1,
   kHasPack = 2,
   kHasTryOnly = 3,
   kHasConfiguration = 4,
@@ -155,7 +156,7 @@ VekGeoQBRScaleManager* VekIntersectionCrvSurCx2::ReadStreamHeaderInfo(VekOzmStre
                                                                       VekCurve*& curve, VekSurface*& surface,
                                                                       VekSurLimits& limits) {
   factory = nullptr, configuration = nullptr, curve = nullptr, surface = nullptr;
-  if (version < 1) return nullptr;
+  if (version < kOldest) return nullptr;
   if (version >= kHasConfiguration) VekExtOzmReplay::UnStreamConfig(stream, configuration);
   if (version >= kHasPack) {
     VekGeometryPack pack(configuration, nullptr);

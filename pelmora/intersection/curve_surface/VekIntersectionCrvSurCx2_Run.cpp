@@ -1,4 +1,4 @@
-// The run of the curve-surface intersection, and what becomes of the places and stretches that the search finds.
+// The run of the curve-surface intersection, and how the finds of the search become results.
 
 #include <algorithm>
 #include <cmath>
@@ -108,8 +108,8 @@ void VekIntersectionCrvSurCx2::TakeResults() {
   if (options_.borderSolutions && !options_.noPointAtConfusionExtremity) AddBorderPoints();
 }
 
-// Where the curve runs over the limits of the surface while it lies on it. Only for a curve that neither starts nor
-// ends there, and whose kind has no closed answer on this surface.
+// Adds the places where a curve that lies on the surface crosses its limits. Only for a curve that neither starts nor
+// ends there, and for which this surface has no closed form.
 void VekIntersectionCrvSurCx2::AddBorderPoints() {
   const VekTolerance& model = GetModelTolerance();
   const VekVirtualCurve seen(GetFactory(), configuration_.Get(), curve_);
@@ -137,8 +137,8 @@ void VekIntersectionCrvSurCx2::AddBorderPoints() {
     }
 }
 
-// The search has found what the caller knows, or that it lies in a confusion. What is left are places that count within
-// the tolerance only.
+// Adds places of the caller that lie on both only within his tolerance. The others were found by the search, or lie in
+// a confusion.
 void VekIntersectionCrvSurCx2::AddAdmissiblePoints() {
   for (int i = 0; i < admissible_->GetNumberOfPoints(); ++i) {
     const double* const wuv = (*admissible_)[i];
@@ -155,8 +155,8 @@ void VekIntersectionCrvSurCx2::AddAdmissiblePoints() {
 }
 
 void VekIntersectionCrvSurCx2::AddPoint(const VekCrvSurNode& node) {
-  // What lies in a confusion is no point as well, on whatever side of a seam; nor is its end, however steeply the curve
-  // leaves there. Another sheet may be crossed in between.
+  // A place in a confusion is not also a point, on whatever side of a seam. Nor is the end of a confusion, however
+  // steeply the curve leaves there. Another sheet may be crossed in between.
   for (const VekCrvSurStretch& stretch : search_->stretches) {
     const VekCrvSurNode &first = stretch.nodes.front(), &last = stretch.nodes.back();
     const double margin = node.speed > 0 ? tolerance_ / node.speed : 0;
@@ -175,7 +175,7 @@ void VekIntersectionCrvSurCx2::AddPoint(const VekCrvSurNode& node) {
 void VekIntersectionCrvSurCx2::AddPoint(Point point, double distance, double speed) {
   for (const VekCrvParam& end : {crvLimits_.GetLow(), crvLimits_.GetHigh()}) {
     const double away = std::fabs(point.w - end) * speed;
-    // An end that is only near the surface counts when ends are looked for.
+    // An end that is only near the surface counts when the caller wants ends.
     const double exactly =
         GetModelTolerance().RelativeEpsilon() * (GetModelTolerance().Scale() + std::fabs(point.w.GetParam()));
     if (!options_.extremities && away <= exactly && distance > GetModelTolerance().Epsg()) return;
@@ -191,7 +191,7 @@ void VekIntersectionCrvSurCx2::AddStretch(const VekCrvSurStretch& stretch) {
   };
   double first[3], last[3], row[3];
   getRow(stretch.nodes.front(), first), getRow(stretch.nodes.back(), last);
-  // Straight in (w, u, v) as far as anybody can see?
+  // Whether the track is straight in (w, u, v), up to the tolerance.
   bool isLinear = true;
   const auto checkLinear = [&](const VekCrvSurNode& node) {
     const double share = (node.w - first[0]) / (last[0] - first[0]);
@@ -301,7 +301,7 @@ void VekIntersectionCrvSurCx2::ComputeConfusionBetweenPoints(const VekCrvParam& 
   VekCrvSurStretch stretch;
   if (!GetSearch().FollowFromEnd(*curve_, VekCrvLimits(w1, w2, 1), surLimits_, tolerance_, falls, start, stretch))
     return;
-  // It must arrive at the second place, and not above it on another sheet.
+  // The curve must arrive at the second place itself, not on another sheet above it.
   const VekCrvSurNode& reached = falls ? stretch.nodes.front() : stretch.nodes.back();
   const VekMathPoint place = baseSurface_->EvalPoint(baseSurface_->CreateParam(reached.uv[0], reached.uv[1]));
   if (options_.checkConfusionExit && place.DistanceTo(baseSurface_->EvalPoint(uv2)) > 2 * tolerance_) return;

@@ -1,4 +1,4 @@
-// A curve that lies on the very surface as a p-curve is its own confusion.
+// A p-curve of the surface itself is its own confusion.
 
 #include <algorithm>
 #include <cmath>

@@ -129,7 +129,7 @@ bool VekVirtualCurve::GetBoundingBox(VekMathBox& box) {
   if (!hasBox_) {
     VekCrvLimits limits;
     GetLimits(limits);
-    // By the older rule rounding is enough to be outside.
+    // By the older rule a place is outside even by rounding.
     const bool allowsNoise = GetOzmLevel(configuration_.Get(), "VekVirtualCurve::GetBoundingBox") >=
                              VekOzmVersionLevel_IntersectionCrvSur_VirtualCrv_BoundingBox;
     if (!curve_->GetLimits().IsContaining(limits, allowsNoise ? GetTolerance().MinLength() : 0)) return false;

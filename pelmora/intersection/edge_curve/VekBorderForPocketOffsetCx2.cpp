@@ -206,8 +206,8 @@ VekPCurve* VekBorderForPocketOffsetCx2::GetPCurve(VekCrvLimits* orNull) {
   return curve_;
 }
 
-// The place of a point that lies beside a place of the curve. A closed border has two on its seam: the one on the
-// curve's side counts.
+// The place of a point that lies beside a place of the curve. A closed border has two on its seam: takes the one on the
+// curve's side.
 int VekBorderForPocketOffsetCx2::Invert(const VekMathPoint& point, const VekCrvParam& onCurve,
                                         VekSurParam& onBorder) const {
   const VekSurLimits whole = border_->GetMaxLimits();

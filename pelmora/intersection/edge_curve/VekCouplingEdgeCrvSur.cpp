@@ -67,7 +67,7 @@ VekCrvParam VekCouplingEdgeCrvSur::At(int point, int curve) const {
 
 VekMathPoint VekCouplingEdgeCrvSur::EvalOnSurface(int point) const { return surface_->EvalPoint(onSurface_[point]); }
 
-// --- Whether the surface follows
+// --- Whether the surface follows the edge curve
 
 int VekCouplingEdgeCrvSur::RunOperator() {
   isCoupled_ = areDistinct_ = false;
@@ -84,7 +84,7 @@ int VekCouplingEdgeCrvSur::RunOperator() {
   return 0;
 }
 
-// One step from the point towards where the surface meets the curve: beyond an end of the edge curve that end counts.
+// One step from the point towards where the surface meets the curve: beyond an end of the edge curve the end is used.
 void VekCouplingEdgeCrvSur::RunOnePoint() {
   isCoupled_ = true;
   const int point = points_[0] ? 0 : 1;
@@ -173,7 +173,8 @@ bool VekCouplingEdgeCrvSur::TestBetweenTwoCurves() const {
     target = std::fabs(sines[0]) >= std::fabs(sines[1]) ? 1 : 0;
     isTangent = isTangent || (isFlat(0) && isFlat(1));
   }
-  // No crossing leads to a contact, where surface and curve may just miss each other: then the way there counts.
+  // At a contact, surface and curve may just miss each other, so there may be no crossing. Then the way to it is
+  // tested.
   if (!isTangent) return TestOneCrossing(target) || (isFlat(target) && TestAlong(GetGap()));
   const int level = GetOzmLevel(configuration_.Get(), "VekCouplingEdgeCrvSur::TestCouplingTangentBetweenTwoCurves");
   const bool allowsVertex = level >= VekOzmVersionLevel_Rib_Relim_CouplingWithGapOnSkin;
@@ -289,7 +290,7 @@ void VekCouplingEdgeCrvSur::MakePCurve(const VekCrvParam ends[2]) {
       pCurve_ = projected, onPCurve_[0] = at[0], onPCurve_[1] = at[1];
       return;
     }
-    // Only where the projection runs along the straight way, too.
+    // Valid only where the projection follows the straight way, too.
     VekCrvParam half;
     VekSurParam middle;
     half.SetParam(0.5, at[0], at[1]);
@@ -316,8 +317,8 @@ void VekCouplingEdgeCrvSur::Merge(const VekCrvParam ends[2]) {
       GetFactory(), level >= VekOzmVersionLevel_VariousBVQ_DeployConfigR19SP4 ? configuration_.Get() : nullptr,
       edgeCurve_, pCurve_);
   computation.SetParams(ends[0], ends[1], onPCurve_[0], onPCurve_[1]);
-  // Without a limit the gap found may be wide, and then the curves correspond only roughly. Better none than one that
-  // leaves the edge curve.
+  // Without a limit the gap found may be wide, and then the curves correspond only roughly. No mapping is better than
+  // one that leaves the edge curve.
   constexpr double kSampled = 1.01;
   for (const bool isLimited : {false, true}) {
     if (isLimited) computation.SetMaxGap(resolution + gap);

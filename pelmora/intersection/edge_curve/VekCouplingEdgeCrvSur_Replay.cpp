@@ -23,7 +23,7 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-// From version 3 on a record reports which curve carries a point, and the marks; from 4 on the gap at the points and
+// From version 3 on, a record has the curve that carries each point, and the marks; from 4 on the gap at the points and
 // the configuration, and its results have a pack whenever there is a merged curve.
 static constexpr short kWithCarriers = 3, kWithGap = 4;
 

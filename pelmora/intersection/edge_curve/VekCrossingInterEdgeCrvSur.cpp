@@ -96,8 +96,8 @@ void VekCrossingInterEdgeCrvSur::AddCrossing(const VekIntersectionCrvSur& meetin
   limits_.GetExtremities(low[0], low[1], high[0], high[1]);
   Crossing crossing;
   crossing.sign = meeting.GetPointSign();
-  // Where the edge only touches the surface no curve has a crossing of its own, and each stays as near as the edge is
-  // known. When one doesn't, the surface passes beside the edge.
+  // Where the edge only touches the surface no curve has a crossing of its own, and each stays within the gap of the
+  // edge. When one does not, the surface passes beside the edge.
   const bool isTouching = crossing.sign == VekIntersectionSignUnknown;
   const double reach = tolerance + model.Resolution(), farthest = isTouching ? reach : kFlattest * tolerance;
   std::vector<VekCurve*> solved;

@@ -116,7 +116,7 @@ int VekEdgeCurveOffset::RunOperator() {
   return 0;
 }
 
-// A curve of the same surface that was moved already and runs in the same place.
+// Returns a curve of the same surface that was already moved and runs in the same place, or null.
 const VekEdgeCurveOffset::Moved* VekEdgeCurveOffset::FindTwin(const VekPCurve& curve) const {
   constexpr double kProbe = 0.33;  // no place where different curves are likely to meet
   VekCrvParam at;
@@ -136,12 +136,12 @@ const VekEdgeCurveOffset::Moved* VekEdgeCurveOffset::FindTwin(const VekPCurve& c
   return nullptr;
 }
 
-// How parameters of a surface lead to those of its offset: mostly they are the same. None where they do not correspond
-// in a straight way.
+// How parameters of a surface lead to those of its offset: mostly they are the same. There is no map where the relation
+// is not linear.
 VekEdgeCurveOffset::Map VekEdgeCurveOffset::FindMap(int side) const {
   const VekSurface *const surface = surfaces_[side], *const offset = offsets_[side];
   const double resolution = GetModelTolerance().Resolution();
-  // Round the middle of the edge: planes have no size of their own.
+  // The plane is limited around the middle of the edge, because planes have no size of their own.
   const VekPCurve* const curve = edgeCurve_->GetPCurve(surface);
   VekSurLimits box;
   curve->GetBoxUV(curve->GetLimits(), box);

@@ -58,7 +58,7 @@ void VekEdgeCurveReconv::GetResult(VekEdgeCurve*& edgeCurve, VekPCurve*& curve1,
   one = 1;
 }
 
-// How far the curves of the edge curve are from what they stand for.
+// The error of the curves of the edge curve.
 double VekEdgeCurveReconv::GetTolerance() const { return edgeCurve_->GetMaxGap() + GetModelTolerance().Resolution(); }
 
 int VekEdgeCurveReconv::RunOperator() {

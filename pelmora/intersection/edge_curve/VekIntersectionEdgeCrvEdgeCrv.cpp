@@ -34,12 +34,12 @@ VekIntersectionEdgeCrvEdgeCrv::VekIntersectionEdgeCrvEdgeCrv(VekGeoFactory* fact
       edges_{first, second},
       limits_{{start1, end1}, {start2, end2}} {
   if (VekReportMissing(factory, first, second)) return;
-  // Without one of its ends a stretch would pass for the whole edge curve.
+  // Without one of its ends a stretch would look like the whole edge curve.
   if (!HasLimits() && (start1 || end1 || start2 || end2)) {
     VekOzmnull();
     return;
   }
-  // As curves: edge curves would ask for this class.
+  // Passed as curves, because for edge curves the factory would return this class.
   meeting_.reset(VekCreateIntersection(factory, configuration, static_cast<const VekCurve*>(first),
                                        static_cast<const VekCurve*>(second), VekSkillUnrun));
   if (!HasLimits()) return;

@@ -66,7 +66,7 @@ void VekIntersectionEdgeCrvSur::ReadSpans() {
       if (ends_[end]->GetParam(curves_[side], param)) spans_[side][end] = param.GetParam();
 }
 
-// --- What the curves are to each other
+// --- How the curves are related
 
 double VekIntersectionEdgeCrvSur::GetGap() const { return std::max(resolution_, edgeCurve_->GetMaxGap()); }
 
@@ -111,7 +111,7 @@ void VekIntersectionEdgeCrvSur::RunWithoutInit(const VekTolerance& tolerance) {
   if (VekReportMissing(factory_, surface_, edgeCurve_, curves_[0])) return;
   Starts starts = given_;
   if (findsOthers_) {
-    // Curves that are one within the tolerance meet the surface in the same places.
+    // Curves that are one within the tolerance meet the surface in the same places, so one of them is enough.
     const bool asksBoth = curves_[1] && edgeCurve_->GetMaxGap() > tolerance.Resolution();
     for (int side = 0; side <= asksBoth; ++side) Meet(side, &starts);
     for (size_t i = 0; i < stretches_.size(); ++i) TakeStretch(static_cast<int>(i), nullptr);
@@ -163,7 +163,7 @@ void VekIntersectionEdgeCrvSur::SetAdditionnalInit(const VekPointOnEdgeCurve* po
   if (curves_[1] && curve != curves_[0]) {
     start.weight =
         curve == curves_[1] ? 1 : VekNearestShare(surface_->EvalPoint(onSurface) - places[0], places[1] - places[0]);
-    // The older rule takes places for one of the curves that are off it by a thousandth of the gap.
+    // The older rule already assigns a place to one of the curves when it is off that by a thousandth of the gap.
     const bool isExact = GetOzmLevel(configuration_.Get(), "") >= VekOzmVersionLevel_Sweep_XScaleR26SP4;
     const double epsilon = isExact ? tolerance.AngleEpsilon() : tolerance.Resolution() / tolerance.Scale();
     if (start.weight < epsilon) start.weight = 0;
@@ -204,7 +204,7 @@ double VekIntersectionEdgeCrvSur::Transfer(const Start& start) {
   return start.on[0];
 }
 
-// Whether the surface may hold the curve there: a clear crossing is none.
+// Returns whether the curve may lie on the surface there. At a clear crossing it does not.
 bool VekIntersectionEdgeCrvSur::RunsAlong(const Start& start, int side) const {
   constexpr double kClear = 0.05;  // sine
   VekMathVector normal, tangent = curves_[side]->EvalFirstDeriv(curves_[side]->CreateParam(start.on[side]));
@@ -224,7 +224,7 @@ void VekIntersectionEdgeCrvSur::TakeStretch(int index, const VekPointOnEdgeCurve
   const Stretch& stretch = stretches_[static_cast<size_t>(index)];
   const int other = 1 - stretch.side;
   const double middle = 0.5 * (stretch.low + stretch.high);
-  // Both curves may see it.
+  // Both curves may have found it.
   const int twin = curves_[other] ? FindStretch(other, CarryOver(stretch.side, middle)) : -1;
   const auto taken = std::find_if(curvesFound_.begin(), curvesFound_.end(), [&](const Curve& one) {
     return one.stretch == index || (twin >= 0 && one.stretch == twin);
@@ -347,12 +347,12 @@ void VekIntersectionEdgeCrvSur::GetRelatedInit(const VekPointOnEdgeCurve*& start
   start = curve->given;
   end = curve->ends[1].point ? curve->ends[1].point : FindGiven(curve->ends[1]);
   if (curve->stretch < 0) return;
-  // A stretch runs as its curve does, from whichever place it was found.
+  // A stretch runs in the sense of its curve, whatever place it was found from.
   const VekPointOnEdgeCurve* const first = FindGiven(curve->ends[0]);
   if (first || start == end) start = first;
 }
 
-// The last place given there, or null.
+// The last place that the caller gave there, or null.
 const VekPointOnEdgeCurve* VekIntersectionEdgeCrvSur::FindGiven(const End& end) const {
   const VekPointOnEdgeCurve* found = nullptr;
   for (int side = 0; side < 2 && end.curve; ++side)

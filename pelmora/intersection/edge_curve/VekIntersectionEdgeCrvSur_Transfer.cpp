@@ -43,11 +43,12 @@ bool VekIntersectionEdgeCrvSur::SolveMeeting(int side, const VekMathIntervalND& 
   return VekMeetingSystem(configuration_.Get(), *surface_, *curves_[side], VekToleranceOf(factory_)).Solve(domain, x);
 }
 
-// The same near by.
+// The same, but only nearby.
 bool VekIntersectionEdgeCrvSur::Polish(int side, double* x) const {
   double at[3] = {x[0], x[1], x[2]};
   if (!SolveMeeting(side, GetDomain(side, x[0], x[1]), at)) return false;
-  // Another crossing is no better place of this one. Where the surface runs flat through a gap it goes far.
+  // The solver may arrive at another crossing. But where the surface runs flat through a gap, the right place may be
+  // far away, too.
   constexpr double kFarthest = 100;  // gaps
   const VekMathPoint from = surface_->EvalPoint(surface_->CreateParam(x[0], x[1])),
                      to = surface_->EvalPoint(surface_->CreateParam(at[0], at[1]));

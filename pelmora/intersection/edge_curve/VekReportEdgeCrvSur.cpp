@@ -62,7 +62,7 @@ int VekReportEdgeCrvSur::Run() {
   return 0;
 }
 
-// The point is needed on the way only, whether the search comes to an end or throws.
+// The point is temporary, and is removed whether the search ends or throws.
 void VekReportEdgeCrvSur::FollowFromOutput() {
   const auto remove = [this](VekPointOnEdgeCurve* point) {
     ForgetPoint(point);

@@ -117,7 +117,7 @@ bool VekSpecialPCrvPCrvInitReconvOp::Approach(const Feet& feet) {
   const double before = EvalPlace(0).SquareDistanceTo(EvalPlace(1)),
                after = curves_[0]->EvalPoint(found_[0]).SquareDistanceTo(curves_[1]->EvalPoint(found_[1]));
   if (after > 1.02 * before) return false;
-  // Where that helped a lot it is worth going on, as long as there is something left.
+  // Repeats the step when it has helped a lot and a gap is left.
   if (after < 0.04 * before && after > 0.25 * resolution * resolution) {
     VekSpecialPCrvPCrvInitReconvOp next(GetFactory(), configuration_.Get(), curves_[0], curves_[1],
                                         VekCrvLimits(places_[0], feet.on[0], 1),

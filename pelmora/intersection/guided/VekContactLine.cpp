@@ -30,7 +30,7 @@ namespace {
 // Arcs follow the line as closely as those of other intersections do, in resolutions. Less than that is no distance
 // between root and ridge, either.
 constexpr double kArcTolerance = 0.01;
-// Curvatures that differ by less, for a model of scale 1, leave a place across open.
+// Curvatures that differ by less, for a model of scale 1, do not determine a place across.
 constexpr double kLeastBend = 1e-5;
 constexpr int kMostSteps = 40;
 
@@ -124,8 +124,8 @@ bool VekContactLine::Find(double station, double* x, double* height) const {
     return false;
   };
 
-  // The ridge, drawn to the guides as far as the surfaces bend alike. Guides that are inexact find an angle on a
-  // contact, too, so that only a clear one reports that there is none.
+  // The ridge. It is moved towards the guides as far as the surfaces bend alike. Inexact guides meet a contact at an
+  // angle, too, so only a clear angle means that there is no contact.
   constexpr double kClear = 10;  // thresholds
   Section gap;
   if (!evalGap(0, gap)) return false;
@@ -325,7 +325,7 @@ bool VekContactLine::AddArcs(double from, double to, std::vector<VekContactNode>
     VekMathInterruption::Check();
     const VekContactNode &a = found.back(), &b = ahead.back();
     const double error = ComputeError(a, b);
-    // Where the line itself has a corner too small to see, arcs end at the resolution.
+    // At a corner smaller than the resolution, arcs are not divided any further.
     const bool isShort = (b.station - a.station) * guides_.GetLength() < pair_.resolution;
     if (error <= accurate || (isShort && error <= pair_.resolution)) {
       found.push_back(b);

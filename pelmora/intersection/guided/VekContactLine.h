@@ -22,11 +22,11 @@ struct VekContactNode {
 // In the plane of a station both surfaces are sections, and their height over each other is a function of one variable.
 // Where the surfaces cross, its root next to the guides is the place. Where they touch, the root is double or none at
 // all: rounding, or a gap within the tolerance, moves it far to the side. There the place is the ridge instead, at
-// which the height has its extreme: it is known as well as the normals are. Where touching turns into crossing, root
-// and ridge part; the nearer the guides are to one of them, the more it counts. Surfaces that agree in their curvature,
-// too, leave everything open across, and the guides hold.
+// which the height has its extreme: which is as exact as the normals. Where touching turns into crossing, root and
+// ridge part; the nearer the guides are to one of them, the more it counts. Where surfaces also agree in their
+// curvature, no place across is better than another, and the guides decide.
 //
-// So each station has one place, a smooth function of the station: what is joined from stretches has neither gaps nor
+// So each station has one place, a smooth function of the station: stretches that are joined have neither gaps nor
 // doubles.
 class VekContactLine {
  public:

@@ -41,7 +41,7 @@ bool VekGuidePair::FindMatches() {
     }
     matches_.push_back(param);
   }
-  // A curve that turns back is no company.
+  // A curve that turns back cannot be paired.
   for (size_t i = 1; i < matches_.size(); ++i)
     if (!((matches_[i] - matches_[i - 1]) * (bounds_[1][1] - bounds_[1][0]) > 0)) return false;
   return true;

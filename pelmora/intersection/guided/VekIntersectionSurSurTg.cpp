@@ -1,4 +1,4 @@
-// What a caller asks of a tangent intersection, its inits, and what he gets.
+// The options of a tangent intersection, its inits and its results.
 
 #include "pelmora/intersection/VekIntersectionSurSurTg.h"
 
@@ -76,7 +76,7 @@ VekIntersectionSurSurTg::VekIntersectionSurSurTg(VekGeoFactory* factory, VekSoft
   for (int i = 0; i < 2; ++i) {
     state.locked[i] = state.surfaces[i], state.locked[2 + i] = state.guides[i];
     if (state.limits[i].GetState()) state.limits[i] = state.surfaces[i]->GetLimits();
-    // Limits may exceed a guide by less than can be seen.
+    // Limits may exceed a guide by rounding.
     const VekCrvLimits own = state.guides[i]->GetLimits();
     VekCrvLimits& used = state.guideLimits[i];
     if (used.IsEmpty()) used = own;
@@ -241,7 +241,7 @@ bool VekIntersectionSurSurTg::ValidateInputs() {
   const bool isRecent =
       GetOzmLevel(state.configuration.Get(), "VekIntersectionSurSurTg::ValidateInput") >= VekOzmVersionLevel_SurSurTg2;
   for (size_t i = 0; i < state.inits.size(); ++i) {
-    // Once only the first one at each end was judged.
+    // The older rule checks only the first init at each end.
     if (!isRecent && state.FindInit(std::max<short>(state.inits[i].guidePosition, 0)) != static_cast<int>(i)) continue;
     int status = 0;
     VekSurParam params[2] = {state.inits[i].onSurface[0], state.inits[i].onSurface[1]};

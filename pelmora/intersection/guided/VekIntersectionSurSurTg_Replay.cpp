@@ -19,7 +19,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short {
   kHasInputTolerance = 2,
   kHasThreshold = 3,
@@ -188,7 +188,7 @@ namespace {
 
 using Op = VekIntersectionSurSurTg;
 
-// Of the two forms of a main curve, both outer ones: whether there is one.
+// Which curves there are: both forms of the main curve, and both outer ones.
 struct Delivered {
   explicit Delivered(const VekSurSurTgState& state)
       : flags{state.FindCurve(Op::MainEdge) || state.FindCurve(Op::MainEdgeMulti1),

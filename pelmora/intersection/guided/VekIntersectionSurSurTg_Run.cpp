@@ -26,7 +26,7 @@ struct Piece {
   double from = 0, to = 1;
 };
 
-// The one place where the steps of a run share what they work on.
+// What the steps of a run share.
 class TangentRun {
  public:
   TangentRun(VekSurSurTgState& state, const VekOzmOperator& op)
@@ -79,7 +79,7 @@ TangentRun::Sharpness TangentRun::GetSharpness(const VekContactLine& line, doubl
 }
 
 // Between the init at an end of the guides and the farthest one beyond it, straight lines on both surfaces are guides.
-// False when that one lies at the end itself.
+// Returns false when that init lies at the end itself.
 bool TangentRun::FindOutPieces() {
   if (GetOzmLevel(state_.configuration.Get(), "VekIntersectionSurSurTg::ValidateInput2") <
       VekOzmVersionLevel_SurSurTg_Offset_New_Interface)
@@ -189,7 +189,7 @@ void TangentRun::FindCurves() {
     if (out_[isLast])
       AddCurve({*out_[isLast]},
                isLast ? VekIntersectionSurSurTg::MainEdgeOutEnd : VekIntersectionSurSurTg::MainEdgeOutStart, false);
-  // Inits that the caller has added only tell where a curve beyond the guides joins the main one.
+  // Inits that the caller has added only mark where a curve beyond the guides joins the main one.
   for (const bool isLast : {false, true}) {
     const int number = state_.artificial[isLast];
     if (number < 0 ||
@@ -210,18 +210,18 @@ void TangentRun::FindCurves() {
 // One curve between two stations of the guides; two where it leaves the surfaces in between.
 bool TangentRun::Follow(double from, double to, const bool isEnd[2]) {
   const bool isPart = !isEnd[0] || !isEnd[1];
-  // Inexact guides draw a contact along a border out of the surface a little.
+  // Inexact guides may lead a contact along a border out of the surface a little.
   constexpr double kFarthest = 10;  // in resolutions
   const double beside = std::clamp(state_.inputTolerance, pair_.resolution, kFarthest * pair_.resolution);
   std::vector<VekContactLine::Run> runs = line_.FindRuns(from, to, beside);
   if (runs.empty()) return false;
-  // Guides may pass the border of a surface by what they are inexact.
+  // Guides may pass the border of a surface by their error.
   const double near = std::max(state_.inputTolerance, pair_.resolution) / guides_.GetLength();
   if (runs.front().isCut[0] && runs.front().from - from <= near)
     from = runs.front().from, runs.front().isCut[0] = false;
   if (runs.back().isCut[1] && to - runs.back().to <= near) to = runs.back().to, runs.back().isCut[1] = false;
   const bool isAnchored[2] = {!isEnd[0] || state_.FindInit(0) >= 0, !isEnd[1] || state_.FindInit(1) >= 0};
-  // What begins at neither end was not asked for, and what ends where the surfaces part is no contact.
+  // A run that begins at neither end is not wanted, and one that ends where the surfaces part is no contact.
   std::erase_if(runs, [&](const VekContactLine::Run& run) {
     const bool isMet = (run.from == from && isAnchored[0]) || (run.to == to && isAnchored[1]);
     return !isMet || run.isOpen[0] || run.isOpen[1] || (state_.relimitMode == 1 && (run.isCut[0] || run.isCut[1]));

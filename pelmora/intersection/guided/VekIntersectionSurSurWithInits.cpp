@@ -1,4 +1,4 @@
-// What a caller asks of a guided intersection, and its run.
+// The options of a guided intersection, and its run.
 
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 
@@ -150,7 +150,7 @@ bool LeavesDomain(const VekSurSurPair& pair, const double* x, const double* tang
 
 constexpr double kSameBranch = 0.95;  // cosine
 
-// Whether a curve leaves a place in a direction already.
+// Whether a curve already leaves the place in this direction.
 bool IsFollowed(VekSurSurResultCurve& curve, const double* x, const double* direction, bool isSingular) {
   const VekSurSurPair& pair = curve.GetPair();
   const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(curve.GetDefinitionPoints());
@@ -173,7 +173,7 @@ bool IsFollowed(VekSurSurResultCurve& curve, const double* x, const double* dire
   return std::fabs(ComputeCosine(pair, chord, direction)) > kSameBranch;
 }
 
-// Marches of the system end at these places, until this goes.
+// Marches of the system end at these places as long as this object lives.
 struct EndPoints {
   EndPoints(VekMathImplicitSystem& system, const VekMathSetOfPointsND& places) : system(system) {
     system.SetEndPoints(places, 0);
@@ -207,10 +207,11 @@ void VekIntersectionSurSurWithInits::Run2() {
   ComputeIndexes();
   if (inits_->spec != SpecInterOp && inits_->spec != SpecExtrapol) return;
   InterOpCheckAndCorrectSolution();
-  // Who extends a curve goes on with its arcs.
+  // A caller who extends a curve continues its arcs.
   for (VekSurSurCurveRef& curve : state_->curves)
     if (inits_->spec == SpecExtrapol && !curve->IsTangentResultCurve()) curve->SetFree();
-  // Who goes from surface to surface must learn that the start leaves these at once, and where to.
+  // A caller who goes from surface to surface needs to know that the start leaves these at once, and in which
+  // direction.
   const int first = inits_->FindFirst();
   if (inits_->spec != SpecInterOp || !goesOn || first < 0 || !state_->curves.empty() || !state_->points.empty()) return;
   const double* const x = inits_->starts[static_cast<size_t>(first)].x;
@@ -440,7 +441,7 @@ void VekIntersectionSurSurWithInits::KeepBetweenInits() {
 
 int VekIntersectionSurSurWithInits::CleanSolutions() {
   if (!inits_->isGuided) return VekIntersectionSurSurGen::CleanSolutions();
-  CleanCurveSolutions(false);  // and no curve is turned round: it runs the way that was asked for
+  CleanCurveSolutions(false);  // curves are not turned round: they run the way that the caller wants
   CleanPointSolutions();
   return 1;
 }
@@ -454,7 +455,7 @@ void VekIntersectionSurSurWithInits::ComputeIndexes() {
   inits_->visits.clear();
   state_->numberOfIndexes = std::max(state_->numberOfIndexes, inits_->GetNumberOfInits());
   for (VekSurSurCurveRef& curve : state_->curves) {
-    if (curve->IsTangentResultCurve()) {  // it knows them, and its ends have their numbers
+    if (curve->IsTangentResultCurve()) {  // such a curve keeps its starting points, and its ends have their numbers
       static_cast<VekSurSurTgResultCurve*>(curve.Get())->GetInitNumbers(inits_->visits.emplace_back().numbers);
       continue;
     }
@@ -481,7 +482,7 @@ void VekIntersectionSurSurWithInits::ComputeIndexes() {
     VekSurSurInits::Visits& visits = inits_->visits.emplace_back();
     for (const auto& [position, number] : met) visits.positions.push_back(position), visits.numbers.AddElement(number);
     curve->SetIndexes(visits.numbers.GetFirst(), visits.numbers.GetLast());
-    // Beside a contact nobody knows where a curve ends.
+    // Beside a contact the end of a curve is uncertain.
     constexpr double kUnstable = 0.01;
     double end[4];
     curve->GetExtremity(false, end);

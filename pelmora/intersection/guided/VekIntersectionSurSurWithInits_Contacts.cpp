@@ -22,7 +22,7 @@ struct Stop {
 };
 using Stops = std::vector<Stop>;
 
-// What lies on the curve, in its order.
+// The stops on the curve, in its order.
 Stops FindStops(const VekSurSurPair& pair, const VekSurSurInits& in, const VekContactLine& line) {
   const VekGuidePair& along = line.GetGuides();
   const double near = pair.resolution / along.GetLength();
@@ -44,8 +44,8 @@ Stops FindStops(const VekSurSurPair& pair, const VekSurSurInits& in, const VekCo
   return stops;
 }
 
-// Whether a tangent at the place x of a station leads along the curve: 1, or -1 against it; 0 where that has no place
-// beside.
+// Whether a tangent at the place x of a station leads along the curve: 1, or -1 against it; 0 where the line has no
+// place beside it.
 int FindSense(const VekSurSurPair& pair, const VekContactLine& line, double station, const double* x,
               const double* tangent) {
   const double near = pair.resolution / line.GetGuides().GetLength(), step = station < 0.5 ? near : -near;
@@ -74,8 +74,8 @@ std::unique_ptr<VekSurSurTgResultCurve> MakeCurve(const std::shared_ptr<VekSurSu
 
 }  // namespace
 
-// Marches of the crossing can't follow it. The engine finds the contact as a whole; it is cut at the starting points
-// then, as a march would end there.
+// Marches along crossings cannot follow a contact. The engine finds the contact as a whole, and it is then cut at the
+// starting points, where a march would end.
 bool VekIntersectionSurSurWithInits::MarchContactFrom(size_t init, const double* tangent, bool bothWays) {
   const VekSurSurPair& pair = *RequireWidePair();
   const VekSurSurInits& in = *inits_;
@@ -110,7 +110,7 @@ bool VekIntersectionSurSurWithInits::MarchContactFrom(size_t init, const double*
     if (own == stops.end()) continue;
     const int sense = FindSense(pair, line, own->station, x, tangent);
     if (sense == 0) continue;
-    // To the next stop on either side, as far as it is asked for.
+    // To the next stop on either side, as far as the caller wants.
     const bool isForwards = sense > 0;
     auto first = own, last = own;
     if (bothWays || !isForwards)

@@ -127,7 +127,7 @@ bool SetInits(VekIntersectionSurSurTg& op, VekSurface* const surfaces[2], const 
     const short end = init.kind == -1 ? 0 : init.kind == 1 ? 1 : -1;
     const int status = op.CheckAndReconvergeInit(params[0], params[1], end, added[end == 1] >= 0 && end >= 0);
     isAccepted &= (status & 1) && !(status & 8);
-    // What crosses a little may be a contact that the guides know badly: another threshold may do.
+    // Surfaces that cross at a small angle may touch along inexact guides. Then a larger threshold may work.
     double sine = 0;
     if ((status & 4) && end >= 0) {
       sine = EvalSine(surfaces, params);
@@ -159,7 +159,8 @@ void MarkContacts(VekIntersectionSurSurTg& op, VekSurface* const surfaces[2], co
 
 }  // namespace
 
-// As it was once: one pair of guides, and a starting point for each of its ends. Without these it does not count.
+// The older rule: one pair of guides, with a starting point for each of its ends. Without these points the guides are
+// ignored.
 void VekIntersectionSurSurWithInits::SurSurTgHookBetweenTwo() {
   VekSurSurInits& in = *inits_;
   if (in.hasLists || in.guides.size() != 1 || in.GetNumberOfInits() != 2) return;
@@ -259,7 +260,7 @@ bool VekIntersectionSurSurWithInits::RunSurSurTg() {
   const int n = in.GetNumberOfInits();
   in.contacts.assign(static_cast<size_t>(n), VekSurSurInits::NoContact);
   if (in.guides.empty()) return true;
-  if (in.spec == SpecInterOp || in.spec == SpecExtrapol) return false;  // these know no guides
+  if (in.spec == SpecInterOp || in.spec == SpecExtrapol) return false;  // these have no guides
   state_->numberOfIndexes = n;
   if (GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurWithInits::SurSurTgHook") <
       VekOzmVersionLevel_Offset_XSurTgPCGuideInSmoothContext)

@@ -67,7 +67,7 @@ bool VekIntersectionSurSurWithInits::ComputeConfusion() {
   return isJoined;
 }
 
-// On the surface on whose border both lie, if there is one.
+// Connects both along the border of a surface that holds both, if there is one.
 bool VekIntersectionSurSurWithInits::ConnectOneInitExit(const double* from, const double* to) {
   const VekSurSurPair& pair = *RequireWidePair();
   if (pair.IsSamePoint(from, to)) return false;
@@ -90,7 +90,7 @@ void VekIntersectionSurSurWithInits::ConnectInits() {
         std::any_of(state_->curves.begin(), state_->curves.end(),
                     [&](VekSurSurCurveRef& curve) { return curve->IsContaining(exit.x) != 0; }))
       continue;
-    // Not against the way in which the start is to be left.
+    // Not against the direction in which the start is to be left.
     double tangents[4 * 3], along = 0;
     bool bothWays;
     const int n = ComputeTangents(static_cast<size_t>(first), tangents, bothWays);
@@ -179,7 +179,7 @@ void VekIntersectionSurSurWithInits::ComputeBorderSolution(size_t init, const do
     const double border = x[k] - low < high - x[k] ? low : high;
     const size_t points = state_->points.size(), curves = state_->curves.size();
     IntersectFrontierSurface(k, border);
-    state_->points.resize(std::min(points, state_->points.size()));  // only the curve through the start was asked for
+    state_->points.resize(std::min(points, state_->points.size()));  // only the curve through the start is wanted
     std::vector<VekSurSurCurveRef> found;
     std::move(state_->curves.begin() + static_cast<long>(curves), state_->curves.end(), std::back_inserter(found));
     state_->curves.erase(state_->curves.begin() + static_cast<long>(curves), state_->curves.end());

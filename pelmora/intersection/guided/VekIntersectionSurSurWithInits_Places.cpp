@@ -1,4 +1,4 @@
-// What a caller learns of places, before a run and after it.
+// The queries of a caller about places, before a run and after it.
 
 #include <algorithm>
 #include <cmath>
@@ -108,7 +108,7 @@ void VekIntersectionSurSurWithInits::ComputeInitTangents(const double* uvrs, int
   if (type == System::Isolated) n = 0;
   isMarchable = n > 0 && type != System::OneTangent && type != System::HigherOrder;
   if (secondOrder < 1 || type != System::TwoTangents || n != 2) return;
-  // Two branches in nearly one direction can't be told apart on the way.
+  // Two branches in nearly one direction cannot be separated on the way.
   VekMathVector inSpace[2];
   for (int i = 0; i < 2; ++i) {
     Compute3DTangentFrom4DTangent(uvrs, tangents + 4 * i, inSpace[i]);
@@ -166,7 +166,7 @@ int VekIntersectionSurSurWithInits::ComputeMyUniqueTangentVector(VekMathVector* 
     vectors[i].Normalize();
   }
   if (n != 1 || (start.sign != VekIntersectionSignUnknown && start.sign != VekIntersectionSignBoth)) return n;
-  vectors[1] = -vectors[0];  // both ways were asked for
+  vectors[1] = -vectors[0];  // the caller wants both ways
   return 2;
 }
 

@@ -24,7 +24,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short {
   kHasWarnings = 7,
   kHasGuidesOfKind2 = 13,
@@ -316,7 +316,7 @@ void VekIntersectionSurSurWithInits::Dump(VekOzmOutput& out) {
 }
 
 void VekIntersectionSurSurWithInits::DumpOutput(VekOzmOutput& out) {
-  // Starting points may have been given after a run without any.
+  // The caller may have given starting points after a run without any.
   if (!inits_->isGuided || inits_->visits.size() != state_->curves.size()) {
     VekIntersectionSurSurGen::DumpOutput(out);
     return;

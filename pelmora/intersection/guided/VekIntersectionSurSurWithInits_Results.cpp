@@ -1,4 +1,4 @@
-// What a caller learns of the curves through its starting points.
+// The queries of a caller about the curves through his starting points.
 
 #include <algorithm>
 #include <utility>
@@ -33,7 +33,7 @@ VekCrvParam GetParam(VekSurSurResultCurve& curve, double position, const double*
 void VekIntersectionSurSurWithInits::CheckGuided(const char* getter) {
   CheckIndexCurve("GetEdgeCurve");
   if (!inits_->isGuided) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Numero errone", "GetExitPoint");
-  // Starting points were given after a run without any.
+  // The caller gave starting points after a run without any.
   if (inits_->visits.size() != state_->curves.size()) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Run", getter);
 }
 

@@ -101,7 +101,7 @@ VekIntersectionSurSurWithInits::ReconvStatus VekIntersectionSurSurWithInits::Rec
 }
 
 // Beside a contact there are two ways onto the intersection: to the contact itself, or to a branch. The nearer one is
-// meant, but a start at a contact stays there unless that is much farther.
+// taken, but a start at a contact stays there unless the contact is much farther.
 VekIntersectionSurSurWithInits::ReconvStatus VekIntersectionSurSurWithInits::ReconvergeStartingPoint(
     double* uvrs, VekIntersectionSign) {
   const VekSurSurPair& pair = *RequireWidePair();
@@ -133,7 +133,7 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
   inits_->ForgetAnswer();
   inits_->contacts.resize(static_cast<size_t>(inits_->GetNumberOfInits()));
   const bool converges = inits_->converges && inits_->spec != SpecExtrapol;
-  // A fillet's curve between two places may be known badly: they are moved to it across its direction.
+  // The curve of a fillet between two places may be inexact. The places are moved onto it across its direction.
   const auto isBent = [](VekIntersectionSign sign) {
     return sign >= VekIntersectionSignNegativeDeformation && sign <= VekIntersectionSignUnknownDeformationSingular;
   };
@@ -173,7 +173,7 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
       start.isUsable = true;
     }
     start.isDone = inits_->contacts[rank] == VekSurSurInits::OnContact;
-    // The same start twice; a plain one counts more than an exit.
+    // Drops a start that is given twice. A plain start replaces an exit.
     for (size_t j = 0; j < rank && start.isUsable; ++j) {
       VekSurSurInits::Start& other = inits_->starts[j];
       const bool isExit = start.sign == VekIntersectionSignExit, wasExit = other.sign == VekIntersectionSignExit;

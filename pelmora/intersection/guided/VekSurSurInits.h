@@ -27,7 +27,7 @@ struct VekSurSurGuides {
   std::vector<Init> inits;
 };
 
-// What a guided intersection was asked, and what it found about its starting points.
+// The options of a guided intersection, and its results about the starting points.
 struct VekSurSurInits {
   // --- The question
   bool isGuided = false;  // false: all starts are searched, as by the base
@@ -48,7 +48,7 @@ struct VekSurSurInits {
   short guideRetry = -1;  // 0 or 1: whether a contact that leaves a surface may come back; -1: as it is by default
   bool hasLists = false;  // of inits on the guides
 
-  // --- The answer
+  // --- The results
   enum Contact { NoContact, OnContact, OnContactGoingOn };
   std::vector<Contact> contacts;  // by rank: whether a curve along guides passes through the starting point
   struct Start {

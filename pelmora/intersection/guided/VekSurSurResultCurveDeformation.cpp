@@ -91,7 +91,7 @@ std::vector<Sample> SampleDistances(const VekSurSurPair& pair, Rows& rows, const
   return samples;
 }
 
-// The step by parameter from a place with its derivative to the goal; none when the curve does not lead there.
+// The step by parameter from a place with its derivative to the goal; nothing when the curve does not lead there.
 std::optional<double> FindStep(const VekSurSurPair& pair, const double x[4], const double first[4],
                                const VekMathPoint& goal) {
   constexpr double kCosine = 0.92387953251128674;  // 22.5 degrees
@@ -151,7 +151,7 @@ std::unique_ptr<VekSurSurResultCurveDeformation> VekSurSurResultCurveDeformation
   const VekMathPoint goal = pair.EvalPoint(target);
   const double way = pair.EvalPoint(rows.x.data()).DistanceTo(goal);
   const double nearest = kNearest * pair.resolution, farthest = kFarthest * way;
-  // The last place at each distance on the way there: the curve may pass the target by.
+  // Of places at one distance the last one counts, because the curve may pass the target more than once.
   const std::vector<Sample> samples = SampleDistances(pair, rows, goal);
   const auto closest = std::min_element(samples.begin(), samples.end(),
                                         [](const Sample& a, const Sample& b) { return a.distance < b.distance; });

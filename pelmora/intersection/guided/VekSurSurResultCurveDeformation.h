@@ -6,7 +6,7 @@
 
 class VekGeoFactory;
 
-// An edge curve of two p-curves that may lie apart by more than the resolution; it says by how much then.
+// An edge curve of two p-curves that may lie apart by more than the resolution; its gap then has the distance.
 VekEdgeCurve* VekCreateWideIntCurve(VekGeoFactory* factory, VekPCurve* first, VekPCurve* second);
 
 // An intersection curve whose end was bent to a place beside the intersection, which a caller wants it to reach.

@@ -25,7 +25,7 @@ struct VekSurSurTgInit {
   bool isCrossed = false, isCrossedAlong = false;
 };
 
-// What a tangent intersection was asked, and its answer.
+// The options of a tangent intersection, and its results.
 struct VekSurSurTgState {
   // --- The question
   VekConfigurationRef configuration;

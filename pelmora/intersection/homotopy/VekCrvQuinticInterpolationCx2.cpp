@@ -21,7 +21,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasScale = 2, kNewest = 2 };
 
 }  // namespace
@@ -84,7 +84,7 @@ void VekCrvQuinticInterpolationCx2::SetParameters(const double* parameters) {
       for (int k = 0; k < dim; ++k) chord = std::hypot(chord, points_[i][k] - points_[i - 1][k]);
       chords.push_back(chord), whole += chord;
     }
-    // Places that coincide need some way between them.
+    // Coincident places need some difference of parameters.
     const double least = whole > 0 ? 1e-3 * whole / (n - 1) : 1;
     params_.assign(1, 0.);
     for (const double chord : chords) params_.push_back(params_.back() + std::max(chord, least));
@@ -150,7 +150,7 @@ VekQuinticInterpolation* OldDeprecatedCreateCrvQuinticInterpolation(
   return VekPrivCreateCrvQuinticInterpolation(factory, configuration, points, params, first, second, flags, skill);
 }
 
-// What the platform offers under its own name comes here.
+// The platform's function of its own name calls this one.
 static VekQuinticInterpolation* Build(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                       const VekMathSetOfPointsND* points, const double* params,
                                       VekMathSetOfPointsND* d1, VekMathSetOfPointsND* d2, const int* flags,

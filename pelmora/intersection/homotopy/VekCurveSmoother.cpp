@@ -52,7 +52,7 @@ class Smoother final : public VekCurveSmoother {
     std::vector<int> held(static_cast<size_t>(n), 0);
     held.front() = held.back() = (endOrder_ >= 1 ? 1 : 0) | (endOrder_ >= 2 ? 2 : 0);
 
-    // The weaker the force that draws the places back, the smoother the track, and the farther off.
+    // A weaker force towards the given places makes the track smoother, but moves it farther away.
     const double* const t = params_.GetData();
     const double span = (t[n - 1] - t[0]) / (n - 1);
     double low = -12, high = 12;  // exponents, in units of span^-5

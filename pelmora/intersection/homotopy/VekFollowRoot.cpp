@@ -43,7 +43,7 @@ double VekFollowRoot(VekMathSystem& system, const std::function<void(double rati
       }
       system.Eval(next.data(), f.data(), &slopes);
       const double now = slopes.Determinant();
-      // Another branch lies farther off, or is passed in the other sense.
+      // A solution on another branch is farther away, or is passed in the other sense.
       isReached = sense == 0 || (isPredicted && corrected <= 0.5 * predicted + epsilon && sense * now > 0);
       if (isReached) {
         std::copy(next.begin(), next.end(), x);

@@ -42,7 +42,7 @@ int VekHomotopyCrvPlnCx2::RunOperator() {
                high = side_ > 0 || ExtendsSupports() ? most.GetHighParam() : limits.GetHighParam(),
                far = tolerance.ModelSize();
   const double bounds[] = {low, high, -far, far, -far, far};
-  // Where the plane's own directions say; they are at right angles.
+  // The start on the plane follows from its two directions, which are at right angles.
   double x[] = {start_.GetParam(), way * first / first.SquareNorm(), way * second / second.SquareNorm()};
   const double smallest = 100 * tolerance.Epsg() / std::max(std::fabs(height), tolerance.Epsg());
   VekMathIntervalND box(3, bounds);

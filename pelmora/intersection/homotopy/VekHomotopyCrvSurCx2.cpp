@@ -47,7 +47,7 @@ int VekHomotopyCrvSurCx2::RunOperator() {
     VekOzmnull();
     return 1;
   }
-  // What leads nowhere on one support may go on along the other one.
+  // When no root is found on one support, the search continues along the other one.
   for (int i = 0; i < 2 && ratio_ < 1; ++i)
     if (const VekPCurve* const curve = supports_[i] ? edge_->GetCurveOn(supports_[i]) : nullptr)
       FollowAlong(curve, orientations_[i] < 0 ? -1 : 1);

@@ -32,7 +32,7 @@ class Elimination {
       AddArc(i);
       const int used = Reduce(i, 0, 0);
       const int kept = Reduce(i + 1, kSlots, used);
-      // What remains speaks of the next row alone.
+      // The remaining equations contain only the unknowns of the next row.
       for (int r = used; r < kept; ++r) {
         double* const to = Row(r - used);
         const double* const from = Row(r);

@@ -12,7 +12,7 @@ struct VekTrackRows {
 // its square. There the track has four continuous derivatives, three where the first derivative is held.
 //
 // `held`: for each row the sum of 1 (first derivative) and 2 (second); null: none. With `pull` > 0 the places between
-// the ends may give way, too, each drawn back to where it was with this force. Nothing is written before all is
+// the ends may move, too, each drawn back to its former place with this force. Nothing is written before all is
 // computed.
 void VekMinimizeJerk(const VekTrackRows& track, const int* held, double pull = 0);
 

@@ -209,7 +209,7 @@ bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& betw
   if (isGuess && towards.Norm() <= resolution) return false;
 
   VekMultiSurfaceWalk walk(GetFactory(), configuration_.Get(), grids_, turnsRound);
-  // Which way the curve leaves the first point is only a guess: the next point may lie beyond a bend.
+  // The direction in which the curve leaves the first point is only a guess: the next point may lie beyond a bend.
   // Where the point lies on a border, cells on both sides may give it differently.
   bool hasArrived = false;
   Misses misses;
@@ -372,7 +372,7 @@ bool VekIntersectionMultiSurfaceCx1::ExtrapolateSupports(bool allowsOffsets) {
     const std::unique_ptr<VekExtrapolMultiSurface> op(
         CreateExtrapolation(GetFactory(), configuration_.Get(), &grid, limits,
                             Flags::IsActive(Flags::K2V_AllowMultiExtrapolation), allowsOffsets));
-    // Surfaces that are used again and again must not grow each time.
+    // Surfaces that are used repeatedly must not grow each time.
     double spans[4], grown[4];
     int inU, inV;
     static_cast<const VekNurbsSurface*>(surface)->GetExtrapolationRecord(spans, grown, inU, inV);
@@ -437,7 +437,7 @@ void VekIntersectionMultiSurfaceCx1::GetCurves(VekListPtrVekCurve* curves) {
   ownsResult_ = false;
 }
 
-// A result is made of edge curves, or of p-curves on a bound: these are asked for as curves.
+// A result is made of edge curves, or of p-curves on a bound: these are returned as curves.
 void VekIntersectionMultiSurfaceCx1::GetEdgeCurves(VekListPtrVekEdgeCurve* curves) {
   if (!curves) return VekOzmnull();
   for (VekCurve* curve : result_) {

@@ -10,9 +10,9 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/intersection/VekIntersectionMultiSurface.h"
 
-// What all intersections of two grids share: the points and where they lie, the walk from the first to the last of
-// them, the check of its result, record and dumps. They differ in what they accept as points, and in what they do where
-// the walk finds no way.
+// The common part of all intersections of two grids: the points and where they lie, the walk from the first to the last
+// of them, the check of its result, record and dumps. They differ in what they accept as points, and in what they do
+// where the walk finds no way.
 class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
  public:
   VekIntersectionMultiSurfaceCx1(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -62,7 +62,7 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
   // The points to pass between both ends, in the order of the way. False when the ends are one point of an open row, or
   // when the first end comes after the last one there and `allowsBackwards` is off.
   bool CollectPoints(bool allowsBackwards, std::vector<int>& between);
-  // Where a point lies on a grid: within the tolerance, or without one within a growing distance. It is looked for
+  // Where a point lies on a grid: within the tolerance, or without one within a growing distance. It is searched only
   // once.
   const std::vector<VekMultiSurfacePoint>& Locate(int point, int grid);
   bool Locate(int point, int grid, double tolerance, std::vector<VekMultiSurfacePoint>& places) const;
@@ -80,7 +80,7 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
   // Makes the grids a tenth of a cell longer on each open side, where they consist of NURBS surfaces. False when none
   // grows.
   bool ExtrapolateSupports(bool allowsOffsets);
-  // What intersections between given points return: 1 with a valid result, else 0 and no result.
+  // The return value of intersections between given points: 1 with a valid result, else 0 and no result.
   int Finish();
 
   struct Foot {
@@ -88,7 +88,8 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
     size_t curve = 0;
     VekCrvParam at = {};
   };
-  // Of a point on a row of curves from one on: the first within the resolution, else the nearest.
+  // The foot of a point on a row of curves, from a given one on: the first foot within the resolution, else the
+  // nearest.
   Foot FindNearest(const VekMathPoint& point, const std::vector<VekCurve*>& curves, size_t from) const;
 
   // --- The result
@@ -109,12 +110,12 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
   bool isBlocked_ = false;
 
  private:
-  // The same from any point to another one; with `turnsRound` the result runs back from there. Without a direction the
-  // points tell it.
+  // The same from any point to another one; with `turnsRound` the result runs back from there. Without a direction it
+  // follows from the points.
   bool Walk(int from, const std::vector<int>& between, int to, bool turnsRound, VekMathVector towards = {});
   void WalkBothWays(const std::vector<int>& between, size_t start);  // from one of these, towards both ends
-  // Puts the curves of a way that has stopped before the result, from where both meet. What the result doesn't need is
-  // left in `before`. False when they don't meet.
+  // Puts the curves of a way that has stopped before the result, from where both meet. Curves that the result does not
+  // need stay in `before`. Returns false when the ways do not meet.
   bool Join(std::vector<VekCurve*>& before);
   void CutNear(int point);  // an end
   struct Misses {
@@ -137,6 +138,6 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
   unsigned drawnEnds_[2] = {0, 0};
 };
 
-// What the three loaders share: reads the input that is common to them and makes the operator.
+// The common part of the three loaders: reads the input that is common to them and makes the operator.
 VekIntersectionMultiSurfaceCx1* VekReadIntersectionMultiSurface(VekOzmStream& stream, int version, uchar interpolation,
                                                                 uchar hv, double& scale);

@@ -1,4 +1,4 @@
-// Whether the curves that were found are those that were asked for.
+// Checks whether the curves that were found are the wanted ones.
 
 #include <algorithm>
 #include <cmath>
@@ -101,7 +101,7 @@ VekOzmOperator::VekCheckDiagnostic Base::CheckPassingPoints(VekOzmOutput* out, i
   size_t from = 0;
   for (const int i : between) {
     const auto [nearest, on, at] = FindNearest(points_[static_cast<size_t>(i)], result_, from);
-    // Where the surfaces touch, a point between them may lie far beside the curve.
+    // Where the surfaces touch, a point between them may be far from the curve.
     constexpr double kTouching = 1e-4, kBeside = 100;
     const bool isBeside = nearest < kBeside * resolution && Flags::IsActive(Flags::K2V_CheckOutput_SingularPoints) &&
                           ComputeAngle(result_[on], at) < kTouching;

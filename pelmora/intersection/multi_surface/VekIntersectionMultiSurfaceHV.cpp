@@ -45,7 +45,7 @@ int VekIntersectionMultiSurfaceHV::RunOperator() {
     if (FindWay(between) && IsJoined() && Finish()) return 1;
     if (Interpolate(between) && IsJoined()) return Finish();
   } catch (VekError::ThrowSmartPtr& error) {
-    // What goes wrong on the way means that there is no curve. Who stops the run wants to know that it was stopped.
+    // An error on the way means that there is no curve. Only an interruption is passed on, to the caller who wanted it.
     if (VekEndsTheRun(error.Get())) throw;
     Flush(error);
   }

@@ -129,7 +129,7 @@ void VekIntersectionMultiSurfaceSW::FollowBound(const std::vector<int>& between)
   };
   if (!locate(GetInit(), from) && !approach(GetInit(), from)) return;
   if (!locate(GetExit(), to) && !approach(GetExit(), to)) return;
-  // Where the bound has shrunk to a point, v says nothing.
+  // Where the bound has shrunk to a point, v is arbitrary.
   const auto isPoint = [&](const double x[2]) {
     VekMultiSurParam at;
     VekMathVector alongU, alongV;
@@ -139,7 +139,7 @@ void VekIntersectionMultiSurfaceSW::FollowBound(const std::vector<int>& between)
   };
   if (isPoint(from)) from[1] = to[1];
   if (isPoint(from) && isPoint(to) && !between.empty() && locate(between[between.size() / 2], next)) from[1] = next[1];
-  // On a closed bound the points tell which way round.
+  // On a closed bound the points show in which direction the way leads.
   bool crossesSeam = false;
   if (grid.IsC0ClosedU() && !between.empty() && locate(between[between.size() / 2], next))
     crossesSeam = (next[0] - from[0]) * (next[0] - to[0]) > 0;

@@ -1,4 +1,4 @@
-// What the walk adds to record, replay and dumps.
+// What the walk adds to the record, the replay and the dumps.
 
 #include "VekIntersectionMultiSurfaceSW.h"
 #include "VekMultiSurface.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short {
   kHasBound = 6,
   kHasSingularities = 7,
@@ -39,7 +39,7 @@ void SW::WriteSpecificInput(VekOzmStream& stream) {
   stream.WriteBoolean(keepsInit_);
 }
 
-// What older records don't hold yet stays as it was made.
+// Data that older records lack keeps its defaults.
 VekOzmOperator* SW::Read(VekOzmStream& stream, int version) {
   double scale;
   auto* const op = static_cast<SW*>(VekReadIntersectionMultiSurface(stream, version, 0, 0, scale));
@@ -61,7 +61,7 @@ VekOzmOperator* SW::Read(VekOzmStream& stream, int version) {
     const bool first = readFlag(), last = readFlag();
     if (hasSingularities) op->SetSingularPassingPoints(first, last);
   }
-  for (VekMultiSurface* grid : op->grids_) {  // since version 13 the grids tell it themselves
+  for (VekMultiSurface* grid : op->grids_) {  // since version 13 the grids contain it themselves
     if (version < kHasClosures || version >= kGridsHaveClosures) break;
     int given;
     stream.ReadLong(given);

@@ -24,7 +24,7 @@
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
-// Callers may know both ends of the way only roughly. On the way, cells follow each other closely.
+// Callers may give both ends of the way only roughly. On the way, cells follow each other closely.
 constexpr double kRoughly = 1000, kClosely = 10;  // in resolutions
 
 bool VekCellPairPlace::IsInCellsOf(const VekCellPairPlace& other) const {

@@ -24,8 +24,8 @@ struct VekCellPairPlace {
 };
 
 // Follows the intersection of two grids from cell to cell. A step intersects one cell of each from where the last step
-// has ended; it costs what these two cost, however many cells there are. No curve is made before it is asked for, so
-// that a walk that leads nowhere leaves nothing behind.
+// has ended; it costs what these two cost, however many cells there are. No curve is made before it is needed, so that
+// a walk that leads nowhere leaves nothing behind.
 class VekMultiSurfaceWalk {
  public:
   // A backward walk begins where its curves shall end.
@@ -38,7 +38,7 @@ class VekMultiSurfaceWalk {
   bool Follow(const VekCellPairPlace& from, const VekMathVector& towards, const std::vector<VekCellPairPlace>& ends);
 
   bool IsEmpty() const { return pieces_.empty(); }
-  // The curves of the last walk, once for each walk. They are the factory's. Empty when one can't be made.
+  // The curves of the last walk, once for each walk. They belong to the factory. Empty when one of them cannot be made.
   std::vector<VekCurve*> CreateCurves();
   // Across which borders the walk would have gone on: -1, 0 or 1 for each parameter. All 0 when it has arrived.
   const short* GetBlockedDirections() const { return blocked_; }

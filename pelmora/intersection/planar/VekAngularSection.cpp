@@ -31,7 +31,7 @@ void VekAngularSection::FindCuts(double low, double high, const Bounds& bounds, 
     const Wave& n = GetNumerator(k);
     const Wave& d = denominator_;
     for (const double bound : {bounds.low[k], bounds.high[k]}) Solve(n - d * bound, low, high, cuts);
-    // Extremes, for what touches a bound.
+    // The extremes, where the section may touch a bound.
     Solve({n.b * d.c - n.c * d.b, n.c * d.a - n.a * d.c, n.b * d.a - n.a * d.b}, low, high, cuts);
   }
 }

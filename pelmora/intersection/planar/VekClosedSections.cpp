@@ -21,7 +21,7 @@
 using Wave = VekAngularSection::Wave;
 using Stretch = VekPlaneSection::Stretch;
 
-// The plane, and how its parameters count.
+// The plane, and the units of its parameters.
 struct VekClosedSections::Sheet {
   explicit Sheet(const VekPlane& plane) : map{plane.GetMap(1), plane.GetMap(2)} {
     plane.GetAxis(origin, along[0], along[1]);
@@ -91,7 +91,7 @@ std::vector<double> FindRulings(Wave wave, double near, double same, const Stret
   return angles;
 }
 
-// What lies in either of two answers.
+// Returns the parts that lie in either of two sections.
 VekPlaneSection::Parts Join(VekPlaneSection::Parts a, const VekPlaneSection::Parts& b) {
   std::vector<Stretch>& all = a.stretches;
   all.insert(all.end(), b.stretches.begin(), b.stretches.end());
@@ -149,11 +149,12 @@ bool VekClosedSections::FindOnRuledSurface(const Rulings& line, const Sheet& she
   const double resolution = tolerance_.Resolution();
   const double w[2] = {vMap_.ToNatural(own_[0].low[1]), vMap_.ToNatural(own_[0].high[1])};
   const Stretch turn{map_.ToNatural(own_[0].low[0]), map_.ToNatural(own_[0].high[0])};
-  // How far the points at w = 0 are from the plane, and how much they gain with w.
+  // How far the points at w = 0 are from the plane, and by how much that grows with w.
   const Wave height = line.ProjectConic(sheet.normal) + Wave{0, 0, sheet.GetHeight(line.origin)};
   const Wave gain = line.ProjectTurn(sheet.normal) + Wave{0, 0, line.direction * sheet.normal};
   if (line.cosine == 0) {
-    // Rulings that climb less than this lie in the plane or beside it; where it touches, a little more.
+    // Rulings that climb less than this lie in the plane or beside it; where the plane touches the surface, a little
+    // more.
     constexpr double kLevel = 0.1;
     const double climb = std::fabs(gain.c * (w[1] - w[0])), size = line.GetSize();
     const Wave middle = height + gain * (0.5 * (w[0] + w[1]));
@@ -233,8 +234,8 @@ bool VekClosedSections::FindOnExtrusion(const VekTabulatedCylinder& surface, con
                     kFollowed);
 }
 
-// Rulings along the plane lie in it where the profile meets it. False where a stretch of the profile does, and with it
-// a region of the surface.
+// Rulings along the plane lie in it where the profile meets it. Returns false where a whole stretch of the profile lies
+// in the plane, and with it a region of the surface.
 bool VekClosedSections::FindLevelRulings(const VekTabulatedCylinder& surface, const Sheet& sheet) {
   const VekCurve& profile = *surface.GetProfile();
   VekMathVector direction;
@@ -364,8 +365,8 @@ bool VekClosedSections::AddSection(const VekPlaneSection& section, const Sheet& 
   return true;
 }
 
-// Enough exact points that no chord leaves the curve by much of its length; what arcs are fitted to needs more. Null
-// where the section runs so steeply against the angle, or so far, that this is no good parameter.
+// Makes so many exact points that no chord leaves the curve by much of its length; arcs are fitted to more. Returns
+// null where the section runs so steeply against the angle, or so far, that the angle is no good parameter.
 std::unique_ptr<VekMathSetOfPointsNDWithVectors> VekClosedSections::MakeTrack(const VekPlaneSection& section,
                                                                               const Stretch& stretch,
                                                                               const Sheet& sheet, Kind kind) const {

@@ -14,7 +14,7 @@ class VekPlane;
 class VekTabulatedCylinder;
 class VekTolerance;
 
-// What a plane and a surface of straight lines have in common, in closed form: sections of cones, cylinders and of
+// The intersection of a plane and a surface of straight lines, in closed form: sections of cones, cylinders and of
 // extruded curves, and the rulings that lie in the plane.
 class VekClosedSections {
  public:
@@ -32,7 +32,7 @@ class VekClosedSections {
   VekClosedSections(const VekSurface& surface, const VekPlane& plane, int planeSide, const VekTolerance& tolerance);
 
   // Curves within the limits that pass through `starts`, which lie inside these. False where there is no closed form,
-  // or where the angle about the axis is no good parameter; then the answer means nothing.
+  // or where the angle about the axis is no good parameter; then the results are meaningless.
   //
   // With `goesOnInEither` a curve ends where it leaves the starts of both surfaces, not the limits.
   bool Find(const VekSurLimits limits[2], const VekSurLimits starts[2], bool goesOnInEither);

@@ -101,8 +101,8 @@ void VekIntersectionPlnPlnCx2::StoreRegion(const std::vector<Place>& corners) {
   StoreSurfaceSolution(region.release());
 }
 
-// A piece remains when its start may go on forwards, or its end may be reached so; signs count along the product of the
-// normals. The ends of the segment, when no starting point lies there, ask for nothing.
+// A piece remains when the sign of its start allows going forwards, or the sign of its end allows arriving so. Signs
+// refer to the product of the normals. Ends of the segment without a starting point set no condition.
 void VekIntersectionPlnPlnCx2::StorePieces(const VekLimitedPlanes& planes, const std::vector<Place>& ends) {
   const VekMathPoint origin = planes.EvalPoint(0, ends[0]);
   const VekMathVector along = planes.EvalPoint(0, ends[1]) - origin;

@@ -7,8 +7,8 @@
 
 // The intersection of two planes, without a search: a point, a segment, or the region in which they coincide.
 //
-// Starting points cut the segment; of its pieces those remain that the sign of a starting point asks for. With the
-// borders of both planes to reach, the segment ends where its line leaves the last of them.
+// Starting points cut the segment; the signs of the starting points decide which pieces remain. With the borders of
+// both planes to reach, the segment ends where its line leaves the last of them.
 class VekIntersectionPlnPlnCx2 : public VekIntersectionSurSurGen {
  public:
   VekIntersectionPlnPlnCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* first,
@@ -17,7 +17,7 @@ class VekIntersectionPlnPlnCx2 : public VekIntersectionSurSurGen {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   void SetSurface(VekSurface* second) override;  // InvalidArgument unless it is a plane
-  // A sign for every point; without signs they are unknown and ask for both pieces beside the point.
+  // A sign for every point; without signs they are unknown, and both pieces beside a point remain.
   void SetStartingPoints(const VekSetOfSurParams& onFirst, const VekSetOfSurParams& onSecond,
                          const VekIntersectionSign* signs, const double* tangents, uchar searchLoops) override;
   int GetUnstableWarning() override { return 0; }

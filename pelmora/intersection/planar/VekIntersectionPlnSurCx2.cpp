@@ -1,4 +1,4 @@
-// What a caller asks of the intersection of a plane with a surface, and its run.
+// The options of the intersection of a plane with a surface, and its run.
 
 #include "VekIntersectionPlnSurCx2.h"
 
@@ -213,7 +213,7 @@ void VekIntersectionPlnSurCx2::Run2() {
   state_->searchesLoops = searchesLoops;
 }
 
-// Beside what the starting points lead to: closed curves that none of them lies on, and contacts.
+// Besides the curves from the starting points: closed curves that none of them lies on, and contacts.
 void VekIntersectionPlnSurCx2::FindLoopSolutions() {
   const VekSurSurPair& pair = *RequireWidePair();
   const size_t before = state_->curves.size();
@@ -256,7 +256,7 @@ int VekIntersectionPlnSurCx2::GetTangentDiagnostic(int* gap) {
   return 0;
 }
 
-// The conic that the current curve is by its surfaces; null where it has been handed out as one anyway, or is none.
+// The conic that the current curve must be, given its surfaces. Null when the curve is a conic already, or is none.
 std::unique_ptr<VekCanonicalProjectionCrvSur> VekIntersectionPlnSurCx2::RecogniseConic() {
   VekPCurve* const marched = VekIntersectionSurSurWithInits::GetPCurve(planeSide_);
   if (!marched || marched->IsATypeOf(VekPLine::kType) || dynamic_cast<const VekPConic*>(marched)) return nullptr;

@@ -81,5 +81,5 @@ class VekIntersectionPlnSurCx2 : public VekIntersectionSurSurWithInits {
   const int planeSide_;  // 0 or 1, in the caller's order
   bool extrapolates_ = false, isCanonicalOnPlane_ = false, asksForWarning_ = false, holdsPlane_ = false;
   std::vector<VekIntersectionSign> givenSigns_;
-  std::vector<VekPCurve*> canonical_;  // by curve; null until asked for, and where the plane's p-curve stays
+  std::vector<VekPCurve*> canonical_;  // by curve; null until needed, and where the plane's p-curve stays
 };

@@ -1,4 +1,4 @@
-// Stores what has a closed form.
+// Stores the results that have a closed form.
 
 #include "VekClosedSections.h"
 #include "VekGeoFactory.h"

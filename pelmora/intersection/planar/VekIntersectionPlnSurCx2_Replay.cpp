@@ -25,7 +25,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasOptions = 2, kNewest = 2 };
 
 }  // namespace

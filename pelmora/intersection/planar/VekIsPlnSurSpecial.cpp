@@ -13,7 +13,7 @@
 
 namespace {
 
-// Not where a border of the cone lies in the plane, or runs along it.
+// Not special where a border of the cone lies in the plane, or runs along it.
 bool IsPlnCone(VekSoftwareConfiguration* configuration, const VekMathPlane& plane, const VekCone& cone,
                double resolution) {
   double u[2], v[2];

@@ -98,7 +98,7 @@ std::vector<VekLimitedPlanes::Place> VekLimitedPlanes::FindOverlap() const {
     place[0] = corner[0], place[1] = corner[1];
     places.push_back(place);
   }
-  // Borders that run into each other leave corners that are none.
+  // Between borders that continue each other there may be corners that are not real.
   constexpr double kStraight = 0.01;  // in resolutions
   for (size_t i = 0; i < places.size() && places.size() > 2;) {
     const size_t n = places.size();

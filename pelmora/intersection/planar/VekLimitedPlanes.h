@@ -9,7 +9,7 @@
 
 class VekSurface;
 
-// What two rectangles in space have in common, in closed form.
+// The intersection of two rectangles in space, in closed form.
 //
 // The intersection line of the planes is cut exactly by the limits. Where it passes beside them, rectangles that come
 // within the resolution of each other still meet: in the places of their borders that do.

@@ -3,7 +3,7 @@
 #include <vector>
 
 // The curve in which a plane cuts a surface, as a graph over one parameter t of that surface: v and both parameters of
-// the plane are known functions of t.
+// the plane are functions of t in closed form.
 class VekPlaneSection {
  public:
   struct Stretch {

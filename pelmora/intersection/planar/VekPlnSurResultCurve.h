@@ -20,7 +20,7 @@ class VekPlnSurResultCurve : public VekSurSurResultCurve {
         angles_(angles),
         map_(map) {}
 
-  // Arcs are made when a caller asks for them.
+  // Arcs are made at first use.
   bool ComputeConstructionData() override { return true; }
   VekMathSetOfPointsND* GetConstructionParams() override { return Approximate(0); }
   VekMathSetOfPointsND* GetConstructionPoints() override { return Approximate(1); }

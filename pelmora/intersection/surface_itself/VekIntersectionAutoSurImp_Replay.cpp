@@ -24,7 +24,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasPasses = 2, kHasPlaces = 3, kHasFilters = 4, kNewest = 4 };
 
 }  // namespace
@@ -45,7 +45,7 @@ VekExtOzmReplay* VekIntersectionAutoSurImp::IsRecordable(short& levelOfRuntime, 
   return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
 }
 
-// --- Inputs. Four values served a former search, by patches that were merged; they are still written.
+// --- Inputs. Four values belong to a former search, which merged patches. They are still written.
 
 void VekIntersectionAutoSurImp::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);

@@ -35,7 +35,7 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> ReadTrack(const VekEdgeCurve& e
       VekCrvParam at;
       const double ratio = static_cast<double>(i) / kSamples;
       at.SetParam(side == 1 && isOpposite ? 1 - ratio : ratio, limits[side]);
-      // Equal ratios need not be one place.
+      // Equal ratios need not mean one place.
       VekCrvParam own = at;
       if (side == 1) {
         VekCrvParam first;
@@ -100,7 +100,7 @@ void GetCrossingAndSignature(VekSoftwareConfiguration* configuration, VekEdgeCur
     low = std::min(low, curve.EvalSide(x, t)), high = std::max(high, curve.EvalSide(x, t));
   }
   const auto isPlane = [](const VekSurface* surface) { return surface->GetBasicSurface()->IsATypeOf(VekPlane::kType); };
-  // A border that closes on one of the surfaces may be the turn around a pole there: nothing is told of it.
+  // A border that closes on one of the surfaces may be the turn around a pole there: it has no signature.
   const bool isClosedBorder = !isInside && IsClosed(*pair, places);
   const bool mayCross =
       isInside && crossings[0] != VekIntersectionCrossingTrue && !isPlane(surfaces[0]) && !isPlane(surfaces[1]);

@@ -30,7 +30,7 @@ int IsSurfaceIntersecting(VekSoftwareConfiguration*, const VekSurface* first, co
     return true;
   };
   std::vector<VekBoxTree::Pair> pairs = VekSurfaceCells::FindNear(cells[0], cells[1], tolerance), next;
-  // Deeper looks are the business of the intersection itself.
+  // Finer decisions are left to the intersection itself.
   constexpr size_t kMostPairs = 4000;
   constexpr int kMostRounds = 40;
   for (int round = 0; round < kMostRounds && pairs.size() <= kMostPairs; ++round) {

@@ -110,7 +110,7 @@ bool VekCellGap::Invert(Side& side) {
   return true;
 }
 
-// Adds the height of one part, or takes it away.
+// Adds the height of one part, or subtracts it.
 bool VekCellGap::Fill(Side& side, const VekSurfaceBend& exact, double sign) {
   const VekRange(&T)[2][2] = side.along;
   double(&L)[2][2] = side.linear;
@@ -207,7 +207,7 @@ void VekCellGap::AddHeight(const Side& side, const Height& height, double sign) 
   for (int p = 0; p < 2; ++p) slope_[p] += sign * slopes[p].m, gap_ += sign * slopes[p].m * way[p];
 }
 
-// What the third derivatives leave open.
+// Adds the errors that the bounds of the third derivatives allow.
 void VekCellGap::AddErrors(const Side& side, const Height& height) {
   const VekRange(&V)[2][2] = side.inverse;
   const double(&L)[2][2] = side.linear;

@@ -11,7 +11,7 @@ class VekCellGap {
   // other than the margin are apart, and nothing else is known of them; nearer ones count as over one place.
   bool Set(const VekSurfaceCell& a, const VekSurfaceBend& bendA, const VekSurfaceCell& b, const VekSurfaceBend& bendB,
            double margin);
-  // Whether two parts run so much in one direction that this is worth trying: others show by their tangents.
+  // Whether two parts are nearly parallel, so that this test can decide. For other parts the tangents do.
   static bool MayTell(const VekSurfaceCell& a, const VekSurfaceCell& b);
   bool IsApart(double margin) const;
 

@@ -95,7 +95,7 @@ double GetReach(const VekSurSurPair& pair, int side) {
   return std::hypot(ends[1] - ends[0], ends[3] - ends[2], ends[5] - ends[4]);
 }
 
-// A ball that fits into the tube of a torus touches it along one of its meridians.
+// A ball that fits the tube of a torus touches it along one of its meridians.
 std::optional<VekRing> FindInTube(const VekSurSurPair& pair) {
   for (const int side : {0, 1}) {
     const VekSurface *const tube = pair.surface[side]->GetBasicSurface(), *const inside =
@@ -141,7 +141,7 @@ std::optional<VekCoaxialSections> VekFindCoaxialSections(const VekSurSurPair& pa
     }
   }
   if (pair.surface[0] == pair.surface[1] || (kinds[0] == kPlane && kinds[1] == kPlane)) return std::nullopt;
-  // Surfaces that turn about one axis alone decide. A plane is crossed by any axis along its normal.
+  // Surfaces that turn about a single axis decide. A plane is crossed by any axis along its normal.
   const int given = kinds[0] == kOther ? 0 : kinds[1] == kOther ? 1 : kinds[0] == kBall ? 0 : 1;
   Axis common = axes[given];
   const VekMathVector between = axes[1].origin - axes[0].origin;

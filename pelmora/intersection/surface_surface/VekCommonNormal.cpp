@@ -13,8 +13,8 @@
 
 namespace {
 
-// Where surfaces that touch bend alike along the contact, a row of their system is made of rounding errors. It says
-// nothing, and the solver, which scales rows, would follow it. The first two rows are ratios, the others curvatures.
+// Where surfaces that touch bend alike along the contact, a row of their system is made of rounding errors. The solver
+// scales rows and would follow that one, so it is dropped. The first two rows are ratios, the others curvatures.
 void DropNoise(double matrix[16], double scale, double leastShare) {
   constexpr double kNoise = 1e-9;
   double largest[4] = {};
@@ -85,12 +85,13 @@ bool VekIsOneContact(const VekSurSurPair& pair, const double* x) {
 }
 
 VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x) {
-  // There is no normal to share, and the nearest place that has one may lie anywhere.
+  // An apex has no normal to share, and the nearest place with one may lie anywhere.
   if (IsApex(pair, x)) return VekFunctionIntersectionSurSur::Apart;
   double place[4];
   std::copy_n(x, 4, place);
   VekMoveToCommonNormal(pair, place);
-  // A pole has a normal, but no derivatives that tell it. A little way beside it they do, and nothing else has changed.
+  // At a pole the normal does not follow from the derivatives. A little way beside it does, and nothing else has
+  // changed there.
   constexpr double kBeside = 0.01;  // in resolutions
   for (int k = 0; k < 4; ++k)
     for (const bool isHigh : {false, true}) {

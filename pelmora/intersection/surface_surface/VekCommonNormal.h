@@ -5,7 +5,7 @@
 class VekSurSurPair;
 
 // Moves a place to where both surfaces have one normal and lie over each other along it, inside the domain. Steps of
-// least length keep it near where there is a whole curve of such places. With `fixed` that unknown shall have the
+// least length keep it near where there is a whole curve of such places. With `fixed`, that unknown gets the given
 // value.
 //
 // Beside a straight contact even such steps lead along it, to where the surfaces bend alike in all directions. With
@@ -16,8 +16,8 @@ void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed = -1,
 // A blend touches its support only as exactly as it was made. It may dive under by less than can be seen, and come up
 // again so far off, in resolutions: that is one contact.
 constexpr double kBesideContact = 30;
-// Whether the surfaces cross no farther off than that, on both sides of a curve on which they are as good as one.
+// Whether the surfaces cross no farther off than that, on both sides of a curve on which they nearly coincide.
 bool VekIsOneContact(const VekSurSurPair& pair, const double* x);
 
-// What the surfaces do around the common normal beside a place, poles included.
+// Decides whether the surfaces cross, touch or are apart around the common normal beside a place, also at poles.
 VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x);

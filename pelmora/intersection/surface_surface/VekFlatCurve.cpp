@@ -32,7 +32,7 @@ bool VekFindFlatMeetings(const VekFlatCurve& a, const VekFlatCurve& b, double re
     return std::min(measure(a.low), measure(a.high)) > 2 * resolution;
   }
   if (a.radius == 0) return VekFindFlatMeetings(b, a, resolution, places);
-  // How far from the centre of the first circle, and which way, the chord of both lies; and where they touch.
+  // The vector from the centre of the first circle to the common chord, and where both touch.
   VekFlat towards, contact;
   double along, gap;
   if (b.radius == 0) {

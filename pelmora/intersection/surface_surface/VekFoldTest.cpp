@@ -14,10 +14,10 @@
 
 namespace {
 
-// What is nearer than this, in resolutions, is not told apart.
+// Places closer than this count as one. In resolutions.
 constexpr double kClosest = 50, kTrivial = 10;
 
-// What a surface is an offset of; adds its distance.
+// Returns the surface of which this one is an offset, and adds the distance.
 const VekSurface* FindReference(const VekSurface* surface, double& distance) {
   for (;;) {
     if (surface->IsATypeOf(VekOffsetSurface::kType)) {
@@ -75,7 +75,7 @@ VekFoldTest::Verdict VekFoldTest::Compare(const Part& a, const Part& b) const {
           std::fabs(b.c[d] - pole) <= 2 * b.h[d] + a.h[d])
         return kClose;
     }
-    // Boxes keep parts that are farther from each other apart.
+    // Parts farther from each other than this are separated by their boxes.
     constexpr double kFar = 4;
     isNear &= std::fabs(way) <= kFar * widths;
   }
@@ -109,7 +109,7 @@ bool VekFoldTest::IsFlat(const double low[2], const double high[2]) const {
       }
       for (int patch = axis->first; patch <= axis->GetLast(); ++patch) {
         const size_t i = static_cast<size_t>(patch - axis->first);
-        // The outermost patches go on.
+        // The outermost patches continue beyond their ends.
         const double start = patch == axis->first ? from : axis->ends[i];
         const double end = patch == axis->GetLast() ? to : axis->ends[i + 1];
         if (std::max(from, start) < std::min(to, end) || (from == to && start <= from && from <= end))

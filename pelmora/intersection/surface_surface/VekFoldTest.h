@@ -14,7 +14,7 @@ class VekSurSurPair;
 // the offsets do not meet.
 class VekFoldTest {
  public:
-  // Of one surface twice, or of two offsets of one.
+  // For one surface given twice, or two offsets of one surface.
   explicit VekFoldTest(const VekSurSurPair& pair);
   // Whether both surfaces are offsets of one, or it is one of them, and clearly apart.
   static bool AreOffsets(const VekSurSurPair& pair);

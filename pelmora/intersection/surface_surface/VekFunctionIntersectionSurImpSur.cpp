@@ -78,7 +78,7 @@ void VekFunctionIntersectionSurImpSur::EvalConstraint(const double* x, double& g
     const double inside = (k % 2 ? -1 : 1) * (ab[k / 2] - planeLimits_[k]);
     if (k == 0 || inside < g) g = inside, side = k;
   }
-  // On the limit but for rounding.
+  // Continues only when the place is on a limit, up to rounding.
   if (std::fabs(g) >= tolerance_->Resolution()) return;
   ab[side / 2] = planeLimits_[side];
   constexpr double kSame = 1e-3;  // resolutions

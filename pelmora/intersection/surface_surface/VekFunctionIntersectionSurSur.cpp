@@ -46,14 +46,15 @@ Tangents EvalTangentsOf(const VekMathFunctionXY* const xyz[3], const double* uv)
   return {VekMathVector(jet + 3), VekMathVector(jet + 6)};
 }
 
-// The direction of the edge of a cusp where a surface has no normal; null at a pole, where nothing bends away, either.
+// The direction of the edge of a cusp, where a surface has no normal. Null at a pole, where the surface does not bend
+// away.
 VekMathVector EvalCuspEdge(const VekMathFunctionXY* const xyz[3], const double* uv, const VekTolerance& tolerance) {
   const Tangents t = EvalTangentsOf(xyz, uv);
   const bool isU = t.u.SquareNorm() > t.v.SquareNorm();
   const VekMathVector edge = isU ? t.u : t.v;
   const double square = edge.SquareNorm();
   if (!(square > 0)) return VekMathVector(0, 0, 0);
-  // The step that leads nowhere, and how the surface bends along it.
+  // The step along which the surface has no speed, and how the surface bends along it.
   const double along = -((isU ? t.v : t.u) * edge) / square;
   double bend[3];
   for (int i = 0; i < 3; ++i) {
@@ -147,7 +148,7 @@ double VekFunctionIntersectionSurSur::GetRounding() const {
 }
 
 bool VekFunctionIntersectionSurSur::EqualPoints(const double* x, const double* y) {
-  // In the parameters, too: the two sides of a seam are two places.
+  // Places must agree in the parameters, too: the two sides of a seam are two places.
   double places[2][3], others[2][3], square = 0;
   for (int side = 0; side < 2; ++side) {
     VekMathJet::Of(equations_[side], x[2 * side], x[2 * side + 1], 0, places[side]);

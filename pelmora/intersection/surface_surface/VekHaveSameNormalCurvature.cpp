@@ -15,7 +15,7 @@ int VekNormalCurvatureAlongDirection(VekSoftwareConfiguration* configuration, co
   if (VekReportMissing(surface)) return 0;
   VekLocalAnalysis2D local(configuration, surface, surface->CreateParam(uv[0], uv[1]));
   if (!local.IsARegularParam()) return 0;
-  // Across in space, whatever the parameters measure.
+  // Perpendicular in space, whatever the units of the parameters are.
   double E, F, G;
   local.GetFirstFundamentalForm(E, F, G);
   const double u = -(F * direction[0] + G * direction[1]), v = E * direction[0] + F * direction[1];

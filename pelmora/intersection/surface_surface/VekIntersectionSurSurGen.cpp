@@ -1,4 +1,4 @@
-// The run, as a list of its steps; what a caller sets before it, and how the answer is stored.
+// The run, as a list of its steps; its options, and how the answer is stored.
 
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
@@ -90,7 +90,7 @@ void VekIntersectionSurSurGen::Run2() {
       ComputeInnerBorders();
       ComputeIndexes();
       ComputeConfusedFaces();
-      // What the search found in new regions is worth nothing, and what lies elsewhere is missing.
+      // Places that the search found in new regions are invalid, and others outside them are missing.
       const bool hasNew = state_->regions.size() > known;
       if (hasNew) std::erase_if(state_->points, [](const auto& point) { return point->_InitType == InitLoop; });
       if (hasNew || state_->search->HasArea()) {
@@ -105,7 +105,7 @@ void VekIntersectionSurSurGen::Run2() {
   CleanSolutions();
   CleanCurveInSurface();
   FindMissedBorders();
-  // Few curves are contacts, and only these may turn out to have no geometry: they are marked then.
+  // Only contacts may turn out to have no geometry. These few curves are tried, and marked.
   for (const VekSurSurCurveRef& curve : state_->curves)
     if (curve->IsContact()) curve->GetConstructionParams();
   RemoveRedundantCurves();
@@ -116,7 +116,8 @@ void VekIntersectionSurSurGen::Run2() {
   if (state_->regions.size() > known) CleanPointSolutions();
 }
 
-// Whether limits belong to the surface, or to what it is an offset of. Those made without a reference name no surface.
+// Returns whether limits belong to the surface, or to the one of which it is an offset. Limits made without a reference
+// belong to no surface.
 static bool AreOwnLimits(const VekSurLimits& limits, const VekSurface* surface) {
   const VekSurParamReference* const reference = limits.GetReference();
   if (!reference) return true;

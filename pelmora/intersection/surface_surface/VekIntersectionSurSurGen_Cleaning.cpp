@@ -65,7 +65,7 @@ bool PassesThrough(VekSurSurResultCurve& curve, const Sight& place) {
 }
 
 // The distance from the chords of a curve in the unknowns, which leave it by no more than the march allows, and the
-// nearest place on them. In space: beside a pole the unknowns are far apart.
+// nearest place on them. Measured in space, because beside a pole the unknowns are far apart.
 double FindFoot(VekSurSurResultCurve& curve, const double* x, double* nearest) {
   const VekSurSurPair& pair = curve.GetPair();
   const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
@@ -85,8 +85,8 @@ double FindFoot(VekSurSurResultCurve& curve, const double* x, double* nearest) {
   return least;
 }
 
-// Whether a curve runs on another one wherever it is looked at: where branches cross, a longer one may share its ends
-// and its middle.
+// Returns whether all samples of a curve lie on another one. Ends and middle are not enough: where branches cross, a
+// longer curve may share these.
 bool RunsOn(VekSurSurResultCurve& curve, VekSurSurResultCurve& other) {
   const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
   constexpr int kMost = 32;
@@ -128,7 +128,7 @@ int VekIntersectionSurSurGen::CleanSolutions() {
       if (!curve->_RemovalMark && RunsBesideBorder(*curve.Get(), *border.Get())) curve->_RemovalMark = 1;
   RemoveRedundantCurves();
   CleanCurveSolutions(true);
-  // Borders stayed whole once.
+  // The older rule kept borders whole.
   const bool splits = GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurGen::CleanSolutions") >=
                       VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
   while (splits && SplitAdmissibleCurve()) {
@@ -139,8 +139,8 @@ int VekIntersectionSurSurGen::CleanSolutions() {
   return 1;
 }
 
-// All curves end where branches cross, and where another one ends: marches that overlap share whole pieces then, which
-// are reported once.
+// All curves end where branches cross, and where another one ends: overlapping marches then share whole pieces, and
+// each piece is reported once.
 void VekIntersectionSurSurGen::CutAtCrossings() {
   const VekSurSurPair& pair = RequirePair();
   std::vector<Sight> ends;
@@ -181,7 +181,7 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
       return false;
     };
     bool isRedundant = isInOther(false);
-    // Along the seam of a closed surface it has a double on the other side.
+    // Along the seam of a closed surface it has a copy on the other side.
     for (int k = 0; k < 4 && acrossSeams && !isRedundant; ++k) {
       const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k), near = pair.resolution / pair.speed[k];
       const bool isLow = std::fabs(places[1][k] - low) <= near;
@@ -193,8 +193,8 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
       isRedundant = isInOther(true);
       for (int n = 0; n < 3; ++n) places[n][k] = own[n];
     }
-    // What keeps within the resolution around its middle is a point. Beside a contact of high order the surfaces keep
-    // so close that rounding makes longer curves, which stand for a point, too.
+    // A curve within the resolution of its middle is a point. Beside a contact of high order the surfaces keep so close
+    // that rounding makes longer curves, which also count as a point.
     constexpr double kNoise = 30;  // in resolutions: at such small angles the surfaces don't part by a tenth of one
     const double length = state_->curves[i]->GetApproximateLength();
     if (!isRedundant && (length <= 2 * pair.resolution ||
@@ -251,14 +251,14 @@ void VekIntersectionSurSurGen::TurnCurvesToCircles() {
 
 void VekIntersectionSurSurGen::CleanPointSolutions() {
   const VekSurSurPair& pair = RequirePair();
-  // What remains of the starts are points where the surfaces meet in nothing more.
+  // The remaining starts are isolated points in which the surfaces meet.
   for (size_t i = 0; i < state_->points.size(); ++i) {
     VekSurSurResultPoint& point = *state_->points[i];
     if (point.HasAnyStatus()) continue;
     double x[4];
     point.GetUVRS(x);
     const bool isContact = pair.system->IsInSingularNeighbourhood(x);
-    // Where surfaces part slowly many places around one are as good.
+    // Where surfaces part slowly, many places around a contact are equally good.
     const auto isOneContact = [&](const double* y) {
       constexpr int kSteps = 8;
       for (int step = 1; step < kSteps; ++step) {
@@ -273,7 +273,8 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
           return !other->HasAnyStatus() &&
                  (pair.IsSamePoint(other->GetUVRSPtr(), x) || isOneContact(other->GetUVRSPtr()));
         });
-    // In space at the ends: at a seam a place has other parameters than the curve that begins there.
+    // At the ends places are compared in space, because at a seam a place has other parameters than the curve that
+    // begins there.
     const VekMathPoint place = pair.EvalPoint(x);
     const Sight sight(pair, x);
     // Where a border only touches, or crosses at a small angle, the place along it is less certain. Around a contact
@@ -291,7 +292,7 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     });
     const bool isInRegion = std::any_of(state_->regions.begin(), state_->regions.end(),
                                         [&](const auto& region) { return IsPointInLoop(x, *region); });
-    // What crosses gives its curves alone, however near they pass.
+    // A crossing is reported as curves only, however near they pass.
     if (isDouble || isOnCurve || isInRegion ||
         (isContact && VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::CrossingBeside))
       point.SetStatus(VekSurSurResultPoint::Rejected);
@@ -308,7 +309,7 @@ void VekIntersectionSurSurGen::ComputeIndexes() {
   };
   const VekSurSurPair& pair = RequirePair();
   std::vector<End> ends;
-  // Regions keep the numbers of their borders: what meets one shares its number, and no other place gets it.
+  // Regions keep the numbers of their borders: a place on a border shares its number, and no other place gets it.
   for (const auto& region : state_->regions)
     for (int i = 0; i < region->GetNumberOfEdges(); ++i) {
       End start, end;

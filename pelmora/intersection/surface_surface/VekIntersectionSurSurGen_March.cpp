@@ -20,7 +20,7 @@ namespace {
 constexpr double kSag = 30, kSagBesideContacts = 5;
 
 struct MarchAttributes {
-  // Contacts end or part the marches of crossings; a curve of contacts goes across.
+  // A march along a crossing ends or branches at contacts; a march along a contact passes them.
   MarchAttributes(const VekSurSurPair& pair, double sag, bool stopsAtContacts = true)
       : repartition_(sag * pair.resolution, 1e-3 * pair.resolution, GetLongestStep(pair)),
         distortion_("VekMathParamDistortion", 4, pair.speed, 1) {
@@ -111,8 +111,8 @@ std::unique_ptr<VekMathSetOfPointsND> MakeStraightContact(const VekSurSurPair& p
 // How far from a pole a march ends that leaves it out, in resolutions: what ends on both sides ends in one place.
 constexpr double kBesidePole = 0.5;
 
-// A curve that misses a pole by less than can be seen is followed half way round it. It shall end there instead, and so
-// does the one on the other side. False when the track does not come so near; else takes the pole off the part.
+// A march that misses a pole by less than the resolution goes half way round it. The curve shall end there instead, and
+// so shall the one on the other side. Takes the pole off the part; returns false when the track does not come so near.
 bool LeaveOutPoles(const VekSurSurPair& pair, const VekMathSetOfPointsND& track, VekMathIntervalND& part) {
   constexpr double kNoise = 100;  // rounding makes shorter curves where surfaces touch
   const int n = track.GetNumberOfPoints();
@@ -167,8 +167,8 @@ void ReachPoles(const VekSurSurPair& pair, const VekMathIntervalND& part, const 
     }
 }
 
-// At a pole any longitude is a solution. The right one is that with which the curve arrives, told by two places beside
-// the pole.
+// At a pole any longitude is a solution. The right one is that with which the curve arrives, which two places beside
+// the pole give.
 void TurnPoleEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, VekMathSetOfPointsND& ends) {
   auto* const track = dynamic_cast<VekMathSetOfPointsNDWithVectors*>(&ends);
   if (!track) return;
@@ -192,7 +192,7 @@ void TurnPoleEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, VekM
       }
       const int along = k ^ 1;
       const double arrival = 2 * near[0][along] - near[1][along];
-      // Only a correction: elsewhere the solver went astray.
+      // Larger corrections are errors of the solver.
       constexpr double kLargest = 0.05;
       const double width = pair.domain.GetInterval(along).Length();
       if (!isFound || std::fabs(arrival - x[along]) > kLargest * width) continue;
@@ -201,7 +201,8 @@ void TurnPoleEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, VekM
     }
 }
 
-// Where branches cross, a march may tremble and turn to another one within the resolution. It ends where it arrived.
+// Where branches cross, a march may turn back and forth and leave along another branch, all within the resolution. Cuts
+// it where it arrived.
 void CutTremblingEnds(const VekSurSurPair& pair, const VekMathIntervalND& part, VekMathSetOfPointsND& track) {
   constexpr int kFewest = 5;
   for (const bool isLast : {true, false}) {
@@ -237,8 +238,8 @@ void KeepOneWay(const VekSurSurPair& pair, VekMathSetOfPointsND& track) {
   for (int i = 0; i < from; ++i) track.RemovePoint(0);
 }
 
-// As March, for curves through poles, too: these end there. Where surfaces touch, a pole is left out at once: there the
-// system of the contact says nothing.
+// As March, but curves that pass through poles end there. Where surfaces touch, a pole is left out at once, because the
+// system of the contact is undefined there.
 Tracks MarchToPoles(const VekSurSurPair& pair, VekMathImplicitSystem& system, const VekMathIntervalND& part,
                     const double* x, const double* tangent, const VekMathAttrList& attributes) {
   VekMathIntervalND open = part;
@@ -352,7 +353,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
     const bool isCopy = start->_Type == PtBranchCopy;
     if (!IsCovered(start, isCopy)) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
   }
-  // What leads nowhere as a contact may be a crossing.
+  // A start from which no contact can be followed may be a crossing.
   for (size_t i = 0; i < given; ++i) {
     VekSurSurResultPoint* const start = state_->points[i].get();
     double x[4], tangents[4 * 3];
@@ -467,7 +468,7 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start, bool is
   if (isCrossing) {
     double offset = 0;
     for (int k = 0; k < 4; ++k) offset -= tangent[k] * x[k];
-    // The search knows such a place badly: beside it the surfaces part too slowly.
+    // The search finds such a place inexactly, because the surfaces part slowly beside it.
     if (system->SolveOnHyperPlane(pair.domain, tangent, offset, x) != VekMathOK || pair.ComputeGap(x) > pair.resolution)
       return false;
   }
@@ -480,7 +481,8 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start, bool is
   if (tracks.empty()) tracks = MarchToPoles(pair, *system, part, x, tangent, attributes.list);
   for (auto& track : tracks) {
     KeepOneWay(pair, *track);
-    // Where the march was lost there is no curve. Nor does a crossing end inside: there others pass beside it.
+    // Where the march was lost there is no curve. Nor does a crossing end inside a surface, unless others pass beside
+    // it.
     const int n = track->GetNumberOfPoints();
     const double *const first = (*track)[0], *const last = (*track)[n - 1];
     if (std::max(pair.ComputeGap(first), pair.ComputeGap(last)) > pair.resolution) continue;

@@ -297,7 +297,7 @@ bool VekIntersectionSurSurGen::LeaveRegionsOut() {
     const double whole = pair.domain.GetInterval(2 * side).Length() * pair.domain.GetInterval(2 * side + 1).Length();
     if (areas[side] >= kAll * whole) return false;
   }
-  // Beyond the border the surfaces part slowly.
+  // Beyond the border the surfaces part slowly, so places are compared this far from it.
   constexpr double kBeside = 500;  // in resolutions
   std::vector<double> margin;
   for (const double speed : pair.speed) margin.push_back(kBeside * pair.resolution / speed);
@@ -462,8 +462,8 @@ bool VekIntersectionSurSurGen::ComputeSharedFlat() {
   return true;
 }
 
-// On a seam a place may lie beside the region on one surface only. Another sheet of the first surface may cross what
-// the second one shares.
+// On a seam a place may lie beside the region on one surface only. Another sheet of the first surface may cross the
+// shared area of the second one.
 bool VekIntersectionSurSurGen::IsPointInLoop(const double* uvrs, const VekSurSurResultLoop& region) const {
   const VekSurSurPair& pair = RequirePair();
   const auto holds = [&](int side) {

@@ -1,4 +1,4 @@
-// How a caller reads the answer.
+// The results of an intersection of surfaces, as callers read them.
 
 #include <algorithm>
 
@@ -22,7 +22,7 @@ uchar GoOn(const List& list, int& cursor) {
   return cursor < static_cast<int>(list.size());
 }
 
-// A curve of the answer whose geometry can't be made is no silent null.
+// A curve of the answer whose geometry cannot be made is an error, not a null.
 template <class Geometry>
 Geometry* Report(Geometry* made) {
   if (!made) VekOzmnull();

@@ -48,7 +48,7 @@ bool VekIntersectionSurSurGen::StoreRing(const VekRing& ring) {
   std::vector<double> angles;
   for (const VekRingOnSurface& side : sides) angles.insert(angles.end(), side.GetCuts().begin(), side.GetCuts().end());
   if (angles.empty()) angles.push_back(0);
-  // Limits are passed by up to a resolution: between cuts that lie closer together nobody can tell what is inside.
+  // Rings may pass limits by up to a resolution. Between cuts closer than this, inside and outside are uncertain.
   constexpr double kOneCut = 4;  // in resolutions
   const double near = kOneCut * pair.resolution / ring.first.Norm();
   std::vector<VekRingCut> cuts = VekMergeRingCuts(angles, near);
@@ -57,7 +57,7 @@ bool VekIntersectionSurSurGen::StoreRing(const VekRing& ring) {
     cuts.pop_back();
   }
   const auto isInside = [&](double angle) { return sides[0].IsInside(angle) && sides[1].IsInside(angle); };
-  // Whether the parameters go on without a leap at a cut: it only touches there.
+  // Whether the parameters continue without a leap at a cut. Then the ring only touches there.
   const auto evaluate = [&](double angle, double from, double* x) {
     double first[2], second[2];
     for (int i = 0; i < 2; ++i) sides[i].Eval(angle, from, x + 2 * i, first, second);
@@ -105,7 +105,7 @@ bool VekIntersectionSurSurGen::ComputeSharedBall() {
   if (!VekSharedSheet::IsOneBall(pair)) return false;
   const std::optional<VekSharedBall> shared = VekFindSharedBall(pair);
   if (!shared) return false;
-  // Along a seam an edge stands on the side of the shared face.
+  // Along a seam an edge gets the parameters of the side on which the shared face lies.
   const auto makeCurve = [&](const VekSharedBall::Edge& edge, const VekMathPoint* inside) {
     const VekRingOnSurface sides[2] = {*VekRingOnSurface::Find(pair, 0, edge.ring),
                                        *VekRingOnSurface::Find(pair, 1, edge.ring)};

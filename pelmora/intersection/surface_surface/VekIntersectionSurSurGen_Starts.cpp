@@ -31,7 +31,7 @@ VekSurLimits CutToBox(const VekSurface& surface, const VekSurLimits& limits, con
   };
   for (int d = 0; d < 2; ++d)
     for (const bool isLow : {true, false}) {
-      // As much as goes at once, then less.
+      // Tries the largest strip first, then smaller ones.
       const double least = kLeastGain * (high[d] - low[d]);
       for (double width = 0.5 * (high[d] - low[d]); width >= least; width *= 0.5) {
         double from[2] = {low[0], low[1]}, to[2] = {high[0], high[1]};
@@ -74,8 +74,8 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
   for (int k = 0; k < 4; ++k)
     for (const bool isLow : {true, false}) {
       double line = isLow ? pair.domain.GetMin(k) : pair.domain.GetMax(k);
-      // A border that has shrunk to a point meets the other surface nowhere or everywhere. What leaves it crosses the
-      // line beside it.
+      // A border that has shrunk to a point meets the other surface nowhere or everywhere. Curves that leave it cross
+      // the line beside it.
       const bool isPole = pair.IsPole(k, line);
       if (isPole) {
         // The point itself may be all that the surfaces share.
@@ -132,7 +132,7 @@ void VekIntersectionSurSurGen::ComputePolePolePoints() {}
 
 namespace {
 
-// What removes itself from the factory.
+// An object that removes itself from the factory.
 struct WorkingLine {
   VekGeoFactory* const factory;
   VekPCurve* const line;
@@ -195,7 +195,7 @@ void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double valu
   }
   while (op->NextCurve()) {
     StoreConfusion(*op, *border.line, side);
-    // Where the surfaces cross on both sides of the border, as they do beside a seam, that is all.
+    // Where the surfaces cross on both sides of the border, as they do beside a seam, nothing else has to be checked.
     double middle[4];
     VekSurSurResultCurve& curve = *state_->curves.back().Get();
     curve.GetMiddlePoint(middle);

@@ -27,7 +27,7 @@ double Bring(double value, double low, double high, double period) {
   return std::clamp(value, low, high);
 }
 
-// From one foot towards the other, the shorter way where the surface closes.
+// A value between two feet, on the shorter way where the surface is closed.
 double Between(double from, double to, double ratio, double period) {
   const double step = to - from;
   return from + ratio * (period > 0 ? std::remainder(step, period) : step);
@@ -167,8 +167,8 @@ void VekIntersectionVertexSur::AddCrossing(size_t rank, const Corner& from, cons
           {static_cast<int>(rank / 2), sign, target_->CreateParam(x.u, x.v), isOnFace ? at(x.t) : VekSurParam()});
 }
 
-// About a pole, parameters lead astray: there the feet of places between the two ends close in on the crossing. The
-// heights of both ends have different signs.
+// About a pole, parameters are misleading. There the crossing is found by halving between both ends, with a foot at
+// each step. The heights of both ends have different signs.
 bool VekIntersectionVertexSur::CloseIn(const Way& way, double atLow, double atHigh, double size, double& t,
                                        VekSurParam& foot) const {
   constexpr int kMostSteps = 60;
@@ -181,7 +181,7 @@ bool VekIntersectionVertexSur::CloseIn(const Way& way, double atLow, double atHi
     if (!FindOnTarget(place, size, true, foot)) return false;
     if (place.DistanceTo(target_->EvalPoint(foot)) < VekToleranceOf(factory_).Epsg()) return true;
     const double height = GetHeight(place, foot);
-    // An end that stays twice counts half, so that both close in.
+    // The weight of an end that stays twice is halved, so that both ends move.
     const bool movesLow = height * atLow > 0;
     if (movesLow) {
       low = t, atLow = height;

@@ -24,7 +24,7 @@ bool Decompose(const VekMathVector& vector, const VekMathVector& a, const VekMat
 
 }  // namespace
 
-// By the steps that come nearest. What lies on the surface is reached in few of them.
+// Steps by the best combination of both tangents. A place on the surface is reached in a few steps.
 bool VekOverlapFollower::Project(int side, double* x) const {
   const int other = 1 - side;
   const VekMathPoint goal = pair_->EvalPoint(side, x);
@@ -187,8 +187,8 @@ std::unique_ptr<VekSurSurResultCurve> VekOverlapFollower::Follow(int k, const do
   if (!ExtendToPole(k, low, nodes)) Extend(k, low, nodes);
   std::reverse(nodes.begin(), nodes.end());
   if (!ExtendToPole(k, high, nodes)) Extend(k, high, nodes);
-  // Surfaces that cross at a small angle part within this length. What is shorter and asked for by its ends is no such
-  // crossing.
+  // Surfaces that cross at a small angle part within this length. A shorter line that the caller wants between its ends
+  // is no such crossing.
   constexpr double kLeastLength = 100, kWhole = 0.9;  // in resolutions; of the range
   const double length = nodes.back().x[along] - nodes.front().x[along];
   if (length * pair_->speed[along] < kLeastLength * pair_->resolution && length < kWhole * (high - low)) return nullptr;

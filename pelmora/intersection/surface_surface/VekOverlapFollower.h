@@ -11,8 +11,8 @@ class VekSurSurResultCurve;
 // Places are (u1, v1, u2, v2).
 class VekOverlapFollower {
  public:
-  // `beside` is how far a line may run beside the border of the other surface, in resolutions; it is told on the
-  // border.
+  // `beside` is how far a line may run beside the border of the other surface, in resolutions; then it is reported on
+  // the border.
   explicit VekOverlapFollower(const std::shared_ptr<VekSurSurPair>& pair, double beside = 1e-3)
       : pair_(pair), beside_(beside) {}
 

@@ -120,7 +120,7 @@ int IsPipeBoxIntersecting(VekSoftwareConfiguration*, const VekPipeData& pipe, co
   for (int i = 0; i + 1 < spine.GetNumberOfPoints(); ++i)
     isOutside &= !near.IsIntersecting(GetPoint(spine, i), GetPoint(spine, i + 1));
   if (isOutside) return 0;
-  // Inside the tube: the corners are near one piece of the spine, and all between them with them.
+  // Inside the tube: the corners are near one piece of the spine, and so is everything between them.
   double c[6];
   box.GetLimits(c);
   const double farthest = FindLeast(spine, [&](const VekMathPoint& a, const VekMathPoint& b) {

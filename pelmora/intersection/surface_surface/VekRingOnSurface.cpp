@@ -59,7 +59,7 @@ std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair
     return std::nullopt;
   }
   if (on.kind_ != kOnBall) {
-    // One place and the direction there tell the rest.
+    // One place and the direction there determine the rest.
     VekSurParam start;
     if (!canonical->InvertPoint(ring.centre + ring.first, canonical->GetMaxLimits(), start)) return std::nullopt;
     double x[2];
@@ -109,8 +109,8 @@ void VekRingOnSurface::SetPlane(const VekPlane& plane, const VekRing& ring) {
   SortCuts();
 }
 
-// What misses a pole by next to nothing shall pass it: beside it the longitude would turn at once. The ring is moved
-// there, less and less towards its other side.
+// A ring that misses a pole by almost nothing shall pass through it, because beside the pole the longitude would turn
+// at once. The ring is moved there, by less and less towards its other side.
 void VekRingOnSurface::MeetPoles(double near) {
   const double top = std::atan2(place_[2][2], place_[1][2]), cosine = std::cos(top), sine = std::sin(top);
   double moves[2][2] = {};
@@ -218,7 +218,7 @@ void VekRingOnSurface::EvalNatural(double angle, double from, double x[2], doubl
     second[0] = (cross(1, 3) / 3 - first[0] * dot(1, 2)) / (speed * speed);
     first[1] = -pole * way * speed, second[1] = -pole * way * dot(1, 2) / speed;
   }
-  // On a seam both turns are as good: the right one goes on inside.
+  // On a seam both turns are possible. The right one continues inside.
   x[0] += turnInside(x[0], 0);
   constexpr double kBeside = 1e-3;  // in longitude, which may turn at once beside a pole
   const double fastest = std::max({1., std::fabs(first[0]), std::sqrt(std::fabs(second[0]))}),

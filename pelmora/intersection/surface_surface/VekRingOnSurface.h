@@ -20,8 +20,8 @@ struct VekRing {
 // is in closed form, by the angle on the circle.
 class VekRingOnSurface {
  public:
-  // `side` is the rank of the surface in the pair, which knows its limits. Nothing where the ring does not lie on it
-  // within the resolution.
+  // `side` is the rank of the surface in the pair, which has its limits. Returns nothing where the ring does not lie on
+  // it within the resolution.
   static std::optional<VekRingOnSurface> Find(const VekSurSurPair& pair, int side, const VekRing& ring);
 
   // The angles from 0 to a full turn at which the ring meets a border of the limits, a seam or a pole. Between two of

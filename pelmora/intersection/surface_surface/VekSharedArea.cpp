@@ -10,7 +10,7 @@
 
 namespace {
 
-// Surfaces that are one are nearer than this part of the resolution; those that part are soon farther.
+// Coincident surfaces are nearer than this part of the resolution. Surfaces that part are soon farther.
 constexpr double kOne = 0.1;
 constexpr int kSteps = 8;  // between two lines
 
@@ -58,7 +58,7 @@ bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end
     Place here = last;
     here.x[unknown] = std::fabs(goal - last.x[unknown]) <= 1.001 * std::fabs(step) ? goal : last.x[unknown] + step;
     const bool isReached = follower_.Project(side, here.x);
-    // The first line of the other surface on the way, where both are one still.
+    // The first line of the other surface on the way, where both still coincide.
     double first = 1;
     int crossed = -1;
     double value = 0;

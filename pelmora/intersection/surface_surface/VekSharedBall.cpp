@@ -156,7 +156,7 @@ void DividedBall::AddEdge(const VekSharedBall::Edge& edge) {
         return Eval(known.ring, 0.5 * (known.start + known.end)).DistanceTo(middle) <= near_;
       }))
     return;
-  // A little way along it: edges that touch part there.
+  // Compared a little way along the edges, where edges that touch have parted.
   const double step = std::min(0.01, 0.3 * (edge.end - edge.start));
   halves_.push_back({start, end, FindDirection(corners_[start], Eval(edge.ring, edge.start + step))});
   halves_.push_back({end, start, FindDirection(corners_[end], Eval(edge.ring, edge.end - step))});
@@ -226,8 +226,8 @@ void DividedBall::FindLoops() {
     for (const VekSharedBall::Use& use : loop.uses) loop.isSlit = loop.isSlit && IsSeam(use.edge);
 }
 
-// A face may have several loops. The borders of the first part come first and stand for it. Seams in it divide nothing,
-// what else there is goes around holes.
+// A face may have several loops. The borders of the first part come first and stand for it. Seams in it divide nothing.
+// All other loops go around holes.
 bool DividedBall::IsInner(const Loop& loop) const {
   return std::any_of(loops_.begin(), loops_.end(), [&](const Loop& other) {
     return std::pair(other.isSlit, other.component) < std::pair(loop.isSlit, loop.component) &&

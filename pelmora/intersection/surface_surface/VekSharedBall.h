@@ -5,8 +5,8 @@
 
 #include "VekRingOnSurface.h"
 
-// What two parts of one ball share, whatever their poles are. Their borders and seams divide the ball into faces; those
-// inside both parts are shared.
+// The common areas of two parts of one ball, whatever their poles are. Their borders and seams divide the ball into
+// faces; those inside both parts are shared.
 struct VekSharedBall {
   struct Edge {
     VekRing ring;

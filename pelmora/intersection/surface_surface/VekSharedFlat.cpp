@@ -100,7 +100,7 @@ std::vector<double> FindBreaks(const VekSurSurPair& pair, int k) {
   return breaks;
 }
 
-// The second surface first: nearly all pairs are told apart at once.
+// The second surface first: that rejects nearly all pairs at once.
 bool DividedPlane::FindPlane() {
   if (pair_.surface[0] == pair_.surface[1]) return false;
   constexpr double kShares[5] = {0.0371, 0.2913, 0.5127, 0.7719, 0.9683};
@@ -319,7 +319,7 @@ void DividedPlane::FindEdges() {
       const VekFlatCurve &a = borders_[i].shape, &b = borders_[j].shape;
       std::vector<VekFlat> met;
       VekFindFlatMeetings(a, b, pair_.resolution, met);
-      // Those that are a resolution apart between two crossings only touch.
+      // Borders that stay within a resolution of each other between two crossings only touch.
       if (met.size() == 2 && Norm(met[0] - met[1]) < std::max(a.radius, b.radius)) {
         bool unused;
         const VekFlat middle = a.Project((met[0] + met[1]) * 0.5, 0, &unused);
@@ -364,7 +364,7 @@ void DividedPlane::FindEdges() {
   });
 }
 
-// By places as far from the corner on all edges that leave it: those that touch have parted there.
+// Compares the edges at one distance from the corner, where edges that touch have parted.
 void DividedPlane::FindDirections() {
   std::vector<double> reaches(corners_.size(), std::numeric_limits<double>::infinity());
   for (const Edge& edge : edges_)

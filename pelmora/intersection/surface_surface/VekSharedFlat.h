@@ -6,8 +6,8 @@
 
 class VekSurSurPair;
 
-// What two surfaces share that lie in one plane as a whole, whatever their kinds and parameters are. Their borders and
-// seams divide the plane into faces; those inside both are shared.
+// The common areas of two surfaces that lie in one plane as a whole, whatever their kinds and parameters are. Their
+// borders and seams divide the plane into faces; those inside both are shared.
 struct VekSharedFlat {
   struct Line {  // a stretch of a border of one surface, for VekOverlapFollower
     int k;       // the unknown that is constant there

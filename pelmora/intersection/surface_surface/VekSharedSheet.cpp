@@ -36,7 +36,7 @@ std::optional<VekSharedSheet> VekSharedSheet::Find(const VekSurSurPair& pair) {
     sheets[i] = static_cast<const VekCanonicalSurface*>(basic);
   }
   if (pair.surface[0] == pair.surface[1] || sheets[0]->GetType() != sheets[1]->GetType()) return std::nullopt;
-  // One place of both reports how the parameters correspond. Hardly any drawing has a pole there.
+  // One place of both reports how the parameters correspond. A pole at this place is very unlikely.
   constexpr double kAside[2] = {0.3713, 0.4127};
   double x[4];
   for (int d = 0; d < 2; ++d) x[d] = std::lerp(pair.domain.GetMin(d), pair.domain.GetMax(d), kAside[d]);
@@ -85,7 +85,7 @@ bool VekSharedSheet::FindStretches(const VekSurSurPair& pair, int parameter, dou
     all.push_back(stretch);
   }
   constexpr int kTurns[3] = {0, -1, 1};
-  // Where they share more, an end of one is also an end of the other seen across the seam.
+  // Where they share more, an end of one stretch is also an end of the other, seen across the seam.
   const auto isInOther = [&](const Stretch& place) {
     return !place.hasWidth && std::any_of(all.begin(), all.end(), [&](const Stretch& wide) {
       const double low = std::min(wide.ends[1][0], wide.ends[1][1]) - near,

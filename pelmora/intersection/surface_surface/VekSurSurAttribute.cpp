@@ -20,7 +20,7 @@ const Registration& GetRegistration() {
   return registration;
 }
 
-// Known from loading on, so that stored attributes find their class.
+// Registered at load time, so that stored attributes find their class.
 [[maybe_unused]] const int kLoaded = VekSurSurAttribute::VekOzmAttrIdSecureInit();
 
 }  // namespace
@@ -36,7 +36,7 @@ void VekSurSurAttribute::SetIsopars(VekCurve* const curves[4]) {
   std::shared_ptr<VekCurve> held[4];
   for (int i = 0; i < 4; ++i) {
     if (!curves[i]) continue;
-    // A curve that is held already, or given twice, is still removed only once.
+    // A curve that is already held, or given twice, is removed only once.
     const auto isSame = [&](const std::shared_ptr<VekCurve>& other) { return other.get() == curves[i]; };
     if (const auto* old = std::find_if(isopars_, isopars_ + 4, isSame); old != isopars_ + 4)
       held[i] = *old;

@@ -79,8 +79,8 @@ double VekSurSurInterpol::GetSquareGap(const double* X) const {
   return VekMathPoint(places[0]).SquareDistanceTo(VekMathPoint(places[1]));
 }
 
-// In space, so that knots from 0 to 1 are as good as lengths. The way to the true curve is so short that the tangents
-// at its start tell its length.
+// Measured in space, so that the units of the knots do not matter. The way to the true curve is so short that its
+// length follows from the tangents at its start.
 double VekSurSurInterpol::Quality(const double* X) {
   double step[VekMathImplicitSystem::kMaxUnknowns], jets[2][9], square = 0, error = 0;
   for (int side = 0; side < 2; ++side)

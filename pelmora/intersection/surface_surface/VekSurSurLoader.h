@@ -12,12 +12,13 @@
 // Reads a recorded intersection of two surfaces; null when the record does not hold what it should.
 template <class Operator>
 VekOzmOperator* VekLoadSurSur(VekOzmStream& stream, short version, const char* className) {
+  enum { kBeginsWithConfiguration = 24, kHasGenericFlag = 25 };  // versions of the record
   uchar isGeneric = 1;
-  if (version >= 25) stream.ReadBoolean(isGeneric);
+  if (version >= kHasGenericFlag) stream.ReadBoolean(isGeneric);
   VekGeometry* geometry[2] = {nullptr, nullptr};
   stream.ReadGeometryZ9(geometry, 2, "InputGeometry");
   VekSoftwareConfiguration* configuration = nullptr;
-  if (version >= 24) VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  if (version >= kBeginsWithConfiguration) VekExtOzmReplay::UnStreamConfig(stream, configuration);
   for (const VekGeometry* input : geometry)
     if (!input || !input->GetFactory() || !input->IsATypeOf(VekSurface::kType)) {
       VekOzmnull();

@@ -24,10 +24,10 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
     double low[2], high[2];
     limits[i].GetExtremities(low[0], low[1], high[0], high[1]);
     for (int d = 0; d < 2; ++d) domain.SetInterval(2 * i + d, VekMathInterval(low[d], high[d]));
-    // The parameters of a model of its size have lengths as units, others have any: knots from 0 to 1 are usual.
+    // Parameters need not be lengths: knots from 0 to 1 are usual.
     for (int d = 0; d < 2; ++d) speed[2 * i + d] = features[i].GetSpeed(d);
     for (const VekCrease& crease : features[i].FindCreases()) creases.push_back({2 * i + crease.k, crease.value});
-    // Curves turn in the parameter plane at the apex of a double cone, too.
+    // At the apex of a double cone curves also turn in the parameter plane.
     if (const VekSurface* const basic = surfaces[i]->GetBasicSurface(); basic->IsATypeOf(VekCone::kType)) {
       const double apex = static_cast<const VekCone*>(basic)->GetApexParam();
       if (apex > low[1] + resolution && apex < high[1] - resolution) creases.push_back({2 * i + 1, apex});
@@ -36,8 +36,8 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
   constexpr double kLongest = 0.1;  // in resolutions
   const double longest = tolerance.Epsg() * *std::max_element(speed, speed + 4);
   unknownTolerance = std::make_unique<VekTolerance>(tolerance.Scale() * std::min(1., kLongest * resolution / longest));
-  // Starts are solutions to rounding, and so is what follows from them: a march that took the resolution for a root
-  // would stick to borders that the curve only passes.
+  // Starts are exact up to rounding, and so are the curves from them: a march that took the resolution for a root would
+  // follow borders that the curve only passes.
   system = std::make_unique<VekFunctionIntersectionSurSur>(configuration, equations[0], equations[1], resolution,
                                                            tolerance.Epsg(), *unknownTolerance);
   system->BuildSingularSystem(VekFunctionIntersectionSurSur::SpecialPoints, nullptr, nullptr);
@@ -92,7 +92,7 @@ void VekSurSurPair::EvalOnTrack(const VekMathSetOfPointsND& track, double positi
 }
 
 bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position) const {
-  // Chords stay within the sag of the march; a branch that comes nearer than that is told apart below.
+  // Chords stay within the sag of the march; a branch nearer than that is excluded below.
   const int n = track.GetNumberOfPoints();
   for (int i = 0; i + 1 < n; ++i) {
     const double *a = track[i], *b = track[i + 1];
@@ -109,7 +109,7 @@ bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x
     const bool isNode = ratio == 0 || ratio == 1;
     bool isThere = isNode && IsSamePlace(x, ratio == 0 ? a : b);
     if (!isNode) {
-      // The plane through x across the chord tells exactly what the bend between the points leaves open.
+      // Between the points the track may bend. The place on it in the plane through x across the chord is exact.
       double y[4], normal[4], offset = 0;
       EvalOnTrack(track, i + ratio, y);
       for (int k = 0; k < 4; ++k) normal[k] = chord[k] * speed[k], offset -= normal[k] * x[k];

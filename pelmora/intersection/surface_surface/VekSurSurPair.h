@@ -17,7 +17,7 @@ class VekGeoFactory;
 class VekMathSetOfPointsND;
 class VekSurface;
 
-// The question: two surfaces over parts of them, and what counts as one place.
+// The input of an intersection: two surfaces over parts of them, and what counts as one place.
 //
 // A place is given by its parameters on both surfaces, (u1, v1, u2, v2). The engine, its steps and its result curves
 // share one pair; it is constant while they use it, but for scratch values of the system: one thread at a time.
@@ -46,7 +46,7 @@ class VekSurSurPair {
   // curve beside the place, not with the chords of the track. `position` receives the index of the track's point before
   // it, with the fraction of the way to the next one.
   bool IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position = nullptr) const;
-  // A place of the track itself, which bends between its points as its vectors tell.
+  // Evaluates the track itself, which bends between its points according to its vectors.
   static void EvalOnTrack(const VekMathSetOfPointsND& track, double position, double* x);
 
   VekGeoFactory* const factory;

@@ -73,7 +73,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAt(const double* 
   const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
   if (!track || data_[0]) return nullptr;
   const int last = track->GetNumberOfPoints() - 1, before = std::min(static_cast<int>(position), last - 1);
-  // A place that only lies within the resolution would bend the curve there.
+  // An inexact place, although within the resolution, would bend the curve there.
   constexpr double kExact = 0.01;  // in resolutions
   double cut[4], away[4], along[4], length = 0;
   pair_->EvalOnTrack(*track, position, cut);
@@ -82,7 +82,8 @@ std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAt(const double* 
   if (isExact) std::copy_n(uvrs, 4, cut);
   for (int k = 0; k < 4; ++k) along[k] = (*track)[before + 1][k] - (*track)[before][k], length += along[k] * along[k];
   for (double& c : along) c /= std::sqrt(length);
-  // Between its points the track is a guess. The curve itself tells the place beside the given one, and its tangent.
+  // Between its points the track is only a guess. The system gives the place of the curve beside the given one, and its
+  // tangent.
   VekMathImplicitSystem& system = contactSystem_ ? *contactSystem_ : *pair_->system;
   double place[4], normal[4], tangent[4], offset = 0, sense = 0;
   std::copy_n(cut, 4, place);
@@ -264,8 +265,8 @@ VekIntersectionSign VekSurSurResultCurve::GetSignatureOn(VekSurface* surface) {
 
 void VekSurSurResultCurve::ResetSignatures() { signatures_[0] = signatures_[1] = VekIntersectionSignUnknown; }
 
-// How much the first surface bends away from the second along the first one's normal, across a curve of contact. False
-// where that is not defined.
+// Measures how much the first surface bends away from the second along the first one's normal, across a curve of
+// contact. Returns false where that is not defined.
 bool VekSurSurResultCurve::EvalParting(const double* uvrs, const double* tangent, double& parting) const {
   const VekSurParam params[2] = {pair_->CreateParam(0, uvrs), pair_->CreateParam(1, uvrs)};
   double curvatures[2], squareSine;
@@ -355,7 +356,7 @@ int VekSurSurResultCurve::EliminateInit(VekSurSurResultPoint* start, bool checkT
 
 namespace {
 
-// How `own` end's tangent continues another one: 1, -1, or 0 for a bend of more than a degree.
+// Returns `wanted` (1 or -1) when the tangents agree in that sense, or 0 for a bend of more than a degree.
 int Continue(const double* a, const double* b, int wanted) {
   double dot = 0, square[2] = {};
   for (int k = 0; k < 4; ++k) dot += a[k] * b[k], square[0] += a[k] * a[k], square[1] += b[k] * b[k];

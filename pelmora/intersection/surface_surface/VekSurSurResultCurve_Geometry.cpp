@@ -329,7 +329,7 @@ VekPCurve* VekSurSurResultCurve::GetPCurve(int side, int keep) {
   if (side < 0 || side > 1) return nullptr;
   if (!pCurves_[side]) {
     if (!ComputeConstructionData()) return nullptr;
-    // What nobody keeps is working geometry.
+    // Geometry that the caller does not keep is made as working geometry.
     VekGeoFactory* const factory = keep ? pair_->factory : pair_->factory->GetImplicitFactory();
     pCurves_[side] = CreatePCurve(side, factory);
     if (!pCurves_[side]) {

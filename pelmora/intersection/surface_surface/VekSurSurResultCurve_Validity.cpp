@@ -19,7 +19,7 @@
 #include "pelmora/intersection/VekAutoIntersectionPCrv.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
-// Only a curve that turns back somewhere is looked at closely.
+// Only a curve that turns back somewhere needs the detailed check.
 bool VekSurSurResultCurve::IsValidAdvanced() {
   ComputeConstructionData();
   if (!data_[0]) return true;
@@ -35,7 +35,7 @@ bool VekSurSurResultCurve::IsValidAdvanced() {
   return true;
 }
 
-// Whether an end of an open curve lies on another place of it, too. True as well where there is no p-curve.
+// Whether an end of an open curve lies on another place of it, too. Also true when there is no p-curve.
 bool VekSurSurResultCurve::PassesOwnEnds() {
   for (int side = 0; side < 2; ++side) {
     const VekPCurve* const on = GetPCurve(side, 0);
@@ -53,7 +53,7 @@ bool VekSurSurResultCurve::PassesOwnEnds() {
   return false;
 }
 
-// Whether the curve bends within next to nothing, by the differences of its tangents in space.
+// Returns whether the curve turns sharply on a tiny length, by the differences of its tangents in space.
 bool VekSurSurResultCurve::HasCusp() const {
   const int level = GetOzmLevel(pair_->configuration.Get(), "VekSurSurResultCurve::IsValidAdvanced");
   if (level < VekOzmVersionLevel_SurSurResultCurve_Check3DCurvature) return false;
@@ -90,7 +90,7 @@ bool VekSurSurResultCurve::HasSelfIntersection_PSpline(short side, VekMathSetOfP
   if (data_[1]) {
     const VekMathSetOfPointsND& points = *data_[1];
     if (points.IsMonotonousAlong(coords[0] + 1, coords[1] + 1)) return false;
-    // There and back again.
+    // The curve runs back the same way.
     if (GetOzmLevel(pair_->configuration.Get(), "VekSurSurResultCurve::HasSelfIntersection_PSpline") >=
             VekOzmVersionLevel_IntersectionSurSur_AdmissibleInclTol &&
         pair_->IsSamePoint(points[0], points[points.GetNumberOfPoints() - 1]) &&

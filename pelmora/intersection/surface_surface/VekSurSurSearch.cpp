@@ -37,7 +37,7 @@ VekSurSurSearch::VekSurSurSearch(const VekSurSurPair& pair)
     sheets_[i] = std::make_unique<Sheet>(pair.surface[i], pair.limits[i], -1, 0);
     sheets_[i]->HalveBends();
   }
-  // Slanted against the parameter lines, along which so many curves run.
+  // The curves of solutions often run along parameter lines. This direction is slanted against these.
   constexpr double kSlant = 0.50660591821168885722;
   slant_[0] = 1 / pair.speed[0], slant_[1] = kSlant / pair.speed[1];
 }
@@ -189,7 +189,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
         continue;
       }
       small += kinship == kStrangers && std::max(sizeA, sizeB) < smallSize;
-      // Where they may touch, the number of parts tells whether they do so along a curve.
+      // Where the surfaces may touch, the number of parts shows whether they do so along a curve.
       if (seesApproaches && MayHaveOneNormal(a, b)) room = {};
       const bool halvesFirst =
           a.isTube != b.isTube ? a.isTube : std::max(a.need[0], a.need[1]) >= std::max(b.need[0], b.need[1]);
@@ -257,9 +257,10 @@ bool VekSurSurSearch::IsContinuum(Sheet& first, Sheet& second, const std::vector
   return isOnLine ? 4 * hits >= 3 * samples : places.size() >= kFewest;
 }
 
-// Goes on from parts that do not meet to the places where they are nearest.
+// Continues from parts that do not meet to the places where the surfaces are nearest.
 void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pair> pairs) {
-  // More parts than these, which don't get fewer, hold a curve of such places. A few on it are enough.
+  // When there are more parts than this, and halving does not reduce them, they hold a curve of such places. A few
+  // places on it are enough.
   constexpr size_t kMostPairs = 64;
   std::vector<Pair> next;
   while (!pairs.empty()) {

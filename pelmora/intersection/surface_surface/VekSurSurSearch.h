@@ -52,8 +52,8 @@ class VekSurSurSearch {
   // Whether FindTurns would find nothing new: one surface is a ball that meets the other one in a single loop, which a
   // border cuts at one of these places.
   bool IsLoopCut(const std::vector<const double*>& starts);
-  // Where FindTurns saw the surfaces come within the resolution of each other without meeting. Of a curve of such
-  // places it holds some.
+  // Places where FindTurns found the surfaces within the resolution of each other without meeting. Of a curve of such
+  // places the list has some.
   const std::vector<Find>& GetApproaches() const { return approaches_; }
   // Whether FindTurns gave up at once because the surfaces lie on each other over an area, of which it found places.
   // When `isThorough`, it never does.
@@ -73,7 +73,7 @@ class VekSurSurSearch {
     int fixed = -1;  // unknown, or -1 for turns
     double value = 0;
   };
-  // Kept until another one is asked for, with the patches of the other surface that come within the resolution of it.
+  // Kept until another one is needed, with the patches of the other surface that come within the resolution of it.
   Sheet& GetLine(int k, double value);
   const std::vector<VekBoxTree::Pair>& FindNearPatches();  // of both surfaces
   bool CrossesBorder(const double* x, double radius) const;

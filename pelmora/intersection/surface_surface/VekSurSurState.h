@@ -15,7 +15,7 @@
 
 class VekSurSurSearch;
 
-// What an intersection of two surfaces was asked, and its answer so far. Only this family sees it.
+// The options of an intersection of two surfaces, and its results so far. Private to this family.
 //
 // Data flow one way: the pair gives starts, starts give curves, curves give regions; cleaning drops what the lists hold
 // twice. A step is a virtual operation of VekIntersectionSurSurGen that reads this record and writes one of its lists;
@@ -29,7 +29,8 @@ class VekSurSurSearch;
 //     the start's status. MultiMarching decides about order and about starts that lie on a curve already. Marches ask
 //     the wide pair, which may reach beyond the limits.
 //   - another curve: a subclass of VekSurSurResultCurve made from a track, or from sets of arcs (SetConstructionData).
-// What is one place, what lies on a track, and how long a step is in space is asked of the pair, never decided anew.
+// Whether two places are one, whether a place lies on a track, and how long a step is in space are questions for the
+// pair. Never decide them anew.
 struct VekSurSurState {
   // --- The question; `pair` is made of it by RequirePair and dropped by Reset.
   VekConfigurationRef configuration;

@@ -46,7 +46,7 @@ double VekUtilSurSurGen::Distance(VekSoftwareConfiguration* configuration, int n
         if (t[k] >= 0 && t[k] <= 1) continue;
         const bool isLast = bound == 0 ? starts[k] == 0 : starts[k] + step == counts[k] - 1;
         if (withMidpoints) {
-          // The curve bulges out to its middle: an end that is near enough counts.
+          // The curve bulges out to its middle: an end that is near enough is taken.
           const VekMathPoint& other = nearest[1 - k];
           if (kMidpointShare * other.DistanceTo(middles[1 - k]) > other.DistanceTo(ends[k][bound == 0 ? 0 : 1]))
             t[k] = bound;

@@ -109,7 +109,7 @@ int VekIntersectionTriSurImp::RunOperator() {
           GetFactory(), configuration_.Get(), surfaces_[roles[0]], surfaces_[roles[1]], VekSkillUnrun));
       pair->SetLimits(&limits_[roles[0]], &limits_[roles[1]]);
       pair->Run();
-      // Where two surfaces lie on each other, the third one may still touch them in a point: another pair tells.
+      // Where two surfaces lie on each other, the third one may still touch them in a point, which another pair finds.
       if (pair->GetNumberOfSurfaces() > 0 && i < 2) {
         std::rotate(roles.begin(), roles.begin() + 1, roles.end());
         continue;
@@ -207,7 +207,7 @@ void VekIntersectionTriSurImp::StorePolished(Solution solution) {
   VekSystem6x6s system(configuration_.Get(), surfaces_[0], surfaces_[1], surfaces_[2], 0, 0, 0,
                        level >= VekOzmVersionLevel_Homotopy_PointedSurface_CorrectNormal, GetModelTolerance());
   if (system.SolveSafeNewton(box, x)) {
-    // Another common point is no better place of this one: on the way there the surfaces part.
+    // The solver may arrive at another common point. On the way there the surfaces part.
     constexpr double kLargestGap = 4;  // in resolutions
     for (int k = 0; k < 6; ++k) middle[k] = 0.5 * (found[k] + x[k]);
     system.Eval(middle, f, nullptr);
@@ -222,13 +222,13 @@ void VekIntersectionTriSurImp::Store(const Solution& solution) {
   for (size_t i = 0; i < 3; ++i) {
     if (limits_[i].IsEmpty()) return;
     if (limits_[i].IsContaining(solution[i])) continue;
-    // Parameters need not be lengths: the way back to the limits counts in space.
+    // The way back to the limits is measured in space, because parameters need not be lengths.
     double u, v, u0, v0, u1, v1;
     solution[i].GetParams(u, v), limits_[i].GetExtremities(u0, v0, u1, v1);
     const VekSurParam inside = surfaces_[i]->CreateParam(std::clamp(u, u0, u1), std::clamp(v, v0, v1));
     if ((surfaces_[i]->EvalPoint(inside) - surfaces_[i]->EvalPoint(solution[i])).Norm() > resolution_) return;
   }
-  // In space, too: a point on a seam is one point.
+  // Compared in space, because a point on a seam has several parameters.
   const VekMathPoint point = surfaces_[0]->EvalPoint(solution[0]);
   const bool isKnown = std::any_of(solutions_.begin(), solutions_.end(), [&](const Solution& known) {
     return (surfaces_[0]->EvalPoint(known[0]) - point).Norm() <= 2 * resolution_;

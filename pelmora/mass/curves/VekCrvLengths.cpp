@@ -19,7 +19,7 @@ const VekOzmVirtualMetaClass& VekCrvLengths::StaticMetaClass() {
 }
 const VekOzmVirtualMetaClass& VekCrvLengths::GetMetaClass() const { return StaticMetaClass(); }
 
-// What follows the geometry of records. Null, after a null fault, without a curve.
+// Reads the data behind the geometry of a record. Returns null, after a null fault, when the record has no curve.
 static const VekCurve* ReadCurve(VekOzmStream& stream, const VekScaledInput& input,
                                  VekSoftwareConfiguration*& configuration, int& type) {
   VekExtOzmReplay::UnStreamConfig(stream, configuration);

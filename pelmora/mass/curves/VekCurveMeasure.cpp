@@ -20,7 +20,7 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-// What records hold of the results: the total and some of both functions.
+// The part of the results that is recorded: the total and some of both functions.
 struct VekCurveMeasure::Answers {
   static constexpr int kSamples = 10, kMiddle = 4;
   double total, measures[kSamples], params[kSamples];
@@ -57,7 +57,7 @@ int VekCurveMeasure::RunOperator() {
   return 0;
 }
 
-// --- Answers
+// --- Results
 
 double VekCurveMeasure::GetTotal() const { return table_->GetTotal(); }
 
@@ -201,7 +201,7 @@ uchar VekCurveMeasure::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, i
   out << " ********************** \n ** Validate output  ** \n ********************** \n";
   const Answers recorded = ReadAnswers(stream), present = GetAnswers();
   const char* const name = GetMeasureName();
-  // A caller may ask for more digits than the numbers have.
+  // The caller's accuracy may be finer than the rounding of the numbers.
   const double most = std::max(tolerance_, curve_->GetToleranceObject().RelativeEpsilon() * std::fabs(recorded.total));
   if (std::fabs(recorded.total - present.total) >= most) {
     out << "Total " << name << " doesn't match :\n";

@@ -71,7 +71,7 @@ void VekDiscretizationIntegrationFunction::Remove(int i) {
     nodes_.erase(nodes_.begin() + i);
 }
 
-// The steps in which a function is looked through: a tenth of the unit, within reason.
+// The number of steps in which a function is sampled: a tenth of the unit, within reason.
 static int CountSteps(const VekTolerance& tolerance, const VekMathAttrScaleOption& scale,
                       const VekMathInterval& interval) {
   const double unit = std::pow(tolerance.Scale(), scale.GetCoordPowerScaleX(0));

@@ -20,7 +20,7 @@ constexpr double kInside = 1e-9;   // ends are looked at from inside: derivative
 
 }  // namespace
 
-// What one unit of the parameter adds to the measure.
+// The derivative of the measure by the parameter.
 class VekMeasureTable::Rate : public VekMathIntegration {
  public:
   Rate(VekSoftwareConfiguration* configuration, const VekCurve& curve, Kind kind)
@@ -115,7 +115,7 @@ void VekMeasureTable::AddArcs(Rate& rate, double from, double to, double measure
   std::copy_n(coefs, 6, arc.coefs);
 
   VekMathInterruption::Check();
-  // Against the truth at the quarters, where a polynomial of degree 5 shows all that it misses.
+  // Compared with exact values at the quarters, where a polynomial of degree 5 has its largest errors.
   double truth = 0, half = 0, before = from;
   bool isGood = true;
   for (int k = 1; k <= 3; ++k) {

@@ -20,7 +20,7 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 constexpr double kSimilar = 0.9;
 
-// Records are wanted of one edge or one face alone when its tag is named.
+// With the tag of an edge or a face, only that one is recorded.
 const int kEdgeTag = VekSwitchInteger("EdgeTagToRecord"), kFaceTag = VekSwitchInteger("FaceTagToRecord");
 
 }  // namespace

@@ -12,7 +12,7 @@ namespace {
 
 constexpr double kMargin = 0.1;  // of the target: estimates are no bounds
 
-// What an error is of its value, in per cent.
+// An error relative to its value, in per cent.
 double GetPercentage(double error, double value, double smallest) {
   return value > smallest ? 100 * error / value : 100;
 }

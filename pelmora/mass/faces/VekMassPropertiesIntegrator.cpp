@@ -44,7 +44,7 @@ struct EightPoints {
   }
 };
 
-// Most patches of a large surface hardly bend: half of the points will do there.
+// Most patches of a large surface hardly bend: half of the points are enough there.
 class PatchIntegration : public VekMathIntegration {
  public:
   using VekMathIntegration::VekMathIntegration;
@@ -229,7 +229,7 @@ void VekMassPropertiesIntegrator::EvalIntegrands(double u, double v, double* val
       VekMathVector(rows[1][0], rows[1][1], rows[1][2]) ^ VekMathVector(rows[2][0], rows[2][1], rows[2][2]);
   const double x = rows[0][0] - mean_[0], y = rows[0][1] - mean_[1], z = rows[0][2] - mean_[2];
   const double area = normal.Norm();
-  // Below the surface the weight is spread evenly from 0 to z: a power n of z counts 1 / (n + 1).
+  // Below the surface the weight is spread evenly from 0 to z: a power n of z has the weight 1 / (n + 1).
   const double w = isSurfacic_ ? area : z * normal.GetZ();
   const double half = isSurfacic_ ? w : w / 2, third = isSurfacic_ ? w : w / 3;
   const double all[kSize] = {
@@ -281,7 +281,7 @@ void VekMassPropertiesIntegrator::Integrate(const Line& line, const std::vector<
   for (size_t piece = 1; piece < cuts.size(); ++piece) {
     const double from = cuts[piece - 1], to = cuts[piece];
     if (to - from <= 1e-13 * whole) continue;
-    // How far the outer coordinate runs, and the inner one from the reference: without either there is no region.
+    // How far the outer coordinate runs, and the inner one from the reference: when either is 0, there is no region.
     constexpr int kSamples = 8;
     double way = 0, reach = 0, before = 0;
     for (int k = 0; k <= kSamples; ++k) {

@@ -9,7 +9,7 @@
 class VekPCurve;
 class VekSoftwareConfiguration;
 
-// What a line in the parameter plane of a surface contributes to the integrals over the regions that it bounds.
+// The contribution of a line in the parameter plane of a surface to the integrals over the regions that it bounds.
 //
 // By Green's theorem an integral over a region is one along its border, of the integrals across the region from a line
 // of the surface that stays fixed, the reference. These inner integrals run along u when `isAlongV` is false, and start

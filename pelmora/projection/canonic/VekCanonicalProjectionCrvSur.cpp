@@ -147,7 +147,7 @@ double VekCanonicalProjectionCrvSur::GetArcAngle(const VekMathPlane& conicPlane,
   const auto angle = [&](const VekMathPoint& point) {
     const double x = VekMathVector(centre, point) * along, y = VekMathVector(centre, point) * across;
     double found = std::atan2(y / second, x / first);
-    // Points beside a flat ellipse: to the nearest place on it.
+    // For a point beside a flat ellipse, moves to the nearest place on it.
     for (int step = 0; step < 3 && first != second; ++step) {
       const double a = first * std::cos(found), b = second * std::sin(found);
       const double slopeX = -first * std::sin(found), slopeY = second * std::cos(found);
@@ -197,7 +197,7 @@ void VekCanonicalProjectionCrvSur::ProjectCanonical(double first, double second,
   if (a_ > factory.GetModelSize()) return;
 
   if (b_ < _CircleTolerance) {
-    // Seen from its edge: the image turns back where the curve reaches the ends of the long axis.
+    // The conic's plane stands on edge: the image turns back where the curve reaches the ends of the long axis.
     const double turn = std::atan2(v * major, u * major);  // u cos x + v sin x is longest along the axis
     const auto place = [&](double x) { return centre_ + major * std::cos(x - turn); };
     const double low = std::min(start, start + arc), high = std::max(start, start + arc);

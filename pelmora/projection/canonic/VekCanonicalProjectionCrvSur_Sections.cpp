@@ -74,7 +74,7 @@ int VekCanonicalProjectionCrvSur::RunOperator() {
   return 1;
 }
 
-// False: the edge curve names neither a conic nor a pair of supports.
+// Returns false when the edge curve has neither a conic nor a pair of supports.
 bool VekCanonicalProjectionCrvSur::FindInEdgeCurve(VekEdgeCurve* edgeCurve, Supports& supports, bool& isProjected) {
   const double closure = std::max(edgeCurve->GetToleranceObject().Epsg(), 100 * edgeCurve->GetMaxGap());
   if (VekGeoTools::VekGetConfusion(GetFactory(), _Configuration, _BaseLimits.GetLow(), _BaseLimits.GetHigh(), edgeCurve,
@@ -115,7 +115,7 @@ static double GetLeastCosine(VekSoftwareConfiguration* configuration, const VekT
              : tolerance.AngleEpsilon();
 }
 
-// A direction across the axis in which the plane leans; any when it stands at a right angle.
+// The direction across the axis in which the plane leans; any direction when it is at a right angle to the axis.
 static VekMathVector GetLean(const VekMathPlane& plane, const VekMathAxis& axis) {
   const VekMathVector normal = plane.GetNormal(), direction = axis.GetThirdDirection();
   VekMathVector lean = normal - direction * (normal * direction);
@@ -193,7 +193,7 @@ bool VekCanonicalProjectionCrvSur::CutTorus(const VekSurface& surface, const Vek
     const VekMathPoint inPlane = Projection(centre, plane);
     return set(inPlane, inPlane.DistanceTo(middle));
   }
-  // Through the axis: one of two circles of the tube.
+  // The plane holds the axis: the section is one of two circles of the tube.
   if (std::fabs(normal * direction) * reach >= _CircleTolerance || plane.DistanceTo(centre) >= _CircleTolerance)
     return false;
   const VekMathVector across = (normal ^ direction) * reach;
@@ -219,7 +219,8 @@ bool VekCanonicalProjectionCrvSur::CutRevolution(const VekSurface& surface, cons
                VekMathPlane(line.Project(middle), plane.GetFirstDirection(), plane.GetSecondDirection())};
     return true;
   }
-  // Through the axis the section is the profile, turned there: when that is a conic whose plane holds the axis, too.
+  // When the plane holds the axis, the section is the profile, turned into the plane. That works when the profile is a
+  // conic whose plane holds the axis, too.
   const VekTolerance& tolerance = revolution.GetToleranceObject();
   VekMathPlane profile;
   if (GetOzmLevel(_Configuration, "") < VekOzmVersionLevel_VekCurveToCanonic_NewCircle ||
@@ -227,7 +228,7 @@ bool VekCanonicalProjectionCrvSur::CutRevolution(const VekSurface& surface, cons
       !IsLogicalConic(GetReference(revolution.GetProfile()), section.second, section.first, profile, 0) ||
       !profile.GetNormal().IsOrthogonal(direction) || profile.DistanceTo(axis.GetOrigin()) > tolerance.Epsg())
     return false;
-  // Of the two ways to turn it there, the one that meets the curve.
+  // Of the two ways to turn it, takes the one that meets the curve.
   const VekMathVector from = direction ^ profile.GetNormal();
   double best = VekMathInfinite;
   VekMathPlane found;

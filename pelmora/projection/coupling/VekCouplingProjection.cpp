@@ -17,7 +17,7 @@
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
-#include "pelmora/intersection/VekProjectionCrvCrv.h"
+#include "pelmora/projection/VekProjectionCrvCrv.h"
 #include "pelmora/projection/VekProjectionPtCrv.h"
 
 VekCouplingProjection::VekCouplingProjection(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -149,7 +149,7 @@ bool VekCouplingProjection::RunCoupling() {
   return false;
 }
 
-// --- The former rule: the places where the projected edge crosses the border tell
+// --- The former rule: the places where the projected edge crosses the border decide
 
 bool VekCouplingProjection::Deviates(const VekCrvParam& onCurve, const VekCurve* border,
                                      const VekCrvParam& onBorder) const {
@@ -173,7 +173,8 @@ bool VekCouplingProjection::TestCoupling() {
   for (const int i : {0, 1}) {
     if (points_[i]) points_[i]->GetParam(toProject_, ends.curve[i]);
     if (!onBorder_[i]) continue;
-    // The first point is known on the first curve, the second on the second; the other curve follows.
+    // The first point is given on the first curve, the second one on the second curve. The places on the other curves
+    // follow.
     onBorder_[i]->GetParam(images_[i], ends.border[i][i]);
     border_->GetEquivalentParam(ends.border[i][i], images_[i], images_[1 - i], ends.border[1 - i][i]);
   }
@@ -196,7 +197,7 @@ bool VekCouplingProjection::TestFromOnePOEC(short level, int given, const Ends& 
   question.keepsLast = true;
   VekCouplingPlace there;
   VekCrvParam thereOnOwn;
-  // From both ends of the edge: a place that is not the known one ends the stretch.
+  // Searches from both ends of the edge. A place other than the known one ends the stretch.
   bool isCoupled = false;
   for (const bool isHigh : {false, true}) {
     there = VekSolveCoupling(configuration_.Get(), question, isHigh ? ends.onCurve.GetHigh() : ends.onCurve.GetLow(),

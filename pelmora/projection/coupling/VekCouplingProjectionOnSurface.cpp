@@ -147,7 +147,7 @@ VekSurParam VekCouplingProjectionOnSurface::ProjectPoint(const VekMathPoint& poi
   const VekMathInterval2D box(VekMathInterval(low[0], high[0]), VekMathInterval(low[1], high[1]));
   bool isFound = system->SolveSafeNewton(u, v, box);
   VekMathSetOfPointsND places(2);
-  // A search that ends nowhere says nothing: the only place there is can be reached from everywhere.
+  // When the search fails, a single solution in the whole box is taken instead.
   if (!isFound && system->Solve(box, places) == VekMathOK && places.GetNumberOfPoints() == 1)
     u = places[0][0], v = places[0][1], isFound = true;
   return isFound ? surface_->CreateParam(u, v) : start;
@@ -193,7 +193,7 @@ bool VekCouplingProjectionOnSurface::MeetOnThird(VekCurve* const curves[2], cons
                                   IsSame(places[0].onBorder, places[1].onBorder, borders_[face]);
     if (!isSame) return false;
   }
-  // Points that all but coincide on the third edge need nothing to join them.
+  // Points that nearly coincide on the third edge need no curve between them.
   isOnThird_ = !asksOnly_ && !IsSame(known[1][1], known[0][1], borders_[1]) &&
                (epsilon || !IsSame(known[0][0], known[1][0], borders_[0]));
   return true;

@@ -63,7 +63,7 @@ VekClosedFeet::Feet VekClosedFeet::Find(int branch, const VekCurvePieces::Cell& 
   const VekMathVector out = rho > 0 ? (x * x_ + y * y_) / rho : x_, around = rho > 0 ? (x * y_ - y * x_) / rho : y_;
   const Spread turn{getReach(out), getReach(around)};
   const double theta = std::atan2(y, x) + (isOpposite ? pi : 0);
-  // By how much points leave the half-plane of the middle: so much closer to the axis they seem there.
+  // Points outside the half-plane of the middle are this much farther from the axis than their images in it.
   const double bulge =
       turn.along < rho ? turn.across * turn.across / (2 * (rho - turn.along)) : turn.along + turn.across;
   Feet feet{{map_[0]->ToParameter(theta), 0}, {std::fabs(map_[0]->unit) * turn.GetAngle(rho), 0}, 0};

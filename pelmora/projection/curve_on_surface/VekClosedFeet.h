@@ -7,16 +7,16 @@
 class VekSurface;
 struct VekSurNaturalMap;
 
-// The feet of points on planes, cylinders, cones, spheres and tori, which are known in closed form. Each branch of them
-// is a smooth function of the point, except on the axis, at the centre of a sphere and on the centre line of a tube:
-// there a whole line of feet belongs to one point.
+// The feet of points on planes, cylinders, cones, spheres and tori, in closed form. Each branch of them is a smooth
+// function of the point, except on the axis, at the centre of a sphere and on the centre line of a tube: there a whole
+// line of feet belongs to one point.
 class VekClosedFeet {
  public:
   static bool Has(const VekSurface& basic);
   explicit VekClosedFeet(const VekSurface& basic);  // borrowed
 
   int GetNumberOfBranches() const { return branches_; }
-  // Of the points of a piece of a curve.
+  // The feet of all points of a piece of a curve.
   struct Feet {
     double uv[2];      // the foot of its middle
     double spread[2];  // how far the others may be from that, in parameters; infinite where nothing is known

@@ -34,7 +34,7 @@ VekProjectionCrvSur* CreateProjection(VekGeoFactory* factory, const VekCurve* cu
   return VekCreateProjection(factory, nullptr, curve, onCurve, surface, onSurface, direction, skill);
 }
 
-// Callers of this one have no configuration to give, and get the newest rules.
+// Callers of this function give no configuration, and get the newest rules.
 VekProjectionCrvSur* CreateProjectionCrvSurVORNE(VekGeoFactory* factory, const VekCurve* curve,
                                                  const VekCrvLimits* onCurve, const VekSurface* surface,
                                                  const VekSurLimits* onSurface, const VekMathDirection* direction,

@@ -158,7 +158,7 @@ VekDirProjCrvSurSystem::VekDirProjCrvSurSystem(VekSoftwareConfiguration* configu
                                                const VekMathFunctionX* cy, const VekMathFunctionX* cz,
                                                const VekTolerance& tolerance)
     : VekProjCrvSurSystem(configuration, x, y, z, cx, cy, cz, tolerance), orthogonal_{} {
-  // Both are independent because they hold the largest component.
+  // The two chosen rows are independent, because both contain the largest component.
   int k = 0;
   for (int i = 1; i < 3; ++i)
     if (std::fabs(D[i]) > std::fabs(D[k])) k = i;
@@ -209,7 +209,7 @@ struct Coordinates {
   }
 };
 
-// All coordinates at once: one evaluation of each, where the functions take three.
+// Evaluates all coordinates at once, each with a single evaluation where the functions take three.
 template <class System>
 class OfGeometry : public System {
  public:

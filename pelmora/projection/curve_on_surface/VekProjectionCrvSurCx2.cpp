@@ -86,7 +86,7 @@ void VekProjectionCrvSurCx2::OrderResults() {
   std::vector<Curve> found;
   for (size_t i = 0; i < open.size() && !curves_.empty(); ++i) {
     const auto [low, high] = open[i];
-    // All branches over the first of these places that has any.
+    // Starts from all feet of the first of these places that has any.
     for (const double w : {0.5 * (low + high), low, high}) {
       Part covered = {high, low};
       const auto rest = std::stable_partition(curves_.begin(), curves_.end(), [&](const Curve& curve) {

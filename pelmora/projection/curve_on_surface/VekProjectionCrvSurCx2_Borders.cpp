@@ -37,7 +37,7 @@ void VekProjectionCrvSurCx2::FindIsoParameter(const double point[3], VekCurve* c
       sides[k] += side;
       isoKind = k + 1;
     }
-    if (sides[k] == 3) sides[k] = 0;  // too narrow to tell
+    if (sides[k] == 3) sides[k] = 0;  // too narrow to decide
   }
   if (sides[0] && sides[1]) {
     constexpr double kAlong = 1e-5;

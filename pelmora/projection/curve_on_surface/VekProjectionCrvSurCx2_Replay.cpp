@@ -1,4 +1,4 @@
-// Record, replay and dumps of the projection of a curve on a surface, as callers without a configuration know it.
+// Record, replay and dumps of the projection of a curve on a surface, for callers without a configuration.
 
 #include <memory>
 
@@ -25,7 +25,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short {
   kHasConfiguration = 3,
   kHasCuspCut = 4,

@@ -248,7 +248,7 @@ void VekProjectionCrvSurDisGen::WriteOutput(VekOzmStream& stream) {
   }
 }
 
-// A comparison with a border is replayed as a projection on the surface: the record does not name the border.
+// A comparison with a border is replayed as a projection on the surface: the record does not contain the border.
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionCrvSurDisGen(VekOzmStream& stream, short, short version) {
   VekCurveAndSurfaceRecord record;
   if (!record.Read(stream)) return nullptr;

@@ -120,8 +120,8 @@ void VekProjectionCrvSurGen::Project() {
   if (direction_) VekRequireFinite(*this, "VekMathDirection", direction_->Norm());
   if (onCurve_.IsEmpty() || onSurface_.IsEmpty() || !(onCurve_.GetLowParam() < onCurve_.GetHighParam())) return;
   if (!CanMeet()) return;
-  // Of a curve near the surface, images on both sides of a pole end in one place. It takes long where the whole curve
-  // has feet there.
+  // When the curve is near the surface, images on both sides of a pole must end in one place. That takes long where the
+  // whole curve has feet at the pole, so it is done for such curves only.
   const double besidePoles = options_.maxDistance >= 0 ? 0.25 : 1;
   const auto pair = std::make_shared<VekProjectionPair>(GetFactory(), configuration_.Get(), curve_, onCurve_, surface_,
                                                         onSurface_, direction_ ? &*direction_ : nullptr, besidePoles);
@@ -168,7 +168,7 @@ VekPCurve* VekProjectionCrvSurGen::CreateExactImage(VekCrvParam& low, VekCrvPara
   if (curve_->CreatePlaneImage(GetFactory(), surface_, onCurve_.GetLow(), onCurve_.GetHigh(), image, low, high) != 0)
     image = nullptr;
   if (!curve_->IsATypeOf(VekEdgeCurve::kType) || (image && IsSimple(*image))) return image;
-  // The supports of an edge may tell that it is a conic, but not where they lie apart.
+  // The supports of an edge may show that it is a conic, unless they lie apart.
   if (static_cast<const VekEdgeCurve*>(curve_.Get())->GetMaxGap() > GetFactory()->GetResolution()) return image;
   VekCanonicalProjectionCrvSur conic(GetFactory(), configuration_.Get(), curve_, surface_);
   conic.SetLimits(onCurve_);
@@ -215,7 +215,7 @@ bool VekProjectionCrvSurGen::ProjectCanonically(const std::shared_ptr<VekProject
   return true;
 }
 
-// Of the whole curve, what a search from the start has left over on either side.
+// Searches the parts of the whole curve on either side that the search from the start has left out.
 void VekProjectionCrvSurGen::MarchRest(const VekProjectionPair& whole, double besidePoles) {
   double low = HUGE_VAL, high = -HUGE_VAL;
   for (const Curve& curve : curves_) {
@@ -307,7 +307,8 @@ void VekProjectionCrvSurGen::IndexPoints(const VekProjectionPair& pair) {
 
 // --- Results
 
-// After the last one there is none: what both kinds of results offer is then the other kind's.
+// After the last one there is no current point, and queries that both kinds of results answer refer to the current
+// curve.
 bool VekProjectionCrvSurGen::NextPoint() {
   currentPoint_ = currentPoint_ + 1 < GetNumberOfPoints() ? currentPoint_ + 1 : -1;
   return currentPoint_ >= 0;

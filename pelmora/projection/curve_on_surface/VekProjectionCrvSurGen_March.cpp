@@ -19,8 +19,8 @@ bool IsSweep(const VekProjectionPair& pair, const double* from, const double* to
   return way <= kShort * pair.resolution && pair.GetLengthOnSurface(from, to) > kFast * way;
 }
 
-// Whether the image of a piece is but a place. On a seam, or where it touches a border, a march may go a few steps and
-// come back.
+// Returns whether the image of a piece is only a place. On a seam, or where it touches a border, a march may go a few
+// steps and come back.
 bool IsPlace(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& piece) {
   constexpr double kShort = 10;  // resolutions
   const int last = piece.GetNumberOfPoints() - 1;
@@ -31,8 +31,8 @@ bool IsPlace(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVector
   return extent <= (comesBack ? kShort : 1) * pair.resolution;
 }
 
-// The place of a piece whose foot serves all of it: the curve stands upright there. Where it passes a centre of
-// curvature the piece may have been led aside. Null for others.
+// Returns the place of a piece whose foot is that of the whole piece, because the curve runs along the normal there.
+// Returns null for other pieces. Where the curve passes a centre of curvature, the march may have left the place.
 const double* FindStand(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& piece) {
   constexpr double kShort = 10;  // resolutions
   const int last = piece.GetNumberOfPoints() - 1;
@@ -52,7 +52,7 @@ const double* FindStand(const VekProjectionPair& pair, const VekMathSetOfPointsN
 
 }  // namespace
 
-// What a march knows of the images so far.
+// The images found so far.
 struct VekProjectionCrvSurGen::Images {
   const std::shared_ptr<VekProjectionPair> pair;
   std::vector<VekProjectionPlace> starts;
@@ -62,7 +62,7 @@ struct VekProjectionCrvSurGen::Images {
   std::vector<VekProjectionTrack> tracks;
 };
 
-// Of a given place (u, v, w) only the branch through it is wanted; null: all there is.
+// With a given place (u, v, w), marches only the branch through it; with null, all branches.
 void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pair, const double* given) {
   Images images{pair, {}, {}, {}, {}, {}};
   FindStarts(images, given);
@@ -79,7 +79,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     for (const int i : {0, 1}) std::copy_n(stretch.place, 2, ends[i]), ends[i][2] = i ? stretch.high : stretch.low;
     AddPoint(*pair, ends[0], ends[1]);
   }
-  // Beside a pole, or where a march broke off, what is but a place may be one of an image that passes there.
+  // Beside a pole, or where a march broke off, a single place may belong to an image that passes there.
   const double near = 5 * pair->resolution;
   std::erase_if(points_, [&](const Point& point) {
     const double last[3] = {point.x[0], point.x[1], point.high};
@@ -121,7 +121,7 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
   const VekProjectionPair& pair = *images.pair;
   std::vector<VekProjectionPlace>& starts = images.starts;
   std::vector<VekMarchedTrack> marched;
-  const size_t most = 4 * starts.size() + 1000;  // tracks cut where they cannot be told might go on for ever
+  const size_t most = 4 * starts.size() + 1000;  // cutting at places where branches cannot be separated might never end
   for (size_t i = 0; i < starts.size(); ++i) {   // the list may grow
     const VekProjectionPlace start = starts[i];
     CheckInterrupt();
@@ -165,8 +165,8 @@ void VekProjectionCrvSurGen::TakeTrack(Images& images, const VekProjectionTrack&
   }
 }
 
-// What runs along a border, just outside, is on it. It stays a curve of its own: it is straight, and meets others at an
-// angle.
+// An image that runs along a border, just outside, is moved onto it. It stays a curve of its own: it is straight, and
+// meets others at an angle.
 void VekProjectionCrvSurGen::FollowBorders(Images& images) {
   const VekProjectionPair& pair = *images.pair;
   for (const VekProjectionTrack& track : images.tracks)
@@ -192,7 +192,7 @@ void VekProjectionCrvSurGen::KeepClosest(Images& images) {
   }
 }
 
-// Cut where the caller wants it. A closed image that turns back is cut there in any case: it would run over itself.
+// Cut where the caller wants it. A closed image that turns back is always cut there, because it would run over itself.
 void VekProjectionCrvSurGen::MakeCurves(Images& images) {
   const VekProjectionPair& pair = *images.pair;
   const bool cutsClosed = GetOzmLevel(configuration_.Get(), "VekProjectionCrvSurGen::CutCurveAtSingularities") >=

@@ -15,7 +15,7 @@ constexpr double kAlong = 1e-3;  // sine of the angle between a direction and th
 }  // namespace
 
 // Where the direction runs along the surface, no branch can be followed: images fill a region, or two branches are one.
-// What lies on the surface has the nearest image there: itself.
+// A curve that lies on the surface is its own nearest image.
 void VekProjectionCrvSurGen::AddOwnImage() {
   const double resolution = GetModelTolerance().Resolution();
   const auto runsAlong = [&](const VekSurParam& place) {

@@ -31,7 +31,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short {
   kHasMaxDistance = 2,
   kHasPlaces = 3,
@@ -69,7 +69,7 @@ void VekProjectionCrvSurGen::WriteInput(VekOzmStream& stream) {
   for (int c = 0; c < 3; ++c) stream.WriteDouble(direction_ ? (*direction_)[c] : 0);
   stream.WriteDouble(GetModelTolerance().Resolution());
   stream.WriteLong(options_.closest), stream.WriteLong(options_.noClosed);
-  stream.WriteBoolean(options_.cuspCut), stream.WriteBoolean(0);  // no cuts at jumps of derivatives asked for
+  stream.WriteBoolean(options_.cuspCut), stream.WriteBoolean(0);  // no cuts at jumps of derivatives
   stream.WriteDouble(options_.maxDistance);
   stream.WriteBoolean(options_.layDown), stream.WriteDouble(options_.layDownDistance);
   stream.WriteBoolean(options_.pointIndexing);
@@ -191,7 +191,7 @@ static const int isLight = VekSwitchInteger("VekOzmLightValProjCrvSur");
 
 namespace {
 
-// How many checks agree, and the first that does not; null for none.
+// How many checks agree, and the name of the first that does not, or null.
 struct Likeness {
   int score = 0;
   const char* difference = nullptr;
@@ -201,7 +201,7 @@ struct Likeness {
   }
 };
 
-// Compares two results by the places they name in space, so that another parametrisation agrees, too.
+// Compares two results by their places in space, so that another parametrisation agrees, too.
 class ResultComparison {
  public:
   ResultComparison(const VekCurve& curve, const VekSurface& surface, double resolution, int version)
@@ -243,7 +243,7 @@ std::vector<Result> ReadAll(VekOzmStream& stream, int count, bool isCurve, int v
   return results;
 }
 
-// Whether every recorded result has a present one of its own, and none is left over. Writes who matches whom.
+// Whether every recorded result has a present one of its own, and none is left over. Writes which match.
 bool MatchResults(const std::vector<Result>& recorded, const std::vector<Result>& present, bool isCurve,
                   const ResultComparison& comparison, VekOzmOutput& out) {
   bool agrees = true;

@@ -113,7 +113,8 @@ bool VekProjectionCrvSurResultCurve::ComesWithin(double length) const {
   return VekComesWithin(*pair_, places, length);
 }
 
-// The track tells nothing about how the curve rises and falls above the surface: that goes by the arcs of the curve.
+// The track does not show how the curve rises and falls above the surface, so the distance is measured on each arc of
+// the curve.
 double VekProjectionCrvSurResultCurve::MeasureDistance() const {
   constexpr int kSamplesOfArc = 4, kLeastSamples = 16, kMostSamples = 4096;
   constexpr double kMostTurn = 0.5;  // radians: a helix has many turns in one arc
@@ -130,7 +131,7 @@ double VekProjectionCrvSurResultCurve::MeasureDistance() const {
     std::copy_n((*track_)[1], 3, x);
     return pair_->SolveAt(w, x) ? pair_->GetDistance(x) : 0;
   };
-  // What bends so little between two samples that no higher place fits in is left out.
+  // Skips parts that bend too little between two samples to hold a higher place.
   const double least = 0.01 * pair_->resolution;
   const auto refine = [&](const auto& self, double from, double to, double low, double middle, double high,
                           int depth) -> void {
@@ -204,7 +205,7 @@ bool VekProjectionCrvSurResultCurve::IsStraight() const {
   return true;
 }
 
-// Pairs are as dense as it takes to tell one foot from the others that a curve may have near by.
+// Pairs must be dense enough to separate a foot from others that the curve may have nearby.
 void VekProjectionCrvSurResultCurve::AddPair(double onCurve, double onImage) {
   if (!onCurve_.empty() && (onCurve <= onCurve_.back() + pair_->GetLeastOnCurve() || onImage <= onImage_.back()))
     return;
@@ -217,8 +218,8 @@ void VekProjectionCrvSurResultCurve::EndPairs(double onCurve, double onImage) {
   onCurve_.push_back(onCurve), onImage_.push_back(onImage);
 }
 
-// Many exact images have the arcs of the curve, and run through each as the curve does. Where that is so, it tells one
-// passage from another on a curve that winds.
+// Many exact images have the arcs of the curve, and run through each as the curve does. On a curve that winds, pairs at
+// the arcs then separate one passage from the next.
 void VekProjectionCrvSurResultCurve::AddPairsOfArcs(const VekCrvLimits& onImage) {
   double ends[2], imageEnds[2];
   int first, last, imageFirst, imageLast;
@@ -308,7 +309,8 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
     error_ = interpol->GetWorstError();
     if (error_ <= pair_->resolution) break;
   }
-  // Close beside a pole an arc may leave the branch altogether. Where the whole curve is near the surface, it tells.
+  // Close beside a pole an arc may leave the branch altogether. Where the whole curve is near the surface, its distance
+  // to the image shows that.
   const double near = 1000 * pair_->resolution;
   if (params.GetNumberOfPoints() < 2 || (distance_ >= 0 && distance_ <= near && !StaysWithin(2 * near))) {
     arcs_.reset();
@@ -370,7 +372,7 @@ void VekProjectionCrvSurResultCurve::FindPairs() {
     const double place[3] = {x[0], x[1], x[2]};
     const VekMathPoint onArc = pair_->EvalFoot(x);
     if (!pair_->SolveOnPlane(pair_->domain, along, place, x)) return true;
-    // In a tight bend the nearest foot may be that of a place far off on the curve.
+    // In a tight bend the foot found may belong to a distant place of the curve.
     if (x[2] > points[i][2] && x[2] < points[i + 1][2]) AddPair(x[2], params[i][0] + at);
     worst = std::max(worst, pair_->EvalFoot(x).DistanceTo(onArc));
     return true;
@@ -430,8 +432,8 @@ VekProjectionCrvSurResultCurve::Passage VekProjectionCrvSurResultCurve::GetPassa
   return {speed > 0 ? q1 * (1 / speed) : q1, speed * speed + gap * q2 > 0};
 }
 
-// Between two pairs the mapping looks along the image for a foot, and may take another one than that of the branch. It
-// surely can where nearest feet give way to farthest ones, and where the image all but stops and turns.
+// Between two pairs the mapping looks along the image for a foot, and may take another one than that of the branch.
+// That can happen where nearest feet give way to farthest ones, and where the image nearly stops and turns.
 bool VekProjectionCrvSurResultCurve::AddMissingPairs(const VekMapX& map, std::vector<bool>& isGood) {
   constexpr double kSharp = 0.7;  // cosine
   constexpr double kNear = 0.5;   // resolutions

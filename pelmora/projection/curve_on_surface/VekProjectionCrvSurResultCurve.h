@@ -11,7 +11,7 @@ class VekMapX;
 class VekPCurve;
 
 // One curve result: a stretch of the input curve with its image in the parameter plane of the surface. The image is
-// made when it is asked for, and stays in the factory when it was handed out.
+// made at first use, and stays in the factory once a caller has it.
 class VekProjectionCrvSurResultCurve {
  public:
   // From places on the branch, in the sense in which the curve's parameter grows.
@@ -58,7 +58,7 @@ class VekProjectionCrvSurResultCurve {
     bool isNearest;
   };
   Passage GetPassage(double onCurve, double onImage) const;
-  // `isGood` tells behind which pairs the mapping is known to be right.
+  // `isGood` marks the pairs behind which the mapping is known to be right.
   bool AddMissingPairs(const VekMapX& map, std::vector<bool>& isGood);
   void EndPairs(double onCurve, double onImage);
 
@@ -70,7 +70,7 @@ class VekProjectionCrvSurResultCurve {
   bool isKept_ = false;
   int orientation_ = 1;
   std::unique_ptr<Arcs> arcs_;
-  std::optional<std::pair<double, double>> line_;  // the ends of a straight image whose pairs nobody has asked for yet
+  std::optional<std::pair<double, double>> line_;  // the ends of a straight image whose pairs are not made yet
   double distance_ = -1;                           // not measured yet
   double error_ = 0, meanError_ = 0;
   bool isMapped_ = false;                  // the pairs are as dense as needed

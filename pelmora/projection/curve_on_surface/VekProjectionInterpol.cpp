@@ -18,7 +18,7 @@ VekMathPoint EvalFoot(const VekProjectionPair& pair, const double* even) {
 }
 
 // Beside a singular place of the branch, its second derivatives grow beyond all bounds, and arcs that follow them swing
-// far out between two close places. They are cut down to what an arc can turn between its ends.
+// far out between two close places. They are limited to the turn that an arc can make between its ends.
 void LimitBend(const double* first, double* second, double chord, double length) {
   constexpr double kMostBend = 8;  // change of the speed along an arc, in speeds; 2 beside a cusp
   const double bend = std::hypot(second[0], second[1]);

@@ -17,7 +17,7 @@
 #include "VekToleranceOf.h"
 #include "pelmora/factories/ProjectionFactories.h"
 
-// Limits wider than the whole surface, such as those of an endless plane, would give each foot once a turn.
+// Limits wider than the whole surface, such as those of an endless plane, would give each foot once for each turn.
 static VekSurLimits LimitToWhole(const VekSurface& surface, const VekSurLimits& limits) {
   double low[2], high[2], least[2], most[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
@@ -158,7 +158,7 @@ void VekProjectionPair::FindUprights() {
     }
 }
 
-// Looks for the normal of a pole that passes the curve: the tip of a cone has one for each line that runs to it.
+// Finds the normal of a pole that passes through the curve: the tip of a cone has one for each line that runs to it.
 bool VekProjectionPair::FindNormalOfPole(int running, double* x) const {
   constexpr int kParts = 24, kRounds = 12;
   double low = domain.GetMin(running), high = domain.GetMax(running), least = GetMiss(x);
@@ -221,7 +221,7 @@ void VekProjectionPair::FindCreases() {
 }
 
 // The first value between two others at which the curve has the second derivative given rather than the first one.
-// Where it enters another patch of its surface, that is known but for rounding, and the surface may leap there.
+// Where it enters another patch of its surface, that value is known but for rounding, and the surface may leap there.
 double VekProjectionPair::FindJump(double low, double high, const VekMathVector* slopes) const {
   for (double middle = std::midpoint(low, high); middle > low && middle < high; middle = std::midpoint(low, high)) {
     const VekMathVector slope = curve->EvalFirstDeriv(curve->CreateParam(middle));

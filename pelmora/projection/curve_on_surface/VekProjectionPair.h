@@ -55,10 +55,11 @@ class VekProjectionPair {
   VekMathIntervalND GetSmoothPart(const double* x) const { return VekGetSmoothPart(domain, creases, x); }
   // How far a place lies beyond a border of the surface, as a length, and which unknown is constant there; 0 inside.
   double GetOvershoot(const double* x, int* k = nullptr) const;
-  // The solution for a value of w near a start; false when there is none near by. What lies beyond a border by no more
+  // The solution for a value of w near a start; false when there is none near by. A place beyond a border by no more
   // than the resolution counts as on it.
   bool SolveAt(double w, double* x) const;
-  // The same across the branch near a start: also where it turns back, and w is not enough to tell its places.
+  // The same across the branch near a start: works also where the branch turns back, and w alone does not determine a
+  // place.
   bool SolveAcross(double* x) const;
   // The solution between two neighbours of a track, at a share of the way.
   bool SolveBetween(const double* a, const double* b, double share, double* x) const;
@@ -106,7 +107,8 @@ class VekProjectionPair {
   // Where branches leap or turn sharply: at creases of the surface, for feet of perpendiculars also those of its
   // curvature, and where the first derivative of the curve jumps.
   std::vector<VekCrease> creases;
-  // Whose feet are looked for: a perpendicular on an offset surface is one on what it offsets, which is simpler.
+  // The surface on which feet are searched. A perpendicular on an offset surface is also one on the simpler surface
+  // that it offsets.
   const VekSurface* footSurface;
   // The equations, in units of the parameters that are all about one length in space: then steps and turns of a branch
   // mean something. The units are powers of two, so that places are the same ones exactly.

@@ -72,7 +72,8 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
   for (long visits = 1; !waiting_.empty() || !late_.empty(); ++visits) {
     if (waiting_.empty()) waiting_.assign(late_.rbegin(), late_.rend()), late_.clear(), isLate_ = true;
     VekMathInterruption::Check();
-    // A search that takes long may have met a region of solutions. That is asked now and then, and always once it has.
+    // A search that takes long may have met a region of solutions. That is checked now and then, and always after it
+    // was found once.
     mayBeFilled_ = isFilled_ || (visits % 16 == 0 && std::has_single_bit(static_cast<unsigned long>(visits / 1024)));
     if (visits > kMaxVisits) {
       isComplete = false;
@@ -173,8 +174,8 @@ bool VekProjectionStarts::AreApart(const Pair& pair) const {
          });
 }
 
-// Whether no perpendicular of a block of patches reaches a piece of the curve. Pieces that are larger than the block
-// say little: their halves are asked.
+// Whether no perpendicular of a block of patches reaches a piece of the curve. Pieces larger than the block are not
+// checked: their halves will be.
 bool VekProjectionStarts::HasNoFeet(int curve, int block) {
   const VekCurvePieces::Hull hull = curve < 0 ? curvePieces_.GetBlock(curve).hull : curvePieces_.GetCell(curve).hull;
   const double radius = VekMathVector(hull.half).Norm();  // infinite where nothing is known
@@ -213,7 +214,7 @@ bool VekProjectionStarts::HasNoFeet(const VekCurvePieces::Hull& hull, const VekS
   return false;
 }
 
-// Beside a pole on which the curve stands upright there is nothing but the pole.
+// Where the curve runs along the normal of a pole, its only foot nearby is the pole itself.
 bool VekProjectionStarts::IsOnPole(const Pair& pair) const {
   if (pair_.uprights.empty() || pair.curve < 0 || pair.surface < 0) return false;
   const VekSurfacePieces::Cell& cell = surfacePieces_.GetCell(pair.surface);
@@ -226,13 +227,13 @@ bool VekProjectionStarts::IsOnPole(const Pair& pair) const {
   });
 }
 
-// Where the lines of a surface run together in a pole, one of its tangents vanishes, and with it an equation: pieces
-// stay open however small they are. Most poles are smooth, though. Around those all perpendiculars are nearly one, and
-// pass most of the curve by.
+// Where the lines of a surface run together in a pole, one of its tangents vanishes, and with it one of the equations.
+// So pieces there cannot be decided however small they are. Most poles are smooth, though: around them all
+// perpendiculars are nearly one, and miss most of the curve.
 bool VekProjectionStarts::IsApartFromPole(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
                                           const double sizes[2]) const {
-  constexpr double kSmallCap = 0.05;  // of the way to the curve: so close to the pole few normals tell of all
-  constexpr double kSure = 4;         // times what they tell
+  constexpr double kSmallCap = 0.05;  // of the way to the curve: so close to the pole a few normals represent all
+  constexpr double kSure = 4;         // times the turn that these show
   if (pair_.direction) return false;
   const VekMathVector gap = on1.c - on2.c;
   const double away = gap.Norm();
@@ -295,8 +296,9 @@ void VekProjectionStarts::Treat(const Pair& pair) {
   const double sizes[2] = {on1.a.Norm() + on1.b.Norm() + on1.rest,
                            std::max(on2.a.Norm(), on2.b.Norm()) + on2.f.Norm() + on2.GetRest()};
   if (IsApartFromPole(on1, on2, sizes)) return;
-  // Close to a pole the surface looks alike on every scale: a piece is small when it is so against its distance from
-  // there, and one of the curve against that from the surface.
+  // Close to a pole the surface looks alike on every scale: a piece of the surface is small when it is short compared
+  // with its distance from the pole, and a piece of the curve when it is short compared with its distance from the
+  // surface.
   double small[2] = {kSmall * pair_.resolution, kSmall * pair_.resolution};
   for (const VekProjectionPair::Pole& pole : pair_.poles) {
     const double beside = on2.c.DistanceTo(pole.point), away = on1.c.DistanceTo(on2.c);
@@ -425,18 +427,18 @@ bool VekProjectionStarts::IsAtBorder(const VekSurfacePieces::Cell& cell, int k) 
 // Both equations over a pair, in the units in which each piece is [-1, 1]: constant + linear part in (s, t, w) + rest.
 struct VekProjectionStarts::Equations {
   double rows[2][4], rest[2], unit[2];  // of a row: constant, s, t, w; unit: what makes lengths of them
-  // A piece may go on beyond the limits: [-1, 1] is then the part within them. What runs close beside a border belongs
-  // to the pieces there.
+  // A piece may go on beyond the limits: [-1, 1] is then the part within them. A solution that runs close beside a
+  // border belongs to the pieces there.
   double slack[2] = {0, 0}, middle[2] = {0, 0}, half[2] = {1, 1};
 };
 
-// `influence`: how much of the equations comes from the curve and from the surface, as lengths.
+// `influence`: how much the curve and the surface each contribute to the equations, as lengths.
 VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Cell& on1,
                                                         const VekSurfacePieces::Cell& on2, double start[3],
                                                         double influence[2]) const {
   influence[0] = on1.a.Norm() + on1.b.Norm() + on1.rest;
   influence[1] = std::max(on2.a.Norm(), on2.b.Norm()) + on2.f.Norm() + on2.GetRest();
-  // Of a large piece nothing is known but where it can be.
+  // Of a large piece only its bounds are known.
   if (!(on2.a.SquareNorm() > 0) || !(on2.b.SquareNorm() > 0)) return Verdict::kOpen;
   const double cubic = on2.cubic[0].Norm() + on2.cubic[1].Norm() + on2.cubic[2].Norm() + on2.cubic[3].Norm();
   const double bent =
@@ -491,7 +493,7 @@ void VekProjectionStarts::Expand(const VekCurvePieces::Cell& on1, const VekSurfa
     const VekMathVector twists[3] = {r == 0 ? 3 * c[0] : c[1], r == 0 ? 2 * c[1] : 2 * c[2], r == 0 ? c[2] : 3 * c[3]};
     const double twist = twists[0].Norm() + twists[1].Norm() + twists[2].Norm() + slope;
     const double turn = turns[0].Norm() + turns[1].Norm() + twist;
-    // Most of what bends is normal to the surface, and a step along it is not: so products count, not lengths.
+    // Most of the bend is normal to the surface and has no part along a step, so products are summed, not lengths.
     const auto meet = [&](const VekMathVector& step) {
       return sum(step, {&turns[0], &turns[1]}) + step.Norm() * twist;
     };
@@ -552,7 +554,7 @@ VekProjectionStarts::Verdict VekProjectionStarts::SolveLine(const VekSurfacePiec
     const double worst = std::max(error[0], error[1]);
     if (worst >= best) continue;
     best = worst;
-    // Where the line may leave the surface and come back, there are two of them.
+    // Where the line may leave the surface and come back, the pair may hold two.
     mayReturn = false;
     for (int q = 0; q < 2; ++q) {
       const int k = (q == 0 ? i : j) - 1;
@@ -589,7 +591,7 @@ void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSur
     if (pair_.IsFoot(x)) list.push_back({{x[0], x[1], x[2]}});
     return true;
   };
-  // Orthogonal to the line of solutions there; past the end of a short curve, at the same place of it.
+  // Solves orthogonally to the line of solutions; past the end of a short curve, at the same place of the curve.
   constexpr double kAtPlace[3] = {0, 0, 1};
   const bool isAtBorder = IsAtBorder(on2, 0) || IsAtBorder(on2, 1);
   for (const double* plane : {static_cast<const double*>(tangent), kAtPlace}) {

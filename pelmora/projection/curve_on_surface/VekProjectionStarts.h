@@ -12,13 +12,13 @@ class VekRevolutionSurface;
 // Finds places on every branch of a projection.
 //
 // Pieces of the curve and of the surface are paired. A pair is dropped when both equations, bounded over it, cannot be
-// null together. Where they are nearly linear there is one line of solutions at most: a place in its middle is given
-// out. Everything else is halved. So branches are found that touch neither an end of the curve nor a border.
+// null together. Where they are nearly linear there is one line of solutions at most: a place in its middle is
+// reported. Everything else is halved. So branches are found that touch neither an end of the curve nor a border.
 //
 // Solutions may fill a region: each point of an axis has a whole circle of feet, and a direction that runs along the
 // surface a whole line. They are no image of the curve, and left out.
 //
-// On planes, cylinders, cones, spheres and tori feet are known in closed form. There the curve alone is searched.
+// On planes, cylinders, cones, spheres and tori feet are known in closed form. There only the curve is searched.
 class VekProjectionStarts {
  public:
   VekProjectionStarts(const VekProjectionPair& pair, double maxDistance);
@@ -62,7 +62,7 @@ class VekProjectionStarts {
   const VekProjectionPair& pair_;
   const double maxDistance_;                      // negative: none
   VekMathVector across_[2];                       // orthogonal to the direction
-  const VekRevolutionSurface* turned_ = nullptr;  // null: the surface turns about no axis that it knows
+  const VekRevolutionSurface* turned_ = nullptr;  // null: the surface has no axis
   VekCurvePieces curvePieces_;
   VekSurfacePieces surfacePieces_;
   std::vector<Pair> waiting_, late_;

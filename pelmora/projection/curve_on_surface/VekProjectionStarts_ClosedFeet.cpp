@@ -11,12 +11,12 @@ constexpr VekProjectionPlace kNowhere{{HUGE_VAL, HUGE_VAL, HUGE_VAL}};
 
 }  // namespace
 
-// Where feet are known in closed form, the curve alone is halved, for each branch of them: until all feet of a piece
-// lie within the limits or outside.
+// Where feet have a closed form, only the curve is halved, for each branch of feet, until all feet of a piece lie
+// within the limits, or all outside.
 void VekProjectionStarts::SearchAlongCurve(const VekClosedFeet& feet) {
   constexpr int kEach = 32;  // of the pieces that lie along a border: a start for each would be many
   enum class Side { kOutside, kInside, kAlong, kOpen };
-  // How an unknown lies to its limits. It moves to the nearest copy if it has several.
+  // Compares an unknown with its limits. A periodic one moves to its nearest copy.
   const auto locate = [&](int k, double& value, double spread) {
     const double low = pair_.domain.GetMin(k), high = pair_.domain.GetMax(k), period = feet.GetPeriod(k);
     if (!std::isfinite(spread)) return Side::kOpen;

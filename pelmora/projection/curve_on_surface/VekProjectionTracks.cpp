@@ -25,8 +25,9 @@ void AddReversed(const Track& from, Track& to) {
   }
 }
 
-// The place between two neighbours of a track where a quantity of place and tangent changes its sign, which is given
-// for the first one: at a jump of derivatives the place itself answers for one side only.
+// Finds the place between two neighbours of a track where a quantity changes its sign. The quantity depends on place
+// and tangent. Its sign at the first neighbour is given, because at a jump of derivatives the place itself has the
+// value of one side only.
 template <class Quantity>
 bool FindChange(const VekProjectionPair& pair, const double* a, const double* b, const Quantity& quantity, double sign,
                 double* x, double* tangent) {
@@ -67,7 +68,8 @@ std::vector<VekProjectionTrack> CutAtChanges(const VekProjectionPair& pair, cons
   return pieces;
 }
 
-// The end of a track where a place of the curve has many feet: the one to which the branch leads.
+// Sets the end of a track where a place of the curve has many feet. Of these it takes the one to which the branch
+// leads.
 bool SetEndFromInside(const VekProjectionPair& pair, Track& track, bool isEnd) {
   constexpr double kInside = 5;  // resolutions
   const int last = track.GetNumberOfPoints() - 1, at = isEnd ? last : 0;
@@ -76,7 +78,7 @@ bool SetEndFromInside(const VekProjectionPair& pair, Track& track, bool isEnd) {
   const double way = pair.GetLengthOnCurve(end, x);
   if (way <= 2 * kInside * pair.resolution || tangent[2] == 0) return false;
   const double inner[3] = {x[0], x[1], x[2]}, w = std::lerp(end[2], x[2], kInside * pair.resolution / way);
-  // So close to the end a search that starts beside the branch leaps to another one.
+  // So close to the end, a search that starts beside the branch would find another one.
   for (int k = 0; k < 2; ++k)
     x[k] = std::clamp(x[k] + (w - x[2]) / tangent[2] * tangent[k], pair.domain.GetMin(k), pair.domain.GetMax(k));
   const double ahead[3] = {x[0], x[1], w};
@@ -107,8 +109,8 @@ void DropSweep(const VekProjectionPair& pair, Track& track, bool isEnd) {
   }
 }
 
-// At an end on a crease, rounding tells whose tangent is found, and where a place of the curve has a whole line of feet
-// it tells anything. That of the track is the one towards which its tangents go.
+// At an end on a crease, rounding decides which side's tangent is found; where a place of the curve has a whole line of
+// feet, the tangent there is arbitrary. The right one continues the tangents of the track.
 void SetEndTangents(const VekProjectionPair& pair, Track& track) {
   constexpr double kInside = 0.5;  // resolutions
   for (const bool isEnd : {false, true}) {
@@ -175,7 +177,8 @@ class Link {
  public:
   Link(const VekProjectionPair& pair, const VekMathIntervalND& part) : pair_(pair), part_(part) {}
 
-  // Adds the places that it takes to tell the branch from a to b; false when it does not lead there.
+  // Adds as many places as the branch needs to be followed safely from a to b. Returns false when it does not lead
+  // there.
   bool Follow(const VekProjectionPlace& a, const double* ta, const VekProjectionPlace& b, const double* tb,
               Track& track, int depth = 0) const {
     constexpr double kGood = 0.5;  // resolutions that a smooth arc misses the branch by
@@ -624,8 +627,8 @@ int FindBefore(const Track& track, double w) {
   return low;
 }
 
-// Whether the distance falls to a length between two neighbours of a track. It changes no faster than both ends of it
-// move, and has one lowest place there.
+// Returns whether the distance falls below `length` between two neighbours of a track. It changes no faster than the
+// two ends of the distance move, and has a single minimum there.
 bool ComesWithin(const VekProjectionPair& pair, const double* a, const double* b, double length) {
   constexpr int kThirds = 50;
   const double way = pair.EvalCurve(a).DistanceTo(pair.EvalCurve(b)) + pair.EvalFoot(a).DistanceTo(pair.EvalFoot(b));
@@ -663,13 +666,13 @@ bool VekEvalTrack(const VekProjectionPair& pair, const Track& track, double w, d
     if (end[2] == w) return std::copy_n(end, 3, x), true;
   const double step = b[2] - a[2], share = step > 0 ? std::clamp((w - a[2]) / step, 0., 1.) : 0;
   for (int k = 0; k < 3; ++k) x[k] = std::lerp(a[k], b[k], share);
-  // Where the surface folds, a search leaps even from the place that it looks for.
+  // Where the surface folds, a search leaves even the place that it looks for.
   constexpr double kExact = 1e-6;  // resolutions
   if (pair.GetMiss(x) <= kExact * pair.resolution) return true;
-  // It may end on another branch: this one stays close to its chords.
+  // The solution may lie on another branch. This branch stays close to its chords.
   const double near = 2 * kProjectionSag * pair.resolution;
   if (pair.SolveAt(w, x) && pair.GetGapToChord(a, b, x).square <= near * near) return true;
-  // Where branches cross there is no solving; the one at hand leads straight over.
+  // Where branches cross, the equations cannot be solved. This branch leads straight through the crossing.
   const double beside = pair.resolution / pair.speed[2];
   double sides[2][3];
   const auto solveBeside = [&](int side) {
@@ -707,7 +710,7 @@ VekProjectionTrack VekCutTrack(const VekProjectionPair& pair, const VekProjectio
   const auto addCut = [&](double w) {
     double x[3], tangent[3];
     if (!VekEvalTrack(pair, *track, w, x)) return;
-    // Where the branch crosses others it has none of its own: then that of the place before will do.
+    // Where the branch crosses others it has none of its own: the one of the place before is used.
     if (!pair.GetTangent(x, (*track)[0], (*track)[n - 1], tangent)) track->GetVector(FindBefore(*track, w), tangent);
     if (tangent[2] < 0)
       for (double& value : tangent) value = -value;

@@ -9,7 +9,7 @@
 // Places (u, v, w) along a branch, with the tangents there.
 using VekProjectionTrack = std::unique_ptr<VekMathSetOfPointsNDWithVectors>;
 
-// A branch as it was marched, with what tells quickly that a place is not on it.
+// A marched branch, with boxes that quickly exclude places off it.
 class VekMarchedTrack {
  public:
   VekMarchedTrack(const VekProjectionPair& pair, VekProjectionTrack marched);
@@ -90,7 +90,7 @@ struct VekProjectionStand {
   double low, high;
 };
 
-// What remains of each track, and of each stand, where it is the nearest of all.
+// The parts of each track, and of each stand, that are the nearest of all.
 std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
                                                const std::vector<VekProjectionTrack>& tracks,
                                                std::vector<VekProjectionStand>& stands);

@@ -1,4 +1,4 @@
-// Which image of a curve is the nearest one, where there are several.
+// Chooses the nearest image of a curve where there are several.
 
 #include <algorithm>
 #include <cmath>
@@ -91,7 +91,7 @@ std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
                                                std::vector<VekProjectionStand>& stands) {
   constexpr int kSamples = 8;      // between two places of a track
   constexpr double kEqual = 1e-3;  // resolutions
-  // Single places, of no length on the curve, take no part in the contest; they are asked at last.
+  // Single places, which have no length on the curve, are left out of the comparison and treated last.
   const auto single = std::stable_partition(stands.begin(), stands.end(), [&](const VekProjectionStand& stand) {
     return (stand.high - stand.low) * pair.speed[2] > pair.resolution;
   });
@@ -113,13 +113,13 @@ std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
   for (size_t s = 0; s + 1 < stations.size(); ++s) {
     int rivals = 0;
     for (size_t i = 0; i < contest.GetNumberOfWays(); ++i) rivals += contest.Reaches(i, stations[s], stations[s + 1]);
-    // Each of them has places of its own there.
+    // Each rival is sampled at places of its own there.
     const int samples = rivals > 1 ? std::max(2, kSamples / rivals) : 1;
     for (int k = 0; k < samples; ++k) {
       const double w = std::lerp(stations[s], stations[s + 1], (k + 0.5) / samples);
       VekMathInterruption::Check();
       size_t nearest = contest.FindNearest(w);
-      // Where branches cross, rounding decides which is nearer: the one at hand goes on.
+      // Where branches cross, rounding decides which is nearer: the current branch continues.
       if (nearest != current && nearest != Contest::kNone && current != Contest::kNone &&
           contest.GetDistance(current, w) <= contest.GetDistance(nearest, w) + kEqual * pair.resolution)
         nearest = current;

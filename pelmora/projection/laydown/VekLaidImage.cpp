@@ -31,8 +31,8 @@ class SampledCurve {
       if (IsNearer(point, i)) near_ = i;
     return GetParam(near_);
   }
-  // From the place next to the one that was nearest to the point before. Where that is farther than `enough`, the whole
-  // piece is asked.
+  // Searches from the place that was nearest to the last point. Where the result is farther than `enough`, searches the
+  // whole piece.
   double GetDistance(const VekMathPoint& point, double enough) {
     constexpr size_t kAhead = 8;
     for (size_t from = points_.size(); from != near_;) {

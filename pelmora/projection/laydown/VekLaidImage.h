@@ -6,8 +6,7 @@ class VekCurve;
 class VekGeoFactory;
 class VekPCurve;
 
-// The image of a piece of a curve, before anybody has asked for it. It is removed from the factory again when nobody
-// does.
+// The image of a piece of a curve. It is removed from the factory again unless a caller takes it.
 class VekLaidImage {
  public:
   VekLaidImage(VekGeoFactory* factory, VekPCurve* image) : factory_(factory), image_(image) {}

@@ -82,7 +82,8 @@ int VekLayDownCrvSurCx2::RunOperator() {
   } catch (VekError::ThrowSmartPtr& error) {
     ResetResults();
     state_ = State::Failed;
-    // What goes wrong on the way means that there is no result. Who stops the run wants to know that it was stopped.
+    // An error on the way means that there is no result. Only an interruption is passed on, to the caller who wanted
+    // it.
     if (VekEndsTheRun(error.Get())) throw;
     Flush(error);
   }

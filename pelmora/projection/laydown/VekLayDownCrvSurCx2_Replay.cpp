@@ -36,7 +36,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short {
   kHasDistance = 2,
   kHasPack = 3,
@@ -233,7 +233,7 @@ VekOzmOperator::VekCheckDiagnostic VekLayDownCrvSurCx2::CheckOutput(VekOzmOutput
   return results_.empty() || CheckResultCurves() ? VekCheckOK : VekCheckError;
 }
 
-// Whether the results of each curve cover it without a gap, and keep to it.
+// Whether the results of each curve cover it without a gap, and stay near it.
 bool VekLayDownCrvSurCx2::CheckResultCurves() {
   constexpr int kSamples = 20;
   VekOzmOutput& out = VekOzmOutput::GetOut();

@@ -41,8 +41,8 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
       direction_(direction),
       isClosed_{surfaces->IsC0ClosedU() != 0, surfaces->IsC0ClosedV() != 0},
       nearest_(factory, configuration, surfaces) {
-  // Beside a sharp or narrow valley branches may run far off before they meet the next one. Then all that is found
-  // together may make a way.
+  // Beside a sharp or narrow valley a branch may run far off before it meets the next one. There only the nearest feet
+  // make a way.
   for (const Feet feet : {Feet::All, Feet::Closest, Feet::Nearest}) {
     Collect(feet);
     const std::vector<VekLaidStretch> way = Search(HUGE_VAL, false, nullptr);
@@ -50,7 +50,8 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
   }
 }
 
-// Whether there is a way, and none that is much nearer. Where branches cross, one may have been left for the other.
+// Returns whether there is a way, and no other stretch is much nearer. Where branches cross, the search may have left
+// the wrong one.
 bool VekLayDownPath::IsNearest(const std::vector<VekLaidStretch>& way) {
   if (way.empty()) return false;
   const VekLaidStretch* worst = nullptr;
@@ -156,7 +157,7 @@ void VekLayDownPath::ProjectOnCells(bool closestOnly) {
       if (!ProjectOnCell(iu, iv, near, closestOnly) && !closestOnly) ProjectOnCell(iu, iv, near, true);
     }
   if (!closestOnly) return;
-  // Where a surface runs through itself, a closest branch gives way to another one for a while.
+  // Where a surface runs through itself, another branch is closest for a while.
   const std::vector<VekLaidStretch> closest = stretches_;
   for (const VekLaidStretch& one : closest)
     if (one.projection) ProjectOnCell(one.iu, one.iv, VekCrvLimits(one.w[0], one.w[1], limits_.GetReference()), false);
@@ -294,9 +295,9 @@ void VekLayDownPath::FillGaps(bool besideFar) {
   for (const auto& [low, high] : FindGaps(besideFar)) FollowBorders(low, high);
 }
 
-// Leads a row of places on to that of a later parameter, with others between, until each two neighbours lie on one line
-// of a border, all but coincide, or are joined by a straight line of the parameters that keeps to the curve. Where the
-// nearest place leaps, the row ends, and another one begins behind the leap.
+// Extends a row of places up to that of a later parameter. Adds places between until any two neighbours lie on one line
+// of a border, nearly coincide, or are joined by a straight line of the parameters that stays near the curve. Where the
+// nearest place leaps, the row ends, and a new one begins behind the leap.
 void VekLayDownPath::Connect(std::vector<Place>& places, const Place& to) {
   constexpr double kLeap = 1e-3;  // resolutions of the curve
   const Place from = places.back();
@@ -402,7 +403,8 @@ void VekLayDownPath::FollowBorders(double from, double to) {
   AddAlongBorders(places);
 }
 
-// Places between two steps that both rest on one corner, when the nearest place leaves it and comes back meanwhile.
+// Returns the places between two steps that both rest on one corner, when the nearest place leaves that corner in
+// between.
 std::vector<VekLayDownPath::Place> VekLayDownPath::FindStray(const Place& from, const Place& to) {
   constexpr int kLooks = 12;
   const auto rests = [&](const Place& place) { return place.point.DistanceTo(from.point) <= kTouch * resolution_; };
@@ -718,7 +720,7 @@ std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool may
   return {};
 }
 
-// False when the projection can't. What was learned about the stretch is kept for the next search.
+// Returns false when the projection makes no image of the stretch. What is measured here is kept for the next search.
 bool VekLayDownPath::MakeImage(VekLaidStretch& stretch) {
   if (!stretch.projection || stretch.image) return true;
   stretch.projection->BeginningCurve();
@@ -784,8 +786,8 @@ void VekLayDownPath::Halve(const VekLaidStretch& whole) {
   Sort();
 }
 
-// How far stretches must be to leave out as little of the curve as possible, with as few leaps. With farther ones, a
-// way may need fewer curves.
+// The shortest distance with which the stretches cover as much of the curve as they can, with the fewest leaps. A
+// longer one may give a way of fewer curves.
 double VekLayDownPath::FindLeastDistance(const VekMathPoint* start) const {
   std::vector<double> distances;
   for (const VekLaidStretch& stretch : stretches_) distances.push_back(stretch.distance);

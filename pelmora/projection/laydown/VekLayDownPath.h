@@ -48,8 +48,8 @@ struct VekLayDownReach {
 // How one curve can be laid down on a grid of surfaces.
 //
 // Where the curve has feet of perpendiculars on the cells, these are taken, all branches of them. Elsewhere, beside the
-// borders of the grid and over its sharp edges, it lies on the nearest border. What fits together end to end makes a
-// way along the whole curve. Along a direction, it has its feet where lines of that direction meet the cells.
+// borders of the grid and over its sharp edges, it lies on the nearest border. Stretches that fit together end to end
+// make a way along the whole curve. Along a direction, it has its feet where lines of that direction meet the cells.
 class VekLayDownPath {
  public:
   // Nothing farther than the reach is looked at.
@@ -81,7 +81,8 @@ class VekLayDownPath {
   // Both are false when a branch is left out, as it is too far somewhere.
   bool Take(const std::shared_ptr<VekProjectionCrvSurGen>& projection, int iu, int iv);
   bool ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, bool closestOnly);
-  // Of the curve, where nothing is laid down yet. `besideFar`: or only on places much farther than the nearest ones.
+  // The parts of the curve where nothing is laid down yet. `besideFar`: also those laid down only on places much
+  // farther than the nearest ones.
   std::vector<std::pair<double, double>> FindGaps(bool besideFar);
   void FillGaps(bool besideFar);
   void FollowBorders(double from, double to);

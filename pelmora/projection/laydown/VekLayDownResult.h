@@ -6,7 +6,7 @@
 
 class VekSurface;
 
-// One curve of the result, made when it is asked for.
+// One curve of the result, made at first use.
 struct VekLayDownCrvSurCx2::Result {
   int curve = 0;  // among the inputs, from 0
   VekSurface* surface = nullptr;

@@ -85,8 +85,8 @@ int VekListOfProjectionCrvSurCx2::RunOperator() {
   return 0;
 }
 
-// In a column of cells, a surface of revolution whose profile crosses the axis inside its cell has two parts, and
-// nothing tells on which of them curves go on.
+// In a column of cells, a surface of revolution whose profile crosses the axis inside its cell has two parts, and it is
+// not known on which of them curves continue.
 bool VekListOfProjectionCrvSurCx2::HasFoldedCell(const VekMultiSurface& grid) const {
   if (nbV_ != 1 || nbU_ < 2) return false;
   VekSoftwareConfiguration* const configuration =

@@ -18,7 +18,7 @@
 
 namespace {
 
-// Null when the cell is another kind of surface, with a null fault when there is none.
+// Returns null when the cell is another kind of surface, and raises a null fault when there is none.
 template <class Kind>
 const Kind* GetCell(const VekMultiSurface* grid, int i, int j) {
   if (!grid) return nullptr;

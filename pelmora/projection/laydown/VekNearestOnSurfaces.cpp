@@ -56,7 +56,7 @@ VekNearestPlace VekNearestOnSurfaces::Find(const VekMathPoint& point, const VekN
     if (place.lines[k] >= 0) place.uv[k] = values[static_cast<size_t>(place.lines[k])];
   }
   place.point = surface->EvalPoint(surface->CreateParam(place.uv[0], place.uv[1]));
-  // A seam is two borders in one: the search may end on either, and what follows it stays on one.
+  // A seam is two borders in one: the search may end on either, but the places of one row must stay on one.
   for (const int k : {0, 1}) {
     if (!before || before->iu != place.iu || before->iv != place.iv || before->lines[k] < 0 || before->lines[k] > 1 ||
         place.lines[k] != 1 - before->lines[k])
@@ -92,7 +92,8 @@ VekNearestPlace VekNearestOnSurfaces::FindFarthest(const VekCurve* curve, const 
     if (!before || place.distance > farthest.distance) farthest = place;
     return place;
   };
-  // Between two places the curve may rise to a narrow peak. It is no farther than any places of the surfaces are.
+  // Between two places the curve may rise to a narrow peak. Any place of the surfaces gives an upper bound of its
+  // height.
   const auto refine = [&](const auto& self, const VekNearestPlace& a, const VekNearestPlace& b, int depth) -> void {
     if (depth == 0 || GetMostBetween(curve, a, b, least, farthest.distance) <= farthest.distance + least) return;
     const VekNearestPlace middle = find(0.5 * (a.w + b.w), &a);
@@ -104,8 +105,8 @@ VekNearestPlace VekNearestOnSurfaces::FindFarthest(const VekCurve* curve, const 
   return farthest;
 }
 
-// No point of the curve between two places is farther from the surfaces than this, where that is more than `enough`:
-// so far it is from the nearer place, and from those on the straight line of the parameters between them.
+// Returns an upper bound of the distance between the curve and the surfaces between two places, refined until it is at
+// most `enough`. It is measured to the nearer place, and to those on the straight line of the parameters between them.
 double VekNearestOnSurfaces::GetMostBetween(const VekCurve* curve, const VekNearestPlace& a, const VekNearestPlace& b,
                                             double least, double enough) const {
   constexpr int kParts = 8;

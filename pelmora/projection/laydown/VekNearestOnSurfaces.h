@@ -65,8 +65,8 @@ double VekFindPeak(const Function& f, double low, double high, int steps = 40) {
   return atA > atB ? a : b;
 }
 
-// The greatest value of a function that is known at some places in order, to `least`, and where it is. Nothing is
-// looked for where the function bends too little to rise above the greatest known value, or above `enough`.
+// The greatest value of a function that is known at some places in order, to `least`, and where it is. Parts where the
+// function bends too little to rise above the greatest known value, or above `enough`, are skipped.
 struct VekKnownValue {
   double at, value;
 };

@@ -175,8 +175,8 @@ void VekProjectionPtCrvCx2::RunOnArcs() {
   if (testsLimits_) TestLimits();
 }
 
-// Around the centre of an arc, as on the axis of a circle, each place is a foot: what the equation gives there is mere
-// rounding, with any number of roots.
+// Around the centre of an arc, as on the axis of a circle, each place is a foot. There the equation is mere rounding,
+// with any number of roots.
 bool VekProjectionPtCrvCx2::IsAllFeet(int arc, double low, double high) const {
   constexpr int kPlaces = 16;
   const double epsilon = GetModelTolerance().Epsg();
@@ -224,7 +224,7 @@ void VekProjectionPtCrvCx2::TestLimits() {
 }
 
 void VekProjectionPtCrvCx2::RunAlongDirection() {
-  // As much of the line as passes the curve.
+  // The part of the line that passes the curve.
   VekMathBox box;
   curve_->GetBoundingBox(VekCrvLimits(low_, high_), box);
   VekMathPoint ends[2];
@@ -268,7 +268,7 @@ bool VekProjectionPtCrvCx2::IsOnePlace(const VekCrvParam& a, const VekCrvParam& 
   const VekCrvParam &first = std::min(a, b), &second = std::max(a, b);
   const bool isClosed = curve_->EvalPoint(low_).DistanceTo(curve_->EvalPoint(high_)) <= tolerance_;
   if (isClosed && std::fabs(first - low_) <= same && std::fabs(second - high_) <= same) return true;
-  // Rounding may make several feet of the one that a centre of curvature has.
+  // A centre of curvature has one foot, but rounding may make several of it.
   constexpr double kNoise = 2e-15, kShares[] = {0.5, 0.25, 0.75};
   const auto getSize = [](const VekMathPoint& p) { return std::fabs(p[0]) + std::fabs(p[1]) + std::fabs(p[2]); };
   const auto areAllFeet = [&](const VekCrvParam& from, const VekCrvParam& to) {

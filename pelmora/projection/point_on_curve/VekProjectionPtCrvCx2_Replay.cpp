@@ -1,4 +1,4 @@
-// What the projection of a point on a curve says about itself, and its record.
+// The dumps of the projection of a point on a curve, and its record.
 
 #include <algorithm>
 #include <cmath>
@@ -24,7 +24,7 @@
 
 namespace {
 
-// First versions of the record that have something, or have it in its present form.
+// The first version of the record that has each item, or has it in its present form.
 enum Version : short { kHasCurrentLimits = 2, kNewest = 2 };
 
 }  // namespace

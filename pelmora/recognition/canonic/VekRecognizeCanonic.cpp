@@ -15,12 +15,13 @@
 
 using Recognizer = VekSurfaceRecognizer;
 
-// Kinds from the simplest on: what fits two is the simpler one, also when only the other is asked for.
+// The kinds, the simplest first. A surface that fits two is of the simpler one, also when the caller wants only the
+// other.
 static constexpr VekCanonicShape::Kind kKinds[] = {VekCanonicShape::kPlane, VekCanonicShape::kSphere,
                                                    VekCanonicShape::kCylinder, VekCanonicShape::kCone,
                                                    VekCanonicShape::kTorus};
 
-// The numbers of a surface that is canonical already.
+// Reads the numbers of a surface that is canonical already.
 static bool ReadCanonic(const VekSurface& surface, VekCanonicShape& shape, VekMathAxis& axis) {
   if (surface.IsATypeOf(VekPlaneType)) {
     VekMathPlane plane;
@@ -97,8 +98,8 @@ bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedS
     if (!isKnown) return RecognizeTabulatedCylinder(face, shape);
   }
   if (!isKnown) {
-    // A few lines alone turn most surfaces down. Not all borders: those of a closed surface are one line, and the two
-    // seams of a torus lie on many others.
+    // Most surfaces are rejected by a few lines. These are not all borders, because those of a closed surface are one
+    // line, and the two seams of a torus lie on many other surfaces.
     constexpr double kInside = 0.6;
     std::vector<VekShapePoint> lines, all;
     for (const int direction : {0, 1})
@@ -130,7 +131,7 @@ bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedS
       for (const VekShapePoint& point : all)
         shape.angle = std::max(shape.angle, std::asin(std::min(1.0, (point.normal ^ found.axis).Norm())));
   }
-  // A surface that is canonical already says so, whatever was looked for.
+  // A surface that is canonical already is reported as such, whatever kind the caller wants.
   if (found.kind == VekCanonicShape::kNone || (!isKnown && only != 0 && only != static_cast<int>(found.kind)))
     return false;
   if (found.kind == VekCanonicShape::kCone) shape.angle = VekPIBY2 - found.opening;

@@ -14,14 +14,14 @@ namespace {
 
 using Chamfer = VekRecognizedShape::FoundChamfer;
 
-// A place on a border, as the neighbouring face has it.
+// A place on a border, as the neighbouring face sees it.
 struct Contact {
   VekMathPoint place;
   VekMathVector normal;
   double u = 0, v = 0;  // on the face
 };
 
-// What the kinds of chamfers measure on one section.
+// The sizes of one section that the kinds of chamfers keep.
 struct Sizes {
   double distances[2], normals[2], width, angle;  // along the supports, along their normals; at the first support
   int orientations[2];
@@ -148,7 +148,8 @@ class ChamferSearch {
     return (b.place - a.place) * edge;
   }
 
-  // The nearest such place: a round edge has a second one beyond its axis. At a seam, that on the same side.
+  // Finds the nearest such place, because a round edge has a second one beyond its axis. At a seam, it takes the one on
+  // the same side.
   bool FindOpposite(const Contact& from, const std::vector<int>& borders, Contact& to) const {
     constexpr int kSteps = 12;
     double nearest = HUGE_VAL, aside = HUGE_VAL;
@@ -169,7 +170,7 @@ class ChamferSearch {
       const double low = limits.GetLowParam(), high = limits.GetHighParam();
       Contact here;
       double before = low, skewBefore = 0;
-      // Two such places can be close together: the lines of the face lead to that one, too.
+      // Two such places can be close together. The lines of the face lead to the right one.
       for (const int direction : {0, 1}) {
         std::vector<double> params;
         face_.FindCrossings(face_.borders[border], direction, direction == 0 ? from.u : from.v, params);
@@ -213,7 +214,7 @@ class ChamferSearch {
     return true;
   }
 
-  // What the range of distances is for: the width of the chamfer, or, at older levels, every length that tells it.
+  // What the range of distances limits: the width of the chamfer, or, at older levels, every length that defines it.
   bool LimitsWidth() const { return request_.level >= VekOzmVersionLevel_ChamferGeoRecognizer_ContextForChord; }
   bool IsInRange(double length) const { return length >= request_.chamfer[0] && length <= request_.chamfer[1]; }
 
@@ -238,7 +239,7 @@ class ChamferSearch {
 
   static constexpr double kParallel = 1e-3;  // sine: the supports have no edge that the face could stand for
 
-  // From the first support, or from the second when that one is much shorter.
+  // Measures from the first support, or from the second when that one is much shorter.
   bool Measure(const std::vector<int>& first, const std::vector<int>& second, int& bevel) {
     constexpr double kEnough = 0.5;
     const double share = MeasureFrom(first, second, false, bevel);
@@ -246,7 +247,8 @@ class ChamferSearch {
     return share >= kEnough || (share >= 0 && MeasureFrom(second, first, true, none) >= kEnough);
   }
 
-  // Returns the share of the sections that reach the other support, negative when one is none of a chamfer.
+  // Returns the share of the sections that reach the other support, negative when one of them cannot belong to a
+  // chamfer.
   double MeasureFrom(const std::vector<int>& first, const std::vector<int>& second, bool isSwapped, int& bevel) {
     sections_.clear();
     double across[2] = {0, 0};

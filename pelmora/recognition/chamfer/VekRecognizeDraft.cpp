@@ -39,7 +39,7 @@ bool VekRecognizeDraft(const VekRecognizedFace& face, const VekRecognitionReques
     turns.push_back(point.normal - mean);
     largest = std::max(largest, turns.back().Norm());
   }
-  // The normals of a draft lie on a circle about the pulling direction. Those of a plane tell none.
+  // The normals of a draft lie on a circle about the pulling direction. The normals of a plane determine no direction.
   VekMathVector pulling = request.pulling;
   if (!request.hasPulling) {
     if (largest < face.angularTolerance) return false;
@@ -56,14 +56,15 @@ bool VekRecognizeDraft(const VekRecognizedFace& face, const VekRecognitionReques
   int direction = -1;
   for (const int each : {0, 1}) {
     if (!VekIsRuled(face, each)) continue;
-    // A surface with straight lines both ways is drafted across the way in which the normals turn.
+    // When a surface has straight lines in both directions, the draft runs across the direction in which the normals
+    // turn.
     const std::vector<VekShapePoint> ruling = face.GetSection(each, face.GetPosition(each, face.marching / 2));
     if (direction < 0 || (ruling[0].normal - ruling.back().normal).Norm() < face.angularTolerance) direction = each;
     if ((ruling[0].normal - ruling.back().normal).Norm() < face.angularTolerance) break;
   }
   if (direction < 0) return false;
 
-  // The pull goes against the rulings; the angle tells on which side of it the normals lie.
+  // The pulling direction is opposite to the rulings. The angle shows on which side of it the normals lie.
   const std::vector<VekShapePoint> first = face.GetSection(direction, face.GetLow(direction));
   double angle = std::asin(std::clamp(sine, -1.0, 1.0));
   if ((first.back().place - first[0].place) * pulling > 0) pulling = -pulling, angle = -angle;

@@ -101,8 +101,7 @@ int VekCurveToCanonic::RunOperator() {
   return 1;
 }
 
-// A member of an edge curve that is a line or a circle reports what the edge is. Returns whether the question is
-// settled.
+// When a member of an edge curve is a line or a circle, so is the edge. Returns whether the answer was found.
 bool VekCurveToCanonic::FindAmongMembers() {
   VekCurve* candidate = nullptr;
   bool isLine = false;
@@ -119,7 +118,7 @@ bool VekCurveToCanonic::FindAmongMembers() {
     VekSurface* const surface = static_cast<VekPCurve*>(member)->GetSurface();
     if (!_TargetSurface && surface->GetBasicSurface()->IsATypeOf(VekPlaneType)) _TargetSurface = surface;
     if (surface != _TargetSurface) continue;
-    // The edge already has a simple curve there, of another kind than the one asked for.
+    // The edge already has a simple curve there, of another kind than the requested one.
     const bool wantsLine = requestedType_ == VekLine::kType || requestedType_ == VekPLine::kType;
     const bool wantsCircle = requestedType_ == VekCircle::kType || requestedType_ == VekPCircle::kType;
     if ((wantsLine && member->IsATypeOf(VekPCircle::kType)) || (wantsCircle && member->IsATypeOf(VekPLine::kType)))
@@ -268,7 +267,7 @@ void VekCurveToCanonic::LookInParameters() {
 
 bool VekCurveToCanonic::AcceptsType(const VekGeometry* result) const {
   if (!result) return false;
-  // What is asked for on the support says the same of the curve in space, and the other way round.
+  // A requested kind of p-curve stands for the same kind of curve in space, and the other way round.
   static constexpr unsigned kPairs[][2] = {{VekLine::kType, VekPLine::kType},
                                            {VekCircle::kType, VekPCircle::kType},
                                            {VekEllipse::kType, VekPEllipse::kType}};
@@ -299,7 +298,7 @@ void VekCurveToCanonic::MakeResults() {
 
 VekCurve* VekCurveToCanonic::GetResult(VekCrvLimits& limits) {
   MakeResults();
-  if (!result_ || !result_->IsATypeOf(requestedType_)) return nullptr;  // the one on the support was asked for
+  if (!result_ || !result_->IsATypeOf(requestedType_)) return nullptr;  // the caller wants the one on the support
   isHandedOut_ = true;
   result_->GetLimits(limits);
   return result_;
@@ -316,7 +315,7 @@ VekPCurve* VekCurveToCanonic::GetPResult(int& orientation, VekCrvLimits& limits)
 
 int VekCurveToCanonic::GetOrientationOfPResult() const {
   const VekCrvLimits limits = presult_->GetLimits();
-  // Compared where the input starts: that is at one end of the result.
+  // Both are compared where the input starts, which is at one end of the result.
   const Piece& first = pieces_.front();
   VekMathPoint place, ends[2];
   VekMathVector tangent, tangents[2];

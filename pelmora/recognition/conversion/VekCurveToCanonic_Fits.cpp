@@ -122,7 +122,7 @@ bool VekCurveToCanonic::FitCircle(const Samples& s, double centre[2], double& ra
   return true;
 }
 
-// Whether the samples go round the centre in one sense, and once at most: only then two ends say which arc it is.
+// Whether the samples go round the centre in one sense, and once at most: only then do two ends define the arc.
 static bool RunsOnce(const std::vector<double>& u, const std::vector<double>& v, const double centre[2], double slack) {
   double least = 0, largest = 0, sum = 0;
   for (size_t i = 1; i < u.size(); ++i) {

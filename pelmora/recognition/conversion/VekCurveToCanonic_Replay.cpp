@@ -1,4 +1,4 @@
-// What the conversion of curves says about itself, and its record.
+// The dumps of the conversion of curves, and its record.
 
 #include <algorithm>
 #include <memory>
@@ -29,7 +29,7 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
-// What is kept of a result: enough to tell it from another one.
+// The part of a result that is recorded: enough to distinguish it from another one.
 struct VekCurveToCanonic::Summary {
   std::string kind;
   double low = 0, high = 0;

@@ -1,4 +1,4 @@
-// The surface on which points lie, what its search says about itself, and its record.
+// The surface on which points lie, the report of its search, and its record.
 
 #include "pelmora/recognition/VekSetOfPointsToCanonic.h"
 

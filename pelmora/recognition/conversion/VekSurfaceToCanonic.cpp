@@ -1,4 +1,4 @@
-// Which canonical surface a surface is in truth: what is asked for, and what is returned.
+// Finds which canonical surface a surface is in truth. Here: the options and the results.
 
 #include "pelmora/recognition/VekSurfaceToCanonic.h"
 
@@ -133,7 +133,7 @@ void VekSurfaceToCanonic::Recognise(const Input& input) {
   isMapped_ &= wantsMapping_;
 }
 
-// Whether a surface that is canonical already was asked for. At older levels fewer requests count.
+// Returns whether the caller wants a surface that is canonical already. Older levels accept fewer kinds.
 bool VekSurfaceToCanonic::IsWanted(const VekSurface& canonic) const {
   const int level = GetOzmLevel(configuration_.Get(), "");
   int counts = 0;
@@ -161,7 +161,7 @@ bool VekSurfaceToCanonic::IsWanted(const VekSurface& canonic) const {
 
 void VekSurfaceToCanonic::RecogniseByRequest(const Input& input) {
   const VekSurface& basic = *input.surface->GetBasicSurface();
-  // Older levels look at a torus as at any other surface, and make a new one.
+  // Older levels treat a torus as any other surface, and make a new one.
   const bool isUnknown = basic.IsATypeOf(VekTorusType) &&
                          GetOzmLevel(configuration_.Get(), "") < VekOzmVersionLevel_SurfToCan_TorusLogicDetection;
   if (!isUnknown && (basic.IsATypeOf(VekPlaneType) || basic.IsATypeOf(VekCanonicalSurfaceType))) {
@@ -182,7 +182,7 @@ void VekSurfaceToCanonic::RecogniseByRequest(const Input& input) {
                 {kPlane, VekCanonicShape::kPlane},
                 {kNoIsoCylinder, VekCanonicShape::kCylinder},
                 {kNoIsoTorus | kTorus, VekCanonicShape::kTorus}};
-  // Cylinders with slanting lines were once looked for in fillets alone.
+  // Older levels look for cylinders with slanting lines only in fillets.
   const bool isFillet = basic.IsATypeOf(VekGenericFilletType);
   const int allowed = isFillet || GetOzmLevel(configuration_.Get(), "") >= VekOzmVersionLevel_Sweep_TorusDetection
                           ? ~0

@@ -1,4 +1,4 @@
-// What the conversion of surfaces says about itself, and its record.
+// The dumps of the conversion of surfaces, and its record.
 
 #include <memory>
 #include <string>

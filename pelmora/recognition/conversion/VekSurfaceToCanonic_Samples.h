@@ -9,7 +9,7 @@
 // A grid of places on the input, row by row along v, with the borders.
 struct VekSurfaceToCanonic::Samples {
   Samples(const VekSurface& surface, const VekSurLimits& limits, int nU, int nV);
-  // As fine as the patches ask for.
+  // As fine as the patches need.
   static Samples MakeFine(const VekSurface& surface, const VekSurLimits& limits);
   size_t At(int i, int j) const { return static_cast<size_t>(j) * nU + i; }
 

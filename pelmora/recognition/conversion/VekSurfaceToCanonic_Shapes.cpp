@@ -146,7 +146,7 @@ static double GetLineError(const std::vector<VekShapePoint>& points, size_t nU, 
     const size_t lastCircle = (turnsAlongU ? count / nU : nU) - 1;
     const auto getMeridian = [&](size_t k) { return turnsAlongU ? k % nU : k / nU; };
     const auto getCircle = [&](size_t k) { return turnsAlongU ? k / nU : k % nU; };
-    // The angle of a meridian is known best where it is farthest from the axis.
+    // The angle of a meridian is most exact where it is farthest from the axis.
     std::vector<size_t> best(std::max(nU, count / nU), count);
     for (size_t k = 0; k < count; ++k)
       if (size_t& own = best[getMeridian(k)]; naturals[k].hasAngle && (own == count || getRadius(k) > getRadius(own)))
@@ -312,8 +312,8 @@ VekSurface* VekSurfaceToCanonic::Make(const Samples& samples, const VekCanonicSh
   return made;
 }
 
-// Whether the samples have the shape, and no simpler one of which it would be an accident: a cylinder so wide that it
-// is a plane, a cone so steep that it is a cylinder.
+// Whether the samples have the shape, and no simpler one that explains them as well: a cylinder so wide that it is a
+// plane, a cone so steep that it is a cylinder.
 static bool IsShape(const VekCanonicShape& shape, const std::vector<VekShapePoint>& points, double tolerance,
                     double maxRadius) {
   if (shape.kind == VekCanonicShape::kNone || shape.deviation > tolerance) return false;
@@ -366,7 +366,7 @@ bool VekSurfaceToCanonic::TryShape(const Input& input, const Samples& coarse, in
   if (kind == VekCanonicShape::kPlane && !wantsLimits) made->SetLimits(made->GetMaxLimits());
   result_ = made;
   ownsResult_ = true;
-  // Older levels tell no mapping to a plane under a slanting net.
+  // Older levels report no mapping to a plane when the lines of the input are not at right angles.
   const VekMathVector2D alongU = map * VekMathVector2D(1, 0), alongV = map * VekMathVector2D(0, 1);
   constexpr double kSquare = 1e-6;  // cosine between the lines of the net
   const bool isSlanting = std::fabs(alongU * alongV) > kSquare * alongU.Norm() * alongV.Norm();

@@ -1,4 +1,4 @@
-// Fillets, the surfaces that a rolling ball leaves, and surfaces swept by a circle: the sections tell.
+// Fillets, the surfaces that a rolling ball leaves, and surfaces swept by a circle, recognized by their sections.
 
 #include <algorithm>
 #include <cmath>
@@ -18,7 +18,7 @@ constexpr double kCloseToArc = 0.05;  // how far the ball and the arc may differ
 constexpr double kHardlyBent = 0.1;   // the angle of a section
 constexpr double kNoise = 20;         // times the noise: differences of radii that mean nothing
 
-// What the sections of a direction must be.
+// The conditions on the sections of one direction.
 struct Wanted {
   bool isFillet;              // touched by balls; else arcs suffice
   double radius[2], quality;  // how far off the centre a normal may end
@@ -43,7 +43,7 @@ class Sections {
     isPointed_ = hasTip_[0] || hasTip_[1];
     balls_.assign(last + 1, 0.0), arcs_ = balls_;
     way_.centres.resize(last + 1);
-    // The ends first: most surfaces fail there.
+    // Checks the ends first, because most surfaces fail there.
     if (!CheckOne(0) || !CheckOne(last)) return false;
     for (int k = 1; k < last; ++k)
       if (!CheckOne(k)) return false;
@@ -78,7 +78,7 @@ class Sections {
     if (isValid) {
       balls_[k] = radius, arcs_[k] = ball.arcRadius, way_.centres[k] = ball.arcCentre;
       way_.opening = std::max(way_.opening, ball.opening);
-      // What bends a section off its arc may as well have changed its radius, the more so the shorter the arc.
+      // The error that bends a section off its arc may also have changed its radius, by more the shorter the arc is.
       noise_ = std::max(noise_, ball.arcGap * ball.arcRadius / sagitta);
     } else if (wanted_.acceptsG2) {
       isValid = CheckG2(k, points);
@@ -127,7 +127,7 @@ class Sections {
       radii.push_back(balls_[k]);
       gap = std::max(gap, std::fabs(balls_[k] - arcs_[k]) / arcs_[k]);
     }
-    if (2 * radii.size() < balls_.size()) return false;  // not enough to tell
+    if (2 * radii.size() < balls_.size()) return false;  // too few to decide
     if (isDirty_) {                                      // but only there: the others follow each other without a gap
       const auto isKnown = [](double radius) { return radius > 0; };
       const auto first = std::find_if(balls_.begin(), balls_.end(), isKnown);
@@ -238,7 +238,7 @@ bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionReque
   if (isCanonic && canonic.nature == Recognizer::Plane) return false;
   CheckBothWays(face, wanted, shape);
   const auto isConstant = [](const VekRecognizedShape::Way& way) { return way.type == Recognizer::ConstantRadius; };
-  // A slim fillet whose radius changes a little can be as near as that to a torus whose tube hardly bends along it.
+  // A slim fillet whose radius changes a little can be equally near to a torus whose tube hardly bends along it.
   const auto isTube = [&](const VekRecognizedShape::Way& way) { return isConstant(way) && way.opening > kHardlyBent; };
   if (isCanonic && canonic.nature == Recognizer::Torus && std::none_of(shape.ways, shape.ways + 2, isTube) &&
       canonic.canonic.tube >= wanted.radius[0] && canonic.canonic.tube <= wanted.radius[1])
@@ -252,7 +252,7 @@ bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionReque
       for (VekRecognizedShape::Way& way : shape.ways)
         if (way.kind != 0) way.type = Recognizer::VariableG1;
     shape.canonic = canonic.canonic, shape.axis = canonic.axis, shape.angle = canonic.angle;
-    // The whole face tells the radius better than its sections do.
+    // The radius of the whole face is more exact than those of its sections.
     const double radius = canonic.nature == Recognizer::Torus ? canonic.canonic.tube : canonic.canonic.radius;
     if (canonic.nature != Recognizer::Cone)
       for (VekRecognizedShape::Way& way : shape.ways)

@@ -385,7 +385,8 @@ double VekCanonicShape::Measure(const Points& points) {
 
 bool VekCanonicShape::IsByAccident(const Points& points, double tolerance) const {
   if (kind != kSphere && kind != kCylinder) return false;
-  // Noise hides what a narrow band is, but those of spheres are rare. It does not turn a cylinder into a cone.
+  // On a narrow band noise hides the kind of the shape, but narrow bands of spheres are rare. Noise does not turn a
+  // cylinder into a cone.
   const double factor = kind == kSphere ? 1.5 : 0.3;
   for (const Kind other : {kCylinder, kCone}) {
     const VekCanonicShape ruled = other == kind ? VekCanonicShape() : Fit(other, points);

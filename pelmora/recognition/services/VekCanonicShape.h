@@ -6,7 +6,7 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 
-// A point with the normal of what it lies on, of unit length; null when it is not known.
+// A point with the unit normal of the surface or curve there; null when the normal is unknown.
 struct VekShapePoint {
   VekMathPoint place;
   VekMathVector normal;
@@ -37,7 +37,7 @@ struct VekCanonicShape {
   void Locate(const VekMathPoint& point, double& distance, double& height) const;
 
   // The best shape of the kind; kNone when the points do not determine one. With good normals a first guess that is off
-  // by more than `worstGuess` is not worth improving: it is returned as it is.
+  // by more than `worstGuess` is returned as it is, without improvement.
   static VekCanonicShape Fit(Kind kind, const std::vector<VekShapePoint>& points, double worstGuess = 1e300,
                              double tooFar = 1e300);
   // The best cylinder near an axis of that direction.

@@ -124,8 +124,8 @@ VekContactBall::VekContactBall(const std::vector<VekShapePoint>& section) {
     if (&offset != offsets.data()) opening += before.GetAngleTo(ray);
     before = ray;
   }
-  // The centre lies above that of the arc, as far as the normals lean out of its plane. This holds for normals that are
-  // only roughly right, too.
+  // The centre lies above that of the arc, by a height that follows from how much the normals lean out of its plane.
+  // This holds for normals that are only roughly right, too.
   double lean = normal * across, least = 1, most = -1;
   const double side = radius > 0 ? 1 : -1;
   if (std::fabs(lean) > 0.99) return;

@@ -12,7 +12,7 @@
 
 class VekEdgeCurve;
 
-// What the recognizers share: the face, what is asked about it, and what it turned out to be.
+// The data that recognizers share: the face, the request, and the recognized shape.
 
 struct VekRecognizedFace {
   struct Border {
@@ -42,7 +42,7 @@ struct VekRecognizedFace {
 
 struct VekRecognitionRequest {
   enum Mode { kCanonic = 0, kFillet = 1, kChamfer = 2, kDraft = 4, kCircularSweep = 5 };
-  int level = 0;  // of the configuration: the oldest ones don't know every kind of face
+  int level = 0;  // of the configuration: the oldest ones don't recognize every kind of face
   int mode = kChamfer, canonicType = 0;
   int usesPoints = 1;  // finds cylinders also when no lines of the surface are straight
   double filletRadius[2] = {0, 0}, filletQuality = 0, validRatio = 1, margin = 0;

@@ -1,4 +1,4 @@
-// The numbers of what a face turned out to be, and the words for them.
+// The numbers of a recognized shape, and their names in dumps.
 
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
@@ -47,7 +47,7 @@ VekRecognizedShape::Numbers VekRecognizedShape::GetNumbers() const {
 
 namespace {
 
-// Hands out numbers in their order; zeros when a record is too short.
+// Returns numbers in their order, and zeros when a record is too short.
 class Teller {
  public:
   Teller(VekOzmOutput& out, const VekRecognizedShape::Numbers& numbers) : out_(out), numbers_(numbers) {}

@@ -1,4 +1,4 @@
-// What is looked for on a face, and how.
+// The settings of a recognizer.
 
 #include "pelmora/recognition/VekSurfaceRecognizer.h"
 

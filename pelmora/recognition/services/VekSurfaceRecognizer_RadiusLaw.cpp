@@ -1,4 +1,4 @@
-// The radius of a variable fillet: where it has a value, where an offset folds, how it runs.
+// The radius of a variable fillet: where it has a value, where an offset folds, and its law.
 
 #include <algorithm>
 #include <cmath>
@@ -101,7 +101,7 @@ namespace {
 
 using Canonicity = VekSurfaceRecognizerTypes::LawCanonicity;
 
-// What an anchor of a law is.
+// The kinds of anchors of a law.
 enum AnchorKind { kLeast, kLargest, kLow, kHigh, kFlat, kInflexion };
 
 struct Anchor {

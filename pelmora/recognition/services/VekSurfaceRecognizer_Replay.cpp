@@ -1,4 +1,4 @@
-// What a recognizer says about itself, and its record.
+// The dumps of recognizers, and their record.
 
 #include <algorithm>
 #include <cmath>
@@ -28,8 +28,8 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 namespace {
 
-// A recognizer is recorded under its own name or under that of what it looks for, whichever is asked for. A tool counts
-// before the mode.
+// A recognizer is recorded under its own name or under that of the shape it looks for, whichever the developer has
+// named. A tool decides the shape before the mode does.
 struct Name {
   int mode, tool;
   VekString id;
@@ -51,7 +51,7 @@ const Name* FindName(int mode, int tool) {
   return nullptr;
 }
 
-// Settings as rows of numbers, so that writing and reading can't differ.
+// Settings as rows of numbers, so that writing and reading cannot differ.
 template <class Stream>
 void Transfer(VekRecognitionRequest& r, const Stream& stream) {
   for (int* value : {&r.mode, &r.canonicType, &r.acceptsG2, &r.acceptsAsymmetry, &r.hasPulling, &r.chamferType,
@@ -195,7 +195,7 @@ VekSurfaceRecognizer* VekSurfaceRecognizer::Read(VekOzmStream& stream) {
   return input.HandOver(std::move(op));
 }
 
-// All its names have a loader each, and one of them another one than its record.
+// Each name has a loader of its own. For one of them it differs from the name in the record.
 #define VEK_LOADER(id, name)                                                                    \
   extern "C" PELMORA_EXPORT VekOzmOperator* VekLoad##name(VekOzmStream& stream, short, short) { \
     return VekSurfaceRecognizer::Read(stream);                                                  \

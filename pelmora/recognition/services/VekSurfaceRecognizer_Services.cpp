@@ -32,7 +32,7 @@ void VekSurfaceRecognizer::SetAdvToolInput(VekSurfReco_AdvToolId tool, const Dir
 void VekSurfaceRecognizer::SetAdvToolInput(VekSurfReco_AdvToolId tool, const Dir& direction, const FilletType& type,
                                            double value, double precision, const double& start, VekPCurve* border,
                                            const Reals& radii, FilletBorderType* taken) {
-  const std::unique_ptr<FilletBorderType[]> types(taken);  // the face tells them itself
+  const std::unique_ptr<FilletBorderType[]> types(taken);  // the face has them itself
   VekRecognizerService& service = state_->service;
   service.tool = tool, service.direction = direction, service.type = type;
   service.value = value, service.precision = precision, service.start = start;
@@ -46,7 +46,7 @@ int VekSurfaceRecognizer::State::FindBorder(const VekPCurve* curve) const {
   return -1;
 }
 
-// --- The answers
+// --- Results
 
 void VekSurfaceRecognizer::RunService() {
   VekRecognizerService& service = state_->service;
@@ -102,7 +102,7 @@ void VekSurfaceRecognizer::RunService() {
     }
     default:
       service.canonicity = law.FindAnchors(service);
-      // Older levels know fewer laws, and no slopes at the ends.
+      // Older levels have fewer laws, and no slopes at the ends.
       if (state_->request.level < VekOzmVersionLevel_AdvFilletGeoRec_RadiusLaw_LawCanonicity ||
           (service.canonicity == CubicLaw &&
            state_->request.level < VekOzmVersionLevel_FilletGeoRec_RLaw_IsLinearOrCubic))
@@ -114,9 +114,9 @@ void VekSurfaceRecognizer::RunService() {
   }
 }
 
-// --- The questions
+// --- Queries
 
-// The recognizer that has answered; null when the face is no variable fillet along the direction.
+// Returns the recognizer with the result, or null when the face is no variable fillet along the direction.
 std::unique_ptr<VekSurfaceRecognizer> VekSurfaceRecognizer::Ask(VekSurfReco_AdvToolId tool, Dir direction, double value,
                                                                 double precision, double start,
                                                                 const VekPCurve* border) const {

@@ -38,7 +38,7 @@ struct VekSurfaceRecognizer::State {
     return service.tool != 0 ? service.GetNumbers() : shape.GetNumbers();
   }
 
-  // What developers see of a run, in the words of the system.
+  // The trace of a run for developers.
   void TraceStart() const;
   void TraceEnd() const;
   void TellSummary() const;

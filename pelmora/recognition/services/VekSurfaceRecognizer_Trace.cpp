@@ -1,4 +1,4 @@
-// What developers see of a run: the question before it, the finding after it, and a line for logs.
+// The trace of a run for developers: the options before it, the result after it, and a line for logs.
 
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
@@ -210,7 +210,7 @@ void VekSurfaceRecognizer::State::TellSummary() const {
   }
 }
 
-// --- Answers of the services
+// --- Results of the services
 
 VekRecognizedShape::Numbers VekRecognizerService::GetNumbers() const {
   VekRecognizedShape::Numbers numbers{

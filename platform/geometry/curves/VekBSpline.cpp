@@ -201,7 +201,7 @@ bool VekBSpline::RemoveKnot(double t, double allowed, double* error) {
   const int r = static_cast<int>(std::upper_bound(knots.begin(), knots.end(), t) - knots.begin()) - 1;
   // Old points Q come from new points P by insertion: Q[i] = a[i] P[i] + (1 - a[i]) P[i - 1] for i = first ... last,
   // one equation more than unknown points. The recursion from the left divides by a, the one from the right by 1 - a;
-  // they meet where a passes one half, and the equation left over there tells the error.
+  // they meet where a passes one half, and the remaining equation there gives the error.
   const int first = r - p, last = r - s;
   auto weight = [&](int i) { return (t - knots[i]) / (knots[i + p + 1] - knots[i]); };
   int meeting = first;

@@ -14,7 +14,7 @@ namespace {
 constexpr int kHighestOrder = 5;  // jumps of the fourth derivative
 
 // Point and derivatives to the fourth order beside a parameter, on its low (-1) or high side (+1). Curves that cross
-// patches are looked at a little aside, where the right patch answers, and carried back by their own derivatives.
+// patches are evaluated a little aside, on the right patch, and extrapolated back by their own derivatives.
 void EvalSide(const VekCurve& curve, double t, int side, double length, VekMathVector derivatives[kHighestOrder]) {
   const double aside = curve.GetContinuityInArcs() < VekCurve::kSmooth ? 1e-7 * length * side : 0;
   VekCrvParam param = curve.CreateParam(t + aside);
@@ -100,7 +100,7 @@ int VekCrvContAnalysis::Run() {
     for (int order = 1; order <= maxOrder_; ++order, unit *= scale) {
       const double jump = (right[order - 1] - left[order - 1]).Norm();
       const double size = std::max(right[order - 1].Norm(), left[order - 1].Norm());
-      // What is small beside the derivative itself is rounding.
+      // A jump that is small compared with the derivative itself is rounding.
       if (jump * unit <= tolerance_ || jump <= 1e-9 * size) continue;
       breaks_.push_back({curve_->CreateParam(t), order, jump});
       break;

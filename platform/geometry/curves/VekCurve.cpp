@@ -339,7 +339,8 @@ int VekCurve::GetContinuityAcrossArcs() const {
   return knots ? knots->GetContinuity() : kSmooth;
 }
 
-// Pieces end just beside a kink, where the curve answers for their side; a curve that follows normals even leaps there.
+// Pieces end just beside a kink, where the curve is evaluated on their side; a curve that follows normals even leaps
+// there.
 template <class Visit>
 bool VekCurve::VisitSmoothPieces(int arc, double low, double high, const Visit& visit) const {
   std::vector<double> kinks;

@@ -87,8 +87,8 @@ void VekCurveCoordinateX::EvalJet(double t, int order, double* jet) const {
   for (int o = 0; o <= order; ++o) jet[o] = last.rows[3 * o + coordinate_];
 }
 
-// Asked for the same orders only: more of them may give tighter images, and answers must not depend on the questions
-// before.
+// Reuses images of exactly the same orders only. More orders may give tighter images, and results must not depend on
+// earlier calls.
 void VekCurveCoordinateX::EvalImages(int arc, double low, double high, int orders, VekMathInterval* jet) const {
   const unsigned changes = curve_->GetChangeCounter();
   LastImages& last = lastImages;

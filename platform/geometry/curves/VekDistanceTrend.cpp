@@ -18,8 +18,8 @@ VekDistanceTrend::Arcs VekDistanceTrend::FindArcs(const VekCrvLimits& limits) co
   const VekKnotVector* const knots = curve_.GetParamReference()->GetKnotVector();
   arcs.start = knots ? knots->GetFirstArc() : arcs.first;
   arcs.first -= arcs.start, arcs.last -= arcs.start;
-  // Beyond the definition the end arcs go on. Where the curve leaps, its slopes say nothing. Few arcs are searched as
-  // fast as they are judged.
+  // Not used beyond the definition, where the end arcs continue, nor where the curve leaps, because slopes are
+  // misleading there. With few arcs a search is as fast as this check.
   const VekCrvLimits maximal = curve_.GetMaxLimits();
   arcs.firstKnown = limits.GetLowParam() < maximal.GetLowParam() ? arcs.first + 1 : arcs.first;
   arcs.lastKnown = limits.GetHighParam() > maximal.GetHighParam() ? arcs.last - 1 : arcs.last;

@@ -327,7 +327,7 @@ void VekEdgeCurve::ResetSharpness(const VekCurve* a, const VekCurve* b) {
   std::erase_if(sharpness_, [&](const Sharpness& mark) { return mark.a == a && mark.b == b; });
 }
 
-// --- The reference curve answers for the edge curve ---
+// --- Functions of the reference curve
 
 void VekEdgeCurve::GetMaxLimits(VekCrvLimits& limits) const {
   if (maxLimits_.IsEmpty())

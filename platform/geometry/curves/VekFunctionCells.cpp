@@ -8,7 +8,7 @@
 
 VekFunctionCells VekFunctionCells::Interpolate(const VekMathFunctionX& f, double low, double high, double unit) {
   // Degree 11: equations may still square such a form. An error this small against the values' variation, or near their
-  // rounding, is as good as none.
+  // rounding, counts as none.
   constexpr int kSamples = 6, kChecks = 3, kMostCells = 32;
   constexpr double kGoodFit = 1e-9, kRounding = 1e-14, kSafety = 2;
   VekFunctionCells result;

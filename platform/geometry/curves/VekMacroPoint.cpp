@@ -42,7 +42,7 @@ void VekMacroPoint::AddPoint(VekPoint* point) {
 void VekMacroPoint::GetCoord(VekMathPoint& point) const { points_.front()->GetCoord(point); }
 
 int VekMacroPoint::GetSurParam(const VekSurface* surface, VekSurParam& param) const {
-  // The point made on that surface knows its parameter exactly; asked last, the others have to find it.
+  // The point made on that surface has its exact parameter; it comes last, after those that have to search for it.
   for (int found = 1; found >= 0; --found)
     for (const auto& point : points_)
       if (IsOn(point, surface) == (found == 1) && point->GetSurParam(surface, param)) return 1;

@@ -189,7 +189,7 @@ int VekPCurve::InvertSurParam(const VekSurParam& p, VekCrvParam& param) const {
 // --- The image in space ---
 
 void VekPCurve::StayInPatch(int arc, double local, double du, double dv, VekSurParam& place) const {
-  // On a border the patch that starts there answers. A curve that ends there comes from the other side.
+  // On a border the patch that starts there is evaluated. A curve that ends there comes from the other side.
   const VekSurParamReference* reference = place.GetReference();
   const VekSurPatchAxis *const u = reference->GetAxisU(), *const v = reference->GetAxisV();
   const bool isOnU = u && place.GetPatchU() > u->first && place.GetLocalU() == 0;

@@ -64,7 +64,7 @@ void VekPCurveEquation::EvalIntervalUV(int, double low, double high, int orders,
   for (int c = 0; c < 2; ++c) {
     f[c]->Eval(t, (orders & VekEvalUpToSecond) << 4, images + c, images + 2 + c, images + 4 + c);
     if (orders & VekEvalThird) images[6 + c] = f[c]->EvalThirdDeriv(t);
-    for (int o = 4; o < 6; ++o)  // nobody knows
+    for (int o = 4; o < 6; ++o)  // not known
       if (orders & 1 << o) images[2 * o + c] = VekMathInterval(-VekMathInfinite, VekMathInfinite);
   }
 }

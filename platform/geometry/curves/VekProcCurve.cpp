@@ -120,7 +120,7 @@ void VekProcCurve::EvalLocal(int arc, double local, int orders, double* rows) co
   underlying_->GetInternalArcLimits(arc, span);
   const double length = span.IsEmpty() ? 1 : span.GetHighParam() - span.GetLowParam();
   // The fifth derivative would need the sixth one of the underlying curve, which curves don't give: there the normal
-  // counts as straight. Asking that curve more than once would multiply in chains.
+  // counts as straight. Evaluating that curve more than once would multiply in chains.
   double derivatives[3 * (kHighest + 2)] = {};
   const auto read = [&](double t) {
     underlying_->EvalLocal(arc, t, (2 << std::min(order + 1, kHighest)) - 1, derivatives);

@@ -26,7 +26,7 @@ void VekSTypeLaw::ScaleValues(double f) {
 
 std::vector<std::unique_ptr<VekMathFunctionX>> VekSTypeLaw::CreateArcs() const {
   // The steps from 0 to 1 over the unit interval whose derivatives vanish at the ends: slope everywhere, curvature
-  // where the kind asks for it.
+  // where the kind requires it.
   constexpr double kSteps[2][2][6] = {{{0, 0, 3, -2, 0, 0}, {0, 0, 6, -8, 3, 0}},
                                       {{0, 0, 0, 4, -3, 0}, {0, 0, 0, 10, -15, 6}}};
   const double length = params_[1] - params_[0], rise = y1_ - y0_;

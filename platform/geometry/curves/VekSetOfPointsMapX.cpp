@@ -174,7 +174,7 @@ void VekSetOfPointsMapX::PairBreaks() {
     if (a.w == b.w) continue;
     breaks.push_back({FindFoot(ref, at(curve, w), a.t, b.t, a.t + (b.t - a.t) * (w - a.w) / (b.w - a.w)), w, 0});
   }
-  // What was given so near to a break tells nothing more.
+  // A given pair so near to a break adds nothing.
   const double room = std::max(4 * aside, ref->GetToleranceObject().Resolution());
   std::erase_if(pairs_, [&](const Pair& p) {
     return p.t > start && p.t < end && std::any_of(breaks.begin(), breaks.end(), [&](const Pair& found) {

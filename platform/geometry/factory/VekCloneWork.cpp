@@ -76,8 +76,8 @@ VekGeometry* VekCloneWork::Find(const VekGeometry* object) const {
   return found == images.end() ? nullptr : found->second;
 }
 
-// What is to be copied, each after what it is built on: added objects with their parts always, what they are based on
-// unless it may be shared.
+// The objects to be copied, each after those that it is built on: added objects with their parts always, what they are
+// based on unless it may be shared.
 std::vector<const VekGeometry*> VekCloneWork::CollectCopies(std::vector<const VekGeometry*>& reshaped) {
   struct Parts final : VekReferenceVisitor {
     void Part(const VekGeometry* object) override {
@@ -170,7 +170,7 @@ VekGeometry* VekCloneWork::Copy(const VekGeometry* object, int mode) {
   source.unfinished.clear();
   container->Adopt(copy, mode, keepTags ? object->GetPersistentTag() : 0);
   try {
-    // What grew may reach beyond the model space, where copies end.
+    // Scaled geometry may reach beyond the model space, where copies end.
     const double size = image.ratio * object->GetToleranceObject().ModelSize();
     const bool grows = size > (1 + 1e-12) * copy->GetToleranceObject().ModelSize();
     if (IsCurve(copy)) {

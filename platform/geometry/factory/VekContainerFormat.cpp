@@ -39,8 +39,8 @@ enum ChunkKind : uint32_t {
   kDisplay = 5,
   kEnd = 0xFFFFFFFF
 };
-// In the mode of an object: it was removed, and waits only for what is built on it; with mode 1, as the other bit
-// tells.
+// In the mode of an object: it was removed, and exists only as long as other objects are built on it. The other bit:
+// removed with mode 1.
 constexpr uint8_t kPending = 0x80, kCascades = 0x40;
 enum AttributeForm : uint8_t { kStreamed = 1, kLink = 2 };
 // An object is evaluated through what it is built on, each level inside the next: deeper chains would exhaust the
@@ -67,7 +67,7 @@ class ObjectSink final : public VekByteSink {
   const VekGeometry* object = nullptr;  // that is being written
 
  private:
-  // What could be written but not read again must not be written.
+  // Data that could not be read again must not be written.
   void Check(const double* values, int count) const {
     if (std::all_of(values, values + count, [](double value) { return std::isfinite(value); })) return;
     VekGeometricObjectsInputError::Raise((std::string("The ") + object->IsA() + " with the tag " +
@@ -239,7 +239,7 @@ std::vector<uint8_t> VekWriteBlock(const std::vector<const VekGeometry*>& roots,
       for (const VekGeometry* const object : objects) {
         const uint32_t tag = written.Add(object);
         next = std::max(next, tag + 1);
-        // A stream may ask later for what is only built upon now; a file holds all at once.
+        // In a stream, an object that others are built on may become a root later; a file has all roots at once.
         WriteObject(object, tag, !embedded && VekGeometryContainer::IsPending(object) && !asked.count(object), sink);
       }
     } catch (...) {
@@ -280,7 +280,7 @@ std::vector<uint8_t> VekWriteBlock(const std::vector<const VekGeometry*>& roots,
 
 namespace {
 
-// A stretch of bytes read from its start. Every step is checked; the error tells the place in the whole block.
+// A stretch of bytes read from its start. Every step is checked; the error contains the place in the whole block.
 class Span {
  public:
   Span(const uint8_t* data, size_t length, size_t offset) : data_(data), length_(length), offset_(offset) {}
@@ -416,7 +416,7 @@ class BlockReader final : public VekGeometrySource {
       read_.container = VekGeometryContainer::Open(options);
       opened_ = true;
     }
-    // What objects make for themselves while they are read must not take the tag of a later one.
+    // Objects that others make while they are read must not take the tag of a later one.
     if (read_.keepTags) read_.container->GetIndex().Reserve(next);
   }
 

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Eight tables: table k reports what a byte does k places further on, so that eight bytes go at once.
+// Eight tables: table k has the effect of a byte k places further on, so that eight bytes go at once.
 constexpr auto kTables = [] {
   std::array<std::array<uint32_t, 256>, 8> tables{};
   for (uint32_t i = 0; i < 256; ++i) {

@@ -66,7 +66,7 @@ std::unique_ptr<VekMapX> CreateMap(const Limited& ref, const Limited& other, dou
   if (!meet(false)) {
     if (!meet(true)) return nullptr;
     reversed = true;
-  } else if (meet(true)) {  // closed curves: the inside tells
+  } else if (meet(true)) {  // closed curves are compared inside
     reversed = MeasureApart(ref, other, true) < MeasureApart(ref, other, false);
   }
   if (MeasureApart(ref, other, reversed) > near) {

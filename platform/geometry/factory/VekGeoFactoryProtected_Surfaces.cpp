@@ -90,7 +90,7 @@ bool GetSupportNormal(const VekBlendSupport& side, const VekMathPoint& point, Ve
   const VekSurface* const surface = static_cast<const VekSurface*>(support);
   VekSurParam param;
   if (surface->InvertPoint(point, param)) return surface->EvalNormal(param, normal) != 0;
-  // A contact only lies near its support: it knows its parameter there.
+  // A contact only lies near its support, so its own parameter there is used.
   const VekGeometry* const contact = side.contact;
   if (!contact) return false;
   if (contact->IsATypeOf(VekPoint::kType))
@@ -125,7 +125,7 @@ bool FindContact(const VekSurface* blend, double section, const VekMathPoint& po
 }
 
 // +1 when the surface's normal at the middle of contact 1 has the sense of the support's oriented normal, else -1.
-// Where contact 1 lies on a curve, contact 2 tells.
+// Where contact 1 lies on a curve, contact 2 decides.
 int FindOrientation(const VekSurface* blend, const VekBlendRows& rows, const std::vector<VekBlendSupport>& sides) {
   const int middle = rows.params->GetNumberOfPoints() / 2;
   const double* const row = (*rows.values)[middle];

@@ -122,7 +122,8 @@ void VekGeometryContainer::Remove(VekGeometry* object, int mode) {
 }
 
 void VekGeometryContainer::Finish(VekGeometry* object) {
-  // Destructors remove, too. What finds no memory to wait in stays, out of sight, until the container is closed.
+  // Destructors remove, too. An object for which there is no memory to queue it stays hidden until the container is
+  // closed.
   if (burialOfThread) {
     try {
       burialOfThread->waiting.objects.push_back(object);
@@ -157,7 +158,7 @@ void VekGeometryContainer::Bury(VekGeometry* object) {
   object->~VekGeometry();
   ::new (static_cast<void*>(object)) VekRemovedGeometry(type, name, tag);
   VekGeometryPool::Bury(object, isWorking);
-  // What lost its last use by this waits, if anything, in the queue of this thread: it still can be read.
+  // Objects that lose their last use by this wait in the queue of this thread, so that they can still be read.
   for (VekGeometry* const below : basis.implicit.objects)
     if (below->holds_.load(std::memory_order_acquire) == kAlive) Remove(below, 1);
 }
@@ -222,7 +223,8 @@ void VekGeometryContainer::Close() {
   }
   // Attributes first: they may remove geometry, and name objects that must be alive then.
   for (VekGeometry* object = nullptr; (object = index_->After(object ? object->tag_ : 0));) object->attributes_.reset();
-  // Then every removal that was waiting for somebody outside ends. The newest first: they are built on the others.
+  // Then every removal that was waiting for a user outside is completed. The newest first: they are built on the
+  // others.
   std::vector<VekGeometry*> objects;
   for (VekGeometry* object = nullptr; (object = index_->After(object ? object->tag_ : 0));) {
     objects.push_back(object);
@@ -240,7 +242,7 @@ void VekGeometryContainer::Close() {
     objects[i]->holds_.fetch_and(~kAlive);
     objects[i]->LetGo(kUse);
   }
-  // What is left is used by something that is no geometry, or by itself.
+  // The remaining objects are used by something that is no geometry, or by themselves.
   while (VekGeometry* const object = index_->After(0)) {
     VekGeometryPool::Keep(object);
     Finish(object);

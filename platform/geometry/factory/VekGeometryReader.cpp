@@ -173,8 +173,8 @@ VekCrvParam VekGeometryReader::Param(const VekCurve* curve) {
   const int arc = Int();
   const VekCrvParam byValue = curve->CreateParam(values[0]);
   if (byValue.GetArc() == arc && byValue.GetLocalParam() == values[1]) return byValue;
-  // A parameter may stand on the arc before its knot, or have been made from its local value. Where the arcs are others
-  // by now, or the arc never was, the value tells the place.
+  // A parameter may stand on the arc before its knot, or have been made from its local value. When the arcs have
+  // changed, or the arc never existed, the place follows from the value.
   const int first = curve->GetKnotVector() ? curve->GetKnotVector()->GetFirstArc() : 1;
   if (arc < first || arc >= first + curve->GetNumberOfArcs()) return byValue;
   const VekCrvParam byArc = curve->CreateParam(values[1], arc);

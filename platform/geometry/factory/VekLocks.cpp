@@ -3,7 +3,7 @@
 #include "VekLockSurface.h"
 #include "VekSurface.h"
 
-// The owner only tells a reader of the code who holds the lock.
+// The owner is only a hint for readers of the code who holds the lock.
 namespace {
 
 void Lock(const VekGeometry* object) {

@@ -24,7 +24,7 @@
 
 namespace {
 
-// With a point in any locale: viewers read no commas.
+// With a decimal point in any locale, because viewers read no commas.
 std::string Write(double value, int digits, std::chars_format format = std::chars_format::general) {
   char text[400];  // room for the largest number
   return std::string(text, std::to_chars(text, text + sizeof text, value, format, digits).ptr);

@@ -36,7 +36,7 @@ int VekSaveContainer(VekGeoFactory* factory, const char* path, const VekListPtrV
   VekWrittenObjects written;
   const std::vector<uint8_t> bytes = VekWriteBlock(list, container, written, false);
 
-  // A name that nobody else has: not another file of the user's, nor the one of a save at the same time.
+  // A unique name: not another file of the user's, nor the one of a save at the same time.
   const std::string target = path, beside = target + "." + std::to_string(std::random_device()()) + ".new";
   std::ofstream file(beside, std::ios::binary | std::ios::trunc);
   file.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));

@@ -16,7 +16,7 @@ VekGeoFactory* VekCreateScaledContainer(VekGeoFactory* factory, double ratio,
   options.document = source->GetDocument();
   VekGeometryContainer* const scaled = VekGeometryContainer::Open(options);
   try {
-    // What objects make for themselves while they are copied must not take the tag of a later one.
+    // Objects that others make while they are copied must not take the tag of a later one.
     scaled->GetIndex().Reserve(source->GetIndex().GetNextTag());
     auto work = std::make_unique<VekCloneWork>(scaled->GetFace(VekOzmExplicit));
     VekMath3x3Matrix stretch(VekMathVector(ratio, 0, 0), VekMathVector(0, ratio, 0), VekMathVector(0, 0, ratio));

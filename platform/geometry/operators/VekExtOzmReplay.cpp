@@ -27,7 +27,8 @@ struct HeldFactories {
   }
 };
 
-// The replay that deletes its operator and tools just now in this thread. What they close waits for the last of them.
+// The replay that is deleting its operator and tools in this thread. Containers that these close stay open until the
+// last one is deleted.
 thread_local VekExtOzmReplay* ending = nullptr;
 
 // Groups the values of one embedded operator, so that a reader without its loader can go on behind it.

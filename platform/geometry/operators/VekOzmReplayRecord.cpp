@@ -35,7 +35,7 @@ struct Settings {
   bool KeepsAll() const { return keep == "all"; }
   bool Records(const std::string& id) const { return forced || keep.empty() || KeepsAll() || id == keep; }
 };
-const Settings* settings = nullptr;  // null: off, or not asked for yet
+const Settings* settings = nullptr;  // null: off, or not read yet
 bool asked = false;
 std::mutex settingsLock;
 
@@ -107,7 +107,7 @@ std::string GetFileName(const std::string& prefix, const std::string& id) {
   return name.substr(0, kLongestName - end.size()) + end;
 }
 
-// Says once an operator id that its records could not be replayed.
+// Reports once for each operator id that its records could not be replayed.
 void ReportMissingLoader(const std::string& id) {
   static std::mutex lock;
   static std::set<std::string> reported;

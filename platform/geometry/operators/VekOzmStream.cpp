@@ -22,8 +22,8 @@
 #include "VekSurface.h"
 
 struct VekOzmStream::State {
-  // Reading uses the first. Writing has one more for each open group, for a group may be skipped: what stands in it
-  // must not be needed outside. The reader knows an object again by its tag. Made by the first geometry.
+  // Reading uses the first. Writing has one more for each open group, because a group may be skipped, and later data
+  // must not depend on it. The reader recognizes an object by its tag. Made by the first geometry.
   std::vector<std::unique_ptr<VekGeometryRecord>> geometry{1};
   VekGeometryRecord& Geometry() {
     if (!geometry.back()) geometry.back() = std::make_unique<VekGeometryRecord>();

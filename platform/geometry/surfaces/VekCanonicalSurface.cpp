@@ -42,7 +42,7 @@ VekSurLimits MakeLimits(double u0, double v0, double u1, double v1, const VekSur
 
 constexpr double kInverseFactorial[6] = {1, 1, 1.0 / 2, 1.0 / 6, 1.0 / 24, 1.0 / 120};
 
-// Two ends that are exact but for rounding: whoever hands them out widens them once for all operations.
+// Two ends that are exact up to rounding. They are widened once, when the result is returned.
 struct Ends {
   double low, high;
 };

@@ -74,7 +74,7 @@ VekSurface* AsCylinder(VekGeoFactory* holder, const std::vector<Section>& sectio
       return nullptr;
     last = height;
   }
-  // u from contact 1 to contact 2, v along the track: a left-handed axis system when these two ask for it.
+  // u from contact 1 to contact 2, v along the track: a left-handed axis system when these two directions require it.
   const VekMathAxis frame(start.center, Unit(start.first), Unit(across), axis);
   return VekMakeGeometry<VekCylinder>(holder, frame, radius, 0.0, length, 0.0, start.angle);
 }
@@ -91,8 +91,8 @@ bool GetLatitudes(const std::vector<Section>& sections, const VekMathVector& axi
   return true;
 }
 
-// The whole turn of directions about an axis, summed section by section; its sign tells the sense. All the way round
-// may come out more than that, by no more than the noise.
+// The whole turn of directions about an axis, summed section by section; its sign is the sense. A whole turn may come
+// out slightly too large, by no more than the noise.
 double TotalTurn(const std::vector<VekMathVector>& directions, const VekMathVector& axis, double noise) {
   double total = 0;
   for (size_t k = 1; k < directions.size(); ++k)

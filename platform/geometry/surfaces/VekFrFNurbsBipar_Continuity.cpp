@@ -1,4 +1,4 @@
-// Cuts a NURBS surface where it is less continuous than asked.
+// Cuts a NURBS surface where it is less continuous than required.
 
 #include <algorithm>
 #include <cmath>
@@ -12,7 +12,7 @@
 
 namespace {
 
-// What breaks across a knot line, the largest over samples along it.
+// The jump of each derivative across a knot line, the largest over samples along it.
 struct Break {
   double jumps[4] = {0, 0, 0, 0};  // of the derivatives of order 0 to 3, as lengths over the neighbouring spans
   double angle = 0;                // between the normals
@@ -96,7 +96,7 @@ int VekFrFNurbsBipar::ConvertToContinuousNurbsBipares(int orderU, int orderV, in
       const std::unique_ptr<VekMathNurbsBipar> part(parts[size_t(i)]);
       VekFrFNurbsBipar* const piece = pieces[n++] = new VekFrFNurbsBipar(part->GetData(), tolerance_);
       if (mode == 2) continue;
-      // What is continuous shows it in its knots.
+      // Where the surface is continuous, knots are removed.
       for (const int direction : {1, 2}) {
         const int order = std::clamp(direction == 1 ? orderU : orderV, 0, 3);
         const VekKnotVector knots = piece->GetData().GetKnots(direction);

@@ -137,7 +137,8 @@ void ExpandSection(const T (*columns)[VekSectionTable::kMaxColumns], const T& s,
     (center + first * a + second * b).Store(jet);
     return;
   }
-  // The plane of the section comes from its own column. What the second contact lacks of the circle is spread along it.
+  // The plane of the section comes from its own column. The distance of the second contact from the circle is spread
+  // along the section.
   const VekJet3<T, N> across = PointOfU<N>(columns, kE);
   ExpandTurn(angle.c[0], N, f, g);
   const VekJet3<T, N> gap = second - first * angle.Apply(f) - across * angle.Apply(g);

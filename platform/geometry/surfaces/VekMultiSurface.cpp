@@ -337,7 +337,7 @@ int VekMultiSurface::CanExtendLimits(double lowU, double lowV, double highU, dou
 void VekMultiSurface::ExtendLimits(double lowU, double lowV, double highU, double highV) {
   const double lengths[4] = {lowU, lowV, highU, highV};
   double grown[4];
-  // What is closed stays so; the rest goes as far as its surfaces allow.
+  // Closed directions do not change; the others grow as far as their surfaces allow.
   const int closed[2] = {IsC0ClosedU(), IsC0ClosedV()};
   for (int side = 0; side < 4; ++side)
     grown[side] = closed[side % 2] || !(lengths[side] > 0) ? 0 : std::min(lengths[side], Room(*this, side));

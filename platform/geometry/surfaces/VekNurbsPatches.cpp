@@ -72,7 +72,7 @@ void Divide(const T (*weighted)[4], T* jet) {
 constexpr int kTerms = VekNurbsPatches::kMaxPowerDegree + 1;
 
 // Powers about the middle of a patch from the derivatives of the basis functions there and the control points. Inlined,
-// so that the compiler unrolls what it knows the degrees of.
+// so that the compiler unrolls loops whose degrees are constant.
 [[gnu::always_inline]] inline void SumToPowers(int p, int q, const double* basisU, const double* basisV,
                                                const Pair (&points)[kTerms][kTerms][2], const double (*weights)[kTerms],
                                                double* out) {

@@ -31,7 +31,7 @@ const VekMathBox& VekPatchBlock::GetHull() const {
       surface_.GetHullExtents(first_[0], first_[1], last_[0], last_[1], 3, axes, x);
       if (std::all_of(x, x + 3, [](const VekMathInterval& extent) { return extent.GetMin() <= extent.GetMax(); }))
         hull->SetExtremities(x[0].GetMin(), x[0].GetMax(), x[1].GetMin(), x[1].GetMax(), x[2].GetMin(), x[2].GetMax());
-    } else {  // others than control points are asked once, patch by patch
+    } else {  // surfaces without control points are evaluated once, patch by patch
       hull->AddInside(GetHalf(0).GetHull()), hull->AddInside(GetHalf(1).GetHull());
     }
     return hull;
@@ -62,7 +62,7 @@ const VekPatchBlock::Box& VekPatchBlock::GetBox() const {
     if (std::fabs(axes[0] * axes[2]) > 1e-6)  // no tangent plane
       axes[0] = VekMathVector(1, 0, 0), axes[1] = VekMathVector(0, 1, 0), axes[2] = VekMathVector(0, 0, 1);
     VekMathInterval extents[3];
-    // Others than control points are asked once, patch by patch.
+    // Surfaces without control points are evaluated once, patch by patch.
     if (IsSinglePatch() || surface_.GetBasicSurface()->IsATypeOf(VekNurbsSurfaceType))
       surface_.GetHullExtents(first_[0], first_[1], last_[0], last_[1], 3, axes, extents);
     else

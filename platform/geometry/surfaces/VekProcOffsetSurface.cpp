@@ -28,7 +28,7 @@ VekProcOffsetSurface::VekProcOffsetSurface(VekGeoFactory* holder, VekSurface* re
 void VekProcOffsetSurface::GetPatchCounts(int& nU, int& nV) const { GetNumberOfPatches(nU, nV); }
 
 void VekProcOffsetSurface::Update(int, int, int, int) {
-  // The shared reference tells already which patches are new; the range follows here.
+  // The shared reference already has the new patches. The range follows here.
   const VekSurLimits former = maxLimits_;
   maxLimits_ = base_->GetMaxLimits();
   DefinitionChanged(former);
@@ -141,7 +141,7 @@ void Tighten(VekJet<VekBall, N>& over, const Reach& reach) {
 }
 
 // The expansions N of vector / |vector|. With the length s, vector = s N: that gives each coefficient of N from lower
-// ones, and of s from N N = 1, without the powers of |vector| that would magnify what the vector may be off.
+// ones, and of s from N N = 1, without the powers of |vector| that would magnify errors of the vector.
 template <int N>
 VekJet3<VekBall, N> UnitOf(VekJet3<VekBall, N> vector, const Reach& reach) {
   Tighten(vector, reach);

@@ -216,7 +216,7 @@ void VekProcSurface::EvalJet(int i, int j, const VekMathInterval& u, const VekMa
 void VekProcSurface::VisitReferences(VekReferenceVisitor& visitor) const { visitor.Basis(support_); }
 
 namespace {
-// What a file keeps of a non-linear transformation.
+// A non-linear transformation as a file stores it.
 class StoredTransformation : public VekMathNonLinearTransformation {
  public:
   VekMathTransformation right;

@@ -107,7 +107,7 @@ void VekRevolutionSurface::CoverProfile(double low, double high) {
 }
 
 void VekRevolutionSurface::UpdateFromProfile(int, int) {
-  // The arcs tell by their numbers which ones are new.
+  // New arcs have new numbers.
   const VekSurLimits former = maxLimits_;
   std::shared_ptr<const void> old = profile_.Refresh();
   TakeProfileRange();

@@ -118,7 +118,7 @@ void VekSpecBissectorSurfaceDef::Record::Constrain(double t, VekRuling& ruling) 
     const double end = side == 0 ? constrainedLow : constrainedHigh, inwards = side == 0 ? 1 : -1;
     const double x = std::max(0.0, inwards * (t - end) / quarter), slope = inwards / quarter;
     if (x >= 1) continue;
-    // What the definition itself gives at the end, against what is wanted there.
+    // Compares the end of the definition itself with the wanted one.
     const VekCrvParam at = first->CreateParam(end);
     const VekJet3<double, 2> point = VekExpandPointOf(*first, at);
     VekJet3<double, 2> normal = VekExpandNormalAlong(*first, at);

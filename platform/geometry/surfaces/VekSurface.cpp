@@ -247,7 +247,7 @@ const VekSurfaceCache& VekSurface::GetCache() const {
 }
 
 void VekSurface::Retire(std::shared_ptr<const void> block) const {
-  // Without a lock, what the last change retired is still left to its readers, and older data are not.
+  // Without a lock, the data that the last change retired is kept for its readers, but older data is not.
   if (GetLockCount() == 0) Retired::Free(retired_.exchange(nullptr, std::memory_order_acq_rel));
   Retired* const entry = new Retired{std::move(block), retired_.load(std::memory_order_relaxed)};
   while (!retired_.compare_exchange_weak(entry->next, entry, std::memory_order_acq_rel)) {

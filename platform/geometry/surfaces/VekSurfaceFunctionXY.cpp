@@ -10,7 +10,7 @@
 namespace {
 
 // The last jets of this thread. Two surfaces are evaluated in turn by most solvers, at a value and its neighbours, so a
-// few entries are enough. A surface is known by its stamp: another one may lie at its address later.
+// few entries are enough. Surfaces are identified by their stamp, because another one may have the same address later.
 template <class T, int N>
 struct Memo {
   static constexpr int kEntries = 8;

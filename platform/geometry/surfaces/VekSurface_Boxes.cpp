@@ -33,7 +33,7 @@ struct Range {
 Range RangeOf(const VekMathInterval& a) { return {a.GetMin(), a.GetMax()}; }
 void AddInside(Range& range, double x) { range.low = std::min(range.low, x), range.high = std::max(range.high, x); }
 
-// A part of the area with what is known of the surface over it.
+// A part of the area with bounds of the surface over it.
 struct Cell {
   double u0, v0, u1, v1;
   Range bounds[kMaxDirections];
@@ -120,8 +120,8 @@ void ExtentSearch::BoundCreased(Cell& cell) {
 }
 
 // Bounds by the expansion about the middle, with the second derivatives enclosed over the cell or one that holds it.
-// Where these enclosures are what makes the bounds stick out, closer ones are made. What the surface reaches for sure
-// follows from the same expansion.
+// Where these enclosures make the bounds too wide, closer ones are made. The same expansion gives an extent that the
+// surface surely reaches.
 void ExtentSearch::Bound(Cell& cell, bool isEnclosed) {
   if (continuity_ < 1) {
     BoundCreased(cell);
@@ -311,8 +311,8 @@ void UniteExtents(const VekSurface& surface, const VekSurLimits& limits, const V
   }
 }
 
-// The box over limits of a surface without a history. What is found out of a block of patches stays with it: another
-// call for other limits looks closely at their borders only.
+// The box over limits of a surface without a history. Results for a block of patches are kept with it, so that a call
+// for other limits has to refine only at their borders.
 class BoxSearch {
  public:
   BoxSearch(const VekSurface& surface, const VekSurLimits& limits);

@@ -35,8 +35,8 @@ Tangents TangentsAt(const VekSurface& surface, const VekSurParam& at) {
   return result;
 }
 
-// The affine map between the parameters that the first derivatives at one common place ask for; false when there the
-// surfaces are not tangent.
+// The affine map between the parameters that follows from the first derivatives at one common place; false when there
+// the surfaces are not tangent.
 bool MapAt(const VekMathTransformation& moved, const Tangents& from, const VekSurParam& at, const Tangents& to,
            const VekSurParam& image, VekMathTransformation2D& map) {
   if (!IsRegular(from.u, from.v) || !IsRegular(to.u, to.v)) return false;

@@ -165,7 +165,7 @@ class PatchSearch {
     return {{i0 == first_[0] ? all_.low[0] : u->GetLow(i0), j0 == first_[1] ? all_.low[1] : v->GetLow(j0)},
             {i1 == last_[0] ? all_.high[0] : u->GetLow(i1 + 1), j1 == last_[1] ? all_.high[1] : v->GetLow(j1 + 1)}};
   }
-  // Outside the definition the boxes say nothing.
+  // The boxes do not cover the surface outside its definition.
   bool GoesOutside(const Range& range) const {
     return range.low[0] < max_.low[0] || range.low[1] < max_.low[1] || range.high[0] > max_.high[0] ||
            range.high[1] > max_.high[1];
@@ -239,8 +239,8 @@ void PatchSearch::SearchPatch(int i, int j, const Range& range) {
   }
 }
 
-// What there is to a part of a patch: nothing within reach of the point, one foot at most, or nobody knows. `start` is
-// where the part comes nearest when it is taken for flat.
+// Decides whether a part of a patch has no place within reach of the point, one foot at most, or is undecided. `start`
+// is where the part comes nearest when it is taken for flat.
 PatchSearch::Verdict PatchSearch::Judge(int i, int j, const Range& part, double reach, Candidate& start) const {
   const VekMathInterval u(part.low[0], part.high[0]), v(part.low[1], part.high[1]);
   const double ru = 0.5 * u.Length(), rv = 0.5 * v.Length();

@@ -6,5 +6,5 @@ const VekOzmItfMetaClass& VekIPGMVirtualImpl::VekIPGMVirtual_MetaClass() {
   return record;
 }
 
-// Known from the start, so that the identifier is found before anybody wrapped an object.
+// Registered at load time, so that the identifier is found before any object was wrapped.
 [[maybe_unused]] static const VekOzmItfMetaClass& known = VekIPGMVirtualImpl::VekIPGMVirtual_MetaClass();

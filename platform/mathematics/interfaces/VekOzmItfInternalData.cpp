@@ -15,7 +15,7 @@ struct VekOzmItfInternalData::Group {
   bool owning;
   VekOzmItfInternalData* first;
 
-  // A member that answers for the identifier, with a new reference; null when there is none.
+  // The member with the interface of the identifier, with a new reference; null when there is none.
   VekOzmVirtualItf* Find(const GUID& iid) const {
     for (const VekOzmItfInternalData* member = first; member; member = member->next_)
       if (member->self_->GetItfMetaClass().IsAKindOf(iid)) {

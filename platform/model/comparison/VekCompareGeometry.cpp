@@ -181,7 +181,7 @@ class Comparer final : public VekCompareGeometry {
     return largest;
   }
 
-  // Parameters need not be lengths: those of a surface with knots from 0 to 1 say little by themselves. 0 where the two
+  // Parameters need not be lengths: those of a surface with knots from 0 to 1 have no absolute meaning. 0 where the two
   // lie together, as far as all their data may differ at once.
   double MeasureInSpace(const VekGeometry* a, const VekGeometry* b) const {
     constexpr double kAtOnce = 4;

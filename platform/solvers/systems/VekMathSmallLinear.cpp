@@ -141,8 +141,8 @@ void VekMathSmallSvd(int m, int n, const double* a, double* w, double* v) {
   }
 }
 
-// Makes the rows orthogonal one by one, what is left the longest first, and adds what each of them asks of x. False
-// where a singular value might be below `cut` times the largest one.
+// Makes the rows orthogonal one by one, what is left the longest first, and adds the part of x that each of them
+// determines. False where a singular value might be below `cut` times the largest one.
 static bool SolveIndependent(int m, int n, const double* a, const double* b, double* x, double cut) {
   constexpr int room = VekMathSmallLu::kRoom;
   double rows[room * room], rhs[room];

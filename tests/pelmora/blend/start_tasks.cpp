@@ -10,7 +10,6 @@
 #include "VekBallSearch.h"
 #include "VekBasicTypes.h"
 #include "VekCartesianPoint.h"
-#include "VekConnectComputer.h"
 #include "VekCylinder.h"
 #include "VekMProcRelationOzmConstantFilletInit.h"
 #include "VekMathAxis.h"

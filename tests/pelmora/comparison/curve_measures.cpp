@@ -14,9 +14,9 @@
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekPointOnCurve.h"
-#include "pelmora/comparison/VekCrvLength.h"
 #include "pelmora/comparison/VekDeviationLnCrvCx2.h"
 #include "pelmora/factories/CurveToolsFactories.h"
+#include "pelmora/mass/VekCrvLength.h"
 
 namespace {
 

@@ -22,11 +22,11 @@
 #include "VekPlane.h"
 #include "VekPointOnCurve.h"
 #include "pelmora/comparison/VekConfusionPtOnPCrvPtOnPCrv.h"
-#include "pelmora/comparison/VekPCrvLengthUV.h"
 #include "pelmora/distance/VekPOffsetEquationUVX.h"
 #include "pelmora/distance/VekPolarExtremumCoordPCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/mass/VekPCrvLengthUV.h"
 
 namespace {
 

@@ -51,7 +51,7 @@ struct CentredTable {
 };
 constexpr CentredTable kCentred;
 
-// Inverse collocation matrices, made when first asked for.
+// Inverse collocation matrices, made at first use.
 struct Collocation {
   std::once_flag made;
   std::vector<double> inverse;  // row k: coefficient k from the samples

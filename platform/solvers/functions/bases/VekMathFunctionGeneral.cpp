@@ -37,9 +37,10 @@ bool VekMathFunctionGeneral::IsStreamable(int version) const {
 
 int VekMathNativeOptions(const VekMathFunctionGeneral& f) {
   int native = 0;
-  // Who says yes to the slope alone answers for each order. The others want all their orders named.
+  // Functions that accept a mask with the slope alone are queried for each order. The others are queried with all their
+  // orders together.
   if (!f.IsOption(2) &&
-      f.IsOption(0xFF))  // everything, or "all that I offer is asked": then an order missing from the word shows
+      f.IsOption(0xFF))  // accepts everything, or every mask that contains its own orders: then a missing order shows
     for (int bit = 1; bit <= 128; bit <<= 1)
       if (!f.IsOption(0xFF & ~bit)) native |= bit;
   if (!native)

@@ -40,7 +40,7 @@ VekMathInterval VekMathDerivativeX::EvalSecondDeriv(const VekMathInterval& t) co
 VekMathFunctionX* VekMathDerivativeX::Duplicate() const { return new VekMathDerivativeX(*this); }
 
 bool VekMathDerivativeX::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {
-  // An error bound says nothing about the derivative, unless the form is the function itself up to rounding.
+  // An error bound does not hold for the derivative, unless the form is the function itself up to rounding.
   if (!f_->IsATypeOf(VekMathKindPolynomial) || !f_->GetBernstein(interval, out) || !out.IsPolynomial()) return false;
   const int n = out.degree;
   VekBernstein::Derivative(out.num, n, out.num);

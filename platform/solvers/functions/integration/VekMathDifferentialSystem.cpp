@@ -25,6 +25,37 @@ int Leaves(const VekMathIntervalND* domain, const double* Y) {
   return worst;
 }
 
+// The length of the next step, when `left` is left. A last one may be a little longer than wished, so that nothing tiny
+// remains; with `sharesRest` the last two have equal lengths.
+double ChooseStep(double wished, double left, bool sharesRest, bool& isLast) {
+  isLast = wished >= left * (1.0 - 1e-12);
+  if (isLast) return left;
+  if (sharesRest && wished > 0.5 * left) return 0.5 * left;
+  isLast = left - wished < 1e-3 * wished;
+  return isLast ? left : wished;
+}
+
+// The share of a step at which it leaves the domain.
+double FindExit(const VekRungeKuttaStep& step, const double* Y, double taken, const VekMathIntervalND* domain,
+                double* at) {
+  constexpr int kHalvings = 60;
+  double inside = 0.0, outside = 1.0;
+  for (int k = 0; k < kHalvings; ++k) {
+    const double theta = 0.5 * (inside + outside);
+    step.Interpolate(Y, taken, theta, at);
+    (Leaves(domain, at) >= 0 ? outside : inside) = theta;
+  }
+  return outside;
+}
+
+// Moves a place just beyond a border onto it.
+void PutOnBorder(const VekMathIntervalND& domain, double* Y) {
+  const int crossed = std::max(Leaves(&domain, Y), 0);
+  for (int k = 0; k < domain.GetDimension(); ++k) Y[k] = std::clamp(Y[k], domain.GetMin(k), domain.GetMax(k));
+  const double low = domain.GetMin(crossed), high = domain.GetMax(crossed);
+  Y[crossed] = Y[crossed] - low < high - Y[crossed] ? low : high;
+}
+
 }  // namespace
 
 VekMathDifferentialSystem::VekMathDifferentialSystem(int dimension, const VekTolerance& tolerance,
@@ -78,14 +109,8 @@ int VekMathDifferentialSystem::Solve(const double* Y0, double* s0, double s1, co
     if (left <= 0.0) return VekMathOK;
     double most = _MaxStep > 0.0 ? _MaxStep : length;
     BoundStep(Y.Data(), most);
-    double h = std::min(step, std::max(most, least));
-    bool isLast = h >= left * (1.0 - 1e-12);
-    if (isLast)
-      h = left;
-    else if (_SafeLastStep && h > 0.5 * left)
-      h = 0.5 * left;
-    else if (left - h < 1e-3 * h)
-      h = left, isLast = true;
+    bool isLast;
+    const double h = ChooseStep(std::min(step, std::max(most, least)), left, _SafeLastStep, isLast);
 
     double error = HUGE_VAL;
     const double next = isLast ? s1 : s + direction * h;
@@ -101,23 +126,13 @@ int VekMathDifferentialSystem::Solve(const double* Y0, double* s0, double s1, co
 
     const double taken = next - s;
     std::copy_n(formula.GetState(), n, end.Data());
-    const int face = Leaves(domain, end.Data());
-    if (face >= 0) {
-      // The first point on the border: halving on the continuous output, then a step that ends right there.
-      double inside = 0.0, outside = 1.0;
-      for (int k = 0; k < 60; ++k) {
-        const double theta = 0.5 * (inside + outside);
-        formula.Interpolate(Y.Data(), taken, theta, end.Data());
-        (Leaves(domain, end.Data()) >= 0 ? outside : inside) = theta;
-      }
-      if (std::fabs(outside * taken) <= 1e-13 * std::max(length, std::fabs(s))) return VekMathOK;  // it stands there
-      formula.Interpolate(Y.Data(), taken, outside, end.Data());
-      const int crossed = std::max(Leaves(domain, end.Data()), 0);
-      s += outside * taken;
+    if (Leaves(domain, end.Data()) >= 0) {  // the march ends right there, with a step of its own
+      const double share = FindExit(formula, Y.Data(), taken, domain, end.Data());
+      if (std::fabs(share * taken) <= 1e-13 * std::max(length, std::fabs(s))) return VekMathOK;  // it stands there
+      formula.Interpolate(Y.Data(), taken, share, end.Data());
+      s += share * taken;
       std::copy(end.begin(), end.end(), Y.begin());
-      for (int k = 0; k < domain->GetDimension(); ++k) Y[k] = std::clamp(Y[k], domain->GetMin(k), domain->GetMax(k));
-      const double low = domain->GetMin(crossed), high = domain->GetMax(crossed);
-      Y[crossed] = Y[crossed] - low < high - Y[crossed] ? low : high;
+      PutOnBorder(*domain, Y.Data());
       if (Eval(Y.Data(), s, dY.Data()) != 0) return VekMathNoConvergence;
       store();
       ComputeNextPoint(s, Y.Data(), dY.Data());

@@ -72,7 +72,7 @@ bool MinimizeNewtonFunctionXY(const VekMathFunctionXY& f, double& x, double& y, 
   double point[2] = {x, y};
   VekFunctionDescentXY descent(f, low, high, VekMathUnits::Of(f, tolerance, scale).value);
   if (descent.Run(point) != VekMathOK) return false;
-  // On a border the slope has to vanish too, as far as one more step of Newton's method can tell.
+  // On a border the slope has to vanish too, up to one more step of Newton's method.
   const double *g = descent.GetGradient(), *h = descent.GetHessian();
   for (int i = 0; i < 2; ++i) {
     const bool isBorder = high[i] > low[i] && (point[i] == low[i] || point[i] == high[i]);

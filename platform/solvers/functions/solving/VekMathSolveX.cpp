@@ -89,7 +89,7 @@ struct Newton {
       }
       double next = x - v / d;
       const double step = std::fabs(next - x), ratio = step / before;
-      // Steps of Newton's method shrink by squares: the next one can be told from the last two.
+      // Steps of Newton's method shrink by squares: the next one follows from the last two.
       if (step <= accuracy || (ratio < 0.1 && 10.0 * ratio * ratio * step <= accuracy && i > 1))
         return Found(std::clamp(next, low, high));
       before = step;

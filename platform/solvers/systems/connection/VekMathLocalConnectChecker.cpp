@@ -53,7 +53,7 @@ double Deviation(double k1, double k2) {
 
 }  // namespace
 
-// What the checker reads from its data: the arc in question by its length, oriented.
+// The oriented arc beside the joint, by its length, as the checker reads it from its data.
 struct VekMathConnectArc {
   VekMathVector tangent;    // unit
   VekMathVector curvature;  // towards the centre, of length kappa

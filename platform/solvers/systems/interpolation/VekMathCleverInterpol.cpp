@@ -249,7 +249,7 @@ void VekMathCleverInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2
     for (int k = 0; k < n; ++k)
       rhs[i] -= (w0 * J.GetCoef(i, k) + wa * moved[0].GetCoef(i, k) + wb * moved[1].GetCoef(i, k)) * dX[k];
   }
-  // A closer look is worth its price where a row changes much over a short way, or the rows are nearly dependent.
+  // A closer check is needed only where a row changes much over a short way, or the rows are nearly dependent.
   bool looksSingular = false;
   for (int i = 0; i + 1 < n; ++i) {
     double* const row = closed + i * n;

@@ -67,7 +67,8 @@ bool VekMathInterpol::IsTooShort(const Node& a, const Node& b) {
 
 // Where the error is probably largest. A quintic with the curve's data at both ends leaves it by s^3 (1 - s)^3 times a
 // factor that changes slowly: a parabola through three neighbouring ones. Between the places that were measured the
-// error may be a third larger than at them. Squares don't tell its sign; `turns`: it changes where the factor is least.
+// error may be a third larger than at them. The measured errors are squares, without a sign. `turns`: the sign changes
+// where the factor is least.
 double VekMathInterpol::FindWorstRatio(bool turns, double& square) {
   const size_t n = measured_.size();
   if (n < 3) return 0.5;

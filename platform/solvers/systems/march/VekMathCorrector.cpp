@@ -44,7 +44,8 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
     const double length = std::sqrt(VekMathDot(n, step, step));
     if (!(length <= DBL_MAX)) return false;
     const double noise = kNoise * std::max(Size(n, x), total);
-    // Where the equations have lost a rank, all places around vanish but for rounding: that says nothing.
+    // Where the equations have lost a rank, the equations nearly vanish at all places around, so a small residual
+    // proves nothing.
     constexpr double kFullRank = 1e-4;
     const double rounding = system_.GetRounding();
     const bool isRounding = length <= 100 * noise || (null && length <= small) ||
@@ -53,7 +54,7 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
     for (int k = 0; k < n; ++k) x[k] += step[k];
     total += length;
     if (null) {
-      // What the next correction would be: Newton's method squares the error.
+      // The size of the next correction: Newton's method squares the error.
       const double rate = i > 0 ? length / before : 1;
       if (length <= noise || (i > 0 && length * std::max(rate * rate, kLinear) <= noise)) {
         sign = lu_.DeterminantSign();

@@ -363,7 +363,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint(const VekMathInterval
     for (int k = 0; k < n; ++k) x[k] = std::clamp(at[k], domain.GetMin(k), domain.GetMax(k));
     return VekMathOK;
   }
-  if (solved) std::copy_n(at, n, currentPoint_);  // for the public form, which tells the border
+  if (solved) std::copy_n(at, n, currentPoint_);  // for the public form, which returns the border
   if (domain.ContainsPoint(at, 0)) std::copy_n(at, n, x);
   return solved ? VekMathOutOfDomain : VekMathNoConvergence;
 }
@@ -554,7 +554,8 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
         if (corrector.Run(own, normal) && corrector.Run(on, normal) && EqualPoints(on, own)) near = 0;
       }
     } else {
-      allowed = epsg + length * GetTurn(track, i, lengths, chord, cc) / 8;  // the sagitta that neighbouring chords tell
+      allowed = epsg + length * GetTurn(track, i, lengths, chord, cc) /
+                           8;  // the sagitta that follows from neighbouring chords
     }
     if (near > allowed) continue;
     if (tangent) {

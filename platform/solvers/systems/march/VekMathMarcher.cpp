@@ -361,8 +361,8 @@ bool VekMathMarcher::GoesOut(const VekMathArc& arc, double at, int border) const
 // The first bound that the arc passes: of the domain that the march may use, or of the base domain where the last
 // support leaves it.
 VekMathMarcher::Crossing VekMathMarcher::FindCrossedBorder(const VekMathArc& arc) const {
-  // Passing a bound by less than the tolerance is a touch. An arc that ends before it turns back tells by its bend how
-  // far it would go.
+  // Passing a bound by less than the tolerance is a touch. For an arc that ends before it turns back, its bend shows
+  // how far it would go.
   const auto leaves = [&](int k, double bound, int side) {
     const double noise = 64 * DBL_EPSILON * std::max(std::fabs(bound), s_.tolerance_->Scale());
     return arc.Leaves(k, bound, side ? 1 : -1,
@@ -581,7 +581,7 @@ VekMathMarcher::Verdict VekMathMarcher::Judge(const Node& next, double& factor) 
 // neighbours have opposite orientations; for the others the curve must be where the step's middle is expected. That is
 // not looked at where the past foretold the point, or the steps hardly turn.
 VekMathMarcher::Verdict VekMathMarcher::CheckMiddle(const Node& next, double& factor) {
-  // What the past did not foretell may be chord error that the cubic does not show.
+  // A deviation from the prediction may be chord error that the cubic does not show.
   const bool nearLimit = chordError_ + surprise_ / settings_.sag > 0.93;
   if ((calmSteps_ >= 2 && !nearLimit) || singularStart_) return kAccepted;
   VekMathArc arc;
@@ -603,7 +603,7 @@ VekMathMarcher::Verdict VekMathMarcher::CheckMiddle(const Node& next, double& fa
   lu.Solve(t, t);  // the curve's direction there: as long as the angle with the step's is small
   const double off = std::sqrt(VekMathDot(n_, step, step));
   if (!(off <= 0.05 * arc.length) || !(VekMathDot(n_, t, t) < kSameWay)) return kFailed;
-  // The cubic's chord error is now known better.
+  // Now there is a better estimate of the cubic's chord error.
   double turned[kRoom];  // by which the direction there misses the cubic's
   const double size = std::sqrt(VekMathDot(n_, t, t));
   for (int k = 0; k < n_; ++k) turned[k] = 0.0625 * arc.length * (t[k] / size - along[k]);
@@ -793,8 +793,8 @@ bool VekMathMarcher::FindBend(double reach, Node& next) {
   return Judge(next, factor) == kAccepted && now_.sign * next.sign >= 0;
 }
 
-// On from a bend that the march has come up to. The equations just beyond it tell the direction there; its sense
-// follows from the orientation, which a curve keeps when it bends.
+// Continues beyond a bend that the march has reached. The direction there follows from the equations just beyond it;
+// its sense follows from the orientation, which a curve keeps when it bends.
 bool VekMathMarcher::TurnAtBend() {
   constexpr double kStraight = 0.9998;  // 1 degree
   const auto orientation = [this](const double* x, const double* t) {

@@ -102,7 +102,7 @@ bool VekMathFindSingularPlace(VekMathImplicitSystem& system, double reach, doubl
 }
 
 VekMathDiagnostic VekMathImplicitSystem::EvalSingularTangents(const double* x, double* tangents, int& count) {
-  // Second derivatives come from differences: smaller parts of them say nothing.
+  // Second derivatives come from differences: smaller parts of them are noise.
   constexpr double kNoise = 1e-5;
   const int n = dimension_;
   count = 0;

@@ -235,8 +235,8 @@ void VekMathBoxNewton::Run(VekMathSquareProblem& problem, const double* low, con
   singular = flatness < 1e-6;
   solved = now->null && (settled || length < kArrived || singular);
   if (solved && !singular) {
-    // Where the equations are small a point can count as null far from any root: the whole step tells, also the part
-    // that the box forbids.
+    // Where the equations are small a point can count as null far from any root: so the whole step decides, also the
+    // part that leads out of the box.
     VekMathSmallLu lu;
     double step[kRoom];
     for (int i = 0; i < n; ++i) step[i] = -now->f[i];

@@ -25,7 +25,8 @@ constexpr double kSafety = 1.5;         // derivatives between the samples excee
 // row: the cell then holds one root at most, and the simplified Newton iteration finds it.
 constexpr double kInjective = 0.8;
 constexpr double kSpread = 1.2;  // the Jacobian is sampled at the corners, where it is farthest from the centre
-// Slopes at the centre differ from the mean of the corners' by less than this part: the samples know the Jacobian.
+// Slopes at the centre differ from the mean of the corners' by less than this part: then the samples represent the
+// Jacobian.
 constexpr double kResolved = 0.2;
 // Slopes that swing between the samples reach about this many times the mean that their values betray.
 constexpr double kSwing = 1.5;
@@ -187,7 +188,7 @@ void Search::FirstCells() {
 }
 
 // Whether some equation keeps its sign: its value at the centre exceeds what its slopes can change. Where the samples
-// know the slopes, these are the centre's and half of what the others differ from them, as for a parabola.
+// represent the slopes, these are the centre's and half of the others' differences from them, as for a parabola.
 bool Search::IsEmptyBySamples(double* cell) const {
   const double* centre = Centre(cell);
   for (int i = 0; i < n_; ++i) {
@@ -218,8 +219,8 @@ bool Search::IsEmptyBySamples(double* cell) const {
   return false;
 }
 
-// What the values of a sample differ from those that the slopes foretell on the way from the centre, for each equation.
-// Slopes that swing between the samples and come back unseen leave their trace there.
+// The difference between the values of a sample and those predicted by the slopes on the way from the centre, for each
+// equation. Slopes that swing between the samples and come back unseen leave their trace there.
 void Search::Surprise(double* cell, int s, double* surprise) const {
   const double *centre = Centre(cell), *sample = Sample(cell, s);
   for (int i = 0; i < n_; ++i) {
@@ -595,7 +596,7 @@ VekTrace& VekMathSolverTrace() {
 VekMathDiagnostic VekMathFindRoots(VekMathSquareProblem& problem, const double* low, const double* high,
                                    const VekMathRootSearchOptions& options, VekMathSetOfPointsND& roots, bool& proved) {
   const int n = problem.n;
-  // Roots beyond the border by less than the distance that tells two roots apart lie on it.
+  // Roots beyond the border by less than the distance that separates two roots lie on it.
   double wide[2][kRoom];
   for (int k = 0; k < n; ++k) {
     wide[0][k] = low[k] - options.distance;

@@ -29,7 +29,7 @@ double Difference(const VekTolerance& tolerance, double x, Value value) {
   return (value(high) - value(low)) / (high - low);
 }
 
-// The whole line: nothing is known.
+// The whole line: no bound is known.
 const VekMathInterval kUnknown(-DBL_MAX, DBL_MAX);
 
 }  // namespace

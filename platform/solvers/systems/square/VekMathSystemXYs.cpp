@@ -19,7 +19,7 @@ const char* VekMathSystemXYs::IsA() const { return "VekMathSystemXYs"; }
 bool VekMathSystemXYs::IsAKindOf(const char* name) const {
   return (name && std::strcmp(name, "VekMathSystemXYs") == 0) || VekMathSystemXY::IsAKindOf(name);
 }
-// Both groups of the mask ask for derivatives of functions of one variable, which always offer them, natively or not.
+// Both groups of the mask mean derivatives of functions of one variable, which are always available, natively or not.
 bool VekMathSystemXYs::IsOption(int mask) const { return (mask & ~0x77) == 0; }
 
 namespace {

@@ -107,7 +107,7 @@ class Valley : public VekMathFunctionX {
     if (options & VekEvalFirst && df) *df = d.x / unit_;
     if (options & VekEvalSecond && d2f) *d2f = (t > 0.0 && t < 1.0 ? d.xx - d.xy * d.xy / d.yy : d.xx) / unit_;
   }
-  // By Newton's method from where the last point found leads to: the search asks in places near to each other.
+  // By Newton's method from a prediction by the last point found, because the search evaluates places near each other.
   Distance FindNearest(double s, double& t) const {
     const Place from(a_, arcA_, s);
     const auto measure = [&](double at) { return Distance(a_.GetCoordinates(), from, Place(b_, arcB_, at)); };
@@ -376,11 +376,11 @@ class Search {
 
   void SearchValley(const VekMathPolynomialArcs& along, const Arc& arc, const VekMathPolynomialArcs& beside,
                     const Arc& other, bool swapped) {
-    // What the search of a function takes for nothing must be little against the distances that matter here.
+    // The search's limit for zero must be small compared with the distances that matter here.
     constexpr double kUsualLimit = 1e-6;
     const double limit = selection_.GetLimit();
     const Valley valley(along, arc, beside, other, limit > 0.0 && limit < kUsualLimit ? limit / kUsualLimit : 1.0);
-    // Where the curves run together and no end told so, every place would be a minimum.
+    // Where the curves run together but no end lies on the other curve, every place would be a minimum.
     const auto find = [&](double s) {
       double t;
       valley.FindNearest(s, t);

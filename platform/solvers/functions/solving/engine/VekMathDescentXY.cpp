@@ -78,7 +78,7 @@ void VekDescentXY::MinimizeModel(const double x[2], double radius, double step[2
     a[i] = std::max((low_[i] - x[i]) / unit_[i], -radius), b[i] = std::min((high_[i] - x[i]) / unit_[i], radius);
     if ((x[i] == low_[i] && gradient_[i] > 0.0) || (x[i] == high_[i] && gradient_[i] < 0.0)) a[i] = b[i] = 0.0;
   }
-  // What keeps a direction without curvature from running to the border on rounding alone.
+  // Keeps a direction without curvature from running to the border because of rounding.
   const double damping = 1e-14 * std::max(std::fabs(hessian_[0]), std::fabs(hessian_[2]));
   const double damped[3] = {hessian_[0] + damping, hessian_[1], hessian_[2] + damping};
   change = VekMinimizeQuadratic(gradient_, damped, a, b, step);
@@ -96,7 +96,7 @@ VekMathDiagnostic VekDescentXY::Run(double x[2], int maxSteps) {
     MinimizeModel(x, radius, step, change);
     length = std::max(std::fabs(step[0]), std::fabs(step[1]));
     if (!(change < 0.0) || length <= kSmallStep) {
-      // The last step of Newton's method is as good as free.
+      // The last step of Newton's method costs almost nothing.
       if (change < 0.0)
         for (int k = 0; k < 2; ++k) x[k] = std::clamp(x[k] + step[k] * unit_[k], low_[k], high_[k]);
       return VekMathOK;
@@ -112,7 +112,7 @@ VekMathDiagnostic VekDescentXY::Run(double x[2], int maxSteps) {
     const double gain = value_ - value, noise = kValueNoise * std::fabs(value_);
     bool accepted = defined && gain > -1e-4 * change;
     if (!accepted && defined && -change <= noise && gain >= -noise) {
-      // Values cannot tell any more; the gradient still can.
+      // The values no longer differ, but the gradient does.
       const double before = std::hypot(gradient_[0], gradient_[1]), after = std::hypot(gradient[0], gradient[1]);
       if (after >= 0.5 * before || ++blind > 4) return VekMathOK;
       accepted = true;

@@ -69,8 +69,8 @@ void VekEngineX::SettleNodes() {
   if (!HasTarget()) return;
   const double zero = extrema_ ? 0.0 : accuracy_.Zero(size_);
   const int n = nodes_.Size();
-  // An extremum that comes near zero, from either side: only the function itself can tell how near. The polynomials
-  // tell which nodes are extrema, so these are marked before any value is replaced by a true one.
+  // An extremum that comes near zero, from either side: only the function itself shows how near. The polynomials show
+  // which nodes are extrema, so these are marked before any value is replaced by a true one.
   struct Mark {
     int at, direction;  // 1 a maximum, -1 a minimum, 0 neither
   };

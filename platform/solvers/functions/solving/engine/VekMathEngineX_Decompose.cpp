@@ -28,9 +28,9 @@ constexpr double kGuess = 1e-9;
 // A misfit that halvings don't reduce, and that is this small against the function, is the function's own noise.
 constexpr double kNoiseLike = 1e-7;
 
-// What the slope of an interpolation may be off, per unit interval, against its values; and that of the slope against
-// it. Towards the ends of the interval the factor grows, as the slopes of polynomials do (Bernstein's and Markov's
-// inequalities for degree 9).
+// The error of an interpolation's slope, per unit interval, relative to that of its values; and of the second
+// derivative relative to that of the slope. Towards the ends of the interval the factor grows, as the slopes of
+// polynomials do (Bernstein's and Markov's inequalities for degree 9).
 constexpr double kSlopeError = 30.0;
 double Steepness(double fromEnd) { return std::max(1.0, 0.3 / std::sqrt(std::max(fromEnd, 3e-3))); }
 
@@ -211,13 +211,13 @@ bool VekEngineX::AddClear(const double* b, int n, double low, double high, doubl
   return true;
 }
 
-// What a polynomial must differ from zero to show the target's sign.
+// By how much a polynomial must differ from zero to have the target's sign.
 double VekEngineX::GetBand(double error, const VekMathBernstein* divisor) const {
   const double size = divisor ? VekBernstein::LargestOf(divisor->den, divisor->denDegree) : 1.0;
   return std::max(extrema_ ? 0.0 : accuracy_.Zero(size_), 10.0 * error) * (extrema_ ? size * size : size);
 }
 
-// Finds the nodes of a polynomial that stands for the target, as far as they may matter.
+// Finds the nodes of a polynomial that approximates the target, as far as they may matter.
 void VekEngineX::Cut(const double* b, int n, double error, const VekMathBernstein* divisor,
                      VekBernstein::Nodes& nodes) {
   const double band = GetBand(error, divisor);
@@ -275,7 +275,7 @@ void VekEngineX::AddNode(const Node& node) {
       last.isFlat = last.isFlat || node.isFlat;
       return;
     }
-    // A cut that a monotone target passes through far from zero says nothing.
+    // A cut that a monotone target passes through far from zero is not needed.
     if (nodes_.Size() > 1 && !last.isRough && !last.isExtremum) {
       const Node& before = nodes_[nodes_.Size() - 2];
       const double doubt = std::max({10.0 * last.error, extrema_ ? 0.0 : accuracy_.Zero(size_), 1e-12 * targetSize_});
@@ -309,7 +309,7 @@ VekEngineX::Sample VekEngineX::Evaluate(double x) {
 
 namespace {
 
-// What is known of a function on a sampling cell.
+// The samples of a function on a cell.
 struct CellSamples {
   int n;                                 // values at the Lobatto points
   double values[9], slopes[5];           // slopes by the cell; only with `hasSlopes`

@@ -64,7 +64,7 @@ bool VekEngineX::IsNull() const {
   return true;
 }
 
-// What the function reaches beside a pole says nothing about its rounding elsewhere.
+// Values beside a pole must not be used to estimate rounding elsewhere.
 void VekEngineX::ForgetPoles() {
   if (hasForm_) return;
   constexpr int kValues = 16;
@@ -137,7 +137,7 @@ void VekEngineX::AddRoot(double x, VekMathSetOfPointsND& roots) const {
   roots.AddPoint(&x);
 }
 
-// Roots that lie outside by no more than their accuracy, and ends that count as roots because the caller says so.
+// Roots that lie outside by no more than their accuracy, and ends that the caller counts as roots.
 void VekEngineX::AddEndRoots(VekMathSetOfPointsND& roots) const {
   const double zero = accuracy_.Zero(size_);
   const bool checks = attributes_ && attributes_->IsOn("CheckExtremities");

@@ -148,7 +148,7 @@ VekMathDiagnostic VekMinimizerRN::Descend(const VekMathFunctionRN& f, const VekM
     const double gain = value - nextValue, noise = 0x1p-50 * std::fabs(value);
     bool accepted = isDefined && gain > std::max(-1e-4 * slope, 0.0);
     if (!accepted && isDefined && std::fabs(slope) <= 16.0 * noise && gain >= -noise) {
-      if (++blind > 3) return VekMathOK;  // values cannot tell any more
+      if (++blind > 3) return VekMathOK;  // the values no longer differ
       accepted = true;
     }
     if (!accepted) {

@@ -112,7 +112,7 @@ void VekMinimizerXY::Selection::Deliver(VekMathSetOfPointsND& minima) {
     return a.value != b.value ? a.value < b.value : a.x != b.x ? a.x < b.x : a.y < b.y;
   });
   if (best_ && points_.Size() > 1) {
-    // Values that only rounding tells apart are equal: the lowest parameters count.
+    // Values that differ by rounding only are equal: the lowest parameters count.
     Point best = points_[0];
     const double noise = 0x1p-48 * std::fabs(best.value);
     for (const Point& p : points_)
@@ -152,7 +152,7 @@ VekMathDiagnostic VekMinimizerXY::Minimize(const VekMathFunctionXY& f, const Vek
     SearchForm(form, low, high, sign, attributes && attributes->IsOn("Relentlessly"), 15, selection);
   } else {
     least = HUGE_VAL, most = -HUGE_VAL;
-    // A grid asked to be fine is one of parts.
+    // When a fine grid is requested, it is divided into parts.
     const int asked = attributes ? std::max(attributes->GetInteger("SamplingPointsX", 0),
                                             attributes->GetInteger("SamplingPointsY", 0))
                                  : 0;

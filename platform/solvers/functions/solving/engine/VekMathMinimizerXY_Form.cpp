@@ -121,7 +121,7 @@ class FormSearch {
         if (j < ny_) dy.Count(p[1] - p[0]);
       }
     if (value.low > selection_.GetBound() + noise_) return;
-    if (value.high - value.low <= noise_) {  // flat as far as rounding tells
+    if (value.high - value.low <= noise_) {  // flat up to rounding
       Add(0.5 * (part.s0 + part.s1), 0.5 * (part.t0 + part.t1));
       return;
     }

@@ -32,7 +32,7 @@ bool VekMathPolynomialArcs::Make(int n, const VekMathFunctionX* const* coordinat
     for (const double s : {0.0, 0.23, 0.71, 1.0})
       for (int i = 0; i < n; ++i)
         if (const double x = std::fabs(coordinates[i]->Eval(low + s * (high - low)) - origin[i]); x > size_) size_ = x;
-    // Some functions know their forms piece by piece: then a short piece has one, and halves find the rest.
+    // Some functions have a form only piece by piece. Then a short piece has one, and halving finds the others.
     constexpr double kProbe = 1.0 / 1024.0;
     VekMathBernstein form;
     hasPieces_ = coordinates[0]->GetBernstein(VekMathInterval(low, low + kProbe * (high - low)), form);
@@ -79,7 +79,7 @@ bool VekMathPolynomialArcs::Sample(const VekMathFunctionX* const* coordinates, d
   Arc arc;
   arc.from = low, arc.to = high, arc.degree = n - 1, arc.half = arc.depth = 0;
   double misfit = 0.0, values[kMaxCoordinates][n];
-  // Coordinates of one curve share its last evaluation: all are asked in one place before the next.
+  // Coordinates of one curve share its last evaluation: all are evaluated at one place before the next.
   for (int k = 0; k < n; ++k) {
     const double t = k == n - 1 ? high : low + VekBernstein::LobattoPoint(n, k) * (high - low);
     for (int i = 0; i < n_; ++i) {

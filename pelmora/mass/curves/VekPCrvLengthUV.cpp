@@ -1,4 +1,4 @@
-#include "pelmora/comparison/VekPCrvLengthUV.h"
+#include "pelmora/mass/VekPCrvLengthUV.h"
 
 #include <memory>
 

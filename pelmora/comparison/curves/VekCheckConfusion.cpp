@@ -1,4 +1,4 @@
-#include "pelmora/construction/VekCheckConfusion.h"
+#include "pelmora/comparison/VekCheckConfusion.h"
 
 #include <algorithm>
 #include <memory>
@@ -9,7 +9,7 @@
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 
-// The same answer for one way: samples of the first curve, looked for on the second.
+// The answer in one direction: searches samples of the first curve on the second one.
 static int VekCheckConfusionOneWay(VekGeoFactory* factory, VekSoftwareConfiguration* config, double tol,
                                    const VekPCurve* pcurveA, const VekCrvParam& startA, const VekCrvParam& endA,
                                    const VekPCurve* pcurveB, const VekCrvParam& startB, const VekCrvParam& endB) {

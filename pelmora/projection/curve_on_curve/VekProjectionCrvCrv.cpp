@@ -1,4 +1,4 @@
-#include "pelmora/intersection/VekProjectionCrvCrv.h"
+#include "pelmora/projection/VekProjectionCrvCrv.h"
 
 #include <algorithm>
 #include <cmath>
@@ -146,7 +146,7 @@ int VekProjectionCrvCrv::RunOperator() {
   return result_->GetNumberOfPoints() >= 2;
 }
 
-// How a part ended. An end that stopped just short of the limit is moved there when the place on the target will do.
+// How a part ended. An end that stopped just short of the limit is moved there when the place on the target allows it.
 VekProjectionCrvCrv::Diagnostic VekProjectionCrvCrv::Judge(VekProjectionCrvCrvEquation& equation, int code, int side,
                                                            double* end) const {
   if (code == VekMathStopByUserConstraint) return NoPoint;

@@ -7,7 +7,7 @@
 #include "VekMathPlane.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
-#include "pelmora/construction/VekCheckConfusion.h"
+#include "pelmora/comparison/VekCheckConfusion.h"
 
 TEST(CheckConfusion, LinesAtADistance) {
   TestModel model;

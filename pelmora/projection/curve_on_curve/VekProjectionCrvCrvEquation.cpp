@@ -164,8 +164,8 @@ double VekProjectionCrvCrvEquation::GetBulge(const Pair& a, const Pair& b) const
   return most.Norm() / 8;
 }
 
-// Whether the curve to project stays within the resolution of the target between two pairs that are so near. Bounds of
-// the second derivatives tell: a curve may leave and come back between any two samples.
+// Whether the curve to project stays within the resolution of the target between two pairs that are so near. That is
+// decided by bounds of the second derivatives, because a curve may leave and come back between any two samples.
 bool VekProjectionCrvCrvEquation::StaysOnTarget(const Pair& a, const Pair& b) {
   constexpr double kFine = 1e-3, kShortest = 0.01;  // resolutions
   int held = 0;

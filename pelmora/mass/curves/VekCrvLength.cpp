@@ -1,4 +1,4 @@
-#include "pelmora/comparison/VekCrvLength.h"
+#include "pelmora/mass/VekCrvLength.h"
 
 #include <memory>
 

@@ -9,11 +9,11 @@
 #include "VekOzmStream.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
-#include "pelmora/comparison/VekCrvLength.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/mass/VekCrvLength.h"
 
 const VekString* VekCrvLength::GetOperatorId() {
   static const VekString id("VekCrvLength");

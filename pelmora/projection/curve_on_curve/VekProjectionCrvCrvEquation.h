@@ -14,8 +14,8 @@ class VekCurve;
 // marched: (C2 - C1) * C2' = 0. Along a direction the same holds for the shadows of both curves, which must coincide
 // within the resolution: a march ends where they part.
 //
-// Otherwise a march ends where C1 passes the centre of curvature of C2: t1 turns back there. Both curves stay locked by
-// whoever uses the system.
+// Otherwise a march ends where C1 passes the centre of curvature of C2: t1 turns back there. The user of the system
+// keeps both curves locked.
 class VekProjectionCrvCrvEquation : public VekMathImplicitSystem {
  public:
   VekProjectionCrvCrvEquation(VekSoftwareConfiguration* configuration, const VekCurve& toProject,
@@ -37,7 +37,7 @@ class VekProjectionCrvCrvEquation : public VekMathImplicitSystem {
   bool MoveToSolution(double* x);
   // From a solution along the tangent into the set, which holds at least the start afterwards. Returns how it ended.
   int March(const double* start, const double* tangent, VekMathSetOfPointsND& track);
-  // From a pair at an end of the target: as long as this end will do as foot. False when it goes nowhere.
+  // From a pair at an end of the target: as long as this end is a valid foot. Returns false when there is no way.
   bool FollowEnd(const double* start, bool isIncreasing, VekMathSetOfPointsND& track);
 
  protected:

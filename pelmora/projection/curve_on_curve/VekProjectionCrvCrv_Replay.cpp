@@ -16,13 +16,13 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
-#include "pelmora/intersection/VekProjectionCrvCrv.h"
+#include "pelmora/projection/VekProjectionCrvCrv.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
 
 namespace {
 
-// Records of version 1 do not tell the ends of wires, those of version 2 neither direction nor constraint.
+// Records of version 1 have no ends of wires, those of version 2 neither direction nor constraint.
 constexpr short kWithWires = 2, kWithDirection = 3;
 
 struct Record {
