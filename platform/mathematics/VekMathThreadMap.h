@@ -2,7 +2,8 @@
 
 #include "PelmoraExport.h"
 
-// Small numbers for threads, for traces: 0 is the thread that called Reset last, the others count up as they first ask.
+// Gives threads small numbers for traces: 0 is the thread that called Reset last; the others are numbered in the order
+// of their first call.
 class PELMORA_EXPORT VekMathThreadMap {
  public:
   static void Reset() noexcept;

@@ -3,7 +3,8 @@
 class VekGeometry;
 class VekMathFunctionX;
 
-// Where the values of a VekGeometryWriter go: into bytes, into a comparison, into a text. Dimensions as there.
+// Receives the values of a VekGeometryWriter and turns them into bytes, a comparison or a text. Dimensions have the
+// same meaning as there.
 class VekGeometrySink {
  public:
   enum Sense { kPlain, kOdd, kRange };  // kOdd changes its sign with a mirror; kRange: two ends of maximal limits

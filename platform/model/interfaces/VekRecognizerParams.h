@@ -5,7 +5,8 @@
 class VekGeoFactory;
 class VekSoftwareConfiguration;
 
-// What recognisers of features accept. The constructor takes the factory's resolutions, radii from 0 to the model size.
+// What recognisers of features accept as input. The constructor takes the factory's resolutions, radii from 0 to the
+// model size.
 struct PELMORA_EXPORT VekRecognizerParams : VekPooled {
   VekRecognizerParams(VekSoftwareConfiguration* configuration, VekGeoFactory* factory);
   double LinearTolerance, AngularTolerance;

@@ -3,7 +3,8 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 
-// What a surface is at one point of an edge, for the connection checker. Say with SetDataOrder which data are valid.
+// The properties of a surface at one point of an edge, for the connection checker. SetDataOrder states which of them
+// are valid.
 class PELMORA_EXPORT VekMathSurfaceGData {
  public:
   void SetDataOrder(int bits) { order_ = bits; }  // 1 point, 2 first, 4 second, 8 third derivatives
