@@ -27,8 +27,7 @@ class PELMORA_EXPORT VekMathCircle : public VekMathCurve {
   double ConvertAngleToParam(double angle) const { return (angle - shift_) / scale_; }
   double GetPeriod() const;  // of t
 
-  // Gives the parameter of the nearest point in [0, period). Returns 0, and leaves t unchanged, when p lies on the axis
-  // within `tolerance`.
+  // Gives the nearest point's parameter in [0, period). Returns 0 when p lies on the axis within `tolerance`.
   int Project(const VekMathPoint& p, double& t, double tolerance = 0.0) const;
   // Gives all parameters in [low, high], widened by the tolerance, at which the circle passes through p, in increasing
   // order. There are two when the range is a full turn and p is the seam, so `t` must have room for two.

@@ -16,8 +16,7 @@ class PELMORA_EXPORT VekMathPlane : public VekPooled {
   // Origin at the first point, first direction towards the second.
   VekMathPlane(const VekMathPoint&, const VekMathPoint&, const VekMathPoint&);
 
-  // Makes the directions orthonormal, keeping the first. When they are null or parallel, returns a value other than 0
-  // and changes nothing.
+  // Makes the directions orthonormal, keeping the first. Not 0, without a change, when they are null or parallel.
   int Set(const VekMathPoint& origin, const VekMathVector& first, const VekMathVector& second);
 
   VekMathPoint GetOrigin() const { return origin_; }
@@ -45,8 +44,7 @@ class PELMORA_EXPORT VekMathPlane : public VekPooled {
 };
 
 PELMORA_EXPORT int Intersect(const VekMathPlane&, const VekMathPlane&, VekMathLine&);  // as the member
-// Returns 1 for one point, 0 when they are parallel, 2 when the line lies in the plane. `tolerance` is the sine under
-// which they count as parallel.
+// Returns 1 for one point, 0 when parallel (up to the sine `tolerance`), 2 when the line lies in the plane.
 PELMORA_EXPORT int Intersect(const VekMathPlane& plane, const VekMathLine& line, double tolerance, double& u, double& v,
                              double& t);
 inline void Projection(const VekMathPoint& p, const VekMathPlane& plane, double& u, double& v) {

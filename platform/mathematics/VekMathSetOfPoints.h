@@ -29,8 +29,7 @@ class PELMORA_EXPORT VekMathSetOfPoints : public VekPooled {
   // Returns 0, or 1 for a set without points, with all outputs unchanged. The tolerance is Epsg.
   int GetAffineSpace(const VekTolerance&, VekMathPoint& o, VekMathVector& d1, VekMathVector& d2, VekMathVector& d3,
                      int& kind) const;
-  // `weights` holds one weight for each point, or is null for equal weights. Weights change the fit but not the
-  // distance.
+  // `weights` has one weight for each point; null: equal ones. Weights change the fit but not the distance.
   int ComputeAffineSpace(const VekTolerance&, double tol, const double* weights, VekMathPoint& o, VekMathVector& d1,
                          VekMathVector& d2, VekMathVector& d3, int& kind, double& distance) const;
   int ComputeAffineSupport(double tol, VekMathPoint& o, VekMathVector& d1, VekMathVector& d2, VekMathVector& n,

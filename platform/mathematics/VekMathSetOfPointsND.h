@@ -14,8 +14,7 @@ class VekMathStream;
 class PELMORA_EXPORT VekMathSetOfPointsND : public VekPooled {
  public:
   explicit VekMathSetOfPointsND(int dim, int capacity = 0);  // the capacity is only a hint
-  // Copies all points and the dimension; the cursor then stands before the first point. Between two kinds of sets, only
-  // data that both have is copied.
+  // Copies the points and the dimension, as far as both kinds of set have them; the cursor is reset.
   VekMathSetOfPointsND(const VekMathSetOfPointsND&);
   VekMathSetOfPointsND& operator=(const VekMathSetOfPointsND&);
   virtual ~VekMathSetOfPointsND();

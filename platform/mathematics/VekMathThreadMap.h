@@ -2,8 +2,7 @@
 
 #include "PelmoraExport.h"
 
-// Gives threads small numbers for traces: 0 is the thread that called Reset last; the others are numbered in the order
-// of their first call.
+// Numbers threads for traces: 0 is the thread that called Reset last, the others follow in the order of their calls.
 class PELMORA_EXPORT VekMathThreadMap {
  public:
   static void Reset() noexcept;

@@ -7,8 +7,7 @@ class VekMathInterval;
 class VekSoftwareConfiguration;
 class VekTolerance;
 
-// Approximates a function by polynomial arcs. Implemented by the operators; the platform uses it only through this
-// class.
+// Approximates a function by polynomial arcs. Implemented by the operators; the platform uses only this class.
 class PELMORA_EXPORT VekApproxFunctionXByPiecewisePol : public VekOzmVirtual {
  public:
   virtual int Run() = 0;

@@ -22,8 +22,9 @@ class PELMORA_EXPORT VekMProcTaskManagerOzm {
   virtual bool IsNextTaskSequential();                      // false
   void SetSoftwareConfiguration(VekSoftwareConfiguration* configuration);  // counted; handed to tasks without their own
 
-  // Runs every task. A task that raises an error has no result; only a failed allocation and an interruption end the
-  // run, with that error. Returns 0, or E_FAIL when a task could not be ended.
+  // Runs every task. A task that raises an error has no result; only a failed allocation and an
+  // interruption end the run, with that error. Returns 0, or E_FAIL when a task could not be
+  // ended.
   int Run();
 
   const char* GetName() const { return name_.c_str(); }

@@ -11,13 +11,14 @@
 //   while (...) {
 //     VekMathInterruption::Check();
 //
-// The function need not be passed on: it is called for everything that the thread does as long as this object exists.
+// The function need not be passed on: it is called for everything that the thread does as long as this object
+// exists.
 //
 //   const VekMathInterruption interruptible(function);
 //   system.Solve(...);
 //
-// Every run of an operator does this with the operator's interrupt function. Operators that it runs call that function,
-// too, and their own.
+// Every run of an operator does this with the operator's interrupt function. Operators that it runs call that
+// function, too, and their own.
 class PELMORA_EXPORT VekMathInterruption {
  public:
   explicit VekMathInterruption(VekInterruptFunction function);  // null keeps the function of the enclosing run
@@ -28,8 +29,7 @@ class PELMORA_EXPORT VekMathInterruption {
   VekMathInterruption& operator=(const VekMathInterruption&) = delete;
 
   static bool IsPossible();  // whether this thread has an interrupt function or flag
-  // Call it once in each step of every long loop. It costs a few nanoseconds, because only one of 32 calls calls the
-  // interrupt function.
+  // Call it once in each step of every long loop. Only one of 32 calls calls the function: the others cost nanoseconds.
   static void Check();
   static void Ask(int done, int total);  // calls the function each time, with the progress
 

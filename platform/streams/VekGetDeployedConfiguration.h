@@ -4,8 +4,7 @@
 
 class VekSoftwareConfiguration;
 
-// Returns the configuration to pass to nested calls: the given one from the level on at which it is passed on, else
-// null.
+// Returns the configuration for nested calls: the given one from the level on at which it is passed on, else null.
 PELMORA_EXPORT VekSoftwareConfiguration* VekGetDeployedConfiguration(VekSoftwareConfiguration* configuration) noexcept;
 
 // Corrections of old release branches that the levels have taken over: 0.

@@ -4,9 +4,8 @@
 
 #include "PelmoraExport.h"
 
-// Defines which version of the operators' behaviour a caller wants, as one number: its level. Where a configuration is
-// expected, null means the oldest version. Operators compare it with the thresholds of VekOzmVersionLevels.h. Reference
-// counted; counting is safe between threads.
+// Defines which version of the operators' behaviour a caller wants, by its level; null means the oldest version.
+// Operators compare it with the thresholds of VekOzmVersionLevels.h. Reference counted, also between threads.
 class PELMORA_EXPORT VekSoftwareConfiguration {
  public:
   VekSoftwareConfiguration(const VekSoftwareConfiguration&) = delete;
@@ -25,11 +24,9 @@ class PELMORA_EXPORT VekSoftwareConfiguration {
   short level_ = 12000;
 };
 
-// A configuration of the newest level with one reference for the caller. The argument, a name of the caller, has no
-// effect.
+// Creates a configuration of the newest level, with one reference for the caller. The argument has no effect.
 PELMORA_EXPORT VekSoftwareConfiguration* VekCreateSoftwareConfiguration(int origin = 0);
-// One more reference to the configuration in the slot. Null is allowed for both. The holder is only used in leak
-// reports.
+// Adds a reference to the configuration in the slot. Both may be null; the holder is only named in leak reports.
 PELMORA_EXPORT void VekSoftwareConfigurationAddRef(VekSoftwareConfiguration** slot, const void* holder) noexcept;
 PELMORA_EXPORT void VekSoftwareConfigurationRelease(VekSoftwareConfiguration* configuration,
                                                     const void* holder) noexcept;

@@ -171,8 +171,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   const VekTolerance* GetToleranceObject() const;
 
   // --- Texts of values: never an error; what is missing reads "NULL"
-  // The dimension of a number: the name says to which power a length enters. It only documents the call, and does not
-  // change the text.
+  // The dimension of a number: the power to which a length enters. It only documents the call.
   class XscaleLevel {
    public:
     constexpr explicit XscaleLevel(int level = 0) : Level(level) {}
@@ -371,8 +370,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
                                                const int* colour = nullptr);
   static VekPointOnSurface* DrawPointOnSurface(const VekSurface* surface, double u, double v,
                                                const int* colour = nullptr);
-  // Draws a point on the curve or surface for each point of the set. `coordinate`: the first coordinate of its
-  // parameters.
+  // Draws points on a curve or surface. `coordinate`: the first coordinate of their parameters in the set.
   static void DrawSetOfPoints(const VekMathSetOfPointsND* points, const VekGeometry* geometry, int coordinate);
   static void DrawSetOfPoints(const VekMathSetOfPointsND* points, const VekGeometry* geometry1,
                               const VekGeometry* geometry2, int coordinate1, int coordinate2);
@@ -445,8 +443,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   static void DrawBox(VekGeoFactory* factory, const VekMathOBB2D& box, VekListPtrVekIOzmObject& lines,
                       const int* colour = nullptr);
 
-  // Draw how a curve or surface is built: control points, knots, axes, sections. Return 1 for the kinds that have such
-  // data.
+  // Draw control points, knots, axes or sections. Return 1 for the kinds that have such data.
   static VekBoolean DrawCurveConstructionData(const VekCurve* curve);
   static VekBoolean DrawCurveConstructionData_PCurve(const VekPCurve* pcurve);
   static VekBoolean DrawCurveConstructionData_KnotVec(const VekCurve* curve, const VekKnotVector* knots);
@@ -488,8 +485,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   static Str IsLocked(const VekGeometry* geometry, VekBoolean withID);
 
   static bool SaveFactory(const Str& fileName, VekGeoFactory* factory);  // false only without a factory
-  // Draws two axes and the points into a file of their own. Returns false when that fails, or when n or the margin is
-  // not positive.
+  // Draws axes and points into a file of their own. Returns false when that fails, or n or the margin is not positive.
   bool Plot2DPointsInNOzmFile(const VekString& fileName, int n, const double* x, const double* y, double margin,
                               double scale) const;
 

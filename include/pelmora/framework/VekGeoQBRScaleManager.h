@@ -34,11 +34,12 @@ class VekTransfoManager;
 class VekUnicodeString;
 
 // Replays an operator at another scale of the model, to show that its result does not depend on the scale: the inputs
-// are copied into a scaled container, and everything that was recorded about them (parameters, limits, points, lengths)
-// is read through this manager, which converts it for the copies.
+// are copied into a scaled container, and everything that was recorded about them (parameters, limits, points,
+// lengths) is read through this manager, which converts it for the copies.
 //
 // A manager is made for the container of the inputs, or for a recorded scale when the operator has no geometry of its
-// own; applied once; then given to the operator, which deletes it. The debugging switch "OzmScaleValue" sets the scale.
+// own; applied once; then given to the operator, which deletes it. The debugging switch "OzmScaleValue" sets the
+// scale.
 class PELMORA_EXPORT VekGeoQBRScaleManager {
   using Sca = VekGeoQBRScaleManager*;
 
@@ -57,9 +58,8 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   bool ApplyScale(double recordedScale);  // of a manager without factory
   // Does the same for loaders: when it fails, it deletes the manager, sets it to null, and raises the error.
   static void ApplyScaleAndCheck(Sca& manager, const VekUnicodeString& name);
-  // Call it after the scale was applied. If there is a scaled container, the manager owns both containers, `factory`
-  // becomes the scaled one, and the manager is returned. Otherwise the manager is deleted, the factory stays open, and
-  // null is returned.
+  // Call it after the scale was applied. A manager with a scaled container is returned, owns both containers, and sets
+  // `factory` to the scaled one. Otherwise it is deleted, the factory stays open, and null is returned.
   static Sca KeepForReplay(Sca applied, VekGeoFactory*& factory);
 
   // Set and get the manager of an operator. Several operators may share one; the last of them deletes it. Null outside
@@ -91,9 +91,8 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   VekGeometry* GetScaledObject(const VekGeometry* object) const;
   static VekGeometry* GetScaledObject(Sca manager, VekGeometry* object);  // without manager, the object itself
   VekGeometry* GetOriginalGeometry(const VekGeometry* scaled) const;
-  // Returns the scaled copy of a law y(x). The exponents say to which power its parameters and values are lengths; -1
-  // for those that are not scaled. A law is scaled only once; later calls return the same copy, whatever their
-  // exponents are.
+  // Returns the scaled copy of a law y(x), whose parameters and values are lengths to the given powers; -1: not scaled.
+  // A law is scaled only once: later calls return the same copy, whatever their exponents are.
   static VekGeometry* GetScaledLaw(Sca manager, VekGeometry* law, int parameterExponent, int valueExponent,
                                    const VekUnicodeString& name);
 
@@ -103,8 +102,7 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   bool ComputeScaledSurParam(const VekSurParam& param, const VekSurface* scaled, VekSurParam& result) const;
   bool ComputeScaledSurLimits(const VekSurLimits& limits, const VekSurface* scaled, VekSurLimits& result) const;
 
-  // Scale a value in place. Return false before ApplyScale. Exponent: 1 for lengths, 2 for their squares, -1 for
-  // curvatures.
+  // Scale a value in place; false before ApplyScale. Exponent: 1 for lengths, 2 for their squares, -1 for curvatures.
   bool ScaleDouble(double& value) const { return ScaleDouble(value, 1); }
   bool ScaleDouble(double& value, double exponent) const;
   bool ScaleSqDouble(double& value) const { return ScaleDouble(value, 2); }
@@ -138,9 +136,8 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   static void WriteScaleInfo(VekOzmStream& stream, double scale);
   static void ReadScaleInfo(VekOzmStream& stream, double& scale);
 
-  // Return whether a configuration is older than the running platform. Its results at another scale may differ from the
-  // recorded ones, and are not compared. A missing configuration counts as closed, so call these only when a manager is
-  // attached.
+  // Return whether a configuration is older than the running platform: results at another scale are then not compared.
+  // A missing configuration counts as closed, so call these only when a manager is attached.
   static bool IsClosedConfig(VekSoftwareConfiguration* configuration, VekOzmOutput& out);  // reports it on `out`
   static bool IsClosedConfig(const VekSoftwareConfiguration* configuration);
 

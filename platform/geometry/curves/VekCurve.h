@@ -114,9 +114,8 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   // deletes it.
   virtual int HasMathCurve() const;
   virtual VekMathCurve* CreateMathCurve() const;
-  // Finds the parameter of a point on the curve. Returns 0 when the point is farther away than the resolution, or
-  // outside the limits (by default the maximal ones); 1 when found; 2 when found at the closing point of a closed
-  // curve: the parameter is then that of the low end.
+  // Finds a point's parameter. Returns 0 when it is farther away than the resolution or outside the limits (by default
+  // the maximal ones), 1 when found, 2 at the closing point of a closed curve, with the parameter of the low end.
   virtual int InvertPoint(const VekMathPoint& point, VekCrvParam& param) const;
   virtual int InvertPoint(const VekMathPoint& point, const VekCrvLimits& limits, VekCrvParam& param) const;
   // The curve behind wrapping curves. The limits are carried over; the orientation changes its sign when that curve
@@ -150,8 +149,7 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   virtual unsigned GetChangeCounter() const;
   // The current limits before clipping by anything: those that a copy of the curve gets.
   const VekCrvLimits& GetStoredLimits() const { return limits_; }
-  // For readers: restores limits without checks, because the geometry below the curve may have been shortened since
-  // they were set.
+  // For readers: sets limits without a check. The geometry below the curve may have been shortened since.
   void RestoreLimits(const VekCrvLimits& limits) { limits_ = limits; }
 
  protected:

@@ -57,8 +57,7 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
   int GetSharpness(const VekCurve* a, const VekCurve* b, short& sharpness, short& convexity) const;
   void SetSharpness(const VekCurve* a, const VekCurve* b, short sharpness, short convexity);
   void ResetSharpness(const VekCurve* a, const VekCurve* b);
-  // Returns 0 when members and mappings agree within the gap; otherwise the number of faults, and prints each to the
-  // output.
+  // Returns 0 when members and mappings agree within the gap, else the number of faults, which are printed.
   int Check(VekOzmOutput* output = nullptr) const;
   // Returns 1 when the points lie where the mappings put them, on every member, within the tolerance.
   int CheckReportAndMapping(const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end, double tolerance) const;

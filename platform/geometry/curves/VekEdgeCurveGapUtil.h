@@ -18,6 +18,5 @@ class PELMORA_EXPORT VekEdgeCurveGapUtil {
 // when a curve is missing.
 PELMORA_EXPORT double VekMeasureGap(const VekMapX& map, const VekCrvLimits& onRef);
 
-// Returns whether edge curves with a gap above the resolution are supported: 1 from configuration level 2 on, 0 without
-// one.
+// Returns 1 when edge curves with a gap above the resolution are supported: from configuration level 2 on.
 PELMORA_EXPORT int VekFatEdgeFixed(const VekSoftwareConfiguration* configuration, int option);

@@ -67,8 +67,7 @@ class PELMORA_EXPORT VekFrFNurbsMultiForm : public VekMathNurbsMultiForm {
   // knot.
   void KnotInsertion(double value, int multiplicity, double tol);
   void MultipleKnotInsertion(const double* values, const int* multiplicities, int n, double tol);
-  // Removes a knot up to `times` times, as long as the curve stays within the tolerance. Returns how often it was
-  // removed.
+  // Removes a knot up to `times` times while the curve stays within the tolerance. Returns how often it did.
   int NaturalKnotRemoval(double knot, int times);
   void IncreaseDegree(int by);
   // The nearest curve of lower degree, or on other knots, whose range it takes over, by least squares. The ends stay,

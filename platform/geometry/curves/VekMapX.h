@@ -60,8 +60,7 @@ class PELMORA_EXPORT VekMapX : public VekMathFunctionX {
   VekMapX* Duplicate() const override;
   void Invert();  // exchanges the two curves
   int IsInverted() const { return inverted_; }
-  // Cuts the mapping to limits on its reference curve. Returns 1 when it was cut, 0 when there was nothing to cut, -1
-  // when the limits have nothing in common.
+  // Cuts the mapping to limits on its reference curve. Returns 1, 0 without a change, -1 without a common part.
   int Restrict(const VekCrvLimits& onRef, double tolerance, int flag);
   // Returns this mapping, or a new simpler one that stays within the gap, which the caller deletes. `measured`, unless
   // null, receives the gap of a new one over its limits.

@@ -6,9 +6,10 @@
 
 // A table of pairs (parameter on the reference curve, parameter on the curve), exact at each pair.
 //
-// Between pairs a monotone cubic is used, whose slopes follow from the tangents of the two curves; pairs are added
-// where the distance of matching points in the middle of an interval is above the gap. A decreasing second column is a
-// reversed mapping. A constant column, of a curve shrunk to a point, gives orientation 0.
+// Between pairs a monotone cubic is used, whose slopes follow from the tangents of the two curves; pairs
+// are added where the distance of matching points in the middle of an interval is above the gap. A
+// decreasing second column is a reversed mapping. A constant column, of a curve shrunk to a point, gives
+// orientation 0.
 class PELMORA_EXPORT VekSetOfPointsMapX : public VekMapX {
  public:
   // With null pairs, only the ends are mapped. Mode 1 sorts and checks the pairs, mode 0 uses them unchanged.

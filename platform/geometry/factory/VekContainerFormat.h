@@ -46,6 +46,5 @@ struct VekReadObjects {
   std::map<uint32_t, VekGeometry*> objects;  // by recorded tag
 };
 
-// Reads one block; after a fault, none of its objects remain, and VekGeometricObjectsInputError contains the place, the
-// tag and the reason.
+// Reads one block. After a fault nothing of it remains; the VekGeometricObjectsInputError has place, tag and reason.
 std::vector<VekGeometry*> VekReadBlock(const uint8_t* data, size_t length, VekReadObjects& read);

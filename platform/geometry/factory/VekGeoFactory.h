@@ -63,10 +63,9 @@ class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
   double GetModelSize() const { return modelSize_; }          // coordinates lie in [-M, M]
   double GetMaxRadius() const { return maxRadius_; }          // of a created circle or ellipse
 
-  // Removes an object; null is allowed. Mode 1 also removes the implicit objects that it was built on, unless something
-  // else uses, references or locks them. As long as other objects are built on it, or a reference or lock is held, the
-  // object stays whole and usable, and is removed when the last of these ends. Removing an object twice, or one of
-  // another container, is a null fault.
+  // Removes an object, or nothing for null. Mode 1 also removes the implicit objects that it was built on and that
+  // nothing else uses, references or locks. An object on which others are built, or with a reference or lock, stays
+  // usable and is removed when the last of these ends. Removing it twice, or from another container, is a null fault.
   void Remove(VekGeometry* object, int mode = 0);
   void Remove(const VekListPtrVekGeometry& objects, int mode = 0);
 
@@ -86,8 +85,7 @@ class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
   VekMacroPoint* CreateMacroPoint(const VekListPtrVekPoint& points);
 
   // --- Curves
-  // A line between two points has limits from 0 to their distance, or the given ones. One with a direction
-  // is as long as the model space.
+  // The limits run from 0 to the distance of the points, or are given. With a direction: the whole model space.
   VekLine* CreateLine(const VekMathPoint& p, const VekMathPoint& q, VekCrvLimits* limits = nullptr);
   VekLine* CreateLine(const VekMathPoint& p, const VekMathDirection& direction);
   VekLine* CreateLine(VekPoint* p, VekPoint* q);

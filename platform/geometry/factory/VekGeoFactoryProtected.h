@@ -66,9 +66,8 @@ class PELMORA_EXPORT VekGeoFactoryProtected : public VekOzmVirtual {
   VekSTypeLaw* CreateSTypeLaw(double t0, double y0, int kind0, double t1, double y1, int kind1);
 
   // --- Edge curves. The first curve is the reference curve: its parameter is the edge curve's. Without a mapping, the
-  // limited curves correspond end to end, reversed when their ends meet only that way. The result is null when the ends
-  // do not meet within max(gap, resolution). `gap` becomes the declared gap; with 0 the gap is measured. Maps are
-  // duplicated.
+  // limited curves correspond end to end, reversed when their ends meet only that way; null when they do not meet
+  // within max(gap, resolution). `gap` becomes the declared gap; 0: it is measured. Maps are duplicated.
   VekSimCurve* CreateSimCurve(VekCurve* curve);  // the same set of points, in the same direction
   VekSimCurve* CreateSimCurve(const VekListPtrVekCurve& curves, double tolerance);
   VekSimCurve* CreateSimCurve(const VekListPtrVekCurve& curves, const VekListPtrVekCrvLimits& limits,
@@ -84,8 +83,7 @@ class PELMORA_EXPORT VekGeoFactoryProtected : public VekOzmVirtual {
   VekIntCurve* CreateIntCurve(int n, const VekMapX** maps, double gap);
   VekIntCurve* CreateIntCurve(const VekIntCurve& model, VekPCurve* p1, VekPCurve* p2, const VekCrvLimits& limits);
 
-  // --- Offset, directional and procedural geometry. The result owns its definition; after a failure, the caller still
-  // does.
+  // --- Offset, directional and procedural geometry. The result owns its definition; after a failure the caller does.
   VekOffsetSurface* CreateOffsetSurface(double offset, VekSurface* base, const VekSurLimits& limits);  // exact
   VekOffsetSurface* CreateOffsetSurface(double offset, VekSurface* base, VekSurface* carrier);  // shape: the carrier's
   // Rulings along the support's normals, turned by the angle, along the p-curve. Fills the mapping rows (t, u).

@@ -3,8 +3,7 @@
 class VekGeometry;
 class VekMathFunctionX;
 
-// Receives the values of a VekGeometryWriter and turns them into bytes, a comparison or a text. Dimensions have the
-// same meaning as there.
+// Turns the values of a VekGeometryWriter into bytes, a comparison or a text. Dimensions have the meaning given there.
 class VekGeometrySink {
  public:
   enum Sense { kPlain, kOdd, kRange };  // kOdd changes its sign with a mirror; kRange: two ends of maximal limits

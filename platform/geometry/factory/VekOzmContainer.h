@@ -39,15 +39,13 @@ class PELMORA_EXPORT VekOzmContainer : public VekOzmVirtual {
 // resolution / 0.001. An int is a category of scales. The result is the explicit face.
 PELMORA_EXPORT VekGeoFactory* VekCreateOzmContainer(double resolution = 0.001);
 PELMORA_EXPORT VekGeoFactory* VekCreateOzmContainer(VekOzmScaleCategory category);
-// Does the same for a document, which may be null. The result is null for any class name other than
-// VekGeoFactory::ClassName().
+// The same for a document, which may be null. Returns null for any other class than VekGeoFactory::ClassName().
 PELMORA_EXPORT VekGeoFactory* OzmCreateRootContainer(VekOzmDocument* document, const char* className,
                                                      double resolution);
 PELMORA_EXPORT VekGeoFactory* OzmCreateRootContainer(VekOzmDocument* document, const char* className,
                                                      VekOzmScaleCategory category);
-// Closes the container and deletes all its geometry. Either face can be passed; null does nothing; closing it twice is
-// a null fault. Operators that were created for the container may be deleted after it is closed. A container that a
-// replay still needs is closed at the end of the replay.
+// Closes the container and deletes its geometry, at the end of a replay that still needs it. Null does nothing; closing
+// it twice is a null fault. Operators may be deleted after their container is closed.
 PELMORA_EXPORT void VekCloseOzmContainer(VekGeoFactory* factory);
 
 // Returns a key for attributes that is unique in the process. Safe during static initialisation and from any thread.
@@ -57,8 +55,7 @@ PELMORA_EXPORT int VekGiveUniqueAttributeKey();
 // breaks of the second order. By default, and for null, it is 0.
 PELMORA_EXPORT int VekOzmC1ModelerIsActive(const VekGeoFactory* factory);
 PELMORA_EXPORT void VekOzmSetC1Modeler(VekGeoFactory* factory, int active);
-// Returns 0 for an existing object, 1 for null, 2 for a removed object, 3 when the pointer is no object of an open
-// container. Dangling pointers are allowed.
+// Returns 0 for an existing object, 1 for null, 2 for a removed object, 3 for any other pointer, also a dangling one.
 PELMORA_EXPORT int VekOzmValidObject(const VekGeometry* object);
 
 constexpr int VekMAXKnotsCount = 32767;  // arc offsets have 16 bits in streams: callers sample no finer

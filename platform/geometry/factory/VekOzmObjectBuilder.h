@@ -9,6 +9,5 @@ struct VekOzmObjectBuilder {
   decltype(&VekCreateCrvQuinticInterpolation) crvQuinticInterpolation = nullptr;
 };
 
-// Replaces the registered functions by those fields that are not null. Callable from any thread, also during static
-// initialisation.
+// Replaces the registered functions by the fields that are not null. Any thread may call it, at any time.
 PELMORA_EXPORT void VekRegisterOzmObjectBuilder(const VekOzmObjectBuilder& builder);

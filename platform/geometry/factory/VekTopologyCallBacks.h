@@ -16,8 +16,7 @@ class PELMORA_EXPORT VekTopologyCallBacks : public VekOzmVirtual {
                                    VekListPtrVekCurve& result) = 0;
 };
 
-// With `create` not 0, makes an object that rounds the corner of two segments by one quintic p-NURBS,
-// curvature-continuous with both and leaving each at half its length; parallel segments give nothing. With 0, deletes
-// `toRemove` and sets it to null.
+// Makes an object that rounds the corner of two segments by one quintic p-NURBS, curvature-continuous with both and
+// leaving each at half its length; nothing for parallel ones. `create` 0: deletes `toRemove` and sets it to null.
 PELMORA_EXPORT VekTopologyCallBacks* CreateOrRemoveDebugAutomaticVekTopologyCallBacks(VekTopologyCallBacks*& toRemove,
                                                                                       int create);

@@ -32,9 +32,8 @@ class PELMORA_EXPORT VekExtGeoOperator : public VekOzmVirtual {
   static void StreamConfig(VekSoftwareConfiguration* configuration, VekOzmStream& stream);
   VekSoftwareConfiguration* GetConfig() const { return configuration_; }  // null when none was kept
 
-  // Sets the manager of a scaled replay, and the factory of the unscaled inputs; pass null for both to remove them.
-  // With `discard`, the operator owns the manager, and deletes it after its own members, which may still use the
-  // geometry of the manager.
+  // Sets the manager of a scaled replay and the factory of the unscaled inputs; null for both removes them. With
+  // `discard`, the operator owns the manager and deletes it last: its members may use the manager's geometry.
   using DiscardScaleManager = void (*)(VekGeoQBRScaleManager*);
   void SetDataForScaleManager(VekGeoQBRScaleManager* manager, VekGeoFactory* inputFactory,
                               DiscardScaleManager discard = nullptr) {

@@ -72,8 +72,7 @@ class PELMORA_EXPORT VekExtOzmReplay : public VekBaseUnknown {
   virtual const char* GetOzmExtension();                        // of the files that hold such records: "vkr"
   virtual int Write(VekOzmStream& stream);                      // the operator held
   virtual int Read(VekOzmStream& stream);                       // the operator becomes the one held
-  // Deletes the operator and the registered objects, and closes the containers that the replay has opened and that are
-  // still open.
+  // Deletes the operator and the registered objects, and closes the containers that the replay has left open.
   virtual void Close();
 
   const char* IsA() const override;

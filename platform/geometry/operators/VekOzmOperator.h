@@ -34,9 +34,8 @@ class PELMORA_EXPORT VekOzmOperator : public VekOzmVirtual {
   // through. While recording is on, the inputs are written before the run and the outputs, or the error, after it; a
   // failure of the recording does not affect the run.
   virtual int Run();
-  virtual const VekString* GetOperatorId();  // the id set with SetOperatorId, empty by default
-  virtual void EnableInterrupt(
-      VekInterruptFunction function);  // null to switch off; also used by the operators that this one runs
+  virtual const VekString* GetOperatorId();                     // the id set with SetOperatorId, empty by default
+  virtual void EnableInterrupt(VekInterruptFunction function);  // null to switch off; also holds for inner runs
   virtual VekSoftwareConfiguration* GetSoftwareConfiguration() const;  // the extension's, else null
   // The topological slots return null, 0 or do nothing.
   virtual VekTopOperator* IsTopological();

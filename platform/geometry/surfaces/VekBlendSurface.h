@@ -16,9 +16,8 @@ struct VekBlendSupport {
   VekGeometryUse<VekGeometry> contact;
 };
 
-// The common part of fillets, chamfers and segment sweeps: the basic surface carries the shape, the wrapper the
-// supports, the contacts and what is needed to march further along them. u runs along the track, v from contact 1 to
-// contact 2.
+// The base of fillets, chamfers and segment sweeps: the basic surface has the shape, the wrapper the supports, the
+// contacts and what is needed to march further along them. u runs along the track, v from contact 1 to contact 2.
 class PELMORA_EXPORT VekBlendSurface : public VekWrappingSurface {
  public:
   int GetNumberOfSupports() const { return static_cast<int>(supports_.size()); }  // 0: imported without history

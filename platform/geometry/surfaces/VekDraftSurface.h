@@ -35,8 +35,7 @@ class PELMORA_EXPORT VekDraftSurface : public VekWrappingSurface {
   static VekGeometry* Read(VekGeometryReader& in);
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
-  // Create new copies, which the caller deletes. The description has no tool. Without tool operations, the tool is
-  // null.
+  // Create copies, which the caller deletes. The description has no tool; without tool operations the tool is null.
   VekDraftSurfaceCreationData* CreateDescription() const;
   VekDraftSurfaceTool* CreateTool() const;
   void SetTool(const VekDraftSurfaceTool& tool);

@@ -36,9 +36,8 @@ class PELMORA_EXPORT VekFrFNurbsBipar : public VekMathNurbsBipar {
   // Cuts the surface at every inner knot of multiplicity above degree - 2, and nowhere else. In the array of pieces, u
   // runs fastest. The caller deletes the array (delete[]); the surfaces belong to the factory.
   VekNurbsSurface** ConvertToC2NurbsSurfaces(VekGeoFactory* factory, int& n) const;
-  // Cuts where the order of continuity is not reached: mode 0 parametric, mode 2 geometric with tolerances for gap and
-  // angle or curvature at the borders (tol1, tol2). The cut arrays hold the 1-based ranks of the cut knots. Returns 0
-  // on success.
+  // Cuts where the continuity is too low: mode 0 parametric, mode 2 geometric with tolerances for gap and angle or
+  // curvature at the borders (tol1, tol2). The arrays get the 1-based ranks of the cut knots. Returns 0.
   int ConvertToContinuousNurbsBipares(int orderU, int orderV, int mode, int smoothU, int smoothV, const double tol1[2],
                                       const double tol2[2], double internal, VekFrFNurbsBipar**& pieces, int& nU,
                                       int& nV, int*& cutsU, int*& cutsV) const;
@@ -46,8 +45,7 @@ class PELMORA_EXPORT VekFrFNurbsBipar : public VekMathNurbsBipar {
                                       int option) const;
   // Replaces the definition of a surface in place.
   void SetGlobalNurbsSurface(VekNurbsSurface* surface, int option) const;
-  // Does the same for an extension: the old part keeps its parameters and patch numbers, and curves and locks on it
-  // stay valid.
+  // Does the same for an extension: the old part keeps parameters, patch numbers, and curves and locks on it.
   void ExtrapolANurbsSurface(VekNurbsSurface* surface) const;
 
  private:

@@ -46,8 +46,7 @@ class PELMORA_EXPORT VekGenericFillet : public VekSectionSurface {
   int GetSide() const;  // +1: the normal points to the centre, -1 away from it
   // Gives the centres as a polyline over a range. Returns the largest distance between it and the true line.
   double GetSpine(const VekSurLimits& limits, VekMathSetOfPointsND& points) const;
-  // Gives the spine parameters of the sections, with derivatives, as new arrays that the caller deletes with delete[].
-  // n is 0 when there are none.
+  // Gives the sections' spine parameters with derivatives in new arrays (delete[] by the caller); n = 0 without them.
   void GetSpineData(double*& values, double*& d1, double*& d2, int& n) const;
   int IsExhausted(VekCrvSide side) const;  // this end was extended as far as it goes
   void SetExhausted(VekCrvSide side, int exhausted);

@@ -11,11 +11,10 @@ class VekMathVector;
 class VekOzmOutput;
 class VekOzmStream;
 
-// A grid of limited surfaces that is used like one surface. A value object. Cells count from 0 and are not owned; a
-// copy keeps cells and limits. Cells are joined by translation only: all cells of a column span the same width in u,
-// those of a row in v. Global u starts at the low u of cell (0, 0), so that a grid of one cell has global = local,
-// where "local" means the cell surface's own (u, v). A value on an inner border belongs to the higher cell, one outside
-// to the border cell.
+// A grid of limited surfaces used like one, a value object. Cells count from 0 and are not owned; a copy keeps cells
+// and limits. Cells are joined by translation only: all cells of a column span the same width in u, those of a row in
+// v. Global u starts at the low u of cell (0, 0), so that a grid of one cell has global = local, where "local" means
+// the cell surface's own (u, v). A value on an inner border belongs to the higher cell, one outside to the border cell.
 class PELMORA_EXPORT VekMultiSurface : public VekOzmVirtual {
  public:
   VekMultiSurface(int nU, int nV);

@@ -25,8 +25,7 @@ class PELMORA_EXPORT VekSubdivSurface : public VekSurface {
   void Write(VekGeometryWriter& out) const override;
   static VekGeometry* Read(VekGeometryReader& in);
 
-  // New copies of the patches, with an orientation code each; the caller deletes them and both arrays. Returns 0 on
-  // success.
+  // Creates copies of the patches, each with an orientation code; the caller deletes them and both arrays. Returns 0.
   int CreatePatchGrid(VekSoftwareConfiguration* configuration, int& nU, int& nV, VekMathNurbsBipar**& patches,
                       int*& orientation) const;
   VekMathSetOfLongs* GetGridSize() const;                                                       // new: nU, nV

@@ -44,11 +44,8 @@ class PELMORA_EXPORT VekSurParam : public VekPooled {
     reference_ = reference;
     SetParam(u, v);
   }
-  void SetPatches(int patchU, int patchV) {
-    patchU_ = patchU, patchV_ = patchV;
-  }  // the patches to evaluate; the values stay
-  // Sets the place by ratios between the corners of the limits, 0 low and 1 high, on global values. Also takes their
-  // reference.
+  void SetPatches(int patchU, int patchV) { patchU_ = patchU, patchV_ = patchV; }  // to evaluate; the values stay
+  // Sets ratios between the corners, 0 low and 1 high, on global values. Also takes the reference of the limits.
   void SetParam(double ratioU, double ratioV, const VekSurLimits& limits);
   void SetParam(double ratioU, double ratioV, const VekSurParam& a, const VekSurParam& b);
 

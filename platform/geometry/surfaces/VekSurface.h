@@ -103,8 +103,7 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   virtual void FindLines(std::vector<VekSurLine>& lines) const;
 
   // --- Evaluation
-  // `command` is a mask of VekSurEvalCommand. The patch recorded in the parameter is evaluated. Outside the limits, the
-  // border patch is continued.
+  // `command` is a mask of VekSurEvalCommand. The parameter's patch is evaluated; outside the limits, the border patch.
   virtual void Eval(const VekSurParam& param, int command, VekSurEvalLocal& result) const;
   void EvalPoint(const VekSurParam& param, VekMathPoint& point) const;
   VekMathPoint EvalPoint(const VekSurParam& param) const;
@@ -113,28 +112,28 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   // Su x Sv / |Su x Sv|; where that vanishes (pole, apex, collapsed border), it is the limit towards the middle of the
   // patch. Returns 1; where there is no limit, returns 0 and leaves the argument unchanged.
   int EvalNormal(const VekSurParam& param, VekMathVector& unitNormal) const;
-  // Evaluates n points of one patch, given by local values (u0, v0, u1, v1 ...). `out` gets one row for each point: the
-  // requested values in the order point, Su, Sv, normal (null vector where there is none), Suu, Suv, Svv, Suuu, Suuv,
-  // Suvv, Svvv.
+  // Evaluates n points of one patch at local values (u0, v0, u1 ...). `out` gets a row for each: what `command`
+  // requests of point, Su, Sv, normal (null vector where there is none), Suu, Suv, Svv, Suuu, Suuv, Suvv, Svvv.
   virtual void EvalPatch(int i, int j, const double* localUV, int n, int command, double* out) const;
 
   // --- Equations
-  // Functions are made on demand, with or without a lock. Those returned under a lock stay valid until the lock ends,
-  // also when the surface is extended meanwhile. Coordinate functions with derivatives to order 3 and true interval
-  // images: of global (u, v), and of the local values of one patch.
+  // Functions are made on demand, with or without a lock. Those returned under a lock stay valid
+  // until the lock ends, also when the surface is extended meanwhile. Coordinate functions with
+  // derivatives to order 3 and true interval images: of global (u, v), and of the local values of one
+  // patch.
   virtual void GetEquation(const VekMathFunctionXY*& x, const VekMathFunctionXY*& y, const VekMathFunctionXY*& z) const;
   virtual void GetPatchEquation(int i, int j, const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
                                 const VekMathFunctionXY*& z) const;
   // E(x, y, z) = 0 on the surface; null for kinds without one. A signed length for planes, without unit otherwise.
   virtual const VekMathFunctionRN* GetImplicitEquation() const;
 
-  // --- Boxes: never smaller than the surface, and larger by at most 1 % of its size; the given box is replaced
+  // --- Boxes
+  // They are never smaller than the surface, and larger by at most 1 % of its size. The given box is replaced.
   void GetBoundingBox(VekMathBox& box) const override;  // over the current limits
   virtual void GetBoundingBox(const VekSurLimits& limits, VekMathBox& box) const;
   virtual void GetPatchBox(int i, int j, VekMathBox& box) const;
   virtual void GetInternalPatchBox(int i, int j, VekMathBox& box) const;
-  // Gives a box that may be much too large, in a time that hardly depends on the number of patches. For quick
-  // rejections only.
+  // Gives a box that may be much too large, for quick rejections: the number of patches hardly affects the time.
   void GetRoughBox(const VekSurLimits& limits, VekMathBox& box) const;
   // All patches as one block, which can be halved: searches pass over whole blocks. The surface keeps it until it
   // changes.
@@ -148,8 +147,7 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   // --- Shape
   virtual VekSurface* GetBasicSurface() const;  // itself for basic kinds; one step suffices
   VekSurface* GetRepresentation() const { return GetBasicSurface(); }
-  // Return whether both borders of the current limits coincide within the resolution, while the surface between them is
-  // wider.
+  // Return whether both borders of the current limits coincide within the resolution, and the surface is wider.
   virtual int IsClosedU() const;
   virtual int IsClosedV() const;
   virtual double GetPeriodU() const;  // of the definition, whatever the limits; 0 when it has none
@@ -157,9 +155,8 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   // natural = a * parameter + b for the natural variables of the kind; 0 when it has none.
   virtual int GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const;
   virtual VekIsoParameter GetStraightIso() const;  // which iso lines are straight
-  // Finds the parameter of a point on the surface. Returns 0 when the point is farther away than the resolution, or
-  // outside the limits (by default the maximal ones); 1 when found; 2 when found on the seam of a closed surface or at
-  // a pole: the parameter is then exactly on the low bound.
+  // Finds a point's parameter. Returns 0 when it is farther away than the resolution or outside the limits (by default
+  // the maximal ones), 1 when found, 2 on the seam of a closed surface or at a pole, with exactly the low bound.
   virtual int InvertPoint(const VekMathPoint& point, VekSurParam& param) const;
   virtual int InvertPoint(const VekMathPoint& point, const VekSurLimits& limits, VekSurParam& param) const;
   // Returns 1 when `transformation` of this surface and `other` are one set of points over the common domain, and the
@@ -188,8 +185,7 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   virtual void ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
                               VekMathInterval* extents) const;
 
-  // For readers: sets limits without a check, because the geometry below the surface may have been cut back
-  // since they were set.
+  // For readers: sets limits without a check. The geometry below the surface may have been cut back since.
   void RestoreLimits(const VekSurLimits& limits) { limits_ = limits; }
 
  protected:

@@ -3,10 +3,9 @@
 #include "VekGeometryUse.h"
 #include "VekSurface.h"
 
-// The base class of all surfaces with a construction history. All queries about the shape go to the basic surface,
-// which has the same parameters, patches and reference. The maximal limits are the basic surface's current ones, so
-// setting those lengthens or shortens the wrapper; only the current limits are its own. The basic surface is part of
-// the wrapper.
+// The base of all surfaces with a construction history. Queries about the shape go to the basic surface, which has the
+// same parameters, patches and reference. The maximal limits are the basic surface's current ones, so setting those
+// lengthens or shortens the wrapper; only the current limits are its own. The basic surface is part of the wrapper.
 class PELMORA_EXPORT VekWrappingSurface : public VekSurface {
  public:
   using VekSurface::GetMaxLimits;

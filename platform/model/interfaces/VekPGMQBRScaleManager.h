@@ -8,7 +8,8 @@ class VekGeometry;
 class VekTransfoManager;
 
 // Replays at the scale set by the debugging switch "OzmScaleValue", when it differs from the recorded one: copies a
-// whole container, with the same tags, multiplying coordinates, lengths and all parameters by the ratio of the scales.
+// whole container, with the same tags, multiplying coordinates, lengths and all parameters by the ratio of the
+// scales.
 class PELMORA_EXPORT VekPGMQBRScaleManager : public VekOzmVirtual {
  public:
   virtual void SetFactory(VekGeoFactory* factory) = 0;

@@ -32,8 +32,7 @@ class PELMORA_EXPORT VekMathFunctionGeneral : public VekOzmVirtual {
   // The functions this one is made of. Returns their number, and writes them when `n` is at least that number.
   virtual int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const;
   virtual int IsATypeOf(int kind) const;
-  // Identifies the reader of this class: copies a domain of 2 characters and a final zero, and returns the id of the
-  // class.
+  // Identifies the reader of this class: copies a domain of 2 characters and a final zero, and returns the class's id.
   virtual short GetStreamDomainType(char* domain) const;
   virtual void Stream(VekMathStream&, const char* label = "") const;
   virtual bool _IsStreamable(int version, bool& answer) const;  // the class's own result, in `answer` and returned

@@ -21,7 +21,8 @@ class PELMORA_EXPORT VekMathFunctionRN : public VekMathFunctionGeneral {
   const VekTolerance& GetTolerance() const;
 
   virtual double Eval(const double* x) const = 0;
-  // The Hessian has n x n values. A function may ignore the request for it, so request it only if it is offered.
+  // The Hessian has n x n values. A function may ignore the request for it, so request it only if it is
+  // offered.
   virtual void Eval(const double* x, int options, double* f, double* gradient, double* hessian) const;
   virtual double EvalFirstDeriv(const int& i, const double* x) const;
   virtual double EvalSecondDeriv(const int& i, const int& j, const double* x) const;
@@ -31,8 +32,7 @@ class PELMORA_EXPORT VekMathFunctionRN : public VekMathFunctionGeneral {
   virtual VekMathInterval EvalSecondDeriv(const int& i, const int& j, const VekMathIntervalND& box) const;
 
   // Descends from each point of the set (an empty set: from the box's centre) and replaces the set by the minima
-  // reached, in the order of their starts, each once. Returns 7 when the budget is exceeded, with the best points so
-  // far.
+  // reached, in the order of their starts, each once. Returns 7 when the budget is used up, with the best points.
   virtual VekMathDiagnostic Minimize(const VekMathIntervalND& box, VekMathSetOfPointsND& startsThenMinima,
                                      const VekMathAttrList* = nullptr, VekSoftwareConfiguration* = nullptr) const;
   virtual VekMathFunctionRN* Duplicate() const = 0;

@@ -14,8 +14,7 @@ struct VekMathBernstein;
 // from these, at the price of more evaluations.
 //
 // Evaluation is const and, unless a class says otherwise, safe in several threads. A class that overrides some forms of
-// a name hides the others: it must declare `using VekMathFunctionX::Eval;` (and the same for the derivatives it
-// overrides).
+// a name hides the others: it must declare `using VekMathFunctionX::Eval;` (and the same for derivatives).
 class PELMORA_EXPORT VekMathFunctionX : public VekMathFunctionGeneral {
  public:
   bool IsAKindOf(const char* name) const override;
@@ -30,9 +29,8 @@ class PELMORA_EXPORT VekMathFunctionX : public VekMathFunctionGeneral {
   virtual VekMathInterval Eval(const VekMathInterval& t) const;
   virtual void Eval(const VekMathInterval& t, int options, VekMathInterval* f, VekMathInterval* df,
                     VekMathInterval* d2f) const;
-  // By default, derivatives are computed as differences of the highest order that the class offers, with an error of
-  // about 1e-8 on smooth functions. They sample on both sides of t: a class that may not be evaluated everywhere
-  // overrides them.
+  // By default a difference of the highest order that the class offers, with an error of about 1e-8 on smooth
+  // functions. It samples both sides of t: a class that may not be evaluated everywhere overrides these.
   virtual double EvalFirstDeriv(const double& t) const;
   virtual VekMathInterval EvalFirstDeriv(const VekMathInterval& t) const;
   virtual double EvalSecondDeriv(const double& t) const;
@@ -48,8 +46,7 @@ class PELMORA_EXPORT VekMathFunctionX : public VekMathFunctionGeneral {
   virtual VekMathFunctionX* DeepDuplicate() const;                            // owns copies of everything
   virtual VekMathFunctionX* DeepDuplicateWithTol(const VekTolerance*) const;  // null: the function's own tolerance
 
-  // See SolveFunctionX, MinimizeFunctionX and MaximizeFunctionX, which call these. Override them in a class with a
-  // closed form.
+  // SolveFunctionX, MinimizeFunctionX and MaximizeFunctionX call these. Classes with a closed form override them.
   virtual VekMathDiagnostic Solve(const VekMathInterval&, VekMathSetOfPointsND& roots, const VekMathAttrList* = nullptr,
                                   VekSoftwareConfiguration* = nullptr) const;
   virtual VekMathDiagnostic Minimize(const VekMathInterval&, VekMathSetOfPointsND& minima,

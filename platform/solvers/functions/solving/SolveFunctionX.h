@@ -21,10 +21,11 @@ class VekTolerance;
 //   and the function's size.
 // - Over a stretch on which the function is null, the stretch's two ends are the roots.
 //
-// VekMathNullFunction and no root: |f| is within the zero tolerance on the whole interval. VekMathOK and no root: there
-// is none, as for a constant that is not 0. VekMathInvalidDomain: an end that is infinite or not a number, or a set of
-// another dimension than 1. VekMathNoConvergence: no finite value in the interval. VekMathMaxIteration: the roots found
-// are given, but the work allowed ended before the rest of the interval was excluded. The integer has no effect.
+// VekMathNullFunction and no root: |f| is within the zero tolerance on the whole interval. VekMathOK and no root:
+// there is none, as for a constant that is not 0. VekMathInvalidDomain: an end that is infinite or not a number, or a
+// set of another dimension than 1. VekMathNoConvergence: no finite value in the interval. VekMathMaxIteration: the
+// roots found are given, but the work allowed ended before the rest of the interval was excluded. The integer has no
+// effect.
 PELMORA_EXPORT VekMathDiagnostic SolveFunctionX(const VekMathFunctionX&, const VekMathInterval&,
                                                 VekMathSetOfPointsND& roots, const VekMathAttrList* = nullptr,
                                                 int option = 1, VekSoftwareConfiguration* = nullptr);

@@ -3,8 +3,7 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 
-// The properties of a surface at one point of an edge, for the connection checker. SetDataOrder states which of them
-// are valid.
+// A surface's properties at one point of an edge, for the connection checker. SetDataOrder states which are valid.
 class PELMORA_EXPORT VekMathSurfaceGData {
  public:
   void SetDataOrder(int bits) { order_ = bits; }  // 1 point, 2 first, 4 second, 8 third derivatives

@@ -18,8 +18,7 @@ class PELMORA_EXPORT VekMathCleverInterpol : public VekMathInterpol {
                         const VekMathIntervalND& domain, double squareTol, double squareMaxDev, const VekTolerance&);
   ~VekMathCleverInterpol() override;
 
-  // Turns the track into the four sets, which are emptied first. Returns 0 on success; GetMaxError returns the accuracy
-  // reached.
+  // Turns the track into the four sets, which are emptied first. Returns 0 on success; GetMaxError returns the error.
   virtual int Run(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params,
                   VekMathSetOfPointsND& values, VekMathSetOfPointsND& firstDerivs, VekMathSetOfPointsND& secondDerivs);
   // Quality then receives, after the `dimension` values, the first derivatives of the components first ... last - 1.

@@ -25,8 +25,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
 
   // --- Settings, before Run
   // Chooses points of the track that remain nodes with unchanged values. The indices are copied; negative ones are
-  // ignored. After Run, newPositions[j] is the node of indices[j], or -1 for an ignored one. The array must exist until
-  // then; it may be null.
+  // ignored. After Run, newPositions[j] (may be null, must exist until then) is the node of indices[j], or -1.
   void SetExactPoints(const int* indices, int n, int* newPositions);
   void SetInternalMinLength(double);  // no shorter arc in space is made by insertion, and shorter ones are merged
   void SetSkipAll(int);               // inner points of the track only guide: they are no nodes unless exact
@@ -50,8 +49,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   // --- Results
   double GetMaxError() const;  // squared
   virtual int GetNbOfC1Discontinuities() const;
-  // Index of the first node after each break: a break has two nodes, with the derivatives from the left and from the
-  // right.
+  // Index of the first node after each break, which has two nodes, with the derivatives from the left and the right.
   virtual const int* GetC1Discontinuities() const;
   // Appends piece k of the n + 1 pieces between n breaks, k from 0. Parameters do not change.
   virtual void GetPiece(int k, const VekMathSetOfPointsND& p, const VekMathSetOfPointsND& x,
@@ -69,8 +67,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   virtual int AddPointOnArc(int& i, const double* point, VekMathSetOfPointsND& p, VekMathSetOfPointsND& x,
                             VekMathSetOfPointsND& d1, VekMathSetOfPointsND& d2, int& status,
                             const double* fixedParam = nullptr);
-  // Completes the leading unknowns X and their tangent dX to all components with derivatives. `param` is -1 when it is
-  // unknown.
+  // Completes the leading unknowns X and their tangent dX to all components with derivatives. -1: no known parameter.
   virtual void ComputeData(double param, double* X, double* dX, double* d2X, int flag);
 
   // --- The quintic of the current arc, on [0, length]
@@ -124,8 +121,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
                               int scanAll, int& diagnostic);
   virtual double InitializeDeltaParam(const double* X0, const double* dX0, const double* d2X0, const double* X1,
                                       const double* dX1, const double* d2X1);  // first guess of that length
-  // Returns 0 to accept the arc. 1 and 2 refuse it; 10 and 11: its start or end lies on a degenerate point of a
-  // support.
+  // Returns 0 to accept the arc, 1 or 2 to refuse it, 10 or 11 when its start or end is degenerate on a support.
   virtual int CheckComponent(const double* X0, const double* dX0, const double* d2X0, const double* X1,
                              const double* dX1, const double* d2X1, double step);
   // Further ratios of the arc (first coordinate of each point, 0 to 1) where its quality must be measured.
@@ -212,7 +208,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   // Squared distance in space between an interpolated point and the true curve; by default its quality.
   virtual double GetSquareSpaceError(const double* X);
 
-  int lengthComponents_;  // leading components whose arc length is the parameter
+  int lengthComponents_;     // leading components whose arc length is the parameter
   bool looksAhead_ = false;  // new places of the curve are dear: given ones tell first how long an arc may be
   int skipAll_ = 0, removal_ = 0, insertion_ = 1, cleanOutput_ = 0, detectBreaks_ = 0;
   double breakSine_;

@@ -39,19 +39,17 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   VekMathImplicitSystem(const VekMathImplicitSystem&) = delete;
   VekMathImplicitSystem& operator=(const VekMathImplicitSystem&) = delete;
 
-  // --- Marches. Tracks are emptied first. The functions return 0 when there is a track of at least two points; 4 when
-  // the domain is null, inverted or of another dimension; 10 when the start lies in a continuum of solutions; otherwise
-  // 9.
+  // --- Marches. Tracks are emptied first. The result is 0 for a track of two points or more, 4 when the domain is
+  // null, inverted or of another dimension, 10 when the start lies in a continuum of solutions, otherwise 9.
 
-  // Marches in one direction: along the tangent whose product with the given one is positive. At a singular start it
-  // follows the given direction itself, so that a march can resume where another one ended. With a null tangent, it
-  // follows that of EvalTangent.
+  // Marches in one direction: along the tangent whose product with the given one is positive; null: as
+  // EvalTangent. At a singular start it follows the given direction itself, so that a march can resume where
+  // another one ended.
   virtual VekMathDiagnostic Solve(const VekMathIntervalND& domain, const double* start, const double* tangent,
                                   VekMathSetOfPointsND& track, const VekMathAttrList* = nullptr);
-  // Marches in both directions, and joins them to one track that contains the start and runs along the tangent. When a
-  // half ends at a singular point, the march continues into a new branch: branch i + 1 begins where branch i ended.
-  // `branches` has room for `capacity` sets on entry; it may be replaced (delete[], new[]). The caller owns the
-  // branches.
+  // Marches both ways, and joins the halves to one track along the tangent. When a half ends at a singular point, the
+  // march continues into a new branch: branch i + 1 begins where branch i ended. `branches` has room for `capacity`
+  // sets on entry; it may be replaced (delete[], new[]). The caller owns the branches.
   virtual VekMathDiagnostic CleverSolve(const VekMathIntervalND& domain, int& nbBranches, int& capacity,
                                         const double* start, const double* tangent, VekMathSetOfPointsND**& branches,
                                         const VekMathAttrList* = nullptr);
@@ -71,17 +69,15 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   // Gives the diagnostics at both ends of track i of the last solve.
   void GetStartEndDiagnosticsOfSol(int i, int& start, int& end) const;
 
-  // Sets points that end a march. They are copied, and kept until they are changed; an empty set removes them. With
-  // mode 0, a march ends at any of them that equals a point of the curve (EqualPoints). Add 1: the tangent of the point
-  // must also lie within 30 degrees of the march. Add 2: points that are no roots are ignored; otherwise they are
-  // tried.
+  // Sets points that end a march. They are copied; an empty set removes them. With mode 0, a march ends at any of them
+  // that equals a point of the curve (EqualPoints). Add 1: its tangent must also lie within 30 degrees of the march.
+  // Add 2: points that are no roots are ignored, else they are tried.
   void SetEndPoints(const VekMathSetOfPointsND&, int mode);
   int GetIndexEndPoint() const;  // the one that ended the last march, else -1
   void SetIndexEndPoint(int);
 
-  // --- Local solves. They move x to a solution and return 0. After a failure, x is the best iterate: inside the
-  // domain, with a residual that is not larger than that of the start. Solutions outside by at most Epsg are clamped
-  // and count as inside.
+  // --- Local solves. They move x to a solution and return 0, or else to the best iterate inside the domain, whose
+  // residual is not larger than that of the start. Solutions outside by at most Epsg are clamped and count as inside.
 
   // Solves f = 0 on the plane normal . x + offset = 0. The normal may have any length.
   virtual VekMathDiagnostic SolveOnHyperPlane(const VekMathIntervalND&, const double* normal, double offset, double* x,
@@ -110,8 +106,7 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   virtual void Eval(const double* x, double* f) = 0;
   virtual void EvalJacobian(const double* x, VekMathNxNFullMatrix* J);  // by default central differences
   virtual void EvalHessian(const double* x, double* H);  // n - 1 blocks of n x n, row by row; by default differences
-  // The march may go where g >= 0. By default g is a positive constant. Zeros are located by values, so the gradient
-  // need not be exact.
+  // The march stays where g >= 0; by default g is a positive constant. The gradient need not be exact.
   virtual void EvalConstraint(const double* x, double& g, double* gradient);
   virtual void EvalConstraint(const double* x, double& g);
   virtual void EvalConstraintJacobian(const double* x, double* gradient);
@@ -121,7 +116,8 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   // The only test by which a point is accepted as a solution. `norm` receives |f|^2, or 0 below SquareMinLength, and is
   // compared with the squared solving epsilon, times (1 + |J|^2) when J is given.
   virtual bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J);
-  // The rounding error of the equations' values at the last place; smaller residuals are noise. 0 when it is unknown.
+  // The rounding error of the equations' values at the last place; smaller residuals are noise. 0 when it is
+  // unknown.
   virtual double GetRounding() const { return 0; }
   virtual bool IsRoot(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J);  // polishing test
   virtual bool IsRootSpecific(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J);
@@ -164,18 +160,15 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
                                 VekMathSetOfPointsND& track);
   // The longest step allowed from x along the unit tangent.
   virtual double EvalStep(double minStep, double maxStep, const double* x, const double* tangent);
-  // Decides whether a step from x1 to x2 is accepted. With false, it is tried again with half the length, down to the
-  // smallest step.
+  // Returns whether a step from x1 to x2 is accepted. If not, it is tried again with half the length.
   virtual bool ValidateNextPoint(const double* x1, const double* x2, const double* T1, const double* T2);
   // May improve the predicted point for a step of length h from x along the unit tangent. By default nothing.
   virtual void AdvancedPrediction(const double* x, const double* tangent, double h, double* predicted);
-  // Called at a singular point that the march met. Returns 2 when the hook has reversed the march (it negated `tangent`
-  // and the orientation sign), which then continues from x. With 3, or stop = 1, the march ends. Otherwise the march
-  // follows its attributes.
+  // Called at a singular point. Returns 2 after it has reversed the march (`tangent` and the orientation sign), which
+  // goes on from x; 3, or stop = 1, to end the march; any other value to let the attributes decide.
   virtual int ManageSingularity(const VekMathIntervalND&, double* x, double* tangent, int i, double d1, int& stop,
                                 double d2, VekMathSetOfPointsND& track);
-  // Finds the point between xa and xc where the constraint vanishes; xb lies between them. Returns -1 when there is
-  // none.
+  // Finds the point between xa and xc where the constraint vanishes; xb lies between them. -1 without one.
   virtual int FindConstraintChangeOfSign(const VekMathIntervalND&, const double* xa, double ga, const double* xb,
                                          double gb, const double* xc, double gc, double* x, double& g);
   virtual int FindConstraintChangeOfSign(const VekMathIntervalND&, const double* xa, double ga, const double* xc,

@@ -63,8 +63,7 @@ class VekMathCorrector {
 
   // False when it does not converge quickly. `fixed` (an unknown, or -1) is not moved at all.
   bool Run(double* x, const double* normal, int fixed = -1, int maxIterations = 7);
-  // Does the same by least corrections, for places where the plane cuts the curve at a small angle. Slower, with more
-  // iterations.
+  // The same by least corrections, for places where the plane cuts the curve at a small angle. Slower.
   bool RunLeastNorm(double* x, int fixed = -1, int maxIterations = 40);
   // Tangent of the solution curve after Run, along the plane's normal. Unit length.
   void Tangent(double* t) const;

@@ -47,8 +47,7 @@ struct VekMathRootSearchOptions {
   int maxRoots = 10000;
 };
 
-// All roots in the closed box, sorted by the first unknown, then the next; `roots` is emptied first. Returns 10 when
-// the roots form a continuum, of which a few are given; 7 when there are more than maxRoots. `proved`: whether the
-// search was completed.
+// All roots in the closed box, sorted by the first unknown, then the next; `roots` is emptied first. Returns 10 for a
+// continuum, of which it gives a few; 7 for more than maxRoots. `proved`: whether the search was completed.
 VekMathDiagnostic VekMathFindRoots(VekMathSquareProblem&, const double* low, const double* high,
                                    const VekMathRootSearchOptions&, VekMathSetOfPointsND& roots, bool& proved);

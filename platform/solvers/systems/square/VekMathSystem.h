@@ -11,8 +11,7 @@ class VekMathSetOfPointsND;
 class VekSoftwareConfiguration;
 class VekTolerance;
 
-// A square system: n equations in n unknowns, n up to 8. A subclass supplies the values, and preferably the Jacobian,
-// too.
+// A square system: n equations in n unknowns, n up to 8. A subclass supplies the values, and better also the Jacobian.
 //
 // Borrows its configuration and tolerance. Use an instance in one thread at a time; different instances may run in
 // parallel. Unknowns are never scaled, so the scaling services hand their input through.

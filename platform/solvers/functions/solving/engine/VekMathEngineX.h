@@ -123,7 +123,8 @@ class VekEngineX {
   double FindLevel(double inside, double outside, double level) const;
   void ProveNoMore(VekMathSetOfPointsND& roots) const;
 
-  // --- extrema wanted: 1 minima, -1 maxima, 0 both; the other kind is only as exact as the polynomials.
+  // --- extrema
+  // wanted: 1 minima, -1 maxima, 0 both; the other kind is only as exact as the polynomials.
   void ReadExtrema(VekMathSmallArray<Extremum, 32>& extrema, int wanted) const;
   double PolishByValues(double from, double guess, double to, double sign) const;
   bool IsStationaryEnd(double x) const;
