@@ -149,7 +149,8 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
 // solution turns off. Beside such a place nothing may be left.
 void VekConnectCutter::AddArcs(VekBlendArc arc, const VekConnectInterpol& sections) {
   constexpr int kSamples = 8;
-  constexpr double kLost = 3;  // resolutions; a contact may slide a little where the support bends like the ball
+  constexpr double kLost = 3;    // resolutions; a contact may slide a little where the support bends like the ball
+  constexpr double kLeast = 10;  // resolutions; of a blend beside such a place
   const double allowed = kLost * kLost * factory_->GetToleranceObject().SquareResolution();
   const int last = arc.GetNumberOfRows() - 1;
   std::vector<double> row(static_cast<size_t>(arc.points.GetDimension()));
@@ -167,7 +168,7 @@ void VekConnectCutter::AddArcs(VekBlendArc arc, const VekConnectInterpol& sectio
       if (last > 0) arcs_.push_back(std::move(arc));
       return;
     }
-    if (i > first && computer_.MeasureMove(arc.points[first], arc.points[i]) > factory_->GetResolution()) {
+    if (i > first && computer_.MeasureMove(arc.points[first], arc.points[i]) > kLeast * factory_->GetResolution()) {
       arcs_.push_back(arc.GetRange(arc.GetParam(first), arc.GetParam(i), 0));
       arcs_.back().ShiftToZero();
     }

@@ -162,17 +162,22 @@ void VekTriTangentComputer::FindStarts(const VekMathIntervalND& domain, VekMathS
 }
 
 // Returns a few places that the ball that touches a support must not cut into: those of the outer supports, and of the
-// middle one where the ball touches that, too.
+// middle one where the ball touches that, too. They lie as symmetrically as the samples.
 std::array<std::vector<VekMathVector>, 3> VekTriTangentComputer::FindObstacles() const {
-  constexpr size_t kStep = 3;
+  constexpr int kSteps = 7;
   const bool isBall = !TellArm();
   std::array<std::vector<VekMathVector>, 3> obstacles;
   for (size_t i = 0; i < 3; ++i)
     for (size_t other = 0; other < 3; ++other) {
-      const size_t columns = size_t(samples_[other].columns), count = samples_[other].places.size();
+      const auto& [places, columns] = samples_[other];
+      const int rows = static_cast<int>(places.size()) / columns;
       if (!isBall && i != other && (i == 1 || other == 1)) continue;
-      for (size_t row = 0; row < count; row += kStep * columns)
-        for (size_t k = row; k < row + columns; k += kStep) obstacles[i].push_back(samples_[other].places[k].P);
+      for (int k = 0; k <= kSteps; ++k)
+        for (int n = 0; n <= kSteps; ++n) {
+          const long row = std::lround(1. * k * (rows - 1) / kSteps),
+                     column = std::lround(1. * n * (columns - 1) / kSteps);
+          obstacles[i].push_back(places[size_t(row * columns + column)].P);
+        }
     }
   return obstacles;
 }

@@ -89,7 +89,7 @@ struct VekTriTangentSearch::Model::Rows {
 
 // Where the line passes through the cells; `at`: the middle of that stretch.
 VekTriTangentSearch::Model::Answer VekTriTangentSearch::Model::Solve(double* at) const {
-  constexpr double kClear = 0.5;  // of a cell, by which the line may be off
+  constexpr double kClear = 0.3;  // of a cell, by which the line may be off
   constexpr double kLevel = 1e-12;
   Rows solved(centres);
   if (isVague || !solved.Eliminate()) return Answer::Unclear;
