@@ -122,6 +122,12 @@ std::vector<VekBoxTree::Pair> VekSurfaceCells::FindNear(VekSurfaceCells& a, VekS
     if (haveHulls && !areSingle && counts[few] == 1 &&
         AreApart((*sheets[few])[ranks[few]], both.blocks[1 - few]->GetHull(), distance))
       continue;
+    // A line needs no close look where its whole patch, whose box the surface keeps, lies elsewhere.
+    if (areSingle && haveHulls && sheets[1 - few]->fixed_ >= 0) {
+      VekMathBox box;
+      sheets[1 - few]->surface_->GetPatchBox(both.blocks[1 - few]->GetFirst(0), both.blocks[1 - few]->GetFirst(1), box);
+      if (AreApart((*sheets[few])[ranks[few]], box, distance)) continue;
+    }
     if (areSingle) {
       const VekMathBox boxes[2] = {a.GetBox(ranks[0]), b.GetBox(ranks[1])};
       if (boxes[0].IsIntersecting(boxes[1], distance) &&

@@ -1,5 +1,6 @@
 #include "pelmora/blend/VekSurTo2DGlobalPlanarMapping.h"
 
+#include "VekFactoryTools.h"
 #include "VekOzmStream.h"
 #include "VekSurTo2DPlanarMapping.h"
 #include "pelmora/factories/BlendFactories.h"
@@ -14,7 +15,7 @@ const VekOzmVirtualMetaClass& VekSurTo2DGlobalPlanarMapping::GetMetaClass() cons
 
 VekSurTo2DMapping* VekSurTo2DGlobalPlanarMapping::CreateLocalMapping(VekSurface* surface, const double&,
                                                                      const VekSurLimits& limits) const {
-  return new VekSurTo2DPlanarMapping(GetFactory(), surface, &limits, axis_);
+  return new VekSurTo2DPlanarMapping(GetFactory(), VekGivenOrNull(surface), &limits, axis_);
 }
 
 // Since the second version a configuration follows the axis system.

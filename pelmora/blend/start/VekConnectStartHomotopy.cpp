@@ -221,7 +221,10 @@ void Start::FindNear() {
   diagnostic_ = kOnlyNear;
 }
 
-void Start::GetStartPoint(double* unknowns) const { std::copy_n(start_, known_, unknowns); }
+void Start::GetStartPoint(double* unknowns) const {
+  if (!unknowns) return VekOzmnull();
+  std::copy_n(start_, known_, unknowns);
+}
 
 VekCrvParam Start::GetCrvParam(const VekCurve*) const { return onSpine_; }
 

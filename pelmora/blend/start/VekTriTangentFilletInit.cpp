@@ -18,7 +18,11 @@ VekTriTangentFilletInit::VekTriTangentFilletInit(VekGeoFactory* factory, VekSoft
                                                  const VekPCurve* const* edges, const VekCrvParam* places,
                                                  const VekSurLimits* limits, const int* sides,
                                                  const VekTritangentFilletTool* tool)
-    : factory_(factory), configuration_(configuration), tool_(tool) {
+    : factory_(factory), configuration_(configuration), tool_(tool), edges_{}, surfaces_{}, sides_{} {
+  if (!edges || !places || !limits || !sides) {
+    VekOzmnull();
+    return;
+  }
   SetPCurveAndParam(edges, places);
   std::copy_n(limits, 3, limits_), std::copy_n(sides, 3, sides_);
   for (int i = 0; i < 3; ++i) {
@@ -28,6 +32,7 @@ VekTriTangentFilletInit::VekTriTangentFilletInit(VekGeoFactory* factory, VekSoft
 }
 
 void VekTriTangentFilletInit::SetPCurveAndParam(const VekPCurve* const* edges, const VekCrvParam* places) {
+  if (!edges || !places) return VekOzmnull();
   std::copy_n(edges, 4, edges_), std::copy_n(places, 4, places_);
   isFound_ = false;
 }
@@ -64,7 +69,10 @@ void VekTriTangentFilletInit::Run() {
     isFound_ = false;
 }
 
-void VekTriTangentFilletInit::GetStartPoint(double* unknowns) const { std::copy_n(start_, 7, unknowns); }
+void VekTriTangentFilletInit::GetStartPoint(double* unknowns) const {
+  if (!unknowns) return VekOzmnull();
+  std::copy_n(start_, 7, unknowns);
+}
 
 int VekTriTangentFilletInit::FindSupport(const VekSurface* surface) const {
   return surface == surfaces_[0] ? 0 : surface == surfaces_[1] ? 1 : 2;

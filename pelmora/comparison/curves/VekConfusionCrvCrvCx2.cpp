@@ -244,7 +244,7 @@ bool VekConfusionCrvCrvCx2::ComputeLinesConfusion() {
 bool VekConfusionCrvCrvCx2::SampleConfusion(const VekCurve* curve1, const VekCurve* curve2, const VekCrvParam& start1,
                                             const VekCrvParam& end1, const VekCrvParam& start2, const VekCrvParam& end2,
                                             double tolerance, double& maxSquareGap, bool alwaysSample) {
-  if (!curve1 || !curve2) return false;
+  if (VekIsMissing(curve1, curve2)) return false;
   const double most = tolerance * tolerance;
   const auto gapAt = [&](const VekCrvParam& p1, const VekCrvParam& p2) {
     return curve1->EvalPoint(p1).SquareDistanceTo(curve2->EvalPoint(p2));
@@ -392,7 +392,7 @@ void VekConfusionCrvCrvCx2::KeepFarPair(double t1, double t2) {
 void VekConfusionCrvCrvCx2::ConvertMappingToEdgeCurves(VekMathSetOfPointsND* pairs, const VekCurve* curve1,
                                                        const VekEdgeCurve* edgeCurve1, const VekCurve* curve2,
                                                        const VekEdgeCurve* edgeCurve2) {
-  if (!pairs || !curve1 || !edgeCurve1 || !curve2 || !edgeCurve2) {
+  if (!pairs || VekIsMissing(curve1, edgeCurve1, curve2, edgeCurve2)) {
     VekOzmnull();
     return;
   }

@@ -22,6 +22,7 @@
 #include "pelmora/distance/VekEquationNormDerivPCrv.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
@@ -151,7 +152,7 @@ int VekConfusionPtOnSurPtOnSurCx2::RunOperator() {
 bool VekConfusionPtOnSurPtOnSurCx2::RunStatic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                               const VekSurParam& first, const VekSurParam& second,
                                               const VekSurface* surface, const double& tolerance) {
-  const VekSurface* const basic = surface ? surface->GetBasicSurface() : nullptr;
+  const VekSurface* const basic = VekIsGiven(surface) ? surface->GetBasicSurface() : nullptr;
   if (!basic) {
     VekOzmnull();
     return false;

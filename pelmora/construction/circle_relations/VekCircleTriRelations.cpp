@@ -15,6 +15,7 @@
 #include "pelmora/construction/VekRelationCircleByTangent.h"
 #include "pelmora/construction/VekRelationCircleRadius.h"
 #include "pelmora/construction/VekRelationCircleTangentCurve.h"
+#include "pelmora/framework/VekIsGiven.h"
 
 VekCircleTriRelations::VekCircleTriRelations(VekSoftwareConfiguration* configuration, VekGeoFactory* factory,
                                              const VekSurface* surface, const VekSurLimits& limits,
@@ -73,7 +74,7 @@ int VekCircleTriRelations::AddRelationByTangent(const VekMathPoint2D& point, con
 }
 
 int VekCircleTriRelations::AddRelationByTangent(const VekPCurve* curve, const VekCrvParam* param, int side) {
-  if (!curve || !param) {
+  if (!VekIsGiven(curve) || !param) {
     VekOzmnull();
     return 0;
   }

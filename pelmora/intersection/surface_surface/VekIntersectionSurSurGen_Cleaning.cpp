@@ -32,7 +32,6 @@ class Sight {
 
   // Whether a curve passes through the place, and how that looks from there; 0 no, 1 at an end, 2 between the ends.
   int FindPassage(VekSurSurResultCurve& curve, double* y) const {
-    const VekSurSurPair& pair = curve.GetPair();
     const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
     for (unsigned sides = 0; sides < 16; ++sides) {
       bool isPossible = true;
@@ -49,7 +48,7 @@ class Sight {
           if (std::fabs(track[i][k] - x_[k]) < std::fabs(track[nearest][k] - x_[k])) nearest = i;
         y[k ^ 1] = track[nearest][k ^ 1];
       }
-      if (pair.IsOnTrack(track, y)) return curve.IsContaining(y);
+      if (const int passage = curve.IsContaining(y)) return passage;
     }
     return 0;
   }

@@ -6,7 +6,7 @@
 
 #include "VekMathJets.h"
 #include "VekMathPoint.h"
-#include "VekMathSetOfPointsND.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathSmallLinear.h"
 #include "VekTolerance.h"
 #include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
@@ -49,6 +49,9 @@ void VekSurSurInterpol::SetQualityMode(unsigned char on) {
 int VekSurSurInterpol::Run(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params,
                            VekMathSetOfPointsND& values, VekMathSetOfPointsND& firstDerivs,
                            VekMathSetOfPointsND& secondDerivs) {
+  // Arcs are mostly longer than steps of the march. Where surfaces touch over an area there is no curve to follow.
+  constexpr int kMostArcs = 500, kMostOfStep = 20;
+  mostArcs_ = kMostArcs + kMostOfStep * track.GetNumberOfPoints();
   const int answer = VekMathCleverInterpol::Run(track, params, values, firstDerivs, secondDerivs);
   isGood_ = answer == 0 && IsInterpolationOK(params, values, firstDerivs, secondDerivs);
   return answer;

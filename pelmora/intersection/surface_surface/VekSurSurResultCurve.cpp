@@ -214,8 +214,12 @@ bool VekSurSurResultCurve::IsLinearInParameterSpace() {
 double VekSurSurResultCurve::GetApproximateLength() {
   if (!track_) return -1;
   double length = 0;
-  for (int i = 0; i + 1 < track_->GetNumberOfPoints(); ++i)
-    length += pair_->EvalPoint(0, (*track_)[i]).DistanceTo(pair_->EvalPoint(0, (*track_)[i + 1]));
+  VekMathPoint before;
+  for (int i = 0; i < track_->GetNumberOfPoints(); ++i) {
+    const VekMathPoint place = pair_->EvalPoint(0, (*track_)[i]);
+    if (i > 0) length += before.DistanceTo(place);
+    before = place;
+  }
   return length;
 }
 

@@ -265,7 +265,7 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
     isGood = !interpol.Run(*track, *sets[0], *sets[1], *sets[2], *sets[3]);
     if (isGood) StraightenEnds(*pair_, sets);
     isGood = isGood && (!checksInterpolation_ || interpol.IsInterpolationOK(*sets[0], *sets[1], *sets[2], *sets[3]));
-    if (isGood) break;
+    if (isGood || interpol.GetDiagnostic() == VekMathInterpol::kTooManyArcs) break;
   }
   if (!isGood) {
     _RemovalMark = 1;

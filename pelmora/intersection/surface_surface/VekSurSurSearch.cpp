@@ -14,6 +14,7 @@
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 
 namespace {
 
@@ -213,6 +214,10 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       }
       mostSmall *= 4;
     }
+    // Where a surface is a line or a point, a line of it can meet the other one in places without number.
+    constexpr size_t kMostPairsOnLine = 100000;
+    if (condition.fixed >= 0 && next.size() > kMostPairsOnLine)
+      VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekIntersectionSurSur: degenerate surfaces");
     pairs.swap(next);
   }
   if (!close.empty()) FindApproaches(first, second, std::move(close));
@@ -595,6 +600,12 @@ bool VekSurSurSearch::FindOnPart(const Cell& a, const Cell& b, const Condition& 
     double f[5], step[4], matrix[20] = {};
     pair_.system->Eval(x, f, &J);
     for (int i = 0; i < 12; ++i) matrix[i] = J.GetData()[i] / speed[i % 4];
+    // Where the surfaces touch in a plane of two axes, the third coordinate says nothing but rounding.
+    for (int i = 0; i < 3; ++i) {
+      double* const row = matrix + 4 * i;
+      if (std::all_of(row, row + 4, [](double value) { return std::fabs(value) <= kLostRank; }))
+        std::fill_n(row, 4, 0.), f[i] = 0;
+    }
     const int on = condition.fixed, along = on ^ 1;
     matrix[12 + on] = 1, f[3] = (x[on] - condition.value) * speed[on];
     if (keepsPlace) matrix[16 + along] = 1, f[4] = (x[along] - c[along]) * speed[along];

@@ -315,6 +315,7 @@ class ByLength : public Reparameterization<VekCurveCurvilinearParameterization> 
 
  protected:
   int RunOperator() override {
+    if (VekReportMissing(curve_)) return 1;
     Approximate(FromLength(configuration_.Get(), curve_, limits_, 0.1 * tolerance_));
     return 0;
   }
@@ -368,6 +369,7 @@ class ByFunction : public Reparameterization<VekCurveUserParameterization> {
 
  protected:
   int RunOperator() override {
+    if (VekReportMissing(curve_)) return 1;
     if (!(limits_.GetLowParam() < limits_.GetHighParam())) {
       VekOzmOutput::GetOut() << "VekCurveUserParameterization : input crvlimits are not valid\n";
       return 1;

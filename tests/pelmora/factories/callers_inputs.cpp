@@ -23,6 +23,7 @@
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
@@ -58,13 +59,17 @@
 #include "pelmora/blend/VekConnectStartInPlaneBase.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekDraftBothSidesTool.h"
+#include "pelmora/blend/VekSurTo2DGlobalPlanarMapping.h"
+#include "pelmora/blend/VekSurTo2DMapping.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
 #include "pelmora/blend/VekTriTangentFilletInit.h"
 #include "pelmora/characteristic/VekReflectCurve.h"
 #include "pelmora/civil/VekCivilCurveRecognizer.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
+#include "pelmora/comparison/VekConfusionCrvCrvCx2.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
 #include "pelmora/comparison/VekConfusionPtOnSurPtOnSur.h"
+#include "pelmora/comparison/VekConfusionPtOnSurPtOnSurCx2.h"
 #include "pelmora/comparison/VekConnectCheckerCrvUtilities.h"
 #include "pelmora/comparison/VekCurveAffineSupport.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
@@ -114,10 +119,13 @@
 #include "pelmora/intersection/VekHomotopy3Sur.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 #include "pelmora/intersection/VekIntersectionTriSur.h"
 #include "pelmora/intersection/VekOrientationLoop.h"
 #include "pelmora/intersection/VekUtilSurSurGen.h"
 #include "pelmora/mass/VekCrvLengths.h"
+#include "pelmora/mass/VekCurveCurvilinearParameterization.h"
+#include "pelmora/mass/VekCurveUserParameterization.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 #include "pelmora/mass/VekPCrvLengthUV.h"
 #include "pelmora/projection/VekProjCrvSurSystem.h"
@@ -370,6 +378,7 @@ TEST(CallersInputs, RemovedGeometryIsMissing) {
 // The operator was made with a living object, which is gone when it runs: it finds nothing, or raises an error, and
 // leaves nothing.
 TEST(CallersInputs, InputMayBeRemovedBeforeTheRun) {
+  static constexpr double kSlow[] = {0, 2};
   struct Part : Model {
     VekSoftwareConfiguration* const c = newest;
     VekPCurve* const lines[2] = {f->CreatePLine(tube->CreateParam(0, 0), tube->CreateParam(0, 9), tube),
@@ -381,6 +390,7 @@ TEST(CallersInputs, InputMayBeRemovedBeforeTheRun) {
     const VekMathVector up{0, 0, 1};
     const VekMathSetOfPoints points{1};
     const VekConstantFilletTool ball{c, 4};
+    VekMathPolynomX slow{1, kSlow};
   };
   const auto blendEdges = [](Part& m) {
     auto* const tool = static_cast<VekIPGMConnectTool*>(VekOzmItfProtectedServices::QueryInterface(
@@ -417,6 +427,8 @@ TEST(CallersInputs, InputMayBeRemovedBeforeTheRun) {
       [](Part& m) { return CreateIntersectionTriSur(m.f, m.sheet, m.tube, m.sphere, kLater); },
       [](Part& m) { return VekCreateProjectionInDirectionPtSur(m.f, m.c, &m.up, &m.points, m.sheet); },
       [](Part& m) { return VekCreateGeoOctreeSolver(m.f, m.c, m.body); },
+      [](Part& m) { return VekCreateCurveUserParameterization(m.f, m.c, m.wave, m.wave->GetLimits(), &m.slow, 1e-3); },
+      [](Part& m) { return VekCreateCurveCurvilinearParameterization(m.f, m.c, m.wave, m.wave->GetLimits(), 1e-3); },
       [](Part& m) {
         return CreateConstantConnectStartInPlane(m.f, m.c, m.lines[0], m.start, 1, 1, m.area, m.lines[1], m.start, 1, 1,
                                                  m.area, &m.ball);
@@ -446,7 +458,7 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
   const VekSurLimits area = m.sheet->GetLimits();
   const VekMathDirection up(0, 0, 1);
   const double xyz[3] = {1, 2, 3};
-  double normal[3];
+  double normal[3], gap;
   const VekCrvParam ends[2] = {part.GetLow(), part.GetHigh()};
   VekMathPoint2D from(1, 1), to(9, 9);
   VekMultiSurface grid(m.sheet, area);
@@ -527,6 +539,9 @@ TEST(CallersInputs, OperatorsEndWithoutRemovedGeometry) {
       [&] { VekMassProperties1D(c, m.wave).GetLength(); },
       [&] { VekSurfaceToCanonic::IsRuledSurface(m.sheet, area, 1e-3); },
       [&] { VekMaxOffset(m.f, c, m.sheet, area).HoldDomain(areas); },
+      [&] { Own(Own(VekCreatePlanarMapping(m.f, c, VekMathAxis()))->CreateLocalMapping(m.sheet, 1, area)); },
+      [&] { VekConfusionCrvCrvCx2::SampleConfusion(m.wave, m.line, ends[0], ends[1], ends[0], ends[1], 1, gap, true); },
+      [&] { VekConfusionPtOnSurPtOnSurCx2::RunStatic(m.f, c, area.GetLow(), area.GetHigh(), m.sheet, 1); },
   };
   for (const auto& call : calls) {
     SCOPED_TRACE(&call - calls);
@@ -596,6 +611,8 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   VekSurfaceCurvatureFunction(nullptr, nullptr, nullptr, tolerance, VekCurvatureMax).Eval(0, 0);
   Own(VekCreateProjCrvSurSystem(c, m.tube, m.line))->SetUnits(nullptr);
   Own(VekCreatePtSur(m.f, c, VekMathPoint(), m.tube, 2, 0))->Sort(nullptr);
+  VekTriTangentFilletInit rolling(m.f, nullptr, nullptr, nullptr, nullptr);
+  rolling.SetPCurveAndParam(nullptr, nullptr), rolling.GetStartPoint(nullptr);
   VekConicsAsNurbsComputation conic(m.f, c, VekMathPlane());
   conic.SetPConicsDefinition(nullptr, nullptr, {}, nullptr, nullptr, nullptr);
   conic.SetPConicsDefinition(nullptr, 0.5, nullptr, nullptr);
@@ -680,7 +697,11 @@ TEST(CallersInputs, NothingStaysAfterAnError) {
     const double place[] = {x, x * x, 0};
     points.AddPoint(place);
   }
+  VekMathGridOfPoints poles(5, 5);
+  for (int i = 0; i < 25; ++i) poles(i / 5, i % 5) = VekMathPoint(i / 5 * 10, 0, 0);
+  VekSurface* const thread = m.f->CreateNurbsSurface(Model::Knots(3, 2), Model::Knots(3, 2), 0, poles, nullptr);
   const std::function<void()> calls[] = {
+      [&] { Own(VekCreateIntersection(m.f, c, thread, m.tube, VekSkillRunNow)); },
       [&] { Own(VekCreateOffsetPCurve(m.f, c, line, far, m.tube, VekSkillUnrun))->Run(); },
       [&] { Own(CreatePCurvesOffset(m.f, c, nullptr, line, nullptr, part, part, 0, 1e9))->Run(); },
       [&] { Own(CreateProfileRecognizer(m.f, c, &points))->Run(); },

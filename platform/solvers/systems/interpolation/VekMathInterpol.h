@@ -55,7 +55,8 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   virtual void GetPiece(int k, const VekMathSetOfPointsND& p, const VekMathSetOfPointsND& x,
                         const VekMathSetOfPointsND& d1, const VekMathSetOfPointsND& d2, VekMathSetOfPointsND& pk,
                         VekMathSetOfPointsND& xk, VekMathSetOfPointsND& d1k, VekMathSetOfPointsND& d2k) const;
-  virtual int GetDiagnostic() const;  // of the last Run: 0 done
+  virtual int GetDiagnostic() const;      // of the last Run: 0 done
+  static constexpr int kTooManyArcs = 7;  // the diagnostic of a curve that arcs can't follow
 
   // --- Editing the four sets after Run. Only the new node's derivatives are computed.
   // Adds a node at params[interval] + offset, corrected onto the curve; `interval` becomes its index. Returns 1, or 0
@@ -211,6 +212,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   int lengthComponents_;     // leading components whose arc length is the parameter
   bool looksAhead_ = false;  // new places of the curve are dear: given ones tell first how long an arc may be
   int skipAll_ = 0, removal_ = 0, insertion_ = 1, cleanOutput_ = 0, detectBreaks_ = 0;
+  int mostArcs_ = 20000;
   double breakSine_;
   int maxInsertionDepth_ = 10, maxRemovalDepth_ = 3, controlPoints_ = 0;
   std::vector<int> breaks_;

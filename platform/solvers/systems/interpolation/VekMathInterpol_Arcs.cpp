@@ -15,15 +15,16 @@ namespace {
 constexpr int kChecks = 4;           // parts of an arc between which its error is measured
 constexpr double kFill = 0.985;      // part of the longest length that an arc aims at to become longer,
 constexpr double kSafeFill = 0.96;   // to become shorter,
-constexpr double kFirstFill = 0.93;  // and before anything was measured
+constexpr double kFirstFill = 0.95;  // and before anything was measured
 constexpr double kSteady = 0.03;     // arcs differ by less than this part where the curve goes on as it was
 constexpr double kSureFill = 0.98;   // the most, when former predictions were right
 constexpr double kGoodEnough = 0.9;  // arcs below this part of the longest are tried again, longer
-constexpr double kFirstGoodEnough = 0.94;
+constexpr double kFirstGoodEnough = 0.92;
 constexpr int kTries = 6;           // of one arc, to make it longer
 constexpr int kShortenings = 40;    // until it is within the tolerance
 constexpr double kMaxTurn = 1.0;    // radians that an arc may turn: the error follows its law up to there
 constexpr size_t kMostChecks = 64;  // of one arc
+constexpr int kTooMany = -7;        // answer of those who add arcs
 
 constexpr double GetErrorShape(double s) {
   const double product = s * (1 - s);
@@ -148,6 +149,7 @@ double VekMathInterpol::Measure(Node& a, Node& b, int guides, double& length, bo
 
 // All given nodes stay; arcs above the tolerance are halved.
 int VekMathInterpol::Halve(Node& a, Node& b, int depth, Result& result) {
+  if (static_cast<int>(result.nodes.size()) > mostArcs_) return kTooMany;
   double length = 0;
   bool refused = false;
   const double error = Measure(a, b, 0, length, refused);
@@ -275,7 +277,7 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
   std::vector<Node> probes(nodes.size());
   // What former arcs have told about predictions: by which factor they were wrong, and how much of them is safe.
   double factor = 1, safe = kFirstFill;
-  for (int arcs = 0; arcs < 20000; ++arcs) {
+  for (int arcs = 0; arcs < mostArcs_; ++arcs) {
     const double left = sense * (nodes[last].start - now.start);
     double straight = FindStraightRun(now, nodes, next, last, sense);
     if (!skipAll_ && maxRemovalDepth_ < 20) {  // merged two by two, that many times
@@ -367,7 +369,7 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
     while (next < last && sense * (nodes[next].start - now.start) <= 0) ++next;
     if (sense * (nodes[last].start - now.start) <= 0) return 0;
   }
-  return -2;
+  return kTooMany;
 }
 
 int VekMathInterpol::BuildArcs(std::vector<Node>& nodes, VekMathSetOfPointsND& p, VekMathSetOfPointsND& x,
@@ -395,7 +397,8 @@ int VekMathInterpol::BuildArcs(std::vector<Node>& nodes, VekMathSetOfPointsND& p
     }
     const bool isEnd = i + 1 == nodes.size() || nodes[i + 1].breakBefore || nodes[i].exact;
     if (!isEnd) continue;
-    if (const int failed = FillSection(nodes, first, i, result)) return diagnostic_ = failed == -6 ? 6 : 1;
+    if (const int failed = FillSection(nodes, first, i, result))
+      return diagnostic_ = failed == -6 ? 6 : failed == kTooMany ? kTooManyArcs : 1;
     first = i;
   }
   double at = 0;
