@@ -90,7 +90,9 @@ static double GetUnrest(const VekSurface& surface, const VekKnotVector& knots, i
 
 void VekCleanedLocalAnalysis2D::Clean() {
   const VekSurLimits limits = surface_->GetLimits();
-  VekFrFNurbsBipar form(configuration_.Get(), surface_, &limits, surface_->GetToleranceObject());
+  const VekTolerance& tolerance = surface_->GetToleranceObject();
+  VekFrFNurbsBipar form(configuration_.Get(), surface_, &limits, tolerance);
+  const double rest = VekMathh3 / tolerance.SquareScale();  // curvature is one over a length, and so is its change
   for (int side = 0; side < 4; ++side) {
     removed_[side] = 0;
     // Checks more arcs than it may remove so far: several arcs together may be restless where the first one is not.
@@ -101,13 +103,13 @@ void VekCleanedLocalAnalysis2D::Clean() {
       if (knots.GetNumberOfKnots() < 3) break;
       const VekTemporary<VekSurface> surface(trial.ConvertToNurbsSurface(GetFactory()));
       const double own = GetUnrest(*surface, knots, side, 0), next = GetUnrest(*surface, knots, side, 1);
-      if (own <= next + VekMathh3) break;
+      if (own <= next + rest) break;
       Remove(trial, side, 1);
       VekNurbsMaxDistance distance(&form, 1);
       distance.SetSlidingConvergenceMode(1);
       distance.SetIsoparametricalMaxDistanceComputation(&trial, 5, 1, 0);
       distance.Run();
-      if (distance.GetMaxDistance() < maxDeformation_ && own > kUnrest * next + VekMathh3) removed_[side] = depth;
+      if (distance.GetMaxDistance() < maxDeformation_ && own > kUnrest * next + rest) removed_[side] = depth;
       if (!(distance.GetMaxDistance() < kUnrest * maxDeformation_)) break;
     }
   }

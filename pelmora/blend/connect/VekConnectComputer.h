@@ -302,13 +302,22 @@ class VekConnectComputer : public VekOzmVirtual {
   bool MayHoldSections() const;
   void StartAtRest(const double* x);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
+  bool MoveOverSeam(int side, int param, double* x) const;
   bool CrossSeam(const VekBlendTrack& track, bool atEnd, double* x) const;
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
-  bool MarchOverSeam(size_t track, bool atEnd);
+  void MarchOverSeam(size_t track, bool atEnd);
   void MarchOverSeams();
+  bool DoesEdgeGoOn(bool whereTouching) const;
   bool IsEdgeSpine() const;
-  void KeepBesideEdge();
-  std::vector<std::vector<VekMathVector>> FindEdges() const;
+  void KeepBesideEdge(bool isLonger);
+  using Lines = std::vector<std::vector<VekMathVector>>;  // each of them points along a curve
+  Lines FindEdges() const;
+  bool IsAnyEndBeside(const Lines& edges) const;
+  const double* AddNearest(const VekMathVector& place);
+  std::vector<bool> FindAlong(const Lines& edges, const std::vector<size_t>& owners);
+  std::vector<size_t> FindOwners(const Lines& edges);
+  void CutBesideEdge(const Lines& edges, size_t edge);
+  VekMathVector EvalMiddle(const double* x) const;  // of the contacts
   void RemoveShort(std::vector<VekBlendTrack>& pieces) const;
   void OrientTracks();
   void FindInit(const double* start);

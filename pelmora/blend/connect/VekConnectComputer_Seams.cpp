@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <limits>
 #include <memory>
+#include <numeric>
+#include <utility>
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
@@ -14,6 +16,7 @@
 #include "VekSurParam.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "VekTrackCutter.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
@@ -40,26 +43,27 @@ static VekMathVector FindMiddle(const Line& line) {
   return line.back();
 }
 
-// Finds the place at which the blend continues where a support, or a spine, closes. Returns false when the blend ends
-// there.
+// Moves a parameter from one end of its support, or spine, to the other one, where this ends in its own beginning.
+bool VekConnectComputer::MoveOverSeam(int side, int param, double* x) const {
+  const VekMathInterval range = domain_.GetInterval(param);
+  const bool isLow = x[param] - range.GetMin() <= tolerance_.Epsg();
+  if (!isLow && range.GetMax() - x[param] > tolerance_.Epsg()) return false;
+  const VekMathVector place = sides_.EvalPoint(side, x);
+  const double from = std::exchange(x[param], isLow ? range.GetMax() : range.GetMin());
+  if ((sides_.EvalPoint(side, x) - place).Norm() <= tolerance_.Resolution()) return true;
+  x[param] = from;
+  return false;
+}
+
+// Finds the place at which the blend continues behind the seams that it has reached. Returns false when it ends there.
 bool VekConnectComputer::CrossSeam(const VekBlendTrack& track, bool atEnd, double* y) const {
   const VekMathSetOfPointsND& points = *track.points;
   if ((atEnd ? track.endDiagnostic : track.startDiagnostic) != VekMathStopByDomain) return false;
-  const double* const x = points[atEnd ? points.GetNumberOfPoints() - 1 : 0];
-  std::copy_n(x, dimension_, y);
+  points.GetPoint(atEnd ? points.GetNumberOfPoints() - 1 : 0, y);
   bool isCrossing = false;
   for (int i = 0; i < sides_.GetNumber(); ++i)
-    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
-      const int param = sides_.GetParam(i) + k;
-      const VekMathInterval range = domain_.GetInterval(param);
-      const bool isLow = x[param] - range.GetMin() <= tolerance_.Epsg();
-      if (!isLow && range.GetMax() - x[param] > tolerance_.Epsg()) continue;
-      double other[kRoom];
-      std::copy_n(x, dimension_, other);
-      other[param] = isLow ? range.GetMax() : range.GetMin();
-      if ((sides_.EvalPoint(i, x) - sides_.EvalPoint(i, other)).Norm() > tolerance_.Resolution()) continue;
-      y[param] = other[param], isCrossing = true;
-    }
+    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k)
+      isCrossing = MoveOverSeam(i, sides_.GetParam(i) + k, y) || isCrossing;
   return isCrossing && IsSolution(y);
 }
 
@@ -70,7 +74,7 @@ void VekConnectComputer::CrossSeams(const VekBlendTrack& track, VekMathSetOfPoin
 }
 
 // Where an edge meets others the blend may run into a point, and marches go on behind it: that is the blend of another
-// edge. Keeps the tracks that are connected with the start.
+// edge. Keeps the tracks that are connected with a start.
 void VekConnectComputer::EndWithoutWidth(const VekMathSetOfPointsND& starts) {
   if (!commonEdge_ || inputInits_ || commonEdge_->IsClosed() || tracks_.size() < 2 || !layout_.HasSurface()) return;
   const auto getEnd = [](const VekBlendTrack& track, bool atEnd) {
@@ -86,9 +90,13 @@ void VekConnectComputer::EndWithoutWidth(const VekMathSetOfPointsND& starts) {
       }
     return false;
   };
+  const auto holdsStart = [&](const VekBlendTrack& track) {
+    for (int k = 0; k < starts.GetNumberOfPoints(); ++k)
+      if (track.points->IsContaining(starts[k], tolerance_.Epsg())) return true;
+    return false;
+  };
   std::vector<bool> areUnwanted;
-  for (const VekBlendTrack& track : tracks_)
-    areUnwanted.push_back(!track.points->IsContaining(starts[0], tolerance_.Epsg()));
+  for (const VekBlendTrack& track : tracks_) areUnwanted.push_back(!holdsStart(track));
   if (std::find(areUnwanted.begin(), areUnwanted.end(), false) == areUnwanted.end()) return;
   for (bool isNew = true; isNew;) {
     isNew = false;
@@ -100,28 +108,47 @@ void VekConnectComputer::EndWithoutWidth(const VekMathSetOfPointsND& starts) {
   RemoveTracks(areUnwanted);
 }
 
-// False when there is nothing new.
-bool VekConnectComputer::MarchOverSeam(size_t track, bool atEnd) {
+void VekConnectComputer::MarchOverSeam(size_t track, bool atEnd) {
   double x[kRoom];
   if (!CrossSeam(tracks_[track], atEnd, x) ||
       std::any_of(tracks_.begin(), tracks_.end(),
                   [&](const VekBlendTrack& some) { return system_->IsContaining(domain_, *some.points, x); }))
-    return false;
+    return;
   VekMathSetOfPointsND start(dimension_);
   start.AddPoint(x);
-  const size_t known = tracks_.size();
   March(start);
-  return tracks_.size() > known;
 }
 
-// Beside a closed edge all of the blend is wanted, also the part between the seams of both supports.
+// All of the blend is wanted, also what lies between the seams of both supports, unless other edges get a part.
 void VekConnectComputer::MarchOverSeams() {
-  if (!commonEdge_ || inputInits_) return;
+  if (!commonEdge_ || inputInits_ || tracks_.empty()) return;
   const size_t known = tracks_.size();
-  if (!commonEdge_->IsClosed() && known != 1) return;
   for (size_t i = 0; i < tracks_.size(); ++i)
     for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
-  if (!commonEdge_->IsClosed() && tracks_.size() > known && !IsEdgeSpine()) KeepBesideEdge();
+  double x[kRoom];
+  const bool hasEnds = tracks_[0].startDiagnostic != VekMathStopByStartingPoint && !CrossSeam(tracks_[0], false, x) &&
+                       !CrossSeam(tracks_[0], true, x);
+  if (DoesEdgeGoOn(!hasEnds) && !IsEdgeSpine()) KeepBesideEdge(known == 1 && tracks_.size() > 1);
+}
+
+// Whether another edge may begin where this one ends: on a seam, or, when so asked, where the supports touch.
+bool VekConnectComputer::DoesEdgeGoOn(bool whereTouching) const {
+  const VekCrvLimits limits = commonEdge_->GetLimits();
+  for (const double end : {limits.GetLowParam(), limits.GetHighParam()}) {
+    VekMathVector place, normals[2];
+    VekBlendSide(commonEdge_).EvalCurve(end, &place, 0);
+    double x[4];
+    bool isOnSeam = false;
+    for (int i = 0; i < 2; ++i) {
+      VekSurParam at;
+      if (!supports_[i].surface->InvertPoint(VekMathPoint() + place, at)) return false;
+      at.GetParams(x[2 * i], x[2 * i + 1]);
+      normals[i] = sides_[i].EvalNormal(x + 2 * i);
+    }
+    for (int k = 0; k < 4 && !commonEdge_->IsClosed(); ++k) isOnSeam = MoveOverSeam(k / 2, k, x) || isOnSeam;
+    if (isOnSeam || (whereTouching && (normals[0] ^ normals[1]).Norm() <= tolerance_.AngularTolerance())) return true;
+  }
+  return false;
 }
 
 // Returns whether the spine is the edge. Then the blend ends with the edge, and all of it is wanted.
@@ -161,11 +188,14 @@ static void KeepRing(std::vector<Line>& lines, size_t& one, double near) {
   lines = std::move(kept);
 }
 
-static size_t FindNearest(const std::vector<Line>& lines, const VekMathVector& place) {
-  size_t nearest = 0;
-  for (size_t k = 1; k < lines.size(); ++k)
-    if (MeasureTo(lines[k], place) < MeasureTo(lines[nearest], place)) nearest = k;
-  return nearest;
+// The first one of those that are as good as equally near.
+static size_t FindNearest(const std::vector<Line>& lines, const VekMathVector& place, double slack) {
+  std::vector<double> distances;
+  for (const Line& line : lines) distances.push_back(MeasureTo(line, place));
+  const double least = *std::min_element(distances.begin(), distances.end());
+  return static_cast<size_t>(
+      std::find_if(distances.begin(), distances.end(), [&](double distance) { return distance <= least + slack; }) -
+      distances.begin());
 }
 
 // The curves in which both supports meet.
@@ -186,40 +216,180 @@ std::vector<Line> VekConnectComputer::FindEdges() const {
   return edges;
 }
 
-// Seams cut a ring in which the supports meet into several edges, and its blend into about as many pieces, but at other
-// places. To each edge belong the pieces whose middle lies beside it; one that has none gets the nearest piece of an
-// edge that has several. So all edges together get the whole ring once. The first track is the one at the given place.
-void VekConnectComputer::KeepBesideEdge() {
-  constexpr double kNear = 5;  // reaches
+// Seams cut a ring in which the supports meet into several edges, and its blend into pieces at other places. Each edge
+// gets whole pieces, when there are enough; else what lies beside it. So all edges together get the whole ring once:
+// whatever decides here must not depend on the edge at which the march began.
+void VekConnectComputer::KeepBesideEdge(bool isLonger) {
   std::vector<Line> edges = FindEdges();
-  std::vector<size_t> owners(tracks_.size(), 0);
-  size_t named = 0;
-  if (!edges.empty()) {
-    VekMathVector place;
-    VekBlendSide(commonEdge_).EvalCurve(onCommonEdge_.GetParam(), &place, 0);
-    named = FindNearest(edges, place);
-    KeepRing(edges, named, kSameEnd * tolerance_.Resolution());
+  if (edges.empty()) return isLonger ? tracks_.resize(1) : void();  // that at the named place
+  VekMathVector place;
+  VekBlendSide(commonEdge_).EvalCurve(onCommonEdge_.GetParam(), &place, 0);
+  size_t named = FindNearest(edges, place, 0);
+  KeepRing(edges, named, kSameEnd * tolerance_.Resolution());
+  if (edges.size() == 1) return;
+  const bool hasGap = IsAnyEndBeside(edges);
+  if (hasGap && !isLonger) return;
+  const std::vector<size_t> owners = FindOwners(edges);
+  if (std::find(owners.begin(), owners.end(), named) == owners.end())
+    return hasGap ? tracks_.resize(1) : CutBesideEdge(edges, named);
+  std::vector<bool> areUnwanted;
+  for (const size_t owner : owners) areUnwanted.push_back(owner != named);
+  RemoveTracks(areUnwanted);
+}
+
+// Whether the blend ends before the next end of an edge. There is a gap in it then: the march from the next edge may
+// not get here.
+bool VekConnectComputer::IsAnyEndBeside(const std::vector<Line>& edges) const {
+  for (const VekBlendTrack& track : tracks_)
+    for (const bool atEnd : {false, true}) {
+      double x[kRoom];
+      if (track.startDiagnostic == VekMathStopByStartingPoint || CrossSeam(track, atEnd, x)) continue;
+      const VekMathVector end = EvalMiddle((*track.points)[atEnd ? track.points->GetNumberOfPoints() - 1 : 0]);
+      double toEnd = std::numeric_limits<double>::infinity(), toEdge = toEnd;
+      for (const Line& edge : edges) {
+        toEnd = std::min({toEnd, (edge.front() - end).Norm(), (edge.back() - end).Norm()});
+        toEdge = std::min(toEdge, MeasureTo(edge, end));
+      }
+      if (toEnd > toEdge + GetReach()) return true;
+    }
+  return false;
+}
+
+// The place of the blend that is nearest to another place: a new point of its track.
+const double* VekConnectComputer::AddNearest(const VekMathVector& place) {
+  constexpr int kSteps = 24;
+  double least = std::numeric_limits<double>::infinity(), x[kRoom], tangent[kRoom];
+  VekMathSetOfPointsNDWithVectors* track = nullptr;
+  int behind = 1;
+  for (const VekBlendTrack& some : tracks_)
+    for (int k = 1; k < some.points->GetNumberOfPoints(); ++k) {
+      const VekMathVector start = EvalMiddle((*some.points)[k - 1]), end = EvalMiddle((*some.points)[k]);
+      if (const double distance = VekDistanceToChord(place - start, end - start); distance < least)
+        least = distance, track = some.points.get(), behind = k;
+    }
+  // The blend leaves its chords by more than a short edge is long.
+  const VekTrackCutter cutter = GetCutter();
+  const auto measure = [&](double part) {
+    return cutter.EvalBetween((*track)[behind - 1], (*track)[behind], part, x, tangent)
+               ? (EvalMiddle(x) - place).Norm()
+               : std::numeric_limits<double>::infinity();
+  };
+  double low = 0, high = 1;
+  for (int step = 0; step < kSteps; ++step) {
+    const double a = std::lerp(low, high, 1. / 3), b = std::lerp(low, high, 2. / 3);
+    if (measure(a) < measure(b))
+      high = b;
+    else
+      low = a;
   }
+  if (std::isinf(measure(std::midpoint(low, high))) || track->IsContaining(x, 0)) return (*track)[behind];
+  VekMathSetOfPointsNDWithVectors rest(dimension_);
+  track->Split(behind, rest, 0);
+  track->AddPointWithVector(x, tangent);
+  track->AddSet(rest, 0);
+  return (*track)[behind];
+}
+
+// Which edges the blend runs along: those beside some place of it, and all that go on where these end, unless several
+// meet there.
+std::vector<bool> VekConnectComputer::FindAlong(const std::vector<Line>& edges, const std::vector<size_t>& owners) {
+  const double resolution = tolerance_.Resolution();
+  std::vector<bool> areAlong(edges.size());
+  for (const size_t owner : owners) areAlong[owner] = true;
+  for (size_t i = 0; i < edges.size(); ++i) {
+    if (areAlong[i]) continue;
+    const VekMathVector nearest = EvalMiddle(AddNearest(FindMiddle(edges[i])));
+    const double own = MeasureTo(edges[i], nearest);
+    areAlong[i] = std::all_of(edges.begin(), edges.end(), [&](const Line& line) {
+      return &line == &edges[i] || own < MeasureTo(line, nearest) - resolution;
+    });
+  }
+  const auto findNext = [&](const VekMathVector& end) {
+    std::vector<size_t> found;
+    for (size_t k = 0; k < edges.size(); ++k)
+      for (const VekMathVector& other : {edges[k].front(), edges[k].back()})
+        if ((other - end).Norm() <= kSameEnd * resolution) found.push_back(k);
+    return found;
+  };
+  for (size_t changes = 1; changes > 0;) {
+    changes = 0;
+    for (const Line& edge : edges)
+      for (const VekMathVector& end : {edge.front(), edge.back()})
+        if (const std::vector<size_t> next = findNext(end); next.size() == 2 && areAlong[next[0]] != areAlong[next[1]])
+          areAlong[next[0]] = areAlong[next[1]] = true, ++changes;
+  }
+  return areAlong;
+}
+
+VekMathVector VekConnectComputer::EvalMiddle(const double* x) const {
+  return (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
+}
+
+// To which edge each track belongs: that beside its middle. An edge that has none gets the nearest track of one that
+// has several. Empty when there are too few.
+std::vector<size_t> VekConnectComputer::FindOwners(const std::vector<Line>& edges) {
+  const VekMathVector kAnyWay(0.48, -0.36, 0.8);  // tells which of two counts that are equally near
+  const double resolution = tolerance_.Resolution();
   std::vector<VekMathVector> middles;
+  std::vector<size_t> owners;
   for (const VekBlendTrack& track : tracks_) {
     Line line;
-    for (int k = 0; k < track.points->GetNumberOfPoints(); ++k)
-      line.push_back((sides_.EvalPoint(0, (*track.points)[k]) + sides_.EvalPoint(1, (*track.points)[k])) * 0.5);
+    for (int k = 0; k < track.points->GetNumberOfPoints(); ++k) line.push_back(EvalMiddle((*track.points)[k]));
     middles.push_back(FindMiddle(line));
-    owners[middles.size() - 1] = FindNearest(edges, middles.back());
+    owners.push_back(FindNearest(edges, middles.back(), resolution));
   }
+  const std::vector<bool> areAlong = FindAlong(edges, owners);
   const auto count = [&owners](size_t edge) { return std::count(owners.begin(), owners.end(), edge); };
   for (size_t i = 0; i < edges.size(); ++i) {
-    if (count(i) > 0) continue;
-    double least = kNear * GetReach();
+    if (count(i) > 0 || !areAlong[i]) continue;
+    double least = std::numeric_limits<double>::infinity();
     size_t nearest = owners.size();
-    for (size_t k = 0; k < owners.size(); ++k)
-      if (const double distance = MeasureTo(edges[i], middles[k]); distance < least && count(owners[k]) > 1)
-        least = distance, nearest = k;
-    if (nearest < owners.size()) owners[nearest] = i;
+    for (size_t k = 0; k < owners.size(); ++k) {
+      const double distance = MeasureTo(edges[i], middles[k]);
+      if (count(owners[k]) < 2 || distance > least + resolution) continue;
+      if (distance < least - resolution || middles[k] * kAnyWay < middles[nearest] * kAnyWay) nearest = k;
+      least = std::min(least, distance);
+    }
+    if (nearest == owners.size()) return {};
+    owners[nearest] = i;
   }
-  const bool hasNone = edges.empty() || count(named) == 0;
-  std::vector<bool> areUnwanted;
-  for (size_t k = 0; k < owners.size(); ++k) areUnwanted.push_back(hasNone ? k > 0 : owners[k] != named);
-  RemoveTracks(areUnwanted);
+  return owners;
+}
+
+// Leaves the parts of all tracks that are nearer to this edge than to the others.
+void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges, size_t edge) {
+  // Of the squares, since it is smooth where one edge goes on in the next one.
+  const auto measure = [&](const double* x) {
+    const VekMathVector place = EvalMiddle(x);
+    double least = std::numeric_limits<double>::infinity();
+    for (size_t k = 0; k < edges.size(); ++k)
+      if (k != edge) least = std::min(least, MeasureTo(edges[k], place));
+    const double own = MeasureTo(edges[edge], place);
+    return std::copysign(std::sqrt(std::fabs(least * least - own * own)), least - own);
+  };
+  AddNearest(FindMiddle(edges[edge]));  // a short edge may lie between two points
+  std::vector<VekBlendTrack> kept, others;
+  for (VekBlendTrack& track : tracks_) {
+    const bool isClosed = track.startDiagnostic == VekMathStopByStartingPoint;
+    std::vector<VekBlendTrack> pieces = GetCutter().CutWhere(measure, std::move(track));
+    const auto isWanted = [&](const VekBlendTrack& piece) {
+      const VekMathSetOfPointsND& points = *piece.points;
+      const int middle = points.GetNumberOfPoints() / 2;
+      double x[kRoom];
+      for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(points[middle - 1][c], points[middle][c]);
+      return measure(x) > 0;
+    };
+    // A ring has no end where its march began.
+    if (isClosed && pieces.size() > 2) {
+      pieces.back().points->AddSet(*pieces.front().points, 1);
+      pieces.back().endDiagnostic = pieces.front().endDiagnostic, pieces.back().endCode = pieces.front().endCode;
+      pieces.erase(pieces.begin());
+    }
+    for (VekBlendTrack& piece : pieces)
+      if (CheckLength(*piece.points)) {
+        piece.rest = FindRest(*piece.points);
+        (isWanted(piece) ? kept : others).push_back(std::move(piece));
+      }
+  }
+  tracks_ = std::move(kept.empty() ? others : kept);
 }

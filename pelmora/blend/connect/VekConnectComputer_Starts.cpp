@@ -262,20 +262,28 @@ bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain
     if (!edge[i]) return false;
   }
   const VekEdgeStart start = GetEdgeStart(domain);
-  for (const VekCrvParam& named :
-       VekEdgeStart::FindSharpPlaces(*commonEdge_, onCommonEdge_, edge, configuration_, tolerance_)) {
+  const auto add = [&](const VekCrvParam& named) {
     VekCrvParam place[2];
     double x[VekMathImplicitSystem::kMaxUnknowns];
     if (commonEdge_->GetEquivalentParam(named, commonEdge_, edge[0], place[0]) != 0 ||
         commonEdge_->GetEquivalentParam(named, commonEdge_, edge[1], place[1]) != 0 ||
         !start.GrowFromEdge(edge, place, nullptr, x) || !GetStartTest().HasDirection(x, true) ||
         !VekConnectComputer::IsGoodStart(x))
-      continue;
+      return false;
     KeepStart(kByContinuation, x);
     starts.AddPoint(x);
     return true;
+  };
+  const std::vector<VekCrvParam> places =
+      VekEdgeStart::FindSharpPlaces(*commonEdge_, onCommonEdge_, edge, configuration_, tolerance_);
+  if (std::any_of(places.begin(), places.end(), add)) return true;
+  // Where the edge bends sharply there may be room on both sides only.
+  for (const double part : {0.25, 0.75, 0.1, 0.9}) {
+    VekCrvParam aside;
+    aside.SetParam(part, commonEdge_->GetLimits());
+    add(aside);
   }
-  return false;
+  return starts.GetNumberOfPoints() > 0;
 }
 
 bool VekConnectComputer::FindStartBesideEdge(const VekPCurve* const* edge, const VekCrvParam* place,

@@ -96,6 +96,10 @@ bool VekBallSearch::Cell::IsFarFrom(const Cell& other, double slack) const {
   return false;
 }
 
+double VekBallSearch::Cell::GetSize() const {
+  return std::max({around[0][1] - around[0][0], around[1][1] - around[1][0], around[2][1] - around[2][0]});
+}
+
 void VekBallSearch::Measure(const Tree& tree, Cell& cell) {
   if (cell.isMeasured) return;
   cell.VekBallCell::Measure(tree.side, tree.distance, tree.isSmooth, tree.sharp);
@@ -154,6 +158,7 @@ bool VekBallSearch::MayStandOnBorder(int support, int k, bool isHigh) {
 }
 
 void VekBallSearch::Run(VekMathSetOfPointsND& places) {
+  constexpr double kBeyond = 0.25;
   // Large pairs first: when time runs out, the search is coarser everywhere.
   std::deque<Pair> pairs = {{{0, 0}, 0}};
   for (int count = 0; !pairs.empty(); ++count) {
@@ -161,9 +166,11 @@ void VekBallSearch::Run(VekMathSetOfPointsND& places) {
     const Pair pair = pairs.front();
     pairs.pop_front();
     Cell &a = trees_[0].cells[size_t(pair.cells[0])], &b = trees_[1].cells[size_t(pair.cells[1])];
-    if (a.IsFarFrom(b)) continue;
+    // Flat cells give places a little beyond them, too: which of them comes first decides where a ring begins.
+    const double beyond = kBeyond * (a.GetSize() + b.GetSize());
+    if (a.IsFarFrom(b, beyond)) continue;
     Measure(trees_[0], a), Measure(trees_[1], b);
-    if (a.isSharp || b.isSharp || a.IsFarFrom(b) || a.IsApartFrom(b)) continue;
+    if (a.isSharp || b.isSharp || a.IsFarFrom(b, beyond) || a.IsApartFrom(b)) continue;
     int cut;
     bool isParallel = false;
     if ((a.isFlat && b.isFlat) || count > kMostPairs) {

@@ -36,7 +36,8 @@ class VekBallSearch {
   struct Cell : VekBallCell {
     double around[3][2];      // all centres above it, along the axes of the model
     bool isMeasured = false;  // what lies far from the other support never is
-    bool IsFarFrom(const Cell& other, double slack = 0) const;
+    bool IsFarFrom(const Cell& other, double slack) const;
+    double GetSize() const;  // of the longest side of that
   };
   struct Tree {
     VekBlendSide side;

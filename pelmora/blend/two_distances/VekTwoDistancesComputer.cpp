@@ -18,15 +18,14 @@ struct AcrossSpine {
   static constexpr int kUnknowns = 5, kSpine = 4;
   VekBlendSide sides[2], spine;
   const VekMathFunctionX* distances[2];
-  double part;
+  double part, leastSquare;  // the last: where a distance is null, the contact stands on the spine
   template <class Real>
   void operator()(const Real* x, Real* f) const {
-    constexpr double kLeastSquare = 1e-20;  // where a distance is null, the contact stands on the spine
     const VekPlace<Real> plane = VekPlaceOnCurve(spine, x[kSpine]);
     for (int i = 0; i < 2; ++i) {
       const VekTriple<Real> contact = VekPlaceOnSurface(sides[i], x + 2 * i).P, arm = contact - plane.P;
       f[2 * i] = VekLiesAcross(plane, contact);
-      f[2 * i + 1] = VekSqrt(arm * arm + Real(kLeastSquare)) - VekEvalLaw(*distances[i], spine, x[kSpine]) * Real(part);
+      f[2 * i + 1] = VekSqrt(arm * arm + Real(leastSquare)) - VekEvalLaw(*distances[i], spine, x[kSpine]) * Real(part);
     }
   }
   // The corner of the section, in which that plane and both tangent planes meet.
@@ -77,8 +76,11 @@ int VekTwoDistancesComputer::Run() {
 std::unique_ptr<VekConnectEquation> VekTwoDistancesComputer::CreateEquation(double part) const {
   return std::make_unique<VekSpineEquation<AcrossSpine>>(
       configuration_, tolerance_,
-      AcrossSpine{
-          {sides_[0], sides_[1]}, sides_[2], {fillet_.GetDistanceFunction1(), fillet_.GetDistanceFunction2()}, part});
+      AcrossSpine{{sides_[0], sides_[1]},
+                  sides_[2],
+                  {fillet_.GetDistanceFunction1(), fillet_.GetDistanceFunction2()},
+                  part,
+                  tolerance_.SquareMinLength()});
 }
 
 VekSectionTest VekTwoDistancesComputer::TellSections() const {

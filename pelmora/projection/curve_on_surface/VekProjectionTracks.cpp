@@ -286,10 +286,13 @@ std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair
   const VekMathIntervalND part = pair.GetSmoothPart(start.x);
   // A start that was found close beside a border has been moved there, off its branch: that begins on the border, a
   // little farther away where it crosses at a small angle.
-  constexpr double kNear = 10;  // resolutions
+  constexpr double kNear = 10, kOff = 0.01;  // resolutions
   VekProjectionPlace first = start;
+  const bool isOff = pair.GetMiss(start.x) > kOff * pair.resolution;
   const auto isNear = [&](const double* x) {
-    return std::max(pair.GetLengthOnSurface(start.x, x), pair.GetLengthOnCurve(start.x, x)) <= kNear * pair.resolution;
+    return pair.IsSamePlace(start.x, x) ||
+           (isOff && std::max(pair.GetLengthOnSurface(start.x, x), pair.GetLengthOnCurve(start.x, x)) <=
+                         kNear * pair.resolution);
   };
   for (int k = 0; k < 2; ++k) {
     VekProjectionPlace onBorder = start;

@@ -58,11 +58,15 @@ struct VekJet {
   }
   VekJet operator*(const VekJet& b) const {
     VekJet r;
+#pragma GCC unroll 4
     for (int n = 0; n <= N; ++n)
+#pragma GCC unroll 4
       for (int j = 0; j <= n; ++j) {
         const int i = n - j;
         T sum = c[0] * b.c[VekJetIndex(i, j)];
+#pragma GCC unroll 4
         for (int p = 0; p <= i; ++p)
+#pragma GCC unroll 4
           for (int q = p == 0 ? 1 : 0; q <= j; ++q) sum = sum + c[VekJetIndex(p, q)] * b.c[VekJetIndex(i - p, j - q)];
         r.c[VekJetIndex(i, j)] = sum;
       }

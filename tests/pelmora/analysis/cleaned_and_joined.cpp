@@ -22,31 +22,39 @@
 #include "pelmora/analysis/VekConcatenateEdgeCurves.h"
 #include "pelmora/factories/AnalysisFactories.h"
 
-TEST(CleanedAnalysis, ShortArcsAtABorderDoNotCount) {
-  TestModel model;
-  // Nearly flat; at low u an arc of 0.05 with a pole a little off, which bends it sharply.
-  const auto make = [&](double off) {
-    const VekKnotVector u = MakeKnots(3, {0, 0.05, 10, 20}), v = MakeKnots(3, {0, 10});
-    const int nU = u.GetNumberOfControlPoints(), nV = v.GetNumberOfControlPoints();
-    VekMathGridOfPoints poles(nU, nV);
-    const double places[] = {0, 0.05 / 3, 10.05 / 3, 10.0167, 16.6667, 20};
-    for (int i = 0; i < nU; ++i)
-      for (int j = 0; j < nV; ++j) poles(i, j) = VekMathPoint(places[i], 10.0 * j / (nV - 1), i == 1 ? off : 0);
-    return model.factory->CreateNurbsSurface(u, v, 0, poles, nullptr);
-  };
-  VekSurface *const restless = make(1e-4), *const bent = make(1);
-  const auto getLargest = [&](const VekSurface* surface) {
-    const std::unique_ptr<VekCleanedLocalAnalysis2D> op(
-        CreateCleanedLocalAnalysis2D(model.factory, model.newest, surface, 0));
-    double kmin, kmax;
-    VekMathVector2D min2D, max2D;
-    VekMathVector min3D, max3D;
-    op->GetMinMaxCurvaturesAndDirections(surface->CreateParam(0.0435, 5), kmin, kmax, min2D, max2D, min3D, max3D);
-    return std::max(std::fabs(kmin), std::fabs(kmax));
-  };
-  EXPECT_LT(getLargest(restless), 1e-2);
-  EXPECT_GT(getLargest(bent), 1);  // that is its shape
+// Nearly flat; at low u an arc of 0.05 with a pole a little off, which bends it sharply.
+static const VekSurface* MakeRestless(const TestModel& model, double off) {
+  const double s = model.s;
+  const VekKnotVector u = MakeKnots(3, {0, 0.05 * s, 10 * s, 20 * s}), v = MakeKnots(3, {0, 10 * s});
+  const int nU = u.GetNumberOfControlPoints(), nV = v.GetNumberOfControlPoints();
+  VekMathGridOfPoints poles(nU, nV);
+  const double places[] = {0, 0.05 / 3, 10.05 / 3, 10.0167, 16.6667, 20};
+  for (int i = 0; i < nU; ++i)
+    for (int j = 0; j < nV; ++j)
+      poles(i, j) = VekMathPoint(s * places[i], s * 10.0 * j / (nV - 1), i == 1 ? s * off : 0);
+  return model.factory->CreateNurbsSurface(u, v, 0, poles, nullptr);
+}
 
+// The largest curvature in the short arc, in a model of scale 1.
+static double GetLargest(const TestModel& model, const VekSurface* surface) {
+  const std::unique_ptr<VekCleanedLocalAnalysis2D> op(
+      CreateCleanedLocalAnalysis2D(model.factory, model.newest, surface, 0));
+  double kmin, kmax;
+  VekMathVector2D min2D, max2D;
+  VekMathVector min3D, max3D;
+  op->GetMinMaxCurvaturesAndDirections(surface->CreateParam(0.0435 * model.s, 5 * model.s), kmin, kmax, min2D, max2D,
+                                       min3D, max3D);
+  return model.s * std::max(std::fabs(kmin), std::fabs(kmax));
+}
+
+TEST(CleanedAnalysis, ShortArcsAtABorderDoNotCount) {
+  for (const double scale : {1e-4, 1., 1e4}) {
+    const TestModel model(scale);
+    EXPECT_LT(GetLargest(model, MakeRestless(model, 1e-4)), 1e-2) << scale;
+    EXPECT_GT(GetLargest(model, MakeRestless(model, 1)), 1) << scale;  // that is its shape
+  }
+  const TestModel model;
+  const VekSurface *const restless = MakeRestless(model, 1e-4), *const bent = MakeRestless(model, 1);
   const int before = model.factory->GetNumberOfObjects();
   const std::unique_ptr<VekCleanedLocalAnalysis2D> op(
       CreateCleanedLocalAnalysis2D(model.factory, model.newest, restless, 0));
@@ -63,7 +71,7 @@ TEST(CleanedAnalysis, ShortArcsAtABorderDoNotCount) {
     }
   }
   EXPECT_GT(at, 3);
-  CheckReplay("VekCleanedLocalAnalysis2D", [&](bool isFirst) { getLargest(isFirst ? restless : bent); });
+  CheckReplay("VekCleanedLocalAnalysis2D", [&](bool isFirst) { GetLargest(model, isFirst ? restless : bent); });
 }
 
 TEST(ConcatenatedEdges, ChainsOnTheSameLines) {

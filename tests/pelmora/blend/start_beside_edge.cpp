@@ -260,6 +260,40 @@ TEST(StartBesideEdge, SharesOutARingAmongItsEdges) {
   }
 }
 
+// A fillet may run round beside several edges without an end. Each gets the part beside it, also where pipes of equal
+// radius cross: there the fillet leaves one edge for the next one.
+TEST(StartBesideEdge, SharesOutAFilletWithoutEnds) {
+  const struct {
+    double radius, angle, seam;
+    int sides[2];
+  } cases[] = {{10, VekPI / 2, 0, {1, -1}}, {10, VekPI / 3, 0.7, {-1, 1}}, {8, VekPI / 2, 0.7, {1, -1}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.radius << " " << c.angle);
+    BlendModel model;
+    const auto addPipe = [&](double radius, double angle, double from) {
+      const VekMathVector z(std::sin(angle), 0, std::cos(angle)), y(0, 1, 0), x = y ^ z;
+      return model.factory->CreateCylinder(
+          VekMathAxis(VekMathPoint() + z * from, x * std::cos(c.seam) + y * std::sin(c.seam),
+                      y * std::cos(c.seam) - x * std::sin(c.seam), z),
+          radius, 0, 40 - from, 0, Vek2PI);
+    };
+    const BlendSupport pipe{addPipe(10, 0, -40), c.sides[0]},
+        branch{addPipe(c.radius, c.angle, c.radius < 10 ? -4 : -40), c.sides[1]};
+    VekConstantFilletTool ball(model.newest, 1.5);
+    const std::vector<double> whole = RunAndMeasure(*model.Create(pipe, branch, ball), 2);
+    std::vector<double> sum(whole.size());
+    const std::unique_ptr<VekIntersectionSurSur> joint(
+        VekCreateIntersection(model.factory, model.newest, pipe.surface, branch.surface, VekSkillRunNow));
+    for (joint->BeginningCurve(); joint->NextCurve();) {
+      const std::unique_ptr<VekConnect> blend = model.Create(pipe, branch, ball);
+      blend->SetCommonCurve(joint->GetEdgeCurve(), nullptr, nullptr);
+      const std::vector<double> part = RunAndMeasure(*blend, 2);
+      for (size_t i = 0; i < sum.size(); ++i) sum[i] += part[i];
+    }
+    for (const size_t i : {1, 2}) EXPECT_NEAR(sum[i], whole[i], 0.1) << i;
+  }
+}
+
 // Both faces end at their edge: only on one side of each is there a blend.
 TEST(StartBesideEdge, TellsSoonThatThereIsNone) {
   BlendModel model;

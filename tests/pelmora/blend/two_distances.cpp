@@ -24,6 +24,7 @@ namespace {
 
 // The spine is a line along x, from -10 to 110; sizes are told at its ends.
 struct DistanceModel : BlendModel {
+  using BlendModel::BlendModel;
   VekCompositeLaw* MakeLaw(double from, double to, double start, double end) {
     const double params[2] = {from, to}, line[2] = {start, (end - start) / (to - from)};
     VekMathPolynomX law(1, line);
@@ -31,11 +32,11 @@ struct DistanceModel : BlendModel {
     return factory->CreateCompositeLaw(1, params, &part);
   }
   std::unique_ptr<VekVariableFilletD1D2Tool> MakeTool(double start1, double end1, double start2, double end2) {
-    VekCurve* const spine = factory->CreateLine(VekMathPoint(-10, 0, 0), VekMathPoint(110, 0, 0));
+    VekCurve* const spine = factory->CreateLine(VekMathPoint(-10 * s, 0, 0), VekMathPoint(110 * s, 0, 0));
     const VekCrvLimits on = spine->GetLimits();
     VekCompositeLaw* const mapping = MakeLaw(on.GetLowParam(), on.GetHighParam(), 0, 1);
-    return std::make_unique<VekVariableFilletD1D2Tool>(newest, spine, MakeLaw(0, 1, start1, end1),
-                                                       MakeLaw(0, 1, start2, end2), mapping, mapping, nullptr);
+    return std::make_unique<VekVariableFilletD1D2Tool>(newest, spine, MakeLaw(0, 1, start1 * s, end1 * s),
+                                                       MakeLaw(0, 1, start2 * s, end2 * s), mapping, mapping, nullptr);
   }
 };
 
@@ -80,6 +81,21 @@ TEST(TwoDistances, AreKeptOnBothSupports) {
       }
       EXPECT_NEAR(x[0], x[1], 1e-3);
     }
+  }
+}
+
+// Between scales whose ratio is a power of two nothing rounds in another way: what differs there is an absolute length.
+TEST(TwoDistances, ShrinkToNothingAlikeAtEveryScale) {
+  std::vector<int> sections;
+  for (const double scale : {1., 2., 4., 128.}) {
+    DistanceModel model(scale);
+    const auto tool = model.MakeTool(4, 0, 3, 0);
+    const std::vector<BlendPiece> blends = model.Blend(
+        {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10 * scale, -50 * scale, 110 * scale, 50 * scale), 1},
+        {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, -10 * scale, -50 * scale, 110 * scale, 50 * scale), -1}, *tool);
+    ASSERT_EQ(blends.size(), 1u) << scale;
+    sections.push_back(blends[0].piece->GetNumberOfPoints());
+    EXPECT_EQ(sections.back(), sections.front()) << scale;
   }
 }
 

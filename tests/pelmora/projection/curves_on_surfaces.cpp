@@ -47,6 +47,7 @@
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekPointOnSurface.h"
 #include "VekProjectionPair.h"
 #include "VekProjectionTracks.h"
 #include "VekSphere.h"
@@ -980,6 +981,22 @@ TEST(CurvesOnSurfaces, ImagesEndOnTheSeam) {
         EXPECT_TRUE(c.surface->GetLimits().IsContaining(place, 1e-9)) << c.surface->IsA() << place.GetParamU();
       }
     }
+  }
+}
+
+// A line that ends where the torus turns away from its direction has single places there, exactly on the border.
+TEST(CurvesOnSurfaces, TouchingEndsStayOnTheirBorder) {
+  TestModel model;
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 15, 0, Vek2PI, 5, VekPI, 1.5 * VekPI);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-10, 0, 0), VekMathPoint(10, 0, 0));
+  const VekMathDirection up(0, 0, 1);
+  VekProjectionCrvSurGen op(model.factory, model.newest, ring, ring->GetLimits(), line, line->GetLimits(), &up);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfPoints(), 2);
+  while (op.NextPoint()) {
+    VekSurParam place;
+    op.GetPointOnSurface()->GetSurParam(place);
+    EXPECT_NEAR(ring->EvalPoint(place).GetZ(), 0, 1e-6);
   }
 }
 
