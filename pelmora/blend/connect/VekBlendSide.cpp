@@ -132,6 +132,30 @@ VekBlendSide VekBlendSide::WithLengths() const {
   return other;
 }
 
+void VekBlendSide::FindLengths(double* lengths) const {
+  constexpr int kSamples = 3;
+  constexpr double kAlike = 4;  // such speeds are no harm
+  if (lengths_[0] > 0) {
+    std::copy_n(lengths_, 2, lengths);
+    return;
+  }
+  double low[2], high[2], sums[2] = {0, 0}, jet[9];
+  surface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int i = 0; i < kSamples; ++i)
+    for (int j = 0; j < kSamples; ++j) {
+      const double uv[2] = {std::lerp(low[0], high[0], (i + 0.5) / kSamples),
+                            std::lerp(low[1], high[1], (j + 0.5) / kSamples)};
+      int patch[2];
+      Locate(*surface_, uv, patch[0], patch[1]);
+      surface_->EvalJet(patch[0], patch[1], uv[0], uv[1], 1, jet);
+      for (int k = 0; k < 2; ++k) sums[k] += Coefficient(jet, k + 1).Norm();
+    }
+  for (int k = 0; k < 2; ++k) {
+    const double speed = sums[k] / (kSamples * kSamples);
+    lengths_[k] = lengths[k] = (speed > 1 / kAlike && speed < kAlike) || !(speed > 0) ? 1 : speed;
+  }
+}
+
 VekBlendSide VekBlendSide::OnFace(const VekPCurve* onFace, int side) const {
   VekBlendSide other = *this;
   other.onFace_ = onFace, other.side_ = side < 0 ? -1 : 1;

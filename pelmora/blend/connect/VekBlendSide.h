@@ -55,6 +55,9 @@ class VekBlendSide {
   VekMathVector EvalNormal(const double* uv) const;  // a unit vector whatever the side; null where there is none
   VekMathVector EvalNormalToBlend(const double* uv) const { return EvalNormal(uv) * side_; }
   double GetParamScale() const { return scale_; }  // a parameter is the curve's own times this
+  // What units of the parameters of a surface are worth in length, on average: 1 where they are nearly lengths. Marches
+  // and section rows measure by it.
+  void FindLengths(double* lengths) const;
   // Of a curve: its own parameter there. Blends may go round a closed spine and on beyond its end: there the parameter
   // starts again.
   double GetOwnParam(double t) const;
@@ -96,6 +99,7 @@ class VekBlendSide {
   const VekPCurve* onFace_ = nullptr;
   int side_ = 1;
   double scale_ = 1;
+  mutable double lengths_[2] = {0, 0};  // 0: not asked for yet
   bool goesRound_ = true;
   VekMathVector point_;
   mutable Jet last_;

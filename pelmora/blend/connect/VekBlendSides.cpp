@@ -31,6 +31,12 @@ void VekBlendSides::ToSupports(double* x) const {
     if (sides_[i].GetCurve()) x[params_[i]] /= sides_[i].GetParamScale();
 }
 
+void VekBlendSides::FindLengths(int unknowns, double* lengths) const {
+  std::fill_n(lengths, unknowns, 1.0);
+  for (int i = 0; i < count_; ++i)
+    if (sides_[i].GetSurface()) sides_[i].FindLengths(lengths + params_[i]);
+}
+
 void VekBlendSides::FindSpeeds(const double* x, int unknowns, double* speeds) const {
   std::fill_n(speeds, unknowns, 1.0);
   for (int i = 0; i < count_; ++i) {

@@ -28,6 +28,8 @@ class VekBlendSides {
   VekMathVector EvalPoint(int side, const double* x) const {  // x: all unknowns, or a row
     return sides_[side].EvalPoint(x + params_[side]);
   }
+  // What units of so many unknowns are worth in length, on average: 1 where they are nearly lengths, or no places.
+  void FindLengths(int unknowns, double* lengths) const;
   // The speeds with which the places move with each unknown; 1 for unknowns without places, and where a place stands
   // still.
   void FindSpeeds(const double* x, int unknowns, double* speeds) const;

@@ -25,15 +25,11 @@
 #include "VekTrackEnds.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/blend/VekSectionTool.h"
-#include "pelmora/framework/VekDistortionUtility.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
-// While the speed of a curve lies between this value and its inverse, its parameter counts as a length. So do the
-// parameters of a surface, by the second value.
-constexpr double kLeastSpeed = 0.01, kLeastSurfaceSpeed = 0.25;
 // A march ends at this distance from a corner of a spine, or of a law. In small lengths.
 constexpr double kBesideCorner = 0.1;
 
@@ -230,27 +226,6 @@ bool VekConnectComputer::IsSolution(const double* x) const {
 void VekConnectComputer::Widen(VekMathIntervalND& box, const double* x) {
   for (int k = 0; k < box.GetDimension(); ++k)
     box.SetMin(k, std::min(box.GetMin(k), x[k])), box.SetMax(k, std::max(box.GetMax(k), x[k]));
-}
-
-void VekConnectComputer::FindLengths(double* lengths) const {
-  std::fill_n(lengths, dimension_, 1.0);
-  for (int i = 0; i < sides_.GetNumber(); ++i) {
-    const VekSurface* const surface = sides_[i].GetSurface();
-    const int param = sides_.GetParam(i);
-    if (sides_[i].GetCurve()) {
-      VekMathVector middle[4];
-      sides_[i].EvalCurve(domain_.GetInterval(param).Middle(), middle);
-      const double speed = middle[1].Norm();
-      if (speed < kLeastSpeed || speed > 1 / kLeastSpeed) lengths[param] = speed;
-    }
-    if (!surface) continue;
-    double factors[2];
-    VekDistortionUtility::ParamDistortionType type = VekDistortionUtility::ParamDistortionNone;
-    VekDistortionUtility::GetParameterDistortion(configuration_, surface, supports_[i].GetSurLimits(), factors, type,
-                                                 tolerance_, 1);
-    for (int k = 0; k < 2; ++k)
-      if (factors[k] < kLeastSurfaceSpeed || factors[k] > 1 / kLeastSurfaceSpeed) lengths[param + k] = factors[k];
-  }
 }
 
 bool VekConnectComputer::IsAnyMarked() const {

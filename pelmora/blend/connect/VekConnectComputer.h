@@ -130,8 +130,7 @@ class VekConnectComputer : public VekOzmVirtual {
   Contacts GetContacts(const double* x) const;   // of a point of a track
   // How far the contacts lie from those of another point, at most.
   double MeasureMove(const double* x, const double* other) const;
-  // The lengths in the model that the unknowns stand for: 1 where they are nearly lengths themselves.
-  void FindLengths(double* lengths) const;
+  void FindLengths(double* lengths) const { sides_.FindLengths(dimension_, lengths); }
 
  protected:
   // --- What a kind defines

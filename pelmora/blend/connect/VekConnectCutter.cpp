@@ -35,10 +35,8 @@ void VekConnectCutter::SetPointingData(VekPointingInput input) {
 void VekConnectCutter::Run() {
   arcs_.clear();
   computer_.GetImplicitSystem()->PrepareSections(*computer_.GetResult().points);
-  for (Stretch& stretch : VekTrackBreaks(computer_, factory_->GetToleranceObject(), GetAllowedLength()).Cut()) {
-    ResolveTurns(stretch);
+  for (const Stretch& stretch : VekTrackBreaks(computer_, factory_->GetToleranceObject(), GetAllowedLength()).Cut())
     Interpolate(stretch);
-  }
   FinishArcs();
   if (boundaries_ && callBacks_) DeformTracks(*boundaries_, *callBacks_);
   if (arcs_.empty()) return;
@@ -52,50 +50,6 @@ void VekConnectCutter::Run() {
     RunInternalPointingPointDeformation();
   for (int end = 0; end < 2; ++end)
     if (isSingular_[end]) SimplifySingularEnd(end);
-}
-
-// A march steps over turns that are tiny in the model. Where parameters are no lengths, such turns may be large in
-// these, and the interpolation needs points there.
-void VekConnectCutter::ResolveTurns(Stretch& stretch) const {
-  constexpr double kLeastCosine = 0.9;
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  VekMathSetOfPointsNDWithVectors& points = stretch.points;
-  const int unknowns = points.GetDimension();
-  double lengths[kRoom];
-  computer_.FindLengths(lengths);
-  if (std::all_of(lengths, lengths + unknowns, [](double length) { return length == 1; })) return;
-  for (int k = 0; k + 1 < points.GetNumberOfPoints();) {
-    double ways[2][kRoom], plane[kRoom], middle[kRoom], tangent[kRoom], offset = 0, over = 0;
-    double chord = 0, way = 0, turns[3] = {0, 0, 0};
-    for (int i = 0; i < 2; ++i) points.GetVector(k + i, ways[i]);
-    for (int c = 0; c < unknowns; ++c) {
-      const double step = points[k + 1][c] - points[k][c];
-      middle[c] = points[k][c] + 0.5 * step, plane[c] = lengths[c] * lengths[c] * step;
-      chord += step * step, way += plane[c] * step, offset -= plane[c] * middle[c];
-      turns[0] += ways[0][c] * step, turns[1] += ways[1][c] * step, turns[2] += ways[0][c] * ways[1][c];
-    }
-    const double cosine = std::min({turns[0] / std::sqrt(chord), turns[1] / std::sqrt(chord), turns[2]});
-    VekConnectEquation& equation = *computer_.GetImplicitSystem();
-    if (cosine >= kLeastCosine || way <= factory_->GetResolution() * factory_->GetResolution() ||
-        equation.SolveSafeOnHyperPlane(computer_.GetDomain(), plane, offset, middle) != VekMathOK ||
-        equation.EvalTangent(middle, tangent) != VekMathOK) {
-      ++k;
-      continue;
-    }
-    // A solution farther away belongs to another branch.
-    constexpr double kMostSquare = 0.8;  // of the step, for each of its parts
-    double parts[2] = {0, 0};
-    for (int c = 0; c < unknowns; ++c) {
-      for (int i = 0; i < 2; ++i) parts[i] += std::pow(lengths[c] * (middle[c] - points[k + i][c]), 2);
-      over += plane[c] * tangent[c];
-    }
-    if (std::max(parts[0], parts[1]) > kMostSquare * way) {
-      ++k;
-      continue;
-    }
-    for (int c = 0; c < unknowns && over < 0; ++c) tangent[c] = -tangent[c];
-    stretch.Insert(middle, tangent, k + 1);
-  }
 }
 
 double VekConnectCutter::GetAllowedLength() const {

@@ -80,7 +80,6 @@ class VekConnectCutter {
 
  private:
   using Stretch = VekTrackBreaks::Stretch;
-  void ResolveTurns(Stretch& stretch) const;
   void Interpolate(const Stretch& stretch);
   void AddArcs(VekBlendArc arc, const VekConnectInterpol& sections);
   bool RunPointingDeformation(bool isInternal);  // whether anything came of it

@@ -1,6 +1,8 @@
 #include "VekConnectInterpol.h"
 
 #include <algorithm>
+#include <cfloat>
+#include <cmath>
 #include <numeric>
 
 #include "VekBisect.h"
@@ -31,13 +33,20 @@ VekConnectInterpol::VekConnectInterpol(VekSoftwareConfiguration* configuration, 
       sides_(sides),
       equation_(equation),
       lengthPerAngle_(length / angle) {
+  double lengths[VekMathImplicitSystem::kMaxUnknowns];
+  sides.FindLengths(layout.unknowns, lengths);
+  SetLengths(lengths);
   SetQualityNeedsDerivatives(layout.contacts[0].point, layout.contacts[contacts_ - 1].point + 3);
 }
 
 void VekConnectInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2X) {
-  if (equation_->EvalSecondDerivative(X, dX, d2X))
+  if (equation_->EvalSecondDerivative(X, dX, d2X)) {
+    // Across the tangent in length, so that the arc length stays the parameter.
+    const double along = Dot(d2X, dX) / Dot(dX, dX);
+    for (int k = 0; k < layout_.unknowns && std::fabs(along) > 16 * DBL_EPSILON * std::sqrt(Dot(d2X, d2X)); ++k)
+      d2X[k] -= along * dX[k];
     SetSecondDerivToNullIfTooBig(d2X);
-  else
+  } else
     VekMathCleverInterpol::ComputeDataAtPoint(X, dX, d2X);
   CompleteSection(X, dX, d2X);
 }

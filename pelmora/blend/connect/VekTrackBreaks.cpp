@@ -33,7 +33,11 @@ void VekTrackBreaks::Stretch::AddEnd(const double* x, const double* tangent, dou
 }
 
 VekTrackBreaks::VekTrackBreaks(const VekConnectComputer& computer, const VekTolerance& tolerance, double allowedLength)
-    : computer_(computer), tolerance_(tolerance), allowedLength_(allowedLength), beside_(10 * tolerance.Epsg()) {
+    : computer_(computer),
+      tolerance_(tolerance),
+      allowedLength_(allowedLength),
+      beside_(10 * tolerance.Epsg()),
+      lengths_(computer.GetSides(), computer.GetLayout().unknowns) {
   FindLines();
 }
 
@@ -196,10 +200,10 @@ bool VekTrackBreaks::FindDip(const VekMathSetOfPointsNDWithVectors& track, int f
   double places[2][kRoom], ways[2][kRoom];
   for (int i = 0; i < 2; ++i) track.GetPointWithVector(first + i, places[i], ways[i]);
   for (int k = 0; k < kHalvings; ++k) {
-    double chord[kRoom], square = 0, heights[2], slopes[2];  // above the line, and along the chord from 0 to 1
-    for (int c = 0; c < unknowns; ++c) chord[c] = places[1][c] - places[0][c], square += chord[c] * chord[c];
+    double heights[2], slopes[2];  // above the line, and along the chord from 0 to 1
+    const double square = lengths_.MeasureSquare(places[0], places[1]);
     for (int i = 0; i < 2; ++i) {
-      const double along = std::inner_product(chord, chord + unknowns, ways[i], 0.0);
+      const double along = lengths_.Dot(places[0], places[1], ways[i]);
       heights[i] = side * line.GetHeight(places[i]);
       if (!(heights[i] > 0 && along > 0)) return false;
       slopes[i] = side * line.GetAcross(ways[i]) * square / along;
@@ -212,7 +216,7 @@ bool VekTrackBreaks::FindDip(const VekMathSetOfPointsNDWithVectors& track, int f
     if (equation.ComputeMiddlePoint(places[0], places[1], x, nullptr, computer_.GetDomain(), 0.5) != 0 ||
         equation.EvalTangent(x, tangent) != VekMathOK)
       return false;
-    if (std::inner_product(chord, chord + unknowns, tangent, 0.0) < 0)
+    if (lengths_.Dot(places[0], places[1], tangent) < 0)
       std::transform(tangent, tangent + unknowns, tangent, std::negate<>());
     if (side * line.GetHeight(x) < -least) return true;
     const int nearer = side * line.GetAcross(tangent) < 0 ? 0 : 1;
@@ -237,19 +241,19 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
   // behind the second, as the track runs there: it may turn back at the line. Else the crossing is searched in smaller
   // and smaller parts.
   const auto isBetween = [&] {
-    double ways[2][VekMathImplicitSystem::kMaxUnknowns], ahead = 0, behind = 0;
+    double ways[2][VekMathImplicitSystem::kMaxUnknowns];
     track.GetVector(first, ways[0]), track.GetVector(second, ways[1]);
-    for (int c = 0; c < unknowns; ++c) ahead += (x[c] - from[c]) * ways[0][c], behind += (to[c] - x[c]) * ways[1][c];
     const double slack = tolerance_.Epsg();
-    return ahead >= -slack && behind >= -slack;
+    return lengths_.Dot(from, x, ways[0]) >= -slack * std::sqrt(lengths_.Dot(ways[0], ways[0])) &&
+           lengths_.Dot(x, to, ways[1]) >= -slack * std::sqrt(lengths_.Dot(ways[1], ways[1]));
   };
   double low[VekMathImplicitSystem::kMaxUnknowns], high[VekMathImplicitSystem::kMaxUnknowns];
   std::copy_n(from, unknowns, low), std::copy_n(to, unknowns, high);
   const auto isOnChord = [&] {
     constexpr double kBeside = 1e-3;
-    double along = 0, length = 0;
-    for (int c = 0; c < unknowns; ++c)
-      along += (x[c] - low[c]) * (high[c] - low[c]), length += (high[c] - low[c]) * (high[c] - low[c]);
+    double chord[VekMathImplicitSystem::kMaxUnknowns];
+    for (int c = 0; c < unknowns; ++c) chord[c] = high[c] - low[c];
+    const double along = lengths_.Dot(low, x, chord), length = lengths_.Dot(chord, chord);
     return along >= -kBeside * length && along <= (1 + kBeside) * length;
   };
   constexpr int kHalvings = 20;

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <vector>
 
+#include "VekBlendLengths.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekSurface.h"
 
@@ -66,5 +67,6 @@ class VekTrackBreaks {
   const VekTolerance& tolerance_;
   const double allowedLength_;
   const double beside_;  // points that are nearer to a line say nothing about its sides
+  const VekBlendLengths lengths_;
   std::vector<Line> lines_;
 };

@@ -5,6 +5,7 @@
 #include <limits>
 #include <numeric>
 
+#include "VekBlendLengths.h"
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekMathChord.h"
@@ -85,6 +86,7 @@ void VekTrackComparison::CutWhereKnown(const VekMathIntervalND& domain, VekBlend
   // before it.
   constexpr double kAcross = 0.15, kBefore = 0.5;
   constexpr double kLeastShared = 0.25;  // way, in reaches
+  const VekBlendLengths lengths(blend_.GetSides(), dimension_);
   VekMathSetOfPointsNDWithVectors& points = *track.points;
   for (const bool atEnd : {false, true}) {
     const int count = points.GetNumberOfPoints(), inwards = atEnd ? -1 : 1;
@@ -96,12 +98,11 @@ void VekTrackComparison::CutWhereKnown(const VekMathIntervalND& domain, VekBlend
       continue;
     for (const int end : {0, other.points->GetNumberOfPoints() - 1}) {
       const double *const from = points[k - inwards], *const to = points[k];
-      double x[kRoom], way[kRoom], along = 0, length = 0, square = 0, sense = 0;
+      double x[kRoom], way[kRoom], chord[kRoom];
       other.points->GetPointWithVector(end, x, way);
-      for (int c = 0; c < dimension_; ++c) {
-        const double step = to[c] - from[c], off = x[c] - from[c];
-        along += step * off, length += step * step, square += off * off, sense += inwards * step * way[c];
-      }
+      for (int c = 0; c < dimension_; ++c) chord[c] = to[c] - from[c];
+      const double along = lengths.Dot(from, x, chord), length = lengths.Dot(chord, chord),
+                   square = lengths.MeasureSquare(from, x), sense = inwards * lengths.Dot(chord, way);
       if (along < -kBefore * length || along > length || square - along * along / length > kAcross * kAcross * length)
         continue;
       for (int c = 0; c < dimension_ && sense < 0; ++c) way[c] = -way[c];

@@ -38,18 +38,22 @@ double FindSignChange(Sample a, Sample b, const std::function<bool(double, doubl
 
 VekTrackCutter::VekTrackCutter(VekConnectEquation& equation, const VekBlendSides& sides,
                                const VekMathIntervalND& domain, const VekTolerance& tolerance)
-    : equation_(equation), sides_(sides), domain_(domain), tolerance_(tolerance), dimension_(domain.GetDimension()) {}
+    : equation_(equation),
+      sides_(sides),
+      domain_(domain),
+      tolerance_(tolerance),
+      dimension_(domain.GetDimension()),
+      lengths_(sides, dimension_) {}
 
 bool VekTrackCutter::EvalBetween(const double* from, const double* to, double part, double* x, double* tangent) const {
-  double work[kRoom], along = 0, length = 0, off = 0;
+  double work[kRoom], expected[kRoom];
   if (equation_.ComputeMiddlePoint(from, to, x, work, domain_, 1 - part) != 0 ||
       equation_.EvalTangent(x, tangent) != VekMathOK)
     return false;
-  for (int k = 0; k < dimension_; ++k) {
-    along += tangent[k] * (to[k] - from[k]);
-    length = std::hypot(length, to[k] - from[k]), off = std::hypot(off, x[k] - std::lerp(from[k], to[k], part));
-  }
-  if (off > length + tolerance_.Epsg()) return false;
+  for (int k = 0; k < dimension_; ++k) expected[k] = std::lerp(from[k], to[k], part);
+  if (std::sqrt(lengths_.MeasureSquare(expected, x)) > std::sqrt(lengths_.MeasureSquare(from, to)) + tolerance_.Epsg())
+    return false;
+  const double along = lengths_.Dot(from, to, tangent);
   for (int k = 0; k < dimension_ && along < 0; ++k) tangent[k] = -tangent[k];
   return true;
 }
@@ -137,7 +141,7 @@ std::vector<double> VekTrackCutter::FindTurnsBefore(int point, const std::vector
     VekMathVector c[2];
     sides_[i].EvalCurve(x[param], c, 1);
     if (track.rest == (i == 0 ? VekBlendFirstRests : VekBlendSecondRests) ||
-        std::fabs(tangent[param]) * c[1].Norm() <= kLeastSpeed)
+        std::fabs(tangent[param]) * c[1].Norm() <= kLeastSpeed * std::sqrt(lengths_.Dot(tangent, tangent)))
       continue;
     if (senses.now[i] * tangent[param] < 0)
       turns.push_back(FindTurn((*track.points)[point - 1], x, param, tangent[param]));
@@ -152,10 +156,11 @@ std::vector<double> VekTrackCutter::FindTurnsBefore(int point, const std::vector
 void VekTrackCutter::OrientCut(const VekMathSetOfPointsNDWithVectors& track, int beside, int way, const double* cut,
                                double* tangent) const {
   constexpr double kOpposite = -0.9;  // the cosine: a smooth track does not turn as far in one step
-  double own[kRoom], along = 0;
+  double own[kRoom];
   track.GetVector(beside, own);
-  for (int c = 0; c < dimension_; ++c) along += way * tangent[c] * (track[beside][c] - cut[c]);
-  if (VekMathDot(dimension_, tangent, own) < kOpposite && along <= tolerance_.Epsg())
+  const double size = std::sqrt(lengths_.Dot(tangent, tangent)), ownSize = std::sqrt(lengths_.Dot(own, own));
+  if (lengths_.Dot(tangent, own) < kOpposite * size * ownSize &&
+      way * lengths_.Dot(cut, track[beside], tangent) <= tolerance_.Epsg() * size)
     std::transform(tangent, tangent + dimension_, tangent, std::negate<>());
 }
 
@@ -166,11 +171,11 @@ std::vector<double> VekTrackCutter::FindSignChanges(const VekMathSetOfPointsNDWi
     double part, value, slope;
   };
   const double *const from = track[first], *const to = track[first + 1], way = 10 * tolerance_.Epsg();
-  double square = 0;
-  for (int k = 0; k < dimension_; ++k) square += (to[k] - from[k]) * (to[k] - from[k]);
-  const auto measure = [&, length = std::sqrt(square)](double part, const double* x, const double* tangent) {
+  const auto measure = [&, length = std::sqrt(lengths_.MeasureSquare(from, to))](double part, const double* x,
+                                                                                 const double* tangent) {
     double beside[kRoom];
-    for (int k = 0; k < dimension_; ++k) beside[k] = x[k] + way * tangent[k];
+    const double step = way / std::sqrt(lengths_.Dot(tangent, tangent));
+    for (int k = 0; k < dimension_; ++k) beside[k] = x[k] + step * tangent[k];
     const double value = function(x);
     return Place{part, value, (function(beside) - value) / way * length};
   };
@@ -210,8 +215,7 @@ void VekTrackCutter::StraightenTangent(const VekMathSetOfPointsNDWithVectors& tr
   double chord[kRoom], ends[2][kRoom];
   for (int c = 0; c < dimension_; ++c) chord[c] = track[first + 1][c] - track[first][c];
   const auto getCosine = [&](const double* way) {
-    return VekMathDot(dimension_, way, chord) /
-           std::sqrt(VekMathDot(dimension_, way, way) * VekMathDot(dimension_, chord, chord));
+    return lengths_.Dot(way, chord) / std::sqrt(lengths_.Dot(way, way) * lengths_.Dot(chord, chord));
   };
   for (const int i : {0, 1}) track.GetVector(first + i, ends[i]);
   if (getCosine(tangent) >= std::min(getCosine(ends[0]), getCosine(ends[1])) - kSlack) return;

@@ -3,9 +3,9 @@
 #include <functional>
 #include <vector>
 
+#include "VekBlendLengths.h"
 #include "VekBlendTrack.h"
 
-class VekBlendSides;
 class VekMathIntervalND;
 class VekTolerance;
 
@@ -42,4 +42,5 @@ class VekTrackCutter {
   const VekMathIntervalND& domain_;
   const VekTolerance& tolerance_;
   const int dimension_;  // number of unknowns
+  const VekBlendLengths lengths_;
 };

@@ -35,7 +35,8 @@ VekTrackEnds::VekTrackEnds(const VekConnectComputer& blend, VekConnectEquation& 
       equation_(equation),
       domain_(domain),
       tolerance_(tolerance),
-      dimension_(blend.GetLayout().unknowns) {}
+      dimension_(blend.GetLayout().unknowns),
+      lengths_(blend.GetSides(), dimension_) {}
 
 void VekTrackEnds::RemoveRepeats(VekBlendTrack& track) const {
   constexpr double kRepeated = 0.03;  // of the resolution
@@ -110,7 +111,7 @@ void VekTrackEnds::MoveToWhereWidthEnds(VekMathSetOfPointsNDWithVectors& track, 
     std::copy_n(middle, dimension_, isNarrow ? narrow : wide);
   }
   if (equation_.EvalTangent(narrow, tangent) != VekMathOK) return;
-  if (VekMathDot(dimension_, tangent, way) < 0) TurnBack(dimension_, tangent);
+  if (lengths_.Dot(tangent, way) < 0) TurnBack(dimension_, tangent);
   track.ReplacePoint(closed, narrow), track.ReplaceVector(closed, tangent);
 }
 
@@ -123,11 +124,12 @@ void VekTrackEnds::Straighten(VekBlendTrack& track) const {
     double chord[kRoom], own[kRoom], beside[kRoom];
     points.GetVector(end, own), points.GetVector(inner, beside);
     for (int c = 0; c < dimension_; ++c) chord[c] = (points[end][c] - points[inner][c]) * (atEnd ? 1 : -1);
-    const double length = std::sqrt(VekMathDot(dimension_, chord, chord));
-    if (!(length > 0)) continue;
-    for (int c = 0; c < dimension_; ++c) chord[c] /= length;
-    const double along = VekMathDot(dimension_, beside, chord);
-    if (VekMathDot(dimension_, own, chord) >= along - kSlack) continue;
+    for (double* const way : {chord, own, beside}) {
+      const double length = std::sqrt(lengths_.Dot(way, way));
+      for (int c = 0; c < dimension_ && length > 0; ++c) way[c] /= length;
+    }
+    const double along = lengths_.Dot(beside, chord);
+    if (lengths_.Dot(chord, chord) == 0 || lengths_.Dot(own, chord) >= along - kSlack) continue;
     for (int c = 0; c < dimension_; ++c) own[c] = 2 * along * chord[c] - beside[c];
     points.ReplaceVector(end, own);
   }
@@ -150,15 +152,14 @@ void VekTrackEnds::LeaveLost(VekBlendTrack& track, bool atEnd) const {
     way = blend_.MeasureMove(points[end], points[inner]);
   }
   if (way <= 2 * resolution) return;
-  double x[kRoom], tangent[kRoom], along = 0;
+  double x[kRoom], tangent[kRoom];
   // Where a whole resolution before it is still lost, the last point that stands farther off is the end.
   const bool isFound =
       equation_.ComputeMiddlePoint(points[inner], points[end], x, nullptr, blend_.GetDomain(), resolution / way) == 0 &&
       equation_.EvalTangent(x, tangent) == VekMathOK;
   if (!isFound && (way > kFarthest * resolution || inner == 0 || inner == count - 1)) return;
   if (!isFound) points.GetPointWithVector(inner, x, tangent);
-  for (int k = 0; k < dimension_; ++k) along += tangent[k] * (points[end][k] - points[inner][k]);
-  if ((along < 0) == atEnd) TurnBack(dimension_, tangent);
+  if ((lengths_.Dot(points[inner], points[end], tangent) < 0) == atEnd) TurnBack(dimension_, tangent);
   points.ReplacePoint(end, x), points.ReplaceVector(end, tangent);
   // The points between are as uncertain.
   const int first = std::min(inner, end) + (isFound || !atEnd), removed = std::abs(inner - end) - isFound;

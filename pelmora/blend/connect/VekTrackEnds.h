@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VekBlendLengths.h"
 #include "VekBlendTrack.h"
 #include "VekTolerance.h"
 
@@ -39,4 +40,5 @@ class VekTrackEnds {
   const VekMathIntervalND& domain_;
   const VekTolerance& tolerance_;
   const int dimension_;  // number of unknowns
+  const VekBlendLengths lengths_;
 };

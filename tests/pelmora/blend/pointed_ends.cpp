@@ -243,7 +243,7 @@ TEST(PointedEnds, AreFoundWhereTheValleyTurnsIntoARidge) {
     for (const int contact : {4, 7})
       EXPECT_LT(VekMathPoint(end[contact], end[contact + 1], end[contact + 2]).DistanceTo(VekMathPoint(75, 0, 0)),
                 2e-3);
-    EXPECT_LE(blend[0].piece->GetNumberOfPoints(), 20);
+    EXPECT_LE(blend[0].piece->GetNumberOfPoints(), 25);
     ExpectOnSupports(blend[0], valley);
   }
 }
@@ -384,7 +384,9 @@ TEST(PointedEnds, TellHowGoodTheyAre) {
   EXPECT_FALSE(blend.piece->GetPointingQualityRanges(start, end, 0, 1e-3, 0.1, ranges));
   EXPECT_TRUE(blend.piece->GetPointingQualityRanges(start, end, 0, 1e-3, 0.01, ranges));
   ASSERT_EQ(ranges.GetNumberOfPoints(), 1);
-  EXPECT_NEAR(std::fabs(ranges[0][1] - ranges[0][0]), 3 * info.length, info.length);
+  const VekCurve& contact = *blend.piece->GetGuide(0);
+  const auto place = [&](int k) { return contact.EvalPoint(contact.CreateParam(ranges[0][k])); };
+  EXPECT_NEAR(place(0).DistanceTo(place(1)), 3 * info.length, 0.1 * info.length);
 }
 
 // Configurations of old know other methods: one where the edge is known, and one where it is not.

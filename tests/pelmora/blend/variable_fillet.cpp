@@ -347,6 +347,33 @@ TEST(VariableFillet, IsCutAtACornerOfItsLawWhereItsSpineCloses) {
   }
 }
 
+// Neither the march nor the sections take notice of the parameters of the supports, while the spine counts in lengths.
+TEST(VariableFillet, IsTheSameWhateverTheParametersOfItsSupportsAre) {
+  constexpr double kSize = 1000;
+  for (const double width : {kSize, 1.}) {
+    BlendModel model;
+    const auto make = [&](const std::function<double(double, double)>& height) {
+      return MakeSplineSurface(
+          model.factory,
+          [=](double u, double v) { return VekMathPoint((u - 0.5) * kSize, (v - 0.5) * kSize, kSize * height(u, v)); },
+          width, width, 12, 12);
+    };
+    const BlendSupport hills{make([](double u, double v) {
+                               return 0.1033 * std::sin(5.306 * u - 3.546 * v + 5.084) +
+                                      0.1074 * std::cos(4.785 * v - 1.819 * u + 3.741);
+                             }),
+                             -1},
+        lake{make([](double, double) { return -0.00357; }), -1};
+    VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-500, 0, 0), VekMathPoint(500, 0, 0));
+    const VekCrvLimits on = spine->GetLimits();
+    VekVariableFilletTool tool(model.newest, spine, model.factory->CreateLinearLaw(0, 42.5, 1, 61),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    const std::vector<double> answer = RunAndMeasure(*model.Create(hills, lake, tool), 2);
+    EXPECT_EQ(answer[0], 2) << width;
+    EXPECT_NEAR(answer[1], 1155.2, 0.5) << width;
+  }
+}
+
 // Half a ring is asked for, from a quarter before its start to a quarter behind.
 TEST(VariableFillet, GoesOnOverTheStartOfItsSpine) {
   VariableModel model;

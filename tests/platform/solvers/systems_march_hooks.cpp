@@ -134,24 +134,27 @@ TEST(SystemsMarchOptions, HooksHaveTheirSay) {
 }
 
 TEST(SystemsMarchOptions, LengthsAreMeasuredInSpace) {
-  // A circle of radius 1 in space, whose first unknown runs ten times slower.
-  Curve squeezed(2, Plane([](double x, double y, double* f, double* J) {
-                   *f = 100 * x * x + y * y - 1, J[0] = 200 * x, J[1] = 2 * y;
-                 }));
-  const double lengths[] = {10, 1};
-  VekMathAttrRepartition steps(1e-3, 1e-6, 1);
-  VekMathAttrDoubleArray distortion("VekMathParamDistortion", 2, lengths);
-  VekMathAttrList list(&steps);
-  list.AddAttribute(distortion);
-  const March march = Go(squeezed, Box(2, -2, 2), {0.1, 0}, {0, 1}, list);
-  EXPECT_EQ(march.code, VekMathStopByStartingPoint);
-  double worst = 0;
-  for (int i = 0; i + 1 < march.Count(); ++i) {
-    const double x = 5 * (march(i, 0) + march(i + 1, 0)), y = 0.5 * (march(i, 1) + march(i + 1, 1));
-    worst = std::max(worst, 1 - std::hypot(x, y));
+  // A circle of radius 1 in space, whose first unknown runs slower: where the second one turns back, the whole turn
+  // happens in no time for the first.
+  for (const double way : {10., 1e6}) {
+    Curve squeezed(2, Plane([way](double x, double y, double* f, double* J) {
+                     *f = way * x * way * x + y * y - 1, J[0] = 2 * way * way * x, J[1] = 2 * y;
+                   }));
+    const double lengths[] = {way, 1};
+    VekMathAttrRepartition steps(1e-3, 1e-6, 1);
+    VekMathAttrDoubleArray distortion("VekMathParamDistortion", 2, lengths);
+    VekMathAttrList list(&steps);
+    list.AddAttribute(distortion);
+    const March march = Go(squeezed, Box(2, -2, 2), {1 / way, 0}, {0, 1}, list);
+    EXPECT_EQ(march.code, VekMathStopByStartingPoint) << way;
+    double worst = 0;
+    for (int i = 0; i + 1 < march.Count(); ++i) {
+      const double x = 0.5 * way * (march(i, 0) + march(i + 1, 0)), y = 0.5 * (march(i, 1) + march(i + 1, 1));
+      worst = std::max(worst, 1 - std::hypot(x, y));
+    }
+    EXPECT_LE(worst, 1.001e-3) << way;
+    EXPECT_LE(march.Count() - 1, 1.5 * kPi / std::acos(1 - 1e-3)) << way;
   }
-  EXPECT_LE(worst, 1.001e-3);
-  EXPECT_LE(march.Count() - 1, 1.5 * kPi / std::acos(1 - 1e-3));
 }
 
 // The first two unknowns run from 0 to 1 over a long way, as the parameters of many surfaces do.

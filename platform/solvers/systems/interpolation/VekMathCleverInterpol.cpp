@@ -41,6 +41,20 @@ VekMathCleverInterpol::VekMathCleverInterpol(VekSoftwareConfiguration* configura
 
 VekMathCleverInterpol::~VekMathCleverInterpol() = default;
 
+void VekMathCleverInterpol::SetLengths(const double* lengths) {
+  for (int k = 0; k < Unknowns(); ++k) squares_[static_cast<size_t>(k)] = lengths[k] * lengths[k];
+}
+
+void VekMathCleverInterpol::MakeUnit(double* way) const {
+  const double square = Dot(way, way), length = std::sqrt(square);
+  if (std::fabs(square - 1) <= 16 * DBL_EPSILON || !(length > 0)) return;
+  for (int k = 0; k < Unknowns(); ++k) way[k] /= length;
+}
+
+void VekMathCleverInterpol::GetNormal(const double* way, double* normal) const {
+  for (int k = 0; k < Unknowns(); ++k) normal[k] = squares_[static_cast<size_t>(k)] * way[k];
+}
+
 void VekMathCleverInterpol::SetQualityNeedsDerivatives(int first, int last) {
   qualityFirst_ = std::clamp(first, 0, dimension_);
   qualityLast_ = std::clamp(last, qualityFirst_, dimension_);
@@ -77,11 +91,10 @@ int VekMathCleverInterpol::Run(const VekMathSetOfPointsNDWithVectors& track, Vek
       bounds_[2 * k] = std::min(bounds_[2 * k], node.X()[k]);
       bounds_[2 * k + 1] = std::max(bounds_[2 * k + 1], node.X()[k]);
     }
+    MakeUnit(First(node));
     if (i > 0) {
-      double chord = 0;
-      for (int k = 0; k < n; ++k) chord += std::pow(track[i][k] - track[i - 1][k], 2);
-      const double cosine = std::clamp(VekMathDot(n, First(node), First(nodes.back())), -1.0, 1.0);
-      positions_.push_back(positions_.back() + std::sqrt(chord) * (1 + (1 - cosine) / 12));
+      const double cosine = std::clamp(Dot(First(node), First(nodes.back())), -1.0, 1.0);
+      positions_.push_back(positions_.back() + GetWay(track[i - 1], track[i]) * (1 + (1 - cosine) / 12));
     }
     node.start = positions_.back();
     node.track = i;
@@ -92,7 +105,7 @@ int VekMathCleverInterpol::Run(const VekMathSetOfPointsNDWithVectors& track, Vek
   // A thousandth of the tightest bend, so that neither its change nor rounding spoils the differences.
   double bend = trackLength_ / 3;
   for (size_t i = 1; i < nodes.size(); ++i) {
-    const double cosine = std::clamp(VekMathDot(n, First(nodes[i]), First(nodes[i - 1])), -1.0, 1.0);
+    const double cosine = std::clamp(Dot(First(nodes[i]), First(nodes[i - 1])), -1.0, 1.0);
     if (cosine < 1) bend = std::min(bend, (positions_[i] - positions_[i - 1]) / std::acos(cosine));
   }
   differenceStep_ = std::max(1e-3 * bend, 1e-4 * std::min(tolerance_->Scale(), trackLength_));
@@ -108,10 +121,11 @@ int VekMathCleverInterpol::Run(const VekMathSetOfPointsNDWithVectors& track, Vek
 // Onto the curve, in the plane orthogonal to `along`. Unknowns on a bound of the domain keep it bit by bit.
 bool VekMathCleverInterpol::Correct(double* X, const double* along) {
   const int n = Unknowns();
-  double exact[kRoom];
+  double exact[kRoom], normal[kRoom];
   std::copy_n(X, n, exact);
+  GetNormal(along, normal);
   VekMathCorrector corrector(*system_);
-  if (!corrector.Run(exact, along)) {
+  if (!corrector.Run(exact, normal)) {
     std::copy_n(X, n, exact);
     if (!corrector.RunLeastNorm(exact)) return false;
   }
@@ -129,7 +143,8 @@ void VekMathCleverInterpol::SetTangent(Node& node, const double* along) {
   const int n = Unknowns();
   double t[kRoom];
   if (system_->EvalTangent(node.X(), t) == VekMathOK) {
-    const double cosine = VekMathDot(n, t, along);
+    MakeUnit(t);
+    const double cosine = Dot(t, along);
     if (std::fabs(cosine) > kExpected || (std::fabs(cosine) > 0.9 && !system_->IsSingularPoint(node.X()))) {
       for (int k = 0; k < n; ++k) First(node)[k] = cosine < 0 ? -t[k] : t[k];
       return;
@@ -176,6 +191,7 @@ int VekMathCleverInterpol::ComputeDataAt(double start, const Node& a, const Node
     double t0[kRoom], t1[kRoom];
     track_->GetVector(first, t0);
     track_->GetVector(first + 1, t1);
+    MakeUnit(t0), MakeUnit(t1);
     const double length = positions_[i + 1] - positions_[i];
     if (!(length > 0)) return -2;
     arc.SetHermite(n, (*track_)[first], t0, (*track_)[first + 1], t1, length);
@@ -188,6 +204,7 @@ int VekMathCleverInterpol::ComputeDataAt(double start, const Node& a, const Node
   }
   arc.Point(at, node.X());
   arc.Tangent(at, along);
+  MakeUnit(along);
   for (int k = 0; k < n; ++k)  // along a border: exactly on it
     for (const double bound : {domain_->GetMin(k), domain_->GetMax(k)})
       if (arc.c[0][k] == bound && arc.Coordinate(k, arc.length) == bound &&
@@ -225,7 +242,7 @@ void VekMathCleverInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2
   const double wa = -b / (a * (a - b)), wb = -a / (b * (b - a)), w0 = -(wa + wb);
   double closed[kRoom * kRoom], rhs[kRoom];
   std::copy_n(J.GetData(), (n - 1) * n, closed);
-  std::copy_n(dX, n, closed + (n - 1) * n);
+  GetNormal(dX, closed + (n - 1) * n);
   rhs[n - 1] = 0;
   for (int i = 0; i + 1 < n; ++i) {
     rhs[i] = 0;
@@ -260,7 +277,7 @@ void VekMathCleverInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2
       std::fill_n(d2X, n, 0.0);
       break;
     }
-  if (VekMathDot(n, d2X, d2X) > maxSquareSecondDeriv_) SetSecondDerivToNullIfTooBig(d2X);
+  if (Dot(d2X, d2X) > maxSquareSecondDeriv_) SetSecondDerivToNullIfTooBig(d2X);
 }
 
 // Where branches cross the Jacobian leaves the curvature open. The tangents of this branch beside the point do not.
@@ -273,7 +290,8 @@ void VekMathCleverInterpol::FindCurvatureBeside(const double* X, const double* d
     for (int k = 0; k < n; ++k) at[k] = X[k] + way * dX[k];
     if (!WithinDomain(at, bounds_, 0) || !Correct(at, dX) || system_->EvalTangent(at, tangent) != VekMathOK)
       return false;
-    const double cosine = VekMathDot(n, tangent, dX);
+    MakeUnit(tangent);
+    const double cosine = Dot(tangent, dX);
     for (int k = 0; k < n; ++k) tangent[k] *= cosine < 0 ? -1 : 1;
     return std::fabs(cosine) > 0.9;
   };
@@ -301,14 +319,14 @@ double VekMathCleverInterpol::Offset(const double* X, double* step) {
   std::copy_n(J.GetData(), (n - 1) * n, closed);
   VekMathSmallLu lu;
   if (measuring_) {
-    std::copy_n(derivs_.data(), n, closed + (n - 1) * n);
+    GetNormal(derivs_.data(), closed + (n - 1) * n);
     if (lu.Factor(n, closed) && lu.PivotRatio() > 1e-6) {
       lu.Solve(f, step);
-      return VekMathDot(n, step, step);
+      return Dot(step, step);
     }
   }
   VekMathLeastNorm(n - 1, n, J.GetData(), f, step, 1e-6);
-  return VekMathDot(n, step, step);
+  return Dot(step, step);
 }
 
 double VekMathCleverInterpol::Quality(const double* X) {
@@ -405,6 +423,7 @@ bool VekMathCleverInterpol::FindBreak(const Node& a, const Node& b, Node& left, 
       middle.X()[k] = 0.5 * (low.X()[k] + high.X()[k]);
       along[k] = (high.X()[k] - low.X()[k]) / (high.start - low.start);
     }
+    MakeUnit(along);
     if (!Correct(middle.X(), along)) return false;
     SetTangent(middle, along);
     const bool first = turns(low, middle), second = turns(middle, high);
@@ -429,7 +448,7 @@ bool VekMathCleverInterpol::FindBreak(const Node& a, const Node& b, Node& left, 
     double gap[kRoom];
     for (int k = 0; k < n; ++k) gap[k] = right.X()[k] - left.X()[k];
     const double *t = First(left), *u = First(right);
-    const double tu = VekMathDot(n, t, u), gt = VekMathDot(n, gap, t), gu = VekMathDot(n, gap, u), det = 1 - tu * tu;
+    const double tu = Dot(t, u), gt = Dot(gap, t), gu = Dot(gap, u), det = 1 - tu * tu;
     if (!(det > 1e-12)) return false;
     const double way[2] = {(gt - tu * gu) / det, (tu * gt - gu) / det};
     for (int i = 0; i < 2; ++i) {
@@ -438,7 +457,7 @@ bool VekMathCleverInterpol::FindBreak(const Node& a, const Node& b, Node& left, 
         node.X()[k] += way[i] * (First(node)[k] + 0.5 * way[i] * Second(node)[k]);
         First(node)[k] += way[i] * Second(node)[k];
       }
-      const double size = std::sqrt(VekMathDot(n, First(node), First(node)));
+      const double size = std::sqrt(Dot(First(node), First(node)));
       for (int k = 0; k < dimension_; ++k) First(node)[k] /= size;
       node.complete = true;
     }
@@ -468,7 +487,7 @@ int VekMathCleverInterpol::AddPointAtParam(int& interval, double offset, VekMath
   d1.GetPoint(interval, First(node));
   d2.GetPoint(interval, Second(node));
   double along[kRoom];
-  const double size = std::sqrt(VekMathDot(Unknowns(), First(node), First(node)));
+  const double size = std::sqrt(Dot(First(node), First(node)));
   if (!(size > 0)) return 1;
   for (int k = 0; k < Unknowns(); ++k) along[k] = First(node)[k] / size;
   const Node before = node;
@@ -493,7 +512,7 @@ int VekMathCleverInterpol::AddPointOnArc(int& i, const double* point, VekMathSet
   Node node = MakeNode(0);
   std::copy_n(point, Unknowns(), node.X());
   double along[kRoom];
-  const double size = std::sqrt(VekMathDot(Unknowns(), d1[i], d1[i]));
+  const double size = std::sqrt(Dot(d1[i], d1[i]));
   for (int k = 0; k < Unknowns(); ++k) along[k] = size > 0 ? d1[i][k] / size : 0;
   SetTangent(node, along);
   ComputeDataAtPoint(node.X(), First(node), Second(node));

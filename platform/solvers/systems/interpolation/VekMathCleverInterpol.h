@@ -21,6 +21,9 @@ class PELMORA_EXPORT VekMathCleverInterpol : public VekMathInterpol {
   // Turns the track into the four sets, which are emptied first. Returns 0 on success; GetMaxError returns the error.
   virtual int Run(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params,
                   VekMathSetOfPointsND& values, VekMathSetOfPointsND& firstDerivs, VekMathSetOfPointsND& secondDerivs);
+  // What a unit of each unknown is worth in length. The parameter is an arc length, and nodes stand as close as the
+  // curve bends: both are measured in lengths then.
+  void SetLengths(const double* lengths);
   // Quality then receives, after the `dimension` values, the first derivatives of the components first ... last - 1.
   void SetQualityNeedsDerivatives(int first, int last);
   // One arc between two given points across a singular place. Modes 1, 2, 4, 8 free the first derivative at X0, at X1,
@@ -67,6 +70,8 @@ class PELMORA_EXPORT VekMathCleverInterpol : public VekMathInterpol {
   void FindBreaks(std::vector<Node>& nodes);
   bool FindBreak(const Node& a, const Node& b, Node& left, Node& right);
   int Unknowns() const { return lengthComponents_; }
+  void MakeUnit(double* way) const;                         // in length
+  void GetNormal(const double* way, double* normal) const;  // of the plane across it
 
   std::vector<double> positions_;  // arc length of the track at its points
   double trackLength_ = 0;

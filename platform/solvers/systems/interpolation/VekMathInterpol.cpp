@@ -43,6 +43,7 @@ VekMathInterpol::VekMathInterpol(VekSoftwareConfiguration* configuration, int di
       extremityBound_(1e4 / tolerance.SquareScale()),
       maxSquareSecondDeriv_(1e12 / tolerance.SquareScale()),
       lengthComponents_(dimension_),
+      squares_(static_cast<size_t>(dimension_), 1.0),
       breakSine_(kHalfDegree) {
   quintic_.resize(static_cast<size_t>(6 * dimension_));
   point_.resize(static_cast<size_t>(2 * dimension_));
@@ -285,8 +286,19 @@ double VekMathInterpol::Interpol(double start, double end, const double* X0, con
 
 double VekMathInterpol::InitializeDeltaParam(const double* X0, const double*, const double*, const double* X1,
                                              const double*, const double*) {
+  return GetWay(X0, X1);
+}
+
+double VekMathInterpol::Dot(const double* a, const double* b) const {
+  double sum = 0;
+  for (int k = 0; k < lengthComponents_; ++k) sum += squares_[static_cast<size_t>(k)] * a[k] * b[k];
+  return sum;
+}
+
+double VekMathInterpol::GetWay(const double* from, const double* to) const {
   double square = 0;
-  for (int k = 0; k < lengthComponents_; ++k) square += (X1[k] - X0[k]) * (X1[k] - X0[k]);
+  for (int k = 0; k < lengthComponents_; ++k)
+    square += squares_[static_cast<size_t>(k)] * (to[k] - from[k]) * (to[k] - from[k]);
   return std::sqrt(square);
 }
 
@@ -304,8 +316,10 @@ void VekMathInterpol::FitLength(const double* X0, const double* dX0, const doubl
     for (int k = 0; k < lengthComponents_; ++k) {
       const double chord = peak * (X1[k] - X0[k]), slope = slopes[0] * dX0[k] + slopes[1] * dX1[k],
                    bend = bends[0] * d2X0[k] + bends[1] * d2X1[k];
-      sums[0] += chord * chord, sums[1] += 2 * chord * slope, sums[2] += slope * slope + 2 * chord * bend;
-      sums[3] += 2 * slope * bend, sums[4] += bend * bend;
+      const double square = squares_[static_cast<size_t>(k)];
+      sums[0] += square * chord * chord, sums[1] += square * 2 * chord * slope;
+      sums[2] += square * (slope * slope + 2 * chord * bend);
+      sums[3] += square * 2 * slope * bend, sums[4] += square * bend * bend;
     }
   }
   double before = 0;
@@ -435,12 +449,12 @@ bool VekMathInterpol::IsAcceptable(const double*) { return true; }
 bool VekMathInterpol::WithinDomain(const double*, const double*, double) { return true; }
 void VekMathInterpol::HandleMinLength() {}
 int VekMathInterpol::IsSingularExtremity(const double*, const double*, const double* d2X) {
-  return VekMathDot(lengthComponents_, d2X, d2X) > extremityBound_;
+  return Dot(d2X, d2X) > extremityBound_;
 }
 int VekMathInterpol::CheckVectorFieldOrientation(const double*, const double*) { return 0; }
 
 void VekMathInterpol::SetSecondDerivToNullIfTooBig(double* d2X) {
-  const double square = VekMathDot(lengthComponents_, d2X, d2X);
+  const double square = Dot(d2X, d2X);
   if (square <= maxSquareSecondDeriv_) return;
   ++discardedSecondDerivs_;
   if (nullSecondDerivIfTooBig_ || !std::isfinite(square)) {

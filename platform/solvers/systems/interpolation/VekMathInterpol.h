@@ -209,8 +209,13 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   // Squared distance in space between an interpolated point and the true curve; by default its quality.
   virtual double GetSquareSpaceError(const double* X);
 
-  int lengthComponents_;     // leading components whose arc length is the parameter
-  bool looksAhead_ = false;  // new places of the curve are dear: given ones tell first how long an arc may be
+  // The product of two ways in which each leading component counts as a length.
+  double Dot(const double* a, const double* b) const;
+  double GetWay(const double* from, const double* to) const;  // the length of the chord
+
+  int lengthComponents_;         // leading components whose arc length is the parameter
+  std::vector<double> squares_;  // of what a unit of each component is worth in length: 1 unless somebody knows better
+  bool looksAhead_ = false;      // new places of the curve are dear: given ones tell first how long an arc may be
   int skipAll_ = 0, removal_ = 0, insertion_ = 1, cleanOutput_ = 0, detectBreaks_ = 0;
   int mostArcs_ = 20000;
   double breakSine_;

@@ -200,9 +200,8 @@ double VekMathInterpol::FindStraightRun(const Node& from, const std::vector<Node
   const double* before = First(from);
   for (size_t i = next; i <= last; ++i) {
     const double* after = First(nodes[i]);
-    const double size =
-        std::sqrt(VekMathDot(lengthComponents_, before, before) * VekMathDot(lengthComponents_, after, after));
-    const double cosine = size > 0 ? VekMathDot(lengthComponents_, before, after) / size : 1;
+    const double size = std::sqrt(Dot(before, before) * Dot(after, after));
+    const double cosine = size > 0 ? Dot(before, after) / size : 1;
     turn += std::acos(std::clamp(cosine, -1.0, 1.0));
     if (turn > kMaxTurn) return sense * (nodes[i > next ? i - 1 : i].start - from.start);
     before = after;
@@ -255,7 +254,7 @@ double VekMathInterpol::GetSquareDistanceTo(const double* place, double s) {
     EvalQuintic(s, point_.data(), derivs_.data());
     double along = 0, square = 0;
     for (size_t k = 0; k < static_cast<size_t>(lengthComponents_); ++k)
-      along += (place[k] - point_[k]) * derivs_[k], square += derivs_[k] * derivs_[k];
+      along += squares_[k] * (place[k] - point_[k]) * derivs_[k], square += squares_[k] * derivs_[k] * derivs_[k];
     s += square > 0 ? along / square : 0;
   }
   EvalQuintic(s, point_.data());

@@ -164,7 +164,8 @@ int VekMathImplicitSystem::ComputeMiddlePoint(const double* P0, const double* P1
   double own[kRoom];
   if (!work) work = own;
   for (int k = 0; k < dimension_; ++k) {
-    work[k] = P1[k] - P0[k];
+    const double length = state_->settings.distortion[k];  // the plane stands upright in lengths
+    work[k] = (P1[k] - P0[k]) * length * length;
     m[k] = weight * P0[k] + (1 - weight) * P1[k];
   }
   return SolveOnHyperPlane(domain, work, -VekMathDot(dimension_, work, m), m);
@@ -174,19 +175,23 @@ int VekMathImplicitSystem::ComputeMiddlePoint(const double* P0, const double* P1
 
 namespace {
 
-// The curve near a point, by the distance along its tangent there.
+// The curve near a point, by the distance along a direction there.
 class Along {
  public:
-  Along(VekMathImplicitSystem& system, const double* x, const double* t)
-      : n_(system.GetNumberOfUnknowns()), x_(x), t_(t), corrector_(system) {}
+  // `lengths`: what a unit of each unknown is worth.
+  Along(VekMathImplicitSystem& system, const double* lengths, const double* x, const double* t)
+      : n_(system.GetNumberOfUnknowns()), x_(x), t_(t), corrector_(system) {
+    for (int k = 0; k < n_; ++k) normal_[k] = lengths[k] * lengths[k] * t[k];
+  }
   bool At(double s, double* x) {
     for (int k = 0; k < n_; ++k) x[k] = x_[k] + s * t_[k];
-    return corrector_.Run(x, t_);
+    return corrector_.Run(x, normal_);
   }
 
  private:
   const int n_;
   const double *x_, *t_;
+  double normal_[kRoom];
   VekMathCorrector corrector_;
 };
 
@@ -205,20 +210,21 @@ int VekMathImplicitSystem::FindConstraintChangeOfSign(const VekMathIntervalND&, 
                                                       const double* xc, double gc, double* x, double& g) {
   if ((ga < 0) == (gc < 0)) return -1;
   const int n = dimension_;
+  const double* const lengths = state_->settings.distortion;
   double chord[kRoom], length = 0;
   for (int k = 0; k < n; ++k) {
     chord[k] = xc[k] - xa[k];
-    length += chord[k] * chord[k];
+    length += chord[k] * lengths[k] * chord[k] * lengths[k];
   }
   length = std::sqrt(length);
   if (!(length > 0)) return -1;
   double size = 0;
   for (int k = 0; k < n; ++k) {
     chord[k] /= length;
-    size = std::max(size, std::fabs(xa[k]));
+    size = std::max(size, std::fabs(xa[k] * lengths[k]));
   }
   const double noise = 8 * DBL_EPSILON * std::max(size, length), largest = std::max(std::fabs(ga), std::fabs(gc));
-  Along curve(*this, xa, chord);
+  Along curve(*this, lengths, xa, chord);
   double low = 0, high = length, gLow = ga, gHigh = gc, xLow[kRoom], xHigh[kRoom], trial[kRoom];
   std::copy_n(xa, n, xLow);
   std::copy_n(xc, n, xHigh);
@@ -232,7 +238,7 @@ int VekMathImplicitSystem::FindConstraintChangeOfSign(const VekMathIntervalND&, 
     // Near a sharp bend the curve may not pass everywhere beside the chord; what lies farther away is another branch.
     const auto isBeside = [&] {
       double square = 0;
-      for (int k = 0; k < n; ++k) square += std::pow(trial[k] - xa[k] - s * chord[k], 2);
+      for (int k = 0; k < n; ++k) square += std::pow((trial[k] - xa[k] - s * chord[k]) * lengths[k], 2);
       return square <= length * length;
     };
     bool isFound = curve.At(s, trial) && isBeside();
@@ -278,7 +284,7 @@ void VekMathImplicitSystem::NarrowToConstraint(double* at, double& g, const doub
     if (!(length > 8 * DBL_EPSILON * std::max(tolerance_->Scale(), std::sqrt(VekMathDot(n, low, low))))) break;
     for (double& c : chord) c /= length;
     double part = round % 3 == 2 ? 0.5 : std::clamp(gLow / (gLow - gHigh), 1e-3, 1 - 1e-3);
-    Along curve(*this, low, chord);
+    Along curve(*this, state_->settings.distortion, low, chord);
     if (!curve.At(part * length, trial) && !curve.At(0.5 * length, trial)) break;
     EvalConstraint(trial, value);
     if ((value < 0) == (gLow < 0)) {
@@ -317,7 +323,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint(const VekMathInterval
     if (std::fabs(g) <= 8 * DBL_EPSILON * largest) break;
     bool moved = false;
     for (int halving = 0; halving < 30 && !moved; ++halving) {
-      Along curve(*this, at, t);
+      Along curve(*this, state_->settings.distortion, at, t);
       moved = curve.At(step, next);
       if (moved) EvalConstraint(next, gNext);
       if (moved && std::fabs(gNext) >= std::fabs(g) && (gNext < 0) == (g < 0)) {
@@ -453,13 +459,14 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnBorderBifurcation(const VekMathI
 // --- Whether a point lies on a track
 
 // The largest angle between a chord of a track, from point i on, and its neighbours. `square`: its length, squared.
-static double GetTurn(const VekMathSetOfPointsND& track, int i, const double* chord, double square) {
+static double GetTurn(const VekMathSetOfPointsND& track, int i, const double* lengths, const double* chord,
+                      double square) {
   const int n = track.GetDimension();
   double turn = 0;
   for (const int j : {i - 1, i + 1}) {
     if (j < 0 || j + 1 >= track.GetNumberOfPoints()) continue;
     double other[kRoom];
-    for (int k = 0; k < n; ++k) other[k] = track[j + 1][k] - track[j][k];
+    for (int k = 0; k < n; ++k) other[k] = (track[j + 1][k] - track[j][k]) * lengths[k];
     const double size = std::sqrt(VekMathDot(n, other, other) * square);
     if (size > 0) turn = std::max(turn, std::acos(std::clamp(VekMathDot(n, other, chord) / size, -1.0, 1.0)));
   }
@@ -475,8 +482,24 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
   const double epsg = tolerance_->Epsg();
   const auto* vectors = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(&track);
   if (count == 1) return EqualPoints(track[0], x);
+  // All is measured in lengths.
+  const double* const lengths = state_->settings.distortion;
+  const auto scale = [&](const double* from, double* to) {
+    for (int k = 0; k < n; ++k) to[k] = from[k] * lengths[k];
+  };
+  const auto scaleWay = [&](double* way) {
+    scale(way, way);
+    const double size = std::sqrt(VekMathDot(n, way, way));
+    for (int k = 0; k < n && std::fabs(size - 1) > 16 * DBL_EPSILON && size > 0; ++k) way[k] /= size;
+  };
+  double ends[2][kRoom], place[kRoom], along[kRoom];
+  const double* const given = x;
+  scale(x, place), x = place;
+  if (tangent) scale(tangent, along), tangent = along;
+  scale(track[0], ends[1]);
   for (int i = 0; i + 1 < count; ++i) {
-    const double *p = track[i], *q = track[i + 1];
+    const double *const p = ends[i % 2 != 0 ? 0 : 1], *const q = ends[i % 2 != 0 ? 1 : 0];
+    scale(track[i + 1], ends[i % 2 != 0 ? 1 : 0]);
     double chord[kRoom], off[kRoom], cc = 0, cx = 0, ways = 0, beyond = 0;
     for (int k = 0; k < n; ++k) {
       ways += std::fabs(q[k] - p[k]);
@@ -504,6 +527,7 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
       double t0[kRoom], t1[kRoom], on[kRoom];
       vectors->GetVector(i, t0);
       vectors->GetVector(i + 1, t1);
+      scaleWay(t0), scaleWay(t1);
       VekMathArc arc;
       if (length > 0) {
         arc.SetHermite(n, p, t0, q, t1, length * (1 + (1 - std::clamp(VekMathDot(n, t0, t1), -1.0, 1.0)) / 12));
@@ -519,16 +543,19 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
       const double turn = 2 * std::acos(std::clamp(least, -1.0, 1.0));
       allowed = epsg + 0.05 * length * turn / 8;
       // Where the curve bends more at one place than at others, the arc is only near it: the equations decide.
-      if (double norm; near > allowed && length > 0 && IsNull(x, norm)) {
-        double own[kRoom], across = 0;
+      if (double norm; near > allowed && length > 0 && IsNull(given, norm)) {
+        double own[kRoom], normal[kRoom], across = 0;
         for (int k = 0; k < n; ++k) across += (x[k] - on[k]) * direction[k];
         for (int k = 0; k < n; ++k) on[k] += across * direction[k];
-        std::copy_n(x, n, own);
+        std::copy_n(given, n, own);
+        scale(direction, normal);
+        for (int k = 0; k < n; ++k) on[k] /= lengths[k];
         VekMathCorrector corrector(*this);
-        if (corrector.Run(own, direction) && corrector.Run(on, direction) && EqualPoints(on, own)) near = 0;
+        if (corrector.Run(own, normal) && corrector.Run(on, normal) && EqualPoints(on, own)) near = 0;
       }
     } else {
-      allowed = epsg + length * GetTurn(track, i, chord, cc) / 8;  // the sagitta that follows from neighbouring chords
+      allowed = epsg + length * GetTurn(track, i, lengths, chord, cc) /
+                           8;  // the sagitta that follows from neighbouring chords
     }
     if (near > allowed) continue;
     if (tangent) {

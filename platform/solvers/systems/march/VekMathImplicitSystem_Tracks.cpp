@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "VekMathIntervalND.h"
-#include "VekMathMarcher.h"
+#include "VekMathLengthSystem.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmnull.h"
 #include "VekTolerance.h"
@@ -280,6 +280,8 @@ bool VekMathImplicitSystem::Prepare(const VekMathIntervalND& domain, const VekMa
 
 VekMathDiagnostic VekMathImplicitSystem::Run(const VekMathIntervalND& domain, const double* start,
                                              const double* direction, VekMathSetOfPointsND& track) {
+  if (VekMathMarcher::LengthSystem::IsNeeded(state_->settings, dimension_))
+    return VekMathMarcher::LengthSystem(*this, domain).March(start, direction, track);
   VekMathMarcher marcher(*this, domain, track);
   return marcher.Run(start, direction);
 }

@@ -2,6 +2,7 @@
 
 // The private parts of the marcher: the data of one march, and its steps.
 
+#include <algorithm>
 #include <memory>
 #include <vector>
 
@@ -21,6 +22,7 @@ struct VekMathMarchSettings {
   int groupEnd[kRoom] = {};    // first unknown after each group
   double distortion[kRoom];    // length in space per unit of each unknown
   bool hasDistortion = false;  // whether the caller gave them
+  double unit[kRoom];          // what the marched unknowns are times the caller's
   bool multipleDomain = false;
   int nbSupports = 0;  // leading groups of the multiple domain
   int supportEnd[kRoom] = {};
@@ -36,6 +38,8 @@ struct VekMathMarchSettings {
             int nbLists);
   // Each measures the groups apart and returns the largest.
   double Length(const double* d) const;
+
+  VekMathMarchSettings() { std::fill_n(distortion, kRoom, 1.0), std::fill_n(unit, kRoom, 1.0); }
 };
 
 struct VekMathImplicitSystem::State {

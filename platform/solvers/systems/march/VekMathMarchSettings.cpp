@@ -41,7 +41,6 @@ void VekMathMarchSettings::Read(int n, const VekMathIntervalND& domain, const Ve
   minStep = 1e-3 * r;
   maxStep = 0.1 * domain.Width();
   groupEnd[0] = n;
-  std::fill_n(distortion, kRoom, 1.0);
   for (int i = 0; i < nbLists; ++i) {
     const VekMathAttrList* list = lists[i];
     if (!list) continue;

@@ -38,7 +38,9 @@ VekMathMarcher::VekMathMarcher(VekMathImplicitSystem& system, const VekMathInter
       settings_(system.state_->settings),
       n_(system.dimension_),
       epsg_(system.tolerance_->Epsg()),
-      corrector_(system) {}
+      corrector_(system) {
+  for (int k = 0; k < n_; ++k) near_[k] = epsg_ * settings_.unit[k];
+}
 
 VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* direction) {
   track_.Reset();
@@ -102,7 +104,7 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
   if (!start) return false;
   for (int k = 0; k < n_; ++k) {
     if (!std::isfinite(start[k])) return false;
-    if (start[k] < settings_.wide[0][k] - epsg_ || start[k] > settings_.wide[1][k] + epsg_) return false;
+    if (start[k] < settings_.wide[0][k] - near_[k] || start[k] > settings_.wide[1][k] + near_[k]) return false;
   }
   const bool hasDirection =
       direction && VekMathDot(n_, direction, direction) > 0 && std::isfinite(VekMathDot(n_, direction, direction));
@@ -195,8 +197,8 @@ double VekMathMarcher::GetSine(const double* t, int k) const {
 // A start on a border from which the direction clearly leads out. Flat directions are left to the first step.
 bool VekMathMarcher::LeavesAtOnce() const {
   for (int k = 0; k < n_; ++k) {
-    if (now_.x[k] <= settings_.wide[0][k] + epsg_ && GetSine(now_.t, k) < -kRealCrossing) return true;
-    if (now_.x[k] >= settings_.wide[1][k] - epsg_ && GetSine(now_.t, k) > kRealCrossing) return true;
+    if (now_.x[k] <= settings_.wide[0][k] + near_[k] && GetSine(now_.t, k) < -kRealCrossing) return true;
+    if (now_.x[k] >= settings_.wide[1][k] - near_[k] && GetSine(now_.t, k) > kRealCrossing) return true;
   }
   return false;
 }
@@ -353,7 +355,7 @@ bool VekMathMarcher::GoesOut(const VekMathArc& arc, double at, int border) const
   const double sign = border % 2 ? 1 : -1, bend = sign * (2 * arc.c[2][k] + at * 6 * arc.c[3][k]);
   double along[kRoom];
   for (int j = 0; j < n_; ++j) along[j] = arc.c[1][j] + at * (2 * arc.c[2][j] + at * 3 * arc.c[3][j]);
-  return sign * GetSine(along, k) > kRealCrossing && along[k] * along[k] > -2 * bend * epsg_;
+  return sign * GetSine(along, k) > kRealCrossing && along[k] * along[k] > -2 * bend * near_[k];
 }
 
 // The first bound that the arc passes: of the domain that the march may use, or of the base domain where the last
@@ -363,7 +365,8 @@ VekMathMarcher::Crossing VekMathMarcher::FindCrossedBorder(const VekMathArc& arc
   // how far it would go.
   const auto leaves = [&](int k, double bound, int side) {
     const double noise = 64 * DBL_EPSILON * std::max(std::fabs(bound), s_.tolerance_->Scale());
-    return arc.Leaves(k, bound, side ? 1 : -1, GoesOut(arc, arc.length, 2 * k + side) ? std::min(noise, epsg_) : epsg_);
+    return arc.Leaves(k, bound, side ? 1 : -1,
+                      GoesOut(arc, arc.length, 2 * k + side) ? std::min(noise, near_[k]) : near_[k]);
   };
   Crossing found, steepest;
   double most = 0;
@@ -460,8 +463,8 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
     // Another bound may come first.
     int other = -1;
     for (int j = 0; j < n_ && other < 0; ++j) {
-      if (next.x[j] < settings_.wide[0][j] - epsg_) other = 2 * j;
-      if (next.x[j] > settings_.wide[1][j] + epsg_) other = 2 * j + 1;
+      if (next.x[j] < settings_.wide[0][j] - near_[j]) other = 2 * j;
+      if (next.x[j] > settings_.wide[1][j] + near_[j]) other = 2 * j + 1;
     }
     if (other < 0) return HoldOnBounds(next);
     const int j = other / 2;
@@ -499,7 +502,7 @@ bool VekMathMarcher::HoldOnBounds(Node& next) {
       const double bound = settings_.wide[side][k];
       const double beyond = side ? next.x[k] - bound : bound - next.x[k];
       const double noise = 64 * DBL_EPSILON * std::max(std::fabs(bound), s_.tolerance_->Scale());
-      if (beyond > 2 * epsg_) return false;
+      if (beyond > 2 * near_[k]) return false;
       if (beyond >= -noise) s_.onBound_[k] = 1;
       if (std::fabs(beyond) <= noise) next.x[k] = bound;
     }
@@ -633,10 +636,13 @@ bool VekMathMarcher::MeetsOtherBranch(const Node& next) {
     const int m = s_.singularSystem_->GetDimension();
     VekMathIntervalND box(m);
     for (int k = 0; k < m; ++k) {
-      box.SetMin(k, place[k] - 2 * arc.length);
-      box.SetMax(k, place[k] + 2 * arc.length);
+      const double unit = settings_.unit[k];
+      box.SetMin(k, (place[k] - 2 * arc.length) / unit);
+      box.SetMax(k, (place[k] + 2 * arc.length) / unit);
+      place[k] /= unit;
     }
     found = s_.singularSystem_->SolveSafeNewton(box, place);
+    for (int k = 0; k < m; ++k) place[k] *= settings_.unit[k];
     if (found && m < n_) found = corrector_.RunLeastNorm(place);
     found = found && isOnArc(0.1 * arc.length);
   }
@@ -817,7 +823,7 @@ bool VekMathMarcher::TurnAtBend() {
 
 bool VekMathMarcher::IsOutside(int support, const double* x) const {
   for (int k = support ? settings_.supportEnd[support - 1] : 0; k < settings_.supportEnd[support]; ++k)
-    if (x[k] < domain_.GetMin(k) - epsg_ || x[k] > domain_.GetMax(k) + epsg_) return true;
+    if (x[k] < domain_.GetMin(k) - near_[k] || x[k] > domain_.GetMax(k) + near_[k]) return true;
   return false;
 }
 

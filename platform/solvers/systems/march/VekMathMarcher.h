@@ -16,6 +16,8 @@ class VekMathMarcher {
   VekMathMarcher(VekMathImplicitSystem& system, const VekMathIntervalND& domain, VekMathSetOfPointsND& track);
   VekMathDiagnostic Run(const double* start, const double* direction);
 
+  class LengthSystem;
+
  private:
   static constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
@@ -101,6 +103,7 @@ class VekMathMarcher {
   const VekMathMarchSettings& settings_;
   const int n_;
   const double epsg_;
+  double near_[kRoom];  // closer to a bound an unknown counts as on it
   VekMathCorrector corrector_;
 
   Node now_;

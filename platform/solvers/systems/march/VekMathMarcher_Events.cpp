@@ -240,7 +240,7 @@ void VekMathMarcher::SnapCorner(Event& end) const {
   for (int k = 0; k < n_; ++k)
     for (int side = 0; side < 2; ++side) {
       const double bound = settings_.wide[side][k];
-      if (k != end.index / 2 && std::fabs(end.x[k] - bound) <= epsg_) end.x[k] = bound;
+      if (k != end.index / 2 && std::fabs(end.x[k] - bound) <= near_[k]) end.x[k] = bound;
     }
 }
 
