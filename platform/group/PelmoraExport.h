@@ -1,4 +1,4 @@
 #pragma once
 
-// Marks what a caller of the shared library may use; everything else stays hidden inside it.
+// Exports a name from the shared library; everything else is hidden in it.
 #define PELMORA_EXPORT __attribute__((visibility("default")))

@@ -11,7 +11,7 @@ using VekBoolean = uchar;
 // Whether a factory function runs the operator that it makes. Only 0 against not-0 is ever tested.
 enum VekSkillValue { VekSkillRunNow = 0, VekSkillUnrun = 1 };
 
-// Asked now and then by long operations with (done, total); a non-zero answer stops them.
+// Called regularly by long operations, with (done, total). A non-zero result stops the operation.
 using VekInterruptFunction = unsigned char (*)(int, int);
 
 // Status codes are 32-bit signed.

@@ -31,7 +31,7 @@ struct VekErrDsc {
 // handler for a base class catches every derived one. Raising is cheap: no text is formatted before it is asked for.
 class PELMORA_EXPORT VekError : public VekBaseUnknown {
  public:
-  // The exception, no std::exception. Holds one reference to the error; copies share the object.
+  // The exception class. It is no std::exception. Holds one reference to the error; copies share the object.
   class PELMORA_EXPORT ThrowSmartPtr {
    public:
     explicit ThrowSmartPtr(VekError* error) noexcept : error_(error) {}  // takes the reference
@@ -102,7 +102,7 @@ PELMORA_EXPORT void Flush(VekError*& error) noexcept;
 PELMORA_EXPORT void Flush(VekError::ThrowSmartPtr& caught) noexcept;
 // Whether the error is a VekOzmNoMoreMemoryError.
 PELMORA_EXPORT bool VekIsNoMoreMemory(const VekError* error);
-// Whether whoever catches the error must pass it on: memory has run out, or the caller has interrupted the run. Any
+// Whether code that catches the error must pass it on: memory has run out, or the caller has interrupted the run. Any
 // other error may mean that one attempt has failed, and that the next one is worth a try.
 PELMORA_EXPORT bool VekEndsTheRun(const VekError* error);
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Objects that must work before and after every static object: made at first use, deleted when the library is unloaded
-// or the process has destroyed all its static objects, the last made first.
+// For objects that must work before and after every static object: they are made at first use, deleted when the library
+// is unloaded or the process has destroyed all its static objects, the last made first.
 void VekDeleteAtUnload(void (*destroy)(void*), void* object);
 
 template <class T>

@@ -8,8 +8,8 @@ struct VekOMModuleInfo {
   void* (*const* end)();
 };
 
-// Announces such a table when the library is loaded. Its functions are called at the first question to the dictionary,
-// so loading costs nothing. Make it a static object beside the table; the table must live as long as the module.
+// Registers such a table when the library is loaded. Its functions are called when the dictionary is first used, so
+// loading costs nothing. Make it a static object beside the table; the table must live as long as the module.
 class PELMORA_EXPORT VekOMModule {
  public:
   explicit VekOMModule(const VekOMModuleInfo& info) noexcept;
@@ -24,5 +24,5 @@ class PELMORA_EXPORT VekOMModule {
   bool called_ = false;
 };
 
-// Calls the tables announced since the last time. The dictionary does it by itself.
+// Calls the tables registered since the last call. The dictionary does this itself.
 void VekRunPendingModules();

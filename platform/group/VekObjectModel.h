@@ -26,5 +26,5 @@ PELMORA_EXPORT VekBaseUnknown* ToCreateBOA(VekBaseUnknown* object, VekBaseUnknow
                                            const GUID& interfaceId, VekBaseUnknown* (*allocate)());
 
 // Makes a component and returns the interface asked for, with one reference for the caller; null when the dictionary
-// knows no such pair. This is how hosts get the operator builders.
+// has no such pair. This is how hosts get the operator builders.
 PELMORA_EXPORT VekBaseUnknown* VekCreateInstance(const char* className, const char* interfaceName);

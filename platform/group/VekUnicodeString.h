@@ -13,8 +13,8 @@ class PELMORA_EXPORT VekUnicodeString {
   VekUnicodeString(std::string text) : text_(std::move(text)) {}
 
   const char* ConvertToChar() const { return text_.c_str(); }
-  // Copies the text with its closing zero. `size` is the room in `buffer` and becomes the length of the text; false
-  // when it does not fit, with what fits copied.
+  // Copies the text with its closing zero. `size` is the room in `buffer` and becomes the length of the text; returns
+  // false when it does not fit, and copies only a part.
   bool ConvertToChar(char* buffer, int& size) const;
   int GetLength() const { return static_cast<int>(text_.size()); }
   bool IsEmpty() const { return text_.empty(); }

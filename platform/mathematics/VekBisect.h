@@ -5,8 +5,8 @@ struct VekBisection {
   double inside, outside;  // either may be the greater one
 };
 
-// Halves the way between both numbers until nothing is left of it. `holds` is taken to be true at `inside` and false at
-// `outside`, and is asked once for each halving.
+// Halves the interval between both numbers until no number lies between them. `holds` is taken to be true at `inside`
+// and false at `outside`, and is called once for each halving.
 template <class Predicate>
 VekBisection VekBisect(double inside, double outside, Predicate&& holds) {
   constexpr int kHalvings = 50;  // towards 0 there would be a thousand

@@ -6,8 +6,8 @@
 
 #include "VekMathBox.h"
 
-// Boxes in a row, and above them a tree of the boxes around two neighbours each. What comes near a point or near the
-// boxes of another row is found without looking at all of them. Empty boxes are near to nothing.
+// Boxes in a row, and above them a tree of the boxes around two neighbours each. The tree finds the boxes near a point,
+// or near the boxes of another row, without testing all of them. Empty boxes are never near.
 class VekBoxTree {
  public:
   explicit VekBoxTree(const std::vector<VekMathBox>& boxes);

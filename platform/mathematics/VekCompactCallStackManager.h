@@ -2,7 +2,7 @@
 
 #include "PelmoraExport.h"
 
-// Prints the call stack where the platform records one. It records none here: Dump says so in one line.
+// Prints the call stack where the platform records one. This platform records none: Dump prints one line that says so.
 struct PELMORA_EXPORT VekCompactCallStackManager {
   void SetDepth(int depth);
   void Dump(int, int);

@@ -1,6 +1,6 @@
 #pragma once
 
-// Whether the curve extrapolators follow their newer rules whatever the level.
+// Returns whether the curve extrapolators use their newer rules at any level.
 constexpr int VekExtrapolationFixed() { return 1; }
-// 0: the threshold of that name decides.
+// 0 leaves the decision to the level of that name.
 constexpr int VekExtrapolationFixedLevel1() { return 0; }

@@ -11,8 +11,8 @@ class PELMORA_EXPORT VekMathAxis : public VekPooled {
   VekMathAxis(const VekMathPoint& origin, const VekMathVector& first, const VekMathVector& second,
               const VekMathVector& third);
 
-  // The directions are made unit. Not 0, and nothing changes, when they are null or dependent (their determinant is
-  // within the angle epsilon).
+  // Normalises the directions. Returns non-zero, and changes nothing, when they are null or dependent (their
+  // determinant is within the angle epsilon).
   int Set(const VekMathPoint& origin, const VekMathVector& first, const VekMathVector& second,
           const VekMathVector& third);
   // The vector becomes the first direction; the two others complete it as VekMathFrameOf does. Not 0 for a null one.

@@ -9,7 +9,7 @@ class VekMathPlane;
 // wrong "apart" would lose a solution for good, a wrong "meet" only costs time.
 //
 // The empty box is the empty set: it meets nothing, contains nothing, its volume is 0, its distance VekMathInfinite,
-// Inflate leaves it empty. Callers for whom "empty" means "no box given" ask IsEmpty first.
+// Inflate leaves it empty. Callers for whom an empty box means "no box" must check IsEmpty first.
 class PELMORA_EXPORT VekMathBox : public VekPooled {
  public:
   VekMathBox() = default;                                    // empty

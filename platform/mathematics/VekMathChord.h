@@ -4,8 +4,8 @@
 
 #include "VekMathVector.h"
 
-// A place and the end of a chord, both as seen from the chord's start: the part of the chord, from 0 to 1, that comes
-// nearest to the place, and how far this lies from there.
+// For a place and the end of a chord, both relative to the chord's start: finds the point of the chord nearest to the
+// place, as a ratio from 0 to 1, and its distance from the place.
 inline double VekNearestShare(const VekMathVector& place, const VekMathVector& chord) {
   const double square = chord.SquareNorm();
   return square > 0 ? std::clamp(place * chord / square, 0., 1.) : 0;

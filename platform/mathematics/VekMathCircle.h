@@ -27,17 +27,17 @@ class PELMORA_EXPORT VekMathCircle : public VekMathCurve {
   double ConvertAngleToParam(double angle) const { return (angle - shift_) / scale_; }
   double GetPeriod() const;  // of t
 
-  // The nearest point's parameter in [0, period). 0, and t stays, when p lies on the axis within `tolerance`.
+  // Gives the nearest point's parameter in [0, period). Returns 0 when p lies on the axis within `tolerance`.
   int Project(const VekMathPoint& p, double& t, double tolerance = 0.0) const;
-  // All parameters in [low, high], widened by the tolerance, at which the circle passes through p, ascending: two when
-  // the range covers a full turn and p is the seam. `t` takes two values.
+  // Gives all parameters in [low, high], widened by the tolerance, at which the circle passes through p, in increasing
+  // order. There are two when the range is a full turn and p is the seam, so `t` must have room for two.
   int GetParam(const VekMathPoint& p, double low, double high, double tolerance, const VekTolerance&, double* t) const;
   // The common points inside both ranges, ascending along the line, with their parameters on the line and here (two
   // values each). A line that is tangent within `tolerance` gives one point. An end of a range that comes as close to
   // the other curve is a common point too, also when the unlimited curves are nearest elsewhere.
   int Intersect(const VekMathLine& line, double lineLow, double lineHigh, double low, double high, double tolerance,
                 const VekTolerance&, double* tLine, double* t) const;
-  // As the free function, with range and results of the argument first.
+  // Same as the function below, with the range and the results of the argument first.
   int Intersect(const VekMathCircle& other, double otherLow, double otherHigh, double low, double high,
                 double tolerance, double* tOther, double* t) const;
 

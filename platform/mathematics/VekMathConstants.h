@@ -3,7 +3,7 @@
 #include "VekMathAxis.h"
 #include "VekMathVector2D.h"
 
-// The constants of the whole system. All of them are there before any initialiser of a library runs.
+// The constants of the whole system. They are initialised before any dynamic initialiser runs.
 inline constexpr double VekPI = 3.14159265358979323846, Vek2PI = 2 * VekPI, VekPIBY2 = VekPI / 2,
                         VekSQRT2 = 1.41421356237309504880, VekDegreeToRadian = VekPI / 180,
                         VekRadianToDegree = 180 / VekPI;

@@ -25,7 +25,7 @@ class PELMORA_EXPORT VekMathDebug {
   void _RecordCreation(const void* object);
   void _RecordDeletion(const void* object);
   int GetNumberOfLiveObjects() const;
-  // A trace output to "STDOUT", "STDERR" or a file; the caller deletes it. `title` becomes its first line.
+  // Creates a trace output to "STDOUT", "STDERR" or a file; the caller deletes it. `title` becomes its first line.
   VekOzmOutput* CreateChannel(const char* name, const char* title, int traceMode, const char* output, int size);
 
  private:

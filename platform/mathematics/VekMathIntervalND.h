@@ -2,8 +2,8 @@
 
 #include "VekMathInterval.h"
 
-// The box of N intervals in which systems are solved and marched. Copied by value into equations and asked at every
-// step of a march: up to dimension 8 it holds no heap. Coordinates count from 0; all [0, 0] at first.
+// The box of N intervals in which systems are solved and marched. It is copied into equations and used at every step of
+// a march, so it allocates nothing up to dimension 8. Coordinates count from 0; all [0, 0] at first.
 class PELMORA_EXPORT VekMathIntervalND : public VekPooled {
  public:
   explicit VekMathIntervalND(int dim);
@@ -31,9 +31,9 @@ class PELMORA_EXPORT VekMathIntervalND : public VekPooled {
   }
   double MinSquareDistance(const double* x, double* nearest) const;  // `nearest` may be x itself
 
-  // Where the segment from a, inside, to b leaves the box: 1 when it does, with the fraction t of the segment and
-  // face = 2 * coordinate + (0 low, 1 high); of several faces the lowest coordinate's. A point that lies on a face and
-  // moves inwards does not leave there.
+  // Finds where the segment from a, which is inside, to b leaves the box. Returns 1 when it does, with the fraction t
+  // of the segment and face = 2 * coordinate + (0 low, 1 high); of several faces the lowest coordinate's. A point that
+  // lies on a face and moves inwards does not leave there.
   virtual int Intersection(const double* a, const double* b, double& t, int& face) const;
   // Where the whole line x0 + t * dir enters and leaves the box: 2 crossings, t ascending, or 0.
   int Intersection(const double* x0, const double* dir, double* t, int* faces) const;

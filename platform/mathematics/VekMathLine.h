@@ -2,8 +2,8 @@
 
 #include "VekMathCurve.h"
 
-// An unlimited line: P(t) = origin + t * scale * direction, the direction of unit length. The scale is 1, and t a
-// length, unless SetScale says otherwise. The X axis by default.
+// An unlimited line: P(t) = origin + t * scale * direction, the direction of unit length. By default the scale is 1,
+// and t a length; SetScale changes that. The X axis by default.
 class PELMORA_EXPORT VekMathLine : public VekMathCurve {
  public:
   VekMathLine() : direction_(1, 0, 0) {}
@@ -25,8 +25,8 @@ class PELMORA_EXPORT VekMathLine : public VekMathCurve {
   double DistanceTo(const VekMathPoint& p) const { return ((p - origin_) ^ direction_).Norm(); }
   double SquareDistanceTo(const VekMathPoint& p) const { return ((p - origin_) ^ direction_).SquareNorm(); }
 
-  // 1 when the point lies within `tolerance` of the line, with its parameter in [low, high] widened by the tolerance;
-  // t is then clamped into the range. Else 0, and t stays.
+  // 1 when the point lies within `tolerance` of the line, with its parameter in [low, high] widened by the tolerance; t
+  // is then clamped into the range. Otherwise returns 0, and t does not change.
   int GetParam(const VekMathPoint& p, double* t, double tolerance, double low, double high) const;
   // Not 0 when the lines come within `tolerance` of each other at parameters inside both ranges, widened and clamped as
   // for GetParam. Parallel lines return 0. So do lines at a tiny angle that stay within the tolerance of each other

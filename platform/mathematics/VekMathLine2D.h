@@ -14,7 +14,7 @@ class PELMORA_EXPORT VekMathLine2D : public VekPooled {
   VekMathPoint2D EvalPoint(double a) const { return origin_ + vector_ * a; }
   VekMathPoint2D Project(const VekMathPoint2D& p) const;
   void Project(const VekMathPoint2D& p, double& a) const;  // 0 on a line without direction
-  // 0 parallel, 1 one point, 2 the same line; a on this line, b on the other, both untouched unless 1.
+  // Returns 0 for parallel lines, 1 for one point, 2 for the same line. Sets a (on this line) and b only with 1.
   int Intersect(const VekMathLine2D& other, double& a, double& b) const;
 
  private:

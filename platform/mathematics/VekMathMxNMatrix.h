@@ -22,9 +22,9 @@ class PELMORA_EXPORT VekMathMxNMatrix : public VekPooled {
   const double* GetData() const { return data_; }
 
   double SchurNorm() const;  // the square root of the sum of the squares
-  // This = U * diag(W) * V'. W takes min(rows, columns) values, descending; U becomes rows x that number, V square,
-  // with all its columns: those after the last value span the null space. V is orthonormal to rounding, U too in the
-  // columns of non-zero values, those of zero values are completed.
+  // Computes this = U * diag(W) * V'. W gets min(rows, columns) values in descending order. U is rows x that number. V
+  // is square with all its columns: those after the last value span the null space. V is orthonormal to rounding, and
+  // so are the columns of U for non-zero values; the columns for zero values are completed.
   VekMathDiagnostic SVD(VekMathMxNMatrix& U, double* W, VekMathMxNMatrix& V) const;
 
  protected:

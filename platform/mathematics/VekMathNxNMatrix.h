@@ -8,9 +8,9 @@ class PELMORA_EXPORT VekMathNxNMatrix : public VekMathMxNMatrix {
   explicit VekMathNxNMatrix(int n) : VekMathMxNMatrix(n, n) {}
   VekMathNxNMatrix(int n, const double* rowMajor);
 
-  // VekMathOK, or VekMathSingularSystem with the output untouched. The matrix stays as it is. Rows are brought to one
-  // magnitude first: mixed units (lengths, squared lengths, angles) neither spoil the solution nor the decision. `mode`
-  // has no meaning.
+  // Returns VekMathOK, or VekMathSingularSystem with the output unchanged. The matrix is not changed. Rows are brought
+  // to one magnitude first: mixed units (lengths, squared lengths, angles) affect neither the solution nor the
+  // singularity test. `mode` is ignored.
   VekMathDiagnostic Solve(double* rhsAndSolution, int mode = 1) const;
   VekMathDiagnostic Solve(const double* rhs, double* x, int mode = 1) const;
   double Determinant() const;

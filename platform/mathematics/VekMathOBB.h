@@ -9,7 +9,7 @@ class PELMORA_EXPORT VekMathOBB : public VekMathOBBBase {
  public:
   VekMathOBB(const VekMathBox&);  // of an empty box: the point at the origin
   VekMathOBB(const VekMathPoint& center, const VekMathVector axes[3], const double half[3]);
-  // Round one face, then the opposite face in the same order: consecutive corners share an edge.
+  // Gives the corners of one face in turn, then those opposite to them, in the same order.
   void GetCorners(VekMathPoint* eight) const;
   VekMathPoint GetCenter() const { return center_; }
 };

@@ -11,12 +11,12 @@ class PELMORA_EXPORT VekMathPlane : public VekPooled {
   constexpr VekMathPlane() : first_(1, 0, 0), second_(0, 1, 0), normal_(0, 0, 1) {}
   // The two directions follow from the normal by VekMathFrameOf.
   VekMathPlane(const VekMathPoint& origin, const VekMathVector& normal);
-  // As Set; of two parallel directions only the first is kept, and completed by VekMathFrameOf.
+  // Same as Set. But when the directions are parallel, only the first is kept, and completed by VekMathFrameOf.
   VekMathPlane(const VekMathPoint& origin, const VekMathVector& first, const VekMathVector& second);
   // Origin at the first point, first direction towards the second.
   VekMathPlane(const VekMathPoint&, const VekMathPoint&, const VekMathPoint&);
 
-  // Orthonormalises the directions, the first kept. Not 0, and nothing changes, when they are null or parallel.
+  // Makes the directions orthonormal, keeping the first. Not 0, without a change, when they are null or parallel.
   int Set(const VekMathPoint& origin, const VekMathVector& first, const VekMathVector& second);
 
   VekMathPoint GetOrigin() const { return origin_; }
@@ -34,8 +34,8 @@ class PELMORA_EXPORT VekMathPlane : public VekPooled {
     v = offset * second_;
   }
   double DistanceTo(const VekMathPoint& p) const { return std::fabs((p - origin_) * normal_); }
-  // 0 parallel, 1 a line, 2 the same plane. The line's origin is its point nearest to this plane's origin, its
-  // direction the cross product of the normals.
+  // Returns 0 when the planes are parallel, 1 for a line, 2 when they are the same. The line's origin is its point
+  // nearest to this plane's origin, its direction the cross product of the normals.
   int Intersect(const VekMathPlane& other, VekMathLine& line) const;
 
  private:
@@ -44,7 +44,7 @@ class PELMORA_EXPORT VekMathPlane : public VekPooled {
 };
 
 PELMORA_EXPORT int Intersect(const VekMathPlane&, const VekMathPlane&, VekMathLine&);  // as the member
-// 1 one point, 0 parallel, 2 the line lies in the plane. `tolerance` is the sine under which they count as parallel.
+// Returns 1 for one point, 0 when parallel (up to the sine `tolerance`), 2 when the line lies in the plane.
 PELMORA_EXPORT int Intersect(const VekMathPlane& plane, const VekMathLine& line, double tolerance, double& u, double& v,
                              double& t);
 inline void Projection(const VekMathPoint& p, const VekMathPlane& plane, double& u, double& v) {

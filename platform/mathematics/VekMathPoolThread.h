@@ -2,7 +2,7 @@
 
 #include "PelmoraExport.h"
 
-// The pool of threads for mathematics. There is none: callers then work in their own thread.
+// The pool of threads for mathematics. It is empty: callers work in their own thread.
 class PELMORA_EXPORT VekMathPoolThread {
  public:
   static VekMathPoolThread* Get() noexcept { return nullptr; }

@@ -26,10 +26,10 @@ class PELMORA_EXPORT VekMathSetOfPoints : public VekPooled {
   VekMathPoint& operator[](int i) { return points_[i]; }
   void Set(int i, const VekMathPoint& p) { points_[i] = p; }
 
-  // 0 done, 1 for a set without points, all outputs untouched. With Epsg as the tolerance.
+  // Returns 0, or 1 for a set without points, with all outputs unchanged. The tolerance is Epsg.
   int GetAffineSpace(const VekTolerance&, VekMathPoint& o, VekMathVector& d1, VekMathVector& d2, VekMathVector& d3,
                      int& kind) const;
-  // `weights`, one a point, move the fit but not the distance; null: equal ones.
+  // `weights` has one weight for each point; null: equal ones. Weights change the fit but not the distance.
   int ComputeAffineSpace(const VekTolerance&, double tol, const double* weights, VekMathPoint& o, VekMathVector& d1,
                          VekMathVector& d2, VekMathVector& d3, int& kind, double& distance) const;
   int ComputeAffineSupport(double tol, VekMathPoint& o, VekMathVector& d1, VekMathVector& d2, VekMathVector& n,

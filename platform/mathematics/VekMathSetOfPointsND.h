@@ -14,7 +14,7 @@ class VekMathStream;
 class PELMORA_EXPORT VekMathSetOfPointsND : public VekPooled {
  public:
   explicit VekMathSetOfPointsND(int dim, int capacity = 0);  // the capacity is only a hint
-  // Deep, dimension included, cursor before the first point. Only what both kinds of set can hold.
+  // Copies the points and the dimension, as far as both kinds of set have them; the cursor is reset.
   VekMathSetOfPointsND(const VekMathSetOfPointsND&);
   VekMathSetOfPointsND& operator=(const VekMathSetOfPointsND&);
   virtual ~VekMathSetOfPointsND();
@@ -24,8 +24,8 @@ class PELMORA_EXPORT VekMathSetOfPointsND : public VekPooled {
   int GetDimension() const { return dim_; }
   int GetNumberOfPoints() const { return count_; }
   const double* GetData() const { return storage_.data() + 2 * dim_; }  // point after point
-  // For writing coordinates; the pointer ends when the set changes size. Searches then do without their quick rejection
-  // until the next Reset.
+  // For writing coordinates; the pointer ends when the set changes size. From then until the next Reset, searches are
+  // slower, because they lose their quick rejection.
   double* GetData() {
     boxed_ = false;
     return storage_.data() + 2 * dim_;
@@ -58,8 +58,8 @@ class PELMORA_EXPORT VekMathSetOfPointsND : public VekPooled {
   // Keeps the first of any points closer than `distance`, wherever they stand. The flag has no effect.
   void RemoveMultiplePoints(double distance, int keepOrder = 0);
 
-  // Appends the other's points, without the first when `skipFirst`: it repeats this set's last where a march continues.
-  // An empty set takes them all.
+  // Appends the other's points, without the first when `skipFirst`: that one repeats the last point of this set where a
+  // march continues. An empty set takes them all.
   virtual void AddSet(const VekMathSetOfPointsND& other, int skipFirst);
   virtual void AutoInvert();                     // reverses the order of the points
   void Invert(VekMathSetOfPointsND& out) const;  // out becomes this set reversed
@@ -78,9 +78,9 @@ class PELMORA_EXPORT VekMathSetOfPointsND : public VekPooled {
   // segment.
   int IsContaining(const double* x, double distance, int* index = nullptr) const;
 
-  // 0 no, 1 increasing, 2 decreasing. Equal neighbours are allowed, a constant coordinate returns 0. COORDINATES COUNT
-  // FROM
-  // 1. With a second one the answer is the first that is not 0.
+  // Returns 1 when the coordinate increases, 2 when it decreases, otherwise 0. Equal neighbours are allowed, but a
+  // constant coordinate gives 0. COORDINATES COUNT FROM 1. With a second coordinate, returns the first result that is
+  // not 0.
   int IsMonotonousAlong(int coordFrom1, int otherCoordFrom1 = 0) const;
   // Whether every point lies within `distance` (0: the tolerance's Epsg) of the chord between the two points farthest
   // apart, in the given coordinates. Two points are linear, coincident ones not.
@@ -110,7 +110,7 @@ class PELMORA_EXPORT VekMathSetOfPointsND : public VekPooled {
   static VekMathSetOfPointsND* UnStream(VekMathStream&);  // the caller's
 
  protected:
-  // The parts of the derived kinds live here, so that every operation keeps them together with the points.
+  // The data of the derived kinds is stored here, so that every operation keeps them together with the points.
   void CarryVectors();  // gives this set a vector at each point, 0 at first
   const double* Vector(int i) const { return vectors_.data() + static_cast<size_t>(i) * dim_; }
   double* Vector(int i) { return vectors_.data() + static_cast<size_t>(i) * dim_; }

@@ -2,7 +2,7 @@
 
 #include "PelmoraExport.h"
 
-// Small numbers for threads, for traces: 0 is the thread that called Reset last, the others count up as they first ask.
+// Numbers threads for traces: 0 is the thread that called Reset last, the others follow in the order of their calls.
 class PELMORA_EXPORT VekMathThreadMap {
  public:
   static void Reset() noexcept;

@@ -38,7 +38,7 @@ class PELMORA_EXPORT VekMathVector2D : public VekPooled {
   VekMathVector2D& operator*=(double f) { return *this = *this * f; }
   VekMathVector2D& operator/=(double f) { return *this = *this / f; }
   constexpr double operator*(const VekMathVector2D& v) const { return c_[0] * v.c_[0] + c_[1] * v.c_[1]; }  // dot
-  // The third coordinate of the cross product: positive when v is met turning counter-clockwise.
+  // The third coordinate of the cross product: positive when the turn to v is counter-clockwise.
   constexpr double operator^(const VekMathVector2D& v) const { return c_[0] * v.c_[1] - c_[1] * v.c_[0]; }
 
   double Norm() const {  // as in space, safe from 1e-150 to 1e150

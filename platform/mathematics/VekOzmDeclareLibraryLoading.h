@@ -4,5 +4,5 @@
 
 using VekOzmLibraryName = int;  // 5 is this library
 
-// Told by each library of the system when it is loaded; traced while debugging is available.
+// Called by each library of the system when it is loaded. Traces the call when debugging is available.
 PELMORA_EXPORT void VekOzmDeclareLibraryLoading(VekOzmLibraryName library);

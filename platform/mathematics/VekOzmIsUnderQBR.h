@@ -2,11 +2,11 @@
 
 #include "PelmoraExport.h"
 
-// Whether the replay driver runs in its batch mode; operators then leave no debug geometry behind.
+// Whether the replay driver runs in its batch mode, in which operators leave no debug geometry behind.
 struct PELMORA_EXPORT VekOzmIsUnderQBR {
   static bool IsUnderQBR() noexcept;
 
-  // Held by the driver for the time of a batch run.
+  // The driver keeps one during a batch run.
   struct PELMORA_EXPORT Batch {
     Batch() noexcept;
     ~Batch();

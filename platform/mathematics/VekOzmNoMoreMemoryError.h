@@ -2,7 +2,7 @@
 
 #include "VekResourceError.h"
 
-// A failed allocation. The one error that operators never swallow.
+// A failed allocation. Operators never catch and hide this error.
 class PELMORA_EXPORT VekOzmNoMoreMemoryError : public VekErrorClass<VekOzmNoMoreMemoryError, VekResourceError> {
  public:
   explicit VekOzmNoMoreMemoryError(size_t bytes);

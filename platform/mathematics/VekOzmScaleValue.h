@@ -3,8 +3,8 @@
 #include "PelmoraExport.h"
 #include "VekTolerance.h"
 
-// The scale at which replays shall run, from the debug variable "OzmScaleValue". Always assigns `value`: the number
-// when it is positive, with its category as the answer; otherwise 0 and category 0.
+// Reads the scale for replays from the debug variable "OzmScaleValue". Sets `value` to the number and returns its
+// category when the number is positive; otherwise sets 0 and returns category 0.
 PELMORA_EXPORT VekOzmScaleCategory ReadVekOzmScaleCategoryEnvValue(double& value);
-// Whether such a scale is asked for.
+// Returns whether such a scale is set.
 PELMORA_EXPORT bool IsOzmScaleValue_Activated();

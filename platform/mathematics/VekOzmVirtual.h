@@ -7,7 +7,7 @@
 #include "VekPooled.h"
 
 // Root of operators, tools, result records, interpolators, functions and packs. Objects may be deleted through this
-// base, in any thread. A class without a record of its own returns its base's.
+// base, in any thread. The class record of a class without its own is that of its base.
 class PELMORA_EXPORT VekOzmVirtual : public VekPooled {
  public:
   virtual const VekOzmVirtualMetaClass& GetMetaClass() const;

@@ -3,7 +3,7 @@
 #include "PelmoraExport.h"
 #include "VekPooled.h"
 
-using VekOzmScaleCategory = int;  // 0 none asked (counts as 3), 3 nominal; 1, 2, 4, 5 = 1e-4, 1e-2, 1e2, 1e4
+using VekOzmScaleCategory = int;  // 0 none (counts as 3), 3 nominal; 1, 2, 4, 5 = 1e-4, 1e-2, 1e2, 1e4
 
 class VekTolerance;
 // Raises the error of an invalid tolerance.

@@ -2,5 +2,5 @@
 
 #include <limits>
 
-// How far rounding may leave products of unit vectors from 0 and 1.
+// The largest rounding error of products of unit vectors, which should be 0 or 1.
 constexpr double kVekUnitNoise = 8 * std::numeric_limits<double>::epsilon();

@@ -7,7 +7,7 @@ class VekMathInterval;
 class VekSoftwareConfiguration;
 class VekTolerance;
 
-// Approximates a function by polynomial arcs. Implemented by the operators; the platform only knows it by this class.
+// Approximates a function by polynomial arcs. Implemented by the operators; the platform uses only this class.
 class PELMORA_EXPORT VekApproxFunctionXByPiecewisePol : public VekOzmVirtual {
  public:
   virtual int Run() = 0;
@@ -21,6 +21,6 @@ class PELMORA_EXPORT VekApproxFunctionXByPiecewisePol : public VekOzmVirtual {
   virtual void SetMaxDegree(int) = 0;
 };
 
-// Defined by the operators, never by the platform.
+// Implemented by the operators' library, not by the platform.
 PELMORA_EXPORT VekApproxFunctionXByPiecewisePol* VekCreateApproxFunctionXByPiecewisePol(
     VekSoftwareConfiguration*, const VekMathFunctionX*, const VekMathInterval&, double tolerance, const VekTolerance&);

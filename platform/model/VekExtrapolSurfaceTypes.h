@@ -1,6 +1,6 @@
 #pragma once
 
-// How an extension of a surface is asked for.
+// How the extension of a surface is specified.
 struct VekExtrapolSurfaceTypes {
   enum VekSurfaceSide {
     LowU = 1,
@@ -15,6 +15,6 @@ struct VekExtrapolSurfaceTypes {
     BothV,
     AllSides
   };
-  // What the two numbers of the extension are: lengths in space along u and v, or differences of parameters.
+  // The meaning of the two numbers of the extension: lengths in space along u and v, or differences of parameters.
   enum VekExtrapolVectForm { LengthForm = 0, ParameterForm = 1, InnerLengthForm = 2 };
 };

@@ -5,7 +5,7 @@
 class VekGeoFactory;
 class VekString;
 
-// The public interface of an operator. Every call goes to the operator's own operation of that name.
+// The public interface of an operator. Every call is forwarded to the operator's operation of that name.
 class PELMORA_EXPORT VekIOzmOperator : public VekIOzmVirtual {
  public:
   virtual int Run() = 0;

@@ -1,6 +1,6 @@
 #pragma once
 
-// What is known of the offsets to one side.
+// What is known about the offsets to one side.
 enum VekThresholdType {
   VekThresholdUndefined = 0,  // not computed
   VekThresholdNull,           // none is possible

@@ -9,7 +9,7 @@ enum VekNurbsToolsInfo {
   VekNurbsToolsNothingToDo = -3,
   VekNurbsToolsKnotsTooNear = -5,
   VekNurbsToolsWrongMultiplicity = -6,  // an inner knot of a surface keeps it less than C2
-  VekNurbsToolsToleranceKept = -7,      // the one asked for is finer than the model
+  VekNurbsToolsToleranceKept = -7,      // the requested tolerance is finer than the model's
   VekNurbsToolsNoSuchRank = 1,
   VekNurbsToolsEndKnot = 2,
   VekNurbsToolsOutsideKnots = 3,

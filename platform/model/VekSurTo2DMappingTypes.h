@@ -1,6 +1,6 @@
 #pragma once
 
-// How exactly the plane on which a surface is laid shows it.
+// How exactly the plane into which a surface is unrolled represents it.
 struct VekSurTo2DMappingTypes {
   enum VekMappingValidity { Exact = 0, Unknown = 2 };
 };

@@ -3,7 +3,7 @@
 #include "VekIsoParameter.h"
 #include "VekLists.h"
 
-// The question that an advanced service of a recognizer answers.
+// The results that an advanced service of a recognizer can give.
 enum VekSurfReco_AdvToolId {
   VekSurfRecoNone = 0,
   VekSurfRecoExtractFromRadiusAndPCurve = 1,

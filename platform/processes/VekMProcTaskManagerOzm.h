@@ -8,11 +8,11 @@ class VekGeoFactory;
 class VekMProcTaskContainerOzm;
 class VekSoftwareConfiguration;
 
-// Hands out the tasks of a search and gathers their results. All of them are run in the calling process, one after the
+// Distributes the tasks of a search and collects their results. All tasks run in the calling process, one after the
 // other and in their order, on the manager's own factory: no geometry is copied.
 class PELMORA_EXPORT VekMProcTaskManagerOzm {
  public:
-  // The names say who works on such tasks elsewhere; both are copied.
+  // The names identify the program that would run such tasks in another process. Both are copied.
   VekMProcTaskManagerOzm(const char* name, const char* library, VekGeoFactory* factory);
   VekMProcTaskManagerOzm(const VekMProcTaskManagerOzm&) = delete;
   VekMProcTaskManagerOzm& operator=(const VekMProcTaskManagerOzm&) = delete;
@@ -22,9 +22,9 @@ class PELMORA_EXPORT VekMProcTaskManagerOzm {
   virtual bool IsNextTaskSequential();                      // false
   void SetSoftwareConfiguration(VekSoftwareConfiguration* configuration);  // counted; handed to tasks without their own
 
-  // Runs every task. One that raises an error found nothing; only a failed allocation and an interruption end the run,
-  // with that error.
-  // Returns 0, or E_FAIL when a task could not be ended.
+  // Runs every task. A task that raises an error has no result; only a failed allocation and an
+  // interruption end the run, with that error. Returns 0, or E_FAIL when a task could not be
+  // ended.
   int Run();
 
   const char* GetName() const { return name_.c_str(); }

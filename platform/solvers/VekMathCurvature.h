@@ -10,8 +10,8 @@
 // surface functions 0 (S_OK), and E_FAIL where the surface is singular (E G - F^2 within the square angle epsilon of E
 // G); curvatures are then 0 and directions untouched.
 
-// T = unit d1, N = unit part of d2 across it; the binormal is T x N. 0 when |d1|^2 or the square of that part is at
-// most squareTol * squareUnit: the outputs stay.
+// Computes T = unit d1 and N = unit part of d2 perpendicular to it; the binormal is T x N. Returns 0, with the outputs
+// unchanged, when |d1|^2 or the square of that part is at most squareTol * squareUnit.
 PELMORA_EXPORT int ComputeFrenetBasis(const VekMathVector& d1, const VekMathVector& d2, VekMathVector& T,
                                       VekMathVector& N, double squareTol, double squareUnit);
 PELMORA_EXPORT void FirstFundamentalForm(const VekMathVector& Su, const VekMathVector& Sv, double& E, double& F,
@@ -23,14 +23,14 @@ PELMORA_EXPORT double GaussianCurvature(const VekMathVector& Su, const VekMathVe
                                         const VekMathVector& Suv, const VekMathVector& Svv);
 PELMORA_EXPORT double MeanCurvature(const VekMathVector& Su, const VekMathVector& Sv, const VekMathVector& Suu,
                                     const VekMathVector& Suv, const VekMathVector& Svv);
-// k1 >= k2. At an umbilic dir1 runs along u and dir2 at a right angle to it on the surface.
+// Gives the curvatures with k1 >= k2. At an umbilic, dir1 runs along u and dir2 is perpendicular to it on the surface.
 PELMORA_EXPORT int ComputePrincipalCurvatures(const VekMathVector& Su, const VekMathVector& Sv,
                                               const VekMathVector& Suu, const VekMathVector& Suv,
                                               const VekMathVector& Svv, double& k1, VekMathDirection2D& dir1,
                                               double& k2, VekMathDirection2D& dir2);
-// Of the section along the direction (du, dv); E_FAIL also for a null direction.
+// Gives the curvature of the section along the direction (du, dv). Returns E_FAIL also for a null direction.
 PELMORA_EXPORT int NormalCurvature(const VekMathVector& Su, const VekMathVector& Sv, const VekMathVector& Suu,
                                    const VekMathVector& Suv, const VekMathVector& Svv, const VekMathVector2D& direction,
                                    double& k);
-// 1 where the surface has a normal.
+// Returns 1 where the surface has a normal.
 PELMORA_EXPORT int IsARegularParam(const VekMathVector& Su, const VekMathVector& Sv);

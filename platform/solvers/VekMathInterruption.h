@@ -5,33 +5,33 @@
 #include "PelmoraExport.h"
 #include "VekBasicTypes.h"
 
-// Long searches ask from time to time whether they shall go on, and stop with a VekOzmInputError whose key is
-// "Interrupted" when they shall not:
+// Interrupts long searches. They call Check regularly, which calls the interrupt function of their thread. When that
+// returns a value other than 0, Check throws a VekOzmInputError with the key "Interrupted":
 //
 //   while (...) {
 //     VekMathInterruption::Check();
 //
-// Whom they ask is a matter of their thread. Nobody hands the question on: it holds for all that the thread does while
-// the object lives.
+// The function need not be passed on: it is called for everything that the thread does as long as this object
+// exists.
 //
 //   const VekMathInterruption interruptible(function);
 //   system.Solve(...);
 //
-// An operator does so with its own interrupt function when it runs. What it runs on its way asks that function, too,
-// beside functions of its own.
+// Every run of an operator does this with the operator's interrupt function. Operators that it runs call that
+// function, too, and their own.
 class PELMORA_EXPORT VekMathInterruption {
  public:
-  explicit VekMathInterruption(VekInterruptFunction function);  // null asks nobody else than before
-  // For a thread that works for another one, which answers for both: searches stop once it has set the flag.
+  explicit VekMathInterruption(VekInterruptFunction function);  // null keeps the function of the enclosing run
+  // For a thread that works for another one: its searches stop when that other thread sets the flag.
   explicit VekMathInterruption(const std::atomic<bool>& isStopped);
   ~VekMathInterruption();
   VekMathInterruption(const VekMathInterruption&) = delete;
   VekMathInterruption& operator=(const VekMathInterruption&) = delete;
 
-  static bool IsPossible();  // whether this thread has somebody to ask
-  // For every long loop, once a step. A check costs a few nanoseconds, for only the first of 32 asks.
+  static bool IsPossible();  // whether this thread has an interrupt function or flag
+  // Call it once in each step of every long loop. Only one of 32 calls calls the function: the others cost nanoseconds.
   static void Check();
-  static void Ask(int done, int total);  // asks each time, and says how much of the work is done
+  static void Ask(int done, int total);  // calls the function each time, with the progress
 
  private:
   bool IsStopped(int done, int total) const;

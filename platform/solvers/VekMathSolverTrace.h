@@ -2,5 +2,5 @@
 
 class VekTrace;
 
-// Where solvers say that they could not keep a promise: a search that ended before its proof. Silent until activated.
+// The trace of solvers that could not keep a guarantee: a search that ended before its proof. Silent until activated.
 VekTrace& VekMathSolverTrace();

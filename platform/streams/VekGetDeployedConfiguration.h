@@ -4,7 +4,7 @@
 
 class VekSoftwareConfiguration;
 
-// The configuration to hand to nested calls: the one given from the level on at which it is passed down, else null.
+// Returns the configuration for nested calls: the given one from the level on at which it is passed on, else null.
 PELMORA_EXPORT VekSoftwareConfiguration* VekGetDeployedConfiguration(VekSoftwareConfiguration* configuration) noexcept;
 
 // Corrections of old release branches that the levels have taken over: 0.

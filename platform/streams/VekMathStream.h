@@ -93,7 +93,7 @@ class PELMORA_EXPORT VekMathStream {
   int ReadCount(size_t bytesEach = 1, const char* label = "");
   size_t GetRemaining() const;  // bytes left in the innermost open group
 
-  // Any bytes as one value, for blocks that have a form of their own; none at all is a value too.
+  // Any bytes as one value, for blocks that have a form of their own; an empty one is valid, too.
   void WriteBytes(const void* data, size_t length, const char* label = "");
   // The next block, in place: valid as long as the data that the stream reads.
   const unsigned char* ReadBytes(size_t& length, const char* label = "");

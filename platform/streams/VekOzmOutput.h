@@ -14,8 +14,8 @@ class VekString;
 class VekUnicodeString;
 
 // Where traces, dumps and reports are written. Texts go out as they are given: the output adds no blank and no line
-// end. One insertion is never torn apart by other threads; compose a whole line in a memory output first when it
-// matters.
+// end. Output of other threads never splits a single insertion. To keep a line together, compose it in a memory output
+// first.
 class PELMORA_EXPORT VekOzmOutput {
  public:
   enum Mode { Standard, Error, File, Memory };

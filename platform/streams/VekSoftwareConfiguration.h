@@ -4,8 +4,8 @@
 
 #include "PelmoraExport.h"
 
-// Says which version of the operators' behaviour a caller wants, as one number: its level. Operators compare it with
-// the thresholds of VekOzmVersionLevels.h. Reference counted; counting is safe between threads.
+// Defines which version of the operators' behaviour a caller wants, by its level; null means the oldest version.
+// Operators compare it with the thresholds of VekOzmVersionLevels.h. Reference counted, also between threads.
 class PELMORA_EXPORT VekSoftwareConfiguration {
  public:
   VekSoftwareConfiguration(const VekSoftwareConfiguration&) = delete;
@@ -24,9 +24,9 @@ class PELMORA_EXPORT VekSoftwareConfiguration {
   short level_ = 12000;
 };
 
-// A configuration of the newest level with one reference for the caller. The argument says who asks, without effect.
+// Creates a configuration of the newest level, with one reference for the caller. The argument has no effect.
 PELMORA_EXPORT VekSoftwareConfiguration* VekCreateSoftwareConfiguration(int origin = 0);
-// One more reference to the configuration in the slot. Null is accepted in both; the holder serves leak reports only.
+// Adds a reference to the configuration in the slot. Both may be null; the holder is only named in leak reports.
 PELMORA_EXPORT void VekSoftwareConfigurationAddRef(VekSoftwareConfiguration** slot, const void* holder) noexcept;
 PELMORA_EXPORT void VekSoftwareConfigurationRelease(VekSoftwareConfiguration* configuration,
                                                     const void* holder) noexcept;
@@ -38,5 +38,5 @@ inline short GetOzmLevel(const VekSoftwareConfiguration* configuration, const ch
   return configuration ? configuration->level_ : 0;
 }
 
-// The level of the running platform, the newest one: above every named threshold except the "never" of 32000.
+// The level of the running platform, the newest one: above every named threshold except 32000, which means "never".
 constexpr short VekOzmGetBuildLevel() { return 12000; }

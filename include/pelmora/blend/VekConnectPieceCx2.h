@@ -244,16 +244,16 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // `supports`: as many as the kind has; copied, their geometry is borrowed.
   VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
                      const VekConnectSupport* supports, const VekConnectTool* tool, int rest, VekBlendArc arc);
-  // Along which the sizes vary; null for none. The layout names its column.
+  // The curve along which the sizes vary, or null. The layout has its column.
   virtual VekCurve* GetSpine() const { return nullptr; }
   void AddSpine(VekCurve* spine);  // behind the supports, or behind the first spine
   // The surface of these rows, that of the layout's face with this number; `orientation` as for CreateSurface. Null
-  // only when the rows make none.
+  // only when there is no surface of these rows.
   virtual VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) = 0;
-  // Where these rows touch the support between those of their face, as a curve on the surface.
+  // Creates the curve on the surface along which these rows touch the support between the two of their face.
   virtual VekPCurve* CreateInnerBorder(VekSurface*, const VekBlendArc& /*rows*/) const { return nullptr; }
 
-  // Where the sections between two contacts, which the layout has as its first ones, fold.
+  // Finds where the sections between the first two contacts of the layout fold.
   virtual std::vector<VekBlendTwistZone> FindTwists(const VekBlendLayout& layout) const;
 
   std::vector<double> EvalRow(double track) const;
@@ -270,7 +270,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void MeasurePointedEnd(int end, double& gap, double& sharpness) const;
   bool AreSurfaces() const;           // both supports
   bool IsResting(int support) const;  // touches its surface or curve in one point only
-  // An internal error unless a support or the spine, or a contact curve on it, is there.
+  // Raise an internal error unless the support or the spine exists, or has a contact curve.
   void CheckSupport(int support, const char* operation) const;
   void CheckContact(int support, const char* operation) const;
   // The layout's face between two supports; an internal error when there is none.
@@ -313,9 +313,9 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
     const int supports[2], inner;   // between which it lies, and what it touches inside, or -1
     VekSurface* surface = nullptr;  // what the first call made
     int orientation = 1;
-    TrackRange range, leastRange;  // what it was made of, and what was asked for besides
+    TrackRange range, leastRange;  // the range that it has, and the range that ExtendTrackRange requests
     struct Border {
-      VekPCurve* curve = nullptr;  // the surface's own, which the contact knows of; borrowed
+      VekPCurve* curve = nullptr;  // the surface's own, which is also a curve of the contact; borrowed
       TrackRange range;
     } borders[kMostPlaces];  // by support
   };
@@ -326,7 +326,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void MergeBorder(Face& face, int support, VekPCurve* border, double t0, double t1);
   void CopySurface(const VekConnectPieceCx2& other, size_t face);
 
-  VekPoint* restingPoint_ = nullptr;  // made when it is asked for; the factory's
+  VekPoint* restingPoint_ = nullptr;  // made at first use; it belongs to the factory
   std::vector<Face> faces_;           // as in the layout
   std::vector<int> supportIndices_;
   unsigned extremities_[2] = {0, 0};

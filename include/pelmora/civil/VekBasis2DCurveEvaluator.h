@@ -42,12 +42,12 @@ class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
   int IsAKindOf(const char* name) const override;
   int IsOption(int options) const override { return (options & VekEvalUpToThird) == 15; }
 
-  // ---- Domain
+  // --- Domain
   long GetDomain(double& start, double& end) const override;  // 1, without output, when none was set
   // Without `force`, the new domain must lie inside the current one; otherwise returns 1 and changes nothing.
   virtual long SetDomain(double start, double end, bool force);
 
-  // ---- Evaluation
+  // --- Evaluation
   long EvalFirstDeriv(double t, double xy[2]) const override { return EvalFirstDerivInt(t, xy); }
   long EvalSecondDeriv(double t, double xy[2]) const override { return EvalSecondDerivInt(t, xy); }
   long EvalThirdDeriv(double t, double xy[2]) const override { return EvalThirdDerivInt(t, xy); }
@@ -62,7 +62,7 @@ class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
   // Gives a vector towards the centre of curvature, as long as the curvature; unchanged on straight places.
   virtual long EvalCurvatureInt(double t, VekMathVector2D& curvature) const;
 
-  // ---- Turning, and circles that touch
+  // --- Turning, and circles that touch
   virtual long ComputeAngle(double from, double to, double& angle) const = 0;  // by which the tangent turns
   long ComputeAngleDefault(double from, double to, double& angle) const;       // from two tangents, in [0, 2 pi)
   // The distance from the start tangent to the parallel tangent of the end circle. Must start at the origin.
@@ -76,7 +76,7 @@ class PELMORA_EXPORT VekBasis2DCurveEvaluator : public Vek2DCurveEvaluator {
                                  int& orientation) const;
   long ComputeEndCircleData(VekMathPoint2D& point, VekMathPoint2D& centre, double& radius, int& orientation) const;
 
-  // ---- Comparison, dump, record
+  // --- Comparison, dump, record
   // Returns whether both are the same curve within rounding, after `place` was applied to this curve and `otherPlace`
   // to the other (null: no transformation). Writes differences to `out` unless that is null.
   bool Compare(const VekBasis2DCurveEvaluator* other, const VekMathTransformation2D* place,

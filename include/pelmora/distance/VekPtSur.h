@@ -47,7 +47,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
-  // --- Results -----------------------------------------------------------------------------------------------------
+  // --- Results
   // With BestSolution, the getters read the best place; otherwise the current one, or the first one before NextPoint
   // was called. Without any place, the parameter is the low corner of the limits, and the distance is -1.
   virtual bool NextPoint();
@@ -68,7 +68,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   // 0 general, 1 canonical, 2 revolution, 3 tabulated cylinder, 4 projection along a direction, 5 general projection.
   virtual int GetSolverKind() = 0;
 
-  // --- Inputs ------------------------------------------------------------------------------------------------------
+  // --- Inputs
   virtual void SetLimits(const VekSurLimits& limits);
   virtual void SetSurfaceBox(const VekMathBox& box);  // saves the time to compute it
   virtual void UnsupportedCall();                     // raises VekGeoOpInError
@@ -78,7 +78,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   virtual void SetPoint(const VekMathPoint& point);
   virtual void SetPoint(const VekPoint* point);  // null: keeps the coordinates
 
-  // --- For solvers -------------------------------------------------------------------------------------------------
+  // --- For solvers
   virtual void ResetSolutions();  // curves and surfaces stay until the next run
   // Adds a place, unless it lies beyond the distance bound. With BestSolution, it replaces the former place. Otherwise,
   // when two places coincide within the resolution, the nearer one is kept.
@@ -170,7 +170,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
 
   VekLocked<const VekSurface> locked_;  // the surface, unless the maker of this solver locks it
   int sortCriteria_[3] = {-1, -1, -1};
-  // The first place stands in the object: a run with one result allocates nothing.
+  // The first place is stored in the object, so that a run with one result allocates nothing.
   VekPtSurSolution first_;
   std::vector<VekPtSurSolution> grown_;  // in use once there were two places
   VekPtSurSolution* solutions_ = &first_;

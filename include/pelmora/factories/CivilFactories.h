@@ -35,7 +35,7 @@ class VekUnfoldCreaseCurveToExtrudeProfile;
 
 // These functions create the curves of roads and railways, the operators that turn them into geometry, and geodesics.
 
-// ---- Elements of an alignment
+// --- Elements of an alignment
 
 // These functions make an element, which the caller deletes, and return a status: S_OK; 1 when no element has these
 // values; E_FAIL when it could not be computed; E_NOTIMPL when the function does not support this type of curve. The
@@ -121,7 +121,7 @@ PELMORA_EXPORT long VekCreateCivilCurveEvaluatorFromEnd(const VekTolerance&, Vek
                                                         const VekMathVector2D& side, double length, double radius,
                                                         VekCivilCurveType, VekCivilCurveEvaluator*&, uchar = 0);
 
-// ---- Curves in a plane of the container
+// --- Curves in a plane of the container
 
 // The operators are returned unrun. Without an evaluator the functions return null.
 PELMORA_EXPORT VekApproxCivilCurve* VekCreateApproxCivilCurve(VekGeoFactory*, VekSoftwareConfiguration*,
@@ -154,7 +154,7 @@ PELMORA_EXPORT VekApproxClothoide* VekCreateApproxClothoide(VekGeoFactory*, VekS
 PELMORA_EXPORT VekCivilCurveRecognizer* VekCreateCivilCurveRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                       const VekPCurve*);
 
-// ---- Transitions between two lines
+// --- Transitions between two lines
 
 // Describes the wanted transition: two spirals of lengths l1 and l2 with an arc of radius r between them, or one
 // parabola.
@@ -176,7 +176,7 @@ PELMORA_EXPORT VekUnfoldCreaseCurveToExtrudeProfile* VekCreateVekUnfoldCreaseCur
     VekGeoFactory*, VekSoftwareConfiguration*, const VekMathDirection& extrusion, const VekMathDirection& other,
     const VekCrvParam& creasePoint, const VekPCurve* crease, const VekCrvLimits* = nullptr);
 
-// ---- Geodesics
+// --- Geodesics
 
 // Computes the curve that leaves a place of a surface in a direction and runs straight on for a length, or up to the
 // limits of the surface. Null inputs raise VekFrFOpeInputError. The default tolerance is 1e-5 resolutions.

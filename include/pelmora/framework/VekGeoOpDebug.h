@@ -84,7 +84,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   enum HeaderLevel { HeaderPlain = 0, HeaderMain, HeaderSub };
   enum VremDebugEnvSearchType { VremNotListed = -1, VremListed, VremListedWithValue };
 
-  // ---- The object -------------------------------------------------------------------------------------------------
+  // --- The object
   static VekGeoOpDebug* GetGeoOpDebug();  // made by the first call; null while it is hidden
   static int CleanGeoOpDebug();           // deletes it; the process does so at its end
   static void HideObject();
@@ -92,12 +92,12 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   ~VekGeoOpDebug() override;
 
   // Levels of a trace channel run from -1 (off) over 0 count, 1 error, 2 warning, 3 information and 4 verbose to 5 all;
-  // those of the other types are 0 and 1. A level out of range is ignored; a switch out of range reads as off.
+  // those of the other types are 0 and 1. A level out of range is ignored; a switch out of range is off.
   bool DebugActive(int type, int index, int level) const;  // call it before every trace
   int GetCurrentDebugLevel(int type, int index) const;
   void SetCurrentDebugLevel(int type, int index, int level);
   short GetVersioningLevelFromFlag(int index) const;  // the level that operators are to be run at; 32000 for their own
-  // With runs selected by "VremReplayID", only those are traced above the level 0.
+  // When "VremReplayID" selects runs, only these are traced above level 0.
   void ActivateOperatorTrace(int channel);
   void DeactivateOperatorTrace(int channel);
 
@@ -124,9 +124,9 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   static VekGeoOpAllTimers* GetAllTimers() { return _AllTimersOn ? &_TheGeoOpTimers : nullptr; }
   static void AddTimer(VekGeoOpTimer* timer);
 
-  // ---- Records ----------------------------------------------------------------------------------------------------
+  // --- Records
   // Keeps the record of the run that is going on when "VremReplayTypes" lists the name (of a branch that an operator
-  // takes), or "VremReplayTags" the tag of the geometry. A normal run pays one test for it.
+  // takes), or "VremReplayTags" the tag of the geometry. In a normal run this costs a single test.
   static void CheckAndActivateOzmReplay(const VekGeometry* geometry) {
     if (VekOzmDebugAvailable()) [[unlikely]]
       ActivateOzmReplay(geometry);
@@ -141,12 +141,12 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   static void Dump_OzmReplay_OperatorInfo(VekOzmOperator* op, VekOzmOutput& out, VekSoftwareConfiguration* config);
   static void Dump_OzmReplay_OperatorInfo(VekGeoOperator* op, VekOzmOutput& out, VekSoftwareConfiguration* config);
 
-  // Prints a frame with the text, and returns: a place to stop at in a debugger.
+  // Prints the text in a frame, and returns. Set a breakpoint here to stop in a debugger.
   static void MakeAssert(const Str& file, int line, const Str& text);
   static void MakeAssert();
   void MakeCheckPoint(const VekString& text);  // writes what is shown so far
 
-  // ---- Trace lines --------------------------------------------------------------------------------------------------
+  // --- Trace lines
   // Compose in the output, then emit. Lines go to the standard output, and to the trace file when there is one.
   VekGeoOpDebugOutput& GetOutput();
   void OutputTrace(int channel, int level);
@@ -170,8 +170,8 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   void SetToleranceObject(VekGeoFactory* factory);
   const VekTolerance* GetToleranceObject() const;
 
-  // ---- Texts of values: never an error; what is missing reads "NULL" ----------------------------------------------
-  // The dimension of a number: a length to the power in the name. It documents the call and changes no text.
+  // --- Texts of values: never an error; what is missing reads "NULL"
+  // The dimension of a number: the power to which a length enters. It only documents the call.
   class XscaleLevel {
    public:
     constexpr explicit XscaleLevel(int level = 0) : Level(level) {}
@@ -180,8 +180,8 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   static const XscaleLevel _ScaleUnknown, _ScaleInvSqSqLen, _ScaleInvSqLen, _ScaleInvLen, _ScaleInvSqrtLen, _ScaleZero,
       _ScaleSqrtLen, _ScaleLen, _ScaleSqLen, _ScaleVol;
 
-  // Fixed notation with 6 decimals, at least 10 wide; 4 decimals and an exponent above 10000 and below 0.0001. A
-  // precision asks for more decimals, never for fewer.
+  // Fixed notation with 6 decimals, at least 10 wide; 4 decimals and an exponent above 10000 and below 0.0001.
+  // `precision` can add decimals, but not remove any.
   static Str StringFromDouble(double value, const XscaleLevel& = _ScaleLen, int precision = -1);
   static Str StringFromDouble(const double* value, const XscaleLevel& = _ScaleLen, int precision = -1);
   static Str StringFromAngle(double value) { return StringFromDouble(value, _ScaleZero); }
@@ -247,7 +247,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   static Str StringFromCurveLimits(const View& view, int precision = -1) {
     return StringFromLimits(&view, &ReadLimits<View>, precision);
   }
-  // The points at both ends, or at the start or the end alone.
+  // The points at both ends, or only at the start or the end.
   static Str StringFromCurveLimitsEval(const VekCurve* curve);
   static Str StringFromCurveLimitsEval(const VekCurve* curve, bool start);
   static Str StringFromCurveLimitsEval(const VekListPtrVekCurve* curves);  // first start, last end
@@ -305,18 +305,18 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   void PrintMathIntervalND(const VekMathIntervalND& interval, const XscaleLevel& = _ScaleLen, int precision = -1);
   void PrintMatrix(const double* values, int columns, int rows, const XscaleLevel& = _ScaleLen);  // row by row
   void PrintMatrix(const VekMathNxNMatrix& matrix, const XscaleLevel& = _ScaleLen);
-  // One point a line, its first `dims` coordinates (0: all); with the vectors or the end tangents of sets that have
-  // them.
+  // Prints each point on a line, with its first `dims` coordinates (0: all). Also prints the vectors or the end
+  // tangents of sets that have them.
   void PrintSetOfPointsND(const VekMathSetOfPointsND* points, const XscaleLevel& = _ScaleLen, int dims = 0);
   void PrintSetsOfPointsND(const VekMathSetOfPointsND* const* sets, int count, const XscaleLevel& = _ScaleLen,
                            int dims = 0);
   void PrintTransformation(const VekMathTransformation2D& transformation);
 
-  // ---- Drawing ----------------------------------------------------------------------------------------------------
+  // --- Drawing
   // Objects are made in the container of the geometry given, explicit, shown and coloured, and stay there. A colour is
   // three numbers from 0 to 15; null takes that of the kind: points green, what lies on geometry blue, lines magenta,
-  // labels yellow. What is shorter than the resolution is not drawn, vectors are drawn 100 resolutions long. Without a
-  // geometry, nothing is drawn and null comes back.
+  // labels yellow. Objects shorter than the resolution are not drawn; vectors are drawn 100 resolutions long. Without a
+  // geometry, nothing is drawn, and the functions return null.
   static constexpr int _Colour_Red[3] = {15, 0, 0}, _Colour_RedMuted[3] = {9, 0, 0};
   static constexpr int _Colour_Green[3] = {0, 15, 0}, _Colour_GreenMuted[3] = {0, 9, 0};
   static constexpr int _Colour_Blue[3] = {0, 0, 15}, _Colour_BlueMuted[3] = {0, 0, 9};
@@ -333,8 +333,8 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   static VekOzmDocument* GetDocumentOzm(const VekGeometry* geometry);
   static bool CheckDocumentIsActive(const VekGeometry* geometry);
 
-  // Texts beside an object: only where the container has a document. A curve is labelled in the middle of its limits or
-  // at the ratio or parameter given, a surface in the middle.
+  // Write a text beside an object, only if the container has a document. A curve is labelled in the middle of its
+  // limits or at the ratio or parameter given, a surface in the middle.
   static void CreateLabel(const Str& name, const Str& text, const VekPoint* point, const int* colour = nullptr);
   static void CreateLabel(const Str& name, const Str& text, const VekCurve* curve, const int* colour = nullptr);
   static void CreateLabel(const Str& name, const Str& text, const VekCurve* curve, double ratio,
@@ -370,7 +370,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
                                                const int* colour = nullptr);
   static VekPointOnSurface* DrawPointOnSurface(const VekSurface* surface, double u, double v,
                                                const int* colour = nullptr);
-  // A point on the curve or surface for each point of the set, whose parameters there start at a coordinate.
+  // Draws points on a curve or surface. `coordinate`: the first coordinate of their parameters in the set.
   static void DrawSetOfPoints(const VekMathSetOfPointsND* points, const VekGeometry* geometry, int coordinate);
   static void DrawSetOfPoints(const VekMathSetOfPointsND* points, const VekGeometry* geometry1,
                               const VekGeometry* geometry2, int coordinate1, int coordinate2);
@@ -379,7 +379,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
                           short red, short green, short blue);
   static void Plot3DPoints(VekGeoFactory* factory, const VekMathSetOfPointsND* points, int coordinate, short red,
                            short green, short blue);
-  // Three times `count` samples: the first and the last hundredth of the domain get as many as the rest.
+  // Draws 3 * `count` samples: one third each in the first and the last hundredth of the domain.
   static void PlotFunction3D(VekGeoFactory* factory, const VekMathFunctionX* x, const VekMathFunctionX* y,
                              const VekMathFunctionX* z, const VekMathInterval& domain, int count,
                              const int* colour = nullptr);
@@ -400,7 +400,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   static void SetCurveLimits(VekCurve* curve, double high) { SetCurveLimits(curve, 0, high); }
   static void SetToMaxLimits(VekGeometry* geometry, short depth);  // with the curves and surfaces that it depends on
 
-  // A vector or direction returned is the one drawn, (1, 0, 0) without one.
+  // These return the vector or direction that was drawn, or (1, 0, 0) if there is none.
   static VekLine* DrawTangent(const VekSurface* surface, const VekSurParam& param, const VekMathVector2D& direction,
                               const int* colour = nullptr);
   static VekLine* DrawTangent(const VekSurface* surface, double u, double v, double du, double dv,
@@ -420,7 +420,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
                                                       const int* colour = nullptr);
   static VekPointOnCurve* DrawPointAndTangentOnPCurve(const VekPCurve* pcurve, double param,
                                                       const int* colour = nullptr);
-  // Two colours here, six numbers: of the point and of the tangent.
+  // `colours` has six numbers: the colour of the point, then that of the tangent.
   static VekMathDirection DrawPointAndTangentOnSurface(const VekSurface* surface, double u, double v, double du,
                                                        double dv, const int* colours = nullptr);
   static void DrawPointAndTangentOnSurfaces(const VekSurface* surface1, const VekSurface* surface2, const double uv[4],
@@ -433,17 +433,17 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   static void DrawArrowOnPCurve(const VekPCurve* pcurve, VekBoolean atStart, const int* colour = nullptr);
   static void DrawCurveLimits(const VekCurve* curve, const VekCrvLimits& limits, const int* colour = nullptr);
   static void DrawSurfaceLimits(const VekSurface* surface, const VekSurLimits& limits, const int* colour = nullptr);
-  // The list gets the handles of twelve edges, null for those of no length.
+  // Appends twelve handles to the list, one for each edge, null for an edge without a length.
   static void DrawBox(VekGeoFactory* factory, const VekMathBox& box, VekListPtrVekIOzmObject& lines,
                       const int* colour = nullptr);
   static void DrawBox(VekGeoFactory* factory, const VekMathBox& box, const int* colour = nullptr);
-  // All edges of the box; the list gets the lines that were drawn.
+  // Draws all edges of the box, and appends the lines to the list.
   static void DrawBox(VekGeoFactory* factory, const VekMathOBB& box, VekListPtrVekIOzmObject& lines,
                       const int* colour = nullptr);
   static void DrawBox(VekGeoFactory* factory, const VekMathOBB2D& box, VekListPtrVekIOzmObject& lines,
                       const int* colour = nullptr);
 
-  // How a curve or surface is built: control points, knots, axes, sections. 1 for the kinds that have such data.
+  // Draw control points, knots, axes or sections. Return 1 for the kinds that have such data.
   static VekBoolean DrawCurveConstructionData(const VekCurve* curve);
   static VekBoolean DrawCurveConstructionData_PCurve(const VekPCurve* pcurve);
   static VekBoolean DrawCurveConstructionData_KnotVec(const VekCurve* curve, const VekKnotVector* knots);
@@ -458,7 +458,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   static VekBoolean DrawSurfaceConstructionData_Ruled(const VekGenericRuledSurface* surface);
   static VekBoolean DrawSurfaceConstructionData_Fillet(const VekGenericFillet* surface);
 
-  // Check points: the files of the debug display are written with what is shown at that moment.
+  // Check points: the debug display writes its files with everything that is shown at that moment.
   VekOzmActivateDebug* GetVisual();
   void RemoveVisual();
   // Shows the segment, or the point when both ends are one, at a check point of that name, and removes it again.
@@ -467,7 +467,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   void Visual_DrawLine(VekGeoFactory* factory, const VekMathPoint2D& p1, const VekMathPoint2D& p2, const char* name,
                        const int* colour = nullptr);
 
-  // ---- Listings and files -----------------------------------------------------------------------------------------
+  // --- Listings and files
   void DumpFactory(VekGeoFactory* factory, const Str& title);  // every object with its lock count
   // Selects the channel and level for the lines that follow, and prints the sections of generic ruled surfaces below
   // the geometry.
@@ -477,19 +477,19 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   void DumpGeometry(int channel, int level, const VekMathAdvancedBox* box);
   static void PrintKnotVectorCache(const VekCurve*) {}  // there is none to be shown
   static void PrintKnotVectorCache(const VekSurface*) {}
-  // The sets of points, of parameters on the second surface (left out with two surfaces), of first and of second
-  // derivatives.
+  // Prints the sets of points, of parameters on the second surface (omitted when two surfaces are given), and of first
+  // and second derivatives.
   void PrintInterpolationData(const Str& title, const VekSurface* const surfaces[2], const VekMathSetOfPointsND* points,
                               const VekMathSetOfPointsND* params, const VekMathSetOfPointsND* d1,
                               const VekMathSetOfPointsND* d2);
   static Str IsLocked(const VekGeometry* geometry, VekBoolean withID);
 
   static bool SaveFactory(const Str& fileName, VekGeoFactory* factory);  // false only without a factory
-  // Two axes and the points, in a container of its own. False for n or a margin not above 0, or when that failed.
+  // Draws axes and points into a file of their own. Returns false when that fails, or n or the margin is not positive.
   bool Plot2DPointsInNOzmFile(const VekString& fileName, int n, const double* x, const double* y, double margin,
                               double scale) const;
 
-  // ---- Lookups for the debugger: they create and change nothing ---------------------------------------------------
+  // --- Lookups for the debugger: they create and change nothing
   static VekCurve* FindCurveFromParamReference(const VekCrvParamReference* reference, VekGeoFactory* factory);
   static VekCurve* FindCurveFromParamReference(const VekCrvLimits& limits, VekGeoFactory* factory);
   static VekCurve* FindCurveFromParamReference(const VekCrvParam& param, VekGeoFactory* factory);
@@ -499,7 +499,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   static void GetAllSurfaces(VekGeoFactory* factory, VekListPtrVekSurface& surfaces);  // appends
   static VekEdgeCurve* HasParent(VekGeometry* geometry);  // the first edge curve that holds the p-curve
   static VekEdgeCurve* HasParent_PCurve(VekPCurve* pcurve);
-  // False, with `param` unchanged, when the point does not lie on the surface given (null: any).
+  // Returns false, and leaves `param` unchanged, when the point does not lie on the given surface (null: any).
   static bool SurParamFromPointOnPCurve(const VekPointOnCurve* point, VekSurParam& param, const VekSurface* surface);
   static bool SurParamFromPointOnSurface(const VekPointOnSurface* point, VekSurParam& param, const VekSurface* surface);
   static void SwapBooleans(VekBoolean& a, VekBoolean& b);

@@ -34,12 +34,12 @@ class VekTransfoManager;
 class VekUnicodeString;
 
 // Replays an operator at another scale of the model, to show that its result does not depend on the scale: the inputs
-// are copied into a scaled container, and everything that was recorded about them (parameters, limits, points, lengths)
-// is read through this manager, which converts it for the copies.
+// are copied into a scaled container, and everything that was recorded about them (parameters, limits, points,
+// lengths) is read through this manager, which converts it for the copies.
 //
 // A manager is made for the container of the inputs, or for a recorded scale when the operator has no geometry of its
-// own; applied once; then given to the operator, which deletes it. The scale asked for is the debugging switch
-// "OzmScaleValue".
+// own; applied once; then given to the operator, which deletes it. The debugging switch "OzmScaleValue" sets the
+// scale.
 class PELMORA_EXPORT VekGeoQBRScaleManager {
   using Sca = VekGeoQBRScaleManager*;
 
@@ -51,15 +51,15 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   void SetOwnerFactory(bool owner) { ownsInput_ = owner; }
   void SetOwnerFactoryScaled(bool owner) { ownsScaled_ = owner; }
 
-  // Makes the scaled container when another scale than that of the factory is asked for. True also when there is
-  // nothing to scale; then there is no scaled factory. The caller flushes the error that it receives.
+  // Creates the scaled container if the switch sets another scale than that of the factory. Returns true also when
+  // there is nothing to scale; then there is no scaled factory. When it fails, the caller must flush the error.
   bool ApplyScale(VekError*& error);
   bool ApplyScale();
   bool ApplyScale(double recordedScale);  // of a manager without factory
-  // The same for loaders: a manager that fails is deleted and set to null, and the error is raised.
+  // Does the same for loaders: when it fails, it deletes the manager, sets it to null, and raises the error.
   static void ApplyScaleAndCheck(Sca& manager, const VekUnicodeString& name);
-  // After the scale was applied: with a scaled container the manager owns both, `factory` becomes the scaled one and
-  // the manager is returned; without one the manager is deleted, the factory stays open, and null is returned.
+  // Call it after the scale was applied. A manager with a scaled container is returned, owns both containers, and sets
+  // `factory` to the scaled one. Otherwise it is deleted, the factory stays open, and null is returned.
   static Sca KeepForReplay(Sca applied, VekGeoFactory*& factory);
 
   // Set and get the manager of an operator. Several operators may share one; the last of them deletes it. Null outside
@@ -67,8 +67,8 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   static void SetScaleManager(VekOzmOperator* op, Sca manager);
   static Sca GetScaleManager(const VekOzmOperator* op);
   static void DeleteScaleManager(VekOzmOperator* op);
-  // A manager for an operator without geometry of its own; null, and true, when the recorded scale is the one asked
-  // for.
+  // Creates a manager for an operator without geometry of its own. Returns true with a null manager when the recorded
+  // scale is already the wanted one.
   static bool GetScaleManager(double recordedScale, const VekUnicodeString& name, Sca& manager);
 
   bool ScaleAppliedOK() const { return state_ == State::Applied; }
@@ -81,18 +81,18 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   VekGeoFactory* GetOriginalFactory() const { return input_; }
   VekTransfoManager* GetTransfoManager() const;
   static const VekRootSharedDataOzm* GetDataFromFactory(VekGeoFactory* factory);  // null without factory
-  // x -> ratio x, in one, two and three dimensions; null until the scale was applied.
+  // x -> ratio x, in one, two and three dimensions; null until the scale is applied.
   const VekMathTransformation1D* GetMathTransform1D() const { return ScaleAppliedOK() ? &transfo1D_ : nullptr; }
   const VekMathTransformation2D* GetMathTransform2D() const { return ScaleAppliedOK() ? &transfo2D_ : nullptr; }
   const VekMathTransformation* GetMathTransform3D() const { return ScaleAppliedOK() ? &transfo3D_ : nullptr; }
 
-  // The scaled copy of an input, and back. Without a scaled container an input is its own copy.
+  // Return the scaled copy of an input, and the input of a copy. Without a scaled container, an input is its own copy.
   VekGeometry* GetScaledGeometry(const VekGeometry* geometry) const;
   VekGeometry* GetScaledObject(const VekGeometry* object) const;
   static VekGeometry* GetScaledObject(Sca manager, VekGeometry* object);  // without manager, the object itself
   VekGeometry* GetOriginalGeometry(const VekGeometry* scaled) const;
-  // The scaled copy of a law y(x), whose parameters and values are lengths to the given exponents; -1 for what stays as
-  // it is. A law is scaled once, whatever later calls ask for.
+  // Returns the scaled copy of a law y(x), whose parameters and values are lengths to the given powers; -1: not scaled.
+  // A law is scaled only once: later calls return the same copy, whatever their exponents are.
   static VekGeometry* GetScaledLaw(Sca manager, VekGeometry* law, int parameterExponent, int valueExponent,
                                    const VekUnicodeString& name);
 
@@ -130,14 +130,14 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   static bool ReadSurLimits(Sca manager, VekOzmStream& stream, const VekSurface* scaled, VekSurLimits& limits,
                             const VekSurface* unscaled = nullptr, const char* label = "");
 
-  // The scale of a record whose operator has no geometry of its own: that of the model it works for, else the one that
-  // the environment asks for.
+  // Write and read the scale in the record of an operator without geometry of its own: the scale of its model, or else
+  // the one that the environment sets.
   static void WriteScaleInfo(VekOzmStream& stream);
   static void WriteScaleInfo(VekOzmStream& stream, double scale);
   static void ReadScaleInfo(VekOzmStream& stream, double& scale);
 
-  // A configuration older than the running platform: its results at another scale may differ from the recorded ones and
-  // are not compared. A missing configuration counts as closed, so call these only when a manager is attached.
+  // Return whether a configuration is older than the running platform: results at another scale are then not compared.
+  // A missing configuration counts as closed, so call these only when a manager is attached.
   static bool IsClosedConfig(VekSoftwareConfiguration* configuration, VekOzmOutput& out);  // reports it on `out`
   static bool IsClosedConfig(const VekSoftwareConfiguration* configuration);
 
@@ -161,5 +161,5 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   VekMathTransformation2D transfo2D_;
   VekMathTransformation transfo3D_;
   std::vector<VekGeometry*> scaledLaws_;                          // the copies that GetScaledLaw has changed
-  mutable std::map<const VekGeometry*, VekGeometry*> originals_;  // of the copies that were asked for
+  mutable std::map<const VekGeometry*, VekGeometry*> originals_;  // of the copies made so far
 };

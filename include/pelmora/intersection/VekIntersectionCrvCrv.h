@@ -27,7 +27,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrv : public VekOzmOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // --- Points ---
+  // --- Points
   virtual int GetNumberOfPoints() const = 0;
   virtual int GetNumberOfPointSolutions() const = 0;  // deprecated: writes that to the trace output
   virtual void BeginningPoint() = 0;
@@ -38,7 +38,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrv : public VekOzmOperator {
   virtual void GetCurveParam(const VekCurve* curve, VekCrvParam& param, int side = 0) const = 0;  // other sides: as is
   virtual VekCrvParam GetCurveParam(const VekCurve* curve, int side = 0) const = 0;
 
-  // --- Confusions ---
+  // --- Confusions
   virtual int GetNumberOfCurves() const = 0;
   virtual int GetNumberOfCurveSolutions() const = 0;  // deprecated: writes that to the trace output
   virtual void BeginningCurve() = 0;
@@ -50,12 +50,12 @@ class PELMORA_EXPORT VekIntersectionCrvCrv : public VekOzmOperator {
   // so call it before you read these. Gives null for everything without a current confusion.
   virtual VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) = 0;
 
-  // --- Options, kept from run to run ---
+  // --- Options, kept from run to run
   virtual void SetCurve(VekCurve* second) = 0;   // replaces the second curve; deletes its limits and all results
   virtual void SetTolerance(double length) = 0;  // the factory's resolution by default
   virtual void UseLimits(const VekCrvLimits* first, const VekCrvLimits* second) = 0;  // copied; null keeps what was set
 
-  // --- The current confusion again ---
+  // --- The current confusion again
   // Returns whether the confusion reaches ends of the limits at two places. If so, it is certainly not a mere tangency.
   virtual VekBoolean GetTangentialWarningDiagnostic() const = 0;
   virtual void GetFirstConfusionParam(VekCrvParam& onFirst, VekCrvParam& onSecond) const = 0;
@@ -63,7 +63,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrv : public VekOzmOperator {
   // Gives the place inside the confusion where the curves are closest; without SetReconvergence, the first extremity.
   virtual void GetBestConfusionParam(VekCrvParam& onFirst, VekCrvParam& onSecond) const = 0;
 
-  // --- Options again ---
+  // --- Options again
   virtual void Force3DCompute(VekBoolean on) = 0;  // never in the parameter plane of a common surface
   virtual void SetReconvergence(int on) = 0;       // searches the best parameters of every confusion
   virtual void SetPlaneMethod(VekBoolean on) = 0;  // solves coplanar pieces in their plane, at every level

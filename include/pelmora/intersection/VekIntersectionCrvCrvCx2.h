@@ -107,7 +107,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   const Point& GetCurrentPoint(const char* method) const;
   VekConfusionStretch& GetCurrentConfusion(const char* method) const;
 
-  // --- The run ---
+  // --- The run
   void Intersect();
   std::vector<VekCrvLimits> GetParts(int side) const;  // of the limits
   void IntersectInSpace(Range range);
@@ -121,7 +121,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void TakeResults(const std::shared_ptr<VekIntersectionPCrvPCrv>& planar, const VekPCurve* const on[2],
                    const VekCrvLimits limits[2]);
 
-  // --- Ends and shared stretches ---
+  // --- Ends and shared stretches
   void TestExtremities(const Range& range);
   void AddEnds(const Range& range, const std::vector<VekEndOnCurve>& ends);
   bool TryConfusion(const Range& range, const std::vector<VekEndOnCurve>& places);
@@ -147,7 +147,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void ImproveBest(VekConfusionStretch& stretch);
   void Stabilize();
 
-  // --- Solvers ---
+  // --- Solvers
   void Solve(const Range& range);
   void RunLineLine(const Range& range);
   void RunCircles(int line, const Range& range);   // two circles, or a circle and the line of that side

@@ -33,7 +33,7 @@ class PELMORA_EXPORT VekIntersectionCrvSur : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // --- Points ---
+  // --- Points
   virtual int GetNumberOfPoints() const = 0;
   virtual void BeginningPoint() = 0;
   virtual VekBoolean NextPoint() = 0;
@@ -45,7 +45,7 @@ class PELMORA_EXPORT VekIntersectionCrvSur : public VekGeoOperator {
   // Returns 1 when the curve crosses the surface along its normal, -1 against it, 5 when it is tangential.
   virtual int GetPointSign() const = 0;
 
-  // --- Confusions ---
+  // --- Confusions
   virtual int GetNumberOfCurves() const = 0;
   virtual void BeginningCurve() = 0;
   virtual VekBoolean NextCurve() = 0;
@@ -56,7 +56,7 @@ class PELMORA_EXPORT VekIntersectionCrvSur : public VekGeoOperator {
   virtual void GetCurveBoundaries(VekCrvParam& start, VekCrvParam& end) const = 0;  // snapped to nearby ends
   virtual VekCrvLimits GetCurveBoundaries() const = 0;                              // as they were found
 
-  // --- Options ---
+  // --- Options
   virtual void SetTolerance(double length) = 0;  // the factory's resolution by default
   virtual void SetSurfaceLimits(const VekSurLimits& limits) = 0;
   virtual void SetCurveLimits(const VekCrvLimits& limits) = 0;  // cut off at the maximal limits of the curve

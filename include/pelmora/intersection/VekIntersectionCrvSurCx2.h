@@ -127,7 +127,7 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
   const VekCrvSurResultCurve& GetCurrentCurve(const char* method) const;
   VekCrvSurResultCurve& GetCurrentCurve(const char* method);
 
-  // --- The run ---
+  // --- The run
   void Intersect();
   VekCrvSurSearch& GetSearch();
   bool TransferCurve();  // false: the curve does not lie on this very surface as a p-curve

@@ -47,7 +47,7 @@ class PELMORA_EXPORT VekIntersectionPCrvPCrv : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // --- Options. They take effect at the next run. ---
+  // --- Options. They take effect at the next run.
   void SetExtremityTol(double length);  // a solution this close to an end of a curve is moved to that end
   void SetConfusionTol(double length);  // the largest distance between the curves along a confusion
   void SetTolerance(double length) { SetConfusionTol(length); }
@@ -77,7 +77,7 @@ class PELMORA_EXPORT VekIntersectionPCrvPCrv : public VekGeoOperator {
   VekIntersectionPCrvPCrvCrossing GetPointCrossingOnEdgeCurve(const VekEdgeCurve* edge) const;
   int GetPointSolutionType() const { return 0; }
 
-  // --- Mixed points: a single point in space, at a collapsed side of the surface, but a stretch in the plane ---
+  // --- Mixed points: a single point in space, at a collapsed side of the surface, but a stretch in the plane
   int GetNumberOfMixedPoints() const;
   void BeginningMixedPoint();
   unsigned char NextMixedPoint();
@@ -85,7 +85,7 @@ class PELMORA_EXPORT VekIntersectionPCrvPCrv : public VekGeoOperator {
   void GetEndMixedSolution(const VekPCurve* curve, VekCrvParam& param) const;
   void GetMixedLimits(const VekPCurve* curve, VekCrvLimits& limits) const;
 
-  // --- Confusions ---
+  // --- Confusions
   int GetNumberOfConfusions() const;
   void BeginningConfusion();
   unsigned char NextConfusion();

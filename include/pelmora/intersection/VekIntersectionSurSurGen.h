@@ -30,7 +30,7 @@ struct VekSurSurState;
 // Every point of a curve lies on both surfaces within the resolution. Closed curves on a closed surface are cut at its
 // seam, and curves at singular points, where branches cross.
 //
-// Derived classes override steps of the run. Each reads the question (pair_) and the answer so far (state_).
+// Derived classes override steps of the run. Each reads the input (pair_) and the results so far (state_).
 class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
  public:
   // How a point was found, and what follows from it.
@@ -56,7 +56,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   };
   enum VekSurSurResultPointPoleTgtStatus {
     PoleNone = 0,
-    PoleTreatedApex,  // replaced by start points that know their tangents
+    PoleTreatedApex,  // replaced by start points with tangents
     PoleNotHandled,
     PoleTreated,
     PoleFailed
@@ -156,7 +156,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   virtual uchar CheckInputs();   // false when there can be no solution
   virtual void Reset();          // deletes the answer and everything computed for it
   virtual int IsIntersecting();  // 0 when the surfaces certainly do not meet
-  // Four steps that each answer one special case, and return false for others. Here: both are parts of one sheet.
+  // Four steps that each solve one special case, and return false for others. Here: both are parts of one sheet.
   virtual bool ComputeSharedSheet();
   // Both surfaces are parts of one sphere, wherever their poles are.
   virtual bool ComputeSharedBall();
@@ -220,7 +220,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
-  // --- Storing. The answer takes its arguments over.
+  // --- Storing. The results take ownership of the arguments.
   void StorePointSolution(VekSurSurResultPoint* point);
   // Returns null, and stores nothing, if there is a point already at this place.
   VekSurSurResultPoint* StorePointSolution(const double* uvrs, VekSurSurResultPointType type,
@@ -266,7 +266,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void TurnCurvesToCircles();
   void CleanPointSolutions();
 
-  // The question, created at the first call and constant until Reset.
+  // The input, created by the first call and constant until Reset.
   VekSurSurPair& RequirePair() const;
   // For the search of start points: the parts of both surfaces inside the search box; curves may start there.
   VekSurSurPair& RequireSearchPair();

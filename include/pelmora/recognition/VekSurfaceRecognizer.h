@@ -33,7 +33,7 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSur
   static const VekOzmVirtualMetaClass& StaticMetaClass();
   int RunOperator() override;
 
-  // --- What is looked for
+  // --- The wanted kind
   void SetCanonicDetection();
   void SetFilletDetection();
   void SetChamferDetection();
@@ -44,7 +44,7 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSur
   // canonical already is reported as what it is.
   void SetCanonicType(SurfaceType type);
 
-  // --- How
+  // --- Settings
   void SetMarchingSampling(int count);           // the number of sections less one
   void SetTransverseSampling(int count);         // the number of points in a section less one
   void SetStatisticalApproach(double ratio);     // the share of sections that must be valid

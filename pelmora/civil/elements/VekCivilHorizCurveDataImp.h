@@ -38,7 +38,7 @@ class VekCivilHorizCurveDataImp : public VekCivilCurveDataImp {
   CheckParamValue ComputeMainParams(double& a2, double& length);
   CheckParamValue GetStatus() const { return status_; }
 
-  // ---- Results
+  // --- Results
   bool GetParam(ParamType type, double& value) const;
   void GetParam(VekCivilHorizParam& param) const { param = computed_[param.GetType()]; }
   // Null for what is not wanted. E_FAIL when one is not there.
@@ -52,7 +52,7 @@ class VekCivilHorizCurveDataImp : public VekCivilCurveDataImp {
   // The new placed curve: S_OK; null for a point. E_NOTIMPL for a kind that the element does not support.
   virtual long CreateEvaluator(VekBasis2DCurveEvaluator*& evaluator) const = 0;
 
-  // ---- Inputs
+  // --- Inputs
   // The circle that the curve starts (else: ends) on, with the sense of the curve there; the line that it starts on.
   virtual bool GetInputData_Circle(bool first, VekMathPoint2D& centre, double& radius, int& orientation) const;
   virtual bool GetInputData_Line(VekMathPoint2D& point, VekMathDirection2D& direction) const;
@@ -61,7 +61,7 @@ class VekCivilHorizCurveDataImp : public VekCivilCurveDataImp {
   virtual bool IsRadiusAtStart() const { return false; }       // the RADIUS is that of the start
   virtual bool CountsFromInflection() const { return false; }  // domain and LENGTH
 
-  // ---- Comparison, for developers
+  // --- Comparison, for developers
   // Whether the values given were kept.
   static bool ValidateCivilCurveData(const VekTolerance& tolerance, const VekCivilHorizCurveDataImp* data);
   bool CompareComputedParams(const VekCivilHorizCurveDataImp* reference, bool compareStart, bool compareEnd,

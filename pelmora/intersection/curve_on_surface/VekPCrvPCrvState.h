@@ -50,7 +50,7 @@ struct VekIntersectionPCrvPCrv::State {
     point = mixedPoint = stretch = -1;
   }
 
-  // --- The run ---
+  // --- The run
   void Search();
   void OrderAlongSecondCurve();
   const VekTolerance& GetTolerance() const;
@@ -89,7 +89,7 @@ struct VekIntersectionPCrvPCrv::State {
   template <class Action>
   void ForEachPair(Action action) const;  // of all results, as records hold them
 
-  // --- Reading ---
+  // --- Reading
   int GetSide(const VekCurve* given, int side, const char* method) const;
   int GetSideOfEdge(const VekEdgeCurve* given, const char* method) const;
   VekCrvParam GetParam(int side, double w) const;

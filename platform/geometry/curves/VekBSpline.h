@@ -26,8 +26,8 @@ struct PELMORA_EXPORT VekBSpline {
   // Onto other flat knots among which all present ones are.
   void Refine(std::vector<double> finer);
   void RaiseDegree(int by);
-  // Takes the inner knot t out once. `error` gets how far (largest coordinate difference) control points cannot agree:
-  // a bound on the change. Returns false and changes nothing when it is above `allowed`.
+  // Removes the inner knot t once. `error` receives an upper bound of the change: the largest difference between
+  // coordinates of control points that should agree. Returns false and changes nothing when it is above `allowed`.
   bool RemoveKnot(double t, double allowed, double* error = nullptr);
   // Whether RemoveKnot would bring an inner knot down to that multiplicity; looks at its neighbourhood only.
   bool IsReducible(double t, int multiplicity, double allowed) const;
@@ -44,5 +44,5 @@ struct PELMORA_EXPORT VekBSpline {
 // The values of the degree + 1 basis functions that do not vanish on a span, and of their derivatives up to `order`:
 // values[k * (degree + 1) + j] for derivative k of function span - degree + j.
 PELMORA_EXPORT void VekBSplineBasis(const double* knots, int degree, int span, double t, int order, double* values);
-// Bezier points over [a, b], in place, which need not lie in the unit interval. `width` numbers a point.
+// Changes Bezier points to those over [a, b], which need not lie in the unit interval. `width`: numbers for each point.
 PELMORA_EXPORT void VekRestrictBezier(int degree, int width, double* points, double a, double b);

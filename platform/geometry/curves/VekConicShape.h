@@ -35,7 +35,7 @@ class VekConicShape {
                  VekMathInterval* images) const;
   // c + a * first + b * second as a function of t.
   std::unique_ptr<VekMathFunctionX> CreateFunction(double c, double a, double b, const VekTolerance& tolerance) const;
-  // Limits for a curve of this shape: closed ones begin on the turn on which the maximal limits do.
+  // Limits for a curve of this shape: on closed ones, they begin on the same turn as the maximal limits.
   VekCrvLimits TakeTurnsOff(const VekCurve& curve, const VekCrvLimits& limits) const;
 
  private:

@@ -2,5 +2,5 @@
 
 #include "VekMathInterval.h"
 
-// The range of amplitude * cos(x) for x in [low, high], rounded outward.
+// Returns the range of amplitude * cos(x) for x in [low, high], rounded outward.
 VekMathInterval VekCosineImage(double amplitude, double low, double high);

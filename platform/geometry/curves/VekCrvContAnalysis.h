@@ -17,8 +17,8 @@ class PELMORA_EXPORT VekCrvContAnalysis : public VekOzmVirtual {
  public:
   VekCrvContAnalysis(const VekCurve* curve, const VekCrvLimits& limits);
   void SetOrder(int maxOrder);  // breaks of order 1 ... maxOrder are reported; 3 by default
-  // A jump below it is none; by default the resolution. Derivatives of order k count times the model scale to the power
-  // k, so that all jumps are lengths.
+  // Jumps below this length are ignored; by default the resolution. Derivatives of order k count times the model scale
+  // to the power k, so that all jumps are lengths.
   void SetTolerance(double length);
   void Initialize();  // finds the places where a break can be
   int Run();          // measures them; calls Initialize when the caller did not. 0 = done
@@ -44,6 +44,6 @@ class PELMORA_EXPORT VekCrvContAnalysis : public VekOzmVirtual {
   std::vector<Break> breaks_;
 };
 
-// Not run yet; the caller deletes it.
+// The operator is unrun. The caller deletes it.
 PELMORA_EXPORT VekCrvContAnalysis* VekCreateCrvContAnalysis(VekSoftwareConfiguration* configuration,
                                                             const VekCurve* curve, const VekCrvLimits& limits);

@@ -9,8 +9,8 @@ class VekSurLimits;
 class PELMORA_EXPORT VekCrvLimits : public VekPooled {
  public:
   VekCrvLimits() = default;  // empty
-  // Verification 1 puts the ends in increasing order and refuses ends of different references (VekGeoObInError); 0
-  // stores them as given, and limits whose first arc lies after the last are allowed.
+  // With verification 1, the ends are put in increasing order, and ends of different references raise VekGeoObInError.
+  // With 0 they are stored as given, even when the first arc lies behind the last.
   VekCrvLimits(const VekCrvParam& low, const VekCrvParam& high, int verification = 0);
   VekCrvLimits(double low, double high, const VekCrvParamReference* reference);  // global values
 
@@ -40,11 +40,11 @@ class PELMORA_EXPORT VekCrvLimits : public VekPooled {
   bool IsContaining(const VekCrvParam& param, double tolerance = 0.) const;
   bool IsContaining(const VekCrvLimits& other, double tolerance = 0.) const;
   bool IsIntersecting(const VekCrvLimits& other, double tolerance = 0.) const;
-  // The common part, of this with another or of two others; touching intervals meet in one point, a valid result of no
-  // length. Empty when apart. Returns the state.
+  // Sets these limits to the common part of two: of themselves and another, or of two others. Touching intervals have
+  // one common point, which is a valid result without length; separate ones give empty limits. Returns the state.
   int SetToIntersection(const VekCrvLimits& other);
   int SetToIntersection(const VekCrvLimits& a, const VekCrvLimits& b);
-  // The hull with a further parameter or interval; empty limits become it.
+  // Widens the limits to contain a parameter or other limits. Empty limits become equal to the argument.
   void AddInside(const VekCrvParam& param);
   void AddInside(const VekCrvLimits& other);
   double DistanceTo(const VekCrvParam& param) const;  // 0 inside, else to the nearer end

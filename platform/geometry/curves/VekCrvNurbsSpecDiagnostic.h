@@ -3,8 +3,8 @@
 #include "PelmoraExport.h"
 #include "VekPooled.h"
 
-// Which defects of a NURBS curve are looked for: a threshold each, and a severity (0 error, 1 warning, 2 not looked
-// for).
+// The defects that are searched in a NURBS curve: a threshold for each, and a severity (0 error, 1 warning, 2
+// ignored).
 class PELMORA_EXPORT VekCrvNurbsSpecDiagnostic : public VekPooled {
  public:
   enum Type {

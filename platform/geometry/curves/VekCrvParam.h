@@ -9,8 +9,8 @@ class VekCurve;
 class VekSoftwareConfiguration;
 class VekTolerance;
 
-// A parameter on a curve: its global value, the arc that answers for it, and the value counted from the start of that
-// arc.
+// A parameter on a curve: its global value, the arc on which it is evaluated, and the value counted from the start of
+// that arc.
 //
 // Arcs count from 1 at the first arc of the initial definition; arcs that an extension adds before it are 0, -1 ..., so
 // a parameter made before the extension stays valid after it. Parameters are lengths for every kind of curve.
@@ -51,8 +51,8 @@ class PELMORA_EXPORT VekCrvParam : public VekPooled {
   const VekCrvParamReference* reference_ = nullptr;
 };
 
-// 1 when two parameters are the same place of the curve: the values differ by at most the parametric epsilon, relative
-// to their size, or the arcs are the same or neighbours and the two points coincide. The two ends of a closed curve are
-// different places. Without tolerance the curve's own is used.
+// Returns 1 when two parameters are the same place of the curve: when their values differ by at most the parametric
+// epsilon, relative to their size, or when they are on the same or on neighbouring arcs and the points coincide. The
+// two ends of a closed curve are different places. Without tolerance the curve's own is used.
 PELMORA_EXPORT int IsEqualForCrvParam(const VekCrvParam& a, const VekCrvParam& b, const VekCurve* curve,
                                       const VekTolerance* tolerance = nullptr, VekSoftwareConfiguration* = nullptr);

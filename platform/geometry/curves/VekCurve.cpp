@@ -41,7 +41,7 @@ VekCurve::~VekCurve() {
   reference_.SetKnotVector(nullptr);  // parameters that outlive the curve keep their values, and find no knots
 }
 
-// --- Parameters and limits ---
+// --- Parameters and limits
 
 void VekCurve::GetLimits(VekCrvLimits& limits) const { limits = limits_; }
 
@@ -101,7 +101,7 @@ VekCrvParam VekCurve::CreateParam(double global) const {
   return param;
 }
 
-// --- Arcs ---
+// --- Arcs
 
 const VekKnotVector* VekCurve::GetKnotVector() const { return nullptr; }
 
@@ -138,7 +138,7 @@ void VekCurve::GetArcLimits(int arc, VekCrvLimits& limits) const {
   if (limits.GetHigh() <= limits.GetLow()) limits.SetEmpty();
 }
 
-// --- Evaluation ---
+// --- Evaluation
 
 void VekCurve::Eval(const VekCrvParam& param, VekCrvEvalCommand command, VekCrvEvalLocal& result) const {
   int arc;
@@ -187,7 +187,7 @@ void VekCurve::EvalArc(int arc, const double* local, int n, VekCrvEvalCommand co
   }
 }
 
-// --- Equations ---
+// --- Equations
 
 std::unique_ptr<VekCurveEquations> VekCurve::CreateEquations() const {
   const int first = GetFirstArc(), arcs = GetNumberOfArcs();
@@ -250,7 +250,7 @@ void VekCurve::DefinitionChanged() {
 
 unsigned VekCurve::GetChangeCounter() const { return VekGeometry::GetChangeCounter(); }
 
-// --- Boxes ---
+// --- Boxes
 
 void VekCurve::GetBoundingBox(VekMathBox& box) const { GetBoundingBox(GetLimits(), box); }
 
@@ -451,7 +451,7 @@ int VekCurve::GetOrientedBox(const VekCrvLimits& limits, VekMathOBB& box) const 
   return 1;
 }
 
-// --- Shape ---
+// --- Shape
 
 int VekCurve::IsClosed() const {
   const VekCrvLimits limits = GetLimits();

@@ -35,13 +35,13 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   int IsATypeOf(unsigned type) const override { return type == kType || VekGeometry::IsATypeOf(type); }
   ~VekCurve() override;
 
-  // --- Parameters and limits ---
+  // --- Parameters and limits
   virtual void GetLimits(VekCrvLimits& limits) const;
   VekCrvLimits GetLimits() const;
   virtual void GetMaxLimits(VekCrvLimits& limits) const;
   VekCrvLimits GetMaxLimits() const;
-  // Limits beyond the maximal ones by no more than the parametric epsilon are snapped onto them; further out raises
-  // VekGeoObInError and changes nothing.
+  // Limits beyond the maximal ones by no more than the parametric epsilon are snapped onto them; limits farther out
+  // raise VekGeoObInError, and nothing changes.
   virtual void SetLimits(const VekCrvLimits& limits);
   VekCrvParam GetStartLimit() const;
   VekCrvParam GetEndLimit() const;
@@ -52,7 +52,7 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   VekCrvParam CreateParam(double local, int arc) const { return VekCrvParam(local, arc, GetParamReference()); }
   const VekCrvParamReference* GetParamReference() const { return usedReference_; }
 
-  // --- Arcs ---
+  // --- Arcs
   virtual int GetNumberOfArcs() const;  // over the maximal limits
   // The arc clipped by the maximal limits, both parameters on that arc. An arc that shrinks to nothing, or that does
   // not exist, gives empty limits.
@@ -60,18 +60,18 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   virtual void GetInternalArcLimits(int arc, VekCrvLimits& limits) const;  // the whole knot span
   virtual const VekKnotVector* GetKnotVector() const;                      // null when the kind has none
 
-  // --- Evaluation ---
-  // The recorded arc answers, so that derivatives at a knot are one-sided. Derivatives are those of the parameter, not
-  // normalised. Nothing is allocated.
+  // --- Evaluation
+  // The arc recorded in the parameter is evaluated, so derivatives at a knot are one-sided. Derivatives are those of
+  // the parameter, not normalised. Nothing is allocated.
   virtual void Eval(const VekCrvParam& param, VekCrvEvalCommand command, VekCrvEvalLocal& result) const;
   void Eval(const VekCrvParam& param, VekCrvEvalCommand command, VekMathPoint* point, VekMathVector* d1 = nullptr,
             VekMathVector* d2 = nullptr, VekMathVector* d3 = nullptr) const;  // null: not wanted
   VekMathPoint EvalPoint(const VekCrvParam& param) const;
   VekMathVector EvalFirstDeriv(const VekCrvParam& param) const;
-  // n local values of one arc at once. `out` takes n rows, each with three numbers for every order asked for.
+  // Evaluates n local values of one arc at once. `out` gets n rows, each with three numbers for every requested order.
   virtual void EvalArc(int arc, const double* local, int n, VekCrvEvalCommand command, double* out) const;
 
-  // --- Equations ---
+  // --- Equations
   // While the curve is locked the functions stay valid even when the definition changes; queries after the change give
   // the new ones. Without a lock they are made on demand and stay valid until the curve changes. They give derivatives
   // to order 3 and true interval images; those of a line are VekMathLinearX, those of polynomial arcs VekMathPolynomX,
@@ -81,7 +81,7 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   virtual void GetArcEquation(int arc, const VekMathFunctionX*& x, const VekMathFunctionX*& y,
                               const VekMathFunctionX*& z) const;
 
-  // --- Boxes: they contain the curve, and exceed it by no more than 1 % of the arc's size ---
+  // --- Boxes: they contain the curve, and exceed it by no more than 1 % of the arc's size
   virtual void GetBoundingBox(VekMathBox& box) const;  // over the current limits
   virtual void GetBoundingBox(const VekCrvLimits& limits, VekMathBox& box) const;
   virtual void GetArcBox(int arc, VekMathBox& box) const;
@@ -97,7 +97,7 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
               [](const void* it, int arc) -> bool { return (*static_cast<const Visit*>(it))(arc); });
   }
   // The arcs of two curves whose boxes come within a distance of each other, by the first and then the second curve.
-  // The cost follows what is found and not how many arcs there are.
+  // The cost depends on the number of results, not on the number of arcs.
   struct ArcRun {
     const VekCurve* curve;
     int first, last;  // arcs outside the definition are near to nothing
@@ -107,38 +107,38 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   };
   static std::vector<ArcPair> FindArcsNear(const ArcRun& a, const ArcRun& b, double distance);
 
-  // --- Shape ---
+  // --- Shape
   // The ends of the current limits coincide within the resolution, and the curve between them is longer than that.
   virtual int IsClosed() const;
-  // The line or circle that the curve is, with the curve's global parameter as its own; null for any other shape. The
-  // caller deletes it.
+  // Creates the line or circle that the curve is, with the same global parameter; null for any other shape. The caller
+  // deletes it.
   virtual int HasMathCurve() const;
   virtual VekMathCurve* CreateMathCurve() const;
-  // 0: the point lies farther than the resolution or outside the limits; 1: found; 2: found at the closing point of a
-  // closed curve, with the parameter of the low end. Without limits: over the maximal ones.
+  // Finds a point's parameter. Returns 0 when it is farther away than the resolution or outside the limits (by default
+  // the maximal ones), 1 when found, 2 at the closing point of a closed curve, with the parameter of the low end.
   virtual int InvertPoint(const VekMathPoint& point, VekCrvParam& param) const;
   virtual int InvertPoint(const VekMathPoint& point, const VekCrvLimits& limits, VekCrvParam& param) const;
   // The curve behind wrapping curves. The limits are carried over; the orientation changes its sign when that curve
   // runs backwards. A curve that wraps nothing returns itself.
   virtual VekCurve* GetBasicCurve(VekCrvLimits& ioLimits) const;
   virtual VekCurve* GetBasicCurve(VekCrvLimits& ioLimits, int& ioOrientation) const;
-  // Itself when it is a p-curve on that surface, the member there of an edge curve, else null. Without surface: the
-  // first p-curve found.
+  // Returns the curve itself when it is a p-curve on that surface, for an edge curve its member there, else null.
+  // Without a surface, returns the first p-curve found.
   virtual VekPCurve* GetPCurve(const VekSurface* support = nullptr) const;
-  // The curve's orthogonal image in a plane, between two parameters. 0 = success; otherwise the image shrinks to a
-  // point or a line run through twice, or no kind of curve is exactly it: such curves have to be projected.
+  // Creates the orthogonal image of the curve in a plane, between two parameters. Returns 0 on success. Otherwise the
+  // image is a point, or a line run through twice, or has no exact kind of curve; such curves must be projected.
   virtual int CreatePlaneImage(VekGeoFactory* factory, VekSurface* plane, const VekCrvParam& low,
                                const VekCrvParam& high, VekPCurve*& image, VekCrvParam& imageLow,
                                VekCrvParam& imageHigh) const;
 
-  // --- For geometry built on this curve ---
+  // --- For geometry built on this curve
   // One value of an arc: three numbers for each order of derivation asked for (bits 1 to 32 for orders 0 to 5), in
   // fixed places. `rows` has room for all orders up to the highest; lower ones may be written, too.
   virtual void EvalLocal(int arc, double local, int orders, double* rows) const = 0;
   // The same over a stretch of the arc: enclosures.
   virtual void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const = 0;
   // Appends the places strictly between two local values where a derivative up to the order may jump inside the arc, in
-  // increasing order. Enclosures of the next derivative say nothing across such a place. Arcs in space have none.
+  // increasing order. Enclosures of the next derivative do not hold across such a place. Arcs in space have none.
   virtual void FindKinks(int arc, int order, double low, double high, std::vector<double>& kinks) const;
   // Derivatives up to these orders are known to be continuous inside arcs, and from arc to arc.
   virtual int GetContinuityInArcs() const { return kSmooth; }
@@ -147,25 +147,25 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
 
   // Grows with every change of shape, of this curve or of what it is built on; for caches.
   virtual unsigned GetChangeCounter() const;
-  // The current limits before clipping by anything: what a copy of the curve gets.
+  // The current limits before clipping by anything: those that a copy of the curve gets.
   const VekCrvLimits& GetStoredLimits() const { return limits_; }
-  // As they were, for readers: what the curve is built on may have been shortened since they were set.
+  // For readers: sets limits without a check. The geometry below the curve may have been shortened since.
   void RestoreLimits(const VekCrvLimits& limits) { limits_ = limits; }
 
  protected:
   explicit VekCurve(VekGeoFactory* holder);
 
-  // --- What a kind supplies; the public queries use it ---
+  // --- What a kind supplies; the public queries use it
   // Box of a stretch of one arc. The default encloses chords by the second derivative.
   virtual void ComputeBox(int arc, double low, double high, VekMathBox& box) const;
-  // The default gives functions that ask the curve, and evaluate it once for all three coordinates.
+  // The default functions evaluate the curve itself, once for all three coordinates.
   virtual std::unique_ptr<VekCurveEquations> CreateEquations() const;
   int GetFirstArc() const;  // 1 without extension at the start
 
-  // --- Changes in place ---
+  // --- Changes in place
   // To be called after every change of shape: functions and boxes are made anew on their next use.
   void DefinitionChanged();
-  // Keeps replaced data as long as somebody may read it: until the last lock ends or, without a lock, the next change.
+  // Keeps replaced data as long as it may be read: until the last lock ends or, without a lock, the next change.
   void Retire(std::unique_ptr<const VekRetirable> data) const;
   void OnUnlocked() const override;
 
@@ -184,11 +184,11 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
     else if (isCut_) [[unlikely]]
       LocateAfterCut(param, arc, local);
   }
-  // To be called when the definition was cut back. Parameters made before may name arcs that are gone, or count from
-  // where the first one used to start: their global values lead them to the same points.
+  // To be called when the definition was cut back. Older parameters may refer to arcs that no longer exist, or be
+  // counted from the former start of the first arc. From now on their global values determine the place.
   void SetCut() { isCut_ = true; }
 
-  // Takes over the parametrisation of another curve.
+  // Uses the parametrisation of another curve.
   void ShareParamReference(const VekCurve* owner) { usedReference_ = owner->GetParamReference(); }
 
   VekCrvParamReference reference_;

@@ -10,13 +10,13 @@ class VekCurve;
 class VekTolerance;
 
 // One coordinate of a curve that has no closed form, over one arc or, with arc kWhole, over the whole curve. The three
-// coordinates of a curve share their evaluations: the last one is remembered, for each thread by itself.
+// coordinates of a curve share their evaluations: each thread remembers its last one.
 //
-// Smooth arcs also answer polynomial forms, interpolated once and kept with their measured error, so that solvers work
-// on them as fast as on a polynomial curve.
+// Smooth arcs also have polynomial forms, interpolated once and kept with their measured error, so that solvers work on
+// them as fast as on a polynomial curve.
 class VekCurveCoordinateX : public VekMathAnalyticFunctionX {
  public:
-  // Images of all arcs, made when a long stretch is first asked for.
+  // Images of all arcs, made at the first query of a long stretch.
   struct ArcImages;
   using SharedImages = std::shared_ptr<const VekPublished<ArcImages>>;
   static constexpr int kWhole = INT32_MIN;

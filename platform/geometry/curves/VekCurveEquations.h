@@ -5,7 +5,7 @@
 
 #include "VekMathFunctionX.h"
 
-// What a curve lends until its last lock ends: anything that a change in place has replaced.
+// Data that a change in place has replaced, and that the curve keeps until its last lock ends.
 class VekRetirable {
  public:
   virtual ~VekRetirable() = default;
@@ -18,7 +18,7 @@ class VekCurveEquations : public VekRetirable {
   VekCurveEquations(int coordinates, int firstArc, int arcs)
       : coordinates_(coordinates), firstArc_(firstArc), arcs_(coordinates * arcs), whole_{} {}
 
-  // The function belongs to this object from here on.
+  // Takes ownership of the function.
   const VekMathFunctionX* Own(std::unique_ptr<VekMathFunctionX> function) {
     owned_.push_back(std::move(function));
     return owned_.back().get();

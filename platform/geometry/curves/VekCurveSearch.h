@@ -11,7 +11,7 @@
 // places.
 
 // A box of the stretch, at most about 1 % larger than it: the hull of points, widened by the sag of the chords between
-// them. Where the second derivative has no good bound, the image of the piece itself takes over.
+// them. Where the second derivative has no good bound, the image of the piece itself is used.
 template <int N, class Eval, class Image>
 void VekEncloseArc(double low, double high, const Eval& eval, const Image& image, double* lows, double* highs) {
   constexpr double kExcess = 0.004;
@@ -43,7 +43,7 @@ void VekEncloseArc(double low, double high, const Eval& eval, const Image& image
       excess = std::max({excess, least[c] - lows[c], highs[c] - most[c]});
     }
     if (excess <= kExcess * size || pieces >= kMostPieces) return;
-    // Each doubling gains a factor 4: go where that is enough at once.
+    // Each doubling gains a factor 4: so the number of pieces that is enough follows at once.
     if (size > 0)
       while (pieces < kMostPieces / 2 && excess > 4 * kExcess * size) pieces *= 2, excess /= 4;
   }

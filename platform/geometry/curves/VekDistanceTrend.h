@@ -28,7 +28,7 @@ class PELMORA_EXPORT VekDistanceTrend {
   struct Arcs {                 // from 0 on
     int start;                  // number of the curve's first arc
     int first, last;            // between the limits
-    int firstKnown, lastKnown;  // about which the curve's functions tell something
+    int firstKnown, lastKnown;  // for which the curve's functions give bounds
   };
   Arcs FindArcs(const VekCrvLimits& limits) const;
   int GetSense(const Arcs& arcs, int first, int last) const;

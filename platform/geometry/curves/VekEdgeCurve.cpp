@@ -69,7 +69,7 @@ void VekEdgeCurve::AddMember(std::unique_ptr<VekMapX> map) {
   members_.push_back(std::move(member));
 }
 
-// --- Members ---
+// --- Members
 
 VekEdgeCurve::Member* VekEdgeCurve::Find(const VekCurve* curve) {
   for (Member& member : members_)
@@ -118,7 +118,7 @@ VekEdgeCurve* VekEdgeCurve::FindNestedOwner(const VekCurve* curve) const {
   return nullptr;
 }
 
-// --- Parameters ---
+// --- Parameters
 
 int VekEdgeCurve::ToReference(const VekCrvParam& in, const VekCurve* from, VekCrvParam& out, int exact) const {
   if (from == this || from == GetRefCurve()) {
@@ -161,7 +161,7 @@ int VekEdgeCurve::GetEquivalentParam(const VekCrvParam& in, const VekCurve* from
   return 0;
 }
 
-// --- Mappings ---
+// --- Mappings
 
 const VekMapX* VekEdgeCurve::GetMapX(const VekCurve* curve) const {
   const Member* member = Find(curve == this ? GetRefCurve() : curve);
@@ -299,7 +299,7 @@ int VekEdgeCurve::MergeCurve(VekCurve* known, const VekCrvLimits& onKnown, VekCu
   return 0;
 }
 
-// --- Gaps and sharpness ---
+// --- Gaps and sharpness
 
 double VekEdgeCurve::ComputeMaxGap() {
   const VekCrvLimits limits = GetMaxLimits();

@@ -9,7 +9,7 @@
 
 class VekPointOnEdgeCurve;
 
-// Several curves that coincide within a gap and stand for one. The first is the reference curve, whose parametrisation
+// Several curves that coincide within a gap and represent one. The first is the reference curve, whose parametrisation
 // the edge curve has and as which it evaluates; a mapping ties each other curve to it. The order of the curves never
 // changes.
 //
@@ -42,7 +42,7 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
   VekMapX* GetModifiableMapX(const VekCurve* member);                   // to be edited in place; then call Refresh
   void Refresh();  // after changes of mappings or curves: limits, caches, gap mark
   // Adds a curve confused with a member. Without pairs the two limits correspond end to end, reversed when that brings
-  // the end points together; pairs are (parameter on the member, parameter on the added curve). 0 = done.
+  // the end points together; pairs are (parameter on the member, parameter on the added curve). Returns 0 on success.
   int MergeCurve(VekCurve* known, const VekCrvLimits& onKnown, VekCurve* added, const VekCrvLimits& onAdded,
                  const VekMathSetOfPointsND* pairs, double gap);
 
@@ -52,14 +52,14 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
   void SetMaxGap(double gap) { maxGap_ = gap; }
   double GetGapTolerance() const { return gapTolerance_; }  // what it was built with
 
-  // Whether the surfaces of two p-curves meet sharply (1) or smoothly (2), and convexity 1, -1 or 0. Kept for each pair
-  // in either order; extending a member does not clear it. 0: not known.
+  // Returns whether the surfaces of two p-curves meet sharply (1) or smoothly (2), and gives the convexity 1, -1 or 0.
+  // Kept for each pair in either order; extending a member does not clear it. 0: not known.
   int GetSharpness(const VekCurve* a, const VekCurve* b, short& sharpness, short& convexity) const;
   void SetSharpness(const VekCurve* a, const VekCurve* b, short sharpness, short convexity);
   void ResetSharpness(const VekCurve* a, const VekCurve* b);
-  // 0 when members and mappings agree within the gap; otherwise the number of faults, each printed to the output.
+  // Returns 0 when members and mappings agree within the gap, else the number of faults, which are printed.
   int Check(VekOzmOutput* output = nullptr) const;
-  // 1 when the points lie where the mappings say, on every member, within the tolerance.
+  // Returns 1 when the points lie where the mappings put them, on every member, within the tolerance.
   int CheckReportAndMapping(const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end, double tolerance) const;
 
   using VekCurve::GetMaxLimits;

@@ -9,14 +9,14 @@ class VekSoftwareConfiguration;
 
 class PELMORA_EXPORT VekEdgeCurveGapUtil {
  public:
-  // The largest distance between matching points of the reference curve and of any other member, over the edge curve's
-  // limits or the given ones.
+  // Returns the largest distance between matching points of the reference curve and of any other member, over the edge
+  // curve's limits or the given ones.
   static double ComputeMaxGap(const VekEdgeCurve* edgeCurve, const VekCrvLimits* limits = nullptr);
 };
 
-// The largest distance between the points of a mapping's two curves, over limits on its reference curve. 0 when a curve
-// is missing.
+// Returns the largest distance between the points of a mapping's two curves, over limits on its reference curve, or 0
+// when a curve is missing.
 PELMORA_EXPORT double VekMeasureGap(const VekMapX& map, const VekCrvLimits& onRef);
 
-// Whether edge curves with a gap above the resolution are handled: 1 from configuration level 2 on, 0 without one.
+// Returns 1 when edge curves with a gap above the resolution are supported: from configuration level 2 on.
 PELMORA_EXPORT int VekFatEdgeFixed(const VekSoftwareConfiguration* configuration, int option);

@@ -5,8 +5,8 @@
 #include "VekEdgeCurve.h"
 #include "VekGeometryReader.h"
 
-// The gap that tells the constructor of an edge curve that it was accepted before: nothing is measured, and its curves
-// may have been put elsewhere since.
+// Given to the constructor of an edge curve that was accepted before, as its gap: nothing is measured, because its
+// curves may have been moved since.
 constexpr double VekRecordedGap = HUGE_VAL;
 
 // Reads an edge curve of kind T, whose constructor takes mappings and gap.

@@ -2,6 +2,6 @@
 
 class VekCurve;
 
-// The curve that an edge curve stands for, however deep, and any other curve itself: they share their parameters. Null
-// only when one is missing on the way.
+// Returns the curve that an edge curve refers to, through any number of levels, or the curve itself when it is none.
+// Both have the same parameters. Returns null only when a curve is missing on the way.
 const VekCurve* VekFollowEdgeCurves(const VekCurve* curve);

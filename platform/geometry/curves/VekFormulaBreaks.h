@@ -7,7 +7,7 @@ class VekCurve;
 // Where the formula of a curve changes between two global values. Between two such places it is smooth, and a distance
 // from it has few extrema. The places are appended; edge curves have those of the curve that they stand for.
 
-// Where a curve on a surface enters another patch of it, in increasing order.
+// Appends the places where a curve on a surface enters another patch of it, in increasing order.
 void VekAddPatchCrossings(const VekCurve* curve, double low, double high, std::vector<double>& places);
-// The knots inside, then the crossings of patches.
+// Appends the inner knots, then the crossings of patches.
 void VekAddFormulaBreaks(const VekCurve* curve, double low, double high, std::vector<double>& places);

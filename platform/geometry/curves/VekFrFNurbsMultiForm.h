@@ -23,7 +23,7 @@ class PELMORA_EXPORT VekFrFNurbsMultiForm : public VekMathNurbsMultiForm {
   // A configuration may stand first in each constructor; it is only kept and passed on.
   VekFrFNurbsMultiForm(const VekMathSetOfPoints& poles, int isRational, const VekKnotVector& knots, int dim,
                        int nbForms, const double* weights, const VekTolerance& tolerance);
-  // From a NURBS curve, p-NURBS, spline, p-spline, line, p-line or conic, over the limits or, for null, all of it.
+  // Converts a NURBS curve, p-NURBS, spline, p-spline, line, p-line or conic, over the limits; null: the whole curve.
   // P-curves give (u, v, 0).
   VekFrFNurbsMultiForm(const VekCurve* curve, const VekCrvLimits* limits, const VekTolerance& tolerance);
   // Hermite data, one row for each distinct knot, three coordinates a row. Degree 5, or the knot vector's when higher;
@@ -63,11 +63,11 @@ class PELMORA_EXPORT VekFrFNurbsMultiForm : public VekMathNurbsMultiForm {
   VekSoftwareConfiguration* GetSoftwareConfiguration() const { return configuration_; }
   void SetSoftwareConfiguration(VekSoftwareConfiguration* configuration) { configuration_ = configuration; }
 
-  // An existing knot gets that multiplicity (never less than it has), a new one is inserted as often. A value within
-  // `tol` of a knot is that knot.
+  // Raises an existing knot to that multiplicity, or inserts a new knot with it. A value within `tol` of a knot is that
+  // knot.
   void KnotInsertion(double value, int multiplicity, double tol);
   void MultipleKnotInsertion(const double* values, const int* multiplicities, int n, double tol);
-  // Takes a knot out up to so many times while the curve stays within the tolerance; returns how many times it did.
+  // Removes a knot up to `times` times while the curve stays within the tolerance. Returns how often it did.
   int NaturalKnotRemoval(double knot, int times);
   void IncreaseDegree(int by);
   // The nearest curve of lower degree, or on other knots, whose range it takes over, by least squares. The ends stay,
@@ -82,15 +82,15 @@ class PELMORA_EXPORT VekFrFNurbsMultiForm : public VekMathNurbsMultiForm {
 
   VekNurbsCurve* ConvertToNurbsCurve(VekGeoFactory* factory) const;  // the first form
   VekPNurbs* ConvertToPNurbs(VekGeoFactory* factory, VekSurface* surface) const;
-  // Pieces that are C2 inside, cut where the curve is not. With tol >= 0 a break that can be smoothed by moving the
-  // curve no more than that is no cut; -1: no deformation allowed.
+  // Pieces that are C2 inside, cut where the curve is not. With tol >= 0, a break is smoothed instead of cut if that
+  // moves the curve by no more than `tol`; -1 allows no deformation.
   VekNurbsCurve** ConvertToC2NurbsCurves(VekGeoFactory* factory, int& n, double tol) const;
   VekPNurbs** ConvertToC2PNurbs(VekGeoFactory* factory, VekSurface* surface, int& n, double tol) const;
   VekFrFNurbsMultiForm** ConvertToContinuousNurbsMultiFormes(int order, int& n) const;
   // Write the first form back into a curve in place. Option 1 keeps the curve's current limits where they still fit.
   void SetGlobalNurbsCurve(VekNurbsCurve* curve, int option) const;
   void SetGlobalPNurbs(VekPNurbs* curve, int option) const;
-  // Write back an extended curve: parameters on the old part stay valid, the offsets tell what was added.
+  // Write back an extended curve: parameters on the old part stay valid, the offsets give the length that was added.
   void ExtrapolANurbsCurve(VekNurbsCurve* curve) const;
   void ExtrapolAPNurbs(VekPNurbs* curve) const;
 

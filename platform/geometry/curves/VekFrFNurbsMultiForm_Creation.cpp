@@ -265,7 +265,7 @@ void VekFrFNurbsMultiForm::Append(const VekMathNurbsMultiForm& next, double gap)
   Changed();
 }
 
-// --- The same with a configuration ---
+// --- The same with a configuration
 
 VekFrFNurbsMultiForm::VekFrFNurbsMultiForm(VekSoftwareConfiguration* configuration, const VekMathSetOfPoints& poles,
                                            int isRational, const VekKnotVector& knots, int dim, int nbForms,

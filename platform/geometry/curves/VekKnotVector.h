@@ -17,8 +17,8 @@ class VekTolerance;
 class PELMORA_EXPORT VekKnotVector : public VekPooled {
  public:
   explicit VekKnotVector(int degree);  // without knots, to be set
-  // Knots at equal distances. Wrong data leave the error set, which the caller throws, and the vector without knots;
-  // otherwise the error is null.
+  // Knots at equal distances. With wrong data, `error` is set, which the caller must throw, and the vector has no
+  // knots; otherwise `error` is null.
   VekKnotVector(const VekTolerance& tolerance, VekError*& error, int degree, int periodic, int nbArcs, double low,
                 double high);
   // Refused: knots that decrease or lie closer than the tolerance, multiplicities outside 1 ... degree + 1.
@@ -27,7 +27,7 @@ class PELMORA_EXPORT VekKnotVector : public VekPooled {
   // Every knot k becomes factor * k + shift. A negative factor reverses the order.
   VekKnotVector(const VekKnotVector& other, double factor, double shift, const VekTolerance& tolerance);
   void Set(const VekKnotVector& other, double factor, double shift, const VekTolerance& tolerance);
-  // Takes the data as they are.
+  // Stores the data without checks.
   void SetNonUniformKnotVector(int degree, int nbKnots, const double* knots, const int* multiplicities);
 
   int GetDegree() const { return degree_; }

@@ -10,7 +10,7 @@
 class VekMathFunctionX;
 
 // A real function of one parameter over [p(0), p(n-1)], cut at n constraint parameters into n - 1 arcs. Constraints
-// count from 0, arcs from 1. Outside its limits a law goes on as its end arcs do; a closed one repeats itself.
+// count from 0, arcs from 1. Outside its limits, a law continues its end arcs; a closed one repeats itself.
 class PELMORA_EXPORT VekLaw : public VekGeometry {
  public:
   static constexpr unsigned kType = 0x10000001;
@@ -28,7 +28,7 @@ class PELMORA_EXPORT VekLaw : public VekGeometry {
   double EvalFirstDeriv(double t) const;
   double EvalSecondDeriv(double t) const;
   // Functions of the global parameter, and of the local value t - p(arc - 1) on one arc. Polynomial definitions give
-  // polynomials; several arcs give a piecewise function. They stay valid as those of curves do.
+  // polynomials; several arcs give a piecewise function. They stay valid as long as those of curves.
   const VekMathFunctionX* GetFunctionX() const;
   const VekMathFunctionX* GetArcFunctionX(int arc) const;
   void GetValueRange(double& min, double& max) const;  // true extrema over the limits
@@ -37,8 +37,8 @@ class PELMORA_EXPORT VekLaw : public VekGeometry {
 
   virtual VekLaw* CopyInto(VekGeoFactory* factory) const = 0;  // scale option included
   double GetFactor() const { return 1; }                       // values hold every scaling already
-  // The powers of length of parameter and value, and a mark of the caller's. The query returns 0 when they were never
-  // set.
+  // Set and get the powers with which lengths enter the parameter and the value, and a mark of the caller. The query
+  // returns 0 when they were never set.
   void SetScaleOption(int paramExponent, int valueExponent, int mark);
   int GetScaleOption(int& paramExponent, int& valueExponent, int& mark) const;
   virtual void ScaleParams(double f);  // the law at t becomes the former one at t / f; f above 0
@@ -47,12 +47,12 @@ class PELMORA_EXPORT VekLaw : public VekGeometry {
  protected:
   VekLaw(VekGeoFactory* holder, std::vector<double> params);  // params that do not increase raise the input error
   static void RequireFinite(double value);                    // raises it, too
-  // One function for each arc, in its local value; the whole is put together from them.
+  // One function for each arc, in its local value; the function of the whole law is made of them.
   virtual std::vector<std::unique_ptr<VekMathFunctionX>> CreateArcs() const = 0;
   void Changed();
   void OnUnlocked() const override;
-  // Parameters and scale option. A scaled copy of a model keeps its laws as they are: the exponents belong to the
-  // caller, who scales them by ScaleParams and ScaleValues.
+  // Parameters and scale option. A scaled copy of a model does not scale its laws. Callers do that by ScaleParams and
+  // ScaleValues, with the exponents that they have stored.
   void WriteCommon(VekGeometryWriter& out) const;
   static std::vector<double> ReadParams(VekGeometryReader& in);
   VekLaw* ReadScaleOption(VekGeometryReader& in);  // returns this

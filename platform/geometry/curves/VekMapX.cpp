@@ -32,7 +32,7 @@ VekMapX::VekMapX(VekCurve* ref, const VekCrvLimits& onRef, VekCurve* curve, cons
 
 VekMapX::~VekMapX() = default;
 
-// --- Curves and limits ---
+// --- Curves and limits
 
 int VekMapX::FindSide(const VekCurve* on) const { return on == sides_[0].curve ? 0 : on == sides_[1].curve ? 1 : -1; }
 
@@ -92,7 +92,7 @@ void VekMapX::GetMappingLimits(const VekCurve* on, double& low, double& high) co
   if (high < low) std::swap(low, high);
 }
 
-// --- Carrying parameters ---
+// --- Carrying parameters
 
 VekMapX::Value VekMapX::Map(double t, int) const { return {t, 1, 0}; }
 
@@ -223,7 +223,7 @@ double VekMapX::ComputeMaxGap() {
   return gap_;
 }
 
-// --- Other mappings from this one ---
+// --- Other mappings from this one
 
 VekMapX* VekMapX::Duplicate() const { return new VekMapX(*this); }
 

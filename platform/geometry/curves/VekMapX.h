@@ -11,7 +11,7 @@ class VekGeometryWriter;
 class VekMathSetOfPointsND;
 class VekOzmOutput;
 
-// Codes of parameter mappings. They lie below those of function kinds, so that one type test serves both.
+// Codes of parameter mappings. They lie below those of function kinds, so that one type test covers both.
 enum VekMapXType {
   VekMapXSelf = 0,                // a curve on itself, with limits
   VekMapXIdentity = 1,            // same parametrisation
@@ -23,8 +23,8 @@ enum VekMapXType {
   VekMapXDirectionalProjection = 7
 };
 
-// Reports which parameter of one curve belongs to which parameter of another: global parameter on the reference curve
-// -> global parameter on the curve.
+// Maps parameters of one curve to those of another: global parameter on the reference curve -> global parameter on the
+// curve.
 //
 // It is a function of one variable, continued with its end slopes outside its data. The inverse direction is the
 // numerical inverse of the same function, so that a parameter carried forth and back returns. Curves are borrowed; the
@@ -41,8 +41,8 @@ class PELMORA_EXPORT VekMapX : public VekMathFunctionX {
   VekCurve* OtherCurve(const VekCurve* curve) const;  // null when the curve is neither
   void SetCurves(VekCurve* ref, VekCurve* curve);
 
-  // Where the mapping counts, on either of its curves; always in increasing order. Setting the limits of one side
-  // leaves the other side and the mapping itself as they are.
+  // The limits of the mapping on one of its curves, always in increasing order. Setting the limits of one side leaves
+  // the other side and the mapping itself as they are.
   void GetLimits(const VekCurve* on, VekCrvLimits& limits) const;
   void GetLimits(const VekCurve* on, VekCrvParam& low, VekCrvParam& high) const;
   void SetLimits(const VekCurve* on, const VekCrvLimits& limits);
@@ -60,22 +60,22 @@ class PELMORA_EXPORT VekMapX : public VekMathFunctionX {
   VekMapX* Duplicate() const override;
   void Invert();  // exchanges the two curves
   int IsInverted() const { return inverted_; }
-  // Cuts the mapping to limits on its reference curve. 1 done, 0 nothing to cut, -1 failure: nothing in common.
+  // Cuts the mapping to limits on its reference curve. Returns 1, 0 without a change, -1 without a common part.
   int Restrict(const VekCrvLimits& onRef, double tolerance, int flag);
-  // Itself, or a new simpler mapping that stays within the gap; the caller deletes that one. `measured`, unless null,
-  // receives the gap of a new one over its limits.
+  // Returns this mapping, or a new simpler one that stays within the gap, which the caller deletes. `measured`, unless
+  // null, receives the gap of a new one over its limits.
   VekMapX* Simplify(double* measured = nullptr);
-  // A plain function, the caller's: reference -> curve when direct, else the inverse. Its variable runs over
-  // [refStart, refEnd], its values from start to end.
+  // Creates a plain function, which the caller deletes: from the reference to the curve when `direct`, else the
+  // inverse. Its variable runs over [refStart, refEnd], its values from start to end.
   VekMathFunctionX* CreateFunctionX(int direct, int option, double refStart, double refEnd, double start,
                                     double end) const;
-  // From the first's other curve over the curve that the two share to the second's other curve. Copies both; null when
-  // they share none.
+  // Joins two mappings that share a curve: the result leads from the other curve of the first to the other curve of the
+  // second. Copies both; null when they share no curve.
   static VekMapX* CreateComposition(const VekMapX* first, const VekMapX* second);
   // Whether the mapping needs no other curves than these two. A composition may lead over others.
   virtual bool IsBetween(const VekCurve* a, const VekCurve* b) const;
-  // A table of the same values, which needs no curves but its own two. Over the limits it differs by less than a length
-  // that counts.
+  // A table of the same values, which needs no curves but its own two. Over the limits it differs by less than the
+  // resolution.
   std::unique_ptr<VekMapX> CreateTable() const;
   void Dump(VekOzmOutput& output) const;
 

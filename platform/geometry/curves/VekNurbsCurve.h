@@ -22,7 +22,7 @@ class PELMORA_EXPORT VekNurbsCurve : public VekCurve {
   int IsRational() const { return data_.IsRational(); }
   void GetKeptLimits(VekCrvLimits& limits) const;  // the definition before it was extended
   const VekNurbsData& GetData() const { return data_; }
-  // A new definition in place. Parameters made before stay valid as far as the index offsets of the knots tell.
+  // A new definition in place. Older parameters stay valid when the index offsets of the knots are right.
   void Redefine(const VekNurbsData& data);
 
   const VekKnotVector* GetKnotVector() const override { return &data_.GetKnots(); }

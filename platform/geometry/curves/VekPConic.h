@@ -13,8 +13,8 @@ struct PELMORA_EXPORT VekPConicFrame {
   double center[2] = {0, 0}, first[2] = {1, 0}, second[2] = {0, 1};
 };
 
-// What the conics in a parameter plane share: a centre and two orthogonal unit directions there. Sizes are in parameter
-// units, angles count from the first direction.
+// The common part of conics in a parameter plane: a centre and two orthogonal unit directions there. Sizes are in
+// parameter units, angles count from the first direction.
 class PELMORA_EXPORT VekPConic : public VekPCurve {
  public:
   void GetCenter(VekSurParam& center) const;

@@ -90,7 +90,7 @@ VekPCurve* VekPCurve::GetPCurve(const VekSurface* support) const {
   return !support || support == surface_.Get() ? const_cast<VekPCurve*>(this) : nullptr;
 }
 
-// --- In the parameter plane ---
+// --- In the parameter plane
 
 void VekPCurve::EvalUV(const VekCrvParam& param, VekCrvEvalCommand command, VekSurParam* p, VekMathVector2D* d1,
                        VekMathVector2D* d2, VekMathVector2D* d3) const {
@@ -186,7 +186,7 @@ int VekPCurve::InvertSurParam(const VekSurParam& p, VekCrvParam& param) const {
   return 1;
 }
 
-// --- The image in space ---
+// --- The image in space
 
 void VekPCurve::StayInPatch(int arc, double local, double du, double dv, VekSurParam& place) const {
   // On a border the patch that starts there is evaluated. A curve that ends there comes from the other side.

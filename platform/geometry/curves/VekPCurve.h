@@ -12,7 +12,7 @@ class VekSurLimits;
 class VekSurParam;
 
 // A curve on a surface: (u, v) functions of the parameter on a support. As a curve it is the image in space, so that
-// every curve operator works on it; (u, v) is asked for by the operations whose names end in UV.
+// every curve operator works on it; the functions whose names end in UV work with (u, v).
 class PELMORA_EXPORT VekPCurve : public VekCurve {
  public:
   static constexpr unsigned kType = 0x3700003;
@@ -21,7 +21,7 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
   ~VekPCurve() override;
 
   VekSurface* GetSurface() const { return surface_; }  // the support
-  // Surface parameters come with their patches and the support's reference. Null: not wanted.
+  // Surface parameters come with their patches and the support's reference. Pass null for values that are not wanted.
   virtual void EvalUV(const VekCrvParam& param, VekCrvEvalCommand command, VekSurParam* p,
                       VekMathVector2D* d1 = nullptr, VekMathVector2D* d2 = nullptr,
                       VekMathVector2D* d3 = nullptr) const;
@@ -32,13 +32,13 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
   // The range of surface parameters that the curve covers.
   virtual void GetBoxUV(const VekCrvLimits& limits, VekSurLimits& box) const;
   virtual void GetArcBoxUV(int arc, VekSurLimits& box) const;
-  // The curve parameter of a surface parameter: 0 not on the curve, 1 found, 2 found at the closing point of a closed
-  // curve, with the parameter of the low end.
+  // Finds the curve parameter of a surface parameter. Returns 0 when it is not on the curve, 1 found, 2 found at the
+  // closing point of a closed curve, with the parameter of the low end.
   virtual int InvertSurParam(const VekSurParam& p, VekCrvParam& param) const;
   // The same curve without a support, when its kind is exact (lines and circles, iso curves); else null.
   virtual VekCurve* Create3DCurve(VekGeoFactory* factory) const;
-  // The p-curve of the same kind on another surface whose parameters are the transform of the support's; paramMap tells
-  // how curve parameters change. Null when the kind cannot follow.
+  // The p-curve of the same kind on another surface whose parameters are the transform of the support's; `paramMap` is
+  // the change of the curve parameters. Null when the kind cannot follow.
   virtual VekPCurve* CreateTransformed(VekGeoFactory* factory, VekSurface* target,
                                        const VekMathTransformation2D& transformation,
                                        VekMathTransformation1D& paramMap) const;
@@ -61,7 +61,7 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
   virtual void EvalLocalUV(int arc, double local, int orders, double* rows) const = 0;
   virtual void EvalIntervalUV(int arc, double low, double high, int orders, VekMathInterval* images) const = 0;
   virtual void ComputeRangeUV(int arc, double low, double high, double* lows, double* highs) const;
-  // Not asked of kinds that answer GetEquationUV and GetArcEquationUV themselves.
+  // Not called for kinds that override GetEquationUV and GetArcEquationUV.
   virtual std::unique_ptr<VekCurveEquations> CreateEquationsUV() const;
   // The functions of origin + u * a + v * b in closed form, for supports that are planes; null when the kind has none.
   virtual std::unique_ptr<VekCurveEquations> CreateLinearImage(const VekMathPoint& origin, const VekMathVector& a,

@@ -22,8 +22,8 @@ class PELMORA_EXPORT VekPLine : public VekPCurve {
   VekIsoParameter GetIsoParameter() const;                          // 1 u constant, 2 v constant, 0 oblique
   void GetStartPoint(VekSurParam& start) const { start = start_; }  // of the definition
   void GetEndPoint(VekSurParam& end) const { end = end_; }
-  // Another segment in the same object; whoever holds its functions sees the new line. 0 when the ends are equal:
-  // nothing changes then.
+  // Sets another segment in the same object; functions of the line that callers have then belong to the new segment.
+  // Returns 0, and changes nothing, when the ends are equal.
   int Set(const VekSurParam& start, const VekSurParam& end, VekSurface* surface);
 
   using VekCurve::GetMaxLimits;

@@ -22,7 +22,7 @@ class PELMORA_EXPORT VekPNurbs : public VekPCurve {
   void GetKeptLimits(VekCrvLimits& limits) const;  // the definition before it was extended
   const VekNurbsData& GetData() const { return data_; }
   void Redefine(const VekNurbsData& data);
-  // Cuts the definition to the limits; arc numbers stay. 1 done, 0 refused: outside the definition.
+  // Cuts the definition to the limits; arc numbers stay. Returns 1, or 0 when the limits lie outside of it.
   int Relimit(const VekCrvLimits& limits, int flag);
 
   const VekKnotVector* GetKnotVector() const override { return &data_.GetKnots(); }

@@ -36,7 +36,7 @@ class PELMORA_EXPORT VekPSpline : public VekPCurve {
   // As for spline curves; iu and iv are the columns of the two coordinates.
   void AddPoints(const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& points, const VekMathSetOfPointsND& d1,
                  const VekMathSetOfPointsND& d2, int iu, int iv);
-  // Cuts the definition to the limits; arc numbers stay. 1 done, 0 refused: outside the definition.
+  // Cuts the definition to the limits; arc numbers stay. Returns 1, or 0 when the limits lie outside of it.
   int Relimit(const VekCrvLimits& limits, int flag);
 
   const VekKnotVector* GetKnotVector() const override { return &nodes_.GetKnots(); }

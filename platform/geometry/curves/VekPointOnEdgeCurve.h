@@ -7,7 +7,7 @@
 class VekEdgeCurve;
 
 // A point on an edge curve, created from parameters on one or more of its curves. For those curves it returns the given
-// parameters unchanged, which tells the two ends of a seam apart; for the others the first one is carried over.
+// parameters unchanged, so the two ends of a seam stay distinct; for the others the first one is carried over.
 class PELMORA_EXPORT VekPointOnEdgeCurve : public VekPointOnCurve {
  public:
   static constexpr unsigned kType = 0x4310004;
@@ -23,8 +23,8 @@ class PELMORA_EXPORT VekPointOnEdgeCurve : public VekPointOnCurve {
   void GetParam(VekCrvParam& param) const override;  // on the edge curve itself
   int GetParam(const VekCurve* member,
                VekCrvParam& param) const;  // on any of its curves, or on the edge curve; 0: none
-  // Reports where the point lies on one of the curves, in place of what was given or carried over. Any other curve
-  // raises VekGeometricObjectsInputError. For a point that nobody else reads at that moment.
+  // Sets the parameter on one of the curves, in place of the given or derived one. Any other curve raises
+  // VekGeometricObjectsInputError. No other thread may read the point meanwhile.
   void SetParam(VekCurve* member, const VekCrvParam& param);
   void GetCoord(VekMathPoint& point) const override;
   int GetSurParam(const VekSurface* surface, VekSurParam& param) const override;

@@ -38,8 +38,8 @@ struct VekSeries {
   static VekMathInterval Invert(const VekMathInterval& x) { return reciprocal(x); }
 };
 
-// Cuts enclosures over a stretch down to what the values in its middle and the next coefficient allow: arithmetic on
-// intervals forgets that its operands vary together. `reach` is half the length.
+// Reduces enclosures over a stretch to those that follow from the values in its middle and the next coefficient. This
+// is needed because interval arithmetic ignores that its operands vary together. `reach` is half the length.
 inline void VekTighten(int order, VekSeries<VekMathInterval>& over, const VekSeries<double>& middle, double reach) {
   for (int k = order - 1; k >= 0; --k) {
     const VekMathInterval& next = over.c[k + 1];

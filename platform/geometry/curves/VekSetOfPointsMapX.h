@@ -6,13 +6,13 @@
 
 // A table of pairs (parameter on the reference curve, parameter on the curve), exact at each pair.
 //
-// Between pairs a monotone cubic runs with the slopes that the tangents of the two curves ask for, so that it stays
-// true to the geometry; pairs are added where the distance of matching points in the middle of an interval is above the
-// gap. A decreasing second column is a reversed mapping. A constant column, of a curve shrunk to a point, gives
+// Between pairs a monotone cubic is used, whose slopes follow from the tangents of the two curves; pairs
+// are added where the distance of matching points in the middle of an interval is above the gap. A
+// decreasing second column is a reversed mapping. A constant column, of a curve shrunk to a point, gives
 // orientation 0.
 class PELMORA_EXPORT VekSetOfPointsMapX : public VekMapX {
  public:
-  // Null pairs: only the ends. Mode 1 sorts and validates the pairs, mode 0 takes them as they are.
+  // With null pairs, only the ends are mapped. Mode 1 sorts and checks the pairs, mode 0 uses them unchanged.
   VekSetOfPointsMapX(VekCurve* ref, const VekCrvParam& refStart, const VekCrvParam& refEnd, VekCurve* curve,
                      const VekCrvParam& start, const VekCrvParam& end, double gap, const VekMathSetOfPointsND* pairs,
                      int mode = 1);

@@ -10,7 +10,7 @@
 
 class VekTolerance;
 
-// A similarity of space: how a copy lies to its original. All parameters and lengths grow by the ratio.
+// A similarity of space: the relation of a copy to its original. All parameters and lengths grow by the ratio.
 struct VekSimilarity {
   VekMathTransformation map;
   double ratio = 1;
@@ -25,7 +25,7 @@ class VekByteSink : public VekGeometrySink {
   explicit VekByteSink(const VekTolerance& tolerance) : tolerance_(tolerance) {}
   std::vector<uint8_t> bytes;
   VekSimilarity image;
-  // Given: functions are copied into it whole, whether or not they have a form in files.
+  // If set, functions are copied into it as they are, whether or not they have a form in files.
   std::vector<std::unique_ptr<VekMathFunctionX>>* functions = nullptr;
 
   void Put(const void* data, size_t length);

@@ -17,7 +17,7 @@ class VekPCurve;
 class VekSurface;
 
 // The one algorithm behind copies, moved copies and scaled containers. Objects are copied through their defining data,
-// so every kind that can be saved can be copied; functions without a form in files go along as they are.
+// so every kind that can be saved can be copied; functions without a form in files are copied as they are.
 struct VekCloneWork {
   explicit VekCloneWork(VekGeoFactory* targetFactory) : target(targetFactory) {}
 

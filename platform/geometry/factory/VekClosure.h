@@ -8,7 +8,7 @@
 #include "VekReferenceVisitor.h"
 
 // The given objects and all they are built on, each once and after everything that it refers to. `leaveOut(object,
-// isBasis)` keeps an object out, with what stands below it; it is asked once an object. Chains of any length.
+// isBasis)` excludes an object, and everything below it; it is called once for each object. Chains of any length.
 template <class LeaveOut>
 std::vector<const VekGeometry*> VekCollectClosure(const std::vector<const VekGeometry*>& roots, LeaveOut&& leaveOut) {
   struct Below final : VekReferenceVisitor {

@@ -17,12 +17,12 @@ class VekGeometryContainer;
 //   chunk*   u32 kind | u32 version | u64 payload length | payload | u32 CRC32C of kind .. payload
 //   objects  u32 type id | u32 tag | u8 mode | u16 data version | u32 byte length | data; references lead backwards
 //
-// The highest bits of a mode tell that the object was removed and is only kept for what is built on it.
+// The highest bits of a mode mark an object that was removed, and is kept only because others are built on it.
 //
 // A later minor version adds at the end of records, which readers skip; a later major one is refused. Unknown chunks
 // are skipped. Derived data are never stored: reading runs the code that made them.
 
-// What a stream or file holds already: objects by container and tag, which stay true when an object is removed.
+// The objects that a stream or file already contains, by container and tag, so that a removal does not matter.
 class VekWrittenObjects {
  public:
   uint32_t Find(const VekGeometry* object) const;  // its recorded tag; 0 when it was not written
@@ -34,17 +34,17 @@ class VekWrittenObjects {
   std::map<uint32_t, bool> taken_;
 };
 
-// A block with every object that is not written yet among `roots` and all they are built on, then the list of roots,
-// which may hold nulls. Files also keep colours and visibility.
+// Returns a block with every object that is not written yet among `roots`, and everything that these are built on, then
+// the list of roots, which may hold nulls. Files also keep colours and visibility.
 std::vector<uint8_t> VekWriteBlock(const std::vector<const VekGeometry*>& roots, VekGeometryContainer* container,
                                    VekWrittenObjects& written, bool embedded);
 
-// What was read so far from a file or stream.
+// The objects read so far from a file or stream.
 struct VekReadObjects {
   VekGeometryContainer* container = nullptr;  // null: the first block opens one
   bool keepTags = true;
   std::map<uint32_t, VekGeometry*> objects;  // by recorded tag
 };
 
-// Reads one block; on any fault nothing of it stays, and VekGeometricObjectsInputError tells place, tag and reason.
+// Reads one block. After a fault nothing of it remains; the VekGeometricObjectsInputError has place, tag and reason.
 std::vector<VekGeometry*> VekReadBlock(const uint8_t* data, size_t length, VekReadObjects& read);

@@ -3,5 +3,5 @@
 #include <cstddef>
 #include <cstdint>
 
-// The checksum of container files (Castagnoli polynomial). Goes on from a former value.
+// Computes the checksum of container files (Castagnoli polynomial), continued from a former value.
 uint32_t VekCrc32c(const void* data, size_t length, uint32_t former = 0) noexcept;

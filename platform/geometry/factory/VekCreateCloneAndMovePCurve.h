@@ -12,8 +12,8 @@ class VekQuinticInterpolation;
 class VekSoftwareConfiguration;
 class VekSurface;
 
-// Public factories of the platform for operators that stand in a library above it. They forward to the builder that
-// this library registered; without one they report a null fault and return null.
+// Public factories of the platform for operators that are implemented in the library above it. They call the builder
+// that this library registered; without one they report a null fault and return null.
 PELMORA_EXPORT VekCloneAndMovePCurve* VekCreateCloneAndMovePCurve(VekGeoFactory* factory,
                                                                   VekSoftwareConfiguration* configuration,
                                                                   VekPCurve* curve, const VekCrvLimits& limits,

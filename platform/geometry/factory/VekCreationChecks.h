@@ -18,15 +18,15 @@ class VekMathFunctionX;
 class VekMathSetOfPoints;
 class VekSurface;
 
-// What all creations ask of their arguments. Faults of the caller's data raise VekGeometricObjectsInputError; what is
-// merely degenerate is the creation's own matter and gives null.
+// The checks of arguments that all creations share. Invalid data raises VekGeometricObjectsInputError. Degenerate data
+// is checked by each creation itself, and gives null.
 namespace VekCreation {
 
 // False after a null fault; raises when the object is removed or lives in another container.
 bool Belongs(const VekGeoFactory* factory, const VekGeometry* object);
 void RequireAlive(const VekGeometry& object);  // for what is only read, and may be of any container
-// Definitions and records of many fields: raises unless all that `write` writes are finite numbers and objects of the
-// container.
+// For definitions and records with many fields: raises an error unless `write` writes only finite numbers and objects
+// of the container.
 void RequireSound(const VekGeoFactory* factory, const std::function<void(VekGeometryWriter&)>& write);
 [[noreturn]] void FailOnNumber();
 inline void RequireFinite(std::initializer_list<double> values) {
@@ -43,7 +43,7 @@ void RequireOption(int parameterization);  // only 0, which keeps the given knot
 // length.
 bool AreUsable(const VekCurve* curve, const VekCrvLimits& limits);
 
-// Limits given to a creation: those outside the definition are wrong data, and the object goes again.
+// Sets the limits given to a creation. Those outside the definition are invalid data, and the object is removed again.
 template <class T, class Limits>
 T* SetLimitsOrRemove(VekGeoFactory* factory, T* object, const Limits& limits) {
   try {
@@ -56,7 +56,7 @@ T* SetLimitsOrRemove(VekGeoFactory* factory, T* object, const Limits& limits) {
 }
 
 // Angles of a part of a circle whose unit of the parameter is `radius`: a0 inside one turn of 0, a1 above it by at most
-// a turn. What misses a whole turn by less than the tolerance is one.
+// a turn. A range that differs from a whole turn by less than the tolerance becomes one.
 void ArrangeAngles(const VekTolerance& tolerance, double radius, double& a0, double& a1);
 
 inline bool IsRadius(const VekGeoFactory* factory, double radius) {

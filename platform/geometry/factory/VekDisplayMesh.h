@@ -19,8 +19,8 @@ struct VekDisplayMesh {
   bool isEndless = false;  // only a part is drawn, and what lies behind shows through
 };
 
-// The meshes of an object; a body gives one for each face and edge. Geometry without end is drawn over `view`, the box
-// of all that has an end. Nothing comes out for what has no shape.
+// Creates the meshes of an object; a body gives one for each face and edge. Infinite geometry is drawn over `view`, the
+// box of all finite geometry. Objects without a shape have no mesh.
 void VekCreateDisplayMeshes(const VekGeometry* object, const VekMathBox& view, std::vector<VekDisplayMesh>& meshes);
-// Whether the object reaches as far as the model: it does not tell what there is to see.
+// Returns whether the object reaches as far as the model, so that its box is of no use for a view.
 bool VekIsEndless(const VekGeometry* object);

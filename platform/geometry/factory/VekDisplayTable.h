@@ -41,7 +41,7 @@ void VekWriteShownGeometry(VekGeoFactory* factory, const char* checkPoint);  // 
 void VekForEachDisplay(const std::function<void(VekGeoFactory*)>& visit);
 void VekRememberDisplay(VekGeoFactory* factory, bool open);
 
-// The form of looks in files. Damaged or unknown entries are left out: they are no geometry.
+// Write and read colours and visibility in files. Damaged or unknown entries are skipped.
 std::vector<uint8_t> VekWriteColours(VekDisplayTable* table, const std::vector<const VekGeometry*>& objects);
 void VekReadColours(VekGeometryContainer* container, const uint8_t* data, size_t length,
                     const std::function<VekGeometry*(uint32_t)>& find);

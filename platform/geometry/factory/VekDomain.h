@@ -16,7 +16,7 @@ class PELMORA_EXPORT VekDomain : public VekCell {
     VekGeometryUse<VekCell> cell;
     short orientation = 1;
   };
-  // What a reader or a copy puts together; callers use VekBody::AddDomain and VekFace::AddLoop.
+  // For readers and copies only; callers use VekBody::AddDomain and VekFace::AddLoop.
   VekDomain(VekGeoFactory* holder, int dimension, int outer, std::vector<Member> members);
 
   int GetNumberOfCells() const { return static_cast<int>(members_.size()); }

@@ -63,29 +63,29 @@ class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
   double GetModelSize() const { return modelSize_; }          // coordinates lie in [-M, M]
   double GetMaxRadius() const { return maxRadius_; }          // of a created circle or ellipse
 
-  // Null does nothing. Mode 1 also removes the implicit objects that it was built on and that nothing else uses,
-  // references or locks. While something live is built on the object, or a reference or lock is held, it stays whole
-  // and usable and goes when the last of these ends. Removing twice, or what another container holds, is a null fault.
+  // Removes an object, or nothing for null. Mode 1 also removes the implicit objects that it was built on and that
+  // nothing else uses, references or locks. An object on which others are built, or with a reference or lock, stays
+  // usable and is removed when the last of these ends. Removing it twice, or from another container, is a null fault.
   void Remove(VekGeometry* object, int mode = 0);
   void Remove(const VekListPtrVekGeometry& objects, int mode = 0);
 
   VekBody* CreateBody();  // empty
 
-  // ---- points
+  // --- Points
   VekCartesianPoint* CreateCartesianPoint(double x, double y, double z);
   VekCartesianPoint* CreateCartesianPoint(const VekMathPoint& point);
   VekPointOnCurve* CreatePointOnCurve(const VekCrvParam& param,
                                       VekCurve* curve);  // on an edge curve: a VekPointOnEdgeCurve
   VekPointOnSurface* CreatePointOnSurface(const VekSurParam& param, VekSurface* surface);
-  // Given parameters are returned unchanged for their curves. An edge curve left out is found through the curves.
+  // The given parameters are kept unchanged for their curves. A missing edge curve is found through the curves.
   VekPointOnEdgeCurve* CreatePointOnEdgeCurve(VekCurve* curve, const VekCrvParam& param, VekEdgeCurve* edge);
   VekPointOnEdgeCurve* CreatePointOnEdgeCurve(VekCurve* curve1, const VekCrvParam& param1, VekCurve* curve2,
                                               const VekCrvParam& param2, VekEdgeCurve* edge = nullptr);
   VekPointOnEdgeCurve* CreatePointOnEdgeCurve(int n, VekCurve** curves, const VekCrvParam* params, VekEdgeCurve* edge);
   VekMacroPoint* CreateMacroPoint(const VekListPtrVekPoint& points);
 
-  // ---- curves
-  // Between two points: limits from 0 to their distance, or those given. With a direction: the model space.
+  // --- Curves
+  // The limits run from 0 to the distance of the points, or are given. With a direction: the whole model space.
   VekLine* CreateLine(const VekMathPoint& p, const VekMathPoint& q, VekCrvLimits* limits = nullptr);
   VekLine* CreateLine(const VekMathPoint& p, const VekMathDirection& direction);
   VekLine* CreateLine(VekPoint* p, VekPoint* q);
@@ -108,8 +108,8 @@ class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
   VekSplineCurve* CreateSpline(const VekMathSetOfPointsND* params, const VekMathSetOfPointsND* points,
                                const VekMathSetOfPointsND* d1, const VekMathSetOfPointsND* d2, int ix = 0, int iy = 1,
                                int iz = 2);
-  // Through points alone: C2, least bending; parameters by chord length unless given. Vectors or end tangents of the
-  // set are imposed.
+  // Interpolates points by a C2 curve of least bending. Parameters are chord lengths unless given. Vectors or end
+  // tangents of the set are imposed.
   VekSplineCurve* CreateSpline(const VekMathSetOfPointsND& points, int ix = 0, int iy = 1, int iz = 2,
                                const double* params = nullptr);
   VekSplineCurve* CreateSpline(const VekMathSetOfPointsND* points, int ix = 0, int iy = 1, int iz = 2,
@@ -117,7 +117,7 @@ class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
   VekNurbsCurve* CreateNurbsCurve(const VekKnotVector& knots, int isRational, const VekMathSetOfPoints& poles,
                                   const double* weights, int parameterization = 0);
 
-  // ---- curves in the parameter plane of a surface; radii and semi-axes are in parameter units
+  // --- Curves in the parameter plane of a surface; radii and semi-axes are in parameter units
   VekPLine* CreatePLine(const VekSurParam& a, const VekSurParam& b, VekSurface* surface);
   VekPCircle* CreatePCircle(double radius, const VekSurParam& centre, double a0, double a1, VekSurface* surface);
   VekPCircle* CreatePCircle(double radius, const VekSurParam& centre, VekSurface* surface);
@@ -145,7 +145,7 @@ class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
   VekPCurveEquation* CreatePCurveEquation(const VekMathFunctionX* u, const VekMathFunctionX* v, double t0, double t1,
                                           double tMin, double tMax, VekSurface* surface);
 
-  // ---- surfaces
+  // --- Surfaces
   VekPlane* CreatePlane(const VekMathPlane& plane);
   VekPlane* CreatePlane(const VekMathPoint& origin, const VekMathPoint& p1,
                         const VekMathPoint& p2);  // null when aligned
@@ -165,12 +165,12 @@ class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
   VekTabulatedCylinder* CreateTabulatedCylinder(VekCurve* profile, const VekCrvLimits& limits,
                                                 const VekMathDirection& direction, double l0, double l1,
                                                 int keepDirection = 1);
-  // Weights with U fastest: that of pole (i, j), from 0, at j * nU + i.
+  // The weight of pole (i, j), counted from 0, stands at j * nU + i.
   VekNurbsSurface* CreateNurbsSurface(const VekKnotVector& u, const VekKnotVector& v, int isRational,
                                       const VekMathGridOfPoints& poles, const double* weights,
                                       int parameterization = 0);
 
-  // ---- laws; parameters increase strictly, else null
+  // --- Laws. Parameters must increase strictly; otherwise the result is null.
   VekLaw* CreateConstantLaw(double t0, double t1, double value);
   VekLaw* CreateLinearLaw(double t0, double y0, double t1, double y1);
   VekSplineLaw* CreateSplineLaw(int n, const double* params, const double* values);

@@ -45,10 +45,10 @@ struct VekSweepSegmentSurfaceCreationData;
 // angle stand in a row. Supports may be surfaces or curves, contacts p-curves, curves or points; all are referred to.
 class PELMORA_EXPORT VekGeoFactoryProtected : public VekOzmVirtual {
  public:
-  // Null only for null or a closed container.
+  // Returns null only for null, or for a closed container.
   static VekGeoFactoryProtected* GetFactoryProtectedInterface(VekGeoFactory* factory);
 
-  // Scale factor `scale`, resolution scale x ratio. An input error once the container holds geometry.
+  // Sets the scale, and scale * ratio as the resolution. Raises an input error when the container already has geometry.
   void ApplyScale(double scale, int mode, double resolutionRatio);
 
   // Origin o, first direction towards p1, second towards p2 made orthogonal; null when the points are aligned.
@@ -65,9 +65,9 @@ class PELMORA_EXPORT VekGeoFactoryProtected : public VekOzmVirtual {
   // End kind 0: zero slope; 1: zero slope and curvature.
   VekSTypeLaw* CreateSTypeLaw(double t0, double y0, int kind0, double t1, double y1, int kind1);
 
-  // ---- edge curves. The first curve is the reference curve: its parameter is the edge curve's. Without a mapping the
-  // limited curves correspond end to end, reversed when only that brings their ends together; null when neither does
-  // within max(gap, resolution). `gap` becomes the declared gap, 0 has it measured. Maps are duplicated.
+  // --- Edge curves. The first curve is the reference curve: its parameter is the edge curve's. Without a mapping, the
+  // limited curves correspond end to end, reversed when their ends meet only that way; null when they do not meet
+  // within max(gap, resolution). `gap` becomes the declared gap; 0: it is measured. Maps are duplicated.
   VekSimCurve* CreateSimCurve(VekCurve* curve);  // the same set of points, in the same direction
   VekSimCurve* CreateSimCurve(const VekListPtrVekCurve& curves, double tolerance);
   VekSimCurve* CreateSimCurve(const VekListPtrVekCurve& curves, const VekListPtrVekCrvLimits& limits,
@@ -83,7 +83,7 @@ class PELMORA_EXPORT VekGeoFactoryProtected : public VekOzmVirtual {
   VekIntCurve* CreateIntCurve(int n, const VekMapX** maps, double gap);
   VekIntCurve* CreateIntCurve(const VekIntCurve& model, VekPCurve* p1, VekPCurve* p2, const VekCrvLimits& limits);
 
-  // ---- offset, directional and procedural geometry. Definitions are owned on success, never on failure.
+  // --- Offset, directional and procedural geometry. The result owns its definition; after a failure the caller does.
   VekOffsetSurface* CreateOffsetSurface(double offset, VekSurface* base, const VekSurLimits& limits);  // exact
   VekOffsetSurface* CreateOffsetSurface(double offset, VekSurface* base, VekSurface* carrier);  // shape: the carrier's
   // Rulings along the support's normals, turned by the angle, along the p-curve. Fills the mapping rows (t, u).
@@ -97,7 +97,7 @@ class PELMORA_EXPORT VekGeoFactoryProtected : public VekOzmVirtual {
                                                     const VekMathSetOfPointsND& d2, int i1, int i2);
   VekDraftSurface* CreateDraftSurface(const VekDraftSurfaceCreationData& data);
 
-  // ---- blends. u runs along the track (u = the given parameter), v across, contact 1 at its low end. `orientation`
+  // --- Blends. u runs along the track (u = the given parameter), v across, contact 1 at its low end. `orientation`
   // returns +1 when the surface's normal at contact 1 has the sense of o1 x the support's normal, else -1. A radius or
   // chord of 0 or -1 is read from the sections. `iSpine`: column of the spine's parameter, -1 for none.
   VekGenericFillet* CreateGenericFillet(const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values,
@@ -143,7 +143,7 @@ class PELMORA_EXPORT VekGeoFactoryProtected : public VekOzmVirtual {
                                              VekCurve* radiusSpine, VekLaw* radius, VekLaw* mapping, VekGeometry* s1,
                                              VekGeometry* s2, int o1, int o2, VekGeometry* guide1, VekGeometry* guide2,
                                              int& status, int iSpine = -1);
-  // `kind`: the tool's type, which reports what the two values mean.
+  // `kind`: the tool's type, which decides what the two values mean.
   VekChamferSurface* CreateChamferSurface(const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values,
                                           const VekMathSetOfPointsND& d1, const VekMathSetOfPointsND& d2, int iP1,
                                           int iP2, short centrePlane, int kind, double value1, double value2,

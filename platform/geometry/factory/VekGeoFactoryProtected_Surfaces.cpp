@@ -170,7 +170,7 @@ void CheckOptional(const VekGeoFactory* factory, T* object) {
 
 }  // namespace
 
-// ---- offsets, rulings, procedures
+// --- offsets, rulings, procedures
 
 VekOffsetSurface* VekGeoFactoryProtected::CreateOffsetSurface(double offset, VekSurface* base,
                                                               const VekSurLimits& limits) {
@@ -254,7 +254,7 @@ VekDraftSurface* VekGeoFactoryProtected::CreateDraftSurface(const VekDraftSurfac
   return surface;
 }
 
-// ---- blends
+// --- blends
 
 VekGenericFillet* VekGeoFactoryProtected::CreateGenericFillet(const VekMathSetOfPointsND& params,
                                                               const VekMathSetOfPointsND& values,

@@ -139,7 +139,7 @@ VekNurbsCurve* VekGeoFactory::CreateNurbsCurve(const VekKnotVector& knots, int i
                                         isRational ? weights : nullptr);
 }
 
-// ---- laws
+// --- laws
 
 VekLaw* VekGeoFactory::CreateConstantLaw(double t0, double t1, double value) {
   RequireFinite({t0, t1, value});

@@ -67,7 +67,7 @@ const VekTolerance& VekGeometry::GetToleranceObject() const {
   return holder_ ? holder_->GetToleranceObject() : VekGetDefaultTolerance();
 }
 
-// ---- counts
+// --- counts
 
 void VekGeometryUseBase::Add(const VekGeometry* target) noexcept {
   if (target) target->Hold(kUse);
@@ -108,7 +108,7 @@ int VekGeometry::GetLockCount() const {
   return static_cast<int>((holds_.load(std::memory_order_acquire) & kLocks) / kLock);
 }
 
-// ---- locks
+// --- locks
 
 void VekGeometry::Lock() const {
   if ((holds_.fetch_add(kLock, std::memory_order_acq_rel) & kLocks) == 0) SettleLocks();
@@ -181,7 +181,7 @@ void VekGeometry::RequireBasis(const VekGeometry* basis) const {
     VekGeometricObjectsInputError::Raise("An object cannot stand on itself");
 }
 
-// ---- attributes
+// --- attributes
 
 VekGeometryAttributes::~VekGeometryAttributes() {
   while (!entries.empty()) {

@@ -58,8 +58,8 @@ class PELMORA_EXPORT VekGeometry : public VekOzmObject {
   void ReleaseReference() const;
   int IsUsed() const;  // referenced or built upon by others than the caller, who holds one reference
 
-  // Locks nest. While one is held, functions handed out stay valid and a removal waits; changes in place go on. The
-  // objects that this one is built on are locked with it.
+  // Locks nest. While a lock is held, returned functions stay valid, and a removal waits; changes in place are still
+  // possible. The objects that this one is built on are locked with it.
   void Lock() const;
   void Unlock() const;
   int GetLockCount() const;
@@ -67,7 +67,7 @@ class PELMORA_EXPORT VekGeometry : public VekOzmObject {
   // Grows with every change of shape: caches record it, also of the objects that their owner is built on.
   unsigned GetChangeCounter() const { return changes_.load(std::memory_order_acquire); }
 
-  // Attributes by key and kind. The object owns what it is given and deletes it before itself.
+  // Attributes by key and kind. The object owns its attributes, and deletes them before itself.
   VekOzmAttribute* GetAttribute(int key, int kind = 8) const;
   void SetAttribute(VekOzmAttribute* attribute, int key, int kind = 8);
   void SetAttribute(VekGeometry* linked, int key, int kind = 8);  // a plain link, forgotten with the linked object

@@ -6,12 +6,12 @@
 class VekGeometry;
 class VekOzmAttribute;
 
-// What hangs on one object.
+// Everything that is attached to one object.
 struct VekGeometryAttributes {
   struct Entry {
     int key, kind;
     VekOzmAttribute* attribute;  // owned; null for a plain link
-    VekGeometry* linked;         // null for an attribute; may be gone, which its tag tells
+    VekGeometry* linked;         // null for an attribute; may be removed, which its tag shows
     uint32_t linkedTag;
   };
   std::vector<Entry> entries;

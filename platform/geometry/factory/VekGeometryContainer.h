@@ -15,8 +15,8 @@
 
 struct VekDisplayTable;
 
-// The container behind both faces of a factory: memory, tags, removal, closing. After a close the small rest of it
-// stays for a while, so that a stale factory is recognised.
+// The container behind both faces of a factory: memory, tags, removal, closing. After it is closed, a small part stays
+// for a while, so that a stale factory is recognised.
 class VekGeometryContainer {
  public:
   struct Options {

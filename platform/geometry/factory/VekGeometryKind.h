@@ -24,12 +24,12 @@ class VekGeometryReader;
 //   }
 //   static const VekGeometryKind kind(VekCircle::kType, "VekCircle", &ReadCircle);
 //
-// A read function gets data that may be damaged: lengths and numbers are checked by the reader (never below memory,
-// never not-a-number), what they mean by the function.
+// A read function gets data that may be damaged: the reader checks lengths and numbers (they fit into the data and are
+// finite), the function checks their meaning.
 class PELMORA_EXPORT VekGeometryKind {
  public:
   using ReadFunction = VekGeometry* (*)(VekGeometryReader&);
-  // A later version may write more at the end; the reader tells the version of what it reads.
+  // A later version may write more at the end; the reader has the version of the data.
   VekGeometryKind(unsigned type, const char* name, ReadFunction read, int version = 1) noexcept;
   VekGeometryKind(const VekGeometryKind&) = delete;
 

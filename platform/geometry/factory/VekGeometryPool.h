@@ -14,18 +14,18 @@ class VekGeometryPool {
   enum State : uint8_t { kFree, kLive, kRemoved };
 
   VekGeometryPool();
-  ~VekGeometryPool();  // frees every slab but those that Keep was asked for
+  ~VekGeometryPool();  // frees every slab except those that Keep has marked
   VekGeometryPool(const VekGeometryPool&) = delete;
   VekGeometryPool& operator=(const VekGeometryPool&) = delete;
 
   void* Allocate(size_t size);                             // state kFree until MarkLive
-  static void MarkLive(void* block);                       // holds an object that callers know
+  static void MarkLive(void* block);                       // holds an object that callers can use
   static void Release(void* block) noexcept;               // of an object that nobody knew: usable at once
   static void Bury(void* block, bool isWorking) noexcept;  // holds a shell from now on
   static void Keep(void* block) noexcept;  // somebody outside still holds the object: its slab outlives the pool
 
-  // What stands at an address. Any pointer may be asked for: only slabs known to exist are read. kFree for addresses
-  // that are no object of a living pool.
+  // Returns what is stored at an address. Any pointer is allowed, because only existing slabs are read. kFree for
+  // addresses that are no object of a living pool.
   static State Look(const void* address) noexcept;
 
   static constexpr size_t kSmallestBlock = 128;  // room for a shell and the link of the queue

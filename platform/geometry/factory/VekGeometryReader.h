@@ -22,9 +22,9 @@ class VekSurface;
 class VekSurLimits;
 class VekSurParam;
 
-// Gives back what a VekGeometryWriter took, in the same order. The data may come from a damaged file: every call stays
-// inside the record, numbers are finite, counts fit into the bytes left, references lead to earlier objects of the type
-// asked for. Whatever fails raises VekGeometricObjectsInputError with place, tag and reason.
+// Reads the data that a VekGeometryWriter has written, in the same order. The data may come from a damaged file: every
+// call stays inside the record, numbers are finite, counts fit into the bytes left, references lead to earlier objects
+// of the type asked for. Any failure raises VekGeometricObjectsInputError with place, tag and reason.
 class PELMORA_EXPORT VekGeometryReader {
  public:
   explicit VekGeometryReader(VekGeometrySource& source) : source_(source) {}
@@ -43,7 +43,7 @@ class PELMORA_EXPORT VekGeometryReader {
   std::pair<double, double> Range();  // in increasing order
   VekMathPoint Point();
   VekMathVector Vector();
-  // `hasFrame`: false for what was written before maps told the frame that they belong to.
+  // `hasFrame`: false for data from before maps were written with their frame.
   VekMathTransformation Map(bool hasFrame = true);
   std::unique_ptr<VekKnotVector> Knots();
   std::unique_ptr<VekMathSetOfPointsND> PointSet();

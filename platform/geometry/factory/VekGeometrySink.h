@@ -3,7 +3,7 @@
 class VekGeometry;
 class VekMathFunctionX;
 
-// Where the values of a VekGeometryWriter go: into bytes, into a comparison, into a text. Dimensions as there.
+// Turns the values of a VekGeometryWriter into bytes, a comparison or a text. Dimensions have the meaning given there.
 class VekGeometrySink {
  public:
   enum Sense { kPlain, kOdd, kRange };  // kOdd changes its sign with a mirror; kRange: two ends of maximal limits

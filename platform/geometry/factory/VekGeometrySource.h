@@ -19,7 +19,7 @@ class VekGeometrySource {
   uint32_t tag = 0;
   int version = 1;
   VekGeoFactory* factory = nullptr;
-  // Copies made in memory hand functions over as they are: a record names them by their place here.
+  // Copies made in memory pass functions on unchanged: a record refers to them by their index here.
   std::vector<std::unique_ptr<VekMathFunctionX>>* functions = nullptr;
 
   virtual VekGeometry* Find(uint32_t recordedTag) = 0;  // null for an unknown one

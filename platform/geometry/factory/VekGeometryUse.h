@@ -4,7 +4,7 @@
 
 class VekGeometry;
 
-// A pointer to an object that the holder is built on. `Hold` says what holding means. The complete type of the target
+// A pointer to an object that the holder is built on. `Hold` defines what holding does. The complete type of the target
 // is needed only where a pointer is put in.
 template <class T, class Hold>
 class VekHeldGeometry : Hold {

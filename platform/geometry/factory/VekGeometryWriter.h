@@ -33,7 +33,7 @@ class PELMORA_EXPORT VekGeometryWriter {
   void Numbers(const double* values, int count, int dimension);  // without the count: write it when it is not known
   void SignedNumber(double value,
                     int dimension);  // changes its sign when the model is mirrored (offset along a normal)
-  void Range(double low, double high, int dimension = kLength);  // maximal limits: compared only when asked for
+  void Range(double low, double high, int dimension = kLength);  // maximal limits: compared only on request
   void Point(const VekMathPoint&);                               // a place: moved
   void Vector(const VekMathVector&, int dimension = kRatio);     // a direction: turned, length by its dimension
   void Map(const VekMathTransformation&);                        // of places that move with the model
@@ -46,8 +46,8 @@ class PELMORA_EXPORT VekGeometryWriter {
   void Param(const VekSurParam&);
   void Limits(const VekCrvLimits&);
   void Limits(const VekSurLimits&);
-  // A function over [low, high], which is where it is replaced by a spline should it have no form in files. `dimension`
-  // is that of its value; its variable is a length unless told otherwise. Null allowed.
+  // A function over [low, high], in which a spline replaces it when it has no form in files. `dimension` is that of its
+  // value; its variable is a length by default. Null allowed.
   void Function(const VekMathFunctionX*, int dimension, double low, double high, int variableDimension = kLength);
 
  private:

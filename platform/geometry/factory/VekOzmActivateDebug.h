@@ -3,7 +3,7 @@
 #include "PelmoraExport.h"
 #include "VekString.h"
 
-// The debugging of one operation, by name. A check point writes what is visible and never blocks.
+// Debugging of one operation, identified by name. A check point writes what is visible and never blocks.
 class PELMORA_EXPORT VekOzmActivateDebug {
  public:
   explicit VekOzmActivateDebug(const char* name);

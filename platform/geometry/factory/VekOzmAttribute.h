@@ -5,7 +5,7 @@
 class VekOzmAttributeDef;
 class VekOzmStream;
 
-// Data that a client hangs on a geometry, under a key. The geometry owns it and deletes it before itself, while the
+// Data that a client attaches to a geometry, under a key. The geometry owns it and deletes it before itself, while the
 // objects it names are still alive; the destructor may remove geometry. What an attribute and its clones remove
 // together must be held by reference count.
 class PELMORA_EXPORT VekOzmAttribute : public VekOzmVirtual {

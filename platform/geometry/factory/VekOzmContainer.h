@@ -19,8 +19,8 @@ class PELMORA_EXPORT VekOzmContainer : public VekOzmVirtual {
                                        int mode);  // VekOzmImplicit or VekOzmExplicit face
 
   // The object after `previous` (null: the first) in the order of the tags, which is the order of creation. A type
-  // accepts the types derived from it; 0 accepts all. Others may be made and removed between two calls. Objects whose
-  // removal is pending are skipped.
+  // accepts the types derived from it; 0 accepts all. Between two calls, objects may be created and removed. Objects
+  // whose removal is pending are skipped.
   VekGeometry* Next(const VekGeometry* previous, unsigned typeId = 0, int withImplicit = 1) const;
   VekGeometry* FindObject(unsigned persistentTag, int withImplicit = 1) const;  // null when there is none
   int GetNumberOfObjects(unsigned typeId = 0, int withImplicit = 1) const;
@@ -35,27 +35,27 @@ class PELMORA_EXPORT VekOzmContainer : public VekOzmVirtual {
   friend class VekGeometryContainer;
 };
 
-// Opens a container with the length under which two points are one; its scale is that length / 0.001. An int is a
-// category of scales. The result is the explicit face.
+// Creates a container. The argument is its resolution, the length below which two points are one; the scale is the
+// resolution / 0.001. An int is a category of scales. The result is the explicit face.
 PELMORA_EXPORT VekGeoFactory* VekCreateOzmContainer(double resolution = 0.001);
 PELMORA_EXPORT VekGeoFactory* VekCreateOzmContainer(VekOzmScaleCategory category);
-// The same for a document, which may be null. Any class name but VekGeoFactory::ClassName() gives null.
+// The same for a document, which may be null. Returns null for any other class than VekGeoFactory::ClassName().
 PELMORA_EXPORT VekGeoFactory* OzmCreateRootContainer(VekOzmDocument* document, const char* className,
                                                      double resolution);
 PELMORA_EXPORT VekGeoFactory* OzmCreateRootContainer(VekOzmDocument* document, const char* className,
                                                      VekOzmScaleCategory category);
-// Destroys the container and everything in it. Either face will do, null does nothing, a second close is a null fault.
-// A container that a replay still needs goes at the end of the replay.
+// Closes the container and deletes its geometry, at the end of a replay that still needs it. Null does nothing; closing
+// it twice is a null fault. Operators may be deleted after their container is closed.
 PELMORA_EXPORT void VekCloseOzmContainer(VekGeoFactory* factory);
 
-// A key for attributes that nobody else in the process gets; safe during static initialisation and from any thread.
+// Returns a key for attributes that is unique in the process. Safe during static initialisation and from any thread.
 // Keys below 1000 are the platform's own.
 PELMORA_EXPORT int VekGiveUniqueAttributeKey();
-// 1 when geometry of the container need only be C1 inside a chain of arcs: continuity checks then look for breaks of
-// the second order. Off unless it was set; 0 for null.
+// Returns 1 when geometry of the container only has to be C1 inside a chain of arcs: continuity checks then search for
+// breaks of the second order. By default, and for null, it is 0.
 PELMORA_EXPORT int VekOzmC1ModelerIsActive(const VekGeoFactory* factory);
 PELMORA_EXPORT void VekOzmSetC1Modeler(VekGeoFactory* factory, int active);
-// 0 for a live object; 1 null, 2 removed, 3 not an object of an open container. The pointer may be stale.
+// Returns 0 for an existing object, 1 for null, 2 for a removed object, 3 for any other pointer, also a dangling one.
 PELMORA_EXPORT int VekOzmValidObject(const VekGeometry* object);
 
 constexpr int VekMAXKnotsCount = 32767;  // arc offsets have 16 bits in streams: callers sample no finer

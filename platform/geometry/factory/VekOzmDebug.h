@@ -33,7 +33,7 @@ class PELMORA_EXPORT VekOzmDebug : public VekOzmVirtual {
   // Harmless to repeat: they renew gaps, caches and change counters.
   void EdgeCurveChanged(VekEdgeCurve* curve);
   void SurfaceChanged(VekSurface* surface);
-  // Hands the sharpness between p-curves on to an edge curve that replaces the given ones. A result, not a trace.
+  // Copies the sharpness between p-curves to an edge curve that replaces the given ones, also without debugging.
   void TransferSharpness(const VekListPtrVekEdgeCurve& from, VekEdgeCurve* to);
 
  private:

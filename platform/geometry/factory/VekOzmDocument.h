@@ -3,8 +3,8 @@
 #include "VekOzmVirtual.h"
 #include "VekUnicodeString.h"
 
-// The document that a container was opened for: its name labels what is written about the container. The caller owns
-// it and keeps it longer than the container.
+// The document that a container was opened for: its name appears in the traces of the container. The caller owns it and
+// must delete it after the container.
 class PELMORA_EXPORT VekOzmDocument : public VekOzmVirtual {
  public:
   explicit VekOzmDocument(const VekUnicodeString& name) : name_(name) {}

@@ -4,7 +4,7 @@
 
 #include "VekMathVector.h"
 
-// Flat shapes as the eye sees them: to the right, up, and towards the eye. Two corners are a line.
+// Flat shapes as seen on the screen: x to the right, y up, z towards the eye. A shape with two corners is a line.
 struct VekSeenShape {
   std::vector<VekMathVector> corners;
   double nearer =

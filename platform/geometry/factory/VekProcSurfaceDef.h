@@ -2,7 +2,7 @@
 
 #include "VekPooled.h"
 
-// What defines a procedural surface. A created surface owns its definition.
+// The definition of a procedural surface. A created surface owns its definition.
 class PELMORA_EXPORT VekProcSurfaceDef : public VekPooled {
  public:
   virtual ~VekProcSurfaceDef();

@@ -2,7 +2,7 @@
 
 class VekGeometry;
 
-// Gets the objects that another one is built on. Null pointers are welcome and ignored.
+// Receives the objects that another one is built on. Null pointers are allowed and ignored.
 class VekReferenceVisitor {
  public:
   virtual void Part(const VekGeometry* object) = 0;   // belongs to the visited object and is copied with it

@@ -2,8 +2,8 @@
 
 #include "VekGeometry.h"
 
-// What stands in the memory of a removed object: enough to tell what it was and that it is gone. Counting on it does
-// nothing, so a late release or unlock is harmless.
+// What the memory of a removed object contains: its former class, its tag and the fact that it is removed. Counting
+// references on it has no effect, so a late release or unlock is harmless.
 class VekRemovedGeometry final : public VekGeometry {
  public:
   VekRemovedGeometry(unsigned type, const char* name, uint32_t tag) : VekGeometry(nullptr), name_(name), type_(type) {

@@ -3,7 +3,7 @@
 #include "PelmoraExport.h"
 #include "VekTolerance.h"
 
-// What a whole container shares. Read-only for callers.
+// Data that all objects of a container share. Read-only for callers.
 class PELMORA_EXPORT VekRootSharedDataOzm {
  public:
   VekRootSharedDataOzm(const VekTolerance& tolerance, double resolution, int c1Modeler, int buildVersion)

@@ -14,6 +14,6 @@ PELMORA_EXPORT int VekSaveContainer(VekGeoFactory* factory, const char* path,
                                     const VekListPtrVekGeometry* roots = nullptr);
 
 // Opens a container with the saved objects, their tags and modes; evaluation is the same to the last bit. `roots` gets
-// the objects saved as roots, in their order. A damaged file raises an input error that tells place, tag and reason,
-// and leaves no container behind.
+// the objects saved as roots, in their order. A damaged file raises an input error with the place, the tag and the
+// reason, and leaves no container behind.
 PELMORA_EXPORT VekGeoFactory* VekLoadContainer(const char* path, VekListPtrVekGeometry* roots = nullptr);

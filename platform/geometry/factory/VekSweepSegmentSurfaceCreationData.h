@@ -4,7 +4,7 @@ class VekCurve;
 class VekGeometry;
 class VekMathSetOfPointsND;
 
-// What CreateSweepSegmentSurface needs. Nothing is owned; the sets are copied.
+// The arguments of CreateSweepSegmentSurface. Nothing is owned; the sets are copied.
 struct VekSweepSegmentSurfaceCreationData {
   const VekMathSetOfPointsND* params = nullptr;
   const VekMathSetOfPointsND* values = nullptr;

@@ -3,7 +3,7 @@
 #include "VekGeoFactory.h"
 #include "VekTolerance.h"
 
-// The tolerance of a container, or the default one without a container.
+// Returns the tolerance of a container, or the default one without a container.
 inline const VekTolerance& VekToleranceOf(const VekGeoFactory* factory) {
   return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
 }

@@ -22,7 +22,7 @@ VekMathBox VekCell::GetBox() const {
   return box;
 }
 
-// ---- edges
+// --- edges
 
 VekEdge::VekEdge(VekGeoFactory* holder, VekCurve* curve, const VekCrvParam& start, const VekCrvParam& end)
     : VekCell(holder), curve_(curve), start_(start), end_(end) {}
@@ -55,7 +55,7 @@ static VekGeometry* ReadEdge(VekGeometryReader& in) {
 }
 static const VekGeometryKind edgeKind(VekEdge::kType, "VekEdge", &ReadEdge);
 
-// ---- domains
+// --- domains
 
 VekDomain::VekDomain(VekGeoFactory* holder, int dimension, int outer, std::vector<Member> members)
     : VekCell(holder), dimension_(dimension), outer_(outer), members_(std::move(members)) {}
@@ -191,7 +191,7 @@ static VekGeometry* ReadDomain(VekGeometryReader& in) {
 }
 static const VekGeometryKind domainKind(VekDomain::kType, "VekDomain", &ReadDomain);
 
-// ---- faces
+// --- faces
 
 VekFace::VekFace(VekGeoFactory* holder, VekSurface* surface, const VekSurLimits& limits, short orientation,
                  std::vector<VekGeometryUse<VekDomain>> loops)
@@ -273,7 +273,7 @@ static VekGeometry* ReadFace(VekGeometryReader& in) {
 }
 static const VekGeometryKind faceKind(VekFace::kType, "VekFace", &ReadFace);
 
-// ---- bodies
+// --- bodies
 
 VekBody::VekBody(VekGeoFactory* holder, std::vector<VekGeometryUse<VekDomain>> domains)
     : VekGeometry(holder), domains_(std::move(domains)) {

@@ -6,7 +6,7 @@
 class VekGeoFactory;
 class VekSoftwareConfiguration;
 
-// What callers of blends do for them around the topology.
+// What callers of blends implement for the topology around them.
 class PELMORA_EXPORT VekTopologyCallBacks : public VekOzmVirtual {
  public:
   // Blends the corner of coplanar limited curves; the result is appended.
@@ -16,7 +16,7 @@ class PELMORA_EXPORT VekTopologyCallBacks : public VekOzmVirtual {
                                    VekListPtrVekCurve& result) = 0;
 };
 
-// create != 0: makes an object that rounds the corner of two segments by one quintic p-NURBS, curvature-continuous with
-// both and leaving each at half its length; parallel segments give nothing. 0: deletes `toRemove` and clears it.
+// Makes an object that rounds the corner of two segments by one quintic p-NURBS, curvature-continuous with both and
+// leaving each at half its length; nothing for parallel ones. `create` 0: deletes `toRemove` and sets it to null.
 PELMORA_EXPORT VekTopologyCallBacks* CreateOrRemoveDebugAutomaticVekTopologyCallBacks(VekTopologyCallBacks*& toRemove,
                                                                                       int create);

@@ -10,8 +10,8 @@ class VekOzmOutput;
 class VekOzmStream;
 class VekSoftwareConfiguration;
 
-// The side record of an operator: its marks, its configuration when the operator keeps none of its own, and what a
-// replay hangs on it. Owned by the operator, which has room for it inside itself.
+// The side record of an operator: its flags, its configuration when the operator does not keep one itself, and the data
+// that a replay attaches to it. Owned by the operator, which has room for it inside itself.
 class PELMORA_EXPORT VekExtGeoOperator : public VekOzmVirtual {
  public:
   // Bits of Flags. Others belong to the operator families.
@@ -32,8 +32,8 @@ class PELMORA_EXPORT VekExtGeoOperator : public VekOzmVirtual {
   static void StreamConfig(VekSoftwareConfiguration* configuration, VekOzmStream& stream);
   VekSoftwareConfiguration* GetConfig() const { return configuration_; }  // null when none was kept
 
-  // The manager of a scaled replay with the factory of the unscaled inputs; both null to clear. With `discard`, the
-  // manager is handed over: it goes after the operator, whose members may still use the geometry that it owns.
+  // Sets the manager of a scaled replay and the factory of the unscaled inputs; null for both removes them. With
+  // `discard`, the operator owns the manager and deletes it last: its members may use the manager's geometry.
   using DiscardScaleManager = void (*)(VekGeoQBRScaleManager*);
   void SetDataForScaleManager(VekGeoQBRScaleManager* manager, VekGeoFactory* inputFactory,
                               DiscardScaleManager discard = nullptr) {
@@ -47,7 +47,7 @@ class PELMORA_EXPORT VekExtGeoOperator : public VekOzmVirtual {
   // The replay that runs this operator; null in a normal run.
   VekExtOzmReplay* GetReplay() const { return replay_; }
   void SetReplay(VekExtOzmReplay* replay) { replay_ = replay; }
-  bool IsReplayedAtScale() const;        // replayed while another scale is asked for
+  bool IsReplayedAtScale() const;        // replayed while another scale is set
   void Report(VekOzmOutput& out) const;  // one line about the marks, without a line end
 
   unsigned int Flags = 0;

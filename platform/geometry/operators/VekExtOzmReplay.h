@@ -12,16 +12,16 @@ class VekOzmOperator;
 class VekOzmStream;
 class VekSoftwareConfiguration;
 
-// The replay object of one record. An operator that can be recorded hands a new one out; a replay is the context of the
-// streams that it reads, holds the operator that came out of the record, and keeps what the operator's inputs need
+// The replay object of one record. An operator that can be recorded creates one. During a replay it is the context of
+// the streams that it reads, and keeps the operator from the record, and everything that the operator's inputs need,
 // until the replay is over.
 class PELMORA_EXPORT VekExtOzmReplay : public VekBaseUnknown {
  public:
   VekExtOzmReplay() = default;
   ~VekExtOzmReplay() override;  // closes
 
-  // The configuration record: whether there is one, and its level. Reading returns null for none; the stream keeps the
-  // reference of what it returns until its end, callers add their own.
+  // Write and read a configuration: whether there is one, and its level. Reading returns null when there is none. The
+  // stream keeps a reference of the result until its end; callers who need it longer add their own.
   static void StreamConfig(VekSoftwareConfiguration* configuration, VekOzmStream& stream);
   static void UnStreamConfig(VekOzmStream& stream, VekSoftwareConfiguration*& configuration);
 
@@ -53,7 +53,7 @@ class PELMORA_EXPORT VekExtOzmReplay : public VekBaseUnknown {
       Keep(object, [](void* p) { delete static_cast<T*>(p); });
   }
 
-  // Closes the container at the end of the replay, whoever asks to close it before.
+  // Closes the container at the end of the replay, even if a caller closes it before.
   void AddFactoryToClose(VekGeoFactory* factory);
 
   // The manager of a scaled replay, for records read inside this one; not owned.
@@ -72,7 +72,7 @@ class PELMORA_EXPORT VekExtOzmReplay : public VekBaseUnknown {
   virtual const char* GetOzmExtension();                        // of the files that hold such records: "vkr"
   virtual int Write(VekOzmStream& stream);                      // the operator held
   virtual int Read(VekOzmStream& stream);                       // the operator becomes the one held
-  // Deletes the operator, what was registered, and closes the containers that the replay opened and nobody closed.
+  // Deletes the operator and the registered objects, and closes the containers that the replay has left open.
   virtual void Close();
 
   const char* IsA() const override;
@@ -101,5 +101,5 @@ PELMORA_EXPORT void VekExtOzmReplayForceUnstreamVersion(int on, int buildVersion
 using VekReplayLoadFunction = VekOzmOperator* (*)(VekOzmStream&, short levelOfRuntime, short versionOfStream);
 PELMORA_EXPORT VekReplayLoadFunction VekFindReplayLoader(const char* library, const char* operatorId);
 
-// Asked by the closing of a container: true when a replay still needs it and closes it later itself.
+// Called when a container is to be closed. Returns true when a replay still needs it, and will close it later.
 PELMORA_EXPORT bool VekReplayDefersClosing(VekGeoFactory* factory);

@@ -4,7 +4,7 @@
 
 #include "VekOzmInternalError.h"
 
-// A computation of the geometry layer that could not be brought to an end. Parameter 1 says which.
+// A computation of the geometry layer that failed. Parameter 1 names it.
 class PELMORA_EXPORT VekGeometricObjectsInternalError
     : public VekErrorClass<VekGeometricObjectsInternalError, VekOzmInternalError> {
  public:

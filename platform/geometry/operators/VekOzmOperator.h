@@ -13,12 +13,12 @@ class VekTopOperator;
 
 enum VekOzmWarning { VekOzmWarningNone = 0 };
 
-// Base of every operator: an object that gets its inputs, is run once or more, returns its results and is deleted by
-// whoever made it. Geometry that it made for the caller stays in the factory.
+// The base class of all operators. An operator gets its inputs, is run once or more, and returns its results. The
+// caller who created it deletes it. Geometry that it made for the caller stays in the factory.
 //
-// Run owns the protocol: the operator's own work stands in RunOperator, and what a record of the run needs in the slots
-// that write, read back and compare. An operator that is not recorded pays one atomic load for all of it. Operators may
-// live on the stack, be built without factory and be deleted unrun.
+// Run controls each run. Derived classes do their work in RunOperator, and override the functions that write, read and
+// compare records. An operator that is not recorded pays one atomic load for all of it. Operators may live on the
+// stack, be built without factory and be deleted unrun.
 class PELMORA_EXPORT VekOzmOperator : public VekOzmVirtual {
  public:
   enum VekCheckDiagnostic { VekCheckOK = 0, VekCheckWarning = 1, VekCheckError = 2 };
@@ -31,11 +31,11 @@ class PELMORA_EXPORT VekOzmOperator : public VekOzmVirtual {
   size_t GetStaticMemoryBytes() const override;
 
   // Runs the operator and returns the integer of RunOperator unchanged: each class says what it means. Errors pass
-  // through. While recording is on, the inputs are written before the run and the outputs, or the error, after it;
-  // nothing that goes wrong there disturbs the run.
+  // through. While recording is on, the inputs are written before the run and the outputs, or the error, after it; a
+  // failure of the recording does not affect the run.
   virtual int Run();
   virtual const VekString* GetOperatorId();                     // the id set with SetOperatorId, empty by default
-  virtual void EnableInterrupt(VekInterruptFunction function);  // null to switch off; what this one runs asks it, too
+  virtual void EnableInterrupt(VekInterruptFunction function);  // null to switch off; also holds for inner runs
   virtual VekSoftwareConfiguration* GetSoftwareConfiguration() const;  // the extension's, else null
   // The topological slots return null, 0 or do nothing.
   virtual VekTopOperator* IsTopological();
@@ -46,7 +46,7 @@ class PELMORA_EXPORT VekOzmOperator : public VekOzmVirtual {
   virtual uchar ValidateTopOutput(VekTopCheckJournal* journal, VekOzmOutput& out);
 
   virtual void Dump(VekOzmOutput& out);                      // the inputs; here one line with the operator's id
-  virtual VekCheckDiagnostic CheckInput(VekOzmOutput& out);  // both checks are asked by a replay only
+  virtual VekCheckDiagnostic CheckInput(VekOzmOutput& out);  // only a replay calls these two checks
   virtual void WriteInput(VekOzmStream& stream);             // before the run; must not change the operator
   virtual void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version);  // the recorded results
   virtual void DumpOutput(VekOzmOutput& out);                                     // the results
@@ -59,12 +59,12 @@ class PELMORA_EXPORT VekOzmOperator : public VekOzmVirtual {
  protected:
   virtual void CopyTopOperatorDataPreRunFrom(const VekOzmOperator* other);
   virtual void CopyTopOperatorDataPostRunFrom(const VekOzmOperator* other);
-  // A new replay object with the level and the version that the loader will get back, or null: this run is not
+  // Returns a new replay object, with the level and the version that the loader will get; null when this run is not
   // recorded.
   virtual VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream);
   virtual uchar IsBpo();
   virtual uchar IsNotAppli();
-  // The work. The default is RunPolyOperator when IsNotAppli says so, else RunExactOperator; both return 0.
+  // The work. The default is RunPolyOperator when IsNotAppli returns 1, else RunExactOperator; both return 0.
   virtual int RunOperator();
   virtual int RunExactOperator();
   virtual int RunPolyOperator();
@@ -88,8 +88,8 @@ class PELMORA_EXPORT VekOzmOperator : public VekOzmVirtual {
     status_[1] = second;
   }
   short GetNumberOfReplay() const { return replays_; }  // how often this object was run by a replay
-  // Asks the interrupt function, and those of the operators that run this one; a non-zero answer throws a
-  // VekOzmInputError with the key "Interrupted". Loops with many short steps use VekMathInterruption::Check.
+  // Calls the interrupt function, and those of the operators that run this one. When one returns a value other than 0,
+  // throws a VekOzmInputError with the key "Interrupted". Loops with many short steps use VekMathInterruption::Check.
   void CheckInterrupt(int done = 0, int total = 100) const;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
   static const VekOzmVirtualMetaClass& VekOzmOperator_MetaClass() { return StaticMetaClass(); }

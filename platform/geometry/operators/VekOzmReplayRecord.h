@@ -16,14 +16,14 @@ class PELMORA_EXPORT VekOzmReplayRecord {
   static void SetPrefixeName(const char* prefix);  // of the file of the record that this thread opens next; "" clears
   static void ForceKeepWritingRecord(int depth);   // keeps the record `depth` levels above the innermost open one
   static const char* GetKeepName();                // the operator id to keep; null for none
-  // Whether operators run inside a recorded one stay unrecorded, in this thread.
+  // Returns whether, in this thread, operators that run inside a recorded one are not recorded.
   static bool GetDisableMultiple();
   static void SetDisableMultiple(bool disable);
 
-  // Sets what the environment gives at start: the folder, null to switch the recorder off, and the id to keep. Not
-  // while operators run.
+  // Sets what the environment sets at the start: the folder (null switches the recorder off) and the identifier to
+  // keep. Not while operators run.
   static void Arm(const char* folder, const char* keepName);
-  // False in a normal process, for the price of one load. Before the first question it is not known yet, and true.
+  // Returns false in a normal process, at the cost of one load. Until the environment has been read it returns true.
   static bool IsArmed() { return armed_.load(std::memory_order_relaxed); }
 
  private:

@@ -14,13 +14,13 @@ class VekSurLimits;
 class VekSurParam;
 class VekSoftwareConfiguration;
 
-// A stream that also carries geometry, with parameters and limits on it. Order decides when reading, labels only
-// annotate.
+// A stream that also carries geometry, with parameters and limits on it. Values are read in the order in which they
+// were written; labels are only annotations.
 //
 // Geometry is written as a closed set: every object named with all that it is built on, each once a stream, with its
 // tag and its current limits. The first reading opens a container with the recorded tolerance and every later one lands
-// in it, so an object that was written twice comes back as the same pointer. The container belongs to whoever closes it
-// first; the replay closes it at its end when it is still open.
+// in it, so an object that was written twice comes back as the same pointer. The caller may close the container;
+// otherwise the replay closes it at its end.
 class PELMORA_EXPORT VekOzmStream : public VekMathStream {
  public:
   using VekMathStream::VekMathStream;
@@ -35,9 +35,9 @@ class PELMORA_EXPORT VekOzmStream : public VekMathStream {
   void WriteGeometryV5(VekGeometry* const* objects, int count, const char* label = "");  // the same
   void ReadGeometryV5(VekGeometry** objects, int count, const char* label = "");
 
-  // Stored as arc or patch and local values, read onto the geometry given, which may be another one with the same arcs
-  // or patches. Undefined limits stay undefined. Without a geometry to read onto, a null fault is reported and the
-  // parameter belongs to none.
+  // Parameters and limits are stored as arcs or patches with local values. They are read for the given geometry, which
+  // may be another one with the same arcs or patches. Undefined limits stay undefined. Without a geometry, a null fault
+  // is reported, and the parameter belongs to none.
   void WriteCrvParam(const VekCrvParam& param, const VekCurve* curve, const char* label = "");
   void ReadCrvParam(VekCrvParam& param, const VekCurve* curve, const char* label = "");
   void WriteCrvLimits(const VekCrvLimits& limits, const VekCurve* curve, const char* label = "");
@@ -49,7 +49,7 @@ class PELMORA_EXPORT VekOzmStream : public VekMathStream {
   void WriteKnotVector(const VekKnotVector* knots, const char* label = "");  // null is kept
   void ReadKnotVector(VekKnotVector*& knots, const char* label = "");        // the caller deletes it
 
-  // Frames, as in the base. Geometry written inside one is written again outside, for a reader may skip the frame.
+  // Frames, as in the base. Geometry written inside one is written again outside, because a reader may skip the frame.
   void OpenWriteStreamHeader(int version, const char* name);
   void CloseWriteStreamHeader();
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-// The file of one recorded run: the four bytes "VKR1", then a stream block with what stands below, in this order. The
+// The file of one recorded run: the four bytes "VKR1", then a stream block with the fields below, in this order. The
 // block and both sections carry their own length and checksum.
 struct VekReplayFile {
   int buildLevel = 0;       // of the platform that recorded

@@ -2,7 +2,7 @@
 
 #include "VekOzmOperator.h"
 
-// What came out of a replay.
+// The result of a replay.
 struct VekReplayResult {
   int runCode = 0;      // what Run returned; E_FAIL when it raised an error
   bool loaded = false;  // false: no loader, or the loader made no operator; nothing else was done

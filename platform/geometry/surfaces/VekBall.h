@@ -6,9 +6,9 @@
 #include "VekMathConstants.h"
 #include "VekMathInterval.h"
 
-// A number and how far it may be off: over a rectangle, the value in its middle and what it can differ from that. For
-// long chains of formulas this is cheaper than intervals and no wider, as the middle is known exactly. A reach that is
-// not below VekMathInfinite says nothing.
+// A number with the largest possible error: over a rectangle, the value in its middle and the most that it can differ
+// from that. For long chains of formulas this is cheaper than intervals and no wider, because the middle is exact. A
+// reach of VekMathInfinite or more means that nothing is known.
 struct VekBall {
   double middle = 0, reach = 0;
 

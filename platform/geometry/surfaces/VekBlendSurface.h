@@ -16,7 +16,7 @@ struct VekBlendSupport {
   VekGeometryUse<VekGeometry> contact;
 };
 
-// What fillets, chamfers and segment sweeps share: the basic surface carries the shape, the wrapper the supports, the
+// The base of fillets, chamfers and segment sweeps: the basic surface has the shape, the wrapper the supports, the
 // contacts and what is needed to march further along them. u runs along the track, v from contact 1 to contact 2.
 class PELMORA_EXPORT VekBlendSurface : public VekWrappingSurface {
  public:
@@ -25,7 +25,7 @@ class PELMORA_EXPORT VekBlendSurface : public VekWrappingSurface {
   VekGeometry* GetContact(int i) const;                                           // from 0; null beyond the count
   // Borders as curves of this surface: flag bits 1 and 2 those on the supports between range0 and range1, 4 and 8 the
   // sections at p0 and p1. The parameters stand on the contact `side`, or are track values when the basic surface is
-  // made of sections. A border that shrinks gives a point on the surface. Outputs without their bit stay as they are.
+  // made of sections. A border that shrinks gives a point on the surface. Outputs whose bit is not set do not change.
   void CreateBorders(VekGeoFactory* factory, int flags, VekGeometry*& onSupport1, VekGeometry*& onSupport2,
                      VekGeometry*& start, VekGeometry*& end, const VekCrvParam* range0, const VekCrvParam* range1,
                      const VekCrvParam& p0, const VekCrvParam& p1, int side) const;

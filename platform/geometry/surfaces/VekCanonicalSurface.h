@@ -5,7 +5,7 @@
 
 class VekGeometryReader;
 
-// What a canonical surface is made of besides its size: the maps of its parameters and the maximal limits.
+// The data of a canonical surface besides its size: the maps of its parameters and the maximal limits.
 struct VekCanonicalExtent {
   VekSurNaturalMap u, v;
   double uLow, vLow, uHigh, vHigh;  // parameters

@@ -10,9 +10,9 @@ class VekDraftSurfaceTool;
 class VekPCurve;
 struct VekDraftSurfaceCreationData;
 
-// What this library cannot know of the drafts' tool class: how to copy and delete one, to make it from the data of a
-// draft, and how much of the profile it covers. The library that defines the class provides this once, when it is
-// loaded.
+// The functions on tools of drafts, whose class is defined in a later library: to copy and delete one, to make it from
+// the data of a draft, and to get the part of the profile that it covers. The library that defines the class provides
+// this once, when it is loaded.
 struct VekDraftSurfaceToolOperations {
   VekDraftSurfaceTool* (*copy)(const VekDraftSurfaceTool&);
   VekDraftSurfaceTool* (*create)(const VekDraftSurfaceCreationData&);
@@ -35,7 +35,7 @@ class PELMORA_EXPORT VekDraftSurface : public VekWrappingSurface {
   static VekGeometry* Read(VekGeometryReader& in);
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
-  // New copies; the caller deletes them. The description names no tool; without tool operations there is none (null).
+  // Create copies, which the caller deletes. The description has no tool; without tool operations the tool is null.
   VekDraftSurfaceCreationData* CreateDescription() const;
   VekDraftSurfaceTool* CreateTool() const;
   void SetTool(const VekDraftSurfaceTool& tool);

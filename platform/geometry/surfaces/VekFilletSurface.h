@@ -6,8 +6,8 @@
 #include "VekBlendSurface.h"
 #include "VekFilletDescription.h"
 
-// Every blend of circular sections. The basic surface is a cylinder, torus or sphere when all sections lie on one
-// within a tenth of the resolution and no law drives the radius, else a VekGenericFillet.
+// A blend with circular sections. The basic surface is a cylinder, torus or sphere when all sections lie on one within
+// a tenth of the resolution and no law controls the radius; otherwise it is a VekGenericFillet.
 class PELMORA_EXPORT VekFilletSurface : public VekBlendSurface {
  public:
   VekFilletSurface(VekGeoFactory* holder, VekSurface* basic, std::vector<VekBlendSupport> supports,

@@ -2,7 +2,7 @@
 
 #include "VekWrappingSurface.h"
 
-// A surface whose definition belongs to somebody else; known here by the surface that stands for it.
+// A surface that is defined outside of the library, represented by one of the library's surfaces.
 class PELMORA_EXPORT VekForeignSurface : public VekWrappingSurface {
  public:
   VekForeignSurface(VekGeoFactory* holder, VekSurface* standIn);

@@ -14,12 +14,12 @@ class PELMORA_EXPORT VekFrFNurbsBipar : public VekMathNurbsBipar {
   VekFrFNurbsBipar(const VekFrFNurbsMultiForm& forms, const VekKnotVector& other, int direction,
                    const VekTolerance& tolerance);
 
-  // The multiplicity becomes `multiplicity` when the knot exists (never less than it was).
+  // Inserts a knot. An existing one gets this multiplicity, unless its own is higher.
   void KnotInsertion(double value, int multiplicity, int direction);
   void KnotInsertionU(double value, int multiplicity) { KnotInsertion(value, multiplicity, 1); }
   void KnotInsertionV(double value, int multiplicity) { KnotInsertion(value, multiplicity, 2); }
   void MultipleKnotInsertion(const double* values, const int* multiplicities, int n, int direction, double tol = 0.);
-  // Removes up to `times` copies while the surface stays within the tolerance; returns how many went.
+  // Removes up to `times` copies while the surface stays within the tolerance; returns how many were removed.
   int KnotRemoval(double value, int times, int direction);
   int KnotRemovalU(double value, int times) { return KnotRemoval(value, times, 1); }
   int KnotRemovalV(double value, int times) { return KnotRemoval(value, times, 2); }
@@ -30,14 +30,14 @@ class PELMORA_EXPORT VekFrFNurbsBipar : public VekMathNurbsBipar {
   void DecreaseDegreeU(int by, int left, int right);
   void DecreaseDegreeV(int by, int left, int right);
   void ChangeKnotVector(const VekKnotVector& knots, int direction, int left, int right, VekError** error = nullptr);
-  // Always removes, by least squares: callers measure the change. One count for each distinct knot.
+  // Always removes the knots, by least squares; callers must measure the change. One count for each distinct knot.
   void ReduceMultiplicities(const int* removedPerKnot, int direction);
 
-  // Cut at every inner knot of multiplicity above degree - 2 and nowhere else; pieces with u running fastest. The
-  // caller deletes the array (delete[]); the surfaces belong to the factory.
+  // Cuts the surface at every inner knot of multiplicity above degree - 2, and nowhere else. In the array of pieces, u
+  // runs fastest. The caller deletes the array (delete[]); the surfaces belong to the factory.
   VekNurbsSurface** ConvertToC2NurbsSurfaces(VekGeoFactory* factory, int& n) const;
-  // Cuts where the order of continuity is not reached: mode 0 parametric, mode 2 geometric with tolerances for gap and
-  // angle or curvature at the borders (tol1, tol2). The cut arrays hold the 1-based ranks of the cut knots. 0 = done.
+  // Cuts where the continuity is too low: mode 0 parametric, mode 2 geometric with tolerances for gap and angle or
+  // curvature at the borders (tol1, tol2). The arrays get the 1-based ranks of the cut knots. Returns 0.
   int ConvertToContinuousNurbsBipares(int orderU, int orderV, int mode, int smoothU, int smoothV, const double tol1[2],
                                       const double tol2[2], double internal, VekFrFNurbsBipar**& pieces, int& nU,
                                       int& nV, int*& cutsU, int*& cutsV) const;
@@ -45,7 +45,7 @@ class PELMORA_EXPORT VekFrFNurbsBipar : public VekMathNurbsBipar {
                                       int option) const;
   // Replaces the definition of a surface in place.
   void SetGlobalNurbsSurface(VekNurbsSurface* surface, int option) const;
-  // The same as an extension: the old part keeps parameters and patch numbers, curves and locks on it stay valid.
+  // Does the same for an extension: the old part keeps parameters, patch numbers, and curves and locks on it.
   void ExtrapolANurbsSurface(VekNurbsSurface* surface) const;
 
  private:

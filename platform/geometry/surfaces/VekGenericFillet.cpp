@@ -25,7 +25,7 @@ std::vector<int> Columns(int iP1, int iP2, int iC, int iAngle) {
   return {iP1, iP1 + 1, iP1 + 2, iP2, iP2 + 1, iP2 + 2, iC, iC + 1, iC + 2, iAngle};
 }
 
-// --- sin x / x and its Taylor coefficients ---------------------------------------------------------------------------
+// --- sin x / x and its Taylor coefficients
 
 // The series of sin x / x and of its Taylor coefficients: term k of coefficient n is (-1)^k C(2k, n) x^(2k-n) /
 // (2k+1)!.
@@ -147,7 +147,7 @@ void ExpandSection(const T (*columns)[VekSectionTable::kMaxColumns], const T& s,
   (center + first * turn.Apply(f) + across * turn.Apply(g) + gap * share).Store(jet);
 }
 
-// --- The normals of half turns ---------------------------------------------------------------------------------------
+// --- The normals of half turns
 
 using Line = VekJet3<double, 3>;  // an expansion in u alone
 

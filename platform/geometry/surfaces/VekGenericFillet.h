@@ -40,13 +40,13 @@ class PELMORA_EXPORT VekGenericFillet : public VekSectionSurface {
   int ExtendV(double v, int flag);  // widens the arc beyond a contact up to v; 0 refused (more than a turn)
   double GetRadius(const VekSurParam& param) const;
   double GetLeastRadius() const;  // of the sections
-  // How far the unit normal leaves the radius, at its worst: null for a ball of constant radius that rolls across its
-  // sections, whose offset is again such a surface.
+  // Returns the largest difference between the unit normal and the direction of the radius. It is 0 for a ball of
+  // constant radius that rolls across its sections, whose offset is again such a surface.
   double GetNormalDeviation() const;
   int GetSide() const;  // +1: the normal points to the centre, -1 away from it
-  // The centres as a polyline over a range; returns how far the true line leaves it.
+  // Gives the centres as a polyline over a range. Returns the largest distance between it and the true line.
   double GetSpine(const VekSurLimits& limits, VekMathSetOfPointsND& points) const;
-  // The spine parameters of the sections with derivatives; new arrays, delete[] by the caller. n = 0 without them.
+  // Gives the sections' spine parameters with derivatives in new arrays (delete[] by the caller); n = 0 without them.
   void GetSpineData(double*& values, double*& d1, double*& d2, int& n) const;
   int IsExhausted(VekCrvSide side) const;  // this end was extended as far as it goes
   void SetExhausted(VekCrvSide side, int exhausted);
@@ -66,7 +66,7 @@ class PELMORA_EXPORT VekGenericFillet : public VekSectionSurface {
   int exhausted_[2] = {0, 0};
 };
 
-// Fills the angle column of a section row, with derivatives, from its contacts and centre. 0 done.
+// Fills the angle column of a section row, with derivatives, from its contacts and centre. Returns 0 on success.
 PELMORA_EXPORT int ComputeGenericFilletAngleDataAtPoint(double radius, double scale, int option,
                                                         const VekTolerance& tolerance, int iP1, int iP2, int iC,
                                                         int iAngle, double* values, double* d1, double* d2);

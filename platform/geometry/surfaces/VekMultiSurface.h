@@ -11,10 +11,10 @@ class VekMathVector;
 class VekOzmOutput;
 class VekOzmStream;
 
-// A grid of limited surfaces seen as one, a value object. Cells count from 0 and are not owned; a copy keeps cells and
-// limits. Cells are joined by translation only: all cells of a column span the same width in u, those of a row in v.
-// Global u starts at the low u of cell (0, 0), so that a grid of one cell has global = local, where "local" means the
-// cell surface's own (u, v). A value on an inner border belongs to the higher cell, one outside to the border cell.
+// A grid of limited surfaces used like one, a value object. Cells count from 0 and are not owned; a copy keeps cells
+// and limits. Cells are joined by translation only: all cells of a column span the same width in u, those of a row in
+// v. Global u starts at the low u of cell (0, 0), so that a grid of one cell has global = local, where "local" means
+// the cell surface's own (u, v). A value on an inner border belongs to the higher cell, one outside to the border cell.
 class PELMORA_EXPORT VekMultiSurface : public VekOzmVirtual {
  public:
   VekMultiSurface(int nU, int nV);
@@ -27,8 +27,8 @@ class PELMORA_EXPORT VekMultiSurface : public VekOzmVirtual {
   int GetNumberOfSurfacesV() const;
   VekSurface* GetSurface(int i, int j, VekSurLimits& limits) const;
   void SetSurface(int i, int j, VekSurface* surface, const VekSurLimits& limits);
-  // Opposite borders coincide within the resolution, or what was set. `index`: -1 when it was measured, else what was
-  // set.
+  // Return whether opposite borders coincide within the resolution, unless a value was set. `index`: -1 when it was
+  // measured, else the value that was set.
   int IsC0ClosedU(int* index = nullptr) const;
   int IsC0ClosedV(int* index = nullptr) const;
   void SetClosedU(int closed);
@@ -46,16 +46,16 @@ class PELMORA_EXPORT VekMultiSurface : public VekOzmVirtual {
   // Functions of global (u, v) over all cells. They belong to this object.
   void GetGlobalEquation(const VekMathFunctionXY*& x, const VekMathFunctionXY*& y, const VekMathFunctionXY*& z) const;
 
-  // Whether the border cells' maximal limits allow these lengths (parameter lengths) on each side; a closed direction
-  // needs none. ExtendLimits goes as far as they allow, whatever the answer was.
+  // Returns whether the maximal limits of the border cells allow these parameter lengths on each side; a closed
+  // direction needs none. ExtendLimits extends as far as they allow, whatever the result is.
   int CanExtendLimits(double lowU, double lowV, double highU, double highV) const;
   void ExtendLimits(double lowU, double lowV, double highU, double highV);
   // The same length on all sides; measured in space unless `parametric`.
   int CanExtendLimits(double length, int parametric) const;
   void ExtendLimits(double length, int parametric);
 
-  // The segment from a to b in the global plane as p-lines, one a crossed cell, cut at the cell borders. With flag 1
-  // the end parameters come from inverting the points given.
+  // Creates the segment from a to b in the global plane as p-lines, one for each crossed cell. With flag 1, the end
+  // parameters are computed from the given points.
   void CreatePLine(const VekMathPoint2D& a, const VekMathPoint2D& b, VekListPtrVekPCurve& out, int flag,
                    const VekMathPoint* pa, const VekMathPoint* pb) const;
 
@@ -63,7 +63,7 @@ class PELMORA_EXPORT VekMultiSurface : public VekOzmVirtual {
   static VekMultiSurface* UnStream(VekOzmStream& stream);
   const char* GetName() const { return "VekMultiSurface"; }
   void Dump(VekOzmOutput& out) const;
-  // Shows the cells to developers, in two colours by turns. A colour is three numbers from 0 to 15.
+  // Shows the cells to developers, in two alternating colours. A colour is three numbers from 0 to 15.
   void SetColoursAndPlot(const int first[3], const int second[3]) const;
 
  private:

@@ -34,8 +34,8 @@ class VekNurbsPatches {
   void EvalJet(int i, int j, const VekMathInterval& u, const VekMathInterval& v, int order, VekMathInterval* jet) const;
   // Points with first derivatives at n local values of one patch: rows of 9.
   void EvalFirstDerivs(int i, int j, const double* localUV, int n, double* rows) const;
-  // The range of S * direction, from the Bernstein form; false where it says nothing (high degrees, weights of both
-  // signs).
+  // The range of S * direction, from the Bernstein form; false where that form does not bound it (high degrees, weights
+  // of both signs).
   bool ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
                       VekMathInterval* extents) const;
   // Of the control points of patches (i0, j0) to (i1, j1).
@@ -45,8 +45,8 @@ class VekNurbsPatches {
   // False for rational surfaces.
   bool GetTangentHull(int i0, int j0, int i1, int j1, VekMathInterval tangents[6]) const;
   // Of the squared distance between a point and a part of a patch, in units that make the part the square [-1, 1]^2:
-  // the Taylor coefficients to the third order in the middle, and enclosures of them over the whole part. What cancels
-  // out, as it does about the centre of a sphere, does not blur them. False where they are not known.
+  // the Taylor coefficients to the third order in the middle, and enclosures of them over the whole part. They stay
+  // tight where terms cancel, as about the centre of a sphere. Returns false where they are not available.
   bool ExpandSquareDistance(const VekSurPatchArea& area, const VekMathPoint& point, double terms[10],
                             VekMathInterval over[10]) const;
   // Power coefficients c[a * (q + 1) + b] of one coordinate about the middle (x0, y0) of the patch, in local values;

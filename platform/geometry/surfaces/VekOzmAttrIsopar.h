@@ -7,8 +7,8 @@ class VekCurve;
 class VekGeoFactory;
 class VekSurface;
 
-// Border curves of a surface kept with it: a chain with one entry for each (surface, limits). An entry answers only
-// while the surface is as it was when the curves were set. The curves are referenced, and released with the attribute.
+// Border curves of a surface kept with it: a chain with one entry for each (surface, limits). An entry is valid only
+// while the surface is unchanged since the curves were set. The curves are referenced, and released with the attribute.
 // Order of the four: u low, u high, v low, v high.
 class PELMORA_EXPORT VekOzmAttrIsopar : public VekOzmAttribute {
  public:

@@ -10,8 +10,8 @@ class VekMathPoint;
 class VekSurface;
 
 // A rectangle of the patches of a surface, with bounds that let searches pass over all of it. Halves of it, and of
-// these, down to single patches are made when they are first asked for. Several threads may ask at once. What the ends
-// of the surface leave nothing of has bounds that are no numbers.
+// these, down to single patches, are made at first use, which is safe in several threads. When the limits of the
+// surface leave nothing of a block, its bounds are not numbers.
 class PELMORA_EXPORT VekPatchBlock {
  public:
   struct Box {
@@ -35,7 +35,7 @@ class PELMORA_EXPORT VekPatchBlock {
   const Box& GetBox() const;
   VekMathInterval GetExtent(const VekMathVector& direction) const;  // of S * direction, by the box
   // Whether no perpendicular of the surface in it passes a ball, or comes near: then no point of the ball has a foot
-  // there. With `held` 0 or 1 that parameter is given, and the way across its line does not count.
+  // there. With `held` 0 or 1, that parameter is fixed, and only the direction along its line counts.
   bool HasNoFeet(const VekMathPoint& center, double radius, int held = -1) const;
   bool MayHaveNormal(const VekMathVector& normal) const;  // a unit vector, of either sense
 

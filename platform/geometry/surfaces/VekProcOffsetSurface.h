@@ -4,7 +4,7 @@
 #include "VekSurface.h"
 
 // The exact offset of a basic surface, evaluated from it at every point with exact derivatives. Where the base has a
-// pole the limit of the normal is used. That the offset does not fold is the caller's business.
+// pole the limit of the normal is used. The caller must ensure that the offset does not fold.
 class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
  public:
   VekProcOffsetSurface(VekGeoFactory* holder, VekSurface* reference, double offset);

@@ -10,15 +10,15 @@
 class VekMathNonLinearTransformation;
 
 // A support seen through a transformation: kind 1 moves its points by a transformation of space, kind 2 re-expresses
-// its parameters, S(u, v) = support(T(u, v)). Ask the kind before the transformation: the other one is null.
+// its parameters, S(u, v) = support(T(u, v)). Check the kind before you get a transformation: the other one is null.
 //
-// Of a non-linear transformation only the affine part moves points here; its cut plane and length are kept for those
-// who know what it does there.
+// Of a non-linear transformation only the affine part moves points here; its cut plane and length are only stored for
+// callers.
 class PELMORA_EXPORT VekProcSurface : public VekSurface {
  public:
   VekProcSurface(VekGeoFactory* holder, VekSurface* support, const VekMathTransformation2D& parameters,
                  const VekSurLimits& onSupport);
-  // Owns the transformation from here on. Parameters and patches are the support's.
+  // Takes ownership of the transformation. Parameters and patches are the support's.
   VekProcSurface(VekGeoFactory* holder, VekSurface* support, VekMathNonLinearTransformation* transformation);
   VekProcSurface(VekGeoFactory* holder, VekSurface* support, const VekMathTransformation& affine);
   ~VekProcSurface() override;

@@ -8,8 +8,8 @@ class VekCrvLimits;
 // (1 - s) C0(t) + s C1(m(t)): straight rulings between two curves whose limits correspond affinely, end to end. u is
 // the first curve's parameter (patches at the arcs of both), v = s times the mean length of the rulings.
 //
-// Each evaluation asks both curves. Where these lie on ruled surfaces themselves the work doubles from level to level:
-// what would take thousands of evaluations for one is refused.
+// Each evaluation evaluates both curves. Where these lie on ruled surfaces themselves, the work doubles from level to
+// level; surfaces that would need thousands of evaluations for one are refused.
 class PELMORA_EXPORT VekRuledSurface : public VekSurface {
  public:
   VekRuledSurface(VekGeoFactory* holder, VekCurve* first, const VekCrvLimits& onFirst, VekCurve* second,

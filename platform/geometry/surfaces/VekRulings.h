@@ -24,8 +24,8 @@ struct VekRulingAccuracy {
   int level;        // 0: rows at the given parameters only, 1: one more between two where needed, 2: until all agrees
 };
 
-// Rows (point, direction) at the given increasing parameters and between them. Values beyond a last row are not asked
-// for.
+// Computes rows (point, direction) at the given increasing parameters and between them. The function is not called for
+// values beyond the last row.
 VekSectionTable VekSampleRulings(const std::function<VekRuling(double t)>& definition, std::vector<double> params,
                                  const VekRulingAccuracy& accuracy);
 

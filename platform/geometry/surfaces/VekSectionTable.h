@@ -17,7 +17,7 @@ class VekMathSetOfPointsND;
 struct VekSectionTable {
   static constexpr int kMaxColumns = 13;
 
-  // What is given. Rows stand one after the other, `columns` numbers each.
+  // The given data. Rows are stored one after the other, with `columns` numbers each.
   int columns = 0;
   bool endsInDirection = false;  // the last three columns are a direction, not a point
   std::vector<double> params;    // increasing
@@ -40,7 +40,7 @@ struct VekSectionTable {
   static VekSectionTable Read(const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values,
                               const VekMathSetOfPointsND& d1, const VekMathSetOfPointsND& d2,
                               const std::vector<int>& from, int spineColumn);
-  // Puts further rows in: below the first, above the last, or in place of one with the same parameter.
+  // Adds rows below the first or above the last one, or replaces those with the same parameter.
   void Merge(const VekSectionTable& more, double epsilon);
   void Check() const;  // at least two rows, increasing, finite
   void Build(int extra = 0);
@@ -54,7 +54,7 @@ struct VekSectionTable {
   void Expand(int patch, double u, int order, double (*out)[kMaxColumns]) const;
   void Expand(int patch, const VekMathInterval& u, int order, VekMathInterval (*out)[kMaxColumns]) const;
 
-  // The given part: columns in threes are points, a single one at the end a ratio.
+  // Writes the given data: each three columns are a point, a single one at the end is a ratio.
   void Write(VekGeometryWriter& out) const;
   static VekSectionTable Read(VekGeometryReader& in, int columns, bool endsInDirection = false);
 };

@@ -10,8 +10,8 @@ class VekMathSetOfLongs;
 class VekSoftwareConfiguration;
 
 // A grid of given NURBS patches, bicubic as a rule, seen as one surface. Each patch covers 4 units of length in u and
-// in v. Grids of patches have u running fastest; the patches handed out and taken in have u and v exchanged against the
-// surface, which orientation code 0 says.
+// in v. Grids of patches have u running fastest; patches that are passed in or returned have u and v exchanged compared
+// with the surface, which orientation code 0 means.
 class PELMORA_EXPORT VekSubdivSurface : public VekSurface {
  public:
   // nU * nV patches, copied; their u runs along the surface's.
@@ -25,7 +25,7 @@ class PELMORA_EXPORT VekSubdivSurface : public VekSurface {
   void Write(VekGeometryWriter& out) const override;
   static VekGeometry* Read(VekGeometryReader& in);
 
-  // New copies of the patches, with an orientation code each; the caller deletes them and both arrays. 0 done.
+  // Creates copies of the patches, each with an orientation code; the caller deletes them and both arrays. Returns 0.
   int CreatePatchGrid(VekSoftwareConfiguration* configuration, int& nU, int& nV, VekMathNurbsBipar**& patches,
                       int*& orientation) const;
   VekMathSetOfLongs* GetGridSize() const;                                                       // new: nU, nV
@@ -35,7 +35,7 @@ class PELMORA_EXPORT VekSubdivSurface : public VekSurface {
   int CreateProvidedGrid(VekSoftwareConfiguration* configuration, int mask, int& nU, int& nV,
                          VekMathNurbsBipar**& patches, unsigned char*& flags) const;
   // Extends by `widths` patches (u low, u high, v low, v high). `ring` is the whole new grid, in which the entries of
-  // the present one are null; its patches belong to the surface from here on. 0 done.
+  // the present one are null; the surface takes ownership of its patches. Returns 0 on success.
   int UpdateGrid(VekSoftwareConfiguration* configuration, const int widths[4], VekMathNurbsBipar** ring,
                  const unsigned char* flags);
 

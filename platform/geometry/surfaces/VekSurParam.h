@@ -11,11 +11,11 @@ class VekSurLimits;
 
 // A place in the parameter plane of a surface: global (u, v), the patch that it belongs to, and the parametrisation.
 //
-// Patches count from 1 at the first patch of the initial definition; those added by an extension at the low side are
-// 0, -1 ... A local value is the global one less the low end of its patch; in a direction without inner knots both are
-// equal. A value on an inner knot belongs to the patch that starts there unless another patch is given: the patch on
-// record returns an evaluation, which gives one-sided derivatives at knots. Values outside keep their value and get the
-// nearest border patch. All values have the dimension of a length.
+// Patches count from 1 at the first patch of the initial definition; those added by an extension at the low side are 0,
+// -1 ... A local value is the global one less the low end of its patch; in a direction without inner knots both are
+// equal. A value on an inner knot belongs to the patch that starts there unless another patch is given: evaluations use
+// the recorded patch, so derivatives at knots are one-sided. Values outside keep their value and get the nearest border
+// patch. All values have the dimension of a length.
 class PELMORA_EXPORT VekSurParam : public VekPooled {
  public:
   VekSurParam() = default;  // (0, 0) on patch (1, 1), without reference
@@ -44,12 +44,12 @@ class PELMORA_EXPORT VekSurParam : public VekPooled {
     reference_ = reference;
     SetParam(u, v);
   }
-  void SetPatches(int patchU, int patchV) { patchU_ = patchU, patchV_ = patchV; }  // which answer; the values stay
-  // Ratios between the corners, 0 low and 1 high, taken on global values; takes over their reference.
+  void SetPatches(int patchU, int patchV) { patchU_ = patchU, patchV_ = patchV; }  // to evaluate; the values stay
+  // Sets ratios between the corners, 0 low and 1 high, on global values. Also takes the reference of the limits.
   void SetParam(double ratioU, double ratioV, const VekSurLimits& limits);
   void SetParam(double ratioU, double ratioV, const VekSurParam& a, const VekSurParam& b);
 
-  // Lets another patch answer for the same values: the one on the other side of a knot, for one-sided derivatives.
+  // Assigns the same values to another patch: the one on the other side of a knot, for one-sided derivatives.
   void AttachTo(int patchU, int patchV) { patchU_ = patchU, patchV_ = patchV; }
 
   // In the plane of global values; ignores patches and periods.

@@ -23,7 +23,7 @@ struct VekSurPatchAxis {
 };
 
 // The identity of one parametrisation. Parameters and limits of a surface carry its address; a wrapping surface shares
-// the one of its basic surface. It knows the patches, so it locates values; it lives as long as its surface, and its
+// the one of its basic surface. It has the patches, and so can locate values; it lives as long as its surface, and its
 // address is not used again while the factory lives.
 class PELMORA_EXPORT VekSurParamReference {
  public:

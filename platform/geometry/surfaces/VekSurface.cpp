@@ -45,7 +45,7 @@ VekSurface::~VekSurface() {
   Retired::Free(retired_.load(std::memory_order_relaxed));
 }
 
-// --- Parameters and limits -------------------------------------------------------------------------------------------
+// --- Parameters and limits
 
 void VekSurface::GetLimits(VekSurLimits& limits) const { limits = limits_; }
 
@@ -90,7 +90,7 @@ VekSurParam VekSurface::CreateParam(double localU, int patchU, double localV, in
   return VekSurParam(localU, patchU, localV, patchV, GetParamReference());
 }
 
-// --- Patches ---------------------------------------------------------------------------------------------------------
+// --- Patches
 
 void VekSurface::GetNumberOfPatches(int& nU, int& nV) const {
   const VekSurPatchAxis *const u = reference_->GetAxisU(), *const v = reference_->GetAxisV();
@@ -165,7 +165,7 @@ int VekSurface::GetContinuityAcrossPatches() const {
   return least;
 }
 
-// --- Evaluation ------------------------------------------------------------------------------------------------------
+// --- Evaluation
 
 void VekSurface::Eval(const VekSurParam& param, int command, VekSurEvalLocal& result) const {
   const int order = command & VekSurEvalCommand::EvalThirdDeriv                                     ? 3
@@ -226,7 +226,7 @@ void VekSurface::EvalPatch(int i, int j, const double* localUV, int n, int comma
   }
 }
 
-// --- Functions and other data made on demand -------------------------------------------------------------------------
+// --- Functions and other data made on demand
 
 unsigned VekSurface::GetChangeCounter() const { return VekGeometry::GetChangeCounter(); }
 
@@ -319,7 +319,7 @@ const VekMathFunctionRN* VekSurface::GetImplicitEquation() const {
       .equation.get();
 }
 
-// --- Shape -----------------------------------------------------------------------------------------------------------
+// --- Shape
 
 VekSurface* VekSurface::GetBasicSurface() const { return const_cast<VekSurface*>(this); }
 double VekSurface::GetPeriodU() const { return 0; }

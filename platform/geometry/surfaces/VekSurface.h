@@ -65,15 +65,15 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   static constexpr unsigned kType = VekSurfaceType;
   int IsATypeOf(unsigned type) const override { return type == kType || VekGeometry::IsATypeOf(type); }
 
-  // --- Parameters and limits ---------------------------------------------------------------------------------------
+  // --- Parameters and limits
   virtual void GetLimits(VekSurLimits& limits) const;
   VekSurLimits GetLimits() const;
   // The definition; for a wrapping surface the current limits of its basic surface.
   virtual void GetMaxLimits(VekSurLimits& limits) const;
   VekSurLimits GetMaxLimits() const;
   virtual void GetInternalLimits(VekSurLimits& limits) const;  // where the definition is trustworthy
-  // Inside the maximal limits within the parametric epsilon, then snapped to them; otherwise VekGeoObInError and no
-  // change. Planes and straight directions accept any range up to the model size.
+  // Must lie inside the maximal limits, within the parametric epsilon, and are then snapped to them. Otherwise raises
+  // VekGeoObInError, and changes nothing. Planes and straight directions accept any range up to the model size.
   virtual void SetLimits(const VekSurLimits& limits);
   void CreateParam(double u, double v, VekSurParam& param) const { param.SetParam(u, v, GetParamReference()); }
   VekSurParam CreateParam(double u, double v) const { return VekSurParam(u, v, GetParamReference()); }
@@ -83,7 +83,7 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   // A number that no other surface of this process ever has, not even a later one at the same address.
   uint64_t GetStamp() const { return stamp_; }
 
-  // --- Patches -----------------------------------------------------------------------------------------------------
+  // --- Patches
   void GetNumberOfPatches(int& nU, int& nV) const;  // over the maximal limits
   // Clipped by the maximal limits, never by the current ones. A patch that does not exist or has no width gives a
   // non-zero state.
@@ -91,9 +91,9 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   virtual void GetInternalPatchLimits(int i, int j, VekSurLimits& limits) const;  // the whole knot cell
   virtual const VekKnotVector* GetKnotVectorU() const;                            // null when the kind has none
   virtual const VekKnotVector* GetKnotVectorV() const;
-  // Derivatives up to this order are continuous inside a patch; 3 where nothing lies in it, -1 where the surface leaps,
-  // as offsets do at sharp bends. Enclosures of derivatives hold on each side of such an inner line, but they don't
-  // bound an expansion across it.
+  // Derivatives up to this order are continuous inside a patch; 3 when the patch is smooth inside, -1 where the surface
+  // leaps, as offsets do at sharp bends. Enclosures of derivatives hold on each side of such an inner line, but they
+  // don't bound an expansion across it.
   virtual int GetContinuityInPatch(int, int) const { return 3; }
   // The values of u inside patches at which a derivative up to an order from 1 to 3 may jump, as surfaces have them
   // that are swept from a curve across the patches of another surface. Increasing.
@@ -102,52 +102,52 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   // All lines at which derivatives may jump: the borders between patches, and those inside them.
   virtual void FindLines(std::vector<VekSurLine>& lines) const;
 
-  // --- Evaluation --------------------------------------------------------------------------------------------------
-  // `command` is a mask of VekSurEvalCommand. The patch on record answers; outside the limits the border patch goes on.
+  // --- Evaluation
+  // `command` is a mask of VekSurEvalCommand. The parameter's patch is evaluated; outside the limits, the border patch.
   virtual void Eval(const VekSurParam& param, int command, VekSurEvalLocal& result) const;
   void EvalPoint(const VekSurParam& param, VekMathPoint& point) const;
   VekMathPoint EvalPoint(const VekSurParam& param) const;
   void EvalFirstDeriv(const VekSurParam& param, VekMathVector& Su, VekMathVector& Sv) const;
   void EvalSecondDeriv(const VekSurParam& param, VekMathVector& Suu, VekMathVector& Suv, VekMathVector& Svv) const;
-  // Su x Sv / |Su x Sv|; where that vanishes (pole, apex, collapsed border) the limit towards the middle of the patch.
-  // Returns 1, or 0 with the argument unchanged where no limit exists.
+  // Su x Sv / |Su x Sv|; where that vanishes (pole, apex, collapsed border), it is the limit towards the middle of the
+  // patch. Returns 1; where there is no limit, returns 0 and leaves the argument unchanged.
   int EvalNormal(const VekSurParam& param, VekMathVector& unitNormal) const;
-  // n points of one patch given by local values (u0, v0, u1, v1 ...). `out` gets one row a point: what the command asks
-  // for in the order point, Su, Sv, normal (null vector where there is none), Suu, Suv, Svv, Suuu, Suuv, Suvv, Svvv.
+  // Evaluates n points of one patch at local values (u0, v0, u1 ...). `out` gets a row for each: what `command`
+  // requests of point, Su, Sv, normal (null vector where there is none), Suu, Suv, Svv, Suuu, Suuv, Suvv, Svvv.
   virtual void EvalPatch(int i, int j, const double* localUV, int n, int command, double* out) const;
 
-  // --- Equations ---------------------------------------------------------------------------------------------------
-  // Functions are made on demand, locked or not; what was handed out under a lock stays valid until the lock ends, also
-  // when the surface is extended meanwhile.
-  // Coordinate functions with derivatives to order 3 and true interval images: of global (u, v), and of the local
-  // values of one patch.
+  // --- Equations
+  // Functions are made on demand, with or without a lock. Those returned under a lock stay valid
+  // until the lock ends, also when the surface is extended meanwhile. Coordinate functions with
+  // derivatives to order 3 and true interval images: of global (u, v), and of the local values of one
+  // patch.
   virtual void GetEquation(const VekMathFunctionXY*& x, const VekMathFunctionXY*& y, const VekMathFunctionXY*& z) const;
   virtual void GetPatchEquation(int i, int j, const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
                                 const VekMathFunctionXY*& z) const;
   // E(x, y, z) = 0 on the surface; null for kinds without one. A signed length for planes, without unit otherwise.
   virtual const VekMathFunctionRN* GetImplicitEquation() const;
 
-  // --- Boxes: never smaller than the surface, and larger by at most 1 % of its size; the given box is replaced
-  // --------
+  // --- Boxes
+  // They are never smaller than the surface, and larger by at most 1 % of its size. The given box is replaced.
   void GetBoundingBox(VekMathBox& box) const override;  // over the current limits
   virtual void GetBoundingBox(const VekSurLimits& limits, VekMathBox& box) const;
   virtual void GetPatchBox(int i, int j, VekMathBox& box) const;
   virtual void GetInternalPatchBox(int i, int j, VekMathBox& box) const;
-  // A box that may be much larger over many patches, whose number hardly counts: for those who only reject.
+  // Gives a box that may be much too large, for quick rejections: the number of patches hardly affects the time.
   void GetRoughBox(const VekSurLimits& limits, VekMathBox& box) const;
-  // All patches as one block, which knows its halves: searches pass over whole blocks. The surface keeps it until it
+  // All patches as one block, which can be halved: searches pass over whole blocks. The surface keeps it until it
   // changes.
   const VekPatchBlock& GetPatchBlock() const;
   // The range of S * direction over the patches (i0, j0) to (i1, j1), which exist, for n directions at once: quick to
-  // find, and much wider than needed at times.
+  // find, but sometimes much too wide.
   virtual void GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,
                               VekMathInterval* extents) const;
   virtual int GetOrientedBox(const VekSurLimits& limits, VekMathOBB& box) const;  // 0 when it cannot be made
 
-  // --- Shape -------------------------------------------------------------------------------------------------------
+  // --- Shape
   virtual VekSurface* GetBasicSurface() const;  // itself for basic kinds; one step suffices
   VekSurface* GetRepresentation() const { return GetBasicSurface(); }
-  // The two borders of the current limits coincide within the resolution and the surface between them is wider.
+  // Return whether both borders of the current limits coincide within the resolution, and the surface is wider.
   virtual int IsClosedU() const;
   virtual int IsClosedV() const;
   virtual double GetPeriodU() const;  // of the definition, whatever the limits; 0 when it has none
@@ -155,11 +155,11 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   // natural = a * parameter + b for the natural variables of the kind; 0 when it has none.
   virtual int GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const;
   virtual VekIsoParameter GetStraightIso() const;  // which iso lines are straight
-  // The parameter of a point of the surface: 0 farther than the resolution or outside the limits (without limits: the
-  // maximal ones), 1 found, 2 found on the seam of a closed surface or at a pole, then exactly on the low bound.
+  // Finds a point's parameter. Returns 0 when it is farther away than the resolution or outside the limits (by default
+  // the maximal ones), 1 when found, 2 on the seam of a closed surface or at a pole, with exactly the low bound.
   virtual int InvertPoint(const VekMathPoint& point, VekSurParam& param) const;
   virtual int InvertPoint(const VekMathPoint& point, const VekSurLimits& limits, VekSurParam& param) const;
-  // 1 when `transformation` of this surface and `other` are one set of points over the common domain, and the
+  // Returns 1 when `transformation` of this surface and `other` are one set of points over the common domain, and the
   // parameters correspond by the affine `map` from this one to the other.
   virtual int IsConfused(const VekMathTransformation& transformation, const VekSurface* other,
                          VekMathTransformation2D& map) const;
@@ -171,7 +171,7 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   virtual VekCurve* CreateIsoParametricCurve(int kind, const VekSurParam& param, VekGeoFactory* factory) const;
   virtual unsigned GetChangeCounter() const;  // grows with every change of shape, of this one or of what it is built on
 
-  // --- For other surfaces built on this one ------------------------------------------------------------------------
+  // --- For other surfaces built on this one
   // Taylor coefficients of (x, y, z) about global (u, v) on a patch, up to the total order (at most 5). The coefficient
   // of du^i dv^j stands at jet[3 * ((i + j) * (i + j + 1) / 2 + j)].
   virtual void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const = 0;
@@ -185,7 +185,7 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   virtual void ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
                               VekMathInterval* extents) const;
 
-  // As they were, for readers: what the surface is built on may have been cut back since they were set.
+  // For readers: sets limits without a check. The geometry below the surface may have been cut back since.
   void RestoreLimits(const VekSurLimits& limits) { limits_ = limits; }
 
  protected:

@@ -12,8 +12,8 @@
 #include "VekPublished.h"
 #include "VekSurLimits.h"
 
-// What a surface makes on demand from its definition: functions and boxes, each published once. It belongs to one value
-// of the change counter; a later one gets a new cache, while readers of this one go on.
+// The data that a surface computes on demand from its definition: functions and boxes, each only once. A cache belongs
+// to one value of the change counter. After a change there is a new one, while readers of the old one can continue.
 class VekSurfaceCache {
  public:
   struct Functions {
@@ -45,7 +45,7 @@ class VekSurfaceCache {
   const std::unique_ptr<VekPublished<Functions>[]> functions;  // by patch
   const std::unique_ptr<VekPublished<VekMathBox>[]> boxes;     // by patch
   VekPublished<Functions> whole;
-  // Over the maximal limits and over the first current ones that somebody asks for.
+  // The boxes over the maximal limits, and over the first current limits that are queried.
   struct LimitedBox {
     VekSurLimits limits;
     VekMathBox box;

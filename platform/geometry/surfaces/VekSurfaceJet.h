@@ -19,7 +19,7 @@ inline double Square(double x) { return x * x; }
 inline VekMathInterval Square(const VekMathInterval& x) { return square(x); }
 inline double InverseRoot(double x) { return 1 / std::sqrt(x); }
 inline double Inverse(double x) { return 1 / x; }
-// Huge but finite when 0 is inside.
+// The result is huge but finite when 0 is inside.
 inline VekMathInterval InverseRoot(const VekMathInterval& x) { return reciprocal(sqrt(x)); }
 inline VekMathInterval Inverse(const VekMathInterval& x) { return reciprocal(x); }
 inline VekBall Square(const VekBall& x) { return x * x; }

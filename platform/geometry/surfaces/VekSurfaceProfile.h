@@ -22,9 +22,9 @@ class VekSurfaceProfile {
   const VekSurPatchAxis* GetAxis() const { return arcs_->axis.get(); }
   void GetMaxRange(double& low, double& high) const { low = arcs_->low, high = arcs_->high; }
   double GetPeriod() const;  // the whole length of a closed definition, else 0
-  // Takes the curve's arcs as they are now. The former ones are handed over: evaluations may still be reading them.
+  // Takes the curve's arcs as they are now. Returns the former ones, because evaluations may still be reading them.
   std::shared_ptr<const void> Refresh();
-  // A surface keeps the range that it was made with, also where an edge curve is shorter by now.
+  // Extends the profile to the range with which the surface was made, also when an edge curve has become shorter.
   void Cover(double low, double high);
 
   // x, y, z of coefficient k at out[k]; orders 0 to 5.

@@ -3,8 +3,8 @@
 #include "VekGeometryUse.h"
 #include "VekSurface.h"
 
-// What all surfaces with a construction history share: every question about shape goes to the basic surface, which has
-// the same parameters, patches and reference. The maximal limits are the basic surface's current ones, so setting those
+// The base of all surfaces with a construction history. Queries about the shape go to the basic surface, which has the
+// same parameters, patches and reference. The maximal limits are the basic surface's current ones, so setting those
 // lengthens or shortens the wrapper; only the current limits are its own. The basic surface is part of the wrapper.
 class PELMORA_EXPORT VekWrappingSurface : public VekSurface {
  public:

@@ -3,7 +3,7 @@
 #include "VekIOzmVirtual.h"
 #include "VekOzmItfImplementation.h"
 
-// The public interface of any object of the library: what it can do is ask for the others.
+// The public interface of any object of the library. It only gives access to the object's other interfaces.
 class PELMORA_EXPORT VekIOzmVirtualImpl
     : public VekOzmItfImplementation<VekIOzmVirtualImpl, VekIOzmVirtual, VekOzmVirtual> {
  public:

@@ -3,7 +3,7 @@
 #include "VekIPGMVirtual.h"
 #include "VekOzmItfImplementation.h"
 
-// The protected interface of any object of the library: what it can do is ask for the others.
+// The protected interface of any object of the library. It only gives access to the object's other interfaces.
 class PELMORA_EXPORT VekIPGMVirtualImpl
     : public VekOzmItfImplementation<VekIPGMVirtualImpl, VekIPGMVirtual, VekOzmVirtual> {
  public:

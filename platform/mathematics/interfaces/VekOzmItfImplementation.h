@@ -8,10 +8,10 @@
 #include "VekOzmVirtual.h"
 #include "VekOzmnull.h"
 
-// What every implementation of an interface has in common: the link, the count, and the first six operations.
+// The common part of all implementations of interfaces: the link, the count, and the first six operations.
 //
-// `Self` is the implementation class, `Interface` the one it implements, `Wrapped` the class of the objects that it
-// stands for. Self names it as a friend, inherits its constructors and provides the record:
+// `Self` is the implementation class, `Interface` the one it implements, `Wrapped` the class of the wrapped objects.
+// Self declares it as a friend, inherits its constructors and provides the record:
 //
 //   class VekIOzmThingImpl : public VekOzmItfImplementation<VekIOzmThingImpl, VekIOzmThing, VekThing> {
 //    public:
@@ -51,7 +51,7 @@ class VekOzmItfImplementation : public Interface {
   }
   VekOzmItfInternalData& GetInternalData() override { return link_; }
 
-  // The wrapped object, or a null fault and null.
+  // Returns the wrapped object. Without one, reports a null fault and returns null.
   Wrapped* Object() const {
     if (!link_.Object) VekOzmnull();
     return static_cast<Wrapped*>(link_.Object);

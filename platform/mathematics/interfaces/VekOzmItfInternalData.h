@@ -18,10 +18,10 @@ class PELMORA_EXPORT VekOzmItfInternalData {
 
   void Initialize(VekOzmVirtualItf* self, VekOzmVirtual& object, VekOzmItfDestrBehavior behaviour);
   void Initialize(VekOzmVirtualItf* self, VekOzmVirtualItf& other);
-  // Takes the interface object out of its group. `toDelete` gets the wrapped object exactly when the last member of an
-  // owning group goes; otherwise it is left alone.
+  // Takes the interface object out of its group. `toDelete` gets the wrapped object when the last member of an owning
+  // group leaves; otherwise it is unchanged.
   void Remove(VekOzmVirtualItf* self, VekOzmVirtual*& toDelete) noexcept;
-  // Answers with itself, another interface object of the group, or a new one, made by the record of the identifier.
+  // Gives the object itself, another interface object of the group, or a new one, made by the record of the identifier.
   int OwnerQueryInterface(VekOzmVirtualItf* self, const GUID& iid, void** out);
 
  private:

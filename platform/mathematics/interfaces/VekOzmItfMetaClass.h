@@ -6,8 +6,8 @@ class VekOzmVirtual;
 class VekOzmVirtualMetaClass;
 
 // The record of one interface: its identifier, its parent, the class that it wraps, and how to make an interface object
-// on a bare object or beside another interface object. Known to the process as long as it lives. It keeps addresses
-// only: a parent may be built after its children.
+// on a bare object or beside another interface object. The record is registered in the process from its construction to
+// its destruction. It stores only addresses, so a parent may be constructed after its children.
 class PELMORA_EXPORT VekOzmItfMetaClass {
  public:
   using Root = VekOzmVirtualItf* (*)(VekOzmVirtual&, VekOzmItfDestrBehavior);

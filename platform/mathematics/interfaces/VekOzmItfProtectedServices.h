@@ -8,17 +8,17 @@
 
 class VekOzmVirtual;
 
-// What holders of bare objects need of the interface objects.
+// Services on interface objects for code that has only the bare object.
 class PELMORA_EXPORT VekOzmItfProtectedServices {
  public:
-  // The wrapped object, borrowed; null for null.
+  // Returns the wrapped object, borrowed, or null for null.
   static VekOzmVirtual* GetHandledObject(const VekOzmVirtualItf* itf);
-  // An interface of a bare object with a new reference; null when the object has none with this identifier. With
-  // VekOzmItfDelete its interface objects own the object from now on.
+  // Returns an interface of a bare object with a new reference, or null when the object has none with this identifier.
+  // With VekOzmItfDelete, its interface objects own the object from now on.
   static VekOzmVirtualItf* QueryInterface(VekOzmVirtual* object, const GUID& iid, VekOzmItfDestrBehavior behaviour);
 
-  // Called by the destructor of an operator: interface objects that are still there lose their object. Others that are
-  // wrapped without being owned must outlive their interface objects.
+  // Called by the destructor of an operator: interface objects that still exist lose their object. Other objects that
+  // are wrapped without being owned must outlive their interface objects.
   static void Forget(const VekOzmVirtual* object) noexcept {
     if (mayBeWrapped_[Slot(object)].load(std::memory_order_relaxed) != 0) [[unlikely]]
       Clear(object);

@@ -9,7 +9,7 @@
 class VekOzmItfInternalData;
 class VekOzmItfMetaClass;
 
-// What becomes of the wrapped object when the last of its interface objects goes.
+// What happens to the wrapped object when the last of its interface objects is deleted.
 enum VekOzmItfDestrBehavior { VekOzmItfKeep = 0, VekOzmItfDelete = 1 };
 
 // Root of the interface objects: small counted objects that stand for one wrapped object (an operator, a tool) and

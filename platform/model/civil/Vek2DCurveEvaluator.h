@@ -5,8 +5,8 @@
 class VekMathPoint2D;
 class VekMathVector2D;
 
-// Evaluates a planar curve. Every status is 0 for a result, 1 when there is no domain or the question is refused, and
-// 0x80004005 when it failed.
+// Evaluates a planar curve. Every status is 0 for a result, 1 when there is no domain or the arguments are rejected,
+// and 0x80004005 when it failed.
 class PELMORA_EXPORT Vek2DCurveEvaluator {
  public:
   virtual ~Vek2DCurveEvaluator();

@@ -3,7 +3,7 @@
 #include "VekCivilCurveType.h"
 #include "VekOzmVirtual.h"
 
-// What is known of a transition between two elements of an alignment.
+// The data of a transition between two elements of an alignment.
 class PELMORA_EXPORT VekPGMCivilTransitionInfo : public VekOzmVirtual {
  public:
   virtual VekCivilTransitionType GetTransitionType() const = 0;

@@ -6,7 +6,7 @@ class VekGeoFactory;
 class VekOzmStream;
 class VekSoftwareConfiguration;
 
-// The conditions of a comparison. Refers to the configuration. A tolerance of 1e-38 asks for equality of every bit.
+// The conditions of a comparison. Refers to the configuration. With a tolerance of 1e-38 every bit must be equal.
 class PELMORA_EXPORT VekCompareContext : public VekPooled {
  public:
   VekCompareContext(VekSoftwareConfiguration* configuration, double tolerance);

@@ -8,9 +8,9 @@ class VekCompareContext;
 class VekGeoFactory;
 class VekGeometry;
 
-// Compares two objects by what defines them, parameterisation included, and all they are built on. Objects of different
-// types are different. Limits count only when asked for. Each pair is compared once as long as the options stay the
-// same.
+// Compares two objects by their definitions, including the parameterisation, and by everything that they are built on.
+// Objects of different types are different. Limits are compared only on request. Each pair is compared once as long as
+// the options stay the same.
 class PELMORA_EXPORT VekCompareGeometry : public VekOzmVirtual {
  public:
   static VekCompareGeometry* CreateCompareGeometry(const VekCompareContext* context);  // the caller deletes it

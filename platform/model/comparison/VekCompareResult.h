@@ -12,7 +12,7 @@ enum class VekCompareGeometryOutcome {
   Error
 };
 
-// The verdict on two objects, with the first pair in which they differ.
+// The result of comparing two objects, with the first pair in which they differ.
 struct VekCompareResult {
   VekCompareGeometryOutcome outcome = VekCompareGeometryOutcome::Unknown;
   const VekGeometry* first = nullptr;

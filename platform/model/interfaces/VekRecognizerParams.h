@@ -5,7 +5,7 @@
 class VekGeoFactory;
 class VekSoftwareConfiguration;
 
-// What recognisers of features accept. The constructor takes the factory's resolutions, radii from 0 to the model size.
+// What feature recognisers accept. The constructor sets the factory's resolutions, and radii up to the model size.
 struct PELMORA_EXPORT VekRecognizerParams : VekPooled {
   VekRecognizerParams(VekSoftwareConfiguration* configuration, VekGeoFactory* factory);
   double LinearTolerance, AngularTolerance;

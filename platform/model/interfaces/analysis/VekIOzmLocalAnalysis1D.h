@@ -5,7 +5,7 @@
 
 class VekCrvParam;
 
-// The public interface of VekLocalAnalysis1D, whose header says what each operation does.
+// The public interface of VekLocalAnalysis1D, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmLocalAnalysis1D : public VekIOzmVirtual {
  public:
   virtual double GetCurvature() = 0;

@@ -6,7 +6,7 @@ class VekMathVector;
 class VekMathVector2D;
 class VekSurParam;
 
-// The public interface of VekLocalAnalysis2D, whose header says what each operation does.
+// The public interface of VekLocalAnalysis2D, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmLocalAnalysis2D : public VekIOzmVirtual {
  public:
   virtual void GetFirstFundamentalForm(double& E, double& F, double& G) = 0;

@@ -6,7 +6,7 @@ class VekMathVector;
 class VekMathVector2D;
 class VekSurParam;
 
-// The protected interface of VekLocalAnalysis2D, whose header says what each operation does.
+// The protected interface of VekLocalAnalysis2D, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMLocalAnalysis2D : public VekIPGMVirtual {
  public:
   virtual void GetFirstFundamentalForm(double& E, double& F, double& G) = 0;

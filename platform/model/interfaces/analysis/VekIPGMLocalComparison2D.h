@@ -5,7 +5,7 @@
 class VekSurParam;
 class VekSurface;
 
-// The protected interface of VekLocalComparison2D, whose header says what each operation does.
+// The protected interface of VekLocalComparison2D, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMLocalComparison2D : public VekIPGMVirtual {
  public:
   virtual void SetParam(const VekSurParam& param) = 0;

@@ -4,7 +4,7 @@
 
 class VekCrvParam;
 
-// The protected interface of VekMaxCurveCurvature, whose header says what each operation does.
+// The protected interface of VekMaxCurveCurvature, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMMaxCurveCurvature : public VekIPGMGeoOperator {
  public:
   virtual double GetMaxCurvature() const = 0;

@@ -7,7 +7,7 @@ class VekGeoFactory;
 class VekMathFunctionX;
 class VekSurface;
 
-// The public interface of VekMathNurbsCurveTools, whose header says what each operation does.
+// The public interface of VekMathNurbsCurveTools, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmMathNurbsCurveTools : public VekIOzmVirtual {
  public:
   virtual void GetGlobalEquation(VekMathFunctionX*& x, VekMathFunctionX*& y, VekMathFunctionX*& z) = 0;

@@ -6,7 +6,7 @@
 class VekGeoFactory;
 class VekMathFunctionXY;
 
-// The public interface of VekMathNurbsSurfaceTools, whose header says what each operation does.
+// The public interface of VekMathNurbsSurfaceTools, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmMathNurbsSurfaceTools : public VekIOzmVirtual {
  public:
   virtual void GetGlobalEquation(VekMathFunctionXY*& x, VekMathFunctionXY*& y, VekMathFunctionXY*& z) = 0;

@@ -6,7 +6,7 @@
 class VekCurve;
 class VekKnotVector;
 
-// The public interface of VekNurbsCurveTools, whose header says what each operation does.
+// The public interface of VekNurbsCurveTools, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmNurbsCurveTools : public VekIOzmGeoOperator {
  public:
   virtual VekNurbsToolsInfo GetDegree(int& degree) = 0;

@@ -7,7 +7,7 @@ class VekCurve;
 class VekKnotVector;
 class VekSurface;
 
-// The public interface of VekNurbsSurfaceTools, whose header says what each operation does.
+// The public interface of VekNurbsSurfaceTools, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmNurbsSurfaceTools : public VekIOzmGeoOperator {
  public:
   virtual VekNurbsToolsInfo GetDegree(int& u, int& v) = 0;

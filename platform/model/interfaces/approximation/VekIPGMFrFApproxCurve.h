@@ -6,7 +6,7 @@
 class VekCurve;
 class VekKnotVector;
 
-// The protected interface of VekFrFApproxCurve, whose header says what each operation does.
+// The protected interface of VekFrFApproxCurve, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMFrFApproxCurve : public VekIPGMOperator {
  public:
   virtual void SetMaximumDegree(int degree, bool minimizeArcs) = 0;

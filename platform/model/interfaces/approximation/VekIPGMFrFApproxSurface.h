@@ -5,7 +5,7 @@
 
 class VekNurbsSurface;
 
-// The protected interface of VekFrFApproxSurface, whose header says what each operation does.
+// The protected interface of VekFrFApproxSurface, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMFrFApproxSurface : public VekIPGMOperator {
  public:
   virtual void SetMaxDegree(int u, int v, bool minimizeArcs) = 0;

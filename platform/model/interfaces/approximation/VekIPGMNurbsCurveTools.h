@@ -6,7 +6,7 @@
 class VekCurve;
 class VekKnotVector;
 
-// The protected interface of VekNurbsCurveTools, whose header says what each operation does.
+// The protected interface of VekNurbsCurveTools, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMNurbsCurveTools : public VekIPGMGeoOperator {
  public:
   virtual VekNurbsToolsInfo SetTolerance(double tolerance) = 0;

@@ -7,7 +7,7 @@
 class VekFrFNurbsBipar;
 class VekFrFNurbsMultiForm;
 
-// The protected interface of VekNurbsQuality, whose header says what each operation does.
+// The protected interface of VekNurbsQuality, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMNurbsQuality : public VekIPGMOperator {
  public:
   virtual void AddDiagnosticTypeToCheck(VekGeometricalNurbsDiagnosticType type,

@@ -7,7 +7,7 @@ class VekCurve;
 class VekKnotVector;
 class VekSurface;
 
-// The protected interface of VekNurbsSurfaceTools, whose header says what each operation does.
+// The protected interface of VekNurbsSurfaceTools, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMNurbsSurfaceTools : public VekIPGMGeoOperator {
  public:
   virtual VekNurbsToolsInfo SetTolerance(double tolerance) = 0;

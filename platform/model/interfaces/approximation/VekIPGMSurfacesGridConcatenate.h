@@ -5,7 +5,7 @@
 class VekMathTransformation2D;
 class VekNurbsSurface;
 
-// The protected interface of VekSurfacesGridConcatenate, whose header says what each operation does.
+// The protected interface of VekSurfacesGridConcatenate, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMSurfacesGridConcatenate : public VekIPGMGeoOperator {
  public:
   virtual void SetObjectiveContinuity(int order) = 0;

@@ -4,7 +4,7 @@
 
 class VekCompositeLaw;
 
-// The public interface of VekDistanceTool, whose header says what each operation does.
+// The public interface of VekDistanceTool, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmDistanceTool : public VekIOzmVirtual {
  public:
   virtual short GetType() const = 0;

@@ -2,7 +2,7 @@
 
 #include "VekIOzmOperator.h"
 
-// The public interface of VekSurTo2DGlobalMapping, which hosts only hand on.
+// The public interface of VekSurTo2DGlobalMapping, which hosts only pass on.
 class PELMORA_EXPORT VekIOzmSurTo2DGlobalMapping : public VekIOzmOperator {};
 
 inline constexpr GUID IID_VekIOzmSurTo2DGlobalMapping = VekMakeInterfaceId("VekIOzmSurTo2DGlobalMapping");

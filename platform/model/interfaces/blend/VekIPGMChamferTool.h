@@ -4,7 +4,7 @@
 
 class VekSoftwareConfiguration;
 
-// The protected interface of VekChamferTool, whose header says what each operation does.
+// The protected interface of VekChamferTool, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMChamferTool : public VekIPGMConnectTool {
  public:
   virtual double GetFirstValue() const = 0;

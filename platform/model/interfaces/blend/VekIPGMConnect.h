@@ -19,7 +19,7 @@ class VekPointOnEdgeCurve;
 class VekSoftwareConfiguration;
 class VekSurLimits;
 
-// The protected interface of VekConnect, whose header says what each operation does.
+// The protected interface of VekConnect, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMConnect : public VekIPGMOperator {
  public:
   virtual void SetSoftwareConfiguration(VekSoftwareConfiguration* configuration) = 0;

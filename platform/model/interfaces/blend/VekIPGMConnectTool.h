@@ -5,7 +5,7 @@
 class VekGeoQBRScaleManager;
 class VekSurface;
 
-// The protected interface of the tools that say which blend is wanted.
+// The protected interface of the tools that define the wanted blend.
 class PELMORA_EXPORT VekIPGMConnectTool : public VekIPGMOperator {
  public:
   virtual int GetType() = 0;

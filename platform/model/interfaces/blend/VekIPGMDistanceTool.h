@@ -4,7 +4,7 @@
 
 class VekCompositeLaw;
 
-// The protected interface of VekDistanceTool, whose header says what each operation does.
+// The protected interface of VekDistanceTool, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMDistanceTool : public VekIPGMVirtual {
  public:
   virtual short GetType() const = 0;

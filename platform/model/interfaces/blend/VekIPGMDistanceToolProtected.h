@@ -7,7 +7,7 @@ class VekGeoFactory;
 class VekIPGMParallelConnectTool;
 class VekSoftwareConfiguration;
 
-// The protected interface of VekDistanceToolProtected, whose header says what each operation does.
+// The protected interface of VekDistanceToolProtected, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMDistanceToolProtected : public VekIPGMDistanceTool {
  public:
   virtual void ComputeExplicitFunction(VekSoftwareConfiguration* configuration, VekGeoFactory* factory,

@@ -9,7 +9,7 @@ class VekPCurve;
 class VekSurParam;
 class VekSurface;
 
-// The protected interface of VekEnhancedDistanceTool, whose header says what each operation does.
+// The protected interface of VekEnhancedDistanceTool, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMEnhancedDistanceTool : public VekIPGMDistanceTool {
  public:
   virtual int ValidateInitSide(VekCurve* guide, VekCrvParam& onGuide, VekSurface* surface, VekSurParam& place,

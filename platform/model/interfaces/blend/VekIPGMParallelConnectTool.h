@@ -13,7 +13,7 @@ class VekMathSetOfPointsND;
 class VekParallelComputer;
 class VekSurLimits;
 
-// The protected interface of VekParallelConnectTool, whose header says what each operation does.
+// The protected interface of VekParallelConnectTool, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMParallelConnectTool : public VekIPGMConnectTool {
  public:
   virtual int GetSide() const = 0;

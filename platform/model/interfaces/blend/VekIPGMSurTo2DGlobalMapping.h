@@ -7,13 +7,13 @@ class VekOzmStream;
 class VekSurLimits;
 class VekSurface;
 
-// The protected interface of VekSurTo2DGlobalMapping, whose header says what each operation does.
+// The protected interface of VekSurTo2DGlobalMapping, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMSurTo2DGlobalMapping : public VekIPGMOperator {
  public:
-  // The local mapping lives as long as the answer, which comes with its first reference.
+  // Returns the local mapping with its first reference. The mapping exists as long as the returned object.
   virtual VekIPGMSurTo2DMapping* CreateLocalMapping(VekSurface* surface, const double& unused,
                                                     const VekSurLimits& limits) const = 0;
-  // Deletes it at once. The reference stays the caller's, to be released.
+  // Deletes the mapping at once. The caller still has to release the reference.
   virtual void RemoveLocalMapping(VekIPGMSurTo2DMapping* local) const = 0;
   virtual void Stream(VekOzmStream& stream, const char* label) const = 0;
 };

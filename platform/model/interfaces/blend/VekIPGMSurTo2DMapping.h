@@ -9,7 +9,7 @@ class VekSurLimits;
 class VekSurParam;
 class VekSurface;
 
-// The protected interface of VekSurTo2DMapping, whose header says what each operation does.
+// The protected interface of VekSurTo2DMapping, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMSurTo2DMapping : public VekIPGMOperator, public VekSurTo2DMappingTypes {
  public:
   virtual unsigned char Eval(double u, double v, double& x, double& y, double& dxdu, double& dxdv, double& dydu,

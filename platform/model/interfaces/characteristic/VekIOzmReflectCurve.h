@@ -6,7 +6,7 @@
 class VekPCurve;
 class VekSurLimits;
 
-// The public interface of VekReflectCurve, whose header says what each operation does.
+// The public interface of VekReflectCurve, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmReflectCurve : public VekIOzmGeoOperator {
  public:
   virtual void BeginningCurve() = 0;

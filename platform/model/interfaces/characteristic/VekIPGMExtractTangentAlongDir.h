@@ -8,7 +8,7 @@ class VekCurve;
 class VekMathDirection;
 class VekPointOnCurve;
 
-// The protected interface of VekExtractTangentAlongDir, whose header says what each operation does.
+// The protected interface of VekExtractTangentAlongDir, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMExtractTangentAlongDir : public VekIPGMOperator {
  public:
   virtual void SetCurve(VekCurve* curve) = 0;

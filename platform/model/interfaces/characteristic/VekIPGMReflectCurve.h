@@ -7,7 +7,7 @@
 class VekPCurve;
 class VekSurLimits;
 
-// The protected interface of VekReflectCurve, whose header says what each operation does.
+// The protected interface of VekReflectCurve, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMReflectCurve : public VekIPGMGeoOperator {
  public:
   virtual void BeginningCurve() = 0;

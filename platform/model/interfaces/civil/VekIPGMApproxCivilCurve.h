@@ -5,7 +5,7 @@
 class VekCurve;
 class VekMathPoint2D;
 
-// The protected interface of VekApproxCivilCurve, whose header says what each operation does.
+// The protected interface of VekApproxCivilCurve, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMApproxCivilCurve : public VekIPGMGeoOperator {
  public:
   virtual long GetRunStatus() const = 0;

@@ -5,7 +5,7 @@
 
 class Vek2DCurveEvaluator;
 
-// The protected interface of VekCivilCurveRecognizer, whose header says what each operation does.
+// The protected interface of VekCivilCurveRecognizer, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMCivilCurveRecognizer : public VekIPGMGeoOperator {
  public:
   virtual long GetRunResult() const = 0;

@@ -7,7 +7,7 @@ class VekCrvParam;
 class VekCurve;
 class VekPCurve;
 
-// The protected interface of VekUnfoldCreaseCurveToExtrudeProfile, whose header says what each operation does.
+// The protected interface of VekUnfoldCreaseCurveToExtrudeProfile, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMUnfoldCreaseCurveToExtrudeProfile : public VekIPGMGeoOperator {
  public:
   virtual void SetLimits(const VekCrvLimits& limits) = 0;

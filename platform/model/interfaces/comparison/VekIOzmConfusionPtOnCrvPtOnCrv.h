@@ -2,7 +2,7 @@
 
 #include "VekIOzmOperator.h"
 
-// The public interface of VekConfusionPtOnCrvPtOnCrv, whose header says what each operation does.
+// The public interface of VekConfusionPtOnCrvPtOnCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmConfusionPtOnCrvPtOnCrv : public VekIOzmOperator {
  public:
   virtual bool GetConfusion() const = 0;

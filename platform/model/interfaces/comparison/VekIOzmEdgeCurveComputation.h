@@ -6,7 +6,7 @@ class VekCrvLimits;
 class VekCrvParam;
 class VekEdgeCurve;
 
-// The public interface of VekEdgeCurveComputation, whose header says what each operation does.
+// The public interface of VekEdgeCurveComputation, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmEdgeCurveComputation : public VekIOzmOperator {
  public:
   virtual VekEdgeCurve* GetEdgeCurve() const = 0;

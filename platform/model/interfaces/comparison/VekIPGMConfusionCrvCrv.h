@@ -5,7 +5,7 @@
 class VekCrvParam;
 class VekMathSetOfPointsND;
 
-// The protected interface of VekConfusionCrvCrv, whose header says what each operation does.
+// The protected interface of VekConfusionCrvCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMConfusionCrvCrv : public VekIPGMGeoOperator {
  public:
   virtual bool GetConfusion() const = 0;

@@ -4,7 +4,7 @@
 
 class VekCrvParam;
 
-// The protected interface of VekConfusionPtOnCrvPtOnCrv, whose header says what each operation does.
+// The protected interface of VekConfusionPtOnCrvPtOnCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMConfusionPtOnCrvPtOnCrv : public VekIPGMOperator {
  public:
   virtual bool GetConfusion() const = 0;

@@ -4,7 +4,7 @@
 
 class VekSurParam;
 
-// The protected interface of VekConfusionPtOnSurPtOnSur, whose header says what each operation does.
+// The protected interface of VekConfusionPtOnSurPtOnSur, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMConfusionPtOnSurPtOnSur : public VekIPGMOperator {
  public:
   virtual bool GetConfusion() const = 0;

@@ -3,7 +3,7 @@
 #include "VekBasicTypes.h"
 #include "VekIPGMOperator.h"
 
-// The protected interface of VekConnectCheckerInterfaceOfCurveSurface, whose header says what each operation does.
+// The protected interface of VekConnectCheckerInterfaceOfCurveSurface, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMConnectCheckerInterfaceOfCurveSurface : public VekIPGMOperator {
  public:
   virtual bool IsRunOK() const = 0;

@@ -4,7 +4,7 @@
 
 class VekMathVector;
 
-// The protected interface of VekConnectCheckerInterfaceOfCurves, whose header says what each operation does.
+// The protected interface of VekConnectCheckerInterfaceOfCurves, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMConnectCheckerInterfaceOfCurves : public VekIPGMOperator {
  public:
   virtual bool IsRunOK() const = 0;

@@ -8,7 +8,7 @@ class VekMathPoint;
 class VekMathVector;
 class VekPCurve;
 
-// The protected interface of VekConnectCheckerInterfaceOfSurfaces, whose header says what each operation does.
+// The protected interface of VekConnectCheckerInterfaceOfSurfaces, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMConnectCheckerInterfaceOfSurfaces : public VekIPGMGeoOperator {
  public:
   virtual bool IsRunOK() const = 0;

@@ -8,7 +8,7 @@ class VekMathLine;
 class VekMathPlane;
 class VekMathPoint;
 
-// The protected interface of VekCurveAffineSupport, whose header says what each operation does.
+// The protected interface of VekCurveAffineSupport, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMCurveAffineSupport : public VekIPGMGeoOperator {
  public:
   virtual void SetCurve(VekCurve* curve) = 0;

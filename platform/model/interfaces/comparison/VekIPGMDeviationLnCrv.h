@@ -5,7 +5,7 @@
 class VekCrvLimits;
 class VekCrvParam;
 
-// The protected interface of VekDeviationLnCrv, whose header says what each operation does.
+// The protected interface of VekDeviationLnCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMDeviationLnCrv : public VekIPGMGeoOperator {
  public:
   virtual void SetLimits(const VekCrvLimits& limits) = 0;

@@ -7,7 +7,7 @@ class VekCrvParam;
 class VekEdgeCurve;
 class VekMapX;
 
-// The protected interface of VekEdgeCurveComputation, whose header says what each operation does.
+// The protected interface of VekEdgeCurveComputation, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMEdgeCurveComputation : public VekIPGMOperator {
  public:
   virtual VekEdgeCurve* GetEdgeCurve() const = 0;

@@ -7,7 +7,7 @@ class VekCrvLimits;
 class VekCrvParam;
 class VekPointOnCurve;
 
-// The protected interface of VekExtractSameTangent, whose header says what each operation does.
+// The protected interface of VekExtractSameTangent, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMExtractSameTangent : public VekIPGMOperator {
  public:
   virtual int GetNumberOfPoints() const = 0;

@@ -6,7 +6,7 @@ class VekMathTransformation2D;
 class VekSurLimits;
 class VekSurface;
 
-// The protected interface of VekIdenticalSurSur, whose header says what each operation does.
+// The protected interface of VekIdenticalSurSur, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMIdenticalSurSur : public VekIPGMGeoOperator {
  public:
   virtual void SetSurfaces(const VekSurface* first, const VekSurface* second) = 0;

@@ -6,7 +6,7 @@
 class VekSurLimits;
 class VekSurParamTrivialReport;
 
-// The protected interface of VekSurfaceClosure, whose header says what each operation does.
+// The protected interface of VekSurfaceClosure, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMSurfaceClosure : public VekIPGMOperator {
  public:
   virtual void SetLimits(const VekSurLimits& limits) = 0;

@@ -8,7 +8,7 @@ class VekCurve;
 class VekEdgeCurve;
 class VekPointOnEdgeCurve;
 
-// The protected interface of VekTryConfusionCrvCrv, whose header says what each operation does.
+// The protected interface of VekTryConfusionCrvCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMTryConfusionCrvCrv : public VekIPGMGeoOperator {
  public:
   virtual void Run2() = 0;

@@ -7,7 +7,7 @@ class VekCurve;
 class VekPCurve;
 class VekPointOnCurve;
 
-// The protected interface of VekCornerPCrvPCrv, whose header says what each operation does.
+// The protected interface of VekCornerPCrvPCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMCornerPCrvPCrv : public VekIPGMOperator {
  public:
   virtual int GetNumberOfCorners() const = 0;

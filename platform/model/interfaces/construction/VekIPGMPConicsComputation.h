@@ -9,7 +9,7 @@ class VekMathVector2D;
 class VekPCurve;
 class VekSurface;
 
-// The protected interface of VekPConicsComputation, whose header says what each operation does.
+// The protected interface of VekPConicsComputation, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMPConicsComputation : public VekIPGMGeoOperator {
  public:
   virtual void SetPConicsDefinition(const VekMathPoint2D points[5]) = 0;

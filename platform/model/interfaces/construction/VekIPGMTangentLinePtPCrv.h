@@ -9,7 +9,7 @@ class VekPLine;
 class VekPointOnCurve;
 class VekPointOnSurface;
 
-// The protected interface of VekTangentLinePtPCrv, whose header says what each operation does.
+// The protected interface of VekTangentLinePtPCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMTangentLinePtPCrv : public VekIPGMOperator {
  public:
   virtual short IsSingular() const = 0;

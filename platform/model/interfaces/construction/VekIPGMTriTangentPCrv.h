@@ -8,7 +8,7 @@ class VekCrvParam;
 class VekPCurve;
 class VekPointOnCurve;
 
-// The protected interface of VekTriTangentPCrv, whose header says what each operation does.
+// The protected interface of VekTriTangentPCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMTriTangentPCrv : public VekIPGMOperator {
  public:
   virtual void SetLimits(const VekPCurve* curve, const VekCrvLimits& limits) = 0;

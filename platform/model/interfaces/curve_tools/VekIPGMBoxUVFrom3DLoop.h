@@ -7,7 +7,7 @@ class VekCrvLimits;
 class VekCurve;
 class VekMathBox2D;
 
-// The protected interface of VekBoxUVFrom3DLoop, whose header says what each operation does.
+// The protected interface of VekBoxUVFrom3DLoop, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMBoxUVFrom3DLoop : public VekIPGMGeoOperator {
  public:
   virtual void AddCurve(VekCurve* curve, const VekCrvLimits& limits) = 0;

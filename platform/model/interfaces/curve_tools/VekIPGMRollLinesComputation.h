@@ -7,7 +7,7 @@
 class VekMathPoint2D;
 class VekMathVector2D;
 
-// The protected interface of VekRollLinesComputation, whose header says what each operation does.
+// The protected interface of VekRollLinesComputation, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMRollLinesComputation : public VekIPGMGeoOperator {
  public:
   virtual void AddPointData(double a, double b, double c, const VekMathPoint2D& point, const VekMathVector2D& v1,

@@ -7,7 +7,7 @@ class VekCrvParam;
 class VekCurve;
 class VekPointOnCurve;
 
-// The public interface of VekDistanceMinCrvCrv, whose header says what each operation does.
+// The public interface of VekDistanceMinCrvCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmDistanceMinCrvCrv : public VekIOzmGeoOperator {
  public:
   virtual void SetLimits(const VekCrvLimits& first, const VekCrvLimits& second) = 0;

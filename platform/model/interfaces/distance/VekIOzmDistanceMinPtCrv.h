@@ -7,7 +7,7 @@ class VekCrvLimits;
 class VekMathPoint;
 class VekPointOnCurve;
 
-// The public interface of VekDistanceMinPtCrv, whose header says what each operation does.
+// The public interface of VekDistanceMinPtCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmDistanceMinPtCrv : public VekIOzmOperator {
  public:
   virtual double GetDistance() = 0;

@@ -8,7 +8,7 @@ class VekPoint;
 class VekPointOnSurface;
 class VekSurLimits;
 
-// The public interface of VekDistanceMinPtSur, whose header says what each operation does.
+// The public interface of VekDistanceMinPtSur, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmDistanceMinPtSur : public VekIOzmGeoOperator {
  public:
   virtual VekSurParam GetSurParam() = 0;

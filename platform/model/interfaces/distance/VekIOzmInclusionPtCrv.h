@@ -6,7 +6,7 @@
 class VekCrvLimits;
 class VekPointOnCurve;
 
-// The public interface of VekInclusionPtCrv, whose header says what each operation does.
+// The public interface of VekInclusionPtCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmInclusionPtCrv : public VekIOzmOperator {
  public:
   virtual int GetNumberOfPoints() = 0;

@@ -8,7 +8,7 @@ class VekPoint;
 class VekPointOnSurface;
 class VekSurLimits;
 
-// The public interface of VekInclusionPtSur, whose header says what each operation does.
+// The public interface of VekInclusionPtSur, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmInclusionPtSur : public VekIOzmGeoOperator {
  public:
   virtual int GetNumberOfPoints() = 0;

@@ -8,7 +8,7 @@ class VekMathPoint;
 class VekPointOnSurface;
 class VekSurLimits;
 
-// The public interface of VekProjectionPtSur, whose header says what each operation does.
+// The public interface of VekProjectionPtSur, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmProjectionPtSur : public VekIOzmGeoOperator {
  public:
   virtual double GetDistance() = 0;

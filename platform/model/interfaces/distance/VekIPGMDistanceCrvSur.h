@@ -14,7 +14,7 @@ class VekPointOnCurve;
 class VekPointOnSurface;
 class VekSurLimits;
 
-// The protected interface of VekDistanceCrvSur, whose header says what each operation does.
+// The protected interface of VekDistanceCrvSur, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMDistanceCrvSur : public VekIPGMGeoOperator {
  public:
   virtual void BeginningPoint() = 0;

@@ -8,7 +8,7 @@ class VekCrvParam;
 class VekCurve;
 class VekPointOnCurve;
 
-// The protected interface of VekDistanceMinCrvCrv, whose header says what each operation does.
+// The protected interface of VekDistanceMinCrvCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMDistanceMinCrvCrv : public VekIPGMGeoOperator {
  public:
   virtual void SetLimits(const VekCrvLimits& first, const VekCrvLimits& second) = 0;

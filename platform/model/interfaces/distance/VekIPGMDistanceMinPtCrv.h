@@ -7,7 +7,7 @@ class VekCrvLimits;
 class VekMathPoint;
 class VekPointOnCurve;
 
-// The protected interface of VekDistanceMinPtCrv, whose header says what each operation does.
+// The protected interface of VekDistanceMinPtCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMDistanceMinPtCrv : public VekIPGMOperator {
  public:
   virtual double GetDistance() = 0;

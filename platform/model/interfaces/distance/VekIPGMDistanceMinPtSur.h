@@ -8,7 +8,7 @@ class VekPoint;
 class VekPointOnSurface;
 class VekSurLimits;
 
-// The protected interface of VekDistanceMinPtSur, whose header says what each operation does.
+// The protected interface of VekDistanceMinPtSur, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMDistanceMinPtSur : public VekIPGMGeoOperator {
  public:
   virtual VekSurParam GetSurParam() = 0;

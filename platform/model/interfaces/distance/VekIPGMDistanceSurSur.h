@@ -9,7 +9,7 @@ class VekPointOnSurface;
 class VekSurLimits;
 class VekSurface;
 
-// The protected interface of VekDistanceSurSur, whose header says what each operation does.
+// The protected interface of VekDistanceSurSur, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMDistanceSurSur : public VekIPGMGeoOperator {
  public:
   virtual void BeginningPoint() = 0;

@@ -9,7 +9,7 @@ class VekMathPoint;
 class VekPointOnCurve;
 class VekPointOnEdgeCurve;
 
-// The protected interface of VekInclusionPtCrv, whose header says what each operation does.
+// The protected interface of VekInclusionPtCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMInclusionPtCrv : public VekIPGMOperator {
  public:
   virtual int GetNumberOfPoints() = 0;

@@ -9,7 +9,7 @@ class VekPointOnCurve;
 class VekPointOnEdgeCurve;
 class VekSurParam;
 
-// The protected interface of VekInclusionPtPCrv, whose header says what each operation does.
+// The protected interface of VekInclusionPtPCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMInclusionPtPCrv : public VekIPGMOperator {
  public:
   virtual void SetTolerance(double tolerance) = 0;

@@ -9,7 +9,7 @@ class VekPoint;
 class VekPointOnSurface;
 class VekSurLimits;
 
-// The protected interface of VekInclusionPtSur, whose header says what each operation does.
+// The protected interface of VekInclusionPtSur, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMInclusionPtSur : public VekIPGMGeoOperator {
  public:
   virtual int GetNumberOfPoints() = 0;

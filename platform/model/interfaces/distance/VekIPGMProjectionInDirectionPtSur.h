@@ -6,7 +6,7 @@ class VekMathSetOfPoints;
 class VekMathVector;
 class VekSurLimits;
 
-// The protected interface of VekProjectionInDirectionPtSur, whose header says what each operation does.
+// The protected interface of VekProjectionInDirectionPtSur, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMProjectionInDirectionPtSur : public VekIPGMOperator {
  public:
   virtual void SetDirection(const VekMathVector& direction) = 0;

@@ -8,7 +8,7 @@ class VekCartesianPoint;
 class VekMathPoint;
 class VekPointOnSurface;
 
-// The protected interface of VekProjectionPtSur, whose header says what each operation does.
+// The protected interface of VekProjectionPtSur, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMProjectionPtSur : public VekIPGMGeoOperator {
  public:
   virtual double GetDistance() = 0;

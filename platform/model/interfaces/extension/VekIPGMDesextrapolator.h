@@ -4,7 +4,7 @@
 
 class VekGeometry;
 
-// The protected interface of VekDesextrapolator, whose header says what each operation does.
+// The protected interface of VekDesextrapolator, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMDesextrapolator : public VekIPGMGeoOperator {
  public:
   virtual VekGeometry* GetResult() = 0;

@@ -5,7 +5,7 @@
 class VekCurve;
 class VekEdgeCurveTransientExtrapolManager;
 
-// The protected interface of VekExtrapolCurve, whose header says what each operation does.
+// The protected interface of VekExtrapolCurve, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMExtrapolCurve : public VekIPGMGeoOperator {
  public:
   virtual VekCurve* GetResult() = 0;

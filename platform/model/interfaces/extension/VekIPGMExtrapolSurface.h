@@ -7,7 +7,7 @@ class VekEdgeCurveTransientExtrapolManager;
 class VekSurParam;
 class VekSurface;
 
-// The protected interface of VekExtrapolSurface, whose header says what each operation does.
+// The protected interface of VekExtrapolSurface, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMExtrapolSurface : public VekIPGMGeoOperator, public VekExtrapolSurfaceTypes {
  public:
   virtual VekSurface* GetResult(VekSurParam** param = nullptr) = 0;

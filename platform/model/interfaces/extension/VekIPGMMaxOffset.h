@@ -10,7 +10,7 @@ class VekPCurve;
 class VekSurParam;
 class VekSurface;
 
-// The protected interface of VekMaxOffset, whose header says what each operation does.
+// The protected interface of VekMaxOffset, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMMaxOffset : public VekIPGMOperator {
  public:
   virtual void HoldDomain(VekSurLimits* limits) = 0;

@@ -5,7 +5,7 @@
 class VekSurLimits;
 class VekSurface;
 
-// The protected interface of VekOffsetOperator, whose header says what each operation does.
+// The protected interface of VekOffsetOperator, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMOffsetOperator : public VekIPGMGeoOperator {
  public:
   virtual void SetCutting(int canCut, const VekSurLimits* zone = nullptr) = 0;

@@ -3,7 +3,7 @@
 #include "VekIPGMGeoOperator.h"
 #include "VekRawColl.h"
 
-// The protected interface of VekTwistAnalysis, whose header says what each operation does.
+// The protected interface of VekTwistAnalysis, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMTwistAnalysis : public VekIPGMGeoOperator {
  public:
   virtual void SetCurvatureThreshold(double curvature) = 0;

@@ -11,7 +11,7 @@ class VekEdgeCurve;
 class VekPointOnCurve;
 class VekPointOnEdgeCurve;
 
-// The public interface of VekIntersectionCrvCrv, whose header says what each operation does.
+// The public interface of VekIntersectionCrvCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmIntersectionCrvCrv : public VekIOzmOperator {
  public:
   virtual int GetNumberOfPoints() const = 0;

@@ -15,7 +15,7 @@ class VekPointOnSurface;
 class VekSurLimits;
 class VekSurface;
 
-// The public interface of VekIntersectionCrvSur, whose header says what each operation does.
+// The public interface of VekIntersectionCrvSur, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmIntersectionCrvSur : public VekIOzmGeoOperator {
  public:
   virtual int GetNumberOfPoints() const = 0;

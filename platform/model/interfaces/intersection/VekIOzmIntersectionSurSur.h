@@ -15,7 +15,7 @@ class VekSurLimits;
 class VekSurParam;
 class VekSurface;
 
-// The public interface of VekIntersectionSurSur, whose header says what each operation does.
+// The public interface of VekIntersectionSurSur, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmIntersectionSurSur : public VekIOzmGeoOperator {
  public:
   virtual int GetNumberOfPoints() = 0;

@@ -4,7 +4,7 @@
 
 class VekCrvLimits;
 
-// The protected interface of VekAutoIntersectionPCrv, whose header says what each operation does.
+// The protected interface of VekAutoIntersectionPCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMAutoIntersectionPCrv : public VekIPGMGeoOperator {
  public:
   virtual void SetMaximumNumSolutions(int most) = 0;

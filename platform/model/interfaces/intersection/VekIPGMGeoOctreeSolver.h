@@ -4,7 +4,7 @@
 
 class VekPGMGeoFace;
 
-// The protected interface of VekGeoOctreeSolver, whose header says what each operation does.
+// The protected interface of VekGeoOctreeSolver, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMGeoOctreeSolver : public VekIPGMGeoOperator {
  public:
   virtual int CreateGeoFaces(VekPGMGeoFace**& faces) = 0;

@@ -11,7 +11,7 @@ class VekEdgeCurve;
 class VekPointOnCurve;
 class VekPointOnEdgeCurve;
 
-// The protected interface of VekIntersectionCrvCrv, whose header says what each operation does.
+// The protected interface of VekIntersectionCrvCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMIntersectionCrvCrv : public VekIPGMOperator {
  public:
   virtual int GetNumberOfPoints() const = 0;

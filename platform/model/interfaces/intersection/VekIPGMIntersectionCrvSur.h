@@ -19,7 +19,7 @@ class VekPointOnSurface;
 class VekSurLimits;
 class VekSurface;
 
-// The protected interface of VekIntersectionCrvSur, whose header says what each operation does.
+// The protected interface of VekIntersectionCrvSur, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMIntersectionCrvSur : public VekIPGMGeoOperator {
  public:
   virtual int GetNumberOfPoints() const = 0;

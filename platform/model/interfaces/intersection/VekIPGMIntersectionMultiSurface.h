@@ -4,7 +4,7 @@
 #include "VekIPGMGeoOperator.h"
 #include "VekLists.h"
 
-// The protected interface of VekIntersectionMultiSurface, whose header says what each operation does.
+// The protected interface of VekIntersectionMultiSurface, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMIntersectionMultiSurface : public VekIPGMGeoOperator {
  public:
   virtual void SetPoints(const VekListPtrVekMathPoint* points) = 0;

@@ -12,7 +12,7 @@ class VekPCurve;
 class VekPointOnCurve;
 class VekPointOnEdgeCurve;
 
-// The protected interface of VekIntersectionPCrvPCrv, whose header says what each operation does.
+// The protected interface of VekIntersectionPCrvPCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMIntersectionPCrvPCrv : public VekIPGMGeoOperator {
  public:
   virtual void SetExtremityTol(double length) = 0;

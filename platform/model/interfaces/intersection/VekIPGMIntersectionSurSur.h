@@ -23,7 +23,7 @@ class VekSurLimits;
 class VekSurParam;
 class VekSurface;
 
-// The protected interface of VekIntersectionSurSur, whose header says what each operation does.
+// The protected interface of VekIntersectionSurSur, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMIntersectionSurSur : public VekIPGMGeoOperator {
  public:
   virtual int GetNumberOfPoints() = 0;

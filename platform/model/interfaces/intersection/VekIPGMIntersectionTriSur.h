@@ -9,7 +9,7 @@ class VekSurLimits;
 class VekSurParam;
 class VekSurface;
 
-// The protected interface of VekIntersectionTriSur, whose header says what each operation does.
+// The protected interface of VekIntersectionTriSur, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMIntersectionTriSur : public VekIPGMGeoOperator {
  public:
   virtual int GetNumberOfPoints() = 0;

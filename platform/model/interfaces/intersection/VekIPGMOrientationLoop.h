@@ -2,7 +2,7 @@
 
 #include "VekIPGMGeoOperator.h"
 
-// The protected interface of VekOrientationLoop, whose header says what each operation does.
+// The protected interface of VekOrientationLoop, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMOrientationLoop : public VekIPGMGeoOperator {
  public:
   virtual int GetOrientation() const = 0;

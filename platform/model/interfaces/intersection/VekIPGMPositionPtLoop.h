@@ -6,7 +6,7 @@
 class VekSurLimits;
 class VekSurParam;
 
-// The protected interface of VekPositionPtLoop, whose header says what each operation does.
+// The protected interface of VekPositionPtLoop, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMPositionPtLoop : public VekIPGMGeoOperator {
  public:
   virtual void SetBoxUV(const VekSurLimits& box) = 0;

@@ -5,7 +5,7 @@
 class VekCrvLimits;
 class VekCurve;
 
-// The public interface of VekCurveCurvilinearParameterization, whose header says what each operation does.
+// The public interface of VekCurveCurvilinearParameterization, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmCurveCurvilinearParameterization : public VekIOzmGeoOperator {
  public:
   virtual VekCurve* GetResult(VekCrvLimits& limits) = 0;

@@ -5,7 +5,7 @@
 class VekCrvLimits;
 class VekCurve;
 
-// The public interface of VekCurveUserParameterization, whose header says what each operation does.
+// The public interface of VekCurveUserParameterization, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmCurveUserParameterization : public VekIOzmGeoOperator {
  public:
   virtual VekCurve* GetResult(VekCrvLimits& limits) = 0;

@@ -3,7 +3,7 @@
 #include "VekCrvParam.h"
 #include "VekIOzmOperator.h"
 
-// The public interface of VekDynMassProperties1D, whose header says what each operation does.
+// The public interface of VekDynMassProperties1D, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmDynMassProperties1D : public VekIOzmOperator {
  public:
   virtual VekCrvParam GetParamFromLength(const VekCrvParam& start, const double& length) = 0;

@@ -5,7 +5,7 @@
 class VekCurve;
 class VekLaw;
 
-// The protected interface of VekCrvLengths, whose header says what each operation does.
+// The protected interface of VekCrvLengths, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMCrvLengths : public VekIPGMGeoOperator {
  public:
   virtual void SetTolerance(double tolerance) = 0;

@@ -5,7 +5,7 @@
 class VekCrvLimits;
 class VekCurve;
 
-// The protected interface of VekCurveCurvilinearParameterization, whose header says what each operation does.
+// The protected interface of VekCurveCurvilinearParameterization, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMCurveCurvilinearParameterization : public VekIPGMGeoOperator {
  public:
   virtual VekCurve* GetResult(VekCrvLimits& limits) = 0;

@@ -5,7 +5,7 @@
 class VekCrvLimits;
 class VekCurve;
 
-// The protected interface of VekCurveUserParameterization, whose header says what each operation does.
+// The protected interface of VekCurveUserParameterization, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMCurveUserParameterization : public VekIPGMGeoOperator {
  public:
   virtual VekCurve* GetResult(VekCrvLimits& limits) = 0;

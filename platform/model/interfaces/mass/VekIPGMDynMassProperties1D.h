@@ -3,7 +3,7 @@
 #include "VekCrvParam.h"
 #include "VekIPGMOperator.h"
 
-// The protected interface of VekDynMassProperties1D, whose header says what each operation does.
+// The protected interface of VekDynMassProperties1D, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMDynMassProperties1D : public VekIPGMOperator {
  public:
   virtual void SetEstimateInit(const unsigned char& flag) = 0;

@@ -6,7 +6,7 @@
 
 class VekCrvParam;
 
-// The protected interface of VekMassProperties1D, whose header says what each operation does.
+// The protected interface of VekMassProperties1D, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMMassProperties1D : public VekIPGMDynMassProperties1D {
  public:
   virtual void SetPrecision(double precision) = 0;

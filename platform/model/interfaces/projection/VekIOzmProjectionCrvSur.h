@@ -12,7 +12,7 @@ class VekSurLimits;
 class VekSurParam;
 class VekSurface;
 
-// The public interface of VekProjectionCrvSur, whose header says what each operation does.
+// The public interface of VekProjectionCrvSur, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmProjectionCrvSur : public VekIOzmGeoOperator {
  public:
   virtual double GetDistance() = 0;

@@ -8,7 +8,7 @@ class VekCrvLimits;
 class VekMathPoint;
 class VekPointOnCurve;
 
-// The public interface of VekProjectionPtCrv, whose header says what each operation does.
+// The public interface of VekProjectionPtCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmProjectionPtCrv : public VekIOzmGeoOperator {
  public:
   virtual double GetDistance() const = 0;

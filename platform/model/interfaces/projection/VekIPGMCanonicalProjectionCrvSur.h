@@ -7,7 +7,7 @@ class VekCurve;
 class VekPCurve;
 class VekSurface;
 
-// The protected interface of VekCanonicalProjectionCrvSur, whose header says what each operation does.
+// The protected interface of VekCanonicalProjectionCrvSur, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMCanonicalProjectionCrvSur : public VekIPGMGeoOperator {
  public:
   virtual void SetLimits(const VekCrvLimits& limits) = 0;

@@ -6,7 +6,7 @@ class VekCrvLimits;
 class VekPCurve;
 class VekSurface;
 
-// The protected interface of VekLayDownCrvSur, whose header says what each operation does.
+// The protected interface of VekLayDownCrvSur, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMLayDownCrvSur : public VekIPGMGeoOperator {
  public:
   virtual void SetLayDownDistance(double distance) = 0;

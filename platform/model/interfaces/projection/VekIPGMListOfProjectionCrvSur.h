@@ -3,7 +3,7 @@
 #include "VekIPGMOperator.h"
 #include "VekLists.h"
 
-// The protected interface of VekListOfProjectionCrvSur, whose header says what each operation does.
+// The protected interface of VekListOfProjectionCrvSur, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMListOfProjectionCrvSur : public VekIPGMOperator {
  public:
   virtual int GetResult(VekListPtrVekPCurve**& lists) = 0;

@@ -14,7 +14,7 @@ class VekSurLimits;
 class VekSurParam;
 class VekSurface;
 
-// The protected interface of VekProjectionCrvSur, whose header says what each operation does.
+// The protected interface of VekProjectionCrvSur, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMProjectionCrvSur : public VekIPGMGeoOperator {
  public:
   virtual double GetMaxDistance() = 0;

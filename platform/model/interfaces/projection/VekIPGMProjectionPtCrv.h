@@ -8,7 +8,7 @@ class VekCrvLimits;
 class VekMathPoint;
 class VekPointOnCurve;
 
-// The protected interface of VekProjectionPtCrv, whose header says what each operation does.
+// The protected interface of VekProjectionPtCrv, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMProjectionPtCrv : public VekIPGMGeoOperator {
  public:
   virtual double GetDistance() const = 0;

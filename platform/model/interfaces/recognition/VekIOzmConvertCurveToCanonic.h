@@ -6,7 +6,7 @@ class VekCrvLimits;
 class VekCurve;
 class VekPCurve;
 
-// The public interface of VekConvertCurveToCanonic, whose header says what each operation does.
+// The public interface of VekConvertCurveToCanonic, whose header describes each operation.
 class PELMORA_EXPORT VekIOzmConvertCurveToCanonic : public VekIOzmGeoOperator {
  public:
   virtual VekCurve* GetResult(VekCrvLimits& limits) = 0;

@@ -6,7 +6,7 @@ class VekCrvLimits;
 class VekCurve;
 class VekPCurve;
 
-// The protected interface of VekConvertCurveToCanonic, whose header says what each operation does.
+// The protected interface of VekConvertCurveToCanonic, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMConvertCurveToCanonic : public VekIPGMGeoOperator {
  public:
   virtual VekCurve* GetResult(VekCrvLimits& limits) = 0;

@@ -6,7 +6,7 @@ class VekCrvLimits;
 class VekCurve;
 class VekPCurve;
 
-// The protected interface of VekCurveToCanonic, whose header says what each operation does.
+// The protected interface of VekCurveToCanonic, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMCurveToCanonic : public VekIPGMCanonicalProjectionCrvSur {
  public:
   virtual VekCurve* GetResult(VekCrvLimits& limits) = 0;

@@ -4,7 +4,7 @@
 #include "VekLists.h"
 #include "VekRawColl.h"
 
-// The protected interface of VekProfileRecognizer, whose header says what each operation does.
+// The protected interface of VekProfileRecognizer, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMProfileRecognizer : public VekIPGMGeoOperator {
  public:
   virtual void SetTolerance(double tolerance) = 0;

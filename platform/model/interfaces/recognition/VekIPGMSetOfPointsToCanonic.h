@@ -7,7 +7,7 @@ class VekMathVector;
 class VekSurLimits;
 class VekSurface;
 
-// The protected interface of VekSetOfPointsToCanonic, whose header says what each operation does.
+// The protected interface of VekSetOfPointsToCanonic, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMSetOfPointsToCanonic : public VekIPGMOperator {
  public:
   virtual VekSurface* GetSurface(VekSurLimits& limits) const = 0;

@@ -13,7 +13,7 @@ class VekPCurve;
 class VekRecognizerContext;
 class VekSurParam;
 
-// The protected interface of VekSurfaceRecognizer, whose header says what each operation does.
+// The protected interface of VekSurfaceRecognizer, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMSurfaceRecognizer : public VekIPGMGeoOperator, public VekSurfaceRecognizerTypes {
  public:
   virtual int RunOperator() = 0;
@@ -68,8 +68,8 @@ class PELMORA_EXPORT VekIPGMSurfaceRecognizer : public VekIPGMGeoOperator, publi
                                double precision, const double& start, VekPCurve* border, const Reals& radii,
                                FilletBorderType* taken) = 0;
   virtual void GetChamferIsoparDir(Dir& direction) const = 0;
-  // These write to the given tools, which stay the caller's. The list form writes as many chamfers as it is given tools
-  // for; its integers tell of all that were found.
+  // These write to the given tools, which the caller still owns. The form with a list writes as many chamfers as there
+  // are tools; its integers cover all chamfers found.
   virtual void GetChamferData(Ints& directions, Ints& bevels, const VekListPtr<VekIPGMChamferTool>& tools,
                               Ints* orientations, Ints* borders) const = 0;
   virtual void GetChamferData(Dir direction, int& bevel, VekIPGMChamferTool* tool, Ints* borders) const = 0;

@@ -8,7 +8,7 @@ class VekMathTransformation2D;
 class VekSurLimits;
 class VekSurface;
 
-// The protected interface of VekSurfaceToCanonic, whose header says what each operation does.
+// The protected interface of VekSurfaceToCanonic, whose header describes each operation.
 class PELMORA_EXPORT VekIPGMSurfaceToCanonic : public VekIPGMGeoOperator {
  public:
   virtual void SetLimits(const VekSurLimits& limits) = 0;

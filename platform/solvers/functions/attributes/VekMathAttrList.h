@@ -6,8 +6,8 @@
 #include "VekMathAttribute.h"
 #include "VekMathSmallArray.h"
 
-// The attributes given to a solver. The list owns nothing: the attributes outlive it, and a value changed in one counts
-// at the next solve. Where a name occurs twice the last one holds. Unknown names are ignored by every solver.
+// The attributes given to a solver. The list owns nothing: the attributes outlive it, and a changed value has effect in
+// the next solve. When a name occurs twice, the last one counts. Unknown names are ignored by every solver.
 class PELMORA_EXPORT VekMathAttrList {
  public:
   VekMathAttrList() = default;
@@ -36,7 +36,7 @@ class PELMORA_EXPORT VekMathAttrList {
   int GetInteger(const char* name, int otherwise) const;       // the value of a VekMathAttrIntegerValue
   double GetDouble(const char* name, double otherwise) const;  // the value of a VekMathAttrDoubleValue
 
-  // By name; some callers give the name of a constant (VekMathAttributeNames.h) in place of the name it stands for.
+  // Compares the name. Some callers use the name of a constant (VekMathAttributeNames.h) instead of its value.
   static bool IsNamed(const VekMathAttribute& attribute, const char* name) {
     const char* own = attribute.GetName();
     if (own[0] == name[0] && std::strcmp(own, name) == 0) return true;

@@ -2,7 +2,7 @@
 
 #include "VekMathAttribute.h"
 
-// Borrows what it points to; the name tells its type.
+// Borrows the object that it points to. The name implies its type.
 class PELMORA_EXPORT VekMathAttrPointerValue : public VekMathAttribute {
  public:
   VekMathAttrPointerValue(const char* name, void* pointer, int /*count*/ = 1)

@@ -7,7 +7,7 @@
 class PELMORA_EXPORT VekMathAnalyticFunctionXY : public VekMathFunctionXY {
  public:
   bool IsOption(int options) const override { return (options & ~native_) == 0; }
-  // The platform reads and writes its own classes, known by their names.
+  // The platform reads and writes its own classes by their names.
   short GetStreamDomainType(char* domain) const override;
   bool _IsStreamable(int version, bool& answer) const override;
   // Deep copies are made by DeepDuplicateWithTol alone, which a class with parts or a tolerance overrides.

@@ -28,7 +28,7 @@ struct PELMORA_EXPORT VekMathBernstein {
   // The polynomial sum of c[k] (x - origin)^k over the interval.
   bool SetPolynomial(int degree, const double* c, double origin, const VekMathInterval& interval);
   // The interpolation of a function by values (and slopes, when given) at the n Chebyshev-Lobatto points of the
-  // interval, in increasing order; slopes are taken along the interval's variable. `error` stays for the caller to set.
+  // interval, in increasing order; slopes are taken along the interval's variable. The caller must set `error`.
   bool SetSamples(int n, const double* values, const double* slopes, double length);
 
   void Scale(double factor);

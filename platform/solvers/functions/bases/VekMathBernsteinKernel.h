@@ -3,7 +3,7 @@
 #include "VekMathSmallArray.h"
 
 // Arithmetic on bare arrays of Bernstein coefficients over the unit interval: n + 1 of them for degree n, at most 24.
-// Callers see to the degrees.
+// Callers must check the degrees.
 namespace VekBernstein {
 
 inline constexpr int kMaxDegree = 24;
@@ -22,8 +22,8 @@ void Split(const double* b, int n, double s, double* left, double* right);
 void Elevate(const double* b, int n, int m, double* out);
 void Product(const double* a, int n, const double* b, int m, double* out);
 void Derivative(const double* b, int n, double* out);  // degree n - 1, or the constant 0
-// From the sum of c[k] (x - x0)^k over an interval with the middle x0 + shift and the half length `half`. By way of the
-// powers about the middle, which loses no digits.
+// From the sum of c[k] (x - x0)^k over an interval with the middle x0 + shift and the half length `half`. Uses the
+// powers about the middle, so that no digits are lost.
 void FromPowers(const double* c, int n, double shift, double half, double* b);
 
 // The polynomial through samples at the Chebyshev-Lobatto points (see LobattoPoint). Without slopes: n values, degree
@@ -39,12 +39,12 @@ struct Node {
 };
 using Nodes = VekMathSmallArray<Node, 40>;
 
-// Changes of sign along the coefficients: the polynomial has as many zeros or fewer by an even number, also when it is
-// shifted by up to the band. -1 when a coefficient lies within the band.
+// Counts the changes of sign along the coefficients. The polynomial has that many zeros, or fewer by an even number,
+// also when it is shifted by up to the band. Returns -1 when a coefficient lies within the band.
 int CountClearChanges(const double* b, int n, double band);
 // Appends the points between which the polynomial is monotone, both ends of the unit interval included, increasing.
-// Where its values surely lie outside [low, high] it may leave out extrema. Differences below `noise` are none. False
-// when the work allowed ended first; some pieces are then not monotone.
+// Where its values surely lie outside [low, high] it may leave out extrema. Differences below `noise` are ignored.
+// Returns false when the allowed work was not enough; some pieces are then not monotone.
 bool MonotonePieces(const double* b, int n, double low, double high, double noise, Nodes& nodes);
 
 // A zero of a polynomial that has opposite signs at s0 and s1, to rounding or to `accuracy`.

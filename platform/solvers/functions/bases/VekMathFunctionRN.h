@@ -21,18 +21,18 @@ class PELMORA_EXPORT VekMathFunctionRN : public VekMathFunctionGeneral {
   const VekTolerance& GetTolerance() const;
 
   virtual double Eval(const double* x) const = 0;
-  // The Hessian has n x n values. A function may leave it unwritten although asked: ask for it only where it is
+  // The Hessian has n x n values. A function may ignore the request for it, so request it only if it is
   // offered.
   virtual void Eval(const double* x, int options, double* f, double* gradient, double* hessian) const;
   virtual double EvalFirstDeriv(const int& i, const double* x) const;
   virtual double EvalSecondDeriv(const int& i, const int& j, const double* x) const;
-  // Images over a box. The default [0, 0] says nothing; no solver trusts these.
+  // Images over a box. The default [0, 0] is meaningless, so solvers do not use these.
   virtual VekMathInterval Eval(const VekMathIntervalND& box) const;
   virtual VekMathInterval EvalFirstDeriv(const int& i, const VekMathIntervalND& box) const;
   virtual VekMathInterval EvalSecondDeriv(const int& i, const int& j, const VekMathIntervalND& box) const;
 
   // Descends from each point of the set (an empty set: from the box's centre) and replaces the set by the minima
-  // reached, in the order of their starts, each once. 7 when the budget ends, with the best points kept.
+  // reached, in the order of their starts, each once. Returns 7 when the budget is used up, with the best points.
   virtual VekMathDiagnostic Minimize(const VekMathIntervalND& box, VekMathSetOfPointsND& startsThenMinima,
                                      const VekMathAttrList* = nullptr, VekSoftwareConfiguration* = nullptr) const;
   virtual VekMathFunctionRN* Duplicate() const = 0;

@@ -14,7 +14,7 @@ struct VekMathBernstein;
 // from these, at the price of more evaluations.
 //
 // Evaluation is const and, unless a class says otherwise, safe in several threads. A class that overrides some forms of
-// a name hides the others: it says `using VekMathFunctionX::Eval;` (and the same for the derivatives it overrides).
+// a name hides the others: it must declare `using VekMathFunctionX::Eval;` (and the same for derivatives).
 class PELMORA_EXPORT VekMathFunctionX : public VekMathFunctionGeneral {
  public:
   bool IsAKindOf(const char* name) const override;
@@ -29,15 +29,15 @@ class PELMORA_EXPORT VekMathFunctionX : public VekMathFunctionGeneral {
   virtual VekMathInterval Eval(const VekMathInterval& t) const;
   virtual void Eval(const VekMathInterval& t, int options, VekMathInterval* f, VekMathInterval* df,
                     VekMathInterval* d2f) const;
-  // The defaults are differences of the highest order that the class offers, to about 1e-8 on smooth functions. They
-  // sample on both sides of t: a class that may not be evaluated everywhere overrides them.
+  // By default a difference of the highest order that the class offers, with an error of about 1e-8 on smooth
+  // functions. It samples both sides of t: a class that may not be evaluated everywhere overrides these.
   virtual double EvalFirstDeriv(const double& t) const;
   virtual VekMathInterval EvalFirstDeriv(const VekMathInterval& t) const;
   virtual double EvalSecondDeriv(const double& t) const;
   virtual VekMathInterval EvalSecondDeriv(const VekMathInterval& t) const;
   virtual double EvalThirdDeriv(const double& t) const;
   virtual VekMathInterval EvalThirdDeriv(const VekMathInterval& t) const;
-  // The range of the function, to 1e-10 of its width and never narrower than the truth by more than that.
+  // Returns the range of the function, with an error of at most 1e-10 of its width.
   virtual VekMathInterval ComputeOptimalImage(const VekMathInterval&, const VekTolerance&,
                                               const VekMathAttrScaleOption* = nullptr,
                                               VekSoftwareConfiguration* = nullptr) const;
@@ -46,14 +46,14 @@ class PELMORA_EXPORT VekMathFunctionX : public VekMathFunctionGeneral {
   virtual VekMathFunctionX* DeepDuplicate() const;                            // owns copies of everything
   virtual VekMathFunctionX* DeepDuplicateWithTol(const VekTolerance*) const;  // null: the function's own tolerance
 
-  // See SolveFunctionX, MinimizeFunctionX and MaximizeFunctionX, which come here: a class with a closed form answers.
+  // SolveFunctionX, MinimizeFunctionX and MaximizeFunctionX call these. Classes with a closed form override them.
   virtual VekMathDiagnostic Solve(const VekMathInterval&, VekMathSetOfPointsND& roots, const VekMathAttrList* = nullptr,
                                   VekSoftwareConfiguration* = nullptr) const;
   virtual VekMathDiagnostic Minimize(const VekMathInterval&, VekMathSetOfPointsND& minima,
                                      const VekMathAttrList* = nullptr, VekSoftwareConfiguration* = nullptr) const;
   virtual VekMathDiagnostic Maximize(const VekMathInterval&, VekMathSetOfPointsND& maxima,
                                      const VekMathAttrList* = nullptr, VekSoftwareConfiguration* = nullptr) const;
-  // Signed: from the first end to the second as given.
+  // Integrates from the first end to the second as given, so the result has a sign.
   virtual double Integrate(const VekMathInterval& fromTo, double absoluteTolerance) const;
   virtual VekMathFunctionX* CreateDeriv() const;  // f' as a function that borrows this one; the caller's, never null
   // The function over the interval as a polynomial or a quotient of polynomials. False when it has no such form. This

@@ -11,7 +11,7 @@ class VekMathSetOfPointsND;
 class VekSoftwareConfiguration;
 struct VekMathBernsteinXY;
 
-// Bit 0x100000: surfaces compute all third derivatives in one combined call, the fast way; the results are the same.
+// Bit 0x100000: surfaces compute all third derivatives in one combined call, which is faster; the results are the same.
 PELMORA_EXPORT extern int _VekNewThirdDeriv;
 
 // A function of two variables, such as a coordinate of a surface patch. A class must supply `Eval(x, y)` and
@@ -44,7 +44,7 @@ class PELMORA_EXPORT VekMathFunctionXY : public VekMathFunctionGeneral {
   // and by default. See VekMathJet::Of.
   virtual bool EvalTogether(const VekMathFunctionXY* const xyz[3], double x, double y, int order, double* jet) const;
 
-  // Images over a box: enclosures only where the class offers bits 16, 32 and 64.
+  // Give images over a box. They are enclosures only if the class offers bits 16, 32 and 64.
   virtual VekMathInterval Eval(const VekMathInterval& x, const VekMathInterval& y, const VekTolerance&) const;
   virtual VekMathInterval EvalFirstDerivX(const VekMathInterval& x, const VekMathInterval& y,
                                           const VekTolerance&) const;
@@ -64,7 +64,7 @@ class PELMORA_EXPORT VekMathFunctionXY : public VekMathFunctionGeneral {
   virtual void EvalGrid(int nx, const double* x, int ny, const double* y, int options, double* f, double* fx,
                         double* fy, double* fxx, double* fxy, double* fyy) const;
 
-  // See MinimizeFunctionXY and MaximizeFunctionXY, which come here.
+  // See MinimizeFunctionXY and MaximizeFunctionXY, which call these.
   virtual VekMathDiagnostic Minimize(const VekMathInterval2D&, VekMathSetOfPointsND& minima,
                                      const VekMathAttrList* = nullptr, VekSoftwareConfiguration* = nullptr) const;
   virtual VekMathDiagnostic Maximize(const VekMathInterval2D&, VekMathSetOfPointsND& maxima,
@@ -77,8 +77,8 @@ class PELMORA_EXPORT VekMathFunctionXY : public VekMathFunctionGeneral {
   virtual const VekTolerance& GetTolerance() const;
   virtual void GetScaleOption(VekMathAttrScaleOption& out) const;
 
-  // A VekMathPolynomXY about the middle of the box that stands for this function on it; the caller's. Coefficients that
-  // add less than the tolerance are dropped.
+  // Creates a VekMathPolynomXY about the middle of the box that approximates this function there. The caller deletes
+  // it. Coefficients that add less than the tolerance are dropped.
   VekMathFunctionXY* ChebyshevApproximation(const VekMathInterval& x, const VekMathInterval& y, int degreeX,
                                             int degreeY, double tolerance) const;
   // t -> f(x(t), y(t)); borrows all three.

@@ -57,7 +57,7 @@ inline double SquareOf(double x) { return x * x; }
 inline VekMathInterval SquareOf(const VekMathInterval& x) { return square(x); }
 inline constexpr int kSize[4] = {1, 3, 6, 10};  // of a jet in two variables, by order
 
-// outer holds the derivatives of f at g(t), inner the jet of g.
+// `outer` has the derivatives of f at g(t), `inner` is the jet of g.
 template <class T>
 void Chain(const T* outer, const T* inner, int order, T* jet) {
   const T g1 = order > 0 ? inner[1] : T();

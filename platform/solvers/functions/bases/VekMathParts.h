@@ -6,11 +6,11 @@
 #include "VekMathSmallArray.h"
 #include "VekOzmnull.h"
 
-// The function 0, which stands in for a null pointer (reported) given as a part.
+// The function 0. It replaces a null pointer that is given as a part, which is reported.
 PELMORA_EXPORT void VekMathGetNeutralPart(const VekMathFunctionX*& part);
 PELMORA_EXPORT void VekMathGetNeutralPart(const VekMathFunctionXY*& part);
 
-// The functions that a composite is made of: borrowed, or owned when the caller asked for that. A copy borrows.
+// The functions that a composite is made of: borrowed, or owned when the caller wants that. A copy borrows them.
 template <class F>
 class VekMathParts {
  public:

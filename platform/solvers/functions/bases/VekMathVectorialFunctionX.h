@@ -9,7 +9,7 @@ class VekMathSetOfPointsND;
 class VekSoftwareConfiguration;
 class VekTolerance;
 
-// t -> n values, such as a curve in space or in a parameter plane. It samples itself.
+// t -> n values, such as a curve in space or in a parameter plane. It can sample itself.
 class PELMORA_EXPORT VekMathVectorialFunctionX : public VekOzmVirtual {
  public:
   VekMathVectorialFunctionX(VekSoftwareConfiguration*, int dimension, const VekTolerance&);

@@ -8,8 +8,8 @@
 class VekMathImageTree;
 
 // Pieces joined at bounds; piece i is a function of the local variable t - bounds[i]. At an inner bound the right piece
-// answers; outside, the end pieces continue. Copies the arrays and borrows the pieces. Images of whole pieces are kept:
-// that over a long stretch costs no more than one over a short one.
+// is evaluated; outside, the end pieces continue. Copies the arrays and borrows the pieces. Images of whole pieces are
+// kept: so an image over a long stretch costs no more than one over a short stretch.
 class PELMORA_EXPORT VekMathPiecewiseX : public VekMathAnalyticFunctionX {
  public:
   VekMathPiecewiseX(int nbPieces, const double* bounds, const VekMathFunctionX* const* pieces);

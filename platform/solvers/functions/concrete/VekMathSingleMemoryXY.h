@@ -2,8 +2,8 @@
 
 #include "VekMathFunctionXY.h"
 
-// Remembers the last point evaluated, so that value and derivatives asked one after the other cost one evaluation. One
-// thread an instance. Borrows the function.
+// Remembers the last point evaluated, so that separate calls for value and derivatives cost one evaluation. Use an
+// instance in one thread at a time. Borrows the function.
 class PELMORA_EXPORT VekMathSingleMemoryXY : public VekMathFunctionXY {
  public:
   explicit VekMathSingleMemoryXY(const VekMathFunctionXY*);

@@ -9,12 +9,12 @@ class PELMORA_EXPORT VekMathIntegration : public VekOzmVirtual {
  public:
   VekMathIntegration(VekSoftwareConfiguration*, int nbComponents);
   virtual void Eval(const double& t, double* values) const = 0;
-  // Asked for component i of a piece, k halvings deep, whose error exceeds its share of the tolerance: true accepts it.
+  // Called for component i of a piece, halved k times, whose error exceeds its share of the tolerance. True accepts it.
   virtual bool CheckError(const int& i, const double* errors, const double* values, const int& k) const;
 
-  // The signed integrals from a to b, each to its absolute tolerance; `errors` (may be null) receives honest estimates.
-  // 0; 7 when a piece was accepted at the greatest depth although its error was too large (the results stand); 4 when a
-  // bound is not finite, 9 when a value was not: the results are then those of the finite values.
+  // Computes the signed integrals from a to b, each to its absolute tolerance, and estimates of the `errors` (may be
+  // null). Returns 0; 7 when a piece was accepted at the greatest depth although its error was too large (the results
+  // stand); 4 when a bound is not finite, 9 when a value was not: the results are then those of the finite values.
   int Integration(double a, double b, const double* tolerances, double* results, double* errors);
   int Integration(double a, double b, double tolerance, double& result, double* error = nullptr);
   int Lagrange3(double a, double b, double* results);  // three points, exact for degree 5, no error

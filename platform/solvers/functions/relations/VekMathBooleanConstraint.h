@@ -2,7 +2,7 @@
 
 #include "VekOzmVirtual.h"
 
-// A condition that keeps or drops a solution.
+// A condition that accepts or rejects a solution.
 class PELMORA_EXPORT VekMathBooleanConstraint : public VekOzmVirtual {
  public:
   virtual const char* IsA() const;

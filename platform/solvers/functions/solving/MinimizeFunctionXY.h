@@ -12,8 +12,8 @@ class VekSoftwareConfiguration;
 class VekTolerance;
 
 // The minima (maxima) over the closed box, the best value first, equal values by x, then y; the set is emptied first.
-// The selections are those of MinimizeFunctionX; "GridGlobalOptimum" keeps the best alone. A constant function answers
-// VekMathConstantFunction, and the set holds the low corner when it respects the limit.
+// The selections are those of MinimizeFunctionX; "GridGlobalOptimum" keeps only the best one. For a constant function
+// the result is VekMathConstantFunction, and the set holds the low corner when it respects the limit.
 PELMORA_EXPORT VekMathDiagnostic MinimizeFunctionXY(const VekMathFunctionXY&, const VekMathInterval2D&,
                                                     VekMathSetOfPointsND& minima, const VekMathAttrList* = nullptr,
                                                     VekSoftwareConfiguration* = nullptr);
@@ -27,8 +27,8 @@ PELMORA_EXPORT VekMathDiagnostic MaximizeFunctionXY(const VekMathFunctionXY*, co
                                                     VekMathSetOfPointsND& maxima, const VekMathAttrList* = nullptr,
                                                     VekSoftwareConfiguration* = nullptr);
 
-// Goes from (x, y) to a minimum of the box where the gradient vanishes; false, and x and y untouched, when there is
-// none.
+// Goes from (x, y) to a minimum inside the box, where the gradient vanishes. Returns false, with x and y unchanged,
+// when there is none.
 PELMORA_EXPORT bool MinimizeNewtonFunctionXY(const VekMathFunctionXY&, double& x, double& y, double xLow, double xHigh,
                                              double yLow, double yHigh, const VekTolerance&,
                                              const VekMathAttrScaleOption*, VekSoftwareConfiguration*);

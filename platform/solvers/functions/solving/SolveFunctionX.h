@@ -22,10 +22,10 @@ class VekTolerance;
 // - Over a stretch on which the function is null, the stretch's two ends are the roots.
 //
 // VekMathNullFunction and no root: |f| is within the zero tolerance on the whole interval. VekMathOK and no root:
-// nothing there, a constant that is not null included. VekMathInvalidDomain: an end that is infinite or not a number,
-// or a set of another dimension than 1. VekMathNoConvergence: no finite value in the interval. VekMathMaxIteration: the
-// roots found are given, but the work allowed ended before the rest of the interval was excluded. The integer changes
-// nothing.
+// there is none, as for a constant that is not 0. VekMathInvalidDomain: an end that is infinite or not a number, or a
+// set of another dimension than 1. VekMathNoConvergence: no finite value in the interval. VekMathMaxIteration: the
+// roots found are given, but the work allowed ended before the rest of the interval was excluded. The integer has no
+// effect.
 PELMORA_EXPORT VekMathDiagnostic SolveFunctionX(const VekMathFunctionX&, const VekMathInterval&,
                                                 VekMathSetOfPointsND& roots, const VekMathAttrList* = nullptr,
                                                 int option = 1, VekSoftwareConfiguration* = nullptr);
@@ -39,8 +39,8 @@ PELMORA_EXPORT VekMathInterval ComputeOptimalImageFunctionX(const VekMathFunctio
                                                             const VekMathAttrScaleOption* = nullptr, int option = 0,
                                                             VekSoftwareConfiguration* = nullptr);
 
-// One root of the domain, near the start `t`. Whatever the diagnostic, t comes back finite and inside the domain: the
-// point of least |f| met. `endValues` is a hint and may be anything.
+// Finds one root in the domain near the start `t`. Whatever the diagnostic is, t is then finite and inside the domain:
+// the point with the least |f| found. `endValues` is only a hint, and need not be correct.
 PELMORA_EXPORT VekMathDiagnostic SolveNewtonFunctionX(const VekMathFunctionX&, const VekMathInterval& domain,
                                                       const VekMathInterval& endValues, int option, double& t,
                                                       const VekTolerance&, const VekMathAttrScaleOption*,

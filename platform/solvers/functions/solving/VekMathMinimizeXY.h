@@ -17,8 +17,8 @@ class PELMORA_EXPORT VekMathMinimizeXY {
   // A minimum of the closed box, reached from (x, y); the value never rises above the start's. Not 0: no minimum, and
   // the point is of no use.
   VekMathDiagnostic LocalMinimization(double xLow, double xHigh, double yLow, double yHigh, double& x, double& y);
-  // Tries again from the other side where the first descent ends at a saddle, or on a border that it only touches. The
-  // bounds come back as the box searched, which is the one given.
+  // Does the same, but tries again from the other side when the first descent ends at a saddle, or on a border that it
+  // only touches. The bounds are returned as the searched box, which is the given one.
   VekMathDiagnostic AdvancedLocalMinimization(double& xLow, double& xHigh, double& yLow, double& yHigh, double& x,
                                               double& y);
 

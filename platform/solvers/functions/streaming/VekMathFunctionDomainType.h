@@ -1,6 +1,6 @@
 #pragma once
 
-// Who can read a streamed function: two characters and a final zero.
+// The code of the module that can read a streamed function: two characters and a final zero.
 inline constexpr char VekMathFunctionDomainType_Mathematics[3] = "MA";  // the functions of the platform
 inline constexpr char VekMathFunctionDomainType_Pelmora[3] = "PL";      // the equations of the operators
 

@@ -6,10 +6,10 @@ class VekMathFunctionX;
 class VekMathInterval;
 class VekOzmOutput;
 
-// Tables of a function's samples, for the eye.
+// Prints tables of a function's samples.
 struct PELMORA_EXPORT VekMathFunctionDebugTool {
   static void SampleDump(VekOzmOutput&, const VekMathFunctionX&, const VekMathInterval&, int n,
                          const VekMathFunctionX* other = nullptr);
-  // Adds how far the derivatives are from differences.
+  // Adds the differences between the derivatives and finite differences.
   static void SampleDumpAndDerivControl(VekOzmOutput&, const VekMathFunctionX&, const VekMathInterval&, int n);
 };

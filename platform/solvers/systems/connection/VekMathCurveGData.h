@@ -3,7 +3,7 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 
-// What a curve is at one point, for the connection checker. Say with SetDataOrder which data are valid.
+// The properties of a curve at one point, for the connection checker. SetDataOrder states which of them are valid.
 class PELMORA_EXPORT VekMathCurveGData {
  public:
   void SetDataOrder(int bits) { order_ = bits; }  // 1 point, 2 first, 4 second, 8 third derivative

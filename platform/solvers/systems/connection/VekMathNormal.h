@@ -9,10 +9,10 @@ class VekTolerance;
 
 // Unit normal Su x Sv / |Su x Sv| of a parametric surface, with exact derivatives.
 //
-// The normal is never oriented otherwise: callers multiply by the side they mean. Where the cross product vanishes (the
-// pole of a sphere, the apex of a cone, a collapsed edge) the answer is the limit along the straight line towards the
-// centre of the domain, with the sign that the normal has just inside, so that it is continuous with its neighbours.
-// When no limit exists the operations return false and write null vectors.
+// The normal always has this orientation; callers multiply it by the side that they need. Where the cross product
+// vanishes (the pole of a sphere, the apex of a cone, a collapsed edge) the result is the limit along the straight line
+// towards the centre of the domain, with the sign that the normal has just inside, so that it is continuous with its
+// neighbours. When no limit exists the operations return false and write null vectors.
 //
 // A copyable value that borrows the three coordinate functions. Evaluations change no state and allocate nothing.
 class PELMORA_EXPORT VekMathNormal {
@@ -30,7 +30,7 @@ class PELMORA_EXPORT VekMathNormal {
   void SetTolerance(const VekTolerance&);
   void SetSoftwareConfiguration(VekSoftwareConfiguration*);
 
-  // Derivatives that are given are used, missing ones are evaluated. Suv and the flag are accepted without effect.
+  // Uses the given derivatives, and evaluates missing ones. Suv and the flag have no effect.
   bool EvalNormal(double* N, double u, double v, const double* Su = nullptr, const double* Sv = nullptr,
                   const double* Suv = nullptr, bool flag = false) const;
   bool EvalNormalAndDeriv(double* N, double* Nu, double* Nv, double u, double v, const double* Su = nullptr,

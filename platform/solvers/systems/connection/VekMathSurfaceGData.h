@@ -3,7 +3,7 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 
-// What a surface is at one point of an edge, for the connection checker. Say with SetDataOrder which data are valid.
+// A surface's properties at one point of an edge, for the connection checker. SetDataOrder states which are valid.
 class PELMORA_EXPORT VekMathSurfaceGData {
  public:
   void SetDataOrder(int bits) { order_ = bits; }  // 1 point, 2 first, 4 second, 8 third derivatives

@@ -10,7 +10,7 @@ class PELMORA_EXPORT VekMathCheapInterpol : public VekMathInterpol {
   VekMathCheapInterpol(VekSoftwareConfiguration*, int dimension, double squareTol, const VekTolerance&);
   ~VekMathCheapInterpol() override;
   // Samples at the increasing abscissas w become the four sets and the abscissa of each node; all are emptied first.
-  // 0: done; 1: a hook gave up (see the twist values).
+  // Returns 0 on success, 1 when a hook has ended the interpolation (see the twist values).
   virtual int Run(const VekMathSetOfPointsND& w, const VekMathSetOfPointsND& samples, VekMathSetOfPointsND& params,
                   VekMathSetOfPointsND& points, VekMathSetOfPointsND& d1, VekMathSetOfPointsND& d2,
                   VekMathSetOfPointsND& wOut);

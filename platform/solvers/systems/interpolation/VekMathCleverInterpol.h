@@ -18,7 +18,7 @@ class PELMORA_EXPORT VekMathCleverInterpol : public VekMathInterpol {
                         const VekMathIntervalND& domain, double squareTol, double squareMaxDev, const VekTolerance&);
   ~VekMathCleverInterpol() override;
 
-  // The track becomes the four sets, which are emptied first. 0: done; GetMaxError tells the quality reached.
+  // Turns the track into the four sets, which are emptied first. Returns 0 on success; GetMaxError returns the error.
   virtual int Run(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params,
                   VekMathSetOfPointsND& values, VekMathSetOfPointsND& firstDerivs, VekMathSetOfPointsND& secondDerivs);
   // What a unit of each unknown is worth in length. The parameter is an arc length, and nodes stand as close as the
@@ -27,7 +27,7 @@ class PELMORA_EXPORT VekMathCleverInterpol : public VekMathInterpol {
   // Quality then receives, after the `dimension` values, the first derivatives of the components first ... last - 1.
   void SetQualityNeedsDerivatives(int first, int last);
   // One arc between two given points across a singular place. Modes 1, 2, 4, 8 free the first derivative at X0, at X1,
-  // the second at X0, at X1 (A0 to A3, in and out): they are chosen for the least squared residual. Bit 1 of the
+  // the second at X0, at X1 (A0 to A3, in and out): they are chosen so that the squared residual is least. Bit 1 of the
   // answer: the arc is within the quality tolerance.
   virtual int RunSingular(const double* X0, const double* X1, int mode, double* A0, double* A1, double* A2, double* A3,
                           double& length, double workTol, double qualityTol, int option);

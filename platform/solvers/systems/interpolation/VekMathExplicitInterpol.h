@@ -25,7 +25,7 @@ class PELMORA_EXPORT VekMathExplicitInterpol : public VekMathInterpol {
   using VekMathInterpol::Quality;
   // Squared error at a ratio of the arc from t0 to t1 of the function, `length` the quintic's interval.
   virtual double QualityExplicit(double ratio, double t0, double t1, double length);
-  // Nearest parameter of the quintic to the point P, from s on. False leaves s as it is.
+  // Finds the parameter of the quintic nearest to the point P, starting at s. When it returns 0, s does not change.
   virtual int NewtonOnQuintic(const double* P, double& s) const;
   double Quality(double ratio, double start, double end, double length, unsigned char& inDomain) override;
   double BestInterpol(double start, double end, const double* X0, const double* dX0, const double* d2X0,

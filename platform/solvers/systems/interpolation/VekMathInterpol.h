@@ -20,12 +20,12 @@ class VekTolerance;
 // Errors are squared lengths everywhere. Subclasses of the library measure them in their own way through the hooks.
 class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
  public:
-  // tol <= 0 means a hundredth of the resolution, maxDev <= 0 the resolution; the results are squares.
+  // Gives the squares of the thresholds. tol <= 0 means a hundredth of the resolution, maxDev <= 0 the resolution.
   static void InitTolerances(double tol, double maxDev, const VekTolerance&, double& squareTol, double& squareMaxDev);
 
   // --- Settings, before Run
-  // Points of the track that stay nodes with untouched values. The indices are copied; a negative one is ignored. After
-  // Run, newPositions[j] (may be null, must live until then) is the node of indices[j], -1 for an ignored one.
+  // Chooses points of the track that remain nodes with unchanged values. The indices are copied; negative ones are
+  // ignored. After Run, newPositions[j] (may be null, must exist until then) is the node of indices[j], or -1.
   void SetExactPoints(const int* indices, int n, int* newPositions);
   void SetInternalMinLength(double);  // no shorter arc in space is made by insertion, and shorter ones are merged
   void SetSkipAll(int);               // inner points of the track only guide: they are no nodes unless exact
@@ -34,13 +34,13 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   virtual void SetCleanOutput(int on = 1);
   void SetMaxSquareSecondDeriv(double);
   virtual void SetSecondDerivToNullIfTooBig(int on = 1);
-  // Searches for breaks of the tangent; `sineOfAngle` belongs to the smallest angle that counts.
+  // Searches for breaks of the tangent; `sineOfAngle` is the sine of the smallest angle that counts.
   void SetCutOnC1Discontinuities(double sineOfAngle);
   virtual void SetC1DiscontinuitiesDetection(int on = 1);
-  // Levels of halving for insertion (10) and of merging for removal (3): an arc replaces 2^removal given ones at most.
-  // squareDeviation 0 and minLength -1: unchanged.
+  // Sets how often an arc may be halved to insert nodes (10 by default), and merged to remove them (3): an arc replaces
+  // at most 2^removal given ones. squareDeviation 0 and minLength -1 keep the current values.
   void SetMaxDepth(int insertion, int removal, double squareDeviation, int flag, double minLength);
-  // New thresholds, and n more places on each arc where the error is measured. The fraction is stored.
+  // Sets new thresholds, and measures the error at n more places on each arc. The fraction is only stored.
   void SetIncreaseQualityControl(double squareTol, double squareLimit, double fraction, int n);
   // Accepted without effect: errors are squared lengths by Quality, whatever the sizes of the components.
   virtual void SetSpecificScale(const double* perComponent);
@@ -49,9 +49,9 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   // --- Results
   double GetMaxError() const;  // squared
   virtual int GetNbOfC1Discontinuities() const;
-  // Index of the first node after each break: the break stands twice, with the derivatives from the left and the right.
+  // Index of the first node after each break, which has two nodes, with the derivatives from the left and the right.
   virtual const int* GetC1Discontinuities() const;
-  // Piece k of the n + 1 pieces between n breaks, k from 0. Appends; parameters are kept.
+  // Appends piece k of the n + 1 pieces between n breaks, k from 0. Parameters do not change.
   virtual void GetPiece(int k, const VekMathSetOfPointsND& p, const VekMathSetOfPointsND& x,
                         const VekMathSetOfPointsND& d1, const VekMathSetOfPointsND& d2, VekMathSetOfPointsND& pk,
                         VekMathSetOfPointsND& xk, VekMathSetOfPointsND& d1k, VekMathSetOfPointsND& d2k) const;
@@ -59,8 +59,8 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   static constexpr int kTooManyArcs = 7;  // the diagnostic of a curve that arcs can't follow
 
   // --- Editing the four sets after Run. Only the new node's derivatives are computed.
-  // New node at params[interval] + offset, corrected onto the curve; `interval` becomes its index. 1 when added, 0 when
-  // a node is too close.
+  // Adds a node at params[interval] + offset, corrected onto the curve; `interval` becomes its index. Returns 1, or 0
+  // when another node is too close.
   virtual int AddPointAtParam(int& interval, double offset, VekMathSetOfPointsND& p, VekMathSetOfPointsND& x,
                               VekMathSetOfPointsND& d1, VekMathSetOfPointsND& d2, int reconverge = 1);
   // Inserts the given point in arc i at its nearest parameter, or at the fixed one; i becomes its index. Status: 0
@@ -68,14 +68,14 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   virtual int AddPointOnArc(int& i, const double* point, VekMathSetOfPointsND& p, VekMathSetOfPointsND& x,
                             VekMathSetOfPointsND& d1, VekMathSetOfPointsND& d2, int& status,
                             const double* fixedParam = nullptr);
-  // Completes the leading unknowns X and their tangent dX to all components with derivatives. Param -1: unknown.
+  // Completes the leading unknowns X and their tangent dX to all components with derivatives. -1: no known parameter.
   virtual void ComputeData(double param, double* X, double* dX, double* d2X, int flag);
 
   // --- The quintic of the current arc, on [0, length]
   virtual void ComputeQuintic(const double* X0, const double* dX0, const double* d2X0, const double* X1,
                               const double* dX1, const double* d2X1, double length);
   virtual void EvalQuintic(double s, double* X, double* dX = nullptr, double* d2X = nullptr) const;
-  // Nearest parameter to x, searched from s. 1 when found inside the arc.
+  // Finds the parameter nearest to x, starting at s. Returns 1 when it lies inside the arc.
   int ClosestPointOnQuintic(const double* x, double& s) const;
   // Squared distance in space from P to the arc, searched from s. The arc's curve in space is made of the components
   // first ... first + 2, or is the image of two components by a surface's three coordinate functions.
@@ -94,10 +94,10 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
 
   // --- Hooks. Components beyond the unknowns are the subclass's: it completes a node from its unknowns and tangent.
   virtual void ComputeDataAtPoint(double* X, double* dX, double* d2X);
-  // Called for each node of a marched track once its data are complete: the place to correct its tangent or second
-  // derivative. `step` is the length over which differences were taken. `valid` 0 refuses a node that the interpolation
-  // itself wants to insert. The track's last point comes by the second form, with the two before it. By default nodes
-  // with finite data are valid.
+  // Called for each node of a marched track once its data are complete. Override it to correct the tangent or the
+  // second derivative. `step` is the length over which differences were taken. Set `valid` to 0 to refuse a node that
+  // the interpolation itself wants to insert. For the track's last point the second form is called, with the two points
+  // before it. By default nodes with finite data are valid.
   virtual void CheckValidityOfPoint(const VekMathSetOfPointsND& track, double* X, double* dX, double* d2X, double step,
                                     unsigned char& valid);
   virtual void CheckValidityOfLastPoint(const double* X0, const double* X1, double* X, double* dX, double* d2X,
@@ -105,7 +105,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   // Squared error of an interpolated point: its values, then the derivatives asked with SetQualityNeedsDerivatives.
   virtual double Quality(const double* X);
   // The same at a ratio of the current arc, which runs from `start` to `end` of the sampled parameter (-1 when there is
-  // none). inDomain: non-zero on entry to check the domain, on exit whether the point lies inside; outside the answer
+  // none). `inDomain`: not 0 on entry to check the domain; on exit, whether the point lies inside. Outside, the result
   // is twice the second threshold.
   virtual double Quality(double ratio, double start, double end, double length, unsigned char& inDomain);
   virtual double QualityOpt(double start, double end, double length, unsigned char& inDomain);  // at half way
@@ -122,7 +122,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
                               int scanAll, int& diagnostic);
   virtual double InitializeDeltaParam(const double* X0, const double* dX0, const double* d2X0, const double* X1,
                                       const double* dX1, const double* d2X1);  // first guess of that length
-  // 0 accepts the arc. 1 and 2 refuse it; 10 and 11: its start or end lies on a degenerate point of a support.
+  // Returns 0 to accept the arc, 1 or 2 to refuse it, 10 or 11 when its start or end is degenerate on a support.
   virtual int CheckComponent(const double* X0, const double* dX0, const double* d2X0, const double* X1,
                              const double* dX1, const double* d2X1, double step);
   // Further ratios of the arc (first coordinate of each point, 0 to 1) where its quality must be measured.
@@ -194,13 +194,13 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   double* Second(Node& node) const { return node.X() + 2 * dimension_; }
   const double* Second(const Node& node) const { return node.X() + 2 * dimension_; }
 
-  // The node of the true curve at a sampled parameter between a and b. 0 when there is one. -2: it cannot be computed.
-  // -6: give up altogether.
+  // Computes the node of the true curve at a sampled parameter between a and b, and returns 0. Returns -2 when it
+  // cannot be computed, -6 to end the whole interpolation.
   virtual int ComputeDataAt(double start, const Node& a, const Node& b, Node& node) = 0;
   virtual void Complete(Node& node);  // by ComputeDataAtPoint
   // Builds the arcs through the given nodes, the first and last of which are the ends: as few as the tolerance allows
-  // when inner points only guide or may be removed, else all given ones and those that it has to insert. Writes the
-  // four sets; `starts`, when given, receives the sampled parameter of each node.
+  // when inner points are only guides or may be removed; otherwise through all given nodes and those that must be
+  // inserted. Writes the four sets; `starts`, when given, receives the sampled parameter of each node.
   int BuildArcs(std::vector<Node>& nodes, VekMathSetOfPointsND& p, VekMathSetOfPointsND& x, VekMathSetOfPointsND& d1,
                 VekMathSetOfPointsND& d2, VekMathSetOfPointsND* starts = nullptr);
   // Writes a node into the four sets after the node `index`, its parameter `offset` behind that one's.

@@ -1,6 +1,6 @@
 #pragma once
 
-// Inside of the marcher: what one march needs, and the steps it is made of.
+// The private parts of the marcher: the data of one march, and its steps.
 
 #include <algorithm>
 #include <memory>
@@ -13,7 +13,7 @@
 class VekMathAttrList;
 class VekMathIntervalND;
 
-// What the attributes of a solve ask of its marches.
+// The settings of marches, read from the attributes of a solve.
 struct VekMathMarchSettings {
   static constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
@@ -67,7 +67,7 @@ class VekMathCorrector {
 
   // False when it does not converge quickly. `fixed` (an unknown, or -1) is not moved at all.
   bool Run(double* x, const double* normal, int fixed = -1, int maxIterations = 7);
-  // The same by least corrections, for places where the plane cuts the curve badly. Slower and more patient.
+  // The same by least corrections, for places where the plane cuts the curve at a small angle. Slower.
   bool RunLeastNorm(double* x, int fixed = -1, int maxIterations = 40);
   // Tangent of the solution curve after Run, along the plane's normal. Unit length.
   void Tangent(double* t) const;

@@ -6,7 +6,7 @@
 
 class VekMathSetOfPointsND;
 
-// What the root search and Newton's method ask of a square system, whatever class it comes from.
+// The interface through which the root search and Newton's method use a square system of any class.
 class VekMathSquareProblem {
  public:
   static constexpr int kRoom = VekMathSmallLu::kRoom;
@@ -37,7 +37,7 @@ struct VekMathBoxNewton {
   void Run(VekMathSquareProblem&, const double* low, const double* high, double* x, int maxIterations = 50);
 };
 
-// How to look for all roots in a box.
+// The options of a search for all roots in a box.
 struct VekMathRootSearchOptions {
   int samples[VekMathSquareProblem::kRoom];  // least number of samples an unknown
   double distance = 0;                       // roots closer than this in every unknown are one
@@ -47,7 +47,7 @@ struct VekMathRootSearchOptions {
   int maxRoots = 10000;
 };
 
-// All roots in the closed box, sorted by the first unknown, then the next; `roots` is emptied first. 10: they form a
-// continuum, of which a few are delivered; 7: more than maxRoots. `proved` reports whether the search ran to its end.
+// All roots in the closed box, sorted by the first unknown, then the next; `roots` is emptied first. Returns 10 for a
+// continuum, of which it gives a few; 7 for more than maxRoots. `proved`: whether the search was completed.
 VekMathDiagnostic VekMathFindRoots(VekMathSquareProblem&, const double* low, const double* high,
                                    const VekMathRootSearchOptions&, VekMathSetOfPointsND& roots, bool& proved);

@@ -11,29 +11,29 @@ class VekMathSetOfPointsND;
 class VekSoftwareConfiguration;
 class VekTolerance;
 
-// A square system: n equations in n unknowns, n up to 8. A subclass supplies the values, and better the Jacobian too.
+// A square system: n equations in n unknowns, n up to 8. A subclass supplies the values, and better also the Jacobian.
 //
-// Borrows its configuration and tolerance. One thread at a time uses an instance; any number of instances run side by
-// side. Unknowns are never scaled, so the scaling services hand their input through.
+// Borrows its configuration and tolerance. Use an instance in one thread at a time; different instances may run in
+// parallel. Unknowns are never scaled, so the scaling services hand their input through.
 class PELMORA_EXPORT VekMathSystem : public VekOzmVirtual {
  public:
   VekMathSystem(VekSoftwareConfiguration*, const VekTolerance&, int n, const VekMathAttrList* = nullptr);
   virtual const char* IsA() const;
   virtual bool IsAKindOf(const char* name) const;
 
-  // Every root in the closed box, each once, ordered by the first unknown, then the next. `roots` is emptied first.
-  // 0 also when there is none; 10 when the solutions form a curve or more: `roots` then holds a sample of them, at most
-  // two a direction; 4 for a box that is inverted, holds no numbers, or does not fit. A search that ran out of its
-  // budget returns what it found, says so on the trace, and lets IsEasySolverOn return 1. Borders count within Epsg,
-  // and roots there are clamped into the box. Attributes: "EasySolver" (sampling and Newton only), "SamplingPoints"
-  // (pointer to n ints), "NoSingularityTreatment", "LightSingularityTreatment", "GridGlobalOptimum" (the best root
-  // only), "EpsilonRoot" (accuracy in the unknowns).
+  // Finds every root in the closed box, each once, ordered by the first unknown, then the next. `roots` is emptied
+  // first. Returns 0, also when there is no root; 10 when the solutions form a curve or more, and `roots` has a sample
+  // of them, at most two for each direction; 4 when the box is inverted, is not finite, or has another dimension. When
+  // the search exceeds its budget, it returns the roots found so far, reports that on the trace, and IsEasySolverOn
+  // returns 1. Borders count within Epsg, and roots there are clamped into the box. Attributes: "EasySolver" (sampling
+  // and Newton only), "SamplingPoints" (pointer to n ints), "NoSingularityTreatment", "LightSingularityTreatment",
+  // "GridGlobalOptimum" (the best root only), "EpsilonRoot" (accuracy in the unknowns).
   virtual VekMathDiagnostic Solve(const VekMathIntervalND& box, VekMathSetOfPointsND& roots,
                                   const VekMathAttrList* = nullptr);
 
-  // Damped Newton kept in the box. True only for a root inside it. x always receives the last accepted iterate, whose
-  // residual is never larger than the start's; `solution`, `f` and `J` its copy, residual and Jacobian; `singular` 1
-  // when the Jacobian is rank deficient there.
+  // Runs a damped Newton method inside the box. Returns true only for a root inside it. x becomes the last accepted
+  // iterate, whose residual is not larger than that of the start; `solution` becomes a copy of it, `f` its residual and
+  // `J` its Jacobian. `singular` is 1 when the Jacobian is rank deficient there.
   virtual bool SolveSafeNewton(const VekMathIntervalND& box, double* x, double* solution = nullptr, double* f = nullptr,
                                VekMathNxNFullMatrix* J = nullptr, int* singular = nullptr);
 
@@ -50,7 +50,7 @@ class PELMORA_EXPORT VekMathSystem : public VekOzmVirtual {
   virtual void SetInterSol(int on = 1);         // Newton may then leave the box, by up to its width
   virtual double InterSol_GetFlatness() const;  // smallest ratio of singular values at the last solution; -1 before any
 
-  // True when this box surely holds no root: it is then skipped. By default nothing is known.
+  // Returns true when this box surely contains no root, so that it is skipped. By default false.
   virtual bool FindRootNearSingularity(const VekMathIntervalND& box);
 
   virtual void SetRelativeEpsSol(double);  // the solving epsilon as a part of the model scale
@@ -64,8 +64,8 @@ class PELMORA_EXPORT VekMathSystem : public VekOzmVirtual {
   void ScaleJacobianFX(const VekMathNxNFullMatrix& J, VekMathNxNFullMatrix& scaled) const;
 
   int GetDimension() const { return dimension_; }
-  // Values (n a point) and Jacobians (n * n a point) on an even grid of counts[k] coordinates an unknown, the last one
-  // running fastest. By default one by one.
+  // Computes values (n for each point) and Jacobians (n * n for each point) on an even grid with counts[k] coordinates
+  // for unknown k. The last unknown runs fastest. By default evaluates point by point.
   virtual void EvalGrid(const int* counts, const double* low, const double* high, double* f, double* J);
   const VekTolerance& GetTolerance() const { return *tolerance_; }
 

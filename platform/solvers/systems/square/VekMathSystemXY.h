@@ -34,7 +34,7 @@ class PELMORA_EXPORT VekMathSystemXY : public VekOzmVirtual {
                      double* gvv) const;
   virtual double EvalG(double u, double v) const = 0;
 
-  // By default central differences of the next lower order that is native.
+  // By default computed as central differences of the next lower order that the class supplies.
   virtual double EvalFirstDerivFX(double u, double v) const;
   virtual double EvalFirstDerivFY(double u, double v) const;
   virtual double EvalFirstDerivGX(double u, double v) const;

@@ -5,8 +5,8 @@
 class VekMathFunctionXY;
 
 // Descends to a minimum of a closed box by Newton's method within a region of trust. The quadratic model is minimised
-// exactly over the rectangle that region and box share, so borders and saddles need no special care, and a variable
-// that the function does not depend on (the pole of a surface) stays where it is.
+// exactly over the rectangle that region and box share, so borders and saddles need no special care, and a variable on
+// which the function does not depend (as at the pole of a surface) does not change.
 class VekDescentXY {
  public:
   VekDescentXY(const double low[2], const double high[2]);
@@ -33,7 +33,7 @@ class VekDescentXY {
 
 class VekFunctionDescentXY : public VekDescentXY {
  public:
-  // valueUnit: what a value is worth in the model. sign -1 climbs instead. valuesOnly: ask for no derivative.
+  // `valueUnit`: the unit of values in the model. `sign` -1 searches a maximum. `valuesOnly`: uses no derivatives.
   VekFunctionDescentXY(const VekMathFunctionXY&, const double low[2], const double high[2], double valueUnit,
                        double sign = 1.0, bool valuesOnly = false);
 

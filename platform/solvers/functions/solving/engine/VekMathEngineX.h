@@ -68,8 +68,8 @@ class VekEngineX {
   struct Sample {
     double x, value, slope;  // slope: not a number when the function does not offer it
   };
-  // A node of the target. `error` is what the value may be off, `doubt` what the polynomials beside it may be.
-  // `guess` is the polynomial's zero before the next node, `slope` the target's there.
+  // A node of the target. `error` is the error of the value, `doubt` that of the polynomials beside it. `guess` is the
+  // polynomial's zero before the next node, `slope` the target's there.
   struct Node {
     double x, value, error, doubt, guess, slope;
     bool isExtremum;  // of the target
@@ -124,7 +124,7 @@ class VekEngineX {
   void ProveNoMore(VekMathSetOfPointsND& roots) const;
 
   // --- extrema
-  // wanted: 1 minima, -1 maxima, 0 both; the other kind comes as near as the polynomials tell.
+  // wanted: 1 minima, -1 maxima, 0 both; the other kind is only as exact as the polynomials.
   void ReadExtrema(VekMathSmallArray<Extremum, 32>& extrema, int wanted) const;
   double PolishByValues(double from, double guess, double to, double sign) const;
   bool IsStationaryEnd(double x) const;
@@ -140,7 +140,7 @@ class VekEngineX {
   const VekMathAttrList* const attributes_;
   const bool extrema_;
   const Accuracy accuracy_;
-  int native_ = 0;  // asked only when samples are needed
+  int native_ = 0;  // read only when samples are needed
   int samples_ = 15;
   double size_ = 0.0;                           // the largest |f| met
   double least_ = HUGE_VAL, most_ = -HUGE_VAL;  // the range of f met

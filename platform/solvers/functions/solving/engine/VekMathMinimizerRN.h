@@ -13,7 +13,7 @@ class VekMinimizerRN {
  public:
   static VekMathDiagnostic Minimize(const VekMathFunctionRN&, const VekMathIntervalND&, VekMathSetOfPointsND&,
                                     const VekMathAttrList*);
-  // One descent; x is never left for a higher value. 7 when the steps end first, 9 without a finite value at the start.
+  // Runs one descent; x never moves to a higher value. 7 when the steps are used up, 9 for a start without a value.
   static VekMathDiagnostic Descend(const VekMathFunctionRN&, const VekMathIntervalND&, double* x, double& value,
                                    double valueUnit, bool withoutHessian);
 };

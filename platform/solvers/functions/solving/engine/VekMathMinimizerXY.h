@@ -12,9 +12,9 @@ struct VekMathBernsteinXY;
 
 // The global search behind MinimizeFunctionXY (sign 1) and MaximizeFunctionXY (sign -1).
 //
-// A function with a Bernstein form is searched by halving the box: parts are dropped where the coefficients show that
-// no minimum can lie there, and end where they show that there is one only. Nothing is missed. Other functions are
-// searched from a grid of samples. Every candidate ends in a descent on the function itself.
+// A function with a Bernstein form is searched by halving the box: parts are dropped when the coefficients show that no
+// minimum lies there, and are not divided further when they show that there is only one. So no minimum is missed. Other
+// functions are searched from a grid of samples. Every candidate ends in a descent on the function itself.
 class VekMinimizerXY {
  public:
   static VekMathDiagnostic Minimize(const VekMathFunctionXY&, const VekMathInterval2D&, VekMathSetOfPointsND& minima,
@@ -24,11 +24,11 @@ class VekMinimizerXY {
   class Selection {
    public:
     Selection(const VekMathFunctionXY&, const double low[2], const double high[2], const VekMathAttrList*, double sign);
-    // Descends from the candidate and keeps what it reaches, once.
+    // Descends from the candidate, and keeps the place reached unless it is already there.
     void Add(double x, double y);
     // Keeps the point as it is.
     void AddReached(double x, double y, double value, const double gradient[2], const double hessian[3]);
-    // Keeps the point without a descent, whatever the selection says of slopes: an end of a stretch of equal minima.
+    // Keeps the point without a descent, whatever its slopes are: an end of a stretch of equal minima.
     void AddAsIs(double x, double y);
     void SetNoise(double noise) { noise_ = noise; }  // differences of values that are rounding
     double GetLimit() const { return limit_; }

@@ -3,8 +3,8 @@
 #include "VekMathFunctionX.h"
 #include "VekMathSmallArray.h"
 
-// A curve as polynomial arcs in Bernstein form, and the tree of their halves: each half is made once, when first asked
-// for.
+// A curve as polynomial arcs in Bernstein form, and the tree of their halves: each half is made once, at first
+// use.
 class VekMathPolynomialArcs {
  public:
   static constexpr int kMaxCoordinates = 3;

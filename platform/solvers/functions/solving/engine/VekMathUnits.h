@@ -8,12 +8,12 @@
 #include "VekMathConstants.h"
 #include "VekTolerance.h"
 
-// What a function's values and variable are worth in a model: its scale to the power of length that each has. Solvers
-// multiply their thresholds by it, and ask here whether an answer is a value at all.
+// The units of a function's values and variable in a model: its scale to the power with which lengths enter each.
+// Solvers multiply their thresholds by them. Also decides whether a result is a value at all.
 struct VekMathUnits {
   double value = 1.0, variable = 1.0;
 
-  // The powers are those given, else the function's own. Functions that tell none are squared distances.
+  // The powers are those given, or else the function's own. Functions without powers count as squared distances.
   template <class Function>
   static VekMathUnits Of(const Function& f, const VekTolerance& tolerance, const VekMathAttrScaleOption* given) {
     if (!tolerance.IsScaleNeeded()) return {};
@@ -32,8 +32,8 @@ struct VekMathUnits {
                      : VekMathUnits();
   }
 
-  // Functions say by +-VekMathInfinite, or by no number, that they are undefined at a place; sums and squares of such
-  // signs lie beyond it. In a model of a large scale so do real values: squared distances are.
+  // Functions return +-VekMathInfinite, or a value that is not a number, where they are undefined; sums and squares of
+  // these are even larger. In a model of a large scale, valid values such as squared distances may be as large.
   static bool IsDefined(double answer, double valueUnit = 1.0) {
     constexpr double kSign = 0.999 * VekMathInfinite;
     const double size = std::fabs(answer);
