@@ -18,8 +18,9 @@ class VekSpineEquation : public VekSurSurEquation<Formula> {
   void EvalConstraint(const double* x, double& g) override {
     constexpr double kLeastSine = 0.01;  // of the spine's angle with a section
     const Formula& formula = this->formula_;
-    g = std::min({formula.GetSize(x), sense_ * EvalCrossing(x) - kLeastSine,
-                  VekStaysNear(formula.spine, x[formula.kSpine], LocateCorner(x))});
+    g = std::min(formula.GetSize(x), sense_ * EvalCrossing(x) - kLeastSine);
+    const double room = VekStaysNear(formula.spine, x[formula.kSpine], LocateCorner(x));
+    if (room < g && !IsInCorner(x)) g = room;
   }
   void KeepSides(const double* x) override { sense_ = EvalCrossing(x) < 0 ? -1 : 1; }
   bool IsOnKeptSides(const double* x) const override { return sense_ * EvalCrossing(x) >= 0; }
@@ -33,6 +34,21 @@ class VekSpineEquation : public VekSurSurEquation<Formula> {
     const double along = (m + n).Norm(), across = (m - n).Norm();
     if (!(along > 0 && across > 0)) return (a + b) * 0.5;
     return (a + b - (m + n) * ((a - b).Norm() / along * std::min(across / along, along / across))) * 0.5;
+  }
+  // Whether the spine runs where the supports meet below the section, as an edge between them does. However sharply
+  // that bends, its sections belong to their own places.
+  bool IsInCorner(const double* x) const {
+    constexpr double kBeside = 0.5;  // of the way from the corner to the section: supports that bend meet beside it
+    const Formula& formula = this->formula_;
+    const VekMathVector a = formula.sides[0].EvalPoint(x), b = formula.sides[1].EvalPoint(x + 2),
+                        m = formula.sides[0].EvalNormalToBlend(x), n = formula.sides[1].EvalNormalToBlend(x + 2);
+    const double along = (m + n).Norm(), across = (m - n).Norm();
+    if (!(along > 0)) return false;
+    const VekMathVector depth = (m + n) * (0.5 * (a - b).Norm() * across / (along * along)),
+                        corner = (a + b) * 0.5 - depth;
+    VekMathVector place[1];
+    formula.spine.EvalCurve(x[formula.kSpine], place, 0);
+    return (place[0] - corner).SquareNorm() <= kBeside * kBeside * depth.SquareNorm();
   }
   // The sine of that angle, positive where the spine runs with the line in which the tangent planes meet.
   double EvalCrossing(const double* x) const {

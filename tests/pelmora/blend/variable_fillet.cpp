@@ -270,6 +270,28 @@ TEST(VariableFillet, GoesRoundABoss) {
   });
 }
 
+// The edge bends more sharply, at the ends of its long axis, than the corner between the faces is deep.
+TEST(VariableFillet, GoesRoundASlantingCut) {
+  BlendModel model;
+  const double slant = VekPI / 3;
+  const VekMathPlane cut(VekMathPoint(), VekMathVector(std::cos(slant), 0, -std::sin(slant)), VekMathVector(0, 1, 0));
+  VekSurface* const pipe = model.factory->CreateCylinder(
+      VekMathAxis(VekMathPoint(0, 0, -40), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 10, 0, 80, 0, Vek2PI);
+  VekSurface* const plane = model.Plane({0, 0, 0}, {std::cos(slant), 0, -std::sin(slant)}, {0, 1, 0}, -60, -60, 60, 60);
+  VekCurve* const edge = model.factory->CreateEllipse(10 / std::cos(slant), 10, cut, 0, Vek2PI);
+  const VekCrvLimits on = edge->GetLimits();
+  for (const int outside : {1, -1})
+    for (const int above : {1, -1}) {
+      VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, 2),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      VekConstantFilletTool constant(model.newest, 2);
+      const BlendSupport first{pipe, outside}, second{plane, above};
+      const std::vector<double> answer = RunAndMeasure(*model.Create(first, second, tool, true), 2),
+                                expected = RunAndMeasure(*model.Create(first, second, constant, true), 2);
+      for (const size_t contact : {1, 2}) EXPECT_NEAR(answer[contact], expected[contact], 0.05) << outside << above;
+    }
+}
+
 // The start of a ring tells nothing about the blend beside it.
 TEST(VariableFillet, GoesRoundInOnePieceWhereverItsSpineBegins) {
   for (const double turn : {0., 1., 4.}) {
