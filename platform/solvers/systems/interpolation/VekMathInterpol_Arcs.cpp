@@ -45,6 +45,69 @@ constexpr auto kShapes = [] {
 // Where an arc is no number, no error is larger.
 double TakeLarger(double error, double other) { return std::isnan(other) ? DBL_MAX : std::max(error, other); }
 
+// The given nodes of a section, and how far its arcs have come. Node is the interpolator's, which only its members can
+// name.
+template <class Node>
+struct Section {
+  const std::vector<Node>& nodes;
+  const size_t last;
+  const double sense;
+  Node now;     // where the next arc starts
+  size_t next;  // first given node behind `now`
+
+  double GetWay(const Node& node) const { return sense * (node.start - now.start); }
+  size_t CountGuides(double reach) const {
+    size_t guides = 0;
+    while (next + guides < last && GetWay(nodes[next + guides]) < reach) ++guides;
+    return guides;
+  }
+  // `most`, or less where arcs are merged two by two, `depth` times.
+  double LimitMerging(int depth, double most) const {
+    const size_t farthest = next - 1 + (size_t{1} << depth);
+    return farthest < last ? std::min(most, GetWay(nodes[farthest]) * (1 + 1e-12)) : most;
+  }
+  void Advance(Node&& end) {
+    now = std::move(end);
+    while (next < last && GetWay(nodes[next]) <= 0) ++next;
+  }
+};
+
+template <class Node>
+struct AcceptedArc {
+  Node end;
+  double way = 0, length = 0, error = 0;
+};
+
+// What former arcs have told about the next one.
+struct Forecast {
+  double wished;                         // its length
+  double factor = 1, safe = kFirstFill;  // by which factor predictions were wrong, and how much of them is safe
+
+  double CorrectReach(double reach, double predicted, bool isFirst, double straight, double left) const {
+    const double expected = factor * predicted;
+    // An end within the resolution of the curve, as contacts have them, makes predictions beside it far too short.
+    if (!(expected > (isFirst ? 0 : 0.5 * wished))) return reach;
+    const bool isSteady = std::fabs(expected - wished / kFill) < kSteady * expected;
+    return std::min({isSteady ? 0.5 * (kFill * expected + wished) : safe * expected, straight, left});
+  }
+  void Learn(double predicted, double fits) {
+    const double ratio = std::clamp(fits / predicted, 0.8, 1.25);
+    safe = std::clamp(kSureFill - std::fabs(ratio - factor), 0.9, kSureFill), factor = ratio;
+  }
+};
+
+// Leaves no short rest behind an arc.
+double EvenOut(double reach, double left, bool guidesOnly) {
+  if (reach > 0.97 * left) return left;
+  return 2 * reach > left && guidesOnly ? 0.5 * left : reach;  // two arcs are left: even ones
+}
+
+// After an arc above the tolerance. Where the error follows another law, ever shorter.
+double Shorten(double done, double fits, bool refused, int attempt, double shortest) {
+  const double most = attempt < 2 ? 0.98 : attempt < 4 ? 0.9 : 0.7;
+  return std::max(std::clamp(refused ? 0.5 * done : kSafeFill * fits, 0.1 * done, most * done), 0.5 * shortest);
+}
+
 }  // namespace
 
 VekMathInterpol::Node VekMathInterpol::MakeNode(double start) const {
@@ -269,39 +332,25 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
   const bool guidesOnly = skipAll_ && insertion_;
   const double whole = nodes[last].start - nodes[first].start;
   const double shortest = std::fabs(whole) * std::ldexp(1.0, -maxInsertionDepth_) / std::max<double>(1, last - first);
-  const double sense = whole < 0 ? -1 : 1;
-  Node now = nodes[first];
-  size_t next = first + 1;  // first given node behind `now`
-  double wished = std::fabs(whole);
+  Section<Node> section{nodes, last, whole < 0 ? -1.0 : 1.0, nodes[first], first + 1};
+  Node& now = section.now;
+  const size_t& next = section.next;
+  Forecast forecast{std::fabs(whole)};
   std::vector<Node> probes(nodes.size());
-  // What former arcs have told about predictions: by which factor they were wrong, and how much of them is safe.
-  double factor = 1, safe = kFirstFill;
   for (int arcs = 0; arcs < mostArcs_; ++arcs) {
-    const double left = sense * (nodes[last].start - now.start);
-    double straight = FindStraightRun(now, nodes, next, last, sense);
-    if (!skipAll_ && maxRemovalDepth_ < 20) {  // merged two by two, that many times
-      const size_t farthest = next - 1 + (size_t{1} << maxRemovalDepth_);
-      if (farthest < last) straight = std::min(straight, sense * (nodes[farthest].start - now.start) * (1 + 1e-12));
-    }
-    double reach = std::min({wished, straight, left});
-    const double predicted = guidesOnly && looksAhead_ ? PredictLongest(now, nodes, next, last, sense, reach,
+    const double left = section.GetWay(nodes[last]);
+    double straight = FindStraightRun(now, nodes, next, last, section.sense);
+    if (!skipAll_ && maxRemovalDepth_ < 20) straight = section.LimitMerging(maxRemovalDepth_, straight);
+    double reach = std::min({forecast.wished, straight, left});
+    const double predicted = guidesOnly && looksAhead_ ? PredictLongest(now, nodes, next, last, section.sense, reach,
                                                                         std::min(straight, left), probes)
                                                        : 0;
-    // An end within the resolution of the curve, as contacts have them, makes predictions beside it far too short.
-    if (const double expected = factor * predicted; expected > (arcs == 0 ? 0 : 0.5 * wished)) {
-      const bool isSteady = std::fabs(expected - wished / kFill) < kSteady * expected;
-      reach = std::min({isSteady ? 0.5 * (kFill * expected + wished) : safe * expected, straight, left});
-    }
-    double accepted = 0, acceptedLength = 0, acceptedError = 0;
-    Node chosen;
+    reach = forecast.CorrectReach(reach, predicted, arcs == 0, straight, left);
+    AcceptedArc<Node> accepted;
     for (int attempt = 0; attempt < kShortenings; ++attempt) {
-      if (reach > 0.97 * left)
-        reach = left;
-      else if (2 * reach > left && guidesOnly)
-        reach = 0.5 * left;  // two arcs are left: even ones
+      reach = EvenOut(reach, left, guidesOnly);
       Node end;
-      size_t guides = 0;
-      while (next + guides < last && sense * (nodes[next + guides].start - now.start) < reach) ++guides;
+      size_t guides = section.CountGuides(reach);
       const auto take = [&](Node& given) {
         Complete(given);  // several arcs may try it
         end = given;
@@ -310,63 +359,50 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
         take(nodes[last]);
       } else if (!guidesOnly) {
         // Only given nodes: the farthest one within reach, if there is any.
-        if (guides == 0 && (!insertion_ || sense * (nodes[next].start - now.start) <= 1.5 * shortest)) guides = 1;
+        if (guides == 0 && (!insertion_ || section.GetWay(nodes[next]) <= 1.5 * shortest)) guides = 1;
         if (guides > 0) take(nodes[next + guides - 1]);
       }
-      if (accepted > 0 && !end.data.empty() && sense * (end.start - now.start) <= accepted) break;  // the same again
+      if (accepted.way > 0 && !end.data.empty() && section.GetWay(end) <= accepted.way) break;  // the same again
       if (end.data.empty()) {
         end = MakeNode(0);
-        const int answer = ComputeDataAt(now.start + sense * reach, now, nodes[last], end);
+        const int answer = ComputeDataAt(now.start + section.sense * reach, now, nodes[last], end);
         if (answer == -6) return answer;
-        if (answer != 0) {
-          end = nodes[std::min(next + guides, last)];
-        }
+        if (answer != 0) end = nodes[std::min(next + guides, last)];
       }
-      const double done = sense * (end.start - now.start);
+      const double done = section.GetWay(end);
       double length = 0;
       bool refused = false;
       const double error = Measure(now, end, static_cast<int>(guides), length, refused);
       const double fits = error > 0 ? done * std::pow(squareTol_ / error, 1.0 / 12) : 10 * done;
       const bool good = error <= squareTol_ && !refused;
-      if (attempt == 0 && predicted > 0 && error > 1e-4 * squareTol_) {
-        const double ratio = std::clamp(fits / predicted, 0.8, 1.25);
-        safe = std::clamp(kSureFill - std::fabs(ratio - factor), 0.9, kSureFill), factor = ratio;
-      }
+      if (attempt == 0 && predicted > 0 && error > 1e-4 * squareTol_) forecast.Learn(predicted, fits);
       if (good) {
-        if (done > accepted) {
-          accepted = done, acceptedLength = length, acceptedError = error;
-          chosen = std::move(end);
-        }
+        if (done > accepted.way) accepted = {std::move(end), done, length, error};
         const double longer = std::min({kFill * fits, straight, left});
-        wished = std::max(kFill * fits, 0.1 * done);
-        if (accepted >= left || longer * (arcs == 0 ? kFirstGoodEnough : kGoodEnough) <= accepted ||
+        forecast.wished = std::max(kFill * fits, 0.1 * done);
+        if (accepted.way >= left || longer * (arcs == 0 ? kFirstGoodEnough : kGoodEnough) <= accepted.way ||
             (!guidesOnly && attempt > 1) || attempt + 1 >= kTries)
           break;
-        if (2 * accepted >= left * 0.999 && longer < left) break;  // the rest is one more arc in any case
+        if (2 * accepted.way >= left * 0.999 && longer < left) break;  // the rest is one more arc in any case
         reach = longer;
         continue;
       }
-      if (accepted > 0) break;  // the law of the error promised too much
+      if (accepted.way > 0) break;  // the law of the error promised too much
       if (done <= shortest || attempt + 1 == kShortenings || IsShortWay(now, end, &nodes[next], guides)) {
-        accepted = done, acceptedLength = length, acceptedError = error;
-        chosen = std::move(end);
-        wished = done;
+        accepted = {std::move(end), done, length, error};
+        forecast.wished = done;
         break;
       }
-      // Where the error follows another law, ever shorter.
-      const double most = attempt < 2 ? 0.98 : attempt < 4 ? 0.9 : 0.7;
-      reach = std::clamp(refused ? 0.5 * done : kSafeFill * fits, 0.1 * done, most * done);
-      reach = std::max(reach, 0.5 * shortest);
+      reach = Shorten(done, fits, refused, attempt, shortest);
     }
-    if (chosen.data.empty()) return -2;
-    if (acceptedError < DBL_MAX) maxError_ = std::max(maxError_, acceptedError);
-    if (acceptedLength > 0) {
-      result.nodes.push_back(chosen);
-      result.lengths.push_back(acceptedLength);
+    if (accepted.end.data.empty()) return -2;
+    if (accepted.error < DBL_MAX) maxError_ = std::max(maxError_, accepted.error);
+    if (accepted.length > 0) {
+      result.nodes.push_back(accepted.end);
+      result.lengths.push_back(accepted.length);
     }
-    now = std::move(chosen);
-    while (next < last && sense * (nodes[next].start - now.start) <= 0) ++next;
-    if (sense * (nodes[last].start - now.start) <= 0) return 0;
+    section.Advance(std::move(accepted.end));
+    if (section.GetWay(nodes[last]) <= 0) return 0;
   }
   return kTooMany;
 }
