@@ -132,16 +132,19 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindTurns() {
   return Search(*sheets_[0], *sheets_[1], pairs, {});
 }
 
-std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& second, std::vector<Pair> pairs,
-                                                           const Condition& condition) {
-  std::vector<Find> finds;
-  touches_.clear(), approaches_.clear();
-  hasContinuum_ = hasArea_ = false;
-  std::vector<Pair> next, close;  // the latter come near each other and don't meet
-  const bool seesApproaches = condition.fixed < 0 && !foldTest_;
-  // Of a line, how much of its part in a pair may come within the resolution of the other surface.
-  double nearLength = 0;
-  const auto addNear = [&](const Cell& a, const Cell& b, const Room& room) {
+struct VekSurSurSearch::Descent {
+  Sheet &first, &second;
+  const Condition& condition;
+  const bool seesApproaches;
+  double smallSize;
+  size_t mostSmall;
+  std::vector<Find> finds = {};
+  std::vector<Pair> next = {}, close = {};  // the latter come near each other and don't meet
+  size_t small = 0;                         // pairs of this round that are small, and not cut up yet
+  double nearLength =
+      0;  // of a line, how much of its part in a pair may come within the resolution of the other surface
+
+  void AddNear(const Cell& a, const Cell& b, const Room& room) {
     if (condition.fixed < 0) return;
     const Cell& part = condition.fixed < 2 ? a : b;
     const int along = condition.fixed ^ 1;
@@ -149,80 +152,101 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
     const double width =
         std::min(std::min(room.high[along], c + h) - std::max(room.low[along], c - h), room.mostOfLine);
     if (width > 0) nearLength += width / h * std::max(part.size[0], part.size[1]);
-  };
+  }
+  // The halves of the larger part, each with the other part, as far as they reach into the room.
+  void Halve(const Pair& pair, const Room& room) {
+    const Cell &a = first[pair.a], &b = second[pair.b];
+    const bool halvesFirst =
+        a.isTube != b.isTube ? a.isTube : std::max(a.need[0], a.need[1]) >= std::max(b.need[0], b.need[1]);
+    const int child = halvesFirst ? first.GetChildren(pair.a) : second.GetChildren(pair.b);
+    for (const int half : {child, child + 1})
+      if (halvesFirst ? first.Reaches(half, room.low, room.high) : second.Reaches(half, room.low + 2, room.high + 2))
+        next.push_back(halvesFirst ? Pair{half, pair.b} : Pair{pair.a, half});
+  }
+};
+
+std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& second, std::vector<Pair> pairs,
+                                                           const Condition& condition) {
+  touches_.clear(), approaches_.clear();
+  hasContinuum_ = hasArea_ = false;
+  const bool isOnLine = condition.fixed >= 0;
   // For lines "small" is a part of the whole, so that a border along the other surface is noticed at once.
   double smallSize = 100 * smallest_;
   for (const Pair& pair : pairs)
-    if (condition.fixed >= 0)
-      smallSize = std::max({smallSize, 0.02 * first[pair.a].size[0], 0.02 * first[pair.a].size[1]});
-  size_t mostSmall = condition.fixed >= 0 ? kMostSmallPairsOnLine : kMostSmallPairs;
+    if (isOnLine) smallSize = std::max({smallSize, 0.02 * first[pair.a].size[0], 0.02 * first[pair.a].size[1]});
+  Descent descent{
+      first, second, condition, !isOnLine && !foldTest_, smallSize, isOnLine ? kMostSmallPairsOnLine : kMostSmallPairs};
   while (!pairs.empty()) {
-    next.clear();
-    size_t small = 0;
-    for (size_t n = 0; n < pairs.size(); ++n) {
+    descent.next.clear(), descent.small = 0;
+    for (const Pair& pair : pairs) {
       VekMathInterruption::Check();
-      const Pair pair = pairs[n];
-      const Cell &a = first[pair.a], &b = second[pair.b];
-      const double distance = GetLeastDistance(a, b, foldTest_ ? margin_ : pair_.resolution);
-      if (distance > pair_.resolution) continue;
-      if (distance > margin_) {
-        if (seesApproaches && MayHaveOneNormal(a, b)) close.push_back(pair);
-        addNear(a, b, {});
-        continue;
-      }
-      const Kinship kinship = Compare(a, b);
-      if (kinship == kSame) continue;
-      const double sizeA = std::max(a.size[0], a.size[1]), sizeB = std::max(b.size[0], b.size[1]);
-      if (isKnown_) {
-        const int inA = isKnown_(0, a.c, a.h), inB = isKnown_(1, b.c, b.h);
-        if ((inA > 0 && inB > 0) || (inA >= 0 && inB >= 0 && std::max(sizeA, sizeB) < smallSize)) continue;
-      }
-      double x[4];
-      Room room;
-      Verdict verdict = Judge(a, b, condition, x, room);
-      if (verdict == kOpen && VekCellGap::MayTell(a, b)) verdict = JudgeGap(first, second, pair, condition, x, room);
-      if (verdict == kOne) Add(finds, x, false);
-      if (verdict == kNone && seesApproaches && MayHaveOneNormal(a, b)) close.push_back(pair);
-      if (verdict == kNothing) continue;
-      if (verdict != kOpen || std::max(sizeA, sizeB) < smallest_) {
-        addNear(a, b, room);
-        if (verdict == kOpen) AddPlaceOfSmallest(a, b, condition, finds);
-        continue;
-      }
-      small += kinship == kStrangers && std::max(sizeA, sizeB) < smallSize;
-      // Where the surfaces may touch, the number of parts shows whether they do so along a curve.
-      if (seesApproaches && MayHaveOneNormal(a, b)) room = {};
-      const bool halvesFirst =
-          a.isTube != b.isTube ? a.isTube : std::max(a.need[0], a.need[1]) >= std::max(b.need[0], b.need[1]);
-      const int child = halvesFirst ? first.GetChildren(pair.a) : second.GetChildren(pair.b);
-      for (const int half : {child, child + 1})
-        if (halvesFirst ? first.Reaches(half, room.low, room.high) : second.Reaches(half, room.low + 2, room.high + 2))
-          next.push_back(halvesFirst ? Pair{half, pair.b} : Pair{pair.a, half});
+      Examine(pair, descent);
     }
-    constexpr size_t kMostPairs = 3000;
-    if (condition.fixed < 0 && !foldTest_ && !isThorough_ && small == 0 && next.size() > kMostPairs &&
-        FindArea(first, next, finds)) {
-      hasContinuum_ = hasArea_ = true;
-      break;
-    }
-    if (small > mostSmall) {
-      std::vector<Find> places;
-      if (IsContinuum(first, second, next, condition, places)) {
-        hasContinuum_ = true;
-        for (const Find& place : places) Add(finds, place.x, place.isContact);  // starts for a march along the curve
-        if (condition.fixed >= 0 || !DropContacts(first, second, next, finds)) break;
-      }
-      mostSmall *= 4;
-    }
+    if (EndsAtContinuum(descent)) break;
     // Where a surface is a line or a point, a line of it can meet the other one in places without number.
     constexpr size_t kMostPairsOnLine = 100000;
-    if (condition.fixed >= 0 && next.size() > kMostPairsOnLine)
+    if (isOnLine && descent.next.size() > kMostPairsOnLine)
       VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekIntersectionSurSur: degenerate surfaces");
-    pairs.swap(next);
+    pairs.swap(descent.next);
   }
-  if (!close.empty()) FindApproaches(first, second, std::move(close));
-  if (condition.fixed >= 0) nearLength_ = hasContinuum_ ? kUnknown : nearLength;
-  return finds;
+  if (!descent.close.empty()) FindApproaches(first, second, std::move(descent.close));
+  if (isOnLine) nearLength_ = hasContinuum_ ? kUnknown : descent.nearLength;
+  return std::move(descent.finds);
+}
+
+// Drops the pair, adds the place that it holds, or leaves its halves to the next round.
+void VekSurSurSearch::Examine(const Pair& pair, Descent& descent) {
+  const Condition& condition = descent.condition;
+  const Cell &a = descent.first[pair.a], &b = descent.second[pair.b];
+  const double distance = GetLeastDistance(a, b, foldTest_ ? margin_ : pair_.resolution);
+  if (distance > pair_.resolution) return;
+  if (distance > margin_) {
+    if (descent.seesApproaches && MayHaveOneNormal(a, b)) descent.close.push_back(pair);
+    return descent.AddNear(a, b, {});
+  }
+  const Kinship kinship = Compare(a, b);
+  if (kinship == kSame) return;
+  const double size = std::max({a.size[0], a.size[1], b.size[0], b.size[1]});
+  if (isKnown_) {
+    const int inA = isKnown_(0, a.c, a.h), inB = isKnown_(1, b.c, b.h);
+    if ((inA > 0 && inB > 0) || (inA >= 0 && inB >= 0 && size < descent.smallSize)) return;
+  }
+  double x[4];
+  Room room;
+  Verdict verdict = Judge(a, b, condition, x, room);
+  if (verdict == kOpen && VekCellGap::MayTell(a, b))
+    verdict = JudgeGap(descent.first, descent.second, pair, condition, x, room);
+  if (verdict == kOne) Add(descent.finds, x, false);
+  if (verdict == kNone && descent.seesApproaches && MayHaveOneNormal(a, b)) descent.close.push_back(pair);
+  if (verdict == kNothing) return;
+  if (verdict != kOpen || size < smallest_) {
+    descent.AddNear(a, b, room);
+    if (verdict == kOpen) AddPlaceOfSmallest(a, b, condition, descent.finds);
+    return;
+  }
+  descent.small += kinship == kStrangers && size < descent.smallSize;
+  // Where the surfaces may touch, the number of parts shows whether they do so along a curve.
+  if (descent.seesApproaches && MayHaveOneNormal(a, b)) room = {};
+  descent.Halve(pair, room);
+}
+
+// Whether the pairs left after a round hold an area or a curve of solutions, and the search gives up there.
+bool VekSurSurSearch::EndsAtContinuum(Descent& descent) {
+  const Condition& condition = descent.condition;
+  constexpr size_t kMostPairs = 3000;
+  if (descent.seesApproaches && !isThorough_ && descent.small == 0 && descent.next.size() > kMostPairs &&
+      FindArea(descent.first, descent.next, descent.finds))
+    return hasContinuum_ = hasArea_ = true;
+  if (descent.small <= descent.mostSmall) return false;
+  std::vector<Find> places;
+  if (IsContinuum(descent.first, descent.second, descent.next, condition, places)) {
+    hasContinuum_ = true;
+    for (const Find& place : places)
+      Add(descent.finds, place.x, place.isContact);  // starts for a march along the curve
+    if (condition.fixed >= 0 || !DropContacts(descent.first, descent.second, descent.next, descent.finds)) return true;
+  }
+  descent.mostSmall *= 4;
+  return false;
 }
 
 // Parts that are too small to be cut have one place at most.

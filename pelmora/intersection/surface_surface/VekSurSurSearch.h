@@ -79,6 +79,9 @@ class VekSurSurSearch {
   bool CrossesBorder(const double* x, double radius) const;
   bool IsConvexAround(int side, const VekMathPoint& centre, double reach);
   std::vector<Find> Search(Sheet& first, Sheet& second, std::vector<Pair> pairs, const Condition& condition);
+  struct Descent;  // the state of a search
+  void Examine(const Pair& pair, Descent& descent);
+  bool EndsAtContinuum(Descent& descent);
   void AddPlaceOfSmallest(const Cell& a, const Cell& b, const Condition& condition, std::vector<Find>& finds);
   bool IsContinuum(Sheet& first, Sheet& second, const std::vector<Pair>& pairs, const Condition& condition,
                    std::vector<Find>& places) const;
