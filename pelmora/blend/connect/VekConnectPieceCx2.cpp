@@ -113,6 +113,24 @@ class Unfinished {
   std::vector<VekGeometry*> made_;
 };
 
+// The borders that one step makes. They are unfinished too, even when the step throws.
+struct MadeBorders {
+  explicit MadeBorders(Unfinished& unfinished) : unfinished(unfinished) {}
+  ~MadeBorders() {
+    for (VekGeometry* const border : borders) unfinished.Add(border);
+  }
+  Unfinished& unfinished;
+  VekGeometry* borders[4] = {};
+};
+
+// The border on a support that is already the image of a contact, or null when there is none over this range.
+template <class Face>
+VekPCurve* FindKnownBorder(const Face& face, int support, double t0, double t1, double tolerance) {
+  const auto& [curve, range] = face.borders[support];
+  const bool isSame = std::fabs(range.start - t0) <= tolerance && std::fabs(range.end - t1) <= tolerance;
+  return isSame ? curve : nullptr;
+}
+
 bool IsMadeOfSections(const VekSurface* surface) {
   const VekSurface* const basic = surface->GetBasicSurface();
   return basic->IsATypeOf(VekGenericFilletType) || basic->IsATypeOf(VekGenericRuledSurfaceType);
@@ -149,30 +167,18 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
     for (int i = 0; i < count_; ++i) {
       if (!face.IsTouching(i)) continue;
       if (!isWhole && !((flags & 1) && i == pair[0]) && !((flags & 2) && i == pair[1])) continue;
-      // Reuses a border that is already the image of a contact.
-      if (const Face::Border& border = face.borders[i]; on == face.surface && border.curve &&
-                                                        std::fabs(border.range.start - t0) <= same &&
-                                                        std::fabs(border.range.end - t1) <= same)
-        onSupports[i] = border.curve;
+      if (VekPCurve* const known = on == face.surface ? FindKnownBorder(face, i, t0, t1, same) : nullptr)
+        onSupports[i] = known;
       else if (i == face.supports[0] || i == face.supports[1])
         outer |= i == face.supports[0] ? kOnSupport0 : kOnSupport1;
       else
         unfinished.Add(onSupports[i] = CreateInnerBorder(on, arc_->GetRange(t0, t1, same)));
     }
-    VekGeometry* made[4] = {};
-    const auto addMade = [&] {
-      for (VekGeometry* const border : made) unfinished.Add(border);
-    };
-    try {
-      CreateBorders(face, on, t0, t1, start, end, support, outer, made);
-    } catch (...) {
-      addMade();
-      throw;
-    }
-    addMade();
+    MadeBorders made(unfinished);
+    CreateBorders(face, on, t0, t1, start, end, support, outer, made.borders);
     for (int i = 0; i < 2; ++i)
-      if (outer & 1 << i) onSupports[face.supports[i]] = made[i];
-    for (int i = 0; i < 4; ++i) borders[i] = i >= 2 ? made[i] : flags & 1 << i ? onSupports[pair[i]] : nullptr;
+      if (outer & 1 << i) onSupports[face.supports[i]] = made.borders[i];
+    for (int i = 0; i < 4; ++i) borders[i] = i >= 2 ? made.borders[i] : flags & 1 << i ? onSupports[pair[i]] : nullptr;
   };
   if (face.surface) {
     createBorders(mode == kBordersOnGiven && surface ? surface : face.surface);
