@@ -473,10 +473,69 @@ static double GetTurn(const VekMathSetOfPointsND& track, int i, const double* le
   return turn;
 }
 
+constexpr double kMostBulge = 0.15;  // of its chord: no arc of a track leaves that by more
+
+// Whether x is too far from the box of two points of a track to lie on the arc between them.
+static bool IsOutside(int n, const double* p, const double* q, const double* x, double epsg) {
+  double ways = 0, beyond = 0;
+  for (int k = 0; k < n; ++k) {
+    ways += std::fabs(q[k] - p[k]);
+    beyond = std::max({beyond, std::min(p[k], q[k]) - x[k], x[k] - std::max(p[k], q[k])});
+  }
+  return beyond > epsg + kMostBulge * ways;
+}
+
+// The distance of x from the chord between two points. `chordSquare`: its length, squared.
+static double GetDistanceFromChord(int n, const double* p, const double* q, const double* x, double* chord,
+                                   double& chordSquare) {
+  double off[kRoom], cc = 0, cx = 0, square = 0;
+  for (int k = 0; k < n; ++k) {
+    chord[k] = q[k] - p[k];
+    off[k] = x[k] - p[k];
+    cc += chord[k] * chord[k];
+    cx += chord[k] * off[k];
+  }
+  const double part = cc > 0 ? std::clamp(cx / cc, 0.0, 1.0) : 0;
+  for (int k = 0; k < n; ++k) {
+    off[k] -= part * chord[k];
+    square += off[k] * off[k];
+  }
+  chordSquare = cc;
+  return std::sqrt(square);
+}
+
+// The distance of x from the arc between two points with these tangents. `on`: the place of the arc nearest to x, and
+// `direction` that of the arc there.
+static double GetDistanceFromArc(int n, const double* p, const double* t0, const double* q, const double* t1,
+                                 double length, const double* x, double* on, double* direction) {
+  VekMathArc arc;
+  arc.SetHermite(n, p, t0, q, t1, length * (1 + (1 - std::clamp(VekMathDot(n, t0, t1), -1.0, 1.0)) / 12));
+  const double s = arc.Nearest(x);
+  arc.Point(s, on);
+  arc.Tangent(s, direction);
+  double square = 0;
+  for (int k = 0; k < n; ++k) square += (x[k] - on[k]) * (x[k] - on[k]);
+  return std::sqrt(square);
+}
+
+// Whether the solution `given` is the one that the equations have beside the place `on` of an arc. `x`, `on` and
+// `direction` are measured in lengths.
+static bool IsSolutionBeside(VekMathImplicitSystem& system, const double* lengths, const double* given, const double* x,
+                             double* on, const double* direction) {
+  const int n = system.GetNumberOfUnknowns();
+  double own[kRoom], normal[kRoom], across = 0;
+  for (int k = 0; k < n; ++k) across += (x[k] - on[k]) * direction[k];
+  for (int k = 0; k < n; ++k) on[k] += across * direction[k];
+  std::copy_n(given, n, own);
+  for (int k = 0; k < n; ++k) normal[k] = direction[k] * lengths[k];
+  for (int k = 0; k < n; ++k) on[k] /= lengths[k];
+  VekMathCorrector corrector(system);
+  return corrector.Run(own, normal) && corrector.Run(on, normal) && system.EqualPoints(on, own);
+}
+
 int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathSetOfPointsND& track, const double* x,
                                         const double* tangent) {
   constexpr double kParallel = 0.984807753012208;  // cosine of 10 degrees
-  constexpr double kMostBulge = 0.15;              // of its chord: no arc of a track leaves that by more
   const int n = dimension_, count = track.GetNumberOfPoints();
   if (!x || track.GetDimension() != n) return 0;
   const double epsg = tolerance_->Epsg();
@@ -500,25 +559,9 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
   for (int i = 0; i + 1 < count; ++i) {
     const double *const p = ends[i % 2 != 0 ? 0 : 1], *const q = ends[i % 2 != 0 ? 1 : 0];
     scale(track[i + 1], ends[i % 2 != 0 ? 1 : 0]);
-    double chord[kRoom], off[kRoom], cc = 0, cx = 0, ways = 0, beyond = 0;
-    for (int k = 0; k < n; ++k) {
-      ways += std::fabs(q[k] - p[k]);
-      beyond = std::max({beyond, std::min(p[k], q[k]) - x[k], x[k] - std::max(p[k], q[k])});
-    }
-    if (beyond > epsg + kMostBulge * ways) continue;
-    for (int k = 0; k < n; ++k) {
-      chord[k] = q[k] - p[k];
-      off[k] = x[k] - p[k];
-      cc += chord[k] * chord[k];
-      cx += chord[k] * off[k];
-    }
-    const double part = cc > 0 ? std::clamp(cx / cc, 0.0, 1.0) : 0, length = std::sqrt(cc);
-    double square = 0;
-    for (int k = 0; k < n; ++k) {
-      off[k] -= part * chord[k];
-      square += off[k] * off[k];
-    }
-    const double distance = std::sqrt(square);
+    if (IsOutside(n, p, q, x, epsg)) continue;
+    double chord[kRoom], square;
+    const double distance = GetDistanceFromChord(n, p, q, x, chord, square), length = std::sqrt(square);
     if (distance > epsg + kMostBulge * length) continue;
     double direction[kRoom], near = distance, allowed;
     std::copy_n(chord, n, direction);
@@ -528,34 +571,18 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
       vectors->GetVector(i, t0);
       vectors->GetVector(i + 1, t1);
       scaleWay(t0), scaleWay(t1);
-      VekMathArc arc;
-      if (length > 0) {
-        arc.SetHermite(n, p, t0, q, t1, length * (1 + (1 - std::clamp(VekMathDot(n, t0, t1), -1.0, 1.0)) / 12));
-        const double s = arc.Nearest(x);
-        arc.Point(s, on);
-        arc.Tangent(s, direction);
-        near = 0;
-        for (int k = 0; k < n; ++k) near += (x[k] - on[k]) * (x[k] - on[k]);
-        near = std::sqrt(near);
-      }
+      if (length > 0) near = GetDistanceFromArc(n, p, t0, q, t1, length, x, on, direction);
       // Twice the larger angle with the chord: the ends of an arc that bends both ways may be parallel.
       const double least = length > 0 ? std::min(VekMathDot(n, t0, chord), VekMathDot(n, t1, chord)) / length : 1;
       const double turn = 2 * std::acos(std::clamp(least, -1.0, 1.0));
       allowed = epsg + 0.05 * length * turn / 8;
       // Where the curve bends more at one place than at others, the arc is only near it: the equations decide.
-      if (double norm; near > allowed && length > 0 && IsNull(given, norm)) {
-        double own[kRoom], normal[kRoom], across = 0;
-        for (int k = 0; k < n; ++k) across += (x[k] - on[k]) * direction[k];
-        for (int k = 0; k < n; ++k) on[k] += across * direction[k];
-        std::copy_n(given, n, own);
-        scale(direction, normal);
-        for (int k = 0; k < n; ++k) on[k] /= lengths[k];
-        VekMathCorrector corrector(*this);
-        if (corrector.Run(own, normal) && corrector.Run(on, normal) && EqualPoints(on, own)) near = 0;
-      }
+      if (double norm; near > allowed && length > 0 && IsNull(given, norm) &&
+                       IsSolutionBeside(*this, lengths, given, x, on, direction))
+        near = 0;
     } else {
-      allowed = epsg + length * GetTurn(track, i, lengths, chord, cc) /
-                           8;  // the sagitta that follows from neighbouring chords
+      // The sagitta that follows from neighbouring chords.
+      allowed = epsg + length * GetTurn(track, i, lengths, chord, square) / 8;
     }
     if (near > allowed) continue;
     if (tangent) {
