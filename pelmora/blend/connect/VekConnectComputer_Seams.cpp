@@ -328,7 +328,7 @@ VekMathVector VekConnectComputer::EvalMiddle(const double* x) const {
 // To which edge each track belongs: that beside its middle. An edge that has none gets the nearest track of one that
 // has several. Empty when there are too few.
 std::vector<size_t> VekConnectComputer::FindOwners(const std::vector<Line>& edges) {
-  const VekMathVector kAnyWay(0.48, -0.36, 0.8);  // tells which of two counts that are equally near
+  const VekMathVector kAnyWay(0.48, -0.36, 0.8);  // decides between two that are equally near
   const double resolution = tolerance_.Resolution();
   std::vector<VekMathVector> middles;
   std::vector<size_t> owners;

@@ -16,7 +16,7 @@ class VekEdgeFaces {
   double EvalDistanceAcross(int face, double t, const VekMathVector& centre) const;
 
   // The centre stays on the side of each face where it is now. Within `least` of the normal it rolls over the edge, if
-  // the faces tell where that is; else on any side.
+  // the faces determine where that is; else on any side.
   void KeepSides(double t, const VekMathVector& centre, double least);
   bool IsOnKeptSides(double t, const VekMathVector& centre) const { return GetRoom(t, centre, 0) >= 0; }
   // How far it may still go on, at most `most`; negative on a wrong side.

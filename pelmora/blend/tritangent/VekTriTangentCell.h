@@ -6,7 +6,7 @@
 
 class VekBlendSide;
 
-// A rectangle of a support's parameters. On it places and normals are linear, up to remainders that samples tell.
+// A rectangle of a support's parameters. On it places and normals are linear, up to remainders that are sampled.
 struct VekTriTangentCell {
   double low[2], high[2];
 
@@ -18,7 +18,7 @@ struct VekTriTangentCell {
   // centres above the surface have a remainder of their own, which vanishes where the ball is as round as the surface.
   double curvature;
   VekMathVector up;  // the mean normal; null on other cells
-  // Along the mean normal and across it: of places, and what the curvature doesn't tell of normals.
+  // Along the mean normal and across it: of places, and of normals beyond what follows from the curvature.
   struct Remainder {
     double along = 0, across = 0;
   };

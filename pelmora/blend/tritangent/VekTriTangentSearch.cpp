@@ -172,7 +172,7 @@ void VekTriTangentSearch::StandUpright(const Triple& triple, Model& model) const
 }
 
 // The way between the outer contacts follows from their places, and from their normals: what is known better counts.
-// False where neither tells the plane of the section.
+// Returns false where neither determines the plane of the section.
 bool VekTriTangentSearch::LeanMiddle(const Triple& triple, Model& model) const {
   const double most = triple.radii.GetMax(), radius = triple.radii.Middle(), half = 0.5 * triple.radii.Length();
   const VekTriTangentCell* const cells[3] = {&GetCell(triple, 0), &GetCell(triple, 1), &GetCell(triple, 2)};

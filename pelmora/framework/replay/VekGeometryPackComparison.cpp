@@ -164,8 +164,8 @@ VekGeometryPackComparison::Diagnostic VekGeometryPackComparison::CompareCurve(co
                                                                               Distances distances,
                                                                               bool canonical) const {
   // The nearest recorded curve of the same nature, by the largest gap between the two. Of several that cover each
-  // other, as both halves of a fold do, the one that runs the same way: closed ones start at one place, so a quarter of
-  // the way tells.
+  // other, as both halves of a fold do, the one that runs the same way: closed ones start at one place, so their places
+  // after a quarter are compared.
   const VekCurveDeviation deviation(curve.curve, curve.limits);
   const bool isEdge = curve.curve->IsATypeOf(VekEdgeCurve::kType);
   const LimitedCurve* best = nullptr;

@@ -72,7 +72,7 @@ struct Conic {
 };
 
 // The section of a cone is symmetric about the line that leads in the plane from the foot of the apex along the axis.
-// With x counted there, the equation of the cone tells kind and size; a point of the section shows the branch.
+// With x counted there, kind and size follow from the equation of the cone; a point of the section shows the branch.
 Conic FindConic(const VekCone& cone, const VekMathPlane& plane, const VekMathPoint& inside) {
   VekMathAxis system;
   VekMathPoint apex;

@@ -377,7 +377,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
 // Whether surfaces that bend alike cross at an angle that mostly means a contact. From then on it doesn't.
 bool VekIntersectionSurSurGen::CrossesFlatly(const double* x) {
   VekFunctionIntersectionSurSur& system = *RequirePair().system;
-  // Starts are exact enough to tell a direction down to this sine between the normals.
+  // Starts are exact enough for a direction down to this sine between the normals.
   constexpr double kLeastSine = 1e-6;
   const double usual = system.GetAngularTolForIsSingular();
   double tangents[4 * 3];

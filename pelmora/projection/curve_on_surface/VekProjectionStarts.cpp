@@ -189,8 +189,8 @@ bool VekProjectionStarts::HasNoFeet(int curve, int block) {
   return count > 0 && std::all_of(parts, parts + count, [&](int part) { return HasNoFeet(part, block); });
 }
 
-// Large pieces bend so much that expansions tell little. The ranges of the way to the curve and of the tangents often
-// tell that they are nowhere orthogonal.
+// Large pieces bend so much that expansions exclude little. The ranges of the way to the curve and of the tangents
+// often show that they are nowhere orthogonal.
 bool VekProjectionStarts::HasNoFeet(const VekCurvePieces::Hull& hull, const VekSurfacePieces::Cell& cell) const {
   constexpr double kClearly = 0.01;  // as a sine: feet that lie just beyond a border count, too
   double ways[3][2], size = 0;

@@ -215,7 +215,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
 
   int lengthComponents_;         // leading components whose arc length is the parameter
   std::vector<double> squares_;  // of what a unit of each component is worth in length: 1 unless somebody knows better
-  bool looksAhead_ = false;      // new places of the curve are dear: given ones tell first how long an arc may be
+  bool looksAhead_ = false;      // new places cost much: given ones show first how long an arc may be
   int skipAll_ = 0, removal_ = 0, insertion_ = 1, cleanOutput_ = 0, detectBreaks_ = 0;
   int mostArcs_ = 20000;
   double breakSine_;

@@ -78,7 +78,7 @@ struct AcceptedArc {
   double way = 0, length = 0, error = 0;
 };
 
-// What former arcs have told about the next one.
+// What follows from former arcs for the next one.
 struct Forecast {
   double wished;                         // its length
   double factor = 1, safe = kFirstFill;  // by which factor predictions were wrong, and how much of them is safe

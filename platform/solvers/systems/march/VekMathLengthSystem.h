@@ -57,7 +57,7 @@ class VekMathMarcher::LengthSystem : public VekMathImplicitSystem {
   Own Way(const double* t, double* length = nullptr) const;
   void ToLengths(double* x) const;      // a place
   void TurnToLengths(double* t) const;  // a direction, which becomes unit
-  void Share();                         // what the march has told of itself
+  void Share();                         // hands the state of the march to the own system
   void HandOut(const VekMathSetOfPointsND& marched, VekMathSetOfPointsND& track) const;
 
   VekMathImplicitSystem& own_;
