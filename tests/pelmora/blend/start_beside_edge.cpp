@@ -320,10 +320,12 @@ TEST(StartBesideEdge, TellsSoonThatThereIsNone) {
   VekVariableFilletTool ball(model.newest, edge, model.factory->CreateLinearLaw(0, 2, 1, 4),
                              model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
   VekChamferTool cut(model.newest, 2, 3, VekChamferD1D2ToolType);
-  const std::clock_t start = std::clock();
+  [[maybe_unused]] const std::clock_t start = std::clock();
   for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&ball, &cut})
     for (const int first : {1, -1})
       for (const int second : {1, -1})
         EXPECT_EQ(model.Blend({faces[0], first}, {faces[1], second}, *tool, edge).size(), first > second ? 1u : 0u);
+#ifndef PELMORA_SANITIZED  // sanitizers take most of the time
   EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 0.3);
+#endif
 }
