@@ -38,7 +38,9 @@ const VekConnectTool* FindTool(VekIPGMConnectTool* tool) {
   return static_cast<const VekConnectTool*>(VekOzmItfProtectedServices::GetHandledObject(tool));
 }
 
-VekSurLimits FindLimits(const VekPCurve* edge) { return edge ? edge->GetSurface()->GetLimits() : VekSurLimits(); }
+VekSurLimits FindLimits(const VekPCurve* edge) {
+  return VekIsGiven(edge) ? edge->GetSurface()->GetLimits() : VekSurLimits();
+}
 
 }  // namespace
 
@@ -51,7 +53,7 @@ Start::VekConnectStartHomotopy(VekGeoFactory* factory, VekSoftwareConfiguration*
       tool_(tool),
       vectorMode_(vectorMode) {
   if (directions) std::copy_n(directions, 4, directions_.emplace().begin());
-  for (Support& support : supports_) support.surface = support.edge ? support.edge->GetSurface() : nullptr;
+  for (Support& support : supports_) support.surface = VekIsGiven(support.edge) ? support.edge->GetSurface() : nullptr;
 }
 
 Start::VekConnectStartHomotopy(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* edge1,
@@ -89,7 +91,7 @@ void Start::SetSpineLimits(const VekCrvParam* circleLow, const VekCrvParam* circ
 }
 
 bool Start::SetHoldCurve(VekPCurve* curve, const VekCrvLimits& limits) {
-  if (!curve || !supports_[0].edge || !supports_[1].edge) {
+  if (!VekIsGiven(curve) || !VekIsGiven(supports_[0].edge) || !VekIsGiven(supports_[1].edge)) {
     VekOzmnull();
     return false;
   }
