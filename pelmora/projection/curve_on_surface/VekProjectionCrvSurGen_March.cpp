@@ -50,6 +50,36 @@ const double* FindStand(const VekProjectionPair& pair, const VekMathSetOfPointsN
   return nullptr;
 }
 
+// Finds arcs of the curve that run along a normal, and removes the starts on them: a march would be lost where the
+// curve passes an axis or a centre.
+std::vector<VekProjectionPair::Stand> TakeStands(const VekProjectionPair& pair,
+                                                 std::initializer_list<std::vector<VekProjectionPlace>*> starts) {
+  std::vector<VekProjectionPair::Stand> stands;
+  const auto isOn = [&](const double* x, const VekProjectionPair::Stand& stand) {
+    return x[2] >= stand.low && x[2] <= stand.high &&
+           pair.EvalFoot(x).DistanceTo(pair.EvalFoot(stand.place)) <= 2 * pair.resolution;
+  };
+  for (const std::vector<VekProjectionPlace>* const list : starts)
+    for (const VekProjectionPlace& start : *list) {
+      const std::optional<VekProjectionPair::Stand> stand = pair.FindStand(start.x);
+      if (!stand) continue;
+      const auto same =
+          std::find_if(stands.begin(), stands.end(), [&](const auto& known) { return isOn(start.x, known); });
+      if (same == stands.end())
+        stands.push_back(*stand);
+      else if (stand->miss < same->miss)
+        *same = *stand;
+    }
+  for (std::vector<VekProjectionPlace>* const list : starts)
+    std::erase_if(*list, [&](const VekProjectionPlace& start) {
+      return std::any_of(stands.begin(), stands.end(), [&](const auto& stand) {
+        return isOn(start.x, stand) ||
+               (start.x[2] >= stand.low && start.x[2] <= stand.high && pair.HasManyFeet(start.x));
+      });
+    });
+  return stands;
+}
+
 }  // namespace
 
 // The images found so far.
@@ -66,6 +96,8 @@ struct VekProjectionCrvSurGen::Images {
 void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pair, const double* given) {
   Images images{pair, {}, {}, {}, {}, {}};
   FindStarts(images, given);
+  std::vector<VekProjectionPair::Stand> stands;
+  if (!given) stands = TakeStands(*pair, {&images.starts, &images.beside});
   if (!given && !pair->direction) FollowWholeBorders(images);
   MarchFromStarts(images);
   VekJoinTracks(*pair, images.tracks);
@@ -73,11 +105,11 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   FollowBorders(images);
   for (const VekProjectionPlace& place : images.lonely)
     if (IsWanted(pair->GetDistance(place.x))) AddPoint(*pair, place.x, place.x);
-  for (const VekProjectionPair::Upright& stretch : pair->uprights) {
-    if (given || !IsWanted(stretch.distance)) continue;
+  if (!given) stands.insert(stands.end(), pair->uprights.begin(), pair->uprights.end());
+  for (const VekProjectionPair::Stand& stand : stands) {
     double ends[2][3];
-    for (const int i : {0, 1}) std::copy_n(stretch.place, 2, ends[i]), ends[i][2] = i ? stretch.high : stretch.low;
-    AddPoint(*pair, ends[0], ends[1]);
+    for (const int i : {0, 1}) std::copy_n(stand.place, 2, ends[i]), ends[i][2] = i ? stand.high : stand.low;
+    if (IsWanted(stand.distance)) AddPoint(*pair, ends[0], ends[1]);
   }
   // Beside a pole, or where a march broke off, a single place may belong to an image that passes there.
   const double near = 5 * pair->resolution;

@@ -584,7 +584,7 @@ std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, con
     return std::hypot(t[0] * pair.speed[0], t[1] * pair.speed[1]) < 1e-3 * std::fabs(t[2]) * pair.speed[2];
   };
   double former[3] = {};
-  int still = -1;  // a place that may be a cusp itself, after the former one
+  int still = -1;  // the first of the places after the former one that are close to a cusp, or on one
   for (int i = 0; i < track->GetNumberOfPoints(); ++i) {
     double vector[3], x[3], tangent[3];
     track->GetVector(i, vector);
@@ -597,20 +597,23 @@ std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, con
       return t[0] * former[0] * pair.speed[0] * pair.speed[0] + t[1] * former[1] * pair.speed[1] * pair.speed[1];
     };
     const bool turns = !isStill && along(nullptr, vector) < 0;  // at rest rounding gives the sense
-    if (still >= 0) {
-      for (; still < i; ++still) {
-        track->GetPointWithVector(still, x, tangent);
-        add(x, tangent);
-        if (!turns || still + 1 < i) continue;
-        end();
-        add(x, tangent);
-      }
-      still = -1;
-    } else if (turns && FindChange(pair, (*track)[i - 1], (*track)[i], along, 1, x, tangent) && standsStill(tangent)) {
+    bool isCut = turns && FindChange(pair, (*track)[(still < 0 ? i : still) - 1], (*track)[i], along, 1, x, tangent) &&
+                 standsStill(tangent);
+    if (turns && !isCut && still >= 0) track->GetPointWithVector(i - 1, x, tangent), isCut = true;
+    const auto cut = [&] {
       add(x, tangent);
       end();
       add(x, tangent);
+      isCut = false;
+    };
+    for (; still >= 0 && still < i; ++still) {
+      double place[3], ahead[3];
+      track->GetPointWithVector(still, place, ahead);
+      if (isCut && place[2] >= x[2]) cut();
+      add(place, ahead);
     }
+    still = -1;
+    if (isCut) cut();
     add((*track)[i], vector);
     if (!isStill) std::copy_n(vector, 3, former);
   }

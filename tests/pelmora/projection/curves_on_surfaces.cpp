@@ -650,6 +650,49 @@ TEST(CurvesOnSurfaces, CurvesOverPoles) {
   }
 }
 
+// A line that crosses the axis of a cylinder has one foot on either side, also where it misses the axis by a rounding.
+TEST(CurvesOnSurfaces, LinesAcrossAnAxisHaveTwoFeet) {
+  TestModel model;
+  VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 10, 0, 30, 0, Vek2PI);
+  for (const double beside : {0., 1e-15, -1e-15, 1e-6}) {
+    VekCurve* const line = model.factory->CreateLine(VekMathPoint(-20, beside, 25), VekMathPoint(20, beside, 25));
+    VekProjectionCrvSurGen op(model.factory, model.newest, line, cylinder);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 0) << beside;
+    EXPECT_EQ(op.GetNumberOfPoints(), 2) << beside;
+    while (op.NextPoint()) EXPECT_TRUE(op.IsComplete()) << beside;
+  }
+}
+
+// Along a direction in which a circle begins, its image begins where it touches the surface.
+TEST(CurvesOnSurfaces, PlacesBesideATouchingStartAreMapped) {
+  TestModel model;
+  for (int turn = 0; turn < 8; ++turn) {
+    const double a = 0.7 * turn, b = 1.1 * turn;
+    const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
+        y(-std::sin(a), std::cos(a), 0), z = x ^ y;
+    const VekMathDirection along(z);
+    VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(VekMathPoint(), y, z, x), 5);
+    VekCurve* const circle = model.factory->CreateCircle(5, VekMathPlane(VekMathPoint(), y, z));
+    VekProjectionCrvSurGen op(model.factory, model.newest, ball, ball->GetLimits(), circle, circle->GetLimits(),
+                              &along);
+    op.Run();
+    int images = 0;
+    while (op.NextCurve()) {
+      VekCrvLimits part;
+      op.GetLimitsOnCurve(part);
+      for (const double share : {0.01, 0.02, 0.98}) {
+        VekCrvParam at, on;
+        at.SetParam(share, part);
+        op.GetMappingParam(at, on);
+        EXPECT_LT(((op.GetPCurve()->EvalPoint(on) - circle->EvalPoint(at)) ^ z).Norm(), 1e-3) << turn << " " << share;
+        ++images;
+      }
+    }
+    EXPECT_GE(images, 6) << turn;
+  }
+}
+
 // A line through the centre of a ring, in its plane, stands upright on four places. It passes centres of curvature,
 // where rounding may lead aside.
 TEST(CurvesOnSurfaces, UprightLinesHaveSingleFeet) {
@@ -1000,23 +1043,34 @@ TEST(CurvesOnSurfaces, TouchingEndsStayOnTheirBorder) {
   }
 }
 
-// Where an image begins with a turn, it stands still there, and rounding gives its tangent any sense.
-TEST(CurvesOnSurfaces, TurnsAtTheEndsCutNothing) {
+// Where an image begins with a turn, it stands still there, and rounding gives its tangent any sense. Elsewhere it is
+// cut at the turn itself, though a place of the track is close to it.
+TEST(CurvesOnSurfaces, TurnsAreCutExactly) {
   TestModel model;
   VekSurface* const plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
   const VekMathPlane upright(VekMathPoint(0, 0, 9), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
-  VekCurve* const circle = model.factory->CreateCircle(5, upright, 0, VekPI);
-  const VekProjectionPair pair(model.factory, model.newest, circle, circle->GetLimits(), plane, plane->GetLimits(),
-                               nullptr);
-  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(3);
-  for (const double angle : {0., 0.0006, 0.2, 0.9, 2.2, VekPI - 0.0006, VekPI}) {
-    const double x[3] = {5 * std::cos(angle), 0, 5 * angle}, noise = 1e-17;
-    const bool isEnd = angle == 0 || angle == VekPI;
-    const double slope = isEnd ? noise : -std::sin(angle), size = std::hypot(slope, 1);
-    const double tangent[3] = {slope / size, 0, 1 / size};
-    track->AddPointWithVector(x, tangent);
+  const struct {
+    std::vector<double> angles;
+    size_t pieces;
+  } cases[] = {{{0, 0.0006, 0.2, 0.9, 2.2, VekPI - 0.0006, VekPI}, 1},
+               {{1, 2.2, VekPI - 0.0006, 3.9}, 2},
+               {{1, 2.2, VekPI + 0.0006, 3.9}, 2}};
+  for (const auto& c : cases) {
+    VekCurve* const circle = model.factory->CreateCircle(5, upright, c.angles.front(), c.angles.back());
+    const VekProjectionPair pair(model.factory, model.newest, circle, circle->GetLimits(), plane, plane->GetLimits(),
+                                 nullptr);
+    auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(3);
+    for (const double angle : c.angles) {
+      const double x[3] = {5 * std::cos(angle), 0, 5 * angle}, noise = 1e-17;
+      const bool isEnd = angle == 0 || angle == VekPI;
+      const double slope = isEnd ? noise : -std::sin(angle), size = std::hypot(slope, 1);
+      const double tangent[3] = {slope / size, 0, 1 / size};
+      track->AddPointWithVector(x, tangent);
+    }
+    const std::vector<VekProjectionTrack> pieces = VekCutAtCusps(pair, track);
+    ASSERT_EQ(pieces.size(), c.pieces);
+    for (size_t i = 1; i < pieces.size(); ++i) EXPECT_NEAR((*pieces[i])[0][2], 5 * VekPI, 1e-6);
   }
-  EXPECT_EQ(VekCutAtCusps(pair, track).size(), 1U);
 }
 
 // The distance of a lying helix is that of its highest places, however many windings there are.
