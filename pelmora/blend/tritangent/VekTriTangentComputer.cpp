@@ -182,6 +182,21 @@ std::array<std::vector<VekMathVector>, 3> VekTriTangentComputer::FindObstacles()
   return obstacles;
 }
 
+// Moves places on seams to the other side of them, but for the unknown `given`. Returns false when there are none.
+bool VekTriTangentComputer::CrossSeams(const VekMathIntervalND& domain, int given, double* x) const {
+  bool isMoved = false;
+  for (int k = 0; k < kRadius; ++k) {
+    const double former = x[k], low = domain.GetMin(k), high = domain.GetMax(k);
+    if (k == given || std::min(former - low, high - former) > tolerance_.Epsg()) continue;
+    const VekMathVector place = sides_.EvalPoint(k / 2, x);
+    x[k] = former - low < high - former ? high : low;
+    const bool isSeam = (sides_.EvalPoint(k / 2, x) - place).Norm() <= tolerance_.Resolution();
+    if (!isSeam) x[k] = former;
+    isMoved = isMoved || isSeam;
+  }
+  return isMoved;
+}
+
 // From each support a ball grows until it touches both others. Between neighbouring places with different first
 // contacts there is one where the ball touches both at once.
 void VekTriTangentComputer::GuessStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
@@ -210,8 +225,11 @@ void VekTriTangentComputer::GuessStarts(const VekMathIntervalND& domain, VekMath
       if (!(a.gap * b.gap <= 0)) return;
       double x[VekMathImplicitSystem::kMaxUnknowns];
       std::copy_n(std::fabs(a.gap) < std::fabs(b.gap) ? a.x : b.x, dimension_, x);
-      if (!VekBlendStartSystem(configuration_, *system_, given, x[given], tolerance_).Reconverge(domain, x) ||
-          !IsGoodStart(x) || !IsClear(x) || starts.IsContaining(x, tolerance_.Epsg()))
+      const auto converge = [&] {
+        return VekBlendStartSystem(configuration_, *system_, given, x[given], tolerance_).Reconverge(domain, x);
+      };
+      if ((!converge() && !(CrossSeams(domain, given, x) && converge())) || !IsGoodStart(x) || !IsClear(x) ||
+          starts.IsContaining(x, tolerance_.Epsg()))
         return;
       starts.AddPoint(x), KeepStart(kBySystems, x);
     };

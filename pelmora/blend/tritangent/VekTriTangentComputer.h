@@ -29,6 +29,7 @@ class VekTriTangentComputer : public VekConnectComputer {
  private:
   VekMathIntervalND FindSurroundings(const VekMathIntervalND& domain) const;
   std::array<std::vector<VekMathVector>, 3> FindObstacles() const;
+  bool CrossSeams(const VekMathIntervalND& domain, int given, double* x) const;
   void GuessStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
   bool IsClear(const double* x) const;
   bool IsClearSomewhere(const VekMathSetOfPointsND& track) const;
