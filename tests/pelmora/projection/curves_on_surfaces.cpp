@@ -1031,15 +1031,18 @@ TEST(CurvesOnSurfaces, ImagesEndOnTheSeam) {
 TEST(CurvesOnSurfaces, TouchingEndsStayOnTheirBorder) {
   TestModel model;
   VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 15, 0, Vek2PI, 5, VekPI, 1.5 * VekPI);
-  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-10, 0, 0), VekMathPoint(10, 0, 0));
   const VekMathDirection up(0, 0, 1);
-  VekProjectionCrvSurGen op(model.factory, model.newest, ring, ring->GetLimits(), line, line->GetLimits(), &up);
-  op.Run();
-  EXPECT_EQ(op.GetNumberOfPoints(), 2);
-  while (op.NextPoint()) {
-    VekSurParam place;
-    op.GetPointOnSurface()->GetSurParam(place);
-    EXPECT_NEAR(ring->EvalPoint(place).GetZ(), 0, 1e-6);
+  for (const int degrees : {0, 1, 12, 31, 68, 76}) {  // rounding leads some ends out of the border
+    const VekMathVector along = VekMathVector(std::cos(degrees * VekPI / 180), std::sin(degrees * VekPI / 180), 0) * 10;
+    VekCurve* const line = model.factory->CreateLine(VekMathPoint() - along, VekMathPoint() + along);
+    VekProjectionCrvSurGen op(model.factory, model.newest, ring, ring->GetLimits(), line, line->GetLimits(), &up);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), 2) << degrees;
+    while (op.NextPoint()) {
+      VekSurParam place;
+      op.GetPointOnSurface()->GetSurParam(place);
+      EXPECT_NEAR(ring->EvalPoint(place).GetZ(), 0, 1e-6) << degrees;
+    }
   }
 }
 
@@ -1096,20 +1099,32 @@ TEST(CurvesOnSurfaces, LeaveNoCrumbs) {
   VekSurface* const cone = model.factory->CreateCone(VekMathAxis(), 0, 0.5, 0, Vek2PI, 0.005, 50);
   VekSurface* const rounding =
       model.factory->CreateTorus(VekMathAxis(VekMathPoint(0, 0, 5), x, y, z), 15, 0, Vek2PI, 5, VekPI, 1.5 * VekPI);
+  VekSurface* const ring =
+      model.factory->CreateTorus(VekMathAxis(VekMathPoint(0, 0, 10), x, y, z), 10, 0, Vek2PI, 5, 0, Vek2PI);
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 0, 30), x, y, z), 10);
   const VekSurLimits all = cone->GetLimits();
+  const VekMathDirection slanting(0, 1, 1), across(0, 1, 0);
   const struct {
     const char* name;
     VekCurve* curve;
     VekSurface* surface;
+    const VekMathDirection* along;
     int curves, points;
   } cases[] = {
-      {"diagonal of a cone", model.factory->CreatePLine(all.GetLow(), all.GetHigh(), cone), cone, 1, 0},
+      {"diagonal of a cone", model.factory->CreatePLine(all.GetLow(), all.GetHigh(), cone), cone, nullptr, 1, 0},
       {"ellipse that touches a ring",
        model.factory->CreateEllipse(10 * std::sqrt(2), 10, VekMathPlane(VekMathPoint(0, 0, 15), x + z, y), 0, Vek2PI),
-       rounding, 1, 1},
+       rounding, nullptr, 1, 1},
+      {"line that is seen to touch a ball",
+       model.factory->CreateLine(VekMathPoint(10, -30, 20), VekMathPoint(10, 30, 20)), ball, &slanting, 0, 1},
+      // itself, and four quarters of what lies behind it
+      {"meridian of a ring, seen from the front",
+       model.factory->CreatePLine(ring->GetLimits().GetLow(), ring->CreateParam(0, 10 * VekPI), ring), ring, &across, 5,
+       0},
   };
   for (const auto& c : cases) {
-    VekProjectionCrvSurGen op(model.factory, model.newest, c.curve, c.surface);
+    VekProjectionCrvSurGen op(model.factory, model.newest, c.surface, c.surface->GetLimits(), c.curve,
+                              c.curve->GetLimits(), c.along);
     op.Run();
     EXPECT_EQ(op.GetNumberOfCurves(), c.curves) << c.name;
     EXPECT_EQ(op.GetNumberOfPoints(), c.points) << c.name;
