@@ -122,8 +122,9 @@ bool VekTrackComparison::IsPart(const VekMathIntervalND& domain, const VekMathSe
     for (int c = 0; c < dimension_; ++c) square += std::pow(part[k][c] - part[k - 1][c], 2);
     ways.push_back(ways.back() + std::sqrt(square));
   }
-  for (int quarter = 1; quarter < 4; ++quarter) {
-    const auto place = std::lower_bound(ways.begin(), ways.end(), 0.25 * quarter * ways.back());
+  constexpr int kParts = 8;
+  for (int k = 1; k < kParts; ++k) {
+    const auto place = std::lower_bound(ways.begin(), ways.end(), ways.back() * k / kParts);
     if (!equation_.IsContaining(domain, whole, part[static_cast<int>(place - ways.begin())])) return false;
   }
   return true;
