@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+
+#include "VekBlendLengths.h"
 #include "VekBlendTrack.h"
 
 class VekConnectComputer;
@@ -20,6 +23,15 @@ class VekTrackComparison {
   // Ends a track where another one begins that goes on along the same way.
   void CutWhereKnown(const VekMathIntervalND& domain, VekBlendTrack& track, const VekBlendTrack& other) const;
 
+  // What decides most comparisons of many tracks. It holds as long as the track stays as it is.
+  struct Outline {
+    std::array<int, 3> quarters;  // the points that stand there
+    double low[VekMathImplicitSystem::kMaxUnknowns], high[VekMathImplicitSystem::kMaxUnknowns];  // around all points
+  };
+  Outline FindOutline(const VekMathSetOfPointsND& track) const;
+  // False where the place is too far from all points of a track to lie on it.
+  bool MayHold(const Outline& track, const double* x) const;
+
  private:
   void FindOffEnds(const VekMathSetOfPointsND& track, double* x) const;
   bool IsBesideRest(const double* x, const double* from, const double* to, double part, double most) const;
@@ -30,4 +42,5 @@ class VekTrackComparison {
   VekConnectEquation& equation_;
   const VekTolerance& tolerance_;
   const int dimension_;  // number of unknowns
+  const VekBlendLengths lengths_;
 };
