@@ -87,7 +87,7 @@ size_t VekConnectComputer::RemoveRepeats(size_t known) {
   for (const VekBlendTrack& track : tracks_) outlines.push_back(comparison.FindOutline(*track.points));
   const auto isPart = [&](size_t i, size_t j) {
     const VekMathSetOfPointsND &part = *tracks_[i].points, &whole = *tracks_[j].points;
-    return i != j && std::all_of(outlines[i].quarters.begin(), outlines[i].quarters.end(), [&](int k) {
+    return i != j && std::all_of(outlines[i].inner.begin(), outlines[i].inner.end(), [&](int k) {
              return comparison.MayHold(outlines[j], part[k]) && system_->IsContaining(domain_, whole, part[k]);
            });
   };

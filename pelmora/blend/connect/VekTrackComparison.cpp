@@ -119,7 +119,7 @@ void VekTrackComparison::CutWhereKnown(const VekMathIntervalND& domain, VekBlend
 bool VekTrackComparison::IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
                                 const VekMathSetOfPointsND& whole) const {
   const Outline outline = FindOutline(part);
-  return std::all_of(outline.quarters.begin(), outline.quarters.end(),
+  return std::all_of(outline.inner.begin(), outline.inner.end(),
                      [&](int k) { return equation_.IsContaining(domain, whole, part[k]) != 0; });
 }
 
@@ -135,9 +135,10 @@ VekTrackComparison::Outline VekTrackComparison::FindOutline(const VekMathSetOfPo
     }
     ways.push_back(ways.back() + std::sqrt(square));
   }
-  for (size_t k = 0; k < outline.quarters.size(); ++k)
-    outline.quarters[k] = static_cast<int>(
-        std::lower_bound(ways.begin(), ways.end(), 0.25 * static_cast<double>(k + 1) * ways.back()) - ways.begin());
+  const int parts = static_cast<int>(outline.inner.size()) + 1;
+  for (int k = 1; k < parts; ++k)
+    outline.inner[size_t(k - 1)] =
+        static_cast<int>(std::lower_bound(ways.begin(), ways.end(), ways.back() * k / parts) - ways.begin());
   return outline;
 }
 

@@ -17,7 +17,7 @@ class VekTrackComparison {
   // Whether both lead along one way from end to end, in either sense. A start beside a crease lies off the track that
   // leaps over it, and gives the same again.
   bool AreSame(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const;
-  // Judged by places at the quarters of its way: ends may be anywhere beside a crease, and steps are small there.
+  // Judged by places at equal parts of its way: ends may be anywhere beside a crease, and steps are small there.
   bool IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
               const VekMathSetOfPointsND& whole) const;
   // Ends a track where another one begins that goes on along the same way.
@@ -25,7 +25,7 @@ class VekTrackComparison {
 
   // What decides most comparisons of many tracks. It holds as long as the track stays as it is.
   struct Outline {
-    std::array<int, 3> quarters;  // the points that stand there
+    std::array<int, 7> inner;  // the points at the eighths of its way
     double low[VekMathImplicitSystem::kMaxUnknowns], high[VekMathImplicitSystem::kMaxUnknowns];  // around all points
   };
   Outline FindOutline(const VekMathSetOfPointsND& track) const;

@@ -47,25 +47,7 @@
 
 namespace {
 
-// The spine is a line along x: sizes are told at its ends.
-// An exact cylinder as rational quadratics.
-VekSurface* MakePipe(VekGeoFactory* factory, const VekMathAxis& axis, double radius, double height) {
-  constexpr int kPoles = 9;
-  VekMathGridOfPoints poles(kPoles, 2);
-  double weights[2 * kPoles];
-  for (int i = 0; i < kPoles; ++i)
-    for (int j = 0; j < 2; ++j) {
-      const double angle = i * VekPI / 4, far = i % 2 ? 1 / std::cos(VekPI / 4) : 1;
-      poles(i, j) =
-          axis.GetOrigin() + axis.GetThirdDirection() * (j * height) +
-          (axis.GetFirstDirection() * std::cos(angle) + axis.GetSecondDirection() * std::sin(angle)) * (radius * far);
-      weights[j * kPoles + i] = i % 2 ? std::cos(VekPI / 4) : 1;
-    }
-  const double quarter = radius * VekPIBY2;
-  return factory->CreateNurbsSurface(MakeKnots(2, {0, quarter, 2 * quarter, 3 * quarter, 4 * quarter}, {2, 2, 2}),
-                                     MakeKnots(1, {0, height}), 1, poles, weights);
-}
-
+// The spine is a line along x, with sizes at its ends.
 struct VariableModel : BlendModel {
   VekSurface* const floor = Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50);
   VekSurface* const wall = Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, -50, 100, 50);

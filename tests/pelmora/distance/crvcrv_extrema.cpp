@@ -203,6 +203,33 @@ TEST(DistanceExtrema, StandAboutCentresOfCurvature) {
   EXPECT_EQ(op->GetNumberOfExtrema(), 4);
 }
 
+// A line through a circle, square to its plane: seen from the line, the place across the circle is as much a least
+// distance along the line as it is a greatest one round the circle.
+TEST(DistanceExtrema, AreOfTheSameKindWhereverTheyStand) {
+  Model m;
+  for (int turn = 0; turn < 20; ++turn) {
+    const double a = 0.7 * turn, b = 1.1 * turn;
+    const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
+        y(-std::sin(a), std::cos(a), 0), z = x ^ y;
+    const VekMathPoint centre(3.7 * turn, -8.3 * turn, 5.9 * turn);
+    VekCurve* const circle = m.factory->CreateCircle(10, VekMathPlane(centre, x, y));
+    VekCurve* const line = m.factory->CreateLine(centre + 10 * x - 20 * z, centre + 10 * x + 20 * z);
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+        CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, circle, line));
+    op->Run();
+    VekCrvParam first, second;
+    double distance;
+    int types[2], across = 0;
+    for (op->BeginningExtremum(); op->NextExtremum();) {
+      if (!op->GetExtremum(first, second, distance, &types[0], &types[1]) || distance < 19) continue;
+      EXPECT_EQ(types[0], kLeast) << turn;
+      EXPECT_EQ(types[1], kGreatest) << turn;
+      ++across;
+    }
+    EXPECT_EQ(across, 1) << turn;
+  }
+}
+
 // Each of two equal circles passes the centre of the other one: there both second derivatives are 0, but not the mixed
 // one. One of the circles has a knot at that place.
 TEST(DistanceExtrema, StandOnCirclesThroughTheCentreOfEachOther) {

@@ -533,6 +533,15 @@ static double GetDistanceFromArc(int n, const double* p, const double* t0, const
   return std::sqrt(square);
 }
 
+// Whether x lies beyond an end of an arc, of which `on` is the nearest place. `sense`: 1 at the last end, -1 at the
+// first.
+static bool IsBeyond(int n, const double* x, const double* on, const double* direction, const double* end, int sense,
+                     double epsg) {
+  double way = 0, off = 0;
+  for (int k = 0; k < n; ++k) way += (x[k] - on[k]) * direction[k], off = std::max(off, std::fabs(on[k] - end[k]));
+  return off <= epsg && sense * way > epsg;
+}
+
 // Whether the solution `given` is the one that the equations have beside the place `on` of an arc. `x`, `on` and
 // `direction` are measured in lengths.
 static bool IsSolutionBeside(VekMathImplicitSystem& system, const double* lengths, const double* given, const double* x,
@@ -591,8 +600,11 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
       const double least = length > 0 ? std::min(VekMathDot(n, t0, chord), VekMathDot(n, t1, chord)) / length : 1;
       const double turn = 2 * std::acos(std::clamp(least, -1.0, 1.0));
       allowed = epsg + 0.05 * length * turn / 8;
-      // Where the curve bends more at one place than at others, the arc is only near it: the equations decide.
-      if (double norm; near > allowed && length > 0 && IsNull(given, norm) &&
+      // Where the curve bends more at one place than at others, the arc is only near it: the equations decide. They
+      // have solutions beyond the ends of the track, too.
+      const bool isBeyond = (i == 0 && IsBeyond(n, x, on, direction, p, -1, epsg)) ||
+                            (i + 2 == count && IsBeyond(n, x, on, direction, q, 1, epsg));
+      if (double norm; near > allowed && length > 0 && !isBeyond && IsNull(given, norm) &&
                        IsSolutionBeside(*this, lengths, given, x, on, direction))
         near = 0;
     } else {
