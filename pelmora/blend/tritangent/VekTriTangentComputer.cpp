@@ -98,14 +98,15 @@ bool VekTriTangentComputer::IsWanted(const double* x) const {
   if (!(outer > 0) || (normals[2] - normals[0]).Norm() < VekTriTangentSearch::kLeastTurn) return false;
   for (const int i : {0, 2})
     if ((normals[1] - normals[i]).Norm() < VekTriTangentSearch::kLeastPart) return false;
-  if (TellArm() && VekTriTangentSearch::MeasureBesideArc(normals) > -kHair) return false;
+  const double most = 0.25 * (normals[2] - normals[0]).SquareNorm();  // of the measure, at the middle of the arc
+  if (TellArm() && VekTriTangentSearch::MeasureBesideArc(normals) > -kHair * most) return false;
   for (size_t i = 0; i < 3; ++i)
     for (size_t other = 0; other < 3; ++other) {
       if (!IsObstacle(i, other)) continue;
-      const double most = (i == 1 ? x[kRadius] : outer) / kSlack;
+      const double largest = (i == 1 ? x[kRadius] : outer) / kSlack;
       for (const VekSideSamples::Place& place : samples_[other].places) {
         const VekMathVector way = place.P - places[i];
-        if (MeasureReach(way, normals[i]) < most && way.Norm() > tolerance_.Resolution()) return false;
+        if (MeasureReach(way, normals[i]) < largest && way.Norm() > tolerance_.Resolution()) return false;
       }
     }
   return true;
