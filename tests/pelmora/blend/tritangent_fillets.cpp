@@ -556,7 +556,7 @@ TEST(TriTangentFillets, DoNotPassWhereTheOuterSupportsTouch) {
     for (const auto& [name, surface] : part.surfaces)
       if (name == names[i]) on[i] = {surface, i == 0 ? -1 : 1};
   const std::vector<BlendPiece> blends = model.Blend(model.Fill(on));
-  EXPECT_GE(blends.size(), 1u);
+  EXPECT_EQ(blends.size(), 2u);  // one on each side of that place
   for (const BlendPiece& blend : blends) {
     VekCrvParam ends[2], at, other;
     int orientation;

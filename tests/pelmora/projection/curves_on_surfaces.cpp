@@ -567,6 +567,44 @@ TEST(CurvesOnSurfaces, RunsAlongBordersOfTurnedFaces) {
   }
 }
 
+// An edge in the plane in which a boss ends, up to what it was approximated by: its feet lie on the rim, near and far.
+TEST(CurvesOnSurfaces, EdgesBesideARimHaveAllFeetOnIt) {
+  TestModel model;
+  constexpr double kRadius = 10;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekMathPoint axis(kRadius, 0, 0);
+  VekSurface* const boss = model.factory->CreateCylinder(VekMathAxis(axis, x, y, z), kRadius, -20, 0, 0, Vek2PI);
+  constexpr int kPoints = 41;
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i < kPoints; ++i) {
+    const double angle = Vek2PI * i / (kPoints - 1),
+                 place[] = {7 * std::cos(angle), 5 * std::sin(angle), 1e-5 * std::sin(3 * i)};
+    places.AddPoint(place);
+  }
+  VekCurve* const edge = model.factory->CreateSpline(places);
+  const double whole = edge->GetLimits().GetHighParam() - edge->GetLimits().GetLowParam();
+  for (const bool isClosest : {false, true}) {
+    VekProjectionCrvSurGen op(model.factory, model.newest, edge, boss);
+    if (isClosest) op.SetClosestProjection();
+    op.Run();
+    double covered = 0, farthest = 0;
+    while (op.NextCurve()) {
+      VekCrvLimits part;
+      op.GetLimitsOnCurve(part);
+      covered += part.GetHighParam() - part.GetLowParam();
+      for (const double share : {0.2, 0.5, 0.8}) {
+        VekCrvParam at, on;
+        at.SetParam(share, part);
+        op.GetMappingParam(at, on);
+        const VekMathPoint place = edge->EvalPoint(at), foot = op.GetPCurve()->EvalPoint(on);
+        farthest = std::max(farthest, place.DistanceTo(foot) - std::fabs(place.DistanceTo(axis) - kRadius));
+      }
+    }
+    EXPECT_NEAR(covered, (isClosest ? 1 : 2) * whole, 1e-3);
+    EXPECT_EQ(farthest < model.factory->GetResolution(), isClosest);
+  }
+}
+
 // A rim that was approximated sways over the border by a hundredth of the resolution. Its image is the border.
 TEST(CurvesOnSurfaces, ApproximatedBordersHaveOneImage) {
   TestModel model;
