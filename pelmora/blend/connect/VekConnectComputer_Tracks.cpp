@@ -176,10 +176,13 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
     const VekMathSetOfPointsND& own = *tracks_[i].points;
     const int last = own.GetNumberOfPoints() - 1;
     double x[kRoom], least = std::numeric_limits<double>::infinity(), most = -least;
+    const bool isTiny = MeasureLength(own) <= 4 * kBesideEnd * tolerance_.Resolution();
     for (int k = 1; k <= last && least >= -tolerance_.Resolution(); ++k) {
       for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(own[k - 1][c], own[k][c]);
       // The other track may end a little earlier.
-      if (std::min(MeasureMove(x, own[0]), MeasureMove(x, own[last])) <= kBesideEnd * tolerance_.Resolution()) continue;
+      if (!isTiny &&
+          std::min(MeasureMove(x, own[0]), MeasureMove(x, own[last])) <= kBesideEnd * tolerance_.Resolution())
+        continue;
       const double deficit = getDeficit(i, x);
       least = std::min(least, deficit), most = std::max(most, deficit);
     }
