@@ -125,10 +125,10 @@ bool VekTriTangentComputer::IsWanted(const double* x) const {
   for (size_t i = 0; i < 3; ++i)
     for (size_t other = 0; other < 3; ++other) {
       if (!IsObstacle(i, other)) continue;
-      const double most = (i == 1 ? x[kRadius] : outer) / kSlack;
+      const double largest = (i == 1 ? x[kRadius] : outer) / kSlack;
       for (const VekSideSamples::Place& place : samples_[other].places) {
         const VekMathVector way = place.P - places[i];
-        if (MeasureReach(way, normals[i]) < most && way.Norm() > tolerance_.Resolution()) return false;
+        if (MeasureReach(way, normals[i]) < largest && way.Norm() > tolerance_.Resolution()) return false;
       }
     }
   return true;

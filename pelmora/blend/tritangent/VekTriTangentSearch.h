@@ -27,7 +27,7 @@ class VekTriTangentSearch {
   using Arm = std::function<VekMathVector(const VekMathVector* normals, const VekMathVector& chord)>;
   // A fillet whose sections all turn by less is none that anybody would miss. Nor is one whose middle contact lies
   // beside an outer one all along, as where these supports continue each other. In radians.
-  static constexpr double kLeastTurn = 0.1, kLeastPart = 0.02;
+  static constexpr double kLeastTurn = 0.03, kLeastPart = 0.015;
   // `obstacles`: for each support, places that a ball which touches it must be clear of.
   VekTriTangentSearch(const VekBlendSides& sides, const VekMathIntervalND& domain, Arm findArm,
                       const std::vector<VekMathVector>* obstacles);

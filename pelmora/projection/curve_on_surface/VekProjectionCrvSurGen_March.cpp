@@ -80,6 +80,35 @@ std::vector<VekProjectionPair::Stand> TakeStands(const VekProjectionPair& pair,
   return stands;
 }
 
+// Takes out short tracks that go on in no other one, and returns their middles: there the curve only touches a border
+// or a fold of the projection.
+std::vector<VekProjectionPlace> TakeTouches(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
+  constexpr double kShort = 5;  // resolutions
+  const double least = kShort * pair.resolution;
+  if (pair.domain.GetInterval(2).Length() * pair.speed[2] <= 10 * least) return {};
+  const auto isLong = [&](const VekProjectionTrack& track) {
+    const double *from = (*track)[0], *to = (*track)[track->GetNumberOfPoints() - 1];
+    return std::max(pair.GetLengthOnSurface(from, to), pair.GetLengthOnCurve(from, to)) > least;
+  };
+  const auto firstShort = std::stable_partition(tracks.begin(), tracks.end(), isLong);
+  std::vector<VekProjectionTrack> shortOnes(std::make_move_iterator(firstShort), std::make_move_iterator(tracks.end()));
+  tracks.erase(firstShort, tracks.end());
+  std::vector<VekProjectionPlace> touches;
+  std::vector<VekProjectionTrack> links;
+  for (VekProjectionTrack& track : shortOnes) {
+    const double *from = (*track)[0], *to = (*track)[track->GetNumberOfPoints() - 1];
+    VekProjectionPlace middle;
+    for (int k = 0; k < 3; ++k) middle.x[k] = std::midpoint(from[k], to[k]);
+    if (!pair.IsFoot(middle.x) || VekIsOnTracks(pair, tracks, from, least, least) ||
+        VekIsOnTracks(pair, tracks, to, least, least))
+      links.push_back(std::move(track));
+    else
+      touches.push_back(middle);
+  }
+  std::move(links.begin(), links.end(), std::back_inserter(tracks));
+  return touches;
+}
+
 }  // namespace
 
 // The images found so far.
@@ -103,6 +132,8 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   VekJoinTracks(*pair, images.tracks);
   VekDropRepeatedTracks(*pair, images.tracks);
   FollowBorders(images);
+  const std::vector<VekProjectionPlace> touches = TakeTouches(*pair, images.tracks);
+  images.lonely.insert(images.lonely.end(), touches.begin(), touches.end());
   for (const VekProjectionPlace& place : images.lonely)
     if (IsWanted(pair->GetDistance(place.x))) AddPoint(*pair, place.x, place.x);
   if (!given) stands.insert(stands.end(), pair->uprights.begin(), pair->uprights.end());
@@ -200,6 +231,7 @@ void VekProjectionCrvSurGen::TakeTrack(Images& images, const VekProjectionTrack&
 // An image that runs along a border, just outside, is moved onto it. It stays a curve of its own: it is straight, and
 // meets others at an angle.
 void VekProjectionCrvSurGen::FollowBorders(Images& images) {
+  constexpr double kRounding = 1e-3;  // resolutions
   const VekProjectionPair& pair = *images.pair;
   for (const VekProjectionTrack& track : images.tracks)
     for (const bool isEnd : {false, true}) {
@@ -208,8 +240,13 @@ void VekProjectionCrvSurGen::FollowBorders(Images& images) {
     }
   for (const VekProjectionPlace& start : images.beside) {
     CheckInterrupt();
-    if (const VekProjectionTrack track = VekFollowBorder(pair, start, images.tracks))
+    if (const VekProjectionTrack track = VekFollowBorder(pair, start, images.tracks)) {
       for (const VekProjectionTrack& piece : VekCutAtCusps(pair, track)) TakeTrack(images, piece);
+    } else if (pair.GetOvershoot(start.x) <= kRounding * pair.resolution) {  // the image only touches the border
+      VekProjectionPlace touch = start;
+      for (int k = 0; k < 2; ++k) touch.x[k] = std::clamp(start.x[k], pair.domain.GetMin(k), pair.domain.GetMax(k));
+      if (pair.IsFoot(touch.x)) images.lonely.push_back(touch);
+    }
   }
 }
 

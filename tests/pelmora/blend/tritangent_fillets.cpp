@@ -556,7 +556,7 @@ TEST(TriTangentFillets, DoNotPassWhereTheOuterSupportsTouch) {
     for (const auto& [name, surface] : part.surfaces)
       if (name == names[i]) on[i] = {surface, i == 0 ? -1 : 1};
   const std::vector<BlendPiece> blends = model.Blend(model.Fill(on));
-  EXPECT_GE(blends.size(), 1u);
+  EXPECT_EQ(blends.size(), 2u);  // one on each side of that place
   for (const BlendPiece& blend : blends) {
     VekCrvParam ends[2], at, other;
     int orientation;
@@ -629,6 +629,25 @@ TEST(TriTangentFillets, TouchTheSecondSupportAllAlong) {
       VekSurParam there;
       EXPECT_TRUE(blend.surface->InvertPoint(blend.piece->GetGuide(1)->EvalPoint(at), there)) << k;
     }
+}
+
+// A road falls a little to both sides of its flat middle: one arc can round all of it.
+TEST(TriTangentFillets, CrownARoad) {
+  Groove model;
+  const VekMathVector along(0, 1, 0);
+  const auto strip = [&](const VekMathPoint& middle, const VekMathVector& across, double width) {
+    VekPlane* const plane = model.factory->CreatePlane(VekMathPlane(middle, across, along));
+    plane->SetLimits(VekSurLimits(-width, -50, width, 50, plane->GetParamReference()));
+    return plane;
+  };
+  for (const double slope : {0.02, 0.04, 0.2}) {
+    const Supports on = {{{strip({-30, 0, -20 * slope}, {1, 0, slope}, 20), -1},
+                          {strip({0, 0, 0}, {1, 0, 0}, 10), -1},
+                          {strip({30, 0, -20 * slope}, {1, 0, -slope}, 20), -1}}};
+    const std::vector<double> found = RunAndMeasure(*model.Fill(on), 3);
+    EXPECT_EQ(found[0], 1) << slope;
+    EXPECT_NEAR(found[2], 100, 0.01) << slope;
+  }
 }
 
 // The ball that rolls round a stone on the floor, beside a wall, touches both along circles, which run opposite ways.

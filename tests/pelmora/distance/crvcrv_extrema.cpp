@@ -21,12 +21,14 @@
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMathTransformation2D.h"
 #include "VekNurbsCurve.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPNurbs.h"
 #include "VekPlane.h"
+#include "VekSplineCurve.h"
 #include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 
@@ -257,6 +259,29 @@ TEST(DistanceExtrema, StandOnCirclesThroughTheCentreOfEachOther) {
   for (op->BeginningExtremum(); op->NextExtremum();)
     if (op->GetExtremum(first, second, distance)) largest = std::max(largest, distance);
   EXPECT_NEAR(largest, kRadius, 1e-6);
+}
+
+// A spline that waves by a ten-thousandth about a circle: each place where its radius is extreme is one on the near and
+// one on the far side of a coaxial circle.
+TEST(DistanceExtrema, StandInPairsAboutACurveThatIsNearlyACoaxialCircle) {
+  Model m;
+  constexpr int kArcs = 40;
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i <= kArcs; ++i) {
+    const double a = Vek2PI * i / kArcs, radius = 20 + 1e-4 * std::cos(5 * a - 0.3),
+                 row[3] = {radius * std::cos(a), radius * std::sin(a), 0};
+    points.AddPoint(row);
+  }
+  const std::unique_ptr<VekDistanceExtremaCrvCrv> op(CreateVekDistanceExtremaCrvCrv(
+      m.factory, m.newest, m.Circle(25, VekMathPoint()), m.factory->CreateSpline(points)));
+  op->Run();
+  VekCrvParam first, second;
+  double distance;
+  int near = 0, far = 0;
+  for (op->BeginningExtremum(); op->NextExtremum();)
+    if (op->GetExtremum(first, second, distance)) ++(distance < 20 ? near : far);
+  EXPECT_GE(near, 10);
+  EXPECT_EQ(near, far);
 }
 
 TEST(DistanceExtrema, ABoundCanEndTheSearch) {

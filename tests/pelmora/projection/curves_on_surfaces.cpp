@@ -10,6 +10,7 @@
 
 #include "DenseSurface.h"
 #include "MakeKnots.h"
+#include "PartFaces.h"
 #include "RandomCurves.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
@@ -566,6 +567,44 @@ TEST(CurvesOnSurfaces, RunsAlongBordersOfTurnedFaces) {
   }
 }
 
+// An edge in the plane in which a boss ends, up to what it was approximated by: its feet lie on the rim, near and far.
+TEST(CurvesOnSurfaces, EdgesBesideARimHaveAllFeetOnIt) {
+  TestModel model;
+  constexpr double kRadius = 10;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekMathPoint axis(kRadius, 0, 0);
+  VekSurface* const boss = model.factory->CreateCylinder(VekMathAxis(axis, x, y, z), kRadius, -20, 0, 0, Vek2PI);
+  constexpr int kPoints = 41;
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i < kPoints; ++i) {
+    const double angle = Vek2PI * i / (kPoints - 1),
+                 place[] = {7 * std::cos(angle), 5 * std::sin(angle), 1e-5 * std::sin(3 * i)};
+    places.AddPoint(place);
+  }
+  VekCurve* const edge = model.factory->CreateSpline(places);
+  const double whole = edge->GetLimits().GetHighParam() - edge->GetLimits().GetLowParam();
+  for (const bool isClosest : {false, true}) {
+    VekProjectionCrvSurGen op(model.factory, model.newest, edge, boss);
+    if (isClosest) op.SetClosestProjection();
+    op.Run();
+    double covered = 0, farthest = 0;
+    while (op.NextCurve()) {
+      VekCrvLimits part;
+      op.GetLimitsOnCurve(part);
+      covered += part.GetHighParam() - part.GetLowParam();
+      for (const double share : {0.2, 0.5, 0.8}) {
+        VekCrvParam at, on;
+        at.SetParam(share, part);
+        op.GetMappingParam(at, on);
+        const VekMathPoint place = edge->EvalPoint(at), foot = op.GetPCurve()->EvalPoint(on);
+        farthest = std::max(farthest, place.DistanceTo(foot) - std::fabs(place.DistanceTo(axis) - kRadius));
+      }
+    }
+    EXPECT_NEAR(covered, (isClosest ? 1 : 2) * whole, 1e-3);
+    EXPECT_EQ(farthest < model.factory->GetResolution(), isClosest);
+  }
+}
+
 // A rim that was approximated sways over the border by a hundredth of the resolution. Its image is the border.
 TEST(CurvesOnSurfaces, ApproximatedBordersHaveOneImage) {
   TestModel model;
@@ -662,6 +701,29 @@ TEST(CurvesOnSurfaces, LinesAcrossAnAxisHaveTwoFeet) {
     EXPECT_EQ(op.GetNumberOfPoints(), 2) << beside;
     while (op.NextPoint()) EXPECT_TRUE(op.IsComplete()) << beside;
   }
+}
+
+// A circle that crosses the axis of a tube has two feet everywhere else, also on a free-form copy of the tube: there
+// two branches cross, and a march may go on in either.
+TEST(CurvesOnSurfaces, BranchesThatCrossComeOnce) {
+  for (const PartFaces::Kind kind : {PartFaces::kOwn, PartFaces::kNurbs, PartFaces::kNurbsFrom0To1})
+    for (const bool isTurned : {false, true}) {
+      TestModel model;
+      PartFaces faces(model.factory, 1, isTurned, kind), own(model.factory, 1, isTurned, PartFaces::kOwn);
+      const VekMathVector x(1, 0, 0), z(0, 0, 1);
+      faces.AddRound("tube", -20 * x, x, z, 5, 5, 40);
+      own.AddRound("other", -10 * z, z, VekMathVector(0, 1, 0), 5, 5, 20);
+      VekSurface *const tube = faces["tube"].surface, *const other = own["other"].surface;
+      double low[2], high[2];
+      other->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+      const double middle = std::midpoint(low[1], high[1]);
+      VekCurve* const circle =
+          model.factory->CreatePLine(other->CreateParam(low[0], middle), other->CreateParam(high[0], middle), other);
+      VekProjectionCrvSurGen op(model.factory, model.newest, circle, tube);
+      op.Run();
+      for (const double share : {0.07, 0.31, 0.46, 0.69, 0.92})
+        EXPECT_EQ(GetImages(op, circle, share * 10 * VekPI).size(), 2U) << kind << isTurned << " " << share;
+    }
 }
 
 // Along a direction in which a circle begins, its image begins where it touches the surface.
@@ -1031,15 +1093,18 @@ TEST(CurvesOnSurfaces, ImagesEndOnTheSeam) {
 TEST(CurvesOnSurfaces, TouchingEndsStayOnTheirBorder) {
   TestModel model;
   VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 15, 0, Vek2PI, 5, VekPI, 1.5 * VekPI);
-  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-10, 0, 0), VekMathPoint(10, 0, 0));
   const VekMathDirection up(0, 0, 1);
-  VekProjectionCrvSurGen op(model.factory, model.newest, ring, ring->GetLimits(), line, line->GetLimits(), &up);
-  op.Run();
-  EXPECT_EQ(op.GetNumberOfPoints(), 2);
-  while (op.NextPoint()) {
-    VekSurParam place;
-    op.GetPointOnSurface()->GetSurParam(place);
-    EXPECT_NEAR(ring->EvalPoint(place).GetZ(), 0, 1e-6);
+  for (const int degrees : {0, 1, 12, 31, 68, 76}) {  // rounding leads some ends out of the border
+    const VekMathVector along = VekMathVector(std::cos(degrees * VekPI / 180), std::sin(degrees * VekPI / 180), 0) * 10;
+    VekCurve* const line = model.factory->CreateLine(VekMathPoint() - along, VekMathPoint() + along);
+    VekProjectionCrvSurGen op(model.factory, model.newest, ring, ring->GetLimits(), line, line->GetLimits(), &up);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), 2) << degrees;
+    while (op.NextPoint()) {
+      VekSurParam place;
+      op.GetPointOnSurface()->GetSurParam(place);
+      EXPECT_NEAR(ring->EvalPoint(place).GetZ(), 0, 1e-6) << degrees;
+    }
   }
 }
 
@@ -1096,20 +1161,34 @@ TEST(CurvesOnSurfaces, LeaveNoCrumbs) {
   VekSurface* const cone = model.factory->CreateCone(VekMathAxis(), 0, 0.5, 0, Vek2PI, 0.005, 50);
   VekSurface* const rounding =
       model.factory->CreateTorus(VekMathAxis(VekMathPoint(0, 0, 5), x, y, z), 15, 0, Vek2PI, 5, VekPI, 1.5 * VekPI);
+  VekSurface* const ring =
+      model.factory->CreateTorus(VekMathAxis(VekMathPoint(0, 0, 10), x, y, z), 10, 0, Vek2PI, 5, 0, Vek2PI);
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 0, 30), x, y, z), 10);
   const VekSurLimits all = cone->GetLimits();
+  const VekMathDirection slanting(0, 1, 1), across(0, 1, 0);
   const struct {
     const char* name;
     VekCurve* curve;
     VekSurface* surface;
+    const VekMathDirection* along;
     int curves, points;
   } cases[] = {
-      {"diagonal of a cone", model.factory->CreatePLine(all.GetLow(), all.GetHigh(), cone), cone, 1, 0},
+      {"diagonal of a cone", model.factory->CreatePLine(all.GetLow(), all.GetHigh(), cone), cone, nullptr, 1, 0},
       {"ellipse that touches a ring",
        model.factory->CreateEllipse(10 * std::sqrt(2), 10, VekMathPlane(VekMathPoint(0, 0, 15), x + z, y), 0, Vek2PI),
-       rounding, 1, 1},
+       rounding, nullptr, 1, 1},
+      {"line that is seen to touch a ball",
+       model.factory->CreateLine(VekMathPoint(10, -30, 20), VekMathPoint(10, 30, 20)), ball, &slanting, 0, 1},
+      // itself, and four quarters of what lies behind it
+      {"meridian of a ring, seen from the front",
+       model.factory->CreatePLine(ring->GetLimits().GetLow(), ring->CreateParam(0, 10 * VekPI), ring), ring, &across, 5,
+       0},
+      {"circle on a plane, seen from its edge", model.factory->CreateCircle(5, VekMathPlane(VekMathPoint(), x, y)),
+       model.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, y)), &across, 1, 0},
   };
   for (const auto& c : cases) {
-    VekProjectionCrvSurGen op(model.factory, model.newest, c.curve, c.surface);
+    VekProjectionCrvSurGen op(model.factory, model.newest, c.surface, c.surface->GetLimits(), c.curve,
+                              c.curve->GetLimits(), c.along);
     op.Run();
     EXPECT_EQ(op.GetNumberOfCurves(), c.curves) << c.name;
     EXPECT_EQ(op.GetNumberOfPoints(), c.points) << c.name;
