@@ -51,12 +51,9 @@ if(PELMORA_SANITIZE)
   add_compile_options(-Wno-maybe-uninitialized)   # instrumented code hides from the compiler what it set
 endif()
 
-# The standard headers that most sources include are compiled once, with the first target. The sanitizer build goes
-# without, so that it still finds a missing include.
-set(PELMORA_PRECOMPILE ON)
-if(PELMORA_SANITIZE)
-  set(PELMORA_PRECOMPILE OFF)
-endif()
+# The standard headers that most sources include are compiled once, with the first target. A build without this finds a
+# missing include.
+option(PELMORA_PRECOMPILE "Compile the common standard headers once" ON)
 if(PELMORA_PRECOMPILE AND CMAKE_CXX_COMPILER_LAUNCHER MATCHES "ccache$")
   # Without these ccache keeps nothing that was compiled with a precompiled header.
   set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_SLOPPINESS=pch_defines,time_macros

@@ -238,6 +238,7 @@ FactoryScene::FactoryScene(VekGeoFactory* sceneFactory) : factory(sceneFactory) 
   add("draft", inner->CreateDraftSurface(draft));
   VekDraftBothSidesSurfaceCreationData both;
   both.ruled = ruled, both.supports[0] = plane, both.limits[0] = plane->GetLimits(), both.contacts[2] = line;
+  both.smoothing = 0.3 * s;
   add("draft on both sides", inner->CreateDraftSurface(both));
   VekMathSetOfPointsND mapping(2);
   add("directional surface", inner->CreateDirectionalSurface(pline, pline->GetLimits(), 0.2, 1, mapping));

@@ -308,9 +308,11 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchOverSeams();
   bool DoesEdgeGoOn(bool whereTouching) const;
   bool IsEdgeSpine() const;
+  bool KeepFromTouch();
   void KeepBesideEdge(bool isLonger);
   using Lines = std::vector<std::vector<VekMathVector>>;  // each of them points along a curve
   Lines FindEdges() const;
+  std::vector<VekMathVector> FindBlendEnds() const;
   bool IsAnyEndBeside(const Lines& edges) const;
   const double* AddNearest(const VekMathVector& place);
   std::vector<bool> FindAlong(const Lines& edges, const std::vector<size_t>& owners);

@@ -128,7 +128,7 @@ void VekConnectComputer::MarchOverSeams() {
   double x[kRoom];
   const bool hasEnds = tracks_[0].startDiagnostic != VekMathStopByStartingPoint && !CrossSeam(tracks_[0], false, x) &&
                        !CrossSeam(tracks_[0], true, x);
-  if (DoesEdgeGoOn(!hasEnds) && !IsEdgeSpine()) KeepBesideEdge(known == 1 && tracks_.size() > 1);
+  if (DoesEdgeGoOn(!hasEnds) && !IsEdgeSpine() && !KeepFromTouch()) KeepBesideEdge(known == 1 && tracks_.size() > 1);
 }
 
 // Whether another edge may begin where this one ends: on a seam, or, when so asked, where the supports touch.
@@ -169,6 +169,30 @@ bool VekConnectComputer::IsEdgeSpine() const {
     return std::max((a - ends[0]).Norm(), (b - ends[1]).Norm()) <= kSameEnd * tolerance_.Resolution();
   };
   return areEnds(start, end) || areEnds(end, start);
+}
+
+// Where the supports touch at an end of the edge, and its blend runs into that point, the piece from there belongs to
+// the edge, and at most one other piece, behind a seam, to the next edge. Returns false when only a comparison with the
+// other edges can tell.
+bool VekConnectComputer::KeepFromTouch() {
+  if (tracks_.size() > 2) return false;
+  const VekCrvLimits limits = commonEdge_->GetLimits();
+  VekMathVector ends[2];
+  for (const int i : {0, 1})
+    VekBlendSide(commonEdge_).EvalCurve(i ? limits.GetHighParam() : limits.GetLowParam(), &ends[i], 0);
+  const auto countTouches = [&](const VekBlendTrack& track) {
+    const VekMathVector first = EvalMiddle((*track.points)[0]),
+                        last = EvalMiddle((*track.points)[track.points->GetNumberOfPoints() - 1]);
+    int count = 0;
+    for (const VekMathVector& end : ends)
+      count += std::min((first - end).Norm(), (last - end).Norm()) <= kSameEnd * tolerance_.Resolution();
+    return count;
+  };
+  if (tracks_.size() == 1) return countTouches(tracks_[0]) == 2;
+  const int touches[2] = {countTouches(tracks_[0]), countTouches(tracks_[1])};
+  if (touches[0] + touches[1] != 1 || FindBlendEnds().size() != 2) return false;
+  RemoveTracks({touches[0] == 0, touches[1] == 0});
+  return true;
 }
 
 // Keeps only the lines that are connected with `one`, whose index may change.
@@ -237,21 +261,28 @@ void VekConnectComputer::KeepBesideEdge(bool isLonger) {
   RemoveTracks(areUnwanted);
 }
 
+// Where the blend ends, and does not continue behind a seam.
+Line VekConnectComputer::FindBlendEnds() const {
+  Line ends;
+  double x[kRoom];
+  for (const VekBlendTrack& track : tracks_)
+    for (const bool atEnd : {false, true})
+      if (track.startDiagnostic != VekMathStopByStartingPoint && !CrossSeam(track, atEnd, x))
+        ends.push_back(EvalMiddle((*track.points)[atEnd ? track.points->GetNumberOfPoints() - 1 : 0]));
+  return ends;
+}
+
 // Whether the blend ends before the next end of an edge. There is a gap in it then: the march from the next edge may
 // not get here.
 bool VekConnectComputer::IsAnyEndBeside(const std::vector<Line>& edges) const {
-  for (const VekBlendTrack& track : tracks_)
-    for (const bool atEnd : {false, true}) {
-      double x[kRoom];
-      if (track.startDiagnostic == VekMathStopByStartingPoint || CrossSeam(track, atEnd, x)) continue;
-      const VekMathVector end = EvalMiddle((*track.points)[atEnd ? track.points->GetNumberOfPoints() - 1 : 0]);
-      double toEnd = std::numeric_limits<double>::infinity(), toEdge = toEnd;
-      for (const Line& edge : edges) {
-        toEnd = std::min({toEnd, (edge.front() - end).Norm(), (edge.back() - end).Norm()});
-        toEdge = std::min(toEdge, MeasureTo(edge, end));
-      }
-      if (toEnd > toEdge + GetReach()) return true;
+  for (const VekMathVector& end : FindBlendEnds()) {
+    double toEnd = std::numeric_limits<double>::infinity(), toEdge = toEnd;
+    for (const Line& edge : edges) {
+      toEnd = std::min({toEnd, (edge.front() - end).Norm(), (edge.back() - end).Norm()});
+      toEdge = std::min(toEdge, MeasureTo(edge, end));
     }
+    if (toEnd > toEdge + GetReach()) return true;
+  }
   return false;
 }
 
@@ -290,8 +321,8 @@ const double* VekConnectComputer::AddNearest(const VekMathVector& place) {
   return (*track)[behind];
 }
 
-// Which edges the blend runs along: those beside some place of it, and all that go on where these end, unless several
-// meet there.
+// Which edges the blend runs along: those beside some place of it, and all that continue where these end, unless the
+// blend ends there, too, or several edges meet.
 std::vector<bool> VekConnectComputer::FindAlong(const std::vector<Line>& edges, const std::vector<size_t>& owners) {
   const double resolution = tolerance_.Resolution();
   std::vector<bool> areAlong(edges.size());
@@ -304,8 +335,11 @@ std::vector<bool> VekConnectComputer::FindAlong(const std::vector<Line>& edges, 
       return &line == &edges[i] || own < MeasureTo(line, nearest) - resolution;
     });
   }
+  const Line blendEnds = FindBlendEnds();
   const auto findNext = [&](const VekMathVector& end) {
     std::vector<size_t> found;
+    for (const VekMathVector& place : blendEnds)
+      if ((place - end).Norm() <= kSameEnd * resolution) return found;
     for (size_t k = 0; k < edges.size(); ++k)
       for (const VekMathVector& other : {edges[k].front(), edges[k].back()})
         if ((other - end).Norm() <= kSameEnd * resolution) found.push_back(k);

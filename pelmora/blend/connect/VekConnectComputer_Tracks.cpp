@@ -83,10 +83,23 @@ bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSe
 // many of the first tracks are left.
 size_t VekConnectComputer::RemoveRepeats(size_t known) {
   const VekTrackComparison comparison(*this, *system_, tolerance_);
+  std::vector<VekTrackComparison::Outline> outlines;
+  for (const VekBlendTrack& track : tracks_) outlines.push_back(comparison.FindOutline(*track.points));
   const auto isPart = [&](size_t i, size_t j) {
-    return i != j && comparison.IsPart(domain_, *tracks_[i].points, *tracks_[j].points);
+    const VekMathSetOfPointsND &part = *tracks_[i].points, &whole = *tracks_[j].points;
+    return i != j && std::all_of(outlines[i].inner.begin(), outlines[i].inner.end(), [&](int k) {
+             return comparison.MayHold(outlines[j], part[k]) && system_->IsContaining(domain_, whole, part[k]);
+           });
   };
-  const auto remove = [this](size_t i) { tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i)); };
+  const auto isAnyEndOn = [&](size_t i, size_t j) {
+    const VekMathSetOfPointsND& points = *tracks_[i].points;
+    return comparison.MayHold(outlines[j], points[0]) ||
+           comparison.MayHold(outlines[j], points[points.GetNumberOfPoints() - 1]);
+  };
+  const auto remove = [&](size_t i) {
+    tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+    outlines.erase(outlines.begin() + static_cast<std::ptrdiff_t>(i));
+  };
   for (size_t i = known; i < tracks_.size();) {
     size_t whole = 0;
     while (whole < tracks_.size() && !isPart(i, whole)) ++whole;
@@ -100,7 +113,8 @@ size_t VekConnectComputer::RemoveRepeats(size_t known) {
       known -= j < known, i -= j < i;
     }
     for (size_t j = 0; j < tracks_.size(); ++j)
-      if (j != i) comparison.CutWhereKnown(domain_, tracks_[i], tracks_[j]);
+      if (j != i && isAnyEndOn(i, j)) comparison.CutWhereKnown(domain_, tracks_[i], tracks_[j]);
+    outlines[i] = comparison.FindOutline(*tracks_[i].points);
     ++i;
   }
   return known;
@@ -132,14 +146,19 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
       range.Set(std::min(range.GetMin(), points[k][unknown]), std::max(range.GetMax(), points[k][unknown]));
     ranges.push_back(range);
   }
-  // By how much the best other solution there is below it.
+  // By how much the best other solution there is below it, or any that is below it by more than the resolution. The
+  // track that is below one place is mostly below the next one, too, and so comes first.
+  size_t rival = 0;
   const auto getDeficit = [&](size_t track, const double* x) {
     const double own = measure(x);
     double y[kRoom], deficit = -std::numeric_limits<double>::infinity();
-    for (size_t i = 0; i < tracks_.size(); ++i) {
+    const size_t first = rival;
+    for (size_t n = 0; n < tracks_.size() && deficit <= tolerance_.Resolution(); ++n) {
+      const size_t i = n == 0 ? first : n <= first ? n - 1 : n;
+      rival = i;
       if (turn == 0 && !ranges[i].Contains(x[unknown], tolerance_.Epsg())) continue;
       const VekMathSetOfPointsND& other = *tracks_[i].points;
-      for (int k = 1; k < other.GetNumberOfPoints() && i != track; ++k) {
+      for (int k = 1; k < other.GetNumberOfPoints() && i != track && deficit <= tolerance_.Resolution(); ++k) {
         const double apart = x[unknown] - std::midpoint(other[k - 1][unknown], other[k][unknown]),
                      value = turn > 0 ? x[unknown] - turn * std::round(apart / turn) : x[unknown];
         const double before = value - other[k - 1][unknown], behind = value - other[k][unknown];
@@ -157,10 +176,13 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
     const VekMathSetOfPointsND& own = *tracks_[i].points;
     const int last = own.GetNumberOfPoints() - 1;
     double x[kRoom], least = std::numeric_limits<double>::infinity(), most = -least;
+    const bool isTiny = MeasureLength(own) <= 4 * kBesideEnd * tolerance_.Resolution();
     for (int k = 1; k <= last && least >= -tolerance_.Resolution(); ++k) {
       for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(own[k - 1][c], own[k][c]);
       // The other track may end a little earlier.
-      if (std::min(MeasureMove(x, own[0]), MeasureMove(x, own[last])) <= kBesideEnd * tolerance_.Resolution()) continue;
+      if (!isTiny &&
+          std::min(MeasureMove(x, own[0]), MeasureMove(x, own[last])) <= kBesideEnd * tolerance_.Resolution())
+        continue;
       const double deficit = getDeficit(i, x);
       least = std::min(least, deficit), most = std::max(most, deficit);
     }

@@ -78,8 +78,11 @@ VekTrackBreaks::Stretch VekTrackBreaks::GetTrack() const {
   std::vector<int> fixed = track.kept;
   for (const int end : {0, track.init, track.points.GetNumberOfPoints() - 1})
     if (end >= 0) fixed.push_back(end);
-  for (const int point : fixed)
-    for (const Line& line : lines_) MoveOffLine(track.points, point, line);
+  for (const int point : fixed) {
+    // A hair beside a place where branches cross, the solution's own tangent is still noise.
+    const bool isSingular = computer_.GetImplicitSystem()->IsSingularPoint(track.points[point]);
+    for (const Line& line : lines_) MoveOffLine(track.points, point, isSingular, line);
+  }
   return track;
 }
 
@@ -165,10 +168,12 @@ bool VekTrackBreaks::EvalBeside(const Line& line, const double* x, int side, int
   return true;
 }
 
-// A point of the track on a line could count as one on the wrong side.
-void VekTrackBreaks::MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, const Line& line) const {
-  const double epsg = tolerance_.Epsg(), gradient = line.GetGradient();
-  if (std::fabs(line.GetHeight(track[point])) > kHair * epsg * gradient) return;
+// A point of the track on a line could count as one on the wrong side. Places where branches cross are known less
+// exactly than others.
+void VekTrackBreaks::MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, bool isSingular,
+                                 const Line& line) const {
+  const double epsg = tolerance_.Epsg(), gradient = line.GetGradient(), hair = kHair * epsg * gradient;
+  if (std::fabs(line.GetHeight(track[point])) > (isSingular ? beside_ * gradient : hair)) return;
   const int last = track.GetNumberOfPoints() - 1;
   for (const int step : {1, -1})
     for (int k = point + step; k >= 0 && k <= last; k += step) {
@@ -176,11 +181,12 @@ void VekTrackBreaks::MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int poi
       if (std::fabs(height) <= 10 * epsg * gradient) continue;
       const int side = height > 0 ? 1 : -1;
       double place[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
-      if (computer_.GetImplicitSystem()->IsSingularPoint(track[point])) {
-        // Where branches cross, only the tangent of the track shows which branch it follows.
+      if (isSingular) {
+        // Only the tangent of the track shows which branch it follows.
         track.GetPointWithVector(point, place, tangent);
-        const double hair = step * kHair * epsg / std::max(std::fabs(line.GetAcross(tangent)), kHair);
-        for (int c = 0; c < track.GetDimension(); ++c) place[c] += hair * tangent[c];
+        const double across = step * std::max(std::fabs(line.GetAcross(tangent)), kHair * gradient),
+                     way = std::clamp((hair - side * line.GetHeight(place)) / across, -beside_, beside_);
+        for (int c = 0; c < track.GetDimension(); ++c) place[c] += way * tangent[c];
       } else if (!EvalBeside(line, track[point], side, side * step, place, tangent)) {
         return;
       }

@@ -55,7 +55,7 @@ class VekTrackBreaks {
   Stretch GetTrack() const;
   std::vector<Break> FindBreaks(const VekMathSetOfPointsNDWithVectors& track, int first, int second) const;
   bool EvalBeside(const Line& line, const double* x, int side, int sense, double* place, double* tangent) const;
-  void MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, const Line& line) const;
+  void MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, bool isSingular, const Line& line) const;
   bool FindDip(const VekMathSetOfPointsNDWithVectors& track, int first, const Line& line, double* x,
                double* tangent) const;
   bool FindBreak(const VekMathSetOfPointsNDWithVectors& track, int first, int second, const Line& line, double* before,

@@ -5,7 +5,6 @@
 #include <limits>
 #include <numeric>
 
-#include "VekBlendLengths.h"
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekMathChord.h"
@@ -15,7 +14,11 @@ constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
 VekTrackComparison::VekTrackComparison(const VekConnectComputer& blend, VekConnectEquation& equation,
                                        const VekTolerance& tolerance)
-    : blend_(blend), equation_(equation), tolerance_(tolerance), dimension_(blend.GetLayout().unknowns) {}
+    : blend_(blend),
+      equation_(equation),
+      tolerance_(tolerance),
+      dimension_(blend.GetLayout().unknowns),
+      lengths_(blend.GetSides(), dimension_) {}
 
 bool VekTrackComparison::AreSame(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const {
   constexpr double kBeside = 30, kLeap = 0.01;  // as far as a march leaves its chords, in resolutions; of the track
@@ -86,7 +89,6 @@ void VekTrackComparison::CutWhereKnown(const VekMathIntervalND& domain, VekBlend
   // before it.
   constexpr double kAcross = 0.15, kBefore = 0.5;
   constexpr double kLeastShared = 0.25;  // way, in reaches
-  const VekBlendLengths lengths(blend_.GetSides(), dimension_);
   VekMathSetOfPointsNDWithVectors& points = *track.points;
   for (const bool atEnd : {false, true}) {
     const int count = points.GetNumberOfPoints(), inwards = atEnd ? -1 : 1;
@@ -101,8 +103,8 @@ void VekTrackComparison::CutWhereKnown(const VekMathIntervalND& domain, VekBlend
       double x[kRoom], way[kRoom], chord[kRoom];
       other.points->GetPointWithVector(end, x, way);
       for (int c = 0; c < dimension_; ++c) chord[c] = to[c] - from[c];
-      const double along = lengths.Dot(from, x, chord), length = lengths.Dot(chord, chord),
-                   square = lengths.MeasureSquare(from, x), sense = inwards * lengths.Dot(chord, way);
+      const double along = lengths_.Dot(from, x, chord), length = lengths_.Dot(chord, chord),
+                   square = lengths_.MeasureSquare(from, x), sense = inwards * lengths_.Dot(chord, way);
       if (along < -kBefore * length || along > length || square - along * along / length > kAcross * kAcross * length)
         continue;
       for (int c = 0; c < dimension_ && sense < 0; ++c) way[c] = -way[c];
@@ -116,15 +118,34 @@ void VekTrackComparison::CutWhereKnown(const VekMathIntervalND& domain, VekBlend
 
 bool VekTrackComparison::IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
                                 const VekMathSetOfPointsND& whole) const {
+  const Outline outline = FindOutline(part);
+  return std::all_of(outline.inner.begin(), outline.inner.end(),
+                     [&](int k) { return equation_.IsContaining(domain, whole, part[k]) != 0; });
+}
+
+VekTrackComparison::Outline VekTrackComparison::FindOutline(const VekMathSetOfPointsND& track) const {
+  Outline outline;
+  track.GetPoint(0, outline.low), track.GetPoint(0, outline.high);
   std::vector<double> ways = {0};
-  for (int k = 1; k < part.GetNumberOfPoints(); ++k) {
+  for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
     double square = 0;
-    for (int c = 0; c < dimension_; ++c) square += std::pow(part[k][c] - part[k - 1][c], 2);
+    for (int c = 0; c < dimension_; ++c) {
+      square += std::pow(track[k][c] - track[k - 1][c], 2);
+      outline.low[c] = std::min(outline.low[c], track[k][c]), outline.high[c] = std::max(outline.high[c], track[k][c]);
+    }
     ways.push_back(ways.back() + std::sqrt(square));
   }
-  for (int quarter = 1; quarter < 4; ++quarter) {
-    const auto place = std::lower_bound(ways.begin(), ways.end(), 0.25 * quarter * ways.back());
-    if (!equation_.IsContaining(domain, whole, part[static_cast<int>(place - ways.begin())])) return false;
-  }
-  return true;
+  const int parts = static_cast<int>(outline.inner.size()) + 1;
+  for (int k = 1; k < parts; ++k)
+    outline.inner[size_t(k - 1)] =
+        static_cast<int>(std::lower_bound(ways.begin(), ways.end(), ways.back() * k / parts) - ways.begin());
+  return outline;
+}
+
+bool VekTrackComparison::MayHold(const Outline& track, const double* x) const {
+  constexpr double kMostBulge = 0.5;  // of the box: no arc of a track leaves its chord by as much
+  double nearest[kRoom];
+  for (int c = 0; c < dimension_; ++c) nearest[c] = std::clamp(x[c], track.low[c], track.high[c]);
+  return std::sqrt(lengths_.MeasureSquare(nearest, x)) <=
+         tolerance_.Resolution() + kMostBulge * std::sqrt(lengths_.MeasureSquare(track.low, track.high));
 }

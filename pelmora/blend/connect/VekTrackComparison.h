@@ -1,5 +1,8 @@
 #pragma once
 
+#include <array>
+
+#include "VekBlendLengths.h"
 #include "VekBlendTrack.h"
 
 class VekConnectComputer;
@@ -14,11 +17,20 @@ class VekTrackComparison {
   // Whether both lead along one way from end to end, in either sense. A start beside a crease lies off the track that
   // leaps over it, and gives the same again.
   bool AreSame(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const;
-  // Judged by places at the quarters of its way: ends may be anywhere beside a crease, and steps are small there.
+  // Judged by places at equal parts of its way: ends may be anywhere beside a crease, and steps are small there.
   bool IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
               const VekMathSetOfPointsND& whole) const;
   // Ends a track where another one begins that goes on along the same way.
   void CutWhereKnown(const VekMathIntervalND& domain, VekBlendTrack& track, const VekBlendTrack& other) const;
+
+  // What decides most comparisons of many tracks. It holds as long as the track stays as it is.
+  struct Outline {
+    std::array<int, 7> inner;  // the points at the eighths of its way
+    double low[VekMathImplicitSystem::kMaxUnknowns], high[VekMathImplicitSystem::kMaxUnknowns];  // around all points
+  };
+  Outline FindOutline(const VekMathSetOfPointsND& track) const;
+  // False where the place is too far from all points of a track to lie on it.
+  bool MayHold(const Outline& track, const double* x) const;
 
  private:
   void FindOffEnds(const VekMathSetOfPointsND& track, double* x) const;
@@ -30,4 +42,5 @@ class VekTrackComparison {
   VekConnectEquation& equation_;
   const VekTolerance& tolerance_;
   const int dimension_;  // number of unknowns
+  const VekBlendLengths lengths_;
 };

@@ -286,6 +286,7 @@ void VekBallSearch::FindStretches(const VekBallCell& a, const VekBallCell& b, co
 bool VekBallSearch::Converge(const VekBallCell& a, const VekBallCell& b, double* x, double* tangent) const {
   constexpr int kMostSteps = 12;
   constexpr double kLeastPivot = 1e-14, kLeastPart = 1e-7;
+  constexpr double kRounding = 1e-13;  // of the largest derivative
   const VekBallCell* const cells[2] = {&a, &b};
   constexpr double kGoodPart = 1e-6;  // of the ball: what is off by more is not tangent
   const double good = std::min(trees_[0].side.GetSurface()->GetToleranceObject().Epsg(),
@@ -318,6 +319,11 @@ bool VekBallSearch::Converge(const VekBallCell& a, const VekBallCell& b, double*
       return true;
     }
     (-gap).GetCoord(right);
+    // Where both balls stand still in one way, in a plane along the axes, a whole row is rounding.
+    double largest = 0;
+    for (const double c : columns) largest = std::max(largest, std::fabs(c));
+    for (double& c : columns)
+      if (std::fabs(c) <= kRounding * largest) c = 0;
     double squares[9], y[3];
     for (int i = 0; i < 3; ++i)
       for (int j = 0; j < 3; ++j) squares[3 * i + j] = VekMathDot(4, columns + 4 * i, columns + 4 * j);

@@ -19,10 +19,19 @@ double VekTriTangentComputer::GetReach() const {
   return known->GetNumberOfPoints() > 0 ? (*known)[0][kRadius] : tolerance_.Scale();
 }
 
+// Where the outer supports become parallel, the radius grows without end while the contacts hardly move. Fillets end
+// when even a section as wide as both supports would hardly turn.
 void VekTriTangentComputer::SetupDomain() {
+  constexpr int kSamples = 6;
   VekConnectComputer::SetupDomain();
+  const std::vector<int> counts(size_t(dimension_), kSamples);
+  const VekSideSamples first(sides_, 0, extendedDomain_, counts), last(sides_, 2, extendedDomain_, counts);
+  double width = 0;
+  for (const VekSideSamples::Place& place : first.places)
+    for (const VekSideSamples::Place& other : last.places) width = std::max(width, (place.P - other.P).Norm());
+  const double most = std::min(width / VekTriTangentSearch::kLeastTurn, factory_->GetMaxRadius());
   for (VekMathIntervalND* const domain : {&domain_, &extendedDomain_})
-    domain->SetInterval(kRadius, {tolerance_.Resolution(), factory_->GetMaxRadius()});
+    domain->SetInterval(kRadius, {tolerance_.Resolution(), most});
 }
 
 // The plane of the section contains the second support's normal, and leans as much towards the first as towards the
@@ -40,17 +49,11 @@ void VekTriTangentComputer::CompleteUnknowns(double* x) const {
   x[kRadius] = a.Norm() * b.Norm() * (a - b).Norm() / (2 * (a ^ b).Norm());
 }
 
-// A ball that touches its supports at only two places stands still.
 bool VekTriTangentComputer::CheckLength(const VekMathSetOfPointsND& track) const {
-  int moving = 0;
-  for (int i = 0; i < 3; ++i) {
-    const VekMathVector first = sides_.EvalPoint(i, track[0]);
-    int k = 1;
-    while (k < track.GetNumberOfPoints() && (sides_.EvalPoint(i, track[k]) - first).Norm() <= tolerance_.Resolution())
-      ++k;
-    moving += k < track.GetNumberOfPoints();
-  }
-  return moving > 1 && VekConnectComputer::CheckLength(track);
+  const VekMathVector first = FindBall(track[0]).centre;
+  int k = 1;
+  while (k < track.GetNumberOfPoints() && (FindBall(track[k]).centre - first).Norm() <= tolerance_.Resolution()) ++k;
+  return k < track.GetNumberOfPoints() && VekConnectComputer::CheckLength(track);
 }
 
 // Where the outer supports touch, a march may end in the very place, and no section is there. Nor is there a fillet
@@ -66,44 +69,57 @@ void VekTriTangentComputer::FinishTracks() {
   for (const VekBlendTrack& track : tracks_) {
     double least = 0;
     for (int k = 0; k < track.points->GetNumberOfPoints(); ++k) least = std::min(least, measure((*track.points)[k]));
-    areUnwanted.push_back(least < -tolerance_.Resolution() || !IsClearSomewhere(*track.points));
+    areUnwanted.push_back(least < -tolerance_.Resolution() || !IsWantedSomewhere(*track.points));
   }
   RemoveTracks(areUnwanted);
 }
 
-// The least radius at which a ball on the place, tangent to its surface, touches the samples, and where it does.
-static double GrowBall(const VekSideSamples::Place& place, const VekSideSamples& samples, const double*& at) {
-  double least = INFINITY;
-  for (const VekSideSamples::Place& other : samples.places) {
-    const VekMathVector way = other.P - place.P;
-    const double up = way * place.N, radius = up > 0 ? way.SquareNorm() / (2 * up) : INFINITY;
-    if (radius < least) least = radius, at = other.param;
-  }
-  return least;
+VekTriTangentComputer::Ball VekTriTangentComputer::FindBall(const double* x) const {
+  const double radius = x[kRadius];
+  const VekMathVector place = sides_.EvalPoint(0, x), normal = sides_[0].EvalNormalToBlend(x),
+                      centre = sides_.EvalPoint(1, x) + sides_[1].EvalNormalToBlend(x + 2) * radius;
+  const double own = radius * radius / ((centre - place) * normal);
+  return {place + normal * own, own};
 }
 
-// Whether the section's circle, turned to a ball, stays clear of the samples of each support. Where a support leans
-// across the section, the ball reaches below it by an amount that follows from the angle.
-bool VekTriTangentComputer::IsClear(const double* x) const {
-  constexpr double kHair = 1e-3;
-  const double radius = x[kRadius];
-  const VekMathVector centre = sides_.EvalPoint(1, x) + sides_[1].EvalNormal(x + 2) * (sides_[1].GetSide() * radius);
-  for (int i = 0; i < 3; ++i) {
-    const double height = (centre - sides_.EvalPoint(i, x)) * sides_[i].EvalNormalToBlend(x + 2 * i) - kHair * radius;
-    for (const VekSideSamples::Place& place : samples_[size_t(i)].places)
-      if (height > 0 && (place.P - centre).SquareNorm() < height * height) return false;
-  }
+// A ball that touches a surface, with this normal, reaches what lies this way from there when it has this radius.
+static double MeasureReach(const VekMathVector& way, const VekMathVector& normal) {
+  const double height = way * normal;
+  return height > 0 ? way.SquareNorm() / (2 * height) : INFINITY;
+}
+
+// Whether the section touches three places that lie apart, and its balls are clear of the supports: that which touches
+// the outer ones, and that which touches the middle one and has the section's radius.
+bool VekTriTangentComputer::IsWanted(const double* x) const {
+  constexpr double kSlack = 1.001, kHair = 1e-3;
+  VekMathVector places[3], normals[3];
+  for (int i = 0; i < 3; ++i) places[i] = sides_.EvalPoint(i, x), normals[i] = sides_[i].EvalNormalToBlend(x + 2 * i);
+  const double outer = FindBall(x).radius;
+  if (!(outer > 0) || (normals[2] - normals[0]).Norm() < VekTriTangentSearch::kLeastTurn) return false;
+  for (const int i : {0, 2})
+    if ((normals[1] - normals[i]).Norm() < VekTriTangentSearch::kLeastPart) return false;
+  const double most = 0.25 * (normals[2] - normals[0]).SquareNorm();  // of the measure, at the middle of the arc
+  if (TellArm() && VekTriTangentSearch::MeasureBesideArc(normals) > -kHair * most) return false;
+  for (size_t i = 0; i < 3; ++i)
+    for (size_t other = 0; other < 3; ++other) {
+      if (!IsObstacle(i, other)) continue;
+      const double largest = (i == 1 ? x[kRadius] : outer) / kSlack;
+      for (const VekSideSamples::Place& place : samples_[other].places) {
+        const VekMathVector way = place.P - places[i];
+        if (MeasureReach(way, normals[i]) < largest && way.Norm() > tolerance_.Resolution()) return false;
+      }
+    }
   return true;
 }
 
 // Fillets from starts of the caller are always wanted.
-bool VekTriTangentComputer::IsClearSomewhere(const VekMathSetOfPointsND& track) const {
-  if (samples_.empty() || IsClear(track[0])) return true;
+bool VekTriTangentComputer::IsWantedSomewhere(const VekMathSetOfPointsND& track) const {
+  if (samples_.empty() || IsWanted(track[0])) return true;
   double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
   for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
-    if (IsClear(track[k])) return true;
+    if (IsWanted(track[k])) return true;
     for (const double part : {0.25, 0.5, 0.75})
-      if (EvalBetween(track[k - 1], track[k], part, x, tangent) && IsClear(x)) return true;
+      if (EvalBetween(track[k - 1], track[k], part, x, tangent) && IsWanted(x)) return true;
   }
   return false;
 }
@@ -158,20 +174,19 @@ void VekTriTangentComputer::FindStarts(const VekMathIntervalND& domain, VekMathS
         GetStartTest().HasDirection(x) && !starts.IsContaining(x, tolerance_.Epsg()))
       starts.AddPoint(x), KeepStart(kBySystems, x);
   }
-  if (search.IsExhausted()) GuessStarts(domain, starts);
 }
 
 // Returns a few places that the ball that touches a support must not cut into: those of the outer supports, and of the
 // middle one where the ball touches that, too. They lie as symmetrically as the samples.
 std::array<std::vector<VekMathVector>, 3> VekTriTangentComputer::FindObstacles() const {
   constexpr int kSteps = 7;
-  const bool isBall = !TellArm();
   std::array<std::vector<VekMathVector>, 3> obstacles;
   for (size_t i = 0; i < 3; ++i)
     for (size_t other = 0; other < 3; ++other) {
       const auto& [places, columns] = samples_[other];
       const int rows = static_cast<int>(places.size()) / columns;
-      if (!isBall && i != other && (i == 1 || other == 1)) continue;
+      // The middle one may belong to a smaller ball.
+      if (!IsObstacle(i, other) || (i == 1 && TellArm())) continue;
       for (int k = 0; k <= kSteps; ++k)
         for (int n = 0; n <= kSteps; ++n) {
           const long row = std::lround(1. * k * (rows - 1) / kSteps),
@@ -180,45 +195,4 @@ std::array<std::vector<VekMathVector>, 3> VekTriTangentComputer::FindObstacles()
         }
     }
   return obstacles;
-}
-
-// From each support a ball grows until it touches both others. Between neighbouring places with different first
-// contacts there is one where the ball touches both at once.
-void VekTriTangentComputer::GuessStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
-  struct Ball {
-    double x[VekMathImplicitSystem::kMaxUnknowns];
-    double gap;  // between both radii; not a number where it misses a support
-  };
-  for (int own = 0; own < 3; ++own) {
-    VekMathInterruption::Check();
-    std::vector<Ball> balls;
-    for (const VekSideSamples::Place& place : samples_[size_t(own)].places) {
-      Ball ball = {};
-      double radii[2];
-      std::copy_n(place.param, 2, ball.x + 2 * own);
-      for (int i = 0; i < 2; ++i) {
-        const int other = (own + 1 + i) % 3;
-        const double* at = nullptr;
-        radii[i] = GrowBall(place, samples_[size_t(other)], at);
-        if (at) std::copy_n(at, 2, ball.x + 2 * other);
-      }
-      ball.x[kRadius] = 0.5 * (radii[0] + radii[1]);
-      ball.gap = std::isfinite(ball.x[kRadius]) ? radii[0] - radii[1] : NAN;
-      balls.push_back(ball);
-    }
-    const auto search = [&](const Ball& a, const Ball& b, int given) {
-      if (!(a.gap * b.gap <= 0)) return;
-      double x[VekMathImplicitSystem::kMaxUnknowns];
-      std::copy_n(std::fabs(a.gap) < std::fabs(b.gap) ? a.x : b.x, dimension_, x);
-      if (!VekBlendStartSystem(configuration_, *system_, given, x[given], tolerance_).Reconverge(domain, x) ||
-          !IsGoodStart(x) || !IsClear(x) || starts.IsContaining(x, tolerance_.Epsg()))
-        return;
-      starts.AddPoint(x), KeepStart(kBySystems, x);
-    };
-    const size_t columns = size_t(samples_[size_t(own)].columns);
-    for (size_t k = 0; k < balls.size(); ++k) {
-      if ((k + 1) % columns != 0) search(balls[k], balls[k + 1], 2 * own);
-      if (k + columns < balls.size()) search(balls[k], balls[k + columns], 2 * own + 1);
-    }
-  }
 }

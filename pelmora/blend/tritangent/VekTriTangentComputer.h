@@ -29,9 +29,17 @@ class VekTriTangentComputer : public VekConnectComputer {
  private:
   VekMathIntervalND FindSurroundings(const VekMathIntervalND& domain) const;
   std::array<std::vector<VekMathVector>, 3> FindObstacles() const;
-  void GuessStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
-  bool IsClear(const double* x) const;
-  bool IsClearSomewhere(const VekMathSetOfPointsND& track) const;
+  struct Ball {
+    VekMathVector centre;
+    double radius;
+  };
+  Ball FindBall(const double* x) const;  // that touches the outer supports, and on which the section lies
+  // Whether a ball that touches one support must be clear of the other, or the same.
+  bool IsObstacle(size_t touched, size_t other) const {
+    return touched == other || !TellArm() || (touched != 1 && other != 1);
+  }
+  bool IsWanted(const double* x) const;
+  bool IsWantedSomewhere(const VekMathSetOfPointsND& track) const;
 
   std::vector<VekSideSamples> samples_;  // of the supports, once starts were searched
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
@@ -10,11 +11,10 @@
 
 namespace {
 
-constexpr int kMostTriples = 15000;  // it gives up behind so many
-constexpr int kBreath = 256;         // triples between two looks at whether the search shall go on
+constexpr int kMostTriples = 60000;    // then it only looks at some of the rest
+constexpr size_t kMostGuesses = 1000;  // at so many
+constexpr int kBreath = 256;           // steps between two looks at whether the search shall go on
 constexpr int kUnknowns = 7;
-// A fillet whose sections all turn by less is none that anybody would miss. In radians.
-constexpr double kLeastTurn = 0.1;
 
 }  // namespace
 
@@ -130,13 +130,18 @@ VekTriTangentSearch::VekTriTangentSearch(const VekBlendSides& sides, const VekMa
   triples_.push_back({{0, 0, 0}, domain.GetInterval(6)});
 }
 
-// All contacts lie on the ball: from an outer one to another, radius = way^2 / (2 way * normal).
+// All contacts lie on the ball: from an outer one to another, radius = way^2 / (2 way * normal). The normals there
+// differ by as much as the section turns.
 bool VekTriTangentSearch::NarrowRadii(Triple& triple) const {
   double low = triple.radii.GetMin(), high = triple.radii.GetMax();
   for (int i = 0; i < 3; ++i) high = std::min(high, GetCell(triple, i).mostRadius);
   for (const int i : {0, 2})
     for (const int other : {1, 2 - i}) {
       const VekTriTangentCell &own = GetCell(triple, i), &cell = GetCell(triple, other);
+      const double leastTurn = other == 1 ? kLeastPart : kLeastTurn;
+      if ((own.normal - cell.normal).Norm() + own.GetTurn() + own.offNormal + cell.GetTurn() + cell.offNormal <
+          leastTurn)
+        return false;
       const VekMathVector way = cell.place - own.place;
       double room = cell.offPlace + own.offPlace, rise = room;
       for (const VekTriTangentCell* const some : {&cell, &own})
@@ -150,6 +155,27 @@ bool VekTriTangentSearch::NarrowRadii(Triple& triple) const {
     }
   triple.radii = {low, high};
   return low <= high;
+}
+
+double VekTriTangentSearch::MeasureBesideArc(const VekMathVector* normals) {
+  const VekMathVector half = (normals[0] - normals[2]) * 0.5;
+  const double along = normals[1] * half;
+  return std::fabs(along) * (normals[1] * normals[along > 0 ? 0 : 2]) - half.SquareNorm();
+}
+
+// The measure changes by no more than the normals on the cells let it.
+bool VekTriTangentSearch::IsBesideArc(const Triple& triple) const {
+  VekMathVector normals[3];
+  double strays[3];
+  for (int i = 0; i < 3; ++i) {
+    const VekTriTangentCell& cell = GetCell(triple, i);
+    normals[i] = cell.normal, strays[i] = cell.GetTurn() + cell.offNormal;
+  }
+  const VekMathVector half = (normals[0] - normals[2]) * 0.5;
+  const double stray = 0.5 * (strays[0] + strays[2]), along = std::fabs(normals[1] * half),
+               most = stray + strays[1] * (half.Norm() + stray);
+  return MeasureBesideArc(normals) >
+         most + (along + most) * (strays[1] + std::max(strays[0], strays[2])) + stray * (2 * half.Norm() + stray);
 }
 
 // Centres above the contacts, along the normals.
@@ -234,15 +260,18 @@ bool VekTriTangentSearch::FindMeetings(const Triple& triple, Model& model, VekMa
 
 // Where most of what is not linear comes from. False: all is.
 bool VekTriTangentSearch::Cut(const Triple& triple) {
-  constexpr double kOfRadii = 0.5;  // other cuts narrow the radii, too
+  constexpr double kOfRadii = 0.05;  // other cuts narrow the radii, too
+  // Where a section may lean, the middle contact is known only when the outer ones are.
+  const double ofMiddle = findArm_ ? 0.2 : 1;
   constexpr double kMuch = 4;
   const double low = triple.radii.GetMin(), high = triple.radii.GetMax(), half = 0.5 * (high - low);
   int best = -1;
-  double most = least_, turn = 0;
+  double most = least_ * ofMiddle, turn = 0;
   for (int k = 0; k < 6; ++k) {
     const VekTriTangentCell& cell = GetCell(triple, k / 2);
     const double own = cell.turns[k % 2].Norm(),
-                 bend = cell.placeBends[k % 2] + high * cell.normalBends[k % 2] + half * own;
+                 bend = (k / 2 == 1 ? ofMiddle : 1) *
+                        (cell.placeBends[k % 2] + high * cell.normalBends[k % 2] + half * own);
     turn += own;
     if (bend > most) most = bend, best = k;
   }
@@ -274,7 +303,7 @@ bool VekTriTangentSearch::Next(double* x) {
     if (count_++ % kBreath == 0) VekMathInterruption::Check();
     Triple triple = triples_.front();
     triples_.pop_front();
-    if (!NarrowRadii(triple)) continue;
+    if (!NarrowRadii(triple) || (findArm_ && IsBesideArc(triple))) continue;
     Model model;
     StandUpright(triple, model);
     VekMathInterval radii;
@@ -297,5 +326,17 @@ bool VekTriTangentSearch::Next(double* x) {
     }
     return true;
   }
-  return false;
+  return GuessInRest(x);
+}
+
+// Every section that was not found yet lies in one of the triples that are left.
+bool VekTriTangentSearch::GuessInRest(double* x) {
+  if (guess_ >= triples_.size()) return false;
+  if (count_++ % kBreath == 0) VekMathInterruption::Check();
+  for (int k = 0; k < 6; ++k) {
+    const VekTriTangentCell& cell = GetCell(triples_[guess_], k / 2);
+    x[k] = std::midpoint(cell.low[k % 2], cell.high[k % 2]);
+  }
+  guess_ += std::max<size_t>(1, triples_.size() / kMostGuesses);
+  return true;
 }

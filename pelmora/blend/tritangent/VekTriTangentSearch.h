@@ -18,19 +18,23 @@ class VekMathIntervalND;
 // misses the cells by more there is none. Planes are exact whatever their size, and so are cylinders along their axis:
 // only what bends is cut.
 //
-// Where supports lie in each other, or a ball may go anywhere, there is no end of triples. The search gives up then.
+// Where supports lie in each other, or a ball may go anywhere, there is no end of triples. After a while the search
+// only leads to places in some of the rest, spread evenly.
 class VekTriTangentSearch {
  public:
   // The unit vector from the middle contact to the centre, by the unit normals at the contacts and the way from one
   // outer contact to the other, of any length. None: it is the middle normal.
   using Arm = std::function<VekMathVector(const VekMathVector* normals, const VekMathVector& chord)>;
+  // A fillet whose sections all turn by less is none that anybody would miss. Nor is one whose middle contact lies
+  // beside an outer one all along, as where these supports continue each other. In radians.
+  static constexpr double kLeastTurn = 0.03, kLeastPart = 0.015;
   // `obstacles`: for each support, places that a ball which touches it must be clear of.
   VekTriTangentSearch(const VekBlendSides& sides, const VekMathIntervalND& domain, Arm findArm,
                       const std::vector<VekMathVector>* obstacles);
-  // The parameters of a place near the next stretch. False: there is none left, or it has given up.
+  // Positive where the middle contact of an arc lies beside it: so it touches only two supports.
+  static double MeasureBesideArc(const VekMathVector* normals);
+  // The parameters of a place near the next stretch, or of one that may be near one. False: there is none left.
   bool Next(double* x);
-  // Then: whether it has given up. Another search must look for the rest.
-  bool IsExhausted() const { return !triples_.empty(); }
 
  private:
   struct Triple {
@@ -44,10 +48,12 @@ class VekTriTangentSearch {
     trees_[side].emplace_back(sides_[side], low, high, obstacles_[side]);
   }
   bool NarrowRadii(Triple& triple) const;
+  bool IsBesideArc(const Triple& triple) const;
   void StandUpright(const Triple& triple, Model& model) const;
   bool LeanMiddle(const Triple& triple, Model& model) const;
   bool FindMeetings(const Triple& triple, Model& model, VekMathInterval& radii) const;
   bool Cut(const Triple& triple);
+  bool GuessInRest(double* x);
 
   const VekBlendSides& sides_;
   const Arm findArm_;
@@ -56,4 +62,5 @@ class VekTriTangentSearch {
   std::deque<VekTriTangentCell> trees_[3];
   std::deque<Triple> triples_;
   int count_ = 0;
+  size_t guess_ = 0;  // the next one of the rest
 };

@@ -52,45 +52,21 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
   AddLaw(fillet.law, fillet.mapping);
   reach_ = VekFindLargest(*size_, spineLimits_);
   CheckBall(reach_);
-  isInNormalPlane_ = isSmooth_ && !IsOnSharpEdge();
-}
-
-// Whether the spine is an edge of both supports that bends nearly as sharply as the ball above it. Beyond the centre of
-// a bend its normal planes come back: there, and so all along the edge, the place follows from the plane of the
-// section.
-bool VekVariableFilletComputer::IsOnSharpEdge() const {
-  constexpr int kPlaces = 32;
-  for (int k = 0; k <= kPlaces; ++k)
-    if (IsSharpAt(std::lerp(spineLimits_.GetLowParam(), spineLimits_.GetHighParam(), double(k) / kPlaces))) return true;
-  return false;
-}
-
-bool VekVariableFilletComputer::IsSharpAt(double t) const {
-  constexpr double kLeastRoom = 0.05, kHardlyBent = 0.2;  // of the way from the centre of the bend; of the ball
-  VekMathVector c[3], normals[2];
-  const double place = t * sides_[2].GetParamScale();
-  sides_[2].EvalCurve(place, c, 2);
-  const double radius = size_->Eval(t), speed = c[1].Norm();
-  if ((c[1] ^ c[2]).Norm() * radius < kHardlyBent * speed * speed * speed) return false;
-  for (int i = 0; i < 2; ++i) {
-    VekSurParam there;
-    if (!sides_[i].GetSurface()->InvertPoint(VekMathPoint() + c[0], there)) return false;
-    const double uv[2] = {there.GetParamU(), there.GetParamV()};
-    normals[i] = sides_[i].EvalNormalToBlend(uv);
-  }
-  const VekMathVector centre = c[0] + (normals[0] + normals[1]) * (radius / (1 + normals[0] * normals[1]));
-  return VekStaysNear(sides_[2], place, centre) < kLeastRoom;
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateBallEquation(
     VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const VekBlendSide* sides,
     const VekBlendSide& spine, const VekMathFunctionX& radius) {
   return std::make_unique<VekSpineEquation<VekBallAlongSpine>>(
-      configuration, tolerance, VekBallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, false});
+      configuration, tolerance, VekBallAlongSpine{{sides[0], sides[1]}, spine, &radius, 1, false, false, {}});
+}
+
+VekBallAlongSpine VekVariableFilletComputer::DescribeBall(double part) const {
+  return {{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, isInNormalPlane_, folds_};
 }
 
 std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(double part) const {
-  const VekBallAlongSpine ball{{sides_[0], sides_[1]}, sides_[2], size_, part, isChord_, isInNormalPlane_};
+  const VekBallAlongSpine ball = DescribeBall(part);
   if (isSmooth_)
     return std::make_unique<VekEnvelopeEquation<VekSpineEquation<VekBallAlongSpine>>>(configuration_, tolerance_, ball);
   return std::make_unique<VekSpineEquation<VekBallAlongSpine>>(configuration_, tolerance_, ball);
@@ -100,6 +76,7 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(do
 void VekVariableFilletComputer::SetupDomain() {
   constexpr double kBeside = 100;  // resolutions
   VekSpineComputer::SetupDomain();
+  ChoosePlaces();
   if (isChord_ || !pointingPoint_ || !inputInits_ || inputInits_->GetNumberOfPoints() == 0 ||
       (!isSmooth_ && GetOzmLevel(configuration_, "VekFilletComputer::SetupRun") <
                          VekOzmVersionLevel_VariableFillet_RelimitSpineWithObjective))
@@ -127,14 +104,6 @@ VekSectionTest VekVariableFilletComputer::TellSections() const {
   };
 }
 
-// Whether sections of the cells may belong to places of the stretch.
-bool VekVariableFilletComputer::MayStandAt(const VekSpineStretch& stretch, const VekSectionCells& cells) const {
-  if (!isInNormalPlane_) return cells.CanHold(stretch.middle, stretch.reach);
-  const double mean = std::midpoint(stretch.low[0], stretch.high[0]);
-  return stretch.IsAcross(cells.middles[0] + cells.normals[0] * mean,
-                          cells.GetExtent(0, stretch.way) + mean * cells.turns[0] + stretch.high[0] - mean);
-}
-
 bool VekVariableFilletComputer::MayHaveSizeOf(const VekSpineStretch& stretch, const VekSectionCells& cells) const {
   if (!isChord_) return cells.CanMeetAbove(stretch.low, stretch.high);
   return cells.CanMeet([&](double& angle, double* low, double* high) {
@@ -142,19 +111,4 @@ bool VekVariableFilletComputer::MayHaveSizeOf(const VekSpineStretch& stretch, co
     low[0] = low[1] = stretch.low[0] * radiusPerChord, high[0] = high[1] = stretch.high[0] * radiusPerChord;
     return true;
   });
-}
-
-// The place of the spine that belongs to the section, near its contacts.
-void VekVariableFilletComputer::FindOnSpines(double* x) const {
-  const VekBlendSide& spine = sides_[2];
-  const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
-  const VekMathVector normals[2] = {sides_[0].EvalNormalToBlend(x), sides_[1].EvalNormalToBlend(x + 2)};
-  const double near = VekFindNearest(factory_, configuration_, spine, spineLimits_, middle);
-  if (isInNormalPlane_) {
-    const double radius = size_->Eval(near / spine.GetParamScale());
-    const VekMathVector centre = middle + (normals[0] + normals[1]) * (0.5 * radius);
-    x[kSpine] = VekFindNearest(factory_, configuration_, spine, spineLimits_, centre);
-  } else {
-    x[kSpine] = VekFindInPlane(spine, near, middle, normals[0] ^ normals[1]);
-  }
 }

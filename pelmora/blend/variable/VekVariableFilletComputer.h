@@ -1,5 +1,9 @@
 #pragma once
 
+#include <optional>
+#include <vector>
+
+#include "VekBallAlongSpine.h"
 #include "VekSpineComputer.h"
 
 class VekMathFunctionX;
@@ -30,8 +34,31 @@ class VekVariableFilletComputer : public VekSpineComputer {
                                                             bool mayMove) const override;
 
  private:
+  VekBallAlongSpine DescribeBall(double part) const;
+
+  // --- The place of the spine to which a section belongs. Places are those of the spine's unknown.
+  struct EdgePlace {
+    double param;
+    VekMathVector spine[3];  // the point and two derivatives
+    double onSupports[4];
+    VekMathVector normals[2];  // towards the blend
+  };
+  void ChoosePlaces();
   bool IsOnSharpEdge() const;
-  bool IsSharpAt(double t) const;  // of the spine's own parameter
+  bool EndsAskew();
+  std::vector<VekSpineFold> FindFolds();
+  double FindEndOfFold(double top, double limit) const;
+  std::optional<bool> FindFoldAt(double t) const;
+  bool LocateOnEdge(double t, EdgePlace& place) const;  // false where the spine is no edge of both supports
+  bool FindBallAt(const EdgePlace& place, double part, double* x) const;
+  static VekMathVector FindWayToCentre(const EdgePlace& place, double radius);
+  bool IsClosed(int param) const;  // of a support
+  bool IsOnBorder(const EdgePlace& place) const;
+  bool IsTouching(const EdgePlace& place) const;  // the supports there
+  double EvalRoom(const EdgePlace& place, double radius) const;
+  VekMathInterval GetWholeSpine() const;
+  void FindBetweenRules(double* x) const;
+
   bool MayStandAt(const VekSpineStretch& stretch, const VekSectionCells& cells) const;
   bool MayHaveSizeOf(const VekSpineStretch& stretch, const VekSectionCells& cells) const;
 
@@ -54,6 +81,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
 
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false, isSmooth_ = false;
-  bool isInNormalPlane_ = false;  // the centre, in that of its place on the spine
+  bool isInNormalPlane_ = false;     // the centre, in that of its place on the spine
+  std::vector<VekSpineFold> folds_;  // when it isn't
   double reach_ = 0;
 };

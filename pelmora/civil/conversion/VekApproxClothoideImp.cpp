@@ -260,7 +260,8 @@ VekApproxClothoide* VekCreateApproxClothoide(VekGeoFactory* factory, VekSoftware
                                              const double* shifting) {
   return Make(factory, configuration, plane,
               new VekCivilHorizCurveDataLineParams(configuration, VekToleranceOf(factory), kType,
-                                                   {a2, length, radius, angle, shifting}, start, tangent, side));
+                                                   {VekToleranceOf(factory), a2, length, radius, angle, shifting},
+                                                   start, tangent, side));
 }
 
 VekApproxClothoide* VekCreateApproxClothoide(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

@@ -152,7 +152,7 @@ void VekCivilHorizCurveDataImp::SetInputs(const VekCivilHorizParam& a, const Vek
 
 void VekCivilHorizCurveDataImp::Store(ParamType type, double value) {
   if (value != value) return;
-  std::fabs(value) >= VekMathInfinite ? computed_[type].SetInfinite() : computed_[type].SetValue(value);
+  computed_.Fill(GetToleranceObject(), type, value <= -VekMathInfinite ? VekMathInfinite : value);
 }
 
 bool VekCivilHorizCurveDataImp::GetParam(ParamType type, double& value) const {

@@ -5,17 +5,25 @@
 #include "VekCivilElementVersion.h"
 #include "VekMathConstants.h"
 #include "VekOzmStream.h"
+#include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 
 void VekCivilHorizParamSet::Fill(const VekCivilHorizParamSet& other) {
   for (int i = 0; i < kParams; ++i) params_[i] = other.params_[i];
 }
 
-void VekCivilHorizParamSet::Fill(const double* a2, const double* length, const double* radius, const double* angle,
-                                 const double* shifting) {
+void VekCivilHorizParamSet::Fill(const VekTolerance& tolerance, const double* a2, const double* length,
+                                 const double* radius, const double* angle, const double* shifting) {
   const double* const values[kParams] = {a2, radius, length, angle, shifting};
   for (int i = 0; i < kParams; ++i)
-    if (values[i]) *values[i] >= VekMathInfinite ? params_[i].SetInfinite() : params_[i].SetValue(*values[i]);
+    if (values[i]) Fill(tolerance, static_cast<VekCivilCurveDef::ParamType>(i), *values[i]);
+}
+
+void VekCivilHorizParamSet::Fill(const VekTolerance& tolerance, VekCivilCurveDef::ParamType type, double value) {
+  // The product of a radius and a length grows with the square of the unit.
+  const double most = VekMathInfinite * (type == VekCivilCurveDef::A2 ? std::max(1., tolerance.SquareScale()) : 1);
+  const bool isInfinite = value == VekMathInfinite || value >= most;
+  isInfinite ? (*this)[type].SetInfinite() : (*this)[type].SetValue(value);
 }
 
 void VekCivilHorizParamSet::Reset() {

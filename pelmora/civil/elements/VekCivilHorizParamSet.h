@@ -9,9 +9,9 @@ class PELMORA_EXPORT VekCivilHorizParamSet {
   static constexpr int kParams = 5;
 
   VekCivilHorizParamSet() = default;
-  VekCivilHorizParamSet(const double* a2, const double* length, const double* radius, const double* angle,
-                        const double* shifting) {
-    Fill(a2, length, radius, angle, shifting);
+  VekCivilHorizParamSet(const VekTolerance& tolerance, const double* a2, const double* length, const double* radius,
+                        const double* angle, const double* shifting) {
+    Fill(tolerance, a2, length, radius, angle, shifting);
   }
   // Anything that is no type of these returns a value that belongs to none.
   VekCivilHorizParam& operator[](int type) { return params_[type >= 0 && type < kParams ? type : kParams]; }
@@ -20,7 +20,10 @@ class PELMORA_EXPORT VekCivilHorizParamSet {
   // Copy the values that are set; null means a value that is not given.
   void Fill(const VekCivilHorizParamSet& other);
   void Fill(const VekCivilHorizParam& param) { (*this)[param.GetType()] = param; }
-  void Fill(const double* a2, const double* length, const double* radius, const double* angle, const double* shifting);
+  void Fill(const VekTolerance& tolerance, const double* a2, const double* length, const double* radius,
+            const double* angle, const double* shifting);
+  // Copies a number, which may stand for an infinite value.
+  void Fill(const VekTolerance& tolerance, VekCivilCurveDef::ParamType type, double value);
   void Reset();
   short GetNumberOfDefinedParameters() const;
   short GetNumberOfInfiniteParameters() const;

@@ -49,14 +49,11 @@ long ComputeFromCircle(const VekTolerance& tolerance, VekSoftwareConfiguration* 
       element);
 }
 
-VekCivilHorizParamSet MakeSet(const VekCivilCurveParam& a, const VekCivilCurveParam& b) {
+VekCivilHorizParamSet MakeSet(const VekTolerance& tolerance, const VekCivilCurveParam& a, const VekCivilCurveParam& b) {
   VekCivilHorizParamSet set;
   for (const VekCivilCurveParam* param : {&a, &b}) {
     const VekCivilHorizParam value(*param);
-    if (value.GetValue() >= VekMathInfinite)
-      set[value.GetType()].SetInfinite();
-    else
-      set.Fill(value);
+    value.IsValueSet() ? set.Fill(tolerance, value.GetType(), value.GetValue()) : set.Fill(value);
   }
   return set;
 }
@@ -183,7 +180,8 @@ long VekCreateCivilCurveEvaluator(const VekTolerance& tolerance, VekSoftwareConf
   Circle circle;
   VekMathPoint2D start;
   if (const long status = GetEndCircle(previous, circle, start); status != S_OK) return status;
-  return ComputeFromCircle(tolerance, configuration, type, MakeSet(value1, value2), transition, circle, start, element);
+  return ComputeFromCircle(tolerance, configuration, type, MakeSet(tolerance, value1, value2), transition, circle,
+                           start, element);
 }
 
 long VekCreateCivilCurveEvaluator(const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,
@@ -201,7 +199,7 @@ long VekCreateCivilCurveEvaluator(const VekTolerance& tolerance, VekSoftwareConf
                                   VekCivilCurveType type, const VekCivilCurveParam& value1,
                                   const VekCivilCurveParam& value2, VekCivilCurve_CircleCircleTransition transition,
                                   VekCivilCurveEvaluator*& element) {
-  return ComputeFromCircle(tolerance, configuration, type, MakeSet(value1, value2), transition,
+  return ComputeFromCircle(tolerance, configuration, type, MakeSet(tolerance, value1, value2), transition,
                            {centre, radius, orientation}, start, element);
 }
 
@@ -224,10 +222,11 @@ long VekCreateCivilCurveEvaluator(const VekTolerance& tolerance, VekSoftwareConf
                                   const VekMathVector2D& side, VekCivilCurveType type, VekCivilCurveEvaluator*& element,
                                   const double* a2, const double* length, const double* radius, const double* angle,
                                   const double* shifting, uchar) {
-  return Compute(VekComputeCivilCurve::LineParams,
-                 new VekCivilHorizCurveDataLineParams(configuration, tolerance, type,
-                                                      {a2, length, radius, angle, shifting}, start, tangent, side),
-                 element);
+  return Compute(
+      VekComputeCivilCurve::LineParams,
+      new VekCivilHorizCurveDataLineParams(configuration, tolerance, type,
+                                           {tolerance, a2, length, radius, angle, shifting}, start, tangent, side),
+      element);
 }
 
 long VekCreateCivilCurveEvaluatorFromEnd(const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,
@@ -235,8 +234,8 @@ long VekCreateCivilCurveEvaluatorFromEnd(const VekTolerance& tolerance, VekSoftw
                                          const VekMathVector2D& side, double length, double radius,
                                          VekCivilCurveType type, VekCivilCurveEvaluator*& element, uchar) {
   element = nullptr;
-  VekCivilHorizCurveDataPtDirEnd data(configuration, tolerance, type, {nullptr, &length, &radius, nullptr, nullptr},
-                                      end, tangent, side);
+  VekCivilHorizCurveDataPtDirEnd data(configuration, tolerance, type,
+                                      {tolerance, nullptr, &length, &radius, nullptr, nullptr}, end, tangent, side);
   const Def::CheckParamValue status = data.ComputeMainParams();
   if (status != Def::IsOK && status != Def::IsAPoint) return status == Def::Issue ? E_FAIL : 1;
   VekMathPoint2D start;

@@ -131,7 +131,9 @@ bool VekRollLinesComputation::InitializeMeanDirection(Frame& frame) const {
       sum += one * (one * along < 0 ? -d.weight : d.weight);
     }
     if (cancel()) return false;
-    sum = sum * ((sum[0] < 0 ? -1 : 1) / sum.Norm());
+    // The lines run towards x, and where they stand across it towards y, whatever is left of x by rounding.
+    const bool isAcross = std::fabs(sum[0]) <= GetModelTolerance().AngleEpsilon() * sum.Norm();
+    sum = sum * ((sum[isAcross ? 1 : 0] < 0 ? -1 : 1) / sum.Norm());
     frame.cosine = sum[0], frame.sine = sum[1];
   }
   frame.x = (frame.low[0] + frame.high[0]) / 2, frame.y = (frame.low[1] + frame.high[1]) / 2;

@@ -262,8 +262,10 @@ VekExtraDistanceComputation::Points VekExtraDistanceComputation::FindOnCircle(in
     const bool isLow = type == LocalDistanceMin ? measure(low) <= measure(high) : measure(low) > measure(high);
     places.push_back(isLow ? low : high);
   }
+  // Places that are equally far, as two crossings are, stay in the order of their angles.
+  const auto rank = [&](const VekMathPoint& place) { return std::round(measure(place) / tolerance_.Resolution()); };
   std::stable_sort(places.begin(), places.end(),
-                   [&](const VekMathPoint& a, const VekMathPoint& b) { return measure(a) < measure(b); });
+                   [&](const VekMathPoint& a, const VekMathPoint& b) { return rank(a) < rank(b); });
   return places;
 }
 

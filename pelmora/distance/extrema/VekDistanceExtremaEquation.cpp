@@ -97,12 +97,15 @@ bool VekDistanceExtremaEquation::AnalyseHessian(double s, double t, double value
                                                 VekMathVector2D directions[2]) const {
   const double mixed = EvalFirstDerivFY(s, t);
   const VekMath2x2Matrix matrix(EvalFirstDerivFX(s, t), mixed, mixed, EvalFirstDerivGY(s, t));
-  double found[2];
+  double found[2] = {0, 0};
   unsigned char hasVector[2] = {0, 0};
   VekMathVector2D vectors[2];
   const int count = matrix.EigenVectors(GetTolerance(), 0, found, hasVector, vectors);
   if (count == 0 || !hasVector[0] || (count == 2 && !hasVector[1])) return true;
-  const int larger = count == 2 && std::fabs(found[1]) > std::fabs(found[0]) ? 1 : 0;
+  // Of two that are opposite, as across a circle, the positive one stands first: rounding must not choose.
+  const double excess = std::fabs(found[1]) - std::fabs(found[0]);
+  const bool isTie = std::fabs(excess) <= GetTolerance().RelativeEpsilon() * std::fabs(found[0]);
+  const int larger = count == 2 && (isTie ? found[1] > found[0] : excess > 0) ? 1 : 0;
   values[0] = found[larger], directions[0] = vectors[larger];
   values[1] = count == 2 ? found[1 - larger] : found[0];
   if (count == 2) directions[1] = vectors[1 - larger];

@@ -11,9 +11,13 @@
 namespace {
 
 constexpr int kMostBoxes = 20000, kMostSteps = 30;
-constexpr double kSmall = 1e-7;   // of the whole box: nothing more is learnt by halving
-constexpr double kSame = 1e-9;    // of the whole box, between two finds of one place
-constexpr double kBeside = 0.05;  // of a box, looked at beyond its sides: a place on a side belongs to both
+constexpr double kSmall = 1e-7;    // of the whole box: nothing more is learnt by halving
+constexpr double kSame = 1e-9;     // of the whole box, between two finds of one place
+constexpr size_t kMany = 200;      // boxes of one size, as only a line of places beside each other has
+constexpr double kSteady = 1e-12;  // change of the function that counts as none, for the square of the whole
+constexpr double kFlat = 1e-3;     // of the bend across a valley: that along it
+constexpr double kSlim = 1. / 16;  // of the whole box: from then on a valley is followed
+constexpr double kBeside = 0.05;   // of a box, looked at beyond its sides: a place on a side belongs to both
 
 struct Box {
   double low[2], high[2];
@@ -33,13 +37,20 @@ class Search {
   // found before the search gives up.
   std::vector<VekStationaryPair> Run() {
     std::deque<Box> waiting = {whole_};
+    bool isAlongside = false;
     for (int count = 0; !waiting.empty() && count < kMostBoxes; ++count) {
       VekMathInterruption::Check();
       const Box box = waiting.front();
       waiting.pop_front();
-      if (IsSettled(box)) continue;
+      bool isValley = false;
+      if (IsSettled(box, isValley)) continue;
       const double share[2] = {GetShare(box, 0), GetShare(box, 1)};
       const int k = share[0] >= share[1] ? 0 : 1;
+      isAlongside = isAlongside || waiting.size() > kMany;
+      if (isValley && isAlongside && share[k] <= kSlim) {
+        if (!FollowValley(Widen(box))) unclear_.push_back(box);
+        continue;
+      }
       if (share[k] < kSmall) {
         unclear_.push_back(box);
         continue;
@@ -57,24 +68,32 @@ class Search {
 
  private:
   double GetShare(const Box& box, int k) const { return (box.high[k] - box.low[k]) / (whole_.high[k] - whole_.low[k]); }
-  // Whether the box needs no halving: it holds no place, or one that was found. The box goes to M - Y g + (1 - Y H)(B -
-  // M) with the inverse Y of the second derivatives H in its middle M: all places lie there, and one place when that is
-  // inside the box.
-  bool IsSettled(const Box& inner) {
-    Box box = inner;
-    double middle[2], half[2];
+  double GetSize() const { return std::max(whole_.high[0] - whole_.low[0], whole_.high[1] - whole_.low[1]); }
+  Box Widen(Box box) const {
     for (int k = 0; k < 2; ++k) {
       const double beside = kBeside * (box.high[k] - box.low[k]);
       box.low[k] = std::max(box.low[k] - beside, smooth_.low[k]);
       box.high[k] = std::min(box.high[k] + beside, smooth_.high[k]);
-      middle[k] = 0.5 * (box.low[k] + box.high[k]), half[k] = 0.5 * (box.high[k] - box.low[k]);
     }
+    return box;
+  }
+  // Whether the box needs no halving: it holds no place, or one that was found. The box goes to M - Y g + (1 - Y H)(B -
+  // M) with the inverse Y of the second derivatives H in its middle M: all places lie there, and one place when that is
+  // inside the box. `isValley`: the function hardly changes along one line through the box, and bends evenly across it.
+  bool IsSettled(const Box& inner, bool& isValley) {
+    constexpr double kEven = 0.25;
+    const Box box = Widen(inner);
+    double middle[2], half[2];
+    for (int k = 0; k < 2; ++k)
+      middle[k] = 0.5 * (box.low[k] + box.high[k]), half[k] = 0.5 * (box.high[k] - box.low[k]);
     VekMathInterval jet[6];
     f_.EvalJet(VekMathInterval(box.low[0], box.high[0]), VekMathInterval(box.low[1], box.high[1]), 2, jet);
     if (!jet[1].Contains(0) || !jet[2].Contains(0)) return true;
     double g[2], h[3];
     f_.Eval(middle[0], middle[1], VekEvalUpToSecond, nullptr, &g[0], &g[1], &h[0], &h[1], &h[2]);
-    const double determinant = h[0] * h[2] - h[1] * h[1];
+    const double determinant = h[0] * h[2] - h[1] * h[1], trace = h[0] + h[2];
+    const VekMathInterval& across = std::fabs(h[0]) >= std::fabs(h[2]) ? jet[3] : jet[5];
+    isValley = std::fabs(determinant) <= kFlat * trace * trace && across.Length() <= kEven * std::fabs(trace);
     // Not where rounding of the slopes would move the image out of the box.
     const double share = std::min(GetShare(inner, 0), GetShare(inner, 1));
     if (!(std::fabs(determinant) * share > 1e-14 * (std::fabs(h[0] * h[2]) + h[1] * h[1]))) return false;
@@ -97,6 +116,98 @@ class Search {
     if (!Converge(place)) return false;
     Add(place);
     return true;
+  }
+
+  // The place of a valley at a value of the unknown `along`, and the slope there. Returns false when it is not near.
+  bool FindInValley(const Box& box, int along, double value, VekStationaryPair& place, double& slope) const {
+    constexpr int kMostSteps = 8;
+    constexpr double kArrived = 1e-9;  // of the box: the slope along a valley hardly depends on the place across
+    const int across = 1 - along;
+    const double width = box.high[across] - box.low[across];
+    double x[2], g[2], h[3];
+    x[along] = value, x[across] = 0.5 * (box.low[across] + box.high[across]);
+    for (int step = 0; step < kMostSteps; ++step) {
+      f_.Eval(x[0], x[1], VekEvalUpToSecond, nullptr, &g[0], &g[1], &h[0], &h[1], &h[2]);
+      const double move = -g[across] / h[2 * across];
+      x[across] += move;
+      if (!(std::fabs(x[across] - 0.5 * (box.low[across] + box.high[across])) <= 2 * width)) return false;
+      if (std::fabs(move) > kArrived * width) continue;
+      place = {x[0], x[1]}, slope = g[along] + h[1] * move;
+      return true;
+    }
+    return false;
+  }
+
+  // Adds the places of a small box where the slope along the valley changes its sign. Returns false where it vanishes
+  // all along, inside the box.
+  bool FollowValley(const Box& box) {
+    constexpr double kNoise = 1e-12;  // of the bend across and the size of the whole
+    const double middle[2] = {0.5 * (box.low[0] + box.high[0]), 0.5 * (box.low[1] + box.high[1])};
+    double g[2], h[3];
+    f_.Eval(middle[0], middle[1], VekEvalUpToSecond, nullptr, &g[0], &g[1], &h[0], &h[1], &h[2]);
+    const double bend = std::fabs(h[0] + h[2]), widths[2] = {box.high[0] - box.low[0], box.high[1] - box.low[1]};
+    // The valley leaves the box at the ends of this unknown.
+    const int along =
+        std::fabs(h[2]) > kFlat * bend && std::fabs(h[1]) * widths[0] < std::fabs(h[2]) * widths[1] ? 0 : 1;
+    const double noise = kNoise * bend * (whole_.high[along] - whole_.low[along]);
+    struct Sample {
+      double value, slope;
+    };
+    std::vector<Sample> samples;
+    bool isInside = false;
+    const auto take = [&](double value) {
+      VekStationaryPair place;
+      double slope;
+      if (!FindInValley(box, along, value, place, slope)) return;
+      samples.push_back({value, slope});
+      isInside = isInside || IsInside(box, place);
+    };
+    for (const double value : {box.low[along], middle[along], box.high[along]}) take(value);
+    const auto isFlat = [&](const Sample& sample) { return std::fabs(sample.slope) <= noise; };
+    if (std::all_of(samples.begin(), samples.end(), isFlat)) return !isInside;
+    const bool isFaint = std::all_of(samples.begin(), samples.end(), [&](const Sample& sample) {
+      return sample.slope * sample.slope <= kSteady * widths[along] * widths[along] * bend;
+    });
+    const size_t known = inValleys_.size();
+    if (samples.size() == 3) {
+      // Where the slope turns back between the samples, it may vanish on both sides of the turn.
+      const double rise = samples[2].slope - samples[0].slope,
+                   turn = samples[2].slope + samples[0].slope - 2 * samples[1].slope, part = -0.25 * rise / turn;
+      if (std::fabs(part) < 0.5) take(middle[along] + part * widths[along]);
+      std::sort(samples.begin(), samples.end(), [](const Sample& a, const Sample& b) { return a.value < b.value; });
+    }
+    for (size_t i = 1; i < samples.size(); ++i)
+      if (samples[i - 1].slope * samples[i].slope <= 0 && !(isFlat(samples[i - 1]) && isFlat(samples[i])))
+        AddBetween(box, along, samples[i - 1].value, samples[i - 1].slope, samples[i].value, samples[i].slope, noise);
+    return inValleys_.size() > known || !isInside || !isFaint;
+  }
+
+  // The slopes at both values have different signs.
+  void AddBetween(const Box& box, int along, double from, double low, double to, double high, double noise) {
+    constexpr int kMostSteps = 50;
+    constexpr double kSameInValley = 1e-5, kExact = 0.01;  // of the whole box; of the noise
+    VekStationaryPair place;
+    double now = HUGE_VAL;
+    for (int step = 0; step < kMostSteps && std::fabs(now) > kExact * noise; ++step) {
+      const double at = step % 2 == 1 ? 0.5 * (from + to) : from + (to - from) * low / (low - high);
+      if (!FindInValley(box, along, at, place, now)) return;
+      const bool isLow = (now > 0) == (low > 0);
+      (isLow ? from : to) = at, (isLow ? low : high) = now;
+    }
+    if (VekStationaryPair better = place; Converge(better) && IsNear(better, place, kSlim)) place = better;
+    // Where the slope is that small, rounding moves a place.
+    if (!IsInside(box, place) || std::any_of(found_.begin(), found_.end(),
+                                             [&](const auto& known) { return IsNear(known, place, kSameInValley); }))
+      return;
+    const VekStationaryPair inside = {std::clamp(place.x, whole_.low[0], whole_.high[0]),
+                                      std::clamp(place.y, whole_.low[1], whole_.high[1])};
+    if (!IsNear(inside, place, kSameInValley)) return;
+    Add(inside);
+    inValleys_.push_back(inside);
+  }
+
+  static bool IsInside(const Box& box, const VekStationaryPair& place) {
+    return place.x >= box.low[0] && place.x <= box.high[0] && place.y >= box.low[1] && place.y <= box.high[1];
   }
 
   bool Converge(VekStationaryPair& place) const {
@@ -134,8 +245,8 @@ class Search {
 
   // Goes to where the slopes vanish, by the shortest way where that is a line. Returns false when they do not vanish.
   bool Settle(VekStationaryPair& place, const Box& box) const {
-    constexpr double kLine = 1e-9, kSteady = 1e-12;
-    const double size = std::max(whole_.high[0] - whole_.low[0], whole_.high[1] - whole_.low[1]);
+    constexpr double kLine = 1e-9;
+    const double size = GetSize();
     double change = HUGE_VAL;
     for (int step = 0; step < kMostSteps && change > 0; ++step) {
       double g[2], h[3];
@@ -180,7 +291,10 @@ class Search {
     }
     for (const Box& group : groups) {
       VekStationaryPair place{0.5 * (group.low[0] + group.high[0]), 0.5 * (group.low[1] + group.high[1])};
-      if (Settle(place, group)) Add(place);
+      if (std::none_of(inValleys_.begin(), inValleys_.end(),
+                       [&](const auto& known) { return IsInside(group, known); }) &&
+          Settle(place, group))
+        Add(place);
     }
   }
 
@@ -188,6 +302,7 @@ class Search {
   Box whole_, smooth_;  // no derivative jumps in the second one
   std::vector<VekStationaryPair> found_;
   std::vector<Box> unclear_;
+  std::vector<VekStationaryPair> inValleys_;  // those of the found ones
 };
 
 }  // namespace

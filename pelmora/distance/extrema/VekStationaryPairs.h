@@ -19,7 +19,8 @@ struct VekStationaryRange {
 //
 // Boxes in which a derivative can not vanish are left out. Where the second derivatives prove that there is one place
 // at most, Newton's method finds it; everything else is halved. So nothing is lost, except where whole lines are
-// stationary: of these nothing is given.
+// stationary: of each of these one place is given. Where the function hardly changes along a line, the line is
+// followed, and places that are much closer together than its boxes may be missed.
 //
 // The function must enclose its derivatives.
 std::vector<VekStationaryPair> VekFindStationaryPairs(const VekMathAnalyticFunctionXY& f,

@@ -288,15 +288,17 @@ int VekDistanceMinPtCrvCx2::InitBestFromEnds(const VekMathPoint& atLow, const Ve
   return UpdateLimitValue(limit);
 }
 
-// What counts as equal to the best: rounding, of coordinates far from the origin too, stays far below it.
-double VekDistanceMinPtCrvCx2::GetLimit() const {
-  const double distance = std::sqrt(squareDistance_) + GetModelTolerance().Epsg();
+// What counts as equal to a squared distance: rounding, of coordinates far from the origin too, stays far below it.
+static double Widen(double squareDistance, const VekTolerance& tolerance) {
+  const double distance = std::sqrt(squareDistance) + tolerance.Epsg();
   return distance * distance;
 }
 
+double VekDistanceMinPtCrvCx2::GetLimit() const { return Widen(squareDistance_, GetModelTolerance()); }
+
 // A little more than the best: the search then meets an end again that is the nearest point.
 int VekDistanceMinPtCrvCx2::UpdateLimitValue(VekMathAttrDoubleValue& limit) {
-  limit.SetValue(std::min(maxSquareDistance_, GetLimit()));
+  limit.SetValue(Widen(std::min(maxSquareDistance_, squareDistance_), GetModelTolerance()));
   return 0;
 }
 
@@ -403,7 +405,7 @@ std::vector<double> VekDistanceMinPtCrvCx2::GetPieceEnds(int arc, double low, do
 }
 
 bool VekDistanceMinPtCrvCx2::Accept(double value) {
-  if (!(value <= maxSquareDistance_)) return false;
+  if (!(value <= Widen(maxSquareDistance_, GetModelTolerance()))) return false;
   const bool isBetter = value < squareDistance_;
   isSolution_ = isSolution_ || value <= GetLimit();  // an end is confirmed when the search meets it again
   if (isBetter) squareDistance_ = value;

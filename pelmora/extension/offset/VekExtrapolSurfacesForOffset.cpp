@@ -215,16 +215,20 @@ void VekExtrapolSurfacesForOffset::FindBlockedSides(Side& side) const {
   }
 }
 
-// Moves the point to where the offsets meet in the plane across the edge, by offsets that grow step by step. Returns
-// false where the surfaces run smoothly into one another: their offsets then meet nowhere else.
+// Moves the point to where the offsets meet in the plane across the edge, by offsets that grow step by step. Where the
+// surfaces are too short for that, as they go on now, the way that is left is taken to be like the last step: it shows
+// how far they have to grow at least. Returns false where the surfaces run smoothly into one another: their offsets
+// then meet nowhere else.
 bool VekExtrapolSurfacesForOffset::Move(Point& point) const {
   constexpr int kSteps = 8;
-  double x[4];
+  double x[4], last[4], former[4];
   std::copy(point.start, point.start + 4, x);
+  std::copy(x, x + 4, last);
   VekMathPoint edge;
   VekMathVector across;
   for (int step = 0; step <= kSteps; ++step) {
     const double share = static_cast<double>(step) / kSteps;
+    bool hasMet = step == 0;
     for (int iteration = 0; iteration < 20; ++iteration) {
       VekMathPoint q[2];
       VekMathVector d[2][2], normal[2];
@@ -263,8 +267,14 @@ bool VekExtrapolSurfacesForOffset::Move(Point& point) const {
       double size = 0;
       for (int i = 0; i < 4; ++i) x[i] += change[i], size = std::max(size, std::fabs(change[i]));
       if (!std::isfinite(size)) return false;
-      if (size < 1e-3 * GetModelTolerance().Epsg()) break;
+      if (hasMet = size < 1e-3 * GetModelTolerance().Epsg(); hasMet) break;
     }
+    if (!hasMet) {
+      for (int i = 0; i < 4; ++i) x[i] = step > 1 ? last[i] + (kSteps - step + 1) * (last[i] - former[i]) : last[i];
+      break;
+    }
+    std::copy(last, last + 4, former);
+    std::copy(x, x + 4, last);
   }
   std::copy(x, x + 4, point.moved);
   return true;

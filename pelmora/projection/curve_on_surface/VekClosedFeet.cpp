@@ -14,7 +14,7 @@ bool VekClosedFeet::Has(const VekSurface& basic) {
   return basic.IsATypeOf(VekPlane::kType) || basic.IsATypeOf(VekCanonicalSurface::kType);
 }
 
-VekClosedFeet::VekClosedFeet(const VekSurface& basic) {
+VekClosedFeet::VekClosedFeet(const VekSurface& basic, double near) : near_(near) {
   if (basic.IsATypeOf(VekPlane::kType)) {
     const auto& plane = static_cast<const VekPlane&>(basic);
     plane.GetAxis(origin_, x_, y_);
@@ -42,8 +42,9 @@ VekClosedFeet::VekClosedFeet(const VekSurface& basic) {
   }
 }
 
-double VekClosedFeet::Spread::GetAngle(double distance) const {
-  return along < distance ? std::atan2(across, distance - along) : HUGE_VAL;
+double VekClosedFeet::GetAngle(const Spread& spread, double distance) const {
+  const double least = distance - spread.along;
+  return least > near_ ? std::atan2(spread.across, least) : HUGE_VAL;
 }
 
 VekClosedFeet::Feet VekClosedFeet::Find(int branch, const VekCurvePieces::Cell& piece) const {
@@ -66,7 +67,7 @@ VekClosedFeet::Feet VekClosedFeet::Find(int branch, const VekCurvePieces::Cell& 
   // Points outside the half-plane of the middle are this much farther from the axis than their images in it.
   const double bulge =
       turn.along < rho ? turn.across * turn.across / (2 * (rho - turn.along)) : turn.along + turn.across;
-  Feet feet{{map_[0]->ToParameter(theta), 0}, {std::fabs(map_[0]->unit) * turn.GetAngle(rho), 0}, 0};
+  Feet feet{{map_[0]->ToParameter(theta), 0}, {std::fabs(map_[0]->unit) * GetAngle(turn, rho), 0}, 0};
   feet.away = rho + turn.along + turn.across;
 
   const double side = isOpposite && !isSphere ? -1 : 1, r = side * rho - r0_;
@@ -78,7 +79,7 @@ VekClosedFeet::Feet VekClosedFeet::Find(int branch, const VekCurvePieces::Cell& 
     const double beyond = distance + turned.along + turned.across;
     feet.away = isSphere ? beyond : std::min(feet.away, beyond);
     w = isSphere && isOpposite ? std::atan2(-z, rho) : std::atan2(z, r) + (branch > 1 ? pi : 0);
-    spread = turned.GetAngle(distance);
+    spread = GetAngle(turned, distance);
   } else {
     w = r * cosine_ + z * sine_;
     spread = getReach(side * cosine_ * out + sine_ * z_) + std::fabs(cosine_) * bulge;

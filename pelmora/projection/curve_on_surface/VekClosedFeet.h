@@ -13,7 +13,9 @@ struct VekSurNaturalMap;
 class VekClosedFeet {
  public:
   static bool Has(const VekSurface& basic);
-  explicit VekClosedFeet(const VekSurface& basic);  // borrowed
+  // `near`: a piece of a curve that comes so close to a place with a line of feet counts as passing through it: how its
+  // feet leap from one side to the other there is rounding. The surface is borrowed.
+  VekClosedFeet(const VekSurface& basic, double near);
 
   int GetNumberOfBranches() const { return branches_; }
   // The feet of all points of a piece of a curve.
@@ -28,9 +30,10 @@ class VekClosedFeet {
  private:
   struct Spread {  // of a piece, along a direction and square to it
     double along, across;
-    double GetAngle(double distance) const;  // seen from so far
   };
+  double GetAngle(const Spread& spread, double distance) const;  // seen from so far
 
+  const double near_;
   VekMathPoint origin_;
   VekMathVector x_, y_, z_;
   double r0_ = 0, cosine_ = 0,

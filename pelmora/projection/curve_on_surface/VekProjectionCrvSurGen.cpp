@@ -261,13 +261,18 @@ void VekProjectionCrvSurGen::MergeSamePoints(const VekProjectionPair& pair) {
           });
         });
     if (isOnCurve) continue;
-    constexpr double kAside = 5;  // a single place beside a centre of curvature, from the foot of a stretch
+    // A single place may stand beside the foot of a stretch, at a centre of curvature, and where the curve touches a
+    // border or a fold several are found for one.
+    constexpr double kAside = 5;
     const auto same = std::find_if(kept.begin(), kept.end(), [&](const Point& other) {
-      const double reach = isShort && other.high - other.low > slack ? kAside * near : near;
-      return point.low <= other.high + slack && pair.EvalFoot(other.x).DistanceTo(place) <= reach;
+      const bool isSingle = isShort && other.high - other.low <= slack;
+      return point.low <= other.high + (isSingle ? kAside : 1) * slack &&
+             pair.EvalFoot(other.x).DistanceTo(place) <= (isShort ? kAside : 1) * near;
     });
     if (same == kept.end())
       kept.push_back(point);
+    else if (isShort && same->high - same->low <= slack)
+      *same = pair.GetMiss(point.x) < pair.GetMiss(same->x) ? point : *same;
     else
       same->high = std::max(same->high, point.high), same->distance = std::max(same->distance, point.distance);
   }

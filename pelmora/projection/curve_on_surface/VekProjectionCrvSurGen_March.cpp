@@ -50,6 +50,65 @@ const double* FindStand(const VekProjectionPair& pair, const VekMathSetOfPointsN
   return nullptr;
 }
 
+// Finds arcs of the curve that run along a normal, and removes the starts on them: a march would be lost where the
+// curve passes an axis or a centre.
+std::vector<VekProjectionPair::Stand> TakeStands(const VekProjectionPair& pair,
+                                                 std::initializer_list<std::vector<VekProjectionPlace>*> starts) {
+  std::vector<VekProjectionPair::Stand> stands;
+  const auto isOn = [&](const double* x, const VekProjectionPair::Stand& stand) {
+    return x[2] >= stand.low && x[2] <= stand.high &&
+           pair.EvalFoot(x).DistanceTo(pair.EvalFoot(stand.place)) <= 2 * pair.resolution;
+  };
+  for (const std::vector<VekProjectionPlace>* const list : starts)
+    for (const VekProjectionPlace& start : *list) {
+      const std::optional<VekProjectionPair::Stand> stand = pair.FindStand(start.x);
+      if (!stand) continue;
+      const auto same =
+          std::find_if(stands.begin(), stands.end(), [&](const auto& known) { return isOn(start.x, known); });
+      if (same == stands.end())
+        stands.push_back(*stand);
+      else if (stand->miss < same->miss)
+        *same = *stand;
+    }
+  for (std::vector<VekProjectionPlace>* const list : starts)
+    std::erase_if(*list, [&](const VekProjectionPlace& start) {
+      return std::any_of(stands.begin(), stands.end(), [&](const auto& stand) {
+        return isOn(start.x, stand) ||
+               (start.x[2] >= stand.low && start.x[2] <= stand.high && pair.HasManyFeet(start.x));
+      });
+    });
+  return stands;
+}
+
+// Takes out short tracks that go on in no other one, and returns their middles: there the curve only touches a border
+// or a fold of the projection.
+std::vector<VekProjectionPlace> TakeTouches(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
+  constexpr double kShort = 5;  // resolutions
+  const double least = kShort * pair.resolution;
+  if (pair.domain.GetInterval(2).Length() * pair.speed[2] <= 10 * least) return {};
+  const auto isLong = [&](const VekProjectionTrack& track) {
+    const double *from = (*track)[0], *to = (*track)[track->GetNumberOfPoints() - 1];
+    return std::max(pair.GetLengthOnSurface(from, to), pair.GetLengthOnCurve(from, to)) > least;
+  };
+  const auto firstShort = std::stable_partition(tracks.begin(), tracks.end(), isLong);
+  std::vector<VekProjectionTrack> shortOnes(std::make_move_iterator(firstShort), std::make_move_iterator(tracks.end()));
+  tracks.erase(firstShort, tracks.end());
+  std::vector<VekProjectionPlace> touches;
+  std::vector<VekProjectionTrack> links;
+  for (VekProjectionTrack& track : shortOnes) {
+    const double *from = (*track)[0], *to = (*track)[track->GetNumberOfPoints() - 1];
+    VekProjectionPlace middle;
+    for (int k = 0; k < 3; ++k) middle.x[k] = std::midpoint(from[k], to[k]);
+    if (!pair.IsFoot(middle.x) || VekIsOnTracks(pair, tracks, from, least, least) ||
+        VekIsOnTracks(pair, tracks, to, least, least))
+      links.push_back(std::move(track));
+    else
+      touches.push_back(middle);
+  }
+  std::move(links.begin(), links.end(), std::back_inserter(tracks));
+  return touches;
+}
+
 }  // namespace
 
 // The images found so far.
@@ -66,18 +125,22 @@ struct VekProjectionCrvSurGen::Images {
 void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pair, const double* given) {
   Images images{pair, {}, {}, {}, {}, {}};
   FindStarts(images, given);
+  std::vector<VekProjectionPair::Stand> stands;
+  if (!given) stands = TakeStands(*pair, {&images.starts, &images.beside});
   if (!given && !pair->direction) FollowWholeBorders(images);
   MarchFromStarts(images);
   VekJoinTracks(*pair, images.tracks);
   VekDropRepeatedTracks(*pair, images.tracks);
   FollowBorders(images);
+  const std::vector<VekProjectionPlace> touches = TakeTouches(*pair, images.tracks);
+  images.lonely.insert(images.lonely.end(), touches.begin(), touches.end());
   for (const VekProjectionPlace& place : images.lonely)
     if (IsWanted(pair->GetDistance(place.x))) AddPoint(*pair, place.x, place.x);
-  for (const VekProjectionPair::Upright& stretch : pair->uprights) {
-    if (given || !IsWanted(stretch.distance)) continue;
+  if (!given) stands.insert(stands.end(), pair->uprights.begin(), pair->uprights.end());
+  for (const VekProjectionPair::Stand& stand : stands) {
     double ends[2][3];
-    for (const int i : {0, 1}) std::copy_n(stretch.place, 2, ends[i]), ends[i][2] = i ? stretch.high : stretch.low;
-    AddPoint(*pair, ends[0], ends[1]);
+    for (const int i : {0, 1}) std::copy_n(stand.place, 2, ends[i]), ends[i][2] = i ? stand.high : stand.low;
+    if (IsWanted(stand.distance)) AddPoint(*pair, ends[0], ends[1]);
   }
   // Beside a pole, or where a march broke off, a single place may belong to an image that passes there.
   const double near = 5 * pair->resolution;
@@ -168,6 +231,7 @@ void VekProjectionCrvSurGen::TakeTrack(Images& images, const VekProjectionTrack&
 // An image that runs along a border, just outside, is moved onto it. It stays a curve of its own: it is straight, and
 // meets others at an angle.
 void VekProjectionCrvSurGen::FollowBorders(Images& images) {
+  constexpr double kRounding = 1e-3;  // resolutions
   const VekProjectionPair& pair = *images.pair;
   for (const VekProjectionTrack& track : images.tracks)
     for (const bool isEnd : {false, true}) {
@@ -176,8 +240,13 @@ void VekProjectionCrvSurGen::FollowBorders(Images& images) {
     }
   for (const VekProjectionPlace& start : images.beside) {
     CheckInterrupt();
-    if (const VekProjectionTrack track = VekFollowBorder(pair, start, images.tracks))
+    if (const VekProjectionTrack track = VekFollowBorder(pair, start, images.tracks)) {
       for (const VekProjectionTrack& piece : VekCutAtCusps(pair, track)) TakeTrack(images, piece);
+    } else if (pair.GetOvershoot(start.x) <= kRounding * pair.resolution) {  // the image only touches the border
+      VekProjectionPlace touch = start;
+      for (int k = 0; k < 2; ++k) touch.x[k] = std::clamp(start.x[k], pair.domain.GetMin(k), pair.domain.GetMax(k));
+      if (pair.IsFoot(touch.x)) images.lonely.push_back(touch);
+    }
   }
 }
 

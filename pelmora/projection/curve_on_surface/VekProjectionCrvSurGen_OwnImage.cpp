@@ -11,6 +11,7 @@
 namespace {
 
 constexpr double kAlong = 1e-3;  // sine of the angle between a direction and the surface along which it runs
+constexpr double kBeside = 5;    // resolutions: an image so close to the curve all along is that of the curve itself
 
 }  // namespace
 
@@ -46,12 +47,21 @@ void VekProjectionCrvSurGen::AddOwnImage() {
     if (own->GetDistance() > resolution || !runsAlong(surface_->CreateParam(middle[0], middle[1])) ||
         (tangent ^ *direction_).Norm() <= kAlong * tangent.Norm())
       continue;
+    // Where the direction is nearly tangent, the march may have found the whole of it, or parts.
+    const VekCrvLimits range = own->GetLimitsOnCurve();
+    const double slack = kBeside * resolution / own->GetPair().speed[2];
+    const auto isPart = [&](const Curve& known) {
+      const VekCrvLimits part = known->GetLimitsOnCurve();
+      return part.GetLowParam() >= range.GetLowParam() - slack && part.GetHighParam() <= range.GetHighParam() + slack &&
+             known->GetDistance() <= kBeside * resolution;
+    };
     const bool isKnown = std::any_of(curves_.begin(), curves_.end(), [&](const Curve& known) {
-      double ends[2][3];
-      known->GetUVWExtremities(ends[0], ends[1]);
-      return ends[0][2] <= middle[2] && middle[2] <= ends[1][2] && known->ComesWithin(resolution);
+      const VekCrvLimits part = known->GetLimitsOnCurve();
+      return part.GetLowParam() <= range.GetLowParam() + slack && part.GetHighParam() >= range.GetHighParam() - slack &&
+             known->GetDistance() <= kBeside * resolution;
     });
     if (isKnown) continue;
+    std::erase_if(curves_, isPart);
     const auto next = std::find_if(curves_.begin(), curves_.end(), [&](const Curve& known) {
       return known->GetLimitsOnCurve().GetLowParam() > own->GetLimitsOnCurve().GetLowParam();
     });

@@ -348,8 +348,9 @@ void VekProjectionCrvSurResultCurve::FindPairsOfLine() {
   const int k = std::fabs(b[0] - a[0]) * pair_->speed[0] > std::fabs(b[1] - a[1]) * pair_->speed[1] ? 0 : 1;
   for (int i = 1; i < n; ++i) {
     double x[3];
+    track_->GetPoint(i - 1, x);  // known also where the branch cannot be solved, as at a touching end
     for (int part = 0; part < kPairsOfArc; ++part)
-      if (pair_->SolveBetween((*track_)[i - 1], (*track_)[i], part / double{kPairsOfArc}, x))
+      if (part == 0 || pair_->SolveBetween((*track_)[i - 1], (*track_)[i], part / double{kPairsOfArc}, x))
         AddPair(x[2], std::lerp(low, high, (x[k] - a[k]) / (b[k] - a[k])));
   }
   EndPairs(b[2], high);

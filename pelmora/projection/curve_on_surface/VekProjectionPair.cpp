@@ -147,13 +147,13 @@ void VekProjectionPair::FindPoles(double beside) {
 }
 
 void VekProjectionPair::FindUprights() {
-  if (poles.empty()) return;
-  std::vector<double> stations = {domain.GetMin(2), domain.GetMax(2)};  // only a whole arc can stand upright
-  VekAddFormulaBreaks(curve, stations[0], stations[1], stations);
-  std::sort(stations.begin(), stations.end());
+  arcs_ = {domain.GetMin(2), domain.GetMax(2)};
+  VekAddFormulaBreaks(curve, arcs_[0], arcs_[1], arcs_);
+  std::sort(arcs_.begin(), arcs_.end());
   for (const Pole& pole : poles)
-    for (size_t i = 0; i + 1 < stations.size(); ++i) {
-      Upright stretch{.k = pole.k, .border = pole.border, .low = stations[i], .high = stations[i + 1]};
+    for (size_t i = 0; i + 1 < arcs_.size(); ++i) {  // only a whole arc can stand upright
+      Upright stretch;
+      stretch.k = pole.k, stretch.border = pole.border, stretch.low = arcs_[i], stretch.high = arcs_[i + 1];
       if (IsOverPole(pole, stretch)) uprights.push_back(stretch);
     }
 }
@@ -179,26 +179,44 @@ bool VekProjectionPair::FindNormalOfPole(int running, double* x) const {
   return least <= resolution;
 }
 
-bool VekProjectionPair::IsOverPole(const Pole& pole, Upright& stretch) const {
+// Calls `findFoot` for places of an arc, with (u, v, w): it returns false where the arc has no such foot.
+template <class FindFoot>
+bool VekProjectionPair::MeasureStand(const FindFoot& findFoot, Stand& stand) const {
   constexpr int kSteps = 16;
-  double x[3];
-  x[pole.k] = pole.border, x[1 - pole.k] = domain.GetMin(1 - pole.k);
+  double x[3] = {stand.place[0], stand.place[1], 0};
   VekMathPoint before;
   double length = 0;
-  stretch.distance = HUGE_VAL;
+  stand.distance = HUGE_VAL;
   for (int i = 0; i <= kSteps; ++i) {
-    x[2] = std::lerp(stretch.low, stretch.high, i / double{kSteps});
-    if (!FindNormalOfPole(1 - pole.k, x)) return false;
+    x[2] = std::lerp(stand.low, stand.high, i / double{kSteps});
+    if (!findFoot(x)) return false;
     const VekMathPoint at = EvalCurve(x), place = EvalFoot(x);
     const VekMathVector step = at - before;
     if (i > 0 && step.SquareNorm() > 0) {
-      stretch.distance = std::min(stretch.distance, VekDistanceToChord(place - before, step));
+      stand.distance = std::min(stand.distance, VekDistanceToChord(place - before, step));
       length += step.Norm();
     }
     before = at;
   }
-  std::copy_n(x, 2, stretch.place);
+  std::copy_n(x, 2, stand.place);
   return length > resolution;
+}
+
+bool VekProjectionPair::IsOverPole(const Pole& pole, Upright& stretch) const {
+  stretch.place[pole.k] = pole.border, stretch.place[1 - pole.k] = domain.GetMin(1 - pole.k);
+  return MeasureStand([&](double* x) { return FindNormalOfPole(1 - pole.k, x); }, stretch);
+}
+
+std::optional<VekProjectionPair::Stand> VekProjectionPair::FindStand(const double* x) const {
+  const auto next = std::upper_bound(arcs_.begin() + 1, arcs_.end() - 1, x[2]);
+  Stand stand{.low = next[-1], .high = *next};
+  for (int k = 0; k < 2; ++k) stand.place[k] = std::clamp(x[k], domain.GetMin(k), domain.GetMax(k));
+  const auto isFoot = [&](const double* y) {
+    stand.miss = std::max(stand.miss, GetMiss(y));
+    return stand.miss <= resolution;
+  };
+  if (!MeasureStand(isFoot, stand)) return std::nullopt;
+  return stand;
 }
 
 void VekProjectionPair::FindCreases() {

@@ -28,6 +28,12 @@ struct VekProjectionPlace {
 // The question: a part of a curve, a part of a surface, and how the one is projected on the other.
 class VekProjectionPair {
  public:
+  struct Stand {               // an arc of the curve that runs along a normal: all of it has one foot
+    double low, high;          // on the curve
+    double place[2] = {0, 0};  // (u, v)
+    double distance = 0;       // the least
+    double miss = 0;           // by which the curve leaves the normal
+  };
   // `besidePoles`: how far the domain ends from poles, in resolutions.
   VekProjectionPair(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
                     const VekCrvLimits& onCurve, VekSurface* surface, const VekSurLimits& onSurface,
@@ -40,6 +46,8 @@ class VekProjectionPair {
   bool IsFoot(const double* x) const { return GetMiss(x) <= resolution; }
   // Whether the places around a foot are feet of the same point, too, as round a centre of curvature.
   bool HasManyFeet(const double* x) const;
+  // The arc of the curve around a place, if all of it has its foot there.
+  std::optional<Stand> FindStand(const double* x) const;
   double GetMiss(const double* x) const;  // of the curve by the perpendicular on the surface, or along the direction
   // The length in space of a step on the surface, and of one on the curve, by the speeds of the parameters.
   double GetLengthOnSurface(const double* a, const double* b) const;
@@ -91,12 +99,9 @@ class VekProjectionPair {
     VekMathPoint point;
   };
   std::vector<Pole> poles;
-  struct Upright {             // arcs of the curve that stand upright on a pole: all of them have their foot there
-    int k;                     // as of the pole
-    double border;             // the pole
-    double low, high;          // on the curve
-    double place[2] = {0, 0};  // (u, v)
-    double distance = 0;       // the least
+  struct Upright : Stand {  // on a pole
+    int k;                  // as of the pole
+    double border;          // the pole
   };
   std::vector<Upright> uprights;
   double speed[3];  // length in space of one unit of each unknown
@@ -119,11 +124,14 @@ class VekProjectionPair {
   VekMathSetOfPointsNDWithVectors FromEven(const VekMathSetOfPointsNDWithVectors& track) const;
 
  private:
+  std::vector<double> arcs_;  // where those of the curve begin, and the end of the last one
   const VekSurface* FindFootSurface() const;
   void FindPoles(double beside);
   void FindUprights();
   bool FindNormalOfPole(int running, double* x) const;
   bool IsOverPole(const Pole& pole, Upright& stretch) const;
+  template <class FindFoot>
+  bool MeasureStand(const FindFoot& findFoot, Stand& stand) const;
   void FindCreases();
   double FindJump(double low, double high, const VekMathVector* slopes) const;
   VekMathPoint EvalFootAt(double share) const;

@@ -60,7 +60,7 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
   if (curvePieces_.IsEmpty()) return;
   const VekSurface& basic = *pair.footSurface->GetBasicSurface();
   if (pair.direction ? RunsAlongDirection(basic) : VekClosedFeet::Has(basic)) {
-    if (!pair.direction) SearchAlongCurve(VekClosedFeet(basic));
+    if (!pair.direction) SearchAlongCurve(VekClosedFeet(basic, kOnAxis * pair.resolution));
     return;
   }
   if (basic.IsATypeOf(VekRevolutionSurface::kType)) turned_ = static_cast<const VekRevolutionSurface*>(&basic);

@@ -84,10 +84,12 @@ void VekProjectionStarts::AddKnownPlace(const VekProjectionPlace& place, const V
     if (!pair_.IsFoot(inside.x)) return;
     places.push_back(inside);
     for (int k = 0; k < 2; ++k) {  // what lies on a seam has a place on either side
-      VekProjectionPlace twin = inside;
       for (const double turn : {feet.GetPeriod(k), -feet.GetPeriod(k)}) {
-        twin.x[k] = std::clamp(inside.x[k] + turn, pair_.domain.GetMin(k), pair_.domain.GetMax(k));
-        if (turn != 0 && std::fabs(twin.x[k] - inside.x[k]) > 0.5 * feet.GetPeriod(k) && pair_.IsFoot(twin.x))
+        VekProjectionPlace turned = inside, twin = inside;
+        turned.x[k] += turn;
+        twin.x[k] = std::clamp(turned.x[k], pair_.domain.GetMin(k), pair_.domain.GetMax(k));
+        if (turn != 0 && pair_.GetLengthOnSurface(turned.x, twin.x) <= kRounding * pair_.resolution &&
+            pair_.IsFoot(twin.x))
           places.push_back(twin);
       }
     }

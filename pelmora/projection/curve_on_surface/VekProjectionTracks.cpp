@@ -486,37 +486,158 @@ VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProje
   return MakeTrack(places);
 }
 
-VekProjectionTrack VekFollowWholeBorder(const VekProjectionPair& pair, const VekProjectionPlace& start) {
-  constexpr int kSteps = 64;      // over the whole curve
-  constexpr double kNear = 0.25;  // resolutions
-  const double ends[2] = {pair.domain.GetMin(2), pair.domain.GetMax(2)}, step = (ends[1] - ends[0]) / kSteps;
-  for (int k = 0; k < 2; ++k)
-    for (const double border : {pair.domain.GetMin(k), pair.domain.GetMax(k)}) {
-      const auto isOnBorder = [&](const double* x) {
-        return std::fabs(x[k] - border) * pair.speed[k] <= kNear * pair.resolution &&
-               pair.GetDistance(x) <= pair.resolution;
-      };
-      std::vector<VekProjectionPlace> places = {start};
-      bool isWhole = isOnBorder(start.x);
-      for (const double end : ends) {
-        VekProjectionPlace at = start;
-        while (isWhole && at.x[2] != end) {
-          const double from = at.x[2], to = std::clamp(end, from - step, from + step);
-          for (const double share : {0.3, 0.7, 1.}) {  // it may leave the border between two steps
-            at.x[2] = share < 1 ? std::lerp(from, to, share) : to;
-            isWhole = isWhole && pair.SolveWith(pair.wide, 2, at.x) && isOnBorder(at.x) && pair.IsFoot(at.x);
-          }
-          places.push_back(at);
-        }
-        if (end == ends[0]) std::reverse(places.begin(), places.end());
-      }
-      if (!isWhole || places.size() < 2) continue;
-      for (VekProjectionPlace& place : places) {
-        place.x[k] = border;
-        place.x[1 - k] = std::clamp(place.x[1 - k], pair.domain.GetMin(1 - k), pair.domain.GetMax(1 - k));
-      }
-      return MakeTrack(places);
+namespace {
+
+// Follows feet that lie on a border of the surface, though they sway over it by rounding.
+class BorderWalk {
+ public:
+  BorderWalk(const VekProjectionPair& pair, int k, bool isHigh)
+      : pair_(pair),
+        k_(k),
+        border_(isHigh ? pair.domain.GetMax(k) : pair.domain.GetMin(k)),
+        mayBeFar_(!pair.features.GoesOn(k, isHigh)) {}
+
+  // The whole way of the feet around the start, as far as the curve or the border goes; null when they leave it.
+  VekProjectionTrack Run(const VekProjectionPlace& start) const {
+    if (!IsOnBorder(start.x) || pair_.HasManyFeet(start.x)) return nullptr;
+    std::vector<VekProjectionPlace> places = {start};
+    if (!Follow(start, pair_.domain.GetMin(2), places)) return nullptr;
+    std::reverse(places.begin(), places.end());
+    if (!Follow(start, pair_.domain.GetMax(2), places) || places.size() < 2) return nullptr;
+    const VekMathInterval& along = pair_.domain.GetInterval(1 - k_);
+    for (VekProjectionPlace& place : places) {
+      place.x[k_] = border_;
+      place.x[1 - k_] = std::clamp(place.x[1 - k_], along.GetMin(), along.GetMax());
     }
+    const std::vector<double> turns = AddTurns(places);
+    VekProjectionTrack track = MakeTrack(places);
+    SetTangents(turns, *track);
+    return track;
+  }
+
+ private:
+  bool IsOnBorder(const double* x) const {
+    constexpr double kNear = 0.25;  // resolutions
+    return std::fabs(x[k_] - border_) * pair_.speed[k_] <= kNear * pair_.resolution && pair_.IsFoot(x) &&
+           (mayBeFar_ || pair_.GetDistance(x) <= pair_.resolution);
+  }
+
+  // Returns false when the feet neither stay on the border until the curve ends, nor come to an end of the border.
+  bool Follow(VekProjectionPlace at, double end, std::vector<VekProjectionPlace>& places) const {
+    constexpr int kSteps = 64;  // over the whole curve
+    const double step = pair_.domain.GetInterval(2).Length() / kSteps;
+    const auto add = [&](const VekProjectionPlace& place) {
+      if (pair_.GetLengthOnCurve(places.back().x, place.x) <= pair_.resolution) places.pop_back();
+      places.push_back(place);
+    };
+    for (double h = step; at.x[2] != end;) {
+      const double w = std::clamp(end, at.x[2] - h, at.x[2] + h);
+      if (Reach(w, at)) {
+        add(at), h = std::min(step, 2 * h);
+        continue;
+      }
+      VekProjectionPlace corner = at;
+      const bool endsThere = ReachCorner(w, corner);
+      h *= 0.5;
+      if (endsThere &&
+          (pair_.GetLengthOnCurve(at.x, corner.x) > pair_.resolution || h * pair_.speed[2] <= pair_.resolution))
+        return add(corner), true;
+      if (h * pair_.speed[2] <= pair_.resolution) return false;
+    }
+    return true;
+  }
+
+  // Goes on to a parameter of the curve.
+  bool Reach(double w, VekProjectionPlace& at) const {
+    constexpr double kJump = 3;  // times the way that the tangent predicts: another foot of the same place
+    double tangent[3];
+    if (!pair_.GetTangent(at.x, tangent)) return false;
+    VekProjectionPlace next = at;
+    for (const double share : {0.3, 0.7, 1.}) {  // the feet may leave the border between two steps
+      next.x[2] = share < 1 ? std::lerp(at.x[2], w, share) : w;
+      if (!pair_.SolveWith(pair_.wide, 2, next.x) || !IsOnBorder(next.x)) return false;
+    }
+    const double predicted = std::fabs(tangent[1 - k_] * (w - at.x[2])) * pair_.speed[1 - k_];
+    if (pair_.GetLengthOnSurface(at.x, next.x) * std::fabs(tangent[2]) >
+        kJump * predicted + pair_.resolution * std::fabs(tangent[2]))
+      return false;
+    at = next;
+    return true;
+  }
+
+  // Goes on to where the border itself ends, at a corner or a seam, if that is before a parameter of the curve.
+  bool ReachCorner(double w, VekProjectionPlace& at) const {
+    constexpr double kTouching = 1e-3;  // of the curve's speed: a foot that is slower turns back there
+    const VekMathInterval& along = pair_.domain.GetInterval(1 - k_);
+    VekProjectionPlace next = at;
+    next.x[1 - k_] = at.x[1 - k_] < along.Middle() ? along.GetMin() : along.GetMax();
+    double tangent[3];
+    if (!pair_.SolveWith(pair_.wide, 1 - k_, next.x) || !IsOnBorder(next.x) ||
+        (next.x[2] - at.x[2]) * (next.x[2] - w) > 0 || !pair_.GetTangent(next.x, tangent) ||
+        std::fabs(tangent[1 - k_]) * pair_.speed[1 - k_] <= kTouching * std::fabs(tangent[2]) * pair_.speed[2])
+      return false;
+    at = next;
+    return true;
+  }
+
+  // Adds the places where the feet turn back on the border. Returns their parameters on the curve.
+  std::vector<double> AddTurns(std::vector<VekProjectionPlace>& places) const {
+    constexpr int kThirds = 60;
+    std::vector<double> turns;
+    for (size_t i = 1; i + 1 < places.size(); ++i) {
+      const double before = places[i].x[1 - k_] - places[i - 1].x[1 - k_],
+                   behind = places[i + 1].x[1 - k_] - places[i].x[1 - k_];
+      if (!(before * behind < 0)) continue;
+      double low = places[i - 1].x[2], high = places[i + 1].x[2];
+      VekProjectionPlace turn = places[i];
+      for (int step = 0; step < kThirds; ++step) {
+        VekProjectionPlace thirds[2] = {turn, turn};
+        thirds[0].x[2] = std::lerp(low, high, 1 / 3.), thirds[1].x[2] = std::lerp(low, high, 2 / 3.);
+        if (!pair_.SolveWith(pair_.wide, 2, thirds[0].x) || !pair_.SolveWith(pair_.wide, 2, thirds[1].x)) break;
+        const bool isSecond = (thirds[1].x[1 - k_] - thirds[0].x[1 - k_]) * before > 0;
+        (isSecond ? low : high) = thirds[!isSecond].x[2];
+        turn = thirds[isSecond];
+      }
+      turn.x[k_] = border_;
+      turns.push_back(turn.x[2]);
+      if (pair_.GetLengthOnCurve(turn.x, places[i].x) <= pair_.resolution)
+        places[i] = turn;
+      else
+        places.insert(places.begin() + static_cast<std::ptrdiff_t>(i + (turn.x[2] > places[i].x[2])), turn), ++i;
+    }
+    return turns;
+  }
+
+  // Where the curve crosses an axis, only the chords show the way.
+  void SetTangents(const std::vector<double>& turns, Track& track) const {
+    constexpr double kBend = 0.3;  // of the curve's speed, between a tangent and its chord
+    for (int i = 0; i < track.GetNumberOfPoints(); ++i) {
+      double tangent[3], chord[3];
+      track.GetVector(i, chord);
+      double way = 0;  // along the border
+      if (std::find(turns.begin(), turns.end(), track[i][2]) == turns.end()) {
+        if (!pair_.GetTangent(track[i], tangent) || tangent[2] == 0) continue;
+        way = tangent[1 - k_] / tangent[2];
+        if (std::fabs(way - chord[1 - k_] / chord[2]) * pair_.speed[1 - k_] > kBend * pair_.speed[2]) continue;
+      }
+      const double length = std::hypot(way, 1);
+      tangent[k_] = 0, tangent[1 - k_] = way / length, tangent[2] = 1 / length;
+      track.ReplaceVector(i, tangent);
+    }
+  }
+
+  const VekProjectionPair& pair_;
+  const int k_;
+  const double border_;
+  const bool mayBeFar_;  // a seam is followed only where the curve lies on it: elsewhere marches cross it
+};
+
+}  // namespace
+
+VekProjectionTrack VekFollowWholeBorder(const VekProjectionPair& pair, const VekProjectionPlace& start) {
+  for (int k = 0; k < 2; ++k)
+    for (const bool isHigh : {false, true})
+      if (VekProjectionTrack track = BorderWalk(pair, k, isHigh).Run(start)) return track;
   return nullptr;
 }
 
@@ -584,7 +705,7 @@ std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, con
     return std::hypot(t[0] * pair.speed[0], t[1] * pair.speed[1]) < 1e-3 * std::fabs(t[2]) * pair.speed[2];
   };
   double former[3] = {};
-  int still = -1;  // a place that may be a cusp itself, after the former one
+  int still = -1;  // the first of the places after the former one that are close to a cusp, or on one
   for (int i = 0; i < track->GetNumberOfPoints(); ++i) {
     double vector[3], x[3], tangent[3];
     track->GetVector(i, vector);
@@ -597,20 +718,23 @@ std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, con
       return t[0] * former[0] * pair.speed[0] * pair.speed[0] + t[1] * former[1] * pair.speed[1] * pair.speed[1];
     };
     const bool turns = !isStill && along(nullptr, vector) < 0;  // at rest rounding gives the sense
-    if (still >= 0) {
-      for (; still < i; ++still) {
-        track->GetPointWithVector(still, x, tangent);
-        add(x, tangent);
-        if (!turns || still + 1 < i) continue;
-        end();
-        add(x, tangent);
-      }
-      still = -1;
-    } else if (turns && FindChange(pair, (*track)[i - 1], (*track)[i], along, 1, x, tangent) && standsStill(tangent)) {
+    bool isCut = turns && FindChange(pair, (*track)[(still < 0 ? i : still) - 1], (*track)[i], along, 1, x, tangent) &&
+                 standsStill(tangent);
+    if (turns && !isCut && still >= 0) track->GetPointWithVector(i - 1, x, tangent), isCut = true;
+    const auto cut = [&] {
       add(x, tangent);
       end();
       add(x, tangent);
+      isCut = false;
+    };
+    for (; still >= 0 && still < i; ++still) {
+      double place[3], ahead[3];
+      track->GetPointWithVector(still, place, ahead);
+      if (isCut && place[2] >= x[2]) cut();
+      add(place, ahead);
     }
+    still = -1;
+    if (isCut) cut();
     add((*track)[i], vector);
     if (!isStill) std::copy_n(vector, 3, former);
   }

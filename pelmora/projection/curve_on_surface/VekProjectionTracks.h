@@ -57,8 +57,8 @@ void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProject
 VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,
                                    const std::vector<VekProjectionTrack>& known);
 
-// The image of a curve that lies on a border as a whole, from a place of it: the border itself, though feet sway over
-// it by rounding. Null for other curves.
+// The image around a place that lies on a border all along, though its feet sway over it by rounding: a stretch of the
+// border itself, until that or the curve ends. Null for other images.
 VekProjectionTrack VekFollowWholeBorder(const VekProjectionPair& pair, const VekProjectionPlace& start);
 
 // The pieces of a track along which the curve's parameter does not turn back, each in its increasing sense.

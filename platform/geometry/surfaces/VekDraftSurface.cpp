@@ -123,7 +123,7 @@ void VekDraftSurface::VisitReferences(VekReferenceVisitor& visitor) const {
 }
 
 void VekDraftSurface::Write(VekGeometryWriter& out) const {
-  constexpr int kLength = VekGeometryWriter::kLength, kRatio = VekGeometryWriter::kRatio;
+  constexpr int kLength = VekGeometryWriter::kLength;
   const VekDraftSurfaceCreationData& data = *record_->data;
   const auto* const simple = dynamic_cast<const Simple*>(&data);
   const auto* const both = dynamic_cast<const BothSides*>(&data);
@@ -151,8 +151,8 @@ void VekDraftSurface::Write(VekGeometryWriter& out) const {
   } else if (both) {
     out.Vector(VekMathVector(both->direction1));
     out.Vector(VekMathVector(both->direction2));
-    const double numbers[] = {both->minimumAngle1, both->minimumAngle2, both->smoothing};
-    out.Numbers(numbers, 3, kRatio);
+    out.Number(both->minimumAngle1), out.Number(both->minimumAngle2);
+    out.Number(both->smoothing, kLength);
     for (const VekSurLimits& limits : both->limits) {
       double x[4];
       limits.GetExtremities(x[0], x[1], x[2], x[3]);

@@ -84,7 +84,7 @@ int VekFinishInversion(const VekSurface& surface, const VekSurLimits& limits, Ve
   param.GetParams(x[0], x[1]);
   const double epsilon = surface.GetToleranceObject().Epsg();
   const double square = surface.GetToleranceObject().SquareResolution();
-  const double squarePole = surface.GetToleranceObject().SquareEpsg();
+  const double squareEpsilon = surface.GetToleranceObject().SquareEpsg();
   const auto at = [&](double u, double v) { return surface.EvalPoint(surface.CreateParam(u, v)); };
   int answer = 1;
   for (int across = 1; across >= 0; --across) {  // the direction in which the value may stand on a border
@@ -93,11 +93,13 @@ int VekFinishInversion(const VekSurface& surface, const VekSurLimits& limits, Ve
     if (!isLow && std::fabs(x[across] - high[across]) > epsilon) continue;
     const auto onBorder = [&](double border, double t) { return across == 1 ? at(t, border) : at(border, t); };
     const double border = isLow ? low[across] : high[across];
+    // A small step in the parameter may be a long one in the model.
+    if (onBorder(border, x[along]).SquareDistanceTo(onBorder(x[across], x[along])) > squareEpsilon) continue;
     // A border that is one point: a pole or an apex.
     const VekMathPoint start = onBorder(border, low[along]);
-    if (high[along] > low[along] && start.SquareDistanceTo(onBorder(border, high[along])) <= squarePole &&
-        start.SquareDistanceTo(onBorder(border, 0.5 * (low[along] + high[along]))) <= squarePole &&
-        start.SquareDistanceTo(onBorder(border, low[along] + 0.3 * (high[along] - low[along]))) <= squarePole) {
+    if (high[along] > low[along] && start.SquareDistanceTo(onBorder(border, high[along])) <= squareEpsilon &&
+        start.SquareDistanceTo(onBorder(border, 0.5 * (low[along] + high[along]))) <= squareEpsilon &&
+        start.SquareDistanceTo(onBorder(border, low[along] + 0.3 * (high[along] - low[along]))) <= squareEpsilon) {
       x[across] = border, x[along] = low[along];
       answer = 2;
       break;

@@ -5,13 +5,17 @@
 #include <algorithm>
 #include <cmath>
 
+#include "MakeKnots.h"
 #include "SolveFromRandomPlaces.h"
 #include "VekBasicTypes.h"
 #include "VekConnectComputer.h"
 #include "VekCurve.h"
 #include "VekIPGMConnectTool.h"
 #include "VekMProcSlaveOperatorConnect.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
+#include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmStream.h"
 #include "VekPLine.h"
@@ -68,6 +72,23 @@ VekSurface* BlendModel::Plane(const VekMathPoint& origin, const VekMathPoint& to
   VekPlane* const plane = factory->CreatePlane(origin, towardsU, towardsV);
   plane->SetLimits(VekSurLimits(u0, v0, u1, v1, plane->GetParamReference()));
   return plane;
+}
+
+VekSurface* MakePipe(VekGeoFactory* factory, const VekMathAxis& axis, double radius, double height) {
+  constexpr int kPoles = 9;
+  VekMathGridOfPoints poles(kPoles, 2);
+  double weights[2 * kPoles];
+  for (int i = 0; i < kPoles; ++i)
+    for (int j = 0; j < 2; ++j) {
+      const double angle = i * VekPI / 4, far = i % 2 ? 1 / std::cos(VekPI / 4) : 1;
+      poles(i, j) =
+          axis.GetOrigin() + axis.GetThirdDirection() * (j * height) +
+          (axis.GetFirstDirection() * std::cos(angle) + axis.GetSecondDirection() * std::sin(angle)) * (radius * far);
+      weights[j * kPoles + i] = i % 2 ? std::cos(VekPI / 4) : 1;
+    }
+  const double quarter = radius * VekPIBY2;
+  return factory->CreateNurbsSurface(MakeKnots(2, {0, quarter, 2 * quarter, 3 * quarter, 4 * quarter}, {2, 2, 2}),
+                                     MakeKnots(1, {0, height}), 1, poles, weights);
 }
 
 std::vector<double> RunAndMeasure(VekConnect& blend, int supports) {

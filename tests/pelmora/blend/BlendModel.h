@@ -12,6 +12,8 @@ class VekBlendSurface;
 class VekConnect;
 class VekConnectTool;
 class VekCurve;
+class VekGeoFactory;
+class VekMathAxis;
 class VekMathPoint;
 class VekMathVector;
 class VekPoint;
@@ -53,6 +55,9 @@ struct BlendModel : TestModel {
  private:
   std::vector<std::unique_ptr<VekConnect>> blends_;
 };
+
+// A cylinder from the axis's origin upwards, as a NURBS surface of four quarters whose parameters are about lengths.
+VekSurface* MakePipe(VekGeoFactory* factory, const VekMathAxis& axis, double radius, double height);
 
 // Runs a blend and answers what no motion of the model changes: the number of its pieces, and how long their contacts
 // are together, on each support.

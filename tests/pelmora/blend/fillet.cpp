@@ -177,6 +177,31 @@ TEST(ConstantFillet, RunsIntoThePointsWhereEqualPipesCross) {
   }
 }
 
+// On NURBS pipes, these points also lie on lines between patches.
+TEST(ConstantFillet, EndsWhereEqualPipesCrossBetweenPatches) {
+  const struct {
+    double radius, angle;
+    int side;
+  } cases[] = {{0.6, 60, -1}, {0.6, 60, 1}, {1.6, 60, 1}, {0.6, 45, -1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.radius << " " << c.angle << " " << c.side);
+    BlendModel model;
+    const double angle = c.angle * VekPI / 180;
+    const VekMathVector y(0, 1, 0), along[2] = {{0, 0, 1}, {std::sin(angle), 0, std::cos(angle)}};
+    const VekMathVector from[2] = {{1, 0, 0}, y};
+    BlendSupport exact[2], copies[2];
+    for (int i = 0; i < 2; ++i) {
+      const VekMathAxis axis(VekMathPoint() - along[i] * 40, from[i], along[i] ^ from[i], along[i]);
+      exact[i] = {model.factory->CreateCylinder(axis, 10, 0, 80, 0, Vek2PI), c.side};
+      copies[i] = {MakePipe(model.factory, axis, 10, 80), c.side};
+    }
+    VekConstantFilletTool tool(model.newest, c.radius);
+    const std::vector<double> wanted = RunAndMeasure(*model.Create(exact[0], exact[1], tool), 2),
+                              made = RunAndMeasure(*model.Create(copies[0], copies[1], tool), 2);
+    for (const size_t i : {0, 1, 2}) EXPECT_NEAR(made[i], wanted[i], 1e-2) << i;
+  }
+}
+
 // Copies are round within a tolerance: there a ring starts beside its seam, by less than the resolution.
 TEST(ConstantFillet, HasItsBordersRoundCopiesOfBosses) {
   FilletModel model;

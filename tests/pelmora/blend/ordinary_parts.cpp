@@ -276,6 +276,32 @@ TEST(OrdinaryParts, FilletsRunOverRoundedCorners) {
   }
 }
 
+// Two edges of the floor and the one between the walls, all rounded alike: a ball fills the corner. It stands still, so
+// nothing leads there from beside it.
+TEST(OrdinaryParts, RoundedEdgesMeetInABall) {
+  const char* const walls[] = {"+x", "+y", "-x", "-y"};
+  for (const Drawn& drawn : {Drawn{1, false, PartFaces::kNurbs}, {100, false, PartFaces::kNurbsFrom0To1}, kDrawn[2]}) {
+    PartModel model(drawn);
+    model.DrawShell();
+    const double radius = 2 * drawn.scale;
+    VekConstantFilletTool tool(model.newest, radius);
+    const Side floor{&model.faces["floor"], 1};
+    std::vector<BlendPiece> edges;
+    for (const char* const wall : walls)
+      for (const BlendPiece& edge : model.BlendWithin(floor, {&model.faces[wall], -1}, tool, nullptr))
+        edges.push_back(edge);
+    ASSERT_EQ(edges.size(), 4u);
+    for (size_t i = 0; i < 4; ++i) {
+      SCOPED_TRACE(testing::Message() << walls[i] << " at " << drawn.scale << " as " << drawn.kind);
+      const BlendPiece &first = edges[i], &second = edges[(i + 1) % 4];
+      const std::vector<BlendPiece> corner =
+          model.Blend({first.surface, first.orientation}, {second.surface, second.orientation}, tool);
+      ASSERT_EQ(corner.size(), 1u);
+      ExpectRollingBall(corner[0], {first.surface, first.orientation}, {second.surface, second.orientation}, radius);
+    }
+  }
+}
+
 // A fillet touches its faces along its borders, and these are what it shares with them.
 TEST(OrdinaryParts, FilletsTouchTheirFacesAlongTheirBorders) {
   for (const Drawn& drawn : kDrawn) {

@@ -160,12 +160,14 @@ TEST(RollingEdge, EndsWhereTheBallRollsOntoAFace) {
   constexpr double kRadius = 6;
   const double steep = 2 / std::sqrt(kRadius * kRadius - 4);
   std::vector<double> ends;
+  double length = 0;
   for (const BlendPiece& blend : model.Blend(model.Roll(edge, floor, kRadius, {onTop, onWall}))) {
     ExpectRollingOn(blend, edge, floor, kRadius);
     VekCrvParam at[2];
     int orientation, codes[2];
     blend.piece->GetSupportCurveLimits(at[0], at[1], orientation, 0);
     blend.piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
+    length += edge->EvalPoint(at[0]).DistanceTo(edge->EvalPoint(at[1]));
     for (const int i : {0, 1}) {
       if (codes[i] == 32) ends.push_back(edge->EvalPoint(at[i]).GetY());
       // There it touches the wall, and nowhere else; it never touches the top.
@@ -176,6 +178,7 @@ TEST(RollingEdge, EndsWhereTheBallRollsOntoAFace) {
       EXPECT_EQ(codes[i], touchesWall ? 32 : 1);
     }
   }
+  EXPECT_NEAR(length, 200, 1e-2);  // on both sides, with the short stretches behind these ends
   ASSERT_FALSE(ends.empty());
   for (const double y : ends) EXPECT_NEAR(std::fabs(lean((y + 50) / 100)), steep, 1e-4);
 }

@@ -261,12 +261,16 @@ TEST(StartBesideEdge, SharesOutARingAmongItsEdges) {
 }
 
 // A fillet may run round beside several edges without an end. Each gets the part beside it, also where pipes of equal
-// radius cross: there the fillet leaves one edge for the next one.
-TEST(StartBesideEdge, SharesOutAFilletWithoutEnds) {
+// radius cross: there the fillet leaves one edge for the next one. A fillet that ends there is shared out in whole
+// pieces.
+TEST(StartBesideEdge, SharesOutAFilletBesideSeveralEdges) {
   const struct {
-    double radius, angle, seam;
+    double radius, angle, seam, start;  // where the branch begins
     int sides[2];
-  } cases[] = {{10, VekPI / 2, 0, {1, -1}}, {10, VekPI / 3, 0.7, {-1, 1}}, {8, VekPI / 2, 0.7, {1, -1}}};
+  } cases[] = {{10, VekPI / 2, 0, -40, {1, -1}},
+               {10, VekPI / 3, 0.7, -40, {-1, 1}},
+               {8, VekPI / 2, 0.7, -4, {1, -1}},
+               {10, VekPI / 3, 0.7, 0, {1, 1}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.radius << " " << c.angle);
     BlendModel model;
@@ -277,8 +281,7 @@ TEST(StartBesideEdge, SharesOutAFilletWithoutEnds) {
                       y * std::cos(c.seam) - x * std::sin(c.seam), z),
           radius, 0, 40 - from, 0, Vek2PI);
     };
-    const BlendSupport pipe{addPipe(10, 0, -40), c.sides[0]},
-        branch{addPipe(c.radius, c.angle, c.radius < 10 ? -4 : -40), c.sides[1]};
+    const BlendSupport pipe{addPipe(10, 0, -40), c.sides[0]}, branch{addPipe(c.radius, c.angle, c.start), c.sides[1]};
     VekConstantFilletTool ball(model.newest, 1.5);
     const std::vector<double> whole = RunAndMeasure(*model.Create(pipe, branch, ball), 2);
     std::vector<double> sum(whole.size());
@@ -291,6 +294,9 @@ TEST(StartBesideEdge, SharesOutAFilletWithoutEnds) {
       for (size_t i = 0; i < sum.size(); ++i) sum[i] += part[i];
     }
     for (const size_t i : {1, 2}) EXPECT_NEAR(sum[i], whole[i], 0.1) << i;
+    if (c.start == 0) {
+      EXPECT_EQ(sum[0], whole[0]);
+    }
   }
 }
 

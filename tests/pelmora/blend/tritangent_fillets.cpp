@@ -403,34 +403,43 @@ TEST(TriTangentFillets, AreAllFound) {
 // Between faces of a part they are as in a turned copy, and with the outer supports exchanged.
 TEST(TriTangentFillets, DoNotDependOnTheirPosition) {
   const AlignedModels model;
-  std::vector<size_t> chosen;
-  for (const char* const name : {"plate", "wall", "side of the rib", "other side of the rib", "boss"})
-    for (size_t i = 0; i < model.drawn.surfaces.size(); ++i)
-      if (model.drawn.surfaces[i].name == name) chosen.push_back(i);
+  struct Case {
+    std::string names[3];
+    int sides;
+  };
+  // Coaxial, tangent and equally round ones.
+  std::vector<Case> cases = {{{"boss", "wall", "ball"}, 4},
+                             {{"cross bore", "boss", "ring"}, 7},
+                             {{"side of the rib", "boss", "cross bore"}, 3},
+                             {{"back of the rib", "small ball", "rounding"}, 6},
+                             {{"cross bore", "offset of the dimple", "ring"}, 3}};
+  const char* const faces[] = {"plate", "wall", "side of the rib", "other side of the rib", "boss"};
+  for (const std::string middle : faces)
+    for (const std::string a : faces)
+      for (const std::string b : faces)
+        for (const int sides : {0, 3, 5, 6})
+          if (a < b && a != middle && b != middle) cases.push_back({{a, middle, b}, sides});
   int found = 0;
-  for (const size_t middle : chosen)
-    for (const size_t a : chosen)
-      for (const size_t b : chosen)
-        for (const int sides : {0, 3, 5, 6}) {
-          if (a >= b || a == middle || b == middle) continue;
-          std::vector<double> expected;
-          for (const AlignedPart* const part : {&model.drawn, &model.turned})
-            for (const bool isSwapped : {false, true}) {
-              const size_t order[3] = {isSwapped ? b : a, middle, isSwapped ? a : b};
-              const int first = isSwapped ? 2 : 0;
-              const auto side = [&](int i) { return (sides >> i) & 1 ? 1 : -1; };
-              const std::unique_ptr<VekConnect> fillet(CreateConnect(
-                  model.factory, model.newest, part->surfaces[order[0]].is, side(first), part->surfaces[middle].is,
-                  side(1), part->surfaces[order[2]].is, side(2 - first), VekSkillUnrun));
-              std::vector<double> answer = RunAndMeasure(*fillet, 3);
-              if (isSwapped) std::swap(answer[1], answer[3]);
-              if (expected.empty()) expected = answer, found += answer[0] > 0;
-              for (size_t k = 0; k < answer.size(); ++k)
-                EXPECT_NEAR(answer[k], expected[k], 0.01)
-                    << model.drawn.surfaces[a].name << ", " << model.drawn.surfaces[middle].name << ", "
-                    << model.drawn.surfaces[b].name << ", sides " << sides << ", swapped " << isSwapped;
-            }
-        }
+  for (const auto& [names, sides] : cases) {
+    std::vector<double> expected;
+    for (const AlignedPart* const part : {&model.drawn, &model.turned})
+      for (const bool isSwapped : {false, true}) {
+        VekSurface* on[3] = {};
+        for (const auto& [name, surface] : part->surfaces)
+          for (int i = 0; i < 3; ++i)
+            if (name == names[i]) on[i] = surface;
+        const int first = isSwapped ? 2 : 0, last = 2 - first;
+        const auto side = [sides = sides](int i) { return (sides >> i) & 1 ? 1 : -1; };
+        const std::unique_ptr<VekConnect> fillet(CreateConnect(model.factory, model.newest, on[first], side(first),
+                                                               on[1], side(1), on[last], side(last), VekSkillUnrun));
+        std::vector<double> answer = RunAndMeasure(*fillet, 3);
+        if (isSwapped) std::swap(answer[1], answer[3]);
+        if (expected.empty()) expected = answer, found += answer[0] > 0;
+        for (size_t k = 0; k < answer.size(); ++k)
+          EXPECT_NEAR(answer[k], expected[k], 0.01)
+              << names[0] << ", " << names[1] << ", " << names[2] << ", sides " << sides << ", swapped " << isSwapped;
+      }
+  }
   EXPECT_GT(found, 10);
 }
 
@@ -512,21 +521,28 @@ TEST(TriTangentFillets, HaveSurfacesUpToWhereTheOuterSupportsTouch) {
   for (const BlendPiece& blend : blends) EXPECT_NE(blend.surface, nullptr);
 }
 
-// Between two walls a ball that is as thick as a ring fits into it, and touches it all around. It stands still.
+// Between two walls a ball that is as thick as a ring fits into it, and touches it all around. So does one where pipes
+// of its thickness cross, in both of them. It stands still.
 TEST(TriTangentFillets, AreNotMadeByBallsThatStandStill) {
   const AlignedModels model;
-  for (const AlignedPart* const part : {&model.drawn, &model.turned}) {
-    VekSurface* on[3] = {};
-    const char* const names[] = {"other side of the rib", "side of the rib", "ring"};
-    for (const auto& [name, surface] : part->surfaces)
-      for (int i = 0; i < 3; ++i)
-        if (name == names[i]) on[i] = surface;
-    for (const int first : {0, 2}) {
-      const std::unique_ptr<VekConnect> fillet(CreateConnect(model.factory, model.newest, on[first], first ? -1 : 1,
-                                                             on[1], 1, on[2 - first], first ? 1 : -1, VekSkillRunNow));
-      EXPECT_EQ(fillet->GetNumberOfResults(), 0) << first;
+  const struct {
+    const char* names[3];
+    int sides[3];
+  } cases[] = {{{"other side of the rib", "side of the rib", "ring"}, {1, 1, -1}},
+               {{"bore", "back of the rib", "cross bore"}, {1, -1, -1}}};
+  for (const auto& [names, sides] : cases)
+    for (const AlignedPart* const part : {&model.drawn, &model.turned}) {
+      VekSurface* on[3] = {};
+      for (const auto& [name, surface] : part->surfaces)
+        for (int i = 0; i < 3; ++i)
+          if (name == names[i]) on[i] = surface;
+      for (const int first : {0, 2}) {
+        const int last = 2 - first;
+        const std::unique_ptr<VekConnect> fillet(CreateConnect(model.factory, model.newest, on[first], sides[first],
+                                                               on[1], sides[1], on[last], sides[last], VekSkillRunNow));
+        EXPECT_EQ(fillet->GetNumberOfResults(), 0) << names[0] << ", " << first;
+      }
     }
-  }
 }
 
 // A pipe lies against a wall, along a line. Sections on both sides of it belong to different fillets: in between one
@@ -540,7 +556,7 @@ TEST(TriTangentFillets, DoNotPassWhereTheOuterSupportsTouch) {
     for (const auto& [name, surface] : part.surfaces)
       if (name == names[i]) on[i] = {surface, i == 0 ? -1 : 1};
   const std::vector<BlendPiece> blends = model.Blend(model.Fill(on));
-  EXPECT_GE(blends.size(), 1u);
+  EXPECT_EQ(blends.size(), 2u);  // one on each side of that place
   for (const BlendPiece& blend : blends) {
     VekCrvParam ends[2], at, other;
     int orientation;
@@ -585,13 +601,32 @@ TEST(TriTangentFillets, AreWholeOnPipes) {
     } cases[] = {
         {{{{floor(30), -1}, {floor(0), 1}, {post(10, 60), 1}}}, true, 1, 157.02},
         {{{{post(5, 60), 1}, {post(10, 60), -1}, {funnel, 1}}}, false, 1, 31.4},
-        {{{{wall, -1}, {pipe, 1}, {post(5, 30), -1}}}, false, 3, 89.77},  // two of them mirror each other
+        {{{{wall, -1}, {pipe, 1}, {post(5, 30), -1}}}, false, 0, 0},  // the balls are thicker than the post
     };
     for (const auto& [on, isBall, count, length] : cases) {
       const std::vector<double> found = RunAndMeasure(*(isBall ? model.FillByBall(on) : model.Fill(on)), 3);
       EXPECT_EQ(found[0], count) << length;
       EXPECT_NEAR(found[1], length, 0.01);
     }
+  }
+}
+
+// A road falls a little to both sides of its flat middle: one arc can round all of it.
+TEST(TriTangentFillets, CrownARoad) {
+  Groove model;
+  const VekMathVector along(0, 1, 0);
+  const auto strip = [&](const VekMathPoint& middle, const VekMathVector& across, double width) {
+    VekPlane* const plane = model.factory->CreatePlane(VekMathPlane(middle, across, along));
+    plane->SetLimits(VekSurLimits(-width, -50, width, 50, plane->GetParamReference()));
+    return plane;
+  };
+  for (const double slope : {0.02, 0.04, 0.2}) {
+    const Supports on = {{{strip({-30, 0, -20 * slope}, {1, 0, slope}, 20), -1},
+                          {strip({0, 0, 0}, {1, 0, 0}, 10), -1},
+                          {strip({30, 0, -20 * slope}, {1, 0, -slope}, 20), -1}}};
+    const std::vector<double> found = RunAndMeasure(*model.Fill(on), 3);
+    EXPECT_EQ(found[0], 1) << slope;
+    EXPECT_NEAR(found[2], 100, 0.01) << slope;
   }
 }
 

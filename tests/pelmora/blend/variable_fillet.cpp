@@ -47,25 +47,7 @@
 
 namespace {
 
-// The spine is a line along x: sizes are told at its ends.
-// An exact cylinder as rational quadratics.
-VekSurface* MakePipe(VekGeoFactory* factory, const VekMathAxis& axis, double radius, double height) {
-  constexpr int kPoles = 9;
-  VekMathGridOfPoints poles(kPoles, 2);
-  double weights[2 * kPoles];
-  for (int i = 0; i < kPoles; ++i)
-    for (int j = 0; j < 2; ++j) {
-      const double angle = i * VekPI / 4, far = i % 2 ? 1 / std::cos(VekPI / 4) : 1;
-      poles(i, j) =
-          axis.GetOrigin() + axis.GetThirdDirection() * (j * height) +
-          (axis.GetFirstDirection() * std::cos(angle) + axis.GetSecondDirection() * std::sin(angle)) * (radius * far);
-      weights[j * kPoles + i] = i % 2 ? std::cos(VekPI / 4) : 1;
-    }
-  const double quarter = radius * VekPIBY2;
-  return factory->CreateNurbsSurface(MakeKnots(2, {0, quarter, 2 * quarter, 3 * quarter, 4 * quarter}, {2, 2, 2}),
-                                     MakeKnots(1, {0, height}), 1, poles, weights);
-}
-
+// The spine is a line along x, with sizes at its ends.
 struct VariableModel : BlendModel {
   VekSurface* const floor = Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50);
   VekSurface* const wall = Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, -50, 100, 50);
@@ -270,26 +252,117 @@ TEST(VariableFillet, GoesRoundABoss) {
   });
 }
 
-// The edge bends more sharply, at the ends of its long axis, than the corner between the faces is deep.
+// A pipe that a plane cuts at a slant. The edge bends sharply at the ends of its long axis: with the ball inside the
+// bend the normal planes of the edge come back, with a large one outside the planes of the sections do.
+struct SlantingCut : VariableModel {
+  explicit SlantingCut(double slant)
+      : across(VekMathPoint(), VekMathVector(std::cos(slant), 0, -std::sin(slant)), VekMathVector(0, 1, 0)),
+        length(10 / std::cos(slant)) {
+    pipe = factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, -80), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 10, 0, 160, 0,
+                                   Vek2PI);
+    cut = Plane({0, 0, 0}, {std::cos(slant), 0, -std::sin(slant)}, {0, 1, 0}, -90, -60, 90, 60);
+  }
+  std::unique_ptr<VekVariableFilletTool> MakeTool(double from, double to, VekLaw* size, bool isSmooth) {
+    VekCurve* const edge = factory->CreateEllipse(length, 10, across, from, to);
+    const VekCrvLimits on = edge->GetLimits();
+    auto tool = std::make_unique<VekVariableFilletTool>(
+        newest, edge, size, factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    if (isSmooth) tool->SetContinuityMode(VekVariableFilletTool::G1);
+    return tool;
+  }
+  const VekMathPlane across;
+  const double length;  // of the long half axis
+  VekSurface *pipe, *cut;
+};
+
+// Whole, or along several edges: each of them gets its part.
 TEST(VariableFillet, GoesRoundASlantingCut) {
+  const struct {
+    double degrees, radius;
+    std::vector<double> ends;  // of the edges
+  } cases[] = {{60, 2, {0, Vek2PI}}, {60, 4, {0, Vek2PI}}, {70, 4, {0, Vek2PI}}, {70, 2, {0.7, 2.9, 0.7 + Vek2PI}}};
+  for (const auto& c : cases)
+    for (const int outside : {1, -1})
+      for (const int above : {1, -1}) {
+        SlantingCut model(c.degrees * VekPI / 180);
+        VekLaw* const size = model.factory->CreateConstantLaw(0, 1, c.radius);
+        VekConstantFilletTool constant(model.newest, c.radius);
+        const auto measure = [&](VekConnectTool& tool) {
+          return RunAndMeasure(*model.Create({model.pipe, outside}, {model.cut, above}, tool, true), 2);
+        };
+        const std::vector<double> expected = measure(constant);
+        for (const bool isSmooth : {false, true}) {
+          double lengths[2] = {0, 0};
+          for (size_t k = 1; k < c.ends.size(); ++k) {
+            const std::vector<double> part = measure(*model.MakeTool(c.ends[k - 1], c.ends[k], size, isSmooth));
+            lengths[0] += part[1], lengths[1] += part[2];
+          }
+          for (const size_t i : {0, 1})
+            EXPECT_NEAR(lengths[i], expected[i + 1], 0.2)  // sums of chords
+                << c.degrees << ", " << c.radius << ": " << outside << above << isSmooth;
+        }
+      }
+}
+
+// There, too, the ball passes the places of its law in their order.
+TEST(VariableFillet, KeepsTheOrderOfItsLawRoundASlantingCut) {
+  SlantingCut model(VekPI / 3);
+  const double places[2] = {0, 1}, swelling[5] = {2, 0, 32, -64, 32};  // from 2 to 4 and back
+  VekMathPolynomX law(4, swelling);
+  VekMathFunctionX* const part = &law;
+  const auto tool = model.MakeTool(0, Vek2PI, model.factory->CreateCompositeLaw(1, places, &part), false);
+  const BlendSupport pipe{model.pipe, 1}, cut{model.cut, 1};
+  const std::vector<BlendPiece> blends = model.Blend(model.Create(pipe, cut, *tool, true));
+  ASSERT_EQ(blends.size(), 1u);
+  const VekConnectPieceCx2& piece = *blends[0].piece;
+  VekCrvParam ends[2], last;
+  int sense;
+  piece.GetSupportCurveLimits(ends[0], ends[1], sense, 0);
+  for (int k = 0; k <= 100; ++k) {
+    VekCrvParam at, onSpine;
+    at.SetParam(std::lerp(ends[0].GetParam(), ends[1].GetParam(), k / 100.), nullptr);
+    piece.Report(0, at, 2, onSpine);
+    if (k > 0) {
+      EXPECT_GT((onSpine.GetParam() - last.GetParam()) * piece.GetContactOrientation(2), 0) << k;
+    }
+    last = onSpine;
+  }
+  const VekCrvLimits on = tool->GetSpine()->GetLimits();
+  piece.GetSupportCurveLimits(ends[0], ends[1], sense, 2);
+  EXPECT_NEAR(std::fabs(ends[1].GetParam() - ends[0].GetParam()), on.GetHighParam() - on.GetLowParam(), 1e-3);
+}
+
+// Where pipes of one radius cross, several edges meet in a point that the blend passes at a distance. All of them
+// together get it once.
+TEST(VariableFillet, IsSharedOutWherePipesTouch) {
   BlendModel model;
   const double slant = VekPI / 3;
-  const VekMathPlane cut(VekMathPoint(), VekMathVector(std::cos(slant), 0, -std::sin(slant)), VekMathVector(0, 1, 0));
-  VekSurface* const pipe = model.factory->CreateCylinder(
-      VekMathAxis(VekMathPoint(0, 0, -40), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 10, 0, 80, 0, Vek2PI);
-  VekSurface* const plane = model.Plane({0, 0, 0}, {std::cos(slant), 0, -std::sin(slant)}, {0, 1, 0}, -60, -60, 60, 60);
-  VekCurve* const edge = model.factory->CreateEllipse(10 / std::cos(slant), 10, cut, 0, Vek2PI);
-  const VekCrvLimits on = edge->GetLimits();
-  for (const int outside : {1, -1})
-    for (const int above : {1, -1}) {
-      VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, 2),
-                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
-      VekConstantFilletTool constant(model.newest, 2);
-      const BlendSupport first{pipe, outside}, second{plane, above};
-      const std::vector<double> answer = RunAndMeasure(*model.Create(first, second, tool, true), 2),
-                                expected = RunAndMeasure(*model.Create(first, second, constant, true), 2);
-      for (const size_t contact : {1, 2}) EXPECT_NEAR(answer[contact], expected[contact], 0.05) << outside << above;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), way(std::sin(slant), 0, std::cos(slant));
+  const BlendSupport upright{
+      model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - 40 * z, x, y, z), 10, 0, 80, 0, Vek2PI), 1},
+      leaning{
+          model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - 40 * way, y, way ^ y, way), 10, 0, 80, 0, Vek2PI),
+          -1};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, upright.surface, leaning.surface, VekSkillRunNow));
+  double lengths[3] = {0, 0, 0};
+  while (meeting->NextCurve()) {
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const VekCrvLimits on = edge->GetLimits();
+    VekLaw *const size = model.factory->CreateConstantLaw(0, 1, 2), *const mapping = model.factory->CreateLinearLaw(
+                                                                        on.GetLowParam(), 0, on.GetHighParam(), 1);
+    VekVariableFilletTool plain(model.newest, edge, size, mapping), smooth(model.newest, edge, size, mapping);
+    smooth.SetContinuityMode(VekVariableFilletTool::G1);
+    VekConstantFilletTool constant(model.newest, 2);
+    VekConnectTool* const tools[3] = {&constant, &plain, &smooth};
+    for (const size_t i : {0, 1, 2}) {
+      const std::unique_ptr<VekConnect> blend = model.Create(upright, leaning, *tools[i], true);
+      blend->SetCommonCurve(edge, nullptr, nullptr);
+      lengths[i] += RunAndMeasure(*blend, 2)[1];
     }
+  }
+  EXPECT_GT(lengths[0], 0);
+  for (const size_t i : {1, 2}) EXPECT_NEAR(lengths[i], lengths[0], 0.05) << i;
 }
 
 // The start of a ring tells nothing about the blend beside it.

@@ -30,12 +30,14 @@ TEST(ReflectLinesOfAlignedParts, AreAlikeWhereverTheyStand) {
             const VekCrvLimits limits = line->GetLimits();
             constexpr int kParts = 256;
             VekMathPoint before = line->EvalPoint(limits.GetLow());
+            const double others = lengths[side];
             for (int k = 1; k <= kParts; ++k) {
               VekCrvParam at;
               at.SetParam(k / double{kParts}, limits);
               const VekMathPoint next = line->EvalPoint(at);
               lengths[side] += next.DistanceTo(before), before = next;
             }
+            EXPECT_GT(lengths[side] - others, 0.1) << models.drawn.surfaces[i].name;  // no scraps where it only touches
           }
         }
         EXPECT_NEAR(lengths[0], lengths[1], 0.05) << models.drawn.surfaces[i].name << " " << angle << " " << light[0];

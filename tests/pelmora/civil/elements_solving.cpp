@@ -24,7 +24,8 @@ struct Solving : testing::Test, TestModel {
     CivilElement element;
   };
   // Values by their types; 0 is not given.
-  Made Make(VekCivilCurveType type, const double (&values)[5]) const {
+  Made Make(VekCivilCurveType type, const double (&values)[5],
+            const VekTolerance& tolerance = VekGetDefaultTolerance()) const {
     const auto give = [&](int i) { return values[i] != 0 ? &values[i] : nullptr; };
     VekCivilCurveEvaluator* made = nullptr;
     const long status =
@@ -63,6 +64,13 @@ TEST_F(Solving, AnyTwoOfFiveValuesAreEnough) {
           EXPECT_LE(again.element.End().point.DistanceTo(first.element.End().point), 1e-7);
         }
     }
+}
+
+TEST_F(Solving, ProductsOfLengthsAreLargeInLargeUnits) {
+  const VekTolerance large(1e4);
+  const Made made = Make(VekCivilCurve_Clothoide, {2.4e16, 0, 8e7, 0, 0}, large);
+  ASSERT_EQ(made.status, S_OK);
+  EXPECT_NEAR(made.element.Get(Def::RADIUS), 3e8, 1);
 }
 
 // The shifting is what it is said to be: measured on the curve.

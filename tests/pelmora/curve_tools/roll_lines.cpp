@@ -61,6 +61,9 @@ void ExpectLines(const TestModel& m, const Sheet& sheet, VekRollLinesComputation
     const VekMathPoint2D middle = start + chord * 0.5;
     EXPECT_GT(chord.Norm(), 1 * m.s);
     EXPECT_LT(std::fabs(sheet.LineAt(middle, m.s) ^ chord), 1e-3 * chord.Norm()) << "line " << k;
+    if (std::fabs(std::cos(sheet.direction)) < 1e-9) {  // rounding does not turn the lines round
+      EXPECT_GT(chord[1], 0);
+    }
     for (const VekMathPoint2D& p : {start, end}) {
       const double x = std::fabs(p[0] / m.s - 30), y = std::fabs(p[1] / m.s + 50);
       EXPECT_NEAR(std::max(x, y), 100, 3) << "not cut at the box";

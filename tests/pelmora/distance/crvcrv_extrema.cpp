@@ -21,12 +21,14 @@
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMathTransformation2D.h"
 #include "VekNurbsCurve.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPNurbs.h"
 #include "VekPlane.h"
+#include "VekSplineCurve.h"
 #include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 
@@ -201,6 +203,33 @@ TEST(DistanceExtrema, StandAboutCentresOfCurvature) {
   EXPECT_EQ(op->GetNumberOfExtrema(), 4);
 }
 
+// A line through a circle, square to its plane: seen from the line, the place across the circle is as much a least
+// distance along the line as it is a greatest one round the circle.
+TEST(DistanceExtrema, AreOfTheSameKindWhereverTheyStand) {
+  Model m;
+  for (int turn = 0; turn < 20; ++turn) {
+    const double a = 0.7 * turn, b = 1.1 * turn;
+    const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
+        y(-std::sin(a), std::cos(a), 0), z = x ^ y;
+    const VekMathPoint centre(3.7 * turn, -8.3 * turn, 5.9 * turn);
+    VekCurve* const circle = m.factory->CreateCircle(10, VekMathPlane(centre, x, y));
+    VekCurve* const line = m.factory->CreateLine(centre + 10 * x - 20 * z, centre + 10 * x + 20 * z);
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+        CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, circle, line));
+    op->Run();
+    VekCrvParam first, second;
+    double distance;
+    int types[2], across = 0;
+    for (op->BeginningExtremum(); op->NextExtremum();) {
+      if (!op->GetExtremum(first, second, distance, &types[0], &types[1]) || distance < 19) continue;
+      EXPECT_EQ(types[0], kLeast) << turn;
+      EXPECT_EQ(types[1], kGreatest) << turn;
+      ++across;
+    }
+    EXPECT_EQ(across, 1) << turn;
+  }
+}
+
 // Each of two equal circles passes the centre of the other one: there both second derivatives are 0, but not the mixed
 // one. One of the circles has a knot at that place.
 TEST(DistanceExtrema, StandOnCirclesThroughTheCentreOfEachOther) {
@@ -230,6 +259,29 @@ TEST(DistanceExtrema, StandOnCirclesThroughTheCentreOfEachOther) {
   for (op->BeginningExtremum(); op->NextExtremum();)
     if (op->GetExtremum(first, second, distance)) largest = std::max(largest, distance);
   EXPECT_NEAR(largest, kRadius, 1e-6);
+}
+
+// A spline that waves by a ten-thousandth about a circle: each place where its radius is extreme is one on the near and
+// one on the far side of a coaxial circle.
+TEST(DistanceExtrema, StandInPairsAboutACurveThatIsNearlyACoaxialCircle) {
+  Model m;
+  constexpr int kArcs = 40;
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i <= kArcs; ++i) {
+    const double a = Vek2PI * i / kArcs, radius = 20 + 1e-4 * std::cos(5 * a - 0.3),
+                 row[3] = {radius * std::cos(a), radius * std::sin(a), 0};
+    points.AddPoint(row);
+  }
+  const std::unique_ptr<VekDistanceExtremaCrvCrv> op(CreateVekDistanceExtremaCrvCrv(
+      m.factory, m.newest, m.Circle(25, VekMathPoint()), m.factory->CreateSpline(points)));
+  op->Run();
+  VekCrvParam first, second;
+  double distance;
+  int near = 0, far = 0;
+  for (op->BeginningExtremum(); op->NextExtremum();)
+    if (op->GetExtremum(first, second, distance)) ++(distance < 20 ? near : far);
+  EXPECT_GE(near, 10);
+  EXPECT_EQ(near, far);
 }
 
 TEST(DistanceExtrema, ABoundCanEndTheSearch) {

@@ -248,6 +248,20 @@ TEST(ExtraDistance, AgreesWithAWalkRoundTheCircle) {
   }
 }
 
+// Two crossings are equally near: they come in the order of the circle, wherever it stands.
+TEST(ExtraDistance, CrossingsComeInTheOrderOfTheCircle) {
+  Model m;
+  for (int turn = 0; turn < 20; ++turn) {
+    const VekMathVector u(std::cos(0.7 * turn), std::sin(0.7 * turn), 0), v(-u[1], u[0], 0);
+    const VekMathPoint centre = O + u * (3.7 * turn);
+    VekCurve* const circle = m.factory->CreateCircle(10, VekMathPlane(centre, u, v));
+    VekSurface* const plane = m.factory->CreatePlane(VekMathPlane(centre + v * 5, v));
+    const Answer answer = m.Get(plane, circle, None, Min);
+    ASSERT_EQ(answer.places[1].size(), 2U) << turn;
+    EXPECT_GT((answer.places[1][0] - centre) * u, 0) << turn;
+  }
+}
+
 // What was computed is recognised.
 TEST(ExtraDistance, IsRecognised) {
   Model m;

@@ -74,6 +74,19 @@ TEST(PointCurveOptions, TheRunTellsWhatItFoundWithinTheBound) {
   }
 }
 
+// Searches that improve on each other pass on the distance they have: what is as near as that still counts.
+TEST(PointCurveOptions, ABoundMayBeTheDistanceItself) {
+  Model model;
+  for (int i = 0; i < 50; ++i) {
+    const VekMathPoint point(130 * std::cos(0.1 * i), 70 * std::sin(0.1 * i), 3 * i);
+    VekDistanceMinPtCrvCx2 op(model.factory, model.newest, point, model.ellipse);
+    op.Run();
+    op.SetMaxDistance(op.GetDistance());
+    op.Run();
+    EXPECT_TRUE(op.IsSolution()) << i;
+  }
+}
+
 TEST(PointCurveOptions, AStartLeadsToTheFootNearIt) {
   Model model;
   const VekMathPoint point(0, 5, 0);  // two feet: above and, farther, below

@@ -181,25 +181,25 @@ struct Room : TestModel {
   VekSurface* sheets[2];
   VekEdgeCurve* edge;
   std::unique_ptr<VekExtrapolSurfacesForOffset> op;
-  explicit Room(double offset, double bend = 0) {
-    const VekKnotVector along = MakeKnots(1, {0, 10}), across = MakeKnots(3, {0, 10});
+  explicit Room(double offset, double bend = 0, double scale = 1) : TestModel(scale) {
+    const VekKnotVector along = MakeKnots(1, {0, 10 * s}), across = MakeKnots(3, {0, 10 * s});
     VekPCurve* curves[2];
     for (int k = 0; k < 2; ++k) {
       VekMathGridOfPoints poles(2, 4);
       for (int i = 0; i < 2; ++i)
         for (int j = 0; j < 4; ++j) {
-          const double out = 10. / 3 * j, up = bend * j * (3 - j);
-          poles(i, j) = k == 0 ? VekMathPoint(10 * (1 - i), out, up) : VekMathPoint(10 * i, up, out);
+          const double out = 10. / 3 * j * s, up = bend * j * (3 - j) * s;
+          poles(i, j) = k == 0 ? VekMathPoint(10 * s * (1 - i), out, up) : VekMathPoint(10 * s * i, up, out);
         }
       sheets[k] = factory->CreateNurbsSurface(along, across, 0, poles, nullptr);
-      const double from = k == 0 ? 10 : 0;
+      const double from = k == 0 ? 10 * s : 0;
       curves[k] =
-          factory->CreatePLine(sheets[k]->CreateParam(from, 0), sheets[k]->CreateParam(10 - from, 0), sheets[k]);
+          factory->CreatePLine(sheets[k]->CreateParam(from, 0), sheets[k]->CreateParam(10 * s - from, 0), sheets[k]);
     }
     edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(
         curves[0], curves[0]->GetLimits(), curves[1], curves[1]->GetLimits());
-    op.reset(CreateExtrapolationForOffset(factory, newest, edge, edge->GetLimits(), sheets[0], sheets[1], offset,
-                                          offset, VekSkillRunNow));
+    op.reset(CreateExtrapolationForOffset(factory, newest, edge, edge->GetLimits(), sheets[0], sheets[1], offset * s,
+                                          offset * s, VekSkillRunNow));
   }
 };
 
@@ -224,7 +224,10 @@ TEST(ExtrapolSurfacesForOffset, SurfacesReachWhereTheirOffsetsMeet) {
 
 TEST(ExtrapolSurfacesForOffset, BentSurfacesReachFarEnough) {
   for (const double bend : {-1.5, 1.0}) {
-    const Room room(3, bend);
+    const Room room(3, bend), large(3, bend, 100);
+    VekSurLimits own[2], scaled[2];
+    room.op->GetBoxOnSurfaces(own[0], own[1]), large.op->GetBoxOnSurfaces(scaled[0], scaled[1]);
+    EXPECT_NEAR(own[0].GetLow().GetParamV(), scaled[0].GetLow().GetParamV() / 100, 1e-6) << bend;
     VekExtrapolSurfacesForOffset again(room.factory, room.newest, room.edge, room.edge->GetLimits(), room.sheets[0],
                                        room.sheets[1], 3, 3);
     for (int k = 0; k < 2; ++k)

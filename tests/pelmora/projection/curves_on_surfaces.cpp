@@ -566,6 +566,44 @@ TEST(CurvesOnSurfaces, RunsAlongBordersOfTurnedFaces) {
   }
 }
 
+// An edge in the plane in which a boss ends, up to what it was approximated by: its feet lie on the rim, near and far.
+TEST(CurvesOnSurfaces, EdgesBesideARimHaveAllFeetOnIt) {
+  TestModel model;
+  constexpr double kRadius = 10;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekMathPoint axis(kRadius, 0, 0);
+  VekSurface* const boss = model.factory->CreateCylinder(VekMathAxis(axis, x, y, z), kRadius, -20, 0, 0, Vek2PI);
+  constexpr int kPoints = 41;
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i < kPoints; ++i) {
+    const double angle = Vek2PI * i / (kPoints - 1),
+                 place[] = {7 * std::cos(angle), 5 * std::sin(angle), 1e-5 * std::sin(3 * i)};
+    places.AddPoint(place);
+  }
+  VekCurve* const edge = model.factory->CreateSpline(places);
+  const double whole = edge->GetLimits().GetHighParam() - edge->GetLimits().GetLowParam();
+  for (const bool isClosest : {false, true}) {
+    VekProjectionCrvSurGen op(model.factory, model.newest, edge, boss);
+    if (isClosest) op.SetClosestProjection();
+    op.Run();
+    double covered = 0, farthest = 0;
+    while (op.NextCurve()) {
+      VekCrvLimits part;
+      op.GetLimitsOnCurve(part);
+      covered += part.GetHighParam() - part.GetLowParam();
+      for (const double share : {0.2, 0.5, 0.8}) {
+        VekCrvParam at, on;
+        at.SetParam(share, part);
+        op.GetMappingParam(at, on);
+        const VekMathPoint place = edge->EvalPoint(at), foot = op.GetPCurve()->EvalPoint(on);
+        farthest = std::max(farthest, place.DistanceTo(foot) - std::fabs(place.DistanceTo(axis) - kRadius));
+      }
+    }
+    EXPECT_NEAR(covered, (isClosest ? 1 : 2) * whole, 1e-3);
+    EXPECT_EQ(farthest < model.factory->GetResolution(), isClosest);
+  }
+}
+
 // A rim that was approximated sways over the border by a hundredth of the resolution. Its image is the border.
 TEST(CurvesOnSurfaces, ApproximatedBordersHaveOneImage) {
   TestModel model;
@@ -647,6 +685,49 @@ TEST(CurvesOnSurfaces, CurvesOverPoles) {
       EXPECT_LT(place.DistanceTo(VekMathPoint(0, 0, place[2] > 0 ? 10 : -10)), 1e-6);
       EXPECT_TRUE(!isNear || place[2] > 0);
     }
+  }
+}
+
+// A line that crosses the axis of a cylinder has one foot on either side, also where it misses the axis by a rounding.
+TEST(CurvesOnSurfaces, LinesAcrossAnAxisHaveTwoFeet) {
+  TestModel model;
+  VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 10, 0, 30, 0, Vek2PI);
+  for (const double beside : {0., 1e-15, -1e-15, 1e-6}) {
+    VekCurve* const line = model.factory->CreateLine(VekMathPoint(-20, beside, 25), VekMathPoint(20, beside, 25));
+    VekProjectionCrvSurGen op(model.factory, model.newest, line, cylinder);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 0) << beside;
+    EXPECT_EQ(op.GetNumberOfPoints(), 2) << beside;
+    while (op.NextPoint()) EXPECT_TRUE(op.IsComplete()) << beside;
+  }
+}
+
+// Along a direction in which a circle begins, its image begins where it touches the surface.
+TEST(CurvesOnSurfaces, PlacesBesideATouchingStartAreMapped) {
+  TestModel model;
+  for (int turn = 0; turn < 8; ++turn) {
+    const double a = 0.7 * turn, b = 1.1 * turn;
+    const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
+        y(-std::sin(a), std::cos(a), 0), z = x ^ y;
+    const VekMathDirection along(z);
+    VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(VekMathPoint(), y, z, x), 5);
+    VekCurve* const circle = model.factory->CreateCircle(5, VekMathPlane(VekMathPoint(), y, z));
+    VekProjectionCrvSurGen op(model.factory, model.newest, ball, ball->GetLimits(), circle, circle->GetLimits(),
+                              &along);
+    op.Run();
+    int images = 0;
+    while (op.NextCurve()) {
+      VekCrvLimits part;
+      op.GetLimitsOnCurve(part);
+      for (const double share : {0.01, 0.02, 0.98}) {
+        VekCrvParam at, on;
+        at.SetParam(share, part);
+        op.GetMappingParam(at, on);
+        EXPECT_LT(((op.GetPCurve()->EvalPoint(on) - circle->EvalPoint(at)) ^ z).Norm(), 1e-3) << turn << " " << share;
+        ++images;
+      }
+    }
+    EXPECT_GE(images, 6) << turn;
   }
 }
 
@@ -988,35 +1069,49 @@ TEST(CurvesOnSurfaces, ImagesEndOnTheSeam) {
 TEST(CurvesOnSurfaces, TouchingEndsStayOnTheirBorder) {
   TestModel model;
   VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 15, 0, Vek2PI, 5, VekPI, 1.5 * VekPI);
-  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-10, 0, 0), VekMathPoint(10, 0, 0));
   const VekMathDirection up(0, 0, 1);
-  VekProjectionCrvSurGen op(model.factory, model.newest, ring, ring->GetLimits(), line, line->GetLimits(), &up);
-  op.Run();
-  EXPECT_EQ(op.GetNumberOfPoints(), 2);
-  while (op.NextPoint()) {
-    VekSurParam place;
-    op.GetPointOnSurface()->GetSurParam(place);
-    EXPECT_NEAR(ring->EvalPoint(place).GetZ(), 0, 1e-6);
+  for (const int degrees : {0, 1, 12, 31, 68, 76}) {  // rounding leads some ends out of the border
+    const VekMathVector along = VekMathVector(std::cos(degrees * VekPI / 180), std::sin(degrees * VekPI / 180), 0) * 10;
+    VekCurve* const line = model.factory->CreateLine(VekMathPoint() - along, VekMathPoint() + along);
+    VekProjectionCrvSurGen op(model.factory, model.newest, ring, ring->GetLimits(), line, line->GetLimits(), &up);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), 2) << degrees;
+    while (op.NextPoint()) {
+      VekSurParam place;
+      op.GetPointOnSurface()->GetSurParam(place);
+      EXPECT_NEAR(ring->EvalPoint(place).GetZ(), 0, 1e-6) << degrees;
+    }
   }
 }
 
-// Where an image begins with a turn, it stands still there, and rounding gives its tangent any sense.
-TEST(CurvesOnSurfaces, TurnsAtTheEndsCutNothing) {
+// Where an image begins with a turn, it stands still there, and rounding gives its tangent any sense. Elsewhere it is
+// cut at the turn itself, though a place of the track is close to it.
+TEST(CurvesOnSurfaces, TurnsAreCutExactly) {
   TestModel model;
   VekSurface* const plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
   const VekMathPlane upright(VekMathPoint(0, 0, 9), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
-  VekCurve* const circle = model.factory->CreateCircle(5, upright, 0, VekPI);
-  const VekProjectionPair pair(model.factory, model.newest, circle, circle->GetLimits(), plane, plane->GetLimits(),
-                               nullptr);
-  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(3);
-  for (const double angle : {0., 0.0006, 0.2, 0.9, 2.2, VekPI - 0.0006, VekPI}) {
-    const double x[3] = {5 * std::cos(angle), 0, 5 * angle}, noise = 1e-17;
-    const bool isEnd = angle == 0 || angle == VekPI;
-    const double slope = isEnd ? noise : -std::sin(angle), size = std::hypot(slope, 1);
-    const double tangent[3] = {slope / size, 0, 1 / size};
-    track->AddPointWithVector(x, tangent);
+  const struct {
+    std::vector<double> angles;
+    size_t pieces;
+  } cases[] = {{{0, 0.0006, 0.2, 0.9, 2.2, VekPI - 0.0006, VekPI}, 1},
+               {{1, 2.2, VekPI - 0.0006, 3.9}, 2},
+               {{1, 2.2, VekPI + 0.0006, 3.9}, 2}};
+  for (const auto& c : cases) {
+    VekCurve* const circle = model.factory->CreateCircle(5, upright, c.angles.front(), c.angles.back());
+    const VekProjectionPair pair(model.factory, model.newest, circle, circle->GetLimits(), plane, plane->GetLimits(),
+                                 nullptr);
+    auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(3);
+    for (const double angle : c.angles) {
+      const double x[3] = {5 * std::cos(angle), 0, 5 * angle}, noise = 1e-17;
+      const bool isEnd = angle == 0 || angle == VekPI;
+      const double slope = isEnd ? noise : -std::sin(angle), size = std::hypot(slope, 1);
+      const double tangent[3] = {slope / size, 0, 1 / size};
+      track->AddPointWithVector(x, tangent);
+    }
+    const std::vector<VekProjectionTrack> pieces = VekCutAtCusps(pair, track);
+    ASSERT_EQ(pieces.size(), c.pieces);
+    for (size_t i = 1; i < pieces.size(); ++i) EXPECT_NEAR((*pieces[i])[0][2], 5 * VekPI, 1e-6);
   }
-  EXPECT_EQ(VekCutAtCusps(pair, track).size(), 1U);
 }
 
 // The distance of a lying helix is that of its highest places, however many windings there are.
@@ -1042,20 +1137,32 @@ TEST(CurvesOnSurfaces, LeaveNoCrumbs) {
   VekSurface* const cone = model.factory->CreateCone(VekMathAxis(), 0, 0.5, 0, Vek2PI, 0.005, 50);
   VekSurface* const rounding =
       model.factory->CreateTorus(VekMathAxis(VekMathPoint(0, 0, 5), x, y, z), 15, 0, Vek2PI, 5, VekPI, 1.5 * VekPI);
+  VekSurface* const ring =
+      model.factory->CreateTorus(VekMathAxis(VekMathPoint(0, 0, 10), x, y, z), 10, 0, Vek2PI, 5, 0, Vek2PI);
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 0, 30), x, y, z), 10);
   const VekSurLimits all = cone->GetLimits();
+  const VekMathDirection slanting(0, 1, 1), across(0, 1, 0);
   const struct {
     const char* name;
     VekCurve* curve;
     VekSurface* surface;
+    const VekMathDirection* along;
     int curves, points;
   } cases[] = {
-      {"diagonal of a cone", model.factory->CreatePLine(all.GetLow(), all.GetHigh(), cone), cone, 1, 0},
+      {"diagonal of a cone", model.factory->CreatePLine(all.GetLow(), all.GetHigh(), cone), cone, nullptr, 1, 0},
       {"ellipse that touches a ring",
        model.factory->CreateEllipse(10 * std::sqrt(2), 10, VekMathPlane(VekMathPoint(0, 0, 15), x + z, y), 0, Vek2PI),
-       rounding, 1, 1},
+       rounding, nullptr, 1, 1},
+      {"line that is seen to touch a ball",
+       model.factory->CreateLine(VekMathPoint(10, -30, 20), VekMathPoint(10, 30, 20)), ball, &slanting, 0, 1},
+      // itself, and four quarters of what lies behind it
+      {"meridian of a ring, seen from the front",
+       model.factory->CreatePLine(ring->GetLimits().GetLow(), ring->CreateParam(0, 10 * VekPI), ring), ring, &across, 5,
+       0},
   };
   for (const auto& c : cases) {
-    VekProjectionCrvSurGen op(model.factory, model.newest, c.curve, c.surface);
+    VekProjectionCrvSurGen op(model.factory, model.newest, c.surface, c.surface->GetLimits(), c.curve,
+                              c.curve->GetLimits(), c.along);
     op.Run();
     EXPECT_EQ(op.GetNumberOfCurves(), c.curves) << c.name;
     EXPECT_EQ(op.GetNumberOfPoints(), c.points) << c.name;

@@ -7,6 +7,8 @@
 
 #include "VekCloneManager.h"
 #include "VekCylinder.h"
+#include "VekDraftBothSidesSurfaceCreationData.h"
+#include "VekDraftSurface.h"
 #include "VekGeoFactory.h"
 #include "VekIntCurve.h"
 #include "VekLaw.h"
@@ -204,6 +206,14 @@ TEST(FactoryCopies, ScaleWholeContainersWithTheirTags) {
     EXPECT_EQ(copy, manager->ReadImage(entry.object));
     EXPECT_EQ(copy->GetMode(), entry.object->GetMode());
     EXPECT_LT(MeasureImage(entry.object, copy, grow, f), 1e-12) << entry.name;
+    const auto getSmoothing = [](const VekGeometry* draft) {
+      const std::unique_ptr<VekDraftSurfaceCreationData> made(
+          static_cast<const VekDraftSurface*>(draft)->CreateDescription());
+      return static_cast<VekDraftBothSidesSurfaceCreationData&>(*made).smoothing;
+    };
+    if (entry.name == std::string("draft on both sides")) {
+      EXPECT_EQ(getSmoothing(copy), f * getSmoothing(entry.object));
+    }
   }
   VekCloseOzmContainer(scaled);
   VekCloseOzmContainer(scene.factory);

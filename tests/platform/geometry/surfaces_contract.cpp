@@ -5,6 +5,7 @@
 #include <cmath>
 #include <thread>
 
+#include "MakeKnots.h"
 #include "VekCanonicalSurface.h"
 #include "VekCircle.h"
 #include "VekCone.h"
@@ -25,6 +26,7 @@
 #include "VekMathDirection.h"
 #include "VekMathFunctionRN.h"
 #include "VekMathFunctionXY.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathInterval.h"
 #include "VekMathIntervalND.h"
 #include "VekMathLine.h"
@@ -90,6 +92,24 @@ TEST(SurfaceContract, SeamsAndPolesInvertToTheLowBound) {
       cylinder.InvertPoint(cylinder.EvalPoint(at), VekSurLimits(turn + 4, 0, turn + 7, 2, at.GetReference()), found),
       1);
   EXPECT_NEAR(found.GetParamU(), turn + 5, 1e-12);
+}
+
+// On a large surface whose parameters run from 0 to 1, a parameter beside that of the seam is another place.
+TEST(SurfaceContract, PlacesBesideASeamStayThere) {
+  const SurfaceScene scene;
+  constexpr double kSide = 1e5;
+  const double square[][2] = {{0, 0}, {kSide, 0}, {kSide, kSide}, {0, kSide}, {0, 0}};
+  VekMathGridOfPoints poles(5, 2);
+  for (int i = 0; i < 5; ++i)
+    for (const int j : {0, 1}) poles(i, j) = VekMathPoint(square[i][0], square[i][1], kSide * j);
+  const VekSurface& tube = *scene.factory->CreateNurbsSurface(MakeKnots(1, {0, 0.25, 0.5, 0.75, 1}),
+                                                              MakeKnots(1, {0, 1}), 0, poles, nullptr);
+  for (const double beside : {0., 0.1, kSide - 0.1}) {
+    const VekMathPoint place(beside, 0, 0.1);
+    VekSurParam found;
+    EXPECT_EQ(tube.InvertPoint(place, found), beside > 0 ? 1 : 2);
+    EXPECT_LT(tube.EvalPoint(found).DistanceTo(place), 1e-6) << beside;
+  }
 }
 
 // One patch with many turns: no few starts lead to all its places.

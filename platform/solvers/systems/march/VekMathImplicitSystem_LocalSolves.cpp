@@ -473,8 +473,6 @@ static double GetTurn(const VekMathSetOfPointsND& track, int i, const double* le
   return turn;
 }
 
-constexpr double kMostBulge = 0.15;  // of its chord: no arc of a track leaves that by more
-
 // Whether x is too far from the box of two points of a track to lie on the arc between them.
 static bool IsOutside(int n, const double* p, const double* q, const double* x, double epsg) {
   double ways = 0, beyond = 0;
@@ -482,7 +480,24 @@ static bool IsOutside(int n, const double* p, const double* q, const double* x, 
     ways += std::fabs(q[k] - p[k]);
     beyond = std::max({beyond, std::min(p[k], q[k]) - x[k], x[k] - std::max(p[k], q[k])});
   }
-  return beyond > epsg + kMostBulge * ways;
+  return beyond > epsg + VekMathTrackBox::kMostBulge * ways;
+}
+
+VekMathTrackBox::VekMathTrackBox(const VekMathSetOfPointsND& track)
+    : n_(track.GetDimension()), isPoint_(track.GetNumberOfPoints() == 1) {
+  track.GetPoint(0, low_), track.GetPoint(0, high_);
+  for (int i = 1; i < track.GetNumberOfPoints(); ++i)
+    for (int k = 0; k < n_; ++k) low_[k] = std::min(low_[k], track[i][k]), high_[k] = std::max(high_[k], track[i][k]);
+}
+
+bool VekMathTrackBox::MayContain(const double* x, const double* lengths, double epsg) const {
+  if (isPoint_) return true;
+  double ways = 0, beyond = 0;
+  for (int k = 0; k < n_; ++k) {
+    ways += (high_[k] - low_[k]) * lengths[k];
+    beyond = std::max(beyond, std::max(low_[k] - x[k], x[k] - high_[k]) * lengths[k]);
+  }
+  return !(beyond > epsg + kMostBulge * ways);
 }
 
 // The distance of x from the chord between two points. `chordSquare`: its length, squared.
@@ -516,6 +531,15 @@ static double GetDistanceFromArc(int n, const double* p, const double* t0, const
   double square = 0;
   for (int k = 0; k < n; ++k) square += (x[k] - on[k]) * (x[k] - on[k]);
   return std::sqrt(square);
+}
+
+// Whether x lies beyond an end of an arc, of which `on` is the nearest place. `sense`: 1 at the last end, -1 at the
+// first.
+static bool IsBeyond(int n, const double* x, const double* on, const double* direction, const double* end, int sense,
+                     double epsg) {
+  double way = 0, off = 0;
+  for (int k = 0; k < n; ++k) way += (x[k] - on[k]) * direction[k], off = std::max(off, std::fabs(on[k] - end[k]));
+  return off <= epsg && sense * way > epsg;
 }
 
 // Whether the solution `given` is the one that the equations have beside the place `on` of an arc. `x`, `on` and
@@ -562,7 +586,7 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
     if (IsOutside(n, p, q, x, epsg)) continue;
     double chord[kRoom], square;
     const double distance = GetDistanceFromChord(n, p, q, x, chord, square), length = std::sqrt(square);
-    if (distance > epsg + kMostBulge * length) continue;
+    if (distance > epsg + VekMathTrackBox::kMostBulge * length) continue;
     double direction[kRoom], near = distance, allowed;
     std::copy_n(chord, n, direction);
     if (vectors) {
@@ -576,8 +600,11 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
       const double least = length > 0 ? std::min(VekMathDot(n, t0, chord), VekMathDot(n, t1, chord)) / length : 1;
       const double turn = 2 * std::acos(std::clamp(least, -1.0, 1.0));
       allowed = epsg + 0.05 * length * turn / 8;
-      // Where the curve bends more at one place than at others, the arc is only near it: the equations decide.
-      if (double norm; near > allowed && length > 0 && IsNull(given, norm) &&
+      // Where the curve bends more at one place than at others, the arc is only near it: the equations decide. They
+      // have solutions beyond the ends of the track, too.
+      const bool isBeyond = (i == 0 && IsBeyond(n, x, on, direction, p, -1, epsg)) ||
+                            (i + 2 == count && IsBeyond(n, x, on, direction, q, 1, epsg));
+      if (double norm; near > allowed && length > 0 && !isBeyond && IsNull(given, norm) &&
                        IsSolutionBeside(*this, lengths, given, x, on, direction))
         near = 0;
     } else {

@@ -366,6 +366,9 @@ VekMathDiagnostic VekMathImplicitSystem::SolveFromStarts(const VekMathIntervalND
   const auto* directions = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(&starts);
   VekMathTrackBuilder builder(*this, domain);
   std::vector<VekMathTrackBuilder::Branch> found;
+  std::vector<std::pair<const Track*, VekMathTrackBox>> all;  // the given ones, too
+  for (int k = 0; k < nbTracks; ++k)
+    if (tracks[k] && tracks[k]->GetNumberOfPoints() > 0) all.emplace_back(tracks[k], *tracks[k]);
   const int count = std::min(nbStarts, starts.GetNumberOfPoints());
   for (int i = 0; i < count; ++i) {
     double start[kRoom], direction[kRoom], t[kRoom], norm = 0;
@@ -384,9 +387,10 @@ VekMathDiagnostic VekMathImplicitSystem::SolveFromStarts(const VekMathIntervalND
     if (!IsNull(x, norm) && !corrector.RunLeastNorm(x)) continue;
     const bool singular = !HasTangent(x, t);
     const double* along = singular ? given : t;
-    bool known = false;
-    for (int k = 0; k < nbTracks && !known; ++k) known = tracks[k] && IsContaining(domain, *tracks[k], x, along);
-    for (size_t k = 0; k < found.size() && !known; ++k) known = IsContaining(domain, *found[k].points, x, along);
+    const bool known = std::any_of(all.begin(), all.end(), [&](const auto& track) {
+      return track.second.MayContain(x, state_->settings.distortion, tolerance_->Epsg()) &&
+             IsContaining(domain, *track.first, x, along);
+    });
     if (known && !(singular && state_->settings.allDirections)) continue;
 
     auto chain = singular && state_->settings.allDirections ? builder.Star(x) : builder.Chain(start, given);
@@ -403,7 +407,10 @@ VekMathDiagnostic VekMathImplicitSystem::SolveFromStarts(const VekMathIntervalND
         }
       }
     }
-    for (auto& branch : chain) found.push_back(std::move(branch));
+    for (auto& branch : chain) {
+      all.emplace_back(branch.points.get(), *branch.points);
+      found.push_back(std::move(branch));
+    }
   }
   const int total = nbTracks + static_cast<int>(found.size());
   if (total > room) {

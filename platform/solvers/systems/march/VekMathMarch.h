@@ -58,6 +58,20 @@ struct VekMathImplicitSystem::State {
   const VekMathAttrList* attributes = nullptr;  // given to the constructor
 };
 
+// A box around a track, which shows for most places that the track does not contain them.
+class VekMathTrackBox {
+ public:
+  static constexpr double kMostBulge = 0.15;  // of its chord: no arc of a track leaves that by more
+
+  explicit VekMathTrackBox(const VekMathSetOfPointsND& track);
+  bool MayContain(const double* x, const double* lengths, double epsg) const;
+
+ private:
+  int n_;
+  bool isPoint_;
+  double low_[VekMathImplicitSystem::kMaxUnknowns], high_[VekMathImplicitSystem::kMaxUnknowns];
+};
+
 // Moves a point onto the solutions of the system, inside the plane through it that is orthogonal to a given direction.
 class VekMathCorrector {
  public:

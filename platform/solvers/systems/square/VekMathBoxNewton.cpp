@@ -28,8 +28,7 @@ class Iteration {
   void Evaluate(Point& at) {
     p_.Eval(at.x, at.f, at.J);
     at.null = p_.IsNull(at.x, at.f, at.norm, at.J);
-    at.norm = VekMathDot(n_, at.f, at.f);
-    if (!std::isfinite(at.norm)) at.norm = DBL_MAX, at.null = false;
+    Measure(at);
     ++evaluations;
   }
 
@@ -78,26 +77,37 @@ class Iteration {
     return largest;
   }
 
+  // Evaluates `next`, and returns whether its residual is less than this part of that of `now`. Without `isLikely`, the
+  // values are tried first: the slopes are needed only where the iteration goes on.
+  bool IsBetter(const Point& now, double merit, double part, bool isLikely, Point& next) {
+    if (!isLikely) {
+      p_.Eval(next.x, next.f, nullptr);
+      Measure(next);
+      if (!(Merit(next, now) < part * merit)) return ++evaluations, false;
+    }
+    Evaluate(next);
+    return Merit(next, now) < part * merit;
+  }
+
   // Looks for a point with a smaller residual than `now`: by the Newton step, whole or shortened, then by damped ones.
   // `step` becomes the one taken. False when none helps.
   bool Advance(const Point& now, double merit, bool mayBeMultiple, double length, double* step, Point& next) {
     // A multiple root halves the distance at each step: a double step then lands on it.
     if (mayBeMultiple) {
       Move(now, step, 2, next);
-      Evaluate(next);
-      if (Merit(next, now) < 0.01 * merit) return true;
+      if (IsBetter(now, merit, 0.01, false, next)) return true;
     }
     for (double factor = 1; factor > 1e-3; factor *= factor > 0.5 ? 0.5 : 0.25) {
       Move(now, step, factor, next);
-      Evaluate(next);
-      if (Merit(next, now) < (1 - 0.1 * factor) * merit) return true;
+      const bool isBetter = IsBetter(now, merit, 1 - 0.1 * factor, factor == 1 && isWholeStepLikely_, next);
+      if (factor == 1) isWholeStepLikely_ = isBetter;
+      if (isBetter) return true;
       if (now.null && length < 1e-9) break;  // rounding decides: no damping helps
     }
     for (double damping = 1e-4; !now.null && damping < 1e4; damping *= 100) {
       Step(now, damping, step);
       Move(now, step, 1, next);
-      Evaluate(next);
-      if (Merit(next, now) < 0.999 * merit) return true;
+      if (IsBetter(now, merit, 0.999, false, next)) return true;
     }
     return false;
   }
@@ -107,6 +117,11 @@ class Iteration {
   int evaluations = 0;
 
  private:
+  void Measure(Point& at) const {
+    at.norm = VekMathDot(n_, at.f, at.f);
+    if (!std::isfinite(at.norm)) at.norm = DBL_MAX, at.null = false;
+  }
+
   void Solve(const Point& at, const bool* fixed, double damping, double* step) const {
     bool all = damping == 0;
     for (int k = 0; k < n_; ++k) all = all && !fixed[k];
@@ -151,6 +166,7 @@ class Iteration {
   VekMathSquareProblem& p_;
   const int n_;
   const double *low_, *high_;
+  bool isWholeStepLikely_ = true;  // the last one was taken
 };
 
 // Singular values of the Jacobian, unknowns measured by their intervals and equations by their largest element.

@@ -1,0 +1,291 @@
+// Which place of the spine a section belongs to.
+//
+// Usually it is the one that lies in the plane of the section, and for smooth blends the one whose normal plane
+// contains the ball's centre. Each rule fails on edges that bend sharply: there the other one decides.
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <optional>
+
+#include "VekConnectEquation.h"
+#include "VekCurve.h"
+#include "VekEdgeStart.h"
+#include "VekMathFunctionX.h"
+#include "VekMathIntervalND.h"
+#include "VekSectionCells.h"
+#include "VekSpinePlaces.h"
+#include "VekSpineStretches.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "VekVariableFilletComputer.h"
+
+constexpr int kSpine = VekBallAlongSpine::kSpine;
+// A ball that just fits between the supports has no direction. A smaller one has, which is nearly the same.
+constexpr double kNearlyWhole = 0.98;
+constexpr double kBesideBorder = 10;  // where an edge ends on a border, up to its own accuracy
+
+void VekVariableFilletComputer::ChoosePlaces() {
+  folds_.clear();
+  isInNormalPlane_ = isSmooth_ && !IsOnSharpEdge() && !EndsAskew();
+  if (!isInNormalPlane_) folds_ = FindFolds();
+}
+
+// All of it, so that blends along parts of one spine fit together.
+VekMathInterval VekVariableFilletComputer::GetWholeSpine() const {
+  const VekCrvLimits limits = sides_[2].GetCurve()->GetLimits();
+  return {limits.GetLowParam() * sides_[2].GetParamScale(), limits.GetHighParam() * sides_[2].GetParamScale()};
+}
+
+bool VekVariableFilletComputer::LocateOnEdge(double t, EdgePlace& place) const {
+  place.param = t;
+  sides_[2].EvalCurve(t, place.spine, 2);
+  for (int i = 0; i < 2; ++i) {
+    VekSurParam there;
+    if (!sides_[i].GetSurface()->InvertPoint(VekMathPoint() + place.spine[0], there)) return false;
+    there.GetParams(place.onSupports[2 * i], place.onSupports[2 * i + 1]);
+    place.normals[i] = sides_[i].EvalNormalToBlend(place.onSupports + 2 * i);
+  }
+  return true;
+}
+
+bool VekVariableFilletComputer::IsClosed(int param) const {
+  const VekSurface& support = *sides_[param / 2].GetSurface();
+  return param % 2 ? support.IsClosedV() : support.IsClosedU();
+}
+
+// Whether a support ends there, other than in its own beginning.
+bool VekVariableFilletComputer::IsOnBorder(const EdgePlace& place) const {
+  for (int k = 0; k < 4; ++k) {
+    const double at = place.onSupports[k], slack = kBesideBorder * tolerance_.Epsg();
+    if (!IsClosed(k) && (at <= domain_.GetMin(k) + slack || at >= domain_.GetMax(k) - slack)) return true;
+  }
+  return false;
+}
+
+// The ball beside a place of an edge. It may touch the supports beyond their ends, and belong to a place beyond those
+// of the spine.
+bool VekVariableFilletComputer::FindBallAt(const EdgePlace& place, double part, double* x) const {
+  double lengths[VekBallAlongSpine::kUnknowns];
+  FindLengths(lengths);
+  const double radius = VekEvalLaw(*size_, sides_[2], place.param),
+               far = radius + 2 * FindWayToCentre(place, radius).Norm();
+  VekMathIntervalND domain = domain_;
+  for (int k = 0; k < VekBallAlongSpine::kUnknowns; ++k) {
+    if (k < kSpine && IsClosed(k)) continue;
+    domain.SetMin(k, domain.GetMin(k) - far / lengths[k]), domain.SetMax(k, domain.GetMax(k) + far / lengths[k]);
+  }
+  const VekEdgeStartKind kind = {part * reach_, [&](double grown) { return CreateEquation(part * grown); },
+                                 [this](double* y) { FindOnSpines(y); }};
+  return VekEdgeStart(kind, sides_, domain, tolerance_).GrowFromPlace(place.onSupports, nullptr, nullptr, x);
+}
+
+// From the edge to the centre of the ball between the tangent planes.
+VekMathVector VekVariableFilletComputer::FindWayToCentre(const EdgePlace& place, double radius) {
+  return (place.normals[0] + place.normals[1]) * (radius / (1 + place.normals[0] * place.normals[1]));
+}
+
+bool VekVariableFilletComputer::IsTouching(const EdgePlace& place) const {
+  return (place.normals[0] ^ place.normals[1]).Norm() <= tolerance_.AngularTolerance();
+}
+
+// How far the ball between the tangent planes is from the centre of the bend, as a part of the way from there to the
+// edge: below 0 beyond the centre, above 1 outside the bend.
+double VekVariableFilletComputer::EvalRoom(const EdgePlace& place, double radius) const {
+  return 1 - FindWayToCentre(place, radius) * place.spine[2] / place.spine[1].SquareNorm();
+}
+
+// Whether the spine is an edge of both supports that bends nearly as sharply as the ball above it. Beyond the centre of
+// a bend its normal planes come back: there, and so all along the edge, the place follows from the plane of the
+// section.
+bool VekVariableFilletComputer::IsOnSharpEdge() const {
+  constexpr int kPlaces = 32;
+  constexpr double kLeastRoom = 0.05, kHardlyBent = 0.2;  // the latter: the curvature, times the ball's radius
+  const VekMathInterval range = {spineLimits_.GetLowParam() * sides_[2].GetParamScale(),
+                                 spineLimits_.GetHighParam() * sides_[2].GetParamScale()};
+  for (int k = 0; k <= kPlaces; ++k) {
+    const double t = std::lerp(range.GetMin(), range.GetMax(), double(k) / kPlaces),
+                 radius = VekEvalLaw(*size_, sides_[2], t);
+    EdgePlace place;
+    sides_[2].EvalCurve(t, place.spine, 2);
+    const double speed = place.spine[1].Norm();
+    if ((place.spine[1] ^ place.spine[2]).Norm() * radius >= kHardlyBent * speed * speed * speed &&
+        LocateOnEdge(t, place) && EvalRoom(place, radius) < kLeastRoom)
+      return true;
+  }
+  return false;
+}
+
+// Whether the spine is an edge that ends where the blend runs past it at an angle, as where supports touch and several
+// edges meet. Normal planes of neighbouring edges are not the same there, while the section's plane is.
+bool VekVariableFilletComputer::EndsAskew() {
+  constexpr double kLeastSine = 1e-4;
+  const VekMathInterval whole = GetWholeSpine();
+  VekMathVector ends[2][2];
+  sides_[2].EvalCurve(whole.GetMin(), ends[0], 1), sides_[2].EvalCurve(whole.GetMax(), ends[1], 1);
+  if ((ends[0][0] - ends[1][0]).Norm() <= tolerance_.Resolution() &&
+      ends[0][1].GetAngleTo(ends[1][1]) <= tolerance_.AngularTolerance())
+    return false;
+  for (const double end : {whole.GetMin(), whole.GetMax()}) {
+    EdgePlace place;
+    if (!LocateOnEdge(end, place)) return false;
+    if (IsTouching(place)) return true;
+    if (IsOnBorder(place)) continue;  // there is no neighbour
+    // Each rule finds a ball on one side of a bend only.
+    double x[VekBallAlongSpine::kUnknowns];
+    const auto findBall = [&](bool isInNormalPlane) {
+      isInNormalPlane_ = isInNormalPlane;
+      return FindBallAt(place, kNearlyWhole, x);
+    };
+    if (!findBall(true) && !findBall(false)) continue;
+    VekMathVector way[2];
+    sides_[2].EvalCurve(x[kSpine], way, 1);
+    const VekMathVector along = sides_[0].EvalNormalToBlend(x) ^ sides_[1].EvalNormalToBlend(x + 2);
+    if ((along ^ way[1]).Norm() > kLeastSine * along.Norm() * way[1].Norm()) return true;
+  }
+  return false;
+}
+
+// The stretches of an edge on which planes of sections come back: around places where it bends most.
+std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
+  constexpr int kPlaces = 64;
+  constexpr double kRise = 1.1;   // of the curvature, to a place that counts as another bend
+  constexpr double kLongest = 8;  // fading, in reaches
+  const VekMathInterval whole = GetWholeSpine();
+  const bool isClosed = sides_[2].GetCurve()->IsClosed();
+  std::vector<double> bends, tops;
+  for (int k = 0; k <= kPlaces; ++k) {
+    VekMathVector c[3];
+    sides_[2].EvalCurve(std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces), c, 2);
+    bends.push_back((c[1] ^ c[2]).Norm() / std::pow(c[1].Norm(), 3));
+  }
+  double least = 0;
+  for (size_t k = 0; k < bends.size(); ++k) {
+    least = std::min(least, bends[k]);
+    const bool isTop = bends[k] > kRise * least && (k == 0 || bends[k - 1] <= bends[k]) &&
+                       (k + 1 == bends.size() || bends[k + 1] <= bends[k]);
+    if (!isTop && (isClosed || (k > 0 && k + 1 < bends.size()))) continue;
+    tops.push_back(std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces)), least = bends[k];
+  }
+  isInNormalPlane_ = true;  // outside a bend there is always such a ball
+  std::vector<VekSpineFold> folds;
+  for (size_t i = 0; i < tops.size(); ++i) {
+    if (!FindFoldAt(tops[i]).value_or(false)) continue;
+    const double from = FindEndOfFold(tops[i], i > 0 ? tops[i - 1] : whole.GetMin()),
+                 to = FindEndOfFold(tops[i], i + 1 < tops.size() ? tops[i + 1] : whole.GetMax());
+    folds.push_back({from, to, 0, 0});
+  }
+  isInNormalPlane_ = false;
+  if (folds.empty()) return folds;
+
+  // Beyond the ends of the spine there is another part of the same ring, or nothing.
+  const double turn = whole.Length(), longest = kLongest * reach_;
+  if (isClosed) {
+    const size_t count = folds.size();
+    for (const double round : {-turn, turn})
+      for (size_t i = 0; i < count; ++i) folds.push_back({folds[i].from + round, folds[i].to + round, 0, 0});
+    std::sort(folds.begin(), folds.end(), [](const VekSpineFold& a, const VekSpineFold& b) { return a.from < b.from; });
+  } else {
+    if (folds.front().from <= whole.GetMin()) folds.front().from -= turn;
+    if (folds.back().to >= whole.GetMax()) folds.back().to += turn;
+  }
+  for (size_t i = 0; i < folds.size(); ++i) {
+    const double before = i > 0 ? 0.5 * (folds[i].from - folds[i - 1].to) : folds[i].from - whole.GetMin(),
+                 behind = i + 1 < folds.size() ? 0.5 * (folds[i + 1].from - folds[i].to) : whole.GetMax() - folds[i].to;
+    folds[i].before = std::min(longest, std::fabs(before)), folds[i].behind = std::min(longest, std::fabs(behind));
+  }
+  return folds;
+}
+
+// How far a fold reaches from the top of a bend towards another place. The top itself when there is none.
+double VekVariableFilletComputer::FindEndOfFold(double top, double limit) const {
+  constexpr int kDoublings = 10, kHalvings = 8;
+  double inside = top, outside = limit;
+  for (int k = kDoublings; k >= 0 && outside == limit; --k) {
+    const double t = std::lerp(top, limit, std::ldexp(1, -k));
+    if (const std::optional<bool> isFolded = FindFoldAt(t); isFolded) (*isFolded ? inside : outside) = t;
+  }
+  if (inside == top) return top;
+  for (int k = 0; k < kHalvings && inside != outside; ++k) {
+    const double middle = std::midpoint(inside, outside);
+    (FindFoldAt(middle).value_or(false) ? inside : outside) = middle;
+  }
+  return inside;
+}
+
+// Whether the planes of sections come back at a place of an edge. Nothing where no ball stands between the supports.
+std::optional<bool> VekVariableFilletComputer::FindFoldAt(double t) const {
+  constexpr double kLeastRoomAcross = 0.5, kLeastRoom = 0.3;  // of the way from the edge to where planes cross
+  constexpr double kMostAway = 2;                             // of the real ball's distance
+  constexpr double kStep = 1e-4, kStill = 0.01;               // of the reach; of the step
+  constexpr double kLeastSine = 1e-3;
+  EdgePlace place;
+  const double radius = VekEvalLaw(*size_, sides_[2], t);
+  if (!LocateOnEdge(t, place) || IsTouching(place) || EvalRoom(place, radius) < kLeastRoomAcross) return false;
+  double x[VekBallAlongSpine::kUnknowns], tangent[VekBallAlongSpine::kUnknowns], part = 1;
+  if (!FindBallAt(place, part, x) && !FindBallAt(place, part = kNearlyWhole, x)) return std::nullopt;
+  if (CreateEquation(part)->EvalTangent(x, tangent) != VekMathOK) return std::nullopt;
+  const VekBallAlongSpine ball = DescribeBall(part);
+  VekMathVector spine[1], centres[2], along[2];
+  sides_[2].EvalCurve(x[kSpine], spine, 0);
+  for (const int i : {0, 1}) {
+    double y[VekBallAlongSpine::kUnknowns];
+    for (int k = 0; k < VekBallAlongSpine::kUnknowns; ++k) y[k] = x[k] + (i ? 1 : -1) * kStep * reach_ * tangent[k];
+    const VekTriple<double> centre = ball.LocateCentre(y);
+    centres[i] = VekMathVector(centre.x[0], centre.x[1], centre.x[2]);
+    along[i] = sides_[0].EvalNormalToBlend(y) ^ sides_[1].EvalNormalToBlend(y + 2);
+    const double sine = along[i].Norm();
+    if (sine <= kLeastSine) return true;  // the contacts are opposite each other, and planes turn about them
+    along[i] = along[i] / sine;
+  }
+  const VekMathVector fromEdge = centres[0] - place.spine[0], way = centres[1] - centres[0];
+  // Where the supports nearly touch, the ball is far from where their tangent planes would hold it.
+  if (FindWayToCentre(place, radius).Norm() > kMostAway * fromEdge.Norm()) return false;
+  if (way.Norm() <= kStill * kStep * reach_) return false;  // it rests
+  return (along[0] * (spine[0] - centres[0]) - along[1] * (spine[0] - centres[1])) / (along[0] * way) < kLeastRoom;
+}
+
+// Whether sections of the cells may belong to places of the stretch.
+bool VekVariableFilletComputer::MayStandAt(const VekSpineStretch& stretch, const VekSectionCells& cells) const {
+  const auto isAcross = [&] {
+    const double mean = std::midpoint(stretch.low[0], stretch.high[0]);
+    return stretch.IsAcross(cells.middles[0] + cells.normals[0] * mean,
+                            cells.GetExtent(0, stretch.way) + mean * cells.turns[0] + stretch.high[0] - mean);
+  };
+  if (isInNormalPlane_) return isAcross();
+  for (const VekSpineFold& fold : folds_) {
+    if (stretch.range.GetMax() < fold.from - fold.before || stretch.range.GetMin() > fold.to + fold.behind) continue;
+    return stretch.range.GetMin() < fold.from || stretch.range.GetMax() > fold.to || isAcross();
+  }
+  return cells.CanHold(stretch.middle, stretch.reach);
+}
+
+// The place of the spine that belongs to the section, near its contacts.
+void VekVariableFilletComputer::FindOnSpines(double* x) const {
+  const VekBlendSide& spine = sides_[2];
+  const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
+  const VekMathVector normals[2] = {sides_[0].EvalNormalToBlend(x), sides_[1].EvalNormalToBlend(x + 2)};
+  const double near = VekFindNearest(factory_, configuration_, spine, spineLimits_, middle);
+  if (!isInNormalPlane_ && folds_.empty()) {
+    x[kSpine] = VekFindInPlane(spine, near, middle, normals[0] ^ normals[1]);
+    return;
+  }
+  const double radius = size_->Eval(near / spine.GetParamScale());
+  const VekMathVector centre = middle + (normals[0] + normals[1]) * (0.5 * radius);
+  x[kSpine] = VekFindNearest(factory_, configuration_, spine, spineLimits_, centre);
+  if (!folds_.empty()) FindBetweenRules(x);
+}
+
+// Moves a place that the normal planes have given to that of the fading rules.
+void VekVariableFilletComputer::FindBetweenRules(double* x) const {
+  constexpr int kSteps = 20;
+  const VekBallAlongSpine ball = DescribeBall(1);
+  VekGradient<1> unknowns[VekBallAlongSpine::kUnknowns], f[4];
+  for (int k = 0; k < kSpine; ++k) unknowns[k] = x[k];
+  for (int step = 0; step < kSteps; ++step) {
+    unknowns[kSpine].value = x[kSpine], unknowns[kSpine].d[0] = 1;
+    ball(unknowns, f);
+    if (std::fabs(f[3].value) <= tolerance_.Epsg() || !(std::fabs(f[3].d[0]) > 0)) return;
+    x[kSpine] -= std::clamp(f[3].value / f[3].d[0], -reach_, reach_);
+  }
+}
