@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekGeoFactory.h"
 #include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
 #include "VekMathVector.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurState.h"

@@ -1,7 +1,9 @@
 #include "VekRemovedGeometry.h"
 
+#include <memory>
 #include <new>
 
+#include "VekCurveEquations.h"
 #include "VekEdgeCurve.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryKind.h"
@@ -37,6 +39,7 @@ struct Curve final : Shell {
   using Shell::Shell;
   void EvalLocal(int, double, int, double*) const override { Refuse(); }
   void EvalInterval(int, double, double, int, VekMathInterval*) const override { Refuse(); }
+  std::unique_ptr<VekCurveEquations> CreateEquations() const override { Refuse(); }
 };
 
 template <class Shell>
@@ -44,6 +47,8 @@ struct PCurve final : Shell {
   using Shell::Shell;
   void EvalLocalUV(int, double, int, double*) const override { Refuse(); }
   void EvalIntervalUV(int, double, double, int, VekMathInterval*) const override { Refuse(); }
+  std::unique_ptr<VekCurveEquations> CreateEquations() const override { Refuse(); }
+  std::unique_ptr<VekCurveEquations> CreateEquationsUV() const override { Refuse(); }
 };
 
 template <class Shell>

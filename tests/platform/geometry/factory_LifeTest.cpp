@@ -143,6 +143,8 @@ TEST_F(FactoryLife, RemovedGeometryRefusesToBeEvaluated) {
     factory->Remove(object);
   VekMathPoint place;
   EXPECT_THROW(static_cast<VekCurve*>(wave)->EvalPoint(at), VekGeometricObjectsInputError::ThrowSmartPtr);
+  const VekMathFunctionX *u, *v;
+  EXPECT_THROW(wave->GetEquationUV(u, v), VekGeometricObjectsInputError::ThrowSmartPtr);
   EXPECT_THROW(edge->GetNextCurve(nullptr), VekGeometricObjectsInputError::ThrowSmartPtr);
   EXPECT_THROW(surface->EvalPoint(limits.GetLow()), VekGeometricObjectsInputError::ThrowSmartPtr);
   EXPECT_THROW(static_cast<VekPoint*>(point)->GetCoord(place), VekGeometricObjectsInputError::ThrowSmartPtr);
