@@ -248,6 +248,14 @@ void VekIntersectionSurSurGen::TurnCurvesToCircles() {
   for (const VekSurSurCurveRef& curve : state_->curves) curve->TurnToCircle();
 }
 
+// On the shorter way, which may lead across a seam.
+static double GetBetween(const VekSurSurPair& pair, int k, double from, double to, double part) {
+  const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k), turn = high - low;
+  if (!pair.features[k / 2].IsClosed(k % 2) || std::fabs(to - from) <= 0.5 * turn) return std::lerp(from, to, part);
+  const double value = std::lerp(from, to > from ? to - turn : to + turn, part);
+  return value < low ? value + turn : value > high ? value - turn : value;
+}
+
 void VekIntersectionSurSurGen::CleanPointSolutions() {
   const VekSurSurPair& pair = RequirePair();
   // The remaining starts are isolated points in which the surfaces meet.
@@ -262,7 +270,7 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
       constexpr int kSteps = 8;
       for (int step = 1; step < kSteps; ++step) {
         double between[4];
-        for (int k = 0; k < 4; ++k) between[k] = std::lerp(x[k], y[k], static_cast<double>(step) / kSteps);
+        for (int k = 0; k < 4; ++k) between[k] = GetBetween(pair, k, x[k], y[k], static_cast<double>(step) / kSteps);
         if (pair.ComputeGap(between) > pair.resolution) return false;
       }
       return true;

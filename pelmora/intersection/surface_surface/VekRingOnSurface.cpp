@@ -225,8 +225,11 @@ void VekRingOnSurface::EvalNatural(double angle, double from, double x[2], doubl
                way = std::copysign(kBeside / fastest, from - angle),
                beside = x[0] + way * (first[0] + 0.5 * way * second[0]);  // the ring may only touch it
   constexpr double kCut = 1e-7;  // where the ring turns back, a cut is no more exact
-  if (beside > high_[0] && x[0] - Vek2PI >= low_[0] - kCut) x[0] -= Vek2PI;
-  if (beside < low_[0] && x[0] + Vek2PI <= high_[0] + kCut) x[0] += Vek2PI;
+  const double hair = std::fabs(beside - x[0]) <= kRounding * kBeside ? kRounding : 0;  // it runs along the seam
+  if (beside > high_[0] - hair && x[0] - Vek2PI >= low_[0] - kCut)
+    x[0] -= Vek2PI;
+  else if (beside < low_[0] - hair && x[0] + Vek2PI <= high_[0] + kCut)
+    x[0] += Vek2PI;
 }
 
 std::vector<VekRingCut> VekMergeRingCuts(std::vector<double> angles, double near) {

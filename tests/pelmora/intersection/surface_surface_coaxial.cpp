@@ -124,6 +124,29 @@ TEST(CoaxialSurfaces, CirclesMayTouchASeam) {
   EXPECT_NEAR(length, Vek2PI * std::sqrt(12.5), 1e-6);
 }
 
+// A plane through the axis cuts a ball along its seam, on one side of it all the way.
+TEST(CoaxialSurfaces, SeamsAreCutAlongOneSide) {
+  for (unsigned seed = 0; seed < 60; ++seed) {
+    TurnedPart part(seed);
+    const VekMathVector first = part.across, second = part.along ^ first;
+    const VekMathPoint centre = VekMathPoint(7, -8, 9) + part.along * part.In(-8, 8);
+    const double radius = part.In(5, 50), start = part.In(-3, 3);
+    VekSurface* const ball =
+        part.factory->CreateSphere(VekMathAxis(centre, first, second, part.along), radius, start, start + Vek2PI);
+    const VekMathVector seam = first * std::cos(start) + second * std::sin(start);
+    VekSurface* const plane = part.factory->CreatePlane(VekMathPlane(centre + seam * radius, seam, part.along));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(part.factory, part.newest, ball, plane, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) {
+      ASSERT_NO_THROW(op->GetEdgeCurve()) << seed;
+      const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+      length += mass->GetLength();
+    }
+    EXPECT_NEAR(length, Vek2PI * radius, 1e-3) << seed;
+  }
+}
+
 // The dome is made of rational arcs: where they meet, its second derivatives leap. A turned line cuts it.
 TEST(CoaxialSurfaces, CurvesInSpaceStayOnSurfacesWithKnots) {
   const TestModel m;

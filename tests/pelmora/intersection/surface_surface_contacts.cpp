@@ -306,6 +306,21 @@ TEST(Contacts, BorderInThePoleOfACut) {
   }
 }
 
+// The rims of a tube and of a rounding touch, one inside the other, where the seams of both begin.
+TEST(Contacts, RimsThatTouchOnASeamHaveOnePoint) {
+  const TestModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface *const tube = model.factory->CreateCylinder(VekMathAxis({}, x, y, z), 40, 0, 10, 0, Vek2PI),
+                    *const rounding = model.factory->CreateTorus(VekMathAxis(VekMathPoint(30, 0, 12), x, y, z), 10, 0,
+                                                                 Vek2PI, 2, VekPI, 1.5 * VekPI);
+  for (const bool isSwapped : {false, true}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        model.factory, model.newest, isSwapped ? rounding : tube, isSwapped ? tube : rounding, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 1) << isSwapped;
+    EXPECT_EQ(op->GetNumberOfCurves(), 0) << isSwapped;
+  }
+}
+
 // A rounding that leaves a tube along its border is made within a tenth of the resolution: there it may dive into the
 // tube, all along or in places.
 TEST(Contacts, OfRoundingsAreTheirWholeBorder) {
