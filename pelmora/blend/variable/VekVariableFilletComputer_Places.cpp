@@ -71,12 +71,13 @@ bool VekVariableFilletComputer::FindBallAt(const EdgePlace& place, double part, 
   const double radius = VekEvalLaw(*size_, sides_[2], place.param),
                far = radius + 2 * FindWayToCentre(place, radius).Norm();
   VekMathIntervalND domain = domain_;
+  domain.SetInterval(kSpine, GetWholeSpine());
   for (int k = 0; k < VekBallAlongSpine::kUnknowns; ++k) {
     if (k < kSpine && IsClosed(k)) continue;
     domain.SetMin(k, domain.GetMin(k) - far / lengths[k]), domain.SetMax(k, domain.GetMax(k) + far / lengths[k]);
   }
   const VekEdgeStartKind kind = {part * reach_, [&](double grown) { return CreateEquation(part * grown); },
-                                 [this](double* y) { FindOnSpines(y); }};
+                                 [&](double* y) { y[kSpine] = place.param; }};
   return VekEdgeStart(kind, sides_, domain, tolerance_).GrowFromPlace(place.onSupports, nullptr, nullptr, x);
 }
 
@@ -101,10 +102,9 @@ double VekVariableFilletComputer::EvalRoom(const EdgePlace& place, double radius
 bool VekVariableFilletComputer::IsOnSharpEdge() const {
   constexpr int kPlaces = 32;
   constexpr double kLeastRoom = 0.05, kHardlyBent = 0.2;  // the latter: the curvature, times the ball's radius
-  const VekMathInterval range = {spineLimits_.GetLowParam() * sides_[2].GetParamScale(),
-                                 spineLimits_.GetHighParam() * sides_[2].GetParamScale()};
+  const VekMathInterval whole = GetWholeSpine();
   for (int k = 0; k <= kPlaces; ++k) {
-    const double t = std::lerp(range.GetMin(), range.GetMax(), double(k) / kPlaces),
+    const double t = std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces),
                  radius = VekEvalLaw(*size_, sides_[2], t);
     EdgePlace place;
     sides_[2].EvalCurve(t, place.spine, 2);
