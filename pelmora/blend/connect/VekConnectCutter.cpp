@@ -13,6 +13,7 @@
 #include "VekConnectInterpol.h"
 #include "VekGeoFactory.h"
 #include "VekOzmVersionLevels.h"
+#include "VekRestingEquation.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 
@@ -57,15 +58,26 @@ double VekConnectCutter::GetAllowedLength() const {
   return std::min(kLengthPart * factory_->GetResolution(), kSizePart * GetSectionSize());
 }
 
+// Where a contact rests although the exact one moves a little, the blend leans on its support by so much.
+double VekConnectCutter::GetAllowedAngle() const {
+  constexpr double kSlack = 3;  // times what is measured at the points of the track
+  double move = 0;
+  const VekBlendTrack& track = computer_.GetResult();
+  if (auto* const resting = dynamic_cast<VekRestingEquation*>(track.equation.get()))
+    for (int k = 0; k < track.points->GetNumberOfPoints(); ++k)
+      move = std::max(move, resting->MeasureMove((*track.points)[k]));
+  return std::max(kAngle, kSlack * move / computer_.GetReach());
+}
+
 std::unique_ptr<VekConnectInterpol> VekConnectCutter::CreateInterpolator() const {
   const VekTolerance& tolerance = factory_->GetToleranceObject();
   if (computer_.GetLayout().angle >= 0)
     return std::make_unique<VekArcInterpol>(configuration_, computer_.GetLayout(), computer_.GetSides(), std::nullopt,
                                             computer_.GetImplicitSystem(), computer_.GetDomain(), GetAllowedLength(),
-                                            kAngle, tolerance);
+                                            GetAllowedAngle(), tolerance);
   return std::make_unique<VekConnectInterpol>(configuration_, computer_.GetLayout(), computer_.GetSides(),
                                               computer_.GetImplicitSystem(), computer_.GetDomain(), GetAllowedLength(),
-                                              kAngle, tolerance);
+                                              GetAllowedAngle(), tolerance);
 }
 
 double VekConnectCutter::GetSectionSize() const {

@@ -53,6 +53,7 @@ class VekConnectCutter {
   static constexpr double kAngle = 1e-5;
   static constexpr double kNearlyClosed = 100;  // resolutions: smaller sections are as good as a point
   double GetAllowedLength() const;
+  double GetAllowedAngle() const;
   virtual std::unique_ptr<VekConnectInterpol> CreateInterpolator() const;
   // The size of the sections, of which small arcs turn errors of length into large angles.
   virtual double GetSectionSize() const;

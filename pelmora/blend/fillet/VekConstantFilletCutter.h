@@ -18,6 +18,8 @@ class VekConstantFilletCutter : public VekConnectCutter {
   void DeformTracks(const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks) override;
 
  private:
+  double MeasureBlockedBall() const;
+
   const double radius_;
   const bool isCircular_;
 };

@@ -77,11 +77,18 @@ void VekIntersectionCrvCrvCx2::IntersectInSpace(Range range) {
   GrowConfusions(range);
 }
 
-// Along the first curve, in the direction in which the first two were found.
+// Along the first curve, in the direction in which the first two were found. Points at one place of it, as where the
+// second curve closes, have no order there: they follow the second curve.
 void VekIntersectionCrvCrvCx2::SortPoints() {
-  const bool falls = points_[0].w[0] > points_[1].w[0];
+  const double same = GetModelTolerance().Epsg(), sense = points_[0].w[0] - points_[1].w[0] > same ? -1 : 1;
   std::stable_sort(points_.begin(), points_.end(),
-                   [&](const Point& a, const Point& b) { return falls ? a.w[0] > b.w[0] : a.w[0] < b.w[0]; });
+                   [&](const Point& a, const Point& b) { return sense * a.w[0] < sense * b.w[0]; });
+  for (auto from = points_.begin(); from != points_.end();) {
+    const auto to = std::find_if(from, points_.end(),
+                                 [&](const Point& point) { return std::fabs(point.w[0] - from->w[0]) > same; });
+    std::stable_sort(from, to, [](const Point& a, const Point& b) { return a.w[1] < b.w[1]; });
+    from = to;
+  }
 }
 
 // --- Rejections

@@ -287,6 +287,7 @@ bool VekCrvSurClosedForm::Solve(const VekCurve& curve, const VekCrvLimits& limit
   if (!(tolerance > 0) || !shape.Set(surface, area, tolerance) || !track.Set(curve, limits, shape)) return false;
   if (!(track.to - track.from > 100 * tolerance) || track.noise > 1e-3 * tolerance) return false;
   tolerance_ = tolerance;
+  if (Part part; IsBesideRuling(shape, track, part)) return AddPart(shape, track, part);
   if (track.LiesOn(shape)) return TakeWhole(shape, track);
   if (shape.kind == Shape::kCone && !track.isCircle && track.MeetsAxisAt(shape.apex)) return TakeApex(shape, track);
   if (!TakeEnd(shape, track, false) || !TakeEnd(shape, track, true)) return false;
@@ -412,6 +413,25 @@ bool VekCrvSurClosedForm::TakePiece(const Shape& shape, const Track& track, doub
     former = value, touchesBefore = touches;
   }
   return true;
+}
+
+// Whether a line keeps within the tolerance of a generatrix on both sides of a cone's apex, where the search would lose
+// its way. `part`: all of it, on that generatrix.
+bool VekCrvSurClosedForm::IsBesideRuling(const Shape& shape, const Track& track, Part& part) const {
+  if (shape.kind != Shape::kCone || track.isCircle) return false;
+  const double sense = track.first[2] * shape.sine < 0 ? -1 : 1, apex = -shape.foot / shape.cosine,
+               longitude = std::atan2(sense * track.first[1], sense * track.first[0]);
+  const VekMathVector ruling(shape.cosine * std::cos(longitude), shape.cosine * std::sin(longitude), shape.sine);
+  double along[2];
+  for (const int end : {0, 1}) {
+    const double at = end ? track.to : track.from;
+    const VekMathVector place = track.centre + track.first * at - VekMathVector(0, 0, shape.apex);
+    along[end] = place * ruling;
+    if ((place - ruling * along[end]).Norm() > 0.999 * tolerance_) return false;
+    part.at[end] = at, part.natural[end][0] = longitude, part.natural[end][1] = apex + along[end];
+  }
+  const double v = shape.maps[1].ToParameter(apex);
+  return along[0] * along[1] < 0 && v > shape.low[1] && v < shape.high[1];
 }
 
 // A line goes through the apex of a cone, and so meets nothing else of it.

@@ -53,6 +53,7 @@ class VekCrvSurClosedForm {
   bool AddPart(const Shape& shape, const Track& track, const Part& part);
   bool CutToLimits(const Shape& shape, double length, Way& way) const;
   bool AddWay(const Shape& shape, const Track& track, const Part& part, const Way& way);
+  bool IsBesideRuling(const Shape& shape, const Track& track, Part& part) const;
   bool TakeApex(const Shape& shape, const Track& track);
   bool TakeEnd(const Shape& shape, const Track& track, bool isHigh);
   static bool MakeEquation(const Shape& shape, const Piece& piece, Polynomial& equation, double& factor);

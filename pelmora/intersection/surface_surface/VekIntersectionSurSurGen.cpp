@@ -237,7 +237,7 @@ void VekIntersectionSurSurGen::SetSoftwareConfiguration(VekSoftwareConfiguration
 // --- Storing
 
 void VekIntersectionSurSurGen::StorePointSolution(VekSurSurResultPoint* point) {
-  if (point) state_->points.emplace_back(point);
+  if (point) state_->points.push_back(std::unique_ptr<VekSurSurResultPoint>(point));
 }
 
 VekSurSurResultPoint* VekIntersectionSurSurGen::StorePointSolution(const double* uvrs, VekSurSurResultPointType type,
@@ -272,10 +272,10 @@ VekSurSurResultPoint* VekIntersectionSurSurGen::DuplicatePointSolution(const Vek
 }
 
 void VekIntersectionSurSurGen::StoreCurveSolution(VekSurSurResultCurve* curve) {
-  if (curve) state_->curves.emplace_back(curve);
+  if (curve) state_->curves.push_back(VekSurSurCurveRef(curve));
 }
 void VekIntersectionSurSurGen::StoreSurfaceSolution(VekSurSurResultLoop* region) {
-  if (region) state_->regions.emplace_back(region);
+  if (region) state_->regions.push_back(std::unique_ptr<VekSurSurResultLoop>(region));
 }
 
 void VekIntersectionSurSurGen::RemoveRedundantCurves() {

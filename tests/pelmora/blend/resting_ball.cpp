@@ -10,6 +10,7 @@
 #include "VekConnectSingularityInterpol.h"
 #include "VekCylinder.h"
 #include "VekLaw.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPolynomX.h"
@@ -108,6 +109,29 @@ TEST(RestingBall, ClosesAnUnevenPipe) {
                                            2 * radius, 2 * radius);
       EXPECT_TRUE(model.Blend({wall, 1}, {around, -1}, tool).empty());
     }
+}
+
+// A ball may be a little larger or smaller than the hole in which it lies. It closes that all the same, between the
+// floor and the hole, and where two such holes cross.
+TEST(RestingBall, MayBeALittleLargerThanItsHole) {
+  constexpr double kHole = 4;
+  for (const double more : {1e-5, -3e-5, 1e-4, -1e-4, 3e-4, -3e-4, 1e-3}) {
+    SCOPED_TRACE(more);
+    BlendModel model;
+    const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+    const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -20, -20, 20, 20), 1},
+        holes[2] = {{MakePipe(model.factory, VekMathAxis({0, 0, -20}, x, y, z), kHole, 40), -1},
+                    {MakePipe(model.factory, VekMathAxis({-20, 0, 0}, y, z, x), kHole, 40), -1}};
+    VekConstantFilletTool tool(model.newest, kHole + more);
+    for (const bool isCrossed : {false, true}) {
+      if (isCrossed && std::fabs(more) >= 1e-3) continue;  // there it rolls
+      const std::vector<BlendPiece> blend = model.Blend(isCrossed ? holes[1] : floor, holes[0], tool);
+      ASSERT_EQ(blend.size(), 1u) << isCrossed;
+      EXPECT_LT(blend[0].piece->GetNumberOfPoints(), 100) << isCrossed;
+      EXPECT_NEAR(RunAndMeasure(*model.Create(isCrossed ? holes[1] : floor, holes[0], tool), 2)[2],
+                  (isCrossed ? 1 : 2) * VekPI * kHole, 2e-2);
+    }
+  }
 }
 
 // A ball on the axis of a ring touches all of it, and the floor in one place; another one rolls round the ring outside.

@@ -275,31 +275,45 @@ struct SlantingCut : VariableModel {
   VekSurface *pipe, *cut;
 };
 
-// Whole, or along several edges: each of them gets its part.
+// Whole, or in parts along several edges, or along parts of one spine.
 TEST(VariableFillet, GoesRoundASlantingCut) {
   const struct {
     double degrees, radius;
-    std::vector<double> ends;  // of the edges
-  } cases[] = {{60, 2, {0, Vek2PI}}, {60, 4, {0, Vek2PI}}, {70, 4, {0, Vek2PI}}, {70, 2, {0.7, 2.9, 0.7 + Vek2PI}}};
+    std::vector<double> ends;  // of the parts
+    bool isOneSpine;
+  } cases[] = {{60, 2, {0, Vek2PI}, true},
+               {60, 4, {0, Vek2PI}, true},
+               {70, 4, {0, Vek2PI}, true},
+               {70, 2, {0.7, 2.9, 0.7 + Vek2PI}, false},
+               {70, 2, {0.7, 2.9, 0.7 + Vek2PI}, true}};
   for (const auto& c : cases)
     for (const int outside : {1, -1})
       for (const int above : {1, -1}) {
         SlantingCut model(c.degrees * VekPI / 180);
         VekLaw* const size = model.factory->CreateConstantLaw(0, 1, c.radius);
         VekConstantFilletTool constant(model.newest, c.radius);
-        const auto measure = [&](VekConnectTool& tool) {
-          return RunAndMeasure(*model.Create({model.pipe, outside}, {model.cut, above}, tool, true), 2);
+        const auto create = [&](VekConnectTool& tool) {
+          return model.Create({model.pipe, outside}, {model.cut, above}, tool, true);
         };
-        const std::vector<double> expected = measure(constant);
+        const std::vector<double> expected = RunAndMeasure(*create(constant), 2);
         for (const bool isSmooth : {false, true}) {
           double lengths[2] = {0, 0};
           for (size_t k = 1; k < c.ends.size(); ++k) {
-            const std::vector<double> part = measure(*model.MakeTool(c.ends[k - 1], c.ends[k], size, isSmooth));
+            const double ends[2] = {c.ends[k - 1], c.ends[k]};
+            const auto tool = c.isOneSpine ? model.MakeTool(c.ends.front(), c.ends.back(), size, isSmooth)
+                                           : model.MakeTool(ends[0], ends[1], size, isSmooth);
+            const std::unique_ptr<VekConnect> blend = create(*tool);
+            for (const int i : {0, 1}) {
+              VekCrvParam end;
+              end.SetParam(c.isOneSpine ? (ends[i] - c.ends.front()) / Vek2PI : i, tool->GetSpine()->GetLimits());
+              blend->SetSpineLimits(end, i + 1);
+            }
+            const std::vector<double> part = RunAndMeasure(*blend, 2);
             lengths[0] += part[1], lengths[1] += part[2];
           }
           for (const size_t i : {0, 1})
             EXPECT_NEAR(lengths[i], expected[i + 1], 0.2)  // sums of chords
-                << c.degrees << ", " << c.radius << ": " << outside << above << isSmooth;
+                << c.degrees << ", " << c.radius << ": " << outside << above << isSmooth << c.isOneSpine;
         }
       }
 }

@@ -295,6 +295,24 @@ TEST(CurveCases, LevelsAndOptions) {
   }
 }
 
+// Where a ring closes on the first curve there are two points, whose order rounding does not decide.
+TEST(CurveCases, PointsFollowTheFirstCurveAndThenTheSecond) {
+  for (int i = 0; i < 20; ++i) {
+    const Model m;
+    const VekMathVector x = m.x * std::cos(0.1 * i) + m.y * std::sin(0.1 * i),
+                        y = m.y * std::cos(0.1 * i) - m.x * std::sin(0.1 * i);
+    VekCurve *const line = m.factory->CreateLine(VekMathPoint() - x * 50, VekMathPoint() + x * 50),
+                    *const ring = m.factory->CreateCircle(20, VekMathPlane(VekMathPoint(), x, y));
+    const std::unique_ptr<VekIntersectionCrvCrv> op(
+        VekCreateIntersection(m.factory, m.newest, line, ring, VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfPoints(), 3);
+    for (const double angle : {VekPI, 0., Vek2PI}) {
+      ASSERT_TRUE(op->NextPoint());
+      EXPECT_NEAR(op->GetCurveParam(ring, 2).GetParam(), 20 * angle, 1e-6) << i;
+    }
+  }
+}
+
 TEST(CurveCases, AnOperatorThatIsUsedAgainForgetsTheOldCurve) {
   Model m;
   VekCurve* const ring = m.Circle({0, 0}, 10);

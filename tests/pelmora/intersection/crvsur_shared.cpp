@@ -231,6 +231,10 @@ TEST(CurveSurfaceShared, LinesBesideADoubleTipAreToldOnce) {
           VekCreateIntersection(m.factory, m.newest, m.factory->CreateLine(middle - ruling * 15, middle + ruling * 15),
                                 cone, VekSkillRunNow));
       const int found = op->GetNumberOfCurves() + op->GetNumberOfPoints();
-      EXPECT_TRUE(found == 1 || found == 2) << found;
+      EXPECT_TRUE(found == 1 || (found == 2 && away > 1e-3)) << found;
+      if (away > 1e-3) continue;
+      ASSERT_TRUE(op->NextCurve());
+      const VekCrvLimits on = op->GetCurveBoundaries();
+      EXPECT_NEAR(on.GetHighParam() - on.GetLowParam(), 30, 1e-9);  // the whole line
     }
 }
