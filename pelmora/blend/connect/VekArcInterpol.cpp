@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekConnectEquation.h"
 #include "VekMathConstants.h"
@@ -65,6 +66,12 @@ void VekArcInterpol::ComputeSection(const VekBlendMotion* points, const VekBlend
     }
     const int column = layout_.angle + arc;
     X[column] = angle[0], dX[column] = angle[1], d2X[column] = angle[2];
+    // Rounding would direct the normals of a section without width.
+    if (radius_ && (a.value - b.value).Norm() <= tolerance_->Epsg())
+      for (int c = 0; c < 3; ++c) {
+        double &first = X[layout_.contacts[arc].point + c], &second = X[layout_.contacts[arc + 1].point + c];
+        first = second = std::midpoint(first, second);
+      }
   }
 }
 

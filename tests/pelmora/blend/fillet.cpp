@@ -904,6 +904,33 @@ TEST(ConstantFillet, RestsBetweenSupports) {
   }
 }
 
+// A tube touches a ball from inside. There the fillets have no width, but normals, which are those beside.
+TEST(ConstantFillet, HasNormalsWhereItsSupportsTouch) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 1);
+  for (int turn = 0; turn < 6; ++turn) {
+    const double a = 0.7 * turn, b = 1.1 * turn;
+    const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
+        y(-std::sin(a), std::cos(a), 0), z = x ^ y;
+    const VekMathPoint centre = VekMathPoint(3.7, -8.3, 5.9) + 5 * z;
+    VekSurface *const ball = model.factory->CreateSphere(VekMathAxis(centre, x, y, z), 4),
+                      *const tube = model.factory->CreateCylinder(VekMathAxis(centre + 3 * x, x, y, z), 1, -15, 15, 0,
+                                                                  6.28318530717958648);
+    const std::vector<BlendPiece> blends = model.Blend({tube, 1}, {ball, 1}, tool);
+    EXPECT_EQ(blends.size(), 4u) << turn;
+    for (const BlendPiece& blend : blends)
+      for (const double end : {0., 1.}) {
+        VekMathVector normals[2];
+        for (const int i : {0, 1}) {
+          VekSurParam at;
+          at.SetParam(i ? std::fabs(end - 1e-3) : end, 0.5, blend.surface->GetLimits());
+          ASSERT_TRUE(blend.surface->EvalNormal(at, normals[i]));
+        }
+        EXPECT_GT(normals[0] * normals[1], 0.9) << turn;
+      }
+  }
+}
+
 // The ball turns about a point: around it where the surface is wide enough, else from border to border.
 TEST(ConstantFillet, TurnsAboutAPoint) {
   FilletModel model;
