@@ -52,7 +52,6 @@ class VekVariableFilletComputer : public VekSpineComputer {
   bool LocateOnEdge(double t, EdgePlace& place) const;  // false where the spine is no edge of both supports
   bool FindBallAt(const EdgePlace& place, double part, double* x) const;
   static VekMathVector FindWayToCentre(const EdgePlace& place, double radius);
-  bool IsClosed(int param) const;  // of a support
   bool IsOnBorder(const EdgePlace& place) const;
   bool IsTouching(const EdgePlace& place) const;  // the supports there
   double EvalRoom(const EdgePlace& place, double radius) const;

@@ -49,32 +49,39 @@ bool VekVariableFilletComputer::LocateOnEdge(double t, EdgePlace& place) const {
   return true;
 }
 
-bool VekVariableFilletComputer::IsClosed(int param) const {
-  const VekSurface& support = *sides_[param / 2].GetSurface();
-  return param % 2 ? support.IsClosedV() : support.IsClosedU();
-}
-
 // Whether a support ends there, other than in its own beginning.
 bool VekVariableFilletComputer::IsOnBorder(const EdgePlace& place) const {
   for (int k = 0; k < 4; ++k) {
+    const VekSurface& support = *sides_[k / 2].GetSurface();
     const double at = place.onSupports[k], slack = kBesideBorder * tolerance_.Epsg();
-    if (!IsClosed(k) && (at <= domain_.GetMin(k) + slack || at >= domain_.GetMax(k) - slack)) return true;
+    if (!(k % 2 ? support.IsClosedV() : support.IsClosedU()) &&
+        (at <= domain_.GetMin(k) + slack || at >= domain_.GetMax(k) - slack))
+      return true;
   }
   return false;
 }
 
-// The ball beside a place of an edge. It may touch the supports beyond their ends, and belong to a place beyond those
-// of the spine.
+// The ball beside a place of an edge, wherever supports and spine end: so the answer is the same for all faces on the
+// same surfaces.
 bool VekVariableFilletComputer::FindBallAt(const EdgePlace& place, double part, double* x) const {
   double lengths[VekBallAlongSpine::kUnknowns];
   FindLengths(lengths);
   const double radius = VekEvalLaw(*size_, sides_[2], place.param),
                far = radius + 2 * FindWayToCentre(place, radius).Norm();
   VekMathIntervalND domain = domain_;
-  domain.SetInterval(kSpine, GetWholeSpine());
-  for (int k = 0; k < VekBallAlongSpine::kUnknowns; ++k) {
-    if (k < kSpine && IsClosed(k)) continue;
-    domain.SetMin(k, domain.GetMin(k) - far / lengths[k]), domain.SetMax(k, domain.GetMax(k) + far / lengths[k]);
+  const auto setRange = [&](int k, double low, double high, bool isClosed) {
+    const double more = isClosed ? 0 : far / lengths[k];
+    domain.SetInterval(k, {low - more, high + more});
+  };
+  const VekMathInterval spine = GetWholeSpine();
+  setRange(kSpine, spine.GetMin(), spine.GetMax(), false);
+  for (int k = 0; k < kSpine; ++k) {
+    const VekBlendSide& side = sides_[k / 2];
+    double limits[4], uv[2] = {place.onSupports[k / 2 * 2], place.onSupports[k / 2 * 2 + 1]};
+    side.GetSurface()->GetMaxLimits().GetExtremities(limits[0], limits[1], limits[2], limits[3]);
+    VekMathVector ends[2];
+    for (const int end : {0, 1}) uv[k % 2] = limits[2 * end + k % 2], ends[end] = side.EvalPoint(uv);
+    setRange(k, limits[k % 2], limits[2 + k % 2], (ends[0] - ends[1]).Norm() <= tolerance_.Resolution());
   }
   const VekEdgeStartKind kind = {part * reach_, [&](double grown) { return CreateEquation(part * grown); },
                                  [&](double* y) { y[kSpine] = place.param; }};

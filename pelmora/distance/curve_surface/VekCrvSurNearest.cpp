@@ -8,6 +8,7 @@
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
 #include "VekMathInterruption.h"
+#include "VekPatchBlock.h"
 #include "VekPieceForm.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
@@ -86,6 +87,24 @@ double VekCrvSurNearest::GetBound(int curve, int surface, double reach) const {
   };
   look(between);
   if (surface >= 0) look(surfacePieces_.GetCell(surface).a ^ surfacePieces_.GetCell(surface).b);
+  // A surface is thin along one axis of a frame of its own.
+  if (bound <= reach && (curve < 0 || surface < 0)) {
+    VekMathVector axes[3];
+    if (surface < 0) {
+      std::copy_n(surfacePieces_.GetBlock(surface).axes, 3, axes);
+    } else {
+      axes[0] = surfacePieces_.GetCell(surface).a, axes[2] = axes[0] ^ surfacePieces_.GetCell(surface).b;
+      axes[1] = axes[2] ^ axes[0];
+    }
+    square = 0;
+    for (const VekMathVector& axis : axes) {
+      const double norm = axis.Norm();
+      const VekPieceExtent a = GetExtentOfCurve(curve, axis), b = GetExtentOfSurface(surface, axis);
+      const double gap = norm > 0 ? std::max(0.0, std::fabs(a.middle - b.middle) - a.reach - b.reach) / norm : 0;
+      square += gap * gap;
+    }
+    bound = std::max(bound, std::sqrt(square));
+  }
   if (bound > reach || curve < 0 || surface < 0) return bound;
   return std::max(bound, VekGetLeastDistance(VekPieceForm(curvePieces_.GetCell(curve)),
                                              VekPieceForm(surfacePieces_.GetCell(surface))));
@@ -100,6 +119,14 @@ bool VekCrvSurNearest::IsOutside(int surface) const {
 }
 
 void VekCrvSurNearest::Push(int curve, int surface, double reach) {
+  // The cell of a single arc or patch is much smaller than the box around its control points.
+  int parts[2];
+  if (curve < 0 && curvePieces_.GetBlock(curve).first == curvePieces_.GetBlock(curve).last &&
+      curvePieces_.Split(curve, parts) > 0)
+    curve = parts[0];
+  if (surface < 0 && surfacePieces_.GetBlock(surface).patches->IsSinglePatch() &&
+      surfacePieces_.Split(surface, parts) > 0)
+    surface = parts[0];
   if (IsOutside(surface)) return;
   const double bound = GetBound(curve, surface, reach);
   if (bound > reach) return;
@@ -135,10 +162,32 @@ VekCrvSurPair VekCrvSurNearest::GetMiddle(const Pair& pair) const {
           on1.c.SquareDistanceTo(on2.c)};
 }
 
+VekCrvSurPair VekCrvSurNearest::FindFirst() {
+  int curve = VekCurvePieces::kAll, surface = VekSurfacePieces::kAll, parts[2];
+  while (curve < 0 || surface < 0) {
+    // Halves by turns, and keeps the half that seems nearer.
+    for (const bool isCurve : {true, false}) {
+      int& piece = isCurve ? curve : surface;
+      if (piece >= 0) continue;
+      const int count = isCurve ? curvePieces_.Split(piece, parts) : surfacePieces_.Split(piece, parts);
+      const auto getBound = [&](int part) {
+        return isCurve ? GetBound(part, surface, HUGE_VAL) : GetBound(curve, part, HUGE_VAL);
+      };
+      piece = count > 1 && getBound(parts[1]) < getBound(parts[0]) ? parts[1] : parts[0];
+    }
+  }
+  VekCrvSurPair places = GetMiddle({0, curve, surface});
+  descend_(places);
+  return places;
+}
+
 bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
   if (curvePieces_.IsEmpty()) return false;
   double best = maxDistance;
   bool isFound = false;
+  const VekCrvSurPair first = FindFirst();
+  const double firstDistance = std::sqrt(first.squareDistance);
+  if (firstDistance < maxDistance) best = std::min(best, firstDistance + epsilon_);
   waiting_.clear();
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, best);
   for (long visits = 0; !waiting_.empty() && visits < kMaxVisits; ++visits) {
@@ -161,6 +210,7 @@ bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
     }
     Halve(pair, best);
   }
+  if (firstDistance < maxDistance && (!isFound || firstDistance < best - epsilon_)) nearest = first, isFound = true;
   return isFound;
 }
 

@@ -48,6 +48,8 @@ class VekCrvSurNearest {
   void Halve(const Pair& pair, double reach);
   void Push(int curve, int surface, double reach);
   VekCrvSurPair GetMiddle(const Pair& pair) const;
+  // A pair of places in those pieces that promise most. It bounds the search, and stands for a search that ends early.
+  VekCrvSurPair FindFirst();
   bool IsAtKink(int arc, double local) const;
   // `ends` gives towards which end of the surface's parameters the distance falls all over the pieces: -1 low, 1 high.
   bool MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2]) const;

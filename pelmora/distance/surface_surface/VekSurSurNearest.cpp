@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <unordered_set>
 #include <utility>
 
 #include "VekMathInterruption.h"
+#include "VekPatchBlock.h"
 #include "VekPieceExtent.h"
 #include "VekPieceForm.h"
 #include "VekSurLimits.h"
@@ -76,6 +78,13 @@ double VekSurSurNearest::GetBound(const int pieces[2], double limit) const {
     square += end * end;
   }
   double bound = sign_ * std::sqrt(square);
+  // The box of a block is thin along one of its own axes.
+  for (int s = 0; s < 2 && !wantsFarthest && bound <= limit; ++s) {
+    if (pieces[s] >= 0) continue;
+    square = 0;
+    for (const VekMathVector& axis : pieces_[s].GetBlock(pieces[s]).axes) square += std::pow(getEnd(getGap(axis)), 2);
+    bound = std::max(bound, std::sqrt(square));
+  }
   if (wantsFarthest) {
     if (bound > limit || pieces[0] < 0 || pieces[1] < 0) return bound;
     return std::max(bound, -VekGetGreatestDistance(VekPieceForm(pieces_[0].GetCell(pieces[0])),
@@ -94,22 +103,31 @@ double VekSurSurNearest::GetBound(const int pieces[2], double limit) const {
 }
 
 void VekSurSurNearest::Push(int first, int second, double limit) {
-  const int pieces[2] = {first, second};
+  int pieces[2] = {first, second}, parts[2];
+  // The cell of a single patch is much smaller than the box around its control points.
+  for (int s = 0; s < 2; ++s)
+    if (pieces[s] < 0 && pieces_[s].GetBlock(pieces[s]).patches->IsSinglePatch() &&
+        pieces_[s].Split(pieces[s], parts) > 0)
+      pieces[s] = parts[0];
   const double bound = GetBound(pieces, limit);
   if (bound > limit) return;
-  waiting_.push_back({bound, {first, second}});
+  waiting_.push_back({bound, {pieces[0], pieces[1]}});
   std::push_heap(waiting_.begin(), waiting_.end());
 }
 
+double VekSurSurNearest::GetSize(int surface, int piece) const {
+  double size = 0;
+  for (int c = 0; c < 3; ++c) {
+    VekMathVector axis;
+    axis[c] = 1;
+    if (only_.SquareNorm() > 0) axis = only_;
+    size += VekGetExtent(pieces_[surface], piece, axis, size_).reach;
+  }
+  return size;
+}
+
 void VekSurSurNearest::Halve(const Pair& pair, double limit) {
-  double sizes[2] = {0, 0};
-  for (int s = 0; s < 2; ++s)
-    for (int c = 0; c < 3; ++c) {
-      VekMathVector axis;
-      axis[c] = 1;
-      if (only_.SquareNorm() > 0) axis = only_;
-      sizes[s] += VekGetExtent(pieces_[s], pair.pieces[s], axis, size_).reach;
-    }
+  const double sizes[2] = {GetSize(0, pair.pieces[0]), GetSize(1, pair.pieces[1])};
   int larger = sizes[0] > sizes[1] ? 0 : 1;
   // Only pieces give places: a surface that is a point is never the larger one, and would stay a group of them.
   if (pair.pieces[1 - larger] < 0 && sizes[1 - larger] < resolution_) larger = 1 - larger;
@@ -137,10 +155,45 @@ VekSurSurPlaces VekSurSurNearest::GetMiddle(const Pair& pair) const {
   return places;
 }
 
+VekSurSurPlaces VekSurSurNearest::FindFirst() {
+  int pieces[2] = {VekSurfacePieces::kAll, VekSurfacePieces::kAll};
+  while (pieces[0] < 0 || pieces[1] < 0) {
+    const bool isFirst = pieces[0] < 0 && (pieces[1] >= 0 || GetSize(0, pieces[0]) >= GetSize(1, pieces[1]));
+    const int s = isFirst ? 0 : 1;
+    int parts[2], trial[2] = {pieces[0], pieces[1]};
+    const int count = pieces_[s].Split(pieces[s], parts);
+    double least = HUGE_VAL;
+    for (int k = 0; k < count; ++k) {
+      trial[s] = parts[k];
+      const double bound = GetBound(trial, least);
+      if (k == 0 || bound < least) least = bound, pieces[s] = parts[k];
+    }
+  }
+  VekSurSurPlaces places = GetMiddle({0, {pieces[0], pieces[1]}});
+  descend_(places);
+  return places;
+}
+
+bool VekSurSurNearest::FindAbove(const Pair& pair, VekSurSurPlaces& places) const {
+  const VekMathPoint& point = pieces_[0].GetCell(pair.pieces[0]).c;
+  VekMathPoint foot;
+  places = GetMiddle(pair);
+  if (!FindFoot(point, places.x + 2, foot)) return false;
+  places.squareDistance = point.SquareDistanceTo(foot);
+  return true;
+}
+
 bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
+  constexpr long kMostInVain = 100000;  // pairs of cells without a better place, where surfaces run alongside
+  const bool isNearest = sign_ > 0 && only_.SquareNorm() == 0;
   double limit = sign_ > 0 ? maxDistance : 0;
   bool isFound = false;
+  std::unordered_set<int> known;  // cells of the first surface
+  long inVain = 0;
   waiting_.clear(), stretches_.clear(), stretchesOf_.clear();
+  const VekSurSurPlaces first = FindFirst();
+  const bool isFirstAllowed = GetCost(first) <= limit;
+  if (isFirstAllowed) limit = std::min(limit, GetCost(first) + epsilon_);
   Push(VekSurfacePieces::kAll, VekSurfacePieces::kAll, limit);
   for (long visits = 0; !waiting_.empty() && visits < kMaxVisits; ++visits) {
     VekMathInterruption::Check();
@@ -160,13 +213,20 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
         if (stretch && stretch->cost >= limit - epsilon_) continue;
       }
       VekSurSurPlaces middle = GetMiddle(pair);
+      if (VekSurSurPlaces above; isNearest && visits > kPatience / 10 && known.insert(pair.pieces[0]).second &&
+                                 FindAbove(pair, above) && GetCost(above) < GetCost(middle))
+        middle = above;
+      ++inVain;
       if (GetCost(middle) < limit || !isFound) {
         descend_(middle);
+        if (GetCost(middle) < limit - 0.01 * resolution_) inVain = 0;
         if (GetCost(middle) <= limit) limit = GetCost(middle), best = middle, isFound = true;
       }
+      if (isNearest && isFound && inVain > kMostInVain) break;
     }
     Halve(pair, limit);
   }
+  if (isFirstAllowed && (!isFound || GetCost(first) < GetCost(best) - epsilon_)) best = first, isFound = true;
   return isFound;
 }
 

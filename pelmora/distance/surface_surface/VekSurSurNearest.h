@@ -41,6 +41,11 @@ class VekSurSurNearest {
     bool operator<(const Pair& other) const { return bound > other.bound; }  // the cheapest comes first
   };
   double GetBound(const int pieces[2], double limit) const;  // exact enough below the limit
+  double GetSize(int surface, int piece) const;
+  // A pair of places in those pieces that promise most. It bounds the search, and stands for a search that ends early.
+  VekSurSurPlaces FindFirst();
+  // The place above the middle of the first piece: it shows more than the middles of both where surfaces run alongside.
+  bool FindAbove(const Pair& pair, VekSurSurPlaces& places) const;
   void Halve(const Pair& pair, double limit);
   void Push(int first, int second, double limit);
   VekSurSurPlaces GetMiddle(const Pair& pair) const;

@@ -24,9 +24,11 @@
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekSplineCurve.h"
 #include "VekTorus.h"
 #include "pelmora/distance/VekDistanceCrvSur.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
@@ -205,6 +207,22 @@ TEST(CurveSurfaceDistance, HeedsItsOptions) {
   } catch (const VekGeoOpeInputError::ThrowSmartPtr& error) {
     EXPECT_STREQ(error->GetParameter(2), "GetDistance");
   }
+}
+
+TEST(CurveSurfaceDistance, IsFoundForManyArcsThatRunAlongside) {
+  constexpr int kArcs = 1000;
+  TestModel model;
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i <= kArcs; ++i) {
+    const double a = Vek2PI * i / kArcs, row[3] = {20 * std::cos(a), 20 * std::sin(a), 0};
+    points.AddPoint(row);
+  }
+  const Operator op(
+      VekCreateDistance(model.factory, model.newest, model.factory->CreateSpline(points),
+                        model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), kX, kY, kZ), 25, -30, 60, 0, Vek2PI),
+                        VekAbsoluteMinDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 5, 1e-4);
 }
 
 TEST(CurveSurfaceDistance, OfAPlaneIsAHeight) {

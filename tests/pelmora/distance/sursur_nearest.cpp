@@ -11,6 +11,7 @@
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
 #include "VekCone.h"
@@ -195,6 +196,20 @@ TEST(SurfaceSurfaceDistance, OnePlaceStandsForAllWhereSurfacesRunAlongside) {
   ASSERT_EQ(distances.size(), 2u);
   EXPECT_NEAR(distances[0], 5 - 2 * 0.75 * 0.75, 1e-6);
   EXPECT_NEAR(distances[1], 5, 1e-3);
+}
+
+// The same sheet of 100 x 100 patches twice, 3 apart: all its pieces are about as near to the other one.
+TEST(SurfaceSurfaceDistance, IsFoundBetweenManyPatchesThatRunAlongside) {
+  TestModel model;
+  const auto makeSheet = [&](double height) {
+    return MakeSplineSurface(
+        model.factory, [=](double u, double v) { return VekMathPoint(100 * u, 100 * v, height + 30 * u); }, 100, 100,
+        101, 101);
+  };
+  const Operator op(
+      VekCreateDistance(model.factory, model.newest, makeSheet(0), makeSheet(3), VekAbsoluteMinDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 3 / std::hypot(1, 0.3), 1e-4);
 }
 
 // Parts of turns about one axis are nearest in a common half plane and where their ends face each other, and farthest
