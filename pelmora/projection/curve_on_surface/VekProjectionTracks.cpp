@@ -413,21 +413,7 @@ static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProje
         pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) > pair.resolution)
       return track;
   }
-  // At the crossing itself no place can be computed: the track's own one is kept, without what sweeps over other feet.
-  const bool isStart = low == ends[0];
-  const double cut = isStart ? high : low;
-  const int n = track->GetNumberOfPoints();
-  int at = -1;
-  for (int i = 0; i < n; ++i)
-    if (std::fabs((*track)[i][2] - cut) * pair.speed[2] <= pair.resolution && (at < 0 || isStart)) at = i;
-  if (at < 0) return isStart ? VekCutTrack(pair, track, cut, ends[1]) : VekCutTrack(pair, track, ends[0], cut);
-  auto rest = std::make_unique<Track>(3);
-  for (int i = isStart ? at : 0; i <= (isStart ? n - 1 : at); ++i) {
-    double x[3], tangent[3];
-    track->GetPointWithVector(i, x, tangent);
-    rest->AddPointWithVector(x, tangent);
-  }
-  return rest->GetNumberOfPoints() > 1 ? std::move(rest) : nullptr;
+  return low == ends[0] ? VekCutTrack(pair, track, high, ends[1]) : VekCutTrack(pair, track, ends[0], low);
 }
 
 void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
@@ -609,8 +595,13 @@ class BorderWalk {
     const VekMathInterval& along = pair_.domain.GetInterval(1 - k_);
     double tangent[3];
     if (!pair_.GetTangent(at.x, tangent)) return false;
-    // The corner to which the feet go: in a centre of curvature the other one is a foot, too.
-    const bool isUp = (tangent[1 - k_] > 0) == ((w - at.x[2]) * tangent[2] > 0);
+    // The corner to which the feet go: in a centre of curvature the other one is a foot, too, and close beside it the
+    // tangent is rounding.
+    constexpr double kThere = 5;  // resolutions
+    const double below = at.x[1 - k_] - along.GetMin(), above = along.GetMax() - at.x[1 - k_];
+    const bool isUp = std::min(below, above) * pair_.speed[1 - k_] <= kThere * pair_.resolution
+                          ? above < below
+                          : (tangent[1 - k_] > 0) == ((w - at.x[2]) * tangent[2] > 0);
     VekProjectionPlace next = at;
     next.x[1 - k_] = isUp ? along.GetMax() : along.GetMin();
     if (!pair_.SolveWith(pair_.wide, 1 - k_, next.x) || !IsOnBorder(next.x) ||
