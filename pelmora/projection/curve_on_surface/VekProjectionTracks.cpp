@@ -725,9 +725,10 @@ std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, con
     if (piece->GetNumberOfPoints() > 1) pieces.push_back(std::move(piece));
     piece = std::make_unique<Track>(3);
   };
-  const auto standsStill = [&](const double* t) {
-    return std::hypot(t[0] * pair.speed[0], t[1] * pair.speed[1]) < 1e-3 * std::fabs(t[2]) * pair.speed[2];
+  const auto getSpeed = [&](const double* t) {  // of the image, in speeds of the curve
+    return std::hypot(t[0] * pair.speed[0], t[1] * pair.speed[1]) / (std::fabs(t[2]) * pair.speed[2]);
   };
+  const auto standsStill = [&](const double* t) { return t[2] != 0 && getSpeed(t) < 1e-3; };
   double former[3] = {};
   int still = -1;  // the first of the places after the former one that are close to a cusp, or on one
   for (int i = 0; i < track->GetNumberOfPoints(); ++i) {
@@ -744,7 +745,16 @@ std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, con
     const bool turns = !isStill && along(nullptr, vector) < 0;  // at rest rounding gives the sense
     bool isCut = turns && FindChange(pair, (*track)[(still < 0 ? i : still) - 1], (*track)[i], along, 1, x, tangent) &&
                  standsStill(tangent);
-    if (turns && !isCut && still >= 0) track->GetPointWithVector(i - 1, x, tangent), isCut = true;
+    if (turns && !isCut && still >= 0) {  // on an axis there are no tangents to search with
+      int slowest = still;
+      for (int k = still; k < i; ++k) {
+        double speeds[2];
+        for (const int other : {0, 1})
+          track->GetVector(other ? k : slowest, tangent), speeds[other] = getSpeed(tangent);
+        if (speeds[1] < speeds[0]) slowest = k;
+      }
+      track->GetPointWithVector(slowest, x, tangent), isCut = true;
+    }
     const auto cut = [&] {
       add(x, tangent);
       end();
