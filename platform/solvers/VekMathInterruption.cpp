@@ -1,6 +1,9 @@
 #include "VekMathInterruption.h"
 
+#include <utility>
+
 #include "VekOzmInputError.h"
+#include "VekRunOfThread.h"
 
 namespace {
 
@@ -37,6 +40,9 @@ void VekMathInterruption::Ask(int done, int total) {
 
 bool VekMathInterruption::IsStopped(int done, int total) const {
   if (flag_) return flag_->load(std::memory_order_relaxed);
-  return !(before_ && before_->function_ == function_) &&
-         function_(done, total) != 0;  // the same function is not called twice
+  if (before_ && before_->function_ == function_) return false;            // the same function is not called twice
+  const void* const model = std::exchange(vekRunOfThread.model, nullptr);  // what the caller makes stays
+  const bool isStopped = function_(done, total) != 0;
+  vekRunOfThread.model = model;
+  return isStopped;
 }

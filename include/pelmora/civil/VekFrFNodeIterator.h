@@ -36,7 +36,7 @@ class PELMORA_EXPORT VekFrFNodeIterator : public VekOzmVirtual {
   uchar NextPath();
   int GetMaxSize() const { return maxSize_; }  // an upper bound for the nodes of a path; 10 at first, or as given
   int GetNumberOfNodesInPath() const { return static_cast<int>(path_.size()); }
-  void* GetPath(int index) const;  // 0: the root
+  void* GetPath(int index) const;  // 0: the root; null beyond the last node
   void GetPath(void** data) const;
   // A sub-path starts at each node of the path that has siblings. These return how many there are, and the index of the
   // n-th such node in the path, or 0 when there is none.

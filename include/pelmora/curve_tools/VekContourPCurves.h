@@ -31,7 +31,7 @@ class PELMORA_EXPORT VekContourPCurves : public VekOzmVirtual {
   int GetNumberOfPCurves() const;
   int GetComponentSize(int component) const { return static_cast<int>(Get(component).curves.size()); }
   int IsClosed(int component) const { return Get(component).isClosed; }
-  void SetOpened(int component) { chains_[static_cast<size_t>(component)].isClosed = 0; }  // it can then be continued
+  void SetOpened(int component) { const_cast<Chain&>(Get(component)).isClosed = 0; }  // it can then be continued
   // Returns the curves of a chain in its order, with orientation 1 where the chain runs along the curve and -1 where it
   // runs against it. Both arrays belong to this object and are valid until it changes.
   VekMathSetOfPointsNDTwoTangents** GetList(int component, int& size, short** orientations = nullptr) const;
@@ -47,7 +47,7 @@ class PELMORA_EXPORT VekContourPCurves : public VekOzmVirtual {
     void Reverse();
     void Add(Chain&& other, bool atEnd);
   };
-  const Chain& Get(int component) const { return chains_[static_cast<size_t>(component)]; }
+  const Chain& Get(int component) const;  // raises an input error for other numbers
   bool Meet(const double* a, const double* b) const;
   bool IsSame(const VekMathSetOfPointsNDTwoTangents& a, const VekMathSetOfPointsNDTwoTangents& b) const;
 

@@ -6,7 +6,9 @@
 // Follows the point common to three surfaces while each of them is offset.
 class PELMORA_EXPORT VekHomotopy3Sur : public VekHomotopy {
  public:
-  void GetSurParam(int surface, VekSurParam& param) const { param = params_[surface - 1]; }  // from 1
+  void GetSurParam(int surface, VekSurParam& param) const {  // from 1; unchanged for other numbers
+    if (surface >= 1 && surface <= 3) param = params_[surface - 1];
+  }
 
  protected:
   using VekHomotopy::VekHomotopy;

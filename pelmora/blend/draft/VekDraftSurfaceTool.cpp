@@ -9,12 +9,14 @@
 #include "VekDraftCrvCx2.h"
 #include "VekDraftSurface.h"
 #include "VekEdgeCurve.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekLaw.h"
 #include "VekMathCircle.h"
 #include "VekPCurve.h"
 #include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
+#include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekTemporary.h"
 
@@ -47,6 +49,7 @@ VekDraftSurfaceTool::VekDraftSurfaceTool(VekSoftwareConfiguration* configuration
 }
 
 void VekDraftSurfaceTool::SetEnd(int end, const VekMathVector& shift, const VekMathVector& turn, double over) {
+  if (end != 0 && end != 1) VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "end", "VekDraftSurfaceTool::SetEnd");
   draft_.ends[end] = {shift, turn, end == 0 ? draft_.limits.GetLowParam() : draft_.limits.GetHighParam(), over};
 }
 
@@ -129,6 +132,7 @@ static bool CanLengthen(const VekSimpleDraftSurfaceCreationData& draft, double t
 }
 
 bool VekDraftSurfaceTool::ExtendTo(double t, VekSoftwareConfiguration* configuration) {
+  if (VekReportMissing(draft_.neutral)) return false;
   if (IsCircle(*draft_.neutral)) {  // once round it the draft is closed
     double low, high;
     draft_.neutral->GetMaxLimits().GetExtremities(low, high);
@@ -146,6 +150,7 @@ static Place Add(const Place& to, const VekMathVector& change, const Number& sha
 
 void VekDraftSurfaceTool::GetResultData(VekMathSetOfPointsND& params, VekMathSetOfPointsND& points,
                                         VekMathSetOfPointsND& first, VekMathSetOfPointsND& second) const {
+  if (VekReportMissing(draft_.neutral)) return;
   const std::unique_ptr<const VekDraftRulings> rulings = VekDraftRulings::Create(draft_);
   const VekTolerance& tolerance = draft_.neutral->GetToleranceObject();
   const double low = draft_.limits.GetLowParam(), high = draft_.limits.GetHighParam();

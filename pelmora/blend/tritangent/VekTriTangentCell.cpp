@@ -10,7 +10,7 @@ namespace {
 
 // A border belongs to the next patch, which may have another normal there: samples stay inside by this part of a cell.
 constexpr double kHair = 1e-6;
-constexpr int kMostPatches = 4;  // along one parameter, of a cell that is sampled as it should be
+constexpr int kMostPatches = 32;  // along one parameter, of a cell that is sampled as it should be
 // What samples may miss of a remainder. They see nearly all of what a flat cell rises above its tangent plane.
 constexpr double kUnseen = 1.2, kUnseenAbove = 1.05;
 // Beyond this turn of the normals remainders have no direction that samples know.
@@ -92,11 +92,10 @@ void VekTriTangentCell::FindCuts(const VekBlendSide& side, Samples& samples) {
     samples.from[k] = std::lerp(low[k], high[k], kHair), samples.to[k] = std::lerp(high[k], low[k], kHair);
   reference.Locate(samples.from[0], samples.from[1], first[0], first[1]);
   reference.Locate(samples.to[0], samples.to[1], last[0], last[1]);
-  hasManyPatches = false;
   for (int k = 0; k < 2; ++k) {
     const int patches = last[k] - first[k] + 1;
     samples.steps[k] = 2 * std::min(patches, kMostPatches);
-    hasManyPatches = hasManyPatches || patches > kMostPatches;
+    hasManyPatches[k] = patches > kMostPatches;
     cuts[k] = 0.5 * (low[k] + high[k]);
     if (patches == 1) continue;
     const int next = (first[k] + last[k] + 1) / 2;

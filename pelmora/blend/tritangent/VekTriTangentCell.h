@@ -25,7 +25,7 @@ struct VekTriTangentCell {
   Remainder ofPlace, ofNormal;
 
   double mostRadius;                     // no larger ball that touches the cell is clear of the obstacles
-  bool hasManyPatches;                   // more than were sampled
+  bool hasManyPatches[2];                // along u and v: more than were sampled
   double placeBends[2], normalBends[2];  // how much of the remainders a cut across u or v spares
   double cuts[2];                        // where
   int halves = -1;                       // the index of the first of two; -1: not cut yet

@@ -49,7 +49,10 @@ void VekTriTangentComputer::CompleteUnknowns(double* x) const {
   x[kRadius] = a.Norm() * b.Norm() * (a - b).Norm() / (2 * (a ^ b).Norm());
 }
 
+// Seams of closed supports that hardly miss each other leave pieces between them on which nothing can be made.
 bool VekTriTangentComputer::CheckLength(const VekMathSetOfPointsND& track) const {
+  constexpr double kLeast = 10;  // resolutions
+  if (MeasureLength(track) <= kLeast * tolerance_.Resolution()) return false;
   const VekMathVector first = FindBall(track[0]).centre;
   int k = 1;
   while (k < track.GetNumberOfPoints() && (FindBall(track[k]).centre - first).Norm() <= tolerance_.Resolution()) ++k;
@@ -65,6 +68,7 @@ void VekTriTangentComputer::FinishTracks() {
     return allowed;
   };
   CutWhere(measure);
+  if (TellArm()) CutWhere([this](const double* x) { return MeasureBesideArc(x); });
   std::vector<bool> areUnwanted;
   for (const VekBlendTrack& track : tracks_) {
     double least = 0;
@@ -72,6 +76,16 @@ void VekTriTangentComputer::FinishTracks() {
     areUnwanted.push_back(least < -tolerance_.Resolution() || !IsWantedSomewhere(*track.points));
   }
   RemoveTracks(areUnwanted);
+}
+
+// Positive where the middle contact lies beside the arc, or so near its end that the blend has no normal there. -1 in
+// its middle.
+double VekTriTangentComputer::MeasureBesideArc(const double* x) const {
+  constexpr double kHair = 1e-6;
+  VekMathVector normals[3];
+  for (int i = 0; i < 3; ++i) normals[i] = sides_[i].EvalNormalToBlend(x + 2 * i);
+  const double squareTurn = (normals[0] - normals[2]).SquareNorm();
+  return squareTurn > 0 ? 4 * VekTriTangentSearch::MeasureBesideArc(normals) / squareTurn + kHair : 0;
 }
 
 VekTriTangentComputer::Ball VekTriTangentComputer::FindBall(const double* x) const {
@@ -91,15 +105,23 @@ static double MeasureReach(const VekMathVector& way, const VekMathVector& normal
 // Whether the section touches three places that lie apart, and its balls are clear of the supports: that which touches
 // the outer ones, and that which touches the middle one and has the section's radius.
 bool VekTriTangentComputer::IsWanted(const double* x) const {
-  constexpr double kSlack = 1.001, kHair = 1e-3;
-  VekMathVector places[3], normals[3];
-  for (int i = 0; i < 3; ++i) places[i] = sides_.EvalPoint(i, x), normals[i] = sides_[i].EvalNormalToBlend(x + 2 * i);
+  constexpr double kSlack = 1.001, kAsRound = 1e-6;
+  constexpr double kOnArc = 1e-3;  // fillets that were cut where it leaves the arc are not on it at their ends
   const double outer = FindBall(x).radius;
-  if (!(outer > 0) || (normals[2] - normals[0]).Norm() < VekTriTangentSearch::kLeastTurn) return false;
+  if (!(outer > 0)) return false;
+  VekMathVector places[3], normals[3];
+  for (int i = 0; i < 3; ++i) {
+    VekBlendContact contact;
+    sides_[i].Eval(x + 2 * i, true, contact);
+    const double height = sides_[i].GetSide() * x[kRadius];
+    // A ball as round as a support touches it all around: any of these places would do.
+    if (!TellArm() && std::fabs(VekMeasureAreaAbove(contact, height)) < kAsRound) return false;
+    places[i] = contact.P, normals[i] = contact.N * sides_[i].GetSide();
+  }
+  if ((normals[2] - normals[0]).Norm() < VekTriTangentSearch::kLeastTurn) return false;
   for (const int i : {0, 2})
     if ((normals[1] - normals[i]).Norm() < VekTriTangentSearch::kLeastPart) return false;
-  const double most = 0.25 * (normals[2] - normals[0]).SquareNorm();  // of the measure, at the middle of the arc
-  if (TellArm() && VekTriTangentSearch::MeasureBesideArc(normals) > -kHair * most) return false;
+  if (TellArm() && MeasureBesideArc(x) > -kOnArc) return false;
   for (size_t i = 0; i < 3; ++i)
     for (size_t other = 0; other < 3; ++other) {
       if (!IsObstacle(i, other)) continue;

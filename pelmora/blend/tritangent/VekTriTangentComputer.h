@@ -34,6 +34,7 @@ class VekTriTangentComputer : public VekConnectComputer {
     double radius;
   };
   Ball FindBall(const double* x) const;  // that touches the outer supports, and on which the section lies
+  double MeasureBesideArc(const double* x) const;
   // Whether a ball that touches one support must be clear of the other, or the same.
   bool IsObstacle(size_t touched, size_t other) const {
     return touched == other || !TellArm() || (touched != 1 && other != 1);

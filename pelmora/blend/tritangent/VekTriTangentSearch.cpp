@@ -14,7 +14,7 @@ namespace {
 constexpr int kMostTriples = 60000;    // then it only looks at some of the rest
 constexpr size_t kMostGuesses = 1000;  // at so many
 constexpr int kBreath = 256;           // steps between two looks at whether the search shall go on
-constexpr int kUnknowns = 7;
+constexpr int kUnknowns = 7, kRadius = 6;
 
 }  // namespace
 
@@ -94,12 +94,13 @@ VekTriTangentSearch::Model::Answer VekTriTangentSearch::Model::Solve(double* at)
   Rows solved(centres);
   if (isVague || !solved.Eliminate()) return Answer::Unclear;
   double low = -1, high = 1, worst = 0;
-  for (const double* const row : solved.rows) {
+  for (int i = 0; i < 6; ++i) {
+    const double* const row = solved.rows[i];
     const VekMathVector outer(row + kUnknowns + 1), inner(row + kUnknowns + 4);
     const double off = centres[0].MeasureOff(outer + inner * 0.5) + centres[1].MeasureOff(inner) +
                        centres[2].MeasureOff(inner * 0.5 - outer);
     const double value = -row[kUnknowns], slope = -row[solved.free], most = 1 + off;
-    worst = std::max(worst, off);
+    if (solved.columns[i] != kRadius) worst = std::max(worst, off);  // its range may have no width
     if (std::fabs(slope) < kLevel) {
       if (std::fabs(value) > most) return Answer::None;
       continue;
@@ -258,7 +259,7 @@ bool VekTriTangentSearch::FindMeetings(const Triple& triple, Model& model, VekMa
   return true;
 }
 
-// Where most of what is not linear comes from. False: all is.
+// Where most of what is not linear comes from, or may come from. False: all is.
 bool VekTriTangentSearch::Cut(const Triple& triple) {
   constexpr double kOfRadii = 0.05;  // other cuts narrow the radii, too
   // Where a section may lean, the middle contact is known only when the outer ones are.
@@ -270,8 +271,10 @@ bool VekTriTangentSearch::Cut(const Triple& triple) {
   for (int k = 0; k < 6; ++k) {
     const VekTriTangentCell& cell = GetCell(triple, k / 2);
     const double own = cell.turns[k % 2].Norm(),
-                 bend = (k / 2 == 1 ? ofMiddle : 1) *
-                        (cell.placeBends[k % 2] + high * cell.normalBends[k % 2] + half * own);
+                 bend = cell.hasManyPatches[k % 2]
+                            ? INFINITY
+                            : (k / 2 == 1 ? ofMiddle : 1) *
+                                  (cell.placeBends[k % 2] + high * cell.normalBends[k % 2] + half * own);
     turn += own;
     if (bend > most) most = bend, best = k;
   }
@@ -318,7 +321,7 @@ bool VekTriTangentSearch::Next(double* x) {
     const Model::Answer answer = model.Solve(at);
     if (answer == Model::Answer::None) continue;
     bool isClear = answer == Model::Answer::Line;
-    for (int i = 0; i < 3; ++i) isClear = isClear && !GetCell(triple, i).hasManyPatches;
+    for (int k = 0; k < 6; ++k) isClear = isClear && !GetCell(triple, k / 2).hasManyPatches[k % 2];
     if (!isClear && Cut(triple)) continue;
     for (int k = 0; k < 6; ++k) {
       const VekTriTangentCell& cell = GetCell(triple, k / 2);

@@ -52,12 +52,12 @@ class VekVariableFilletComputer : public VekSpineComputer {
   bool LocateOnEdge(double t, EdgePlace& place) const;  // false where the spine is no edge of both supports
   bool FindBallAt(const EdgePlace& place, double part, double* x) const;
   static VekMathVector FindWayToCentre(const EdgePlace& place, double radius);
-  bool IsClosed(int param) const;  // of a support
   bool IsOnBorder(const EdgePlace& place) const;
   bool IsTouching(const EdgePlace& place) const;  // the supports there
   double EvalRoom(const EdgePlace& place, double radius) const;
   VekMathInterval GetWholeSpine() const;
-  void FindBetweenRules(double* x) const;
+  bool IsAcrossRing(const VekBlendTrack& track) const;
+  bool FindInRules(double* x) const;
 
   bool MayStandAt(const VekSpineStretch& stretch, const VekSectionCells& cells) const;
   bool MayHaveSizeOf(const VekSpineStretch& stretch, const VekSectionCells& cells) const;

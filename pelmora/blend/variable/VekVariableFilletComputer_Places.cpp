@@ -49,32 +49,39 @@ bool VekVariableFilletComputer::LocateOnEdge(double t, EdgePlace& place) const {
   return true;
 }
 
-bool VekVariableFilletComputer::IsClosed(int param) const {
-  const VekSurface& support = *sides_[param / 2].GetSurface();
-  return param % 2 ? support.IsClosedV() : support.IsClosedU();
-}
-
 // Whether a support ends there, other than in its own beginning.
 bool VekVariableFilletComputer::IsOnBorder(const EdgePlace& place) const {
   for (int k = 0; k < 4; ++k) {
+    const VekSurface& support = *sides_[k / 2].GetSurface();
     const double at = place.onSupports[k], slack = kBesideBorder * tolerance_.Epsg();
-    if (!IsClosed(k) && (at <= domain_.GetMin(k) + slack || at >= domain_.GetMax(k) - slack)) return true;
+    if (!(k % 2 ? support.IsClosedV() : support.IsClosedU()) &&
+        (at <= domain_.GetMin(k) + slack || at >= domain_.GetMax(k) - slack))
+      return true;
   }
   return false;
 }
 
-// The ball beside a place of an edge. It may touch the supports beyond their ends, and belong to a place beyond those
-// of the spine.
+// The ball beside a place of an edge, wherever supports and spine end: so the answer is the same for all faces on the
+// same surfaces.
 bool VekVariableFilletComputer::FindBallAt(const EdgePlace& place, double part, double* x) const {
   double lengths[VekBallAlongSpine::kUnknowns];
   FindLengths(lengths);
   const double radius = VekEvalLaw(*size_, sides_[2], place.param),
                far = radius + 2 * FindWayToCentre(place, radius).Norm();
   VekMathIntervalND domain = domain_;
-  domain.SetInterval(kSpine, GetWholeSpine());
-  for (int k = 0; k < VekBallAlongSpine::kUnknowns; ++k) {
-    if (k < kSpine && IsClosed(k)) continue;
-    domain.SetMin(k, domain.GetMin(k) - far / lengths[k]), domain.SetMax(k, domain.GetMax(k) + far / lengths[k]);
+  const auto setRange = [&](int k, double low, double high, bool isClosed) {
+    const double more = isClosed ? 0 : far / lengths[k];
+    domain.SetInterval(k, {low - more, high + more});
+  };
+  const VekMathInterval spine = GetWholeSpine();
+  setRange(kSpine, spine.GetMin(), spine.GetMax(), false);
+  for (int k = 0; k < kSpine; ++k) {
+    const VekBlendSide& side = sides_[k / 2];
+    double limits[4], uv[2] = {place.onSupports[k / 2 * 2], place.onSupports[k / 2 * 2 + 1]};
+    side.GetSurface()->GetMaxLimits().GetExtremities(limits[0], limits[1], limits[2], limits[3]);
+    VekMathVector ends[2];
+    for (const int end : {0, 1}) uv[k % 2] = limits[2 * end + k % 2], ends[end] = side.EvalPoint(uv);
+    setRange(k, limits[k % 2], limits[2 + k % 2], (ends[0] - ends[1]).Norm() <= tolerance_.Resolution());
   }
   const VekEdgeStartKind kind = {part * reach_, [&](double grown) { return CreateEquation(part * grown); },
                                  [&](double* y) { y[kSpine] = place.param; }};
@@ -245,6 +252,32 @@ std::optional<bool> VekVariableFilletComputer::FindFoldAt(double t) const {
   return (along[0] * (spine[0] - centres[0]) - along[1] * (spine[0] - centres[1])) / (along[0] * way) < kLeastRoom;
 }
 
+// Whether the places of a track lie on the other side of an edge that goes round: the planes of sections hold those,
+// too. The ball that belongs there may stand on another face, so that only the distance shows it.
+bool VekVariableFilletComputer::IsAcrossRing(const VekBlendTrack& track) const {
+  constexpr double kMuchNearer = 0.5;
+  const VekMathSetOfPointsND& points = *track.points;
+  const int last = points.GetNumberOfPoints() - 1;
+  for (const int k : {last / 2, last / 4, last - last / 4}) {
+    double x[VekBallAlongSpine::kUnknowns];
+    points.GetPoint(k, x);
+    const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
+    const auto isNearer = [&](double t) {
+      return (sides_[2].EvalPoint(&t) - middle).Norm() <
+             kMuchNearer * (sides_[2].EvalPoint(x + kSpine) - middle).Norm();
+    };
+    const double nearest =
+        VekFindNearest(factory_, configuration_, sides_[2], sides_[2].GetCurve()->GetLimits(), middle);
+    EdgePlace place;
+    if (!isNearer(nearest) || !LocateOnEdge(x[kSpine], place) || !LocateOnEdge(nearest, place)) return false;
+    double y[VekBallAlongSpine::kUnknowns];
+    std::copy_n(x, VekBallAlongSpine::kUnknowns, y);
+    y[kSpine] = nearest;
+    if (!FindInRules(y) || !isNearer(y[kSpine])) return false;
+  }
+  return true;
+}
+
 // Whether sections of the cells may belong to places of the stretch.
 bool VekVariableFilletComputer::MayStandAt(const VekSpineStretch& stretch, const VekSectionCells& cells) const {
   const auto isAcross = [&] {
@@ -273,11 +306,12 @@ void VekVariableFilletComputer::FindOnSpines(double* x) const {
   const double radius = size_->Eval(near / spine.GetParamScale());
   const VekMathVector centre = middle + (normals[0] + normals[1]) * (0.5 * radius);
   x[kSpine] = VekFindNearest(factory_, configuration_, spine, spineLimits_, centre);
-  if (!folds_.empty()) FindBetweenRules(x);
+  if (!folds_.empty()) FindInRules(x);
 }
 
-// Moves a place that the normal planes have given to that of the fading rules.
-void VekVariableFilletComputer::FindBetweenRules(double* x) const {
+// Moves a place of the spine to the next one that belongs to the section by the rules that hold there. False when there
+// is none near.
+bool VekVariableFilletComputer::FindInRules(double* x) const {
   constexpr int kSteps = 20;
   const VekBallAlongSpine ball = DescribeBall(1);
   VekGradient<1> unknowns[VekBallAlongSpine::kUnknowns], f[4];
@@ -285,7 +319,9 @@ void VekVariableFilletComputer::FindBetweenRules(double* x) const {
   for (int step = 0; step < kSteps; ++step) {
     unknowns[kSpine].value = x[kSpine], unknowns[kSpine].d[0] = 1;
     ball(unknowns, f);
-    if (std::fabs(f[3].value) <= tolerance_.Epsg() || !(std::fabs(f[3].d[0]) > 0)) return;
+    if (std::fabs(f[3].value) <= tolerance_.Epsg()) return true;
+    if (!(std::fabs(f[3].d[0]) > 0)) return false;
     x[kSpine] -= std::clamp(f[3].value / f[3].d[0], -reach_, reach_);
   }
+  return false;
 }

@@ -9,6 +9,7 @@
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
 #include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 // One counted reference to an object of a container, which may be null.
@@ -131,7 +132,7 @@ class VekExtractDirTangents : public Results {
  protected:
   void GetCheckedLimits(VekCrvParam& start, VekCrvParam& end) const {
     for (const VekPointOnCurve* limit : {start_.Get(), end_.Get()})
-      if (!limit || limit->GetCurve() != curve_.Get())
+      if (!VekIsGiven(limit) || limit->GetCurve() != curve_.Get())
         VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekCurve", "VekPointOnCurve");
     start_->GetParam(start), end_->GetParam(end);
     if (start > end) VekRaiseInput(VekGeoOpeInputError::InvalidArgument);

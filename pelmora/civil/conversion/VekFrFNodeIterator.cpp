@@ -82,7 +82,9 @@ int VekFrFNodeIterator::GetNumberOfPaths() {
   return count;
 }
 
-void* VekFrFNodeIterator::GetPath(int index) const { return path_[index]->data; }
+void* VekFrFNodeIterator::GetPath(int index) const {
+  return index >= 0 && index < GetNumberOfNodesInPath() ? path_[index]->data : nullptr;
+}
 
 void VekFrFNodeIterator::GetPath(void** data) const {
   for (const VekFrFNode* node : path_) *data++ = node->data;

@@ -3,7 +3,7 @@
 VekCornerResult* VekCornerResult::InsertSorted(VekCornerResult* head, const VekCrvParam& first,
                                                const VekCrvParam& second) {
   auto* const made = new VekCornerResult(first, second);
-  if (first < head->params_[0]) {
+  if (!head || first < head->params_[0]) {
     made->SetNext(head);
     return made;
   }

@@ -6,6 +6,7 @@
 
 #include "VekOzmnull.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekRaiseInput.h"
 
 using Curve = VekMathSetOfPointsNDTwoTangents;
 
@@ -60,6 +61,13 @@ int VekContourPCurves::GetNumberOfPCurves() const {
   for (const Chain& chain : chains_) count += chain.curves.size();
   return static_cast<int>(count);
 }
+
+const VekContourPCurves::Chain& VekContourPCurves::Get(int component) const {
+  if (component < 0 || component >= GetNumberOfConnexComponents())
+    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "component", "VekContourPCurves");
+  return chains_[static_cast<size_t>(component)];
+}
+
 Curve** VekContourPCurves::GetList(int component, int& size, short** orientations) const {
   Chain& chain = const_cast<Chain&>(Get(component));
   size = static_cast<int>(chain.curves.size());

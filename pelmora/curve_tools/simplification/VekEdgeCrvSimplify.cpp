@@ -90,7 +90,7 @@ void VekEdgeCrvSimplify::SetEntries(VekCurve* curve1, VekSurface* surface1, VekC
 }
 
 bool VekEdgeCrvSimplify::IsEdgeCurveAlreadySimplified(VekEdgeCurve* edgeCurve, int count, VekPCurve** pcurves) {
-  if (VekReportMissing(edgeCurve)) return false;
+  if (VekReportMissing(edgeCurve) || VekReportMissingItems(count, pcurves)) return false;
   if (edgeCurve->GetNumberOfCurves() != count) return false;
   for (VekCurve* curve = edgeCurve->GetNextCurve(nullptr); curve; curve = edgeCurve->GetNextCurve(curve))
     if (std::find(pcurves, pcurves + count, curve) == pcurves + count) return false;

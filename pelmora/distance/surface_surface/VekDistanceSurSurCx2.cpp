@@ -26,6 +26,7 @@
 #include "pelmora/distance/VekEquationDistanceSurSur.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -122,8 +123,11 @@ void VekDistanceSurSurCx2::SetDistanceType(VekDistanceType type) {
 }
 
 void VekDistanceSurSurCx2::SetLimits(const VekSurface* surface, const VekSurLimits& limits) {
+  const int s = surface == surfaces_[0] ? 0 : 1;
+  if (limits.GetReference() && VekIsGiven(surfaces_[s]) && limits.GetReference() != surfaces_[s]->GetParamReference())
+    VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekSurLimits", "VekSurface");
   Forget();
-  limits_[surface == surfaces_[0] ? 0 : 1] = limits;
+  limits_[s] = limits;
 }
 
 void VekDistanceSurSurCx2::SetSurfaces(const VekSurface* first, const VekSurface* second) {

@@ -22,6 +22,7 @@
 #include "VekToleranceOf.h"
 #include "pelmora/approximation/VekCheapApproxFunctionXByPiecewisePol.h"
 #include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
 namespace {
@@ -151,7 +152,8 @@ VekSplineLaw* VekLawUtilities::CreateClosedSplineLaw(VekSplineLaw* law, int drop
 
 VekSplineLaw* VekLawUtilities::CreateClosedSplineLaw1(double* const limits, int n, double* params, double* values,
                                                       double paramTol, double valueTol) {
-  if (VekReportMissing(factory_)) return nullptr;
+  if (VekReportMissing(factory_) || VekReportMissingItems(2, limits) || VekReportMissingItems(n, params, values))
+    return nullptr;
   const double low = limits[0], high = limits[1], period = high - low;
   if (!(period > paramTol)) return nullptr;
   if (n > 0 && (params[0] < low - paramTol || params[n - 1] > high + paramTol)) return nullptr;
@@ -179,6 +181,7 @@ VekSplineLaw* VekLawUtilities::CreateClosedSplineLaw1(double* const limits, int 
 }
 
 void VekLawUtilities::CreateLawAcrossClosure(VekLaw* const laws[2], int keepSeamPoint, VekLaw** results) {
+  if (VekReportMissingItems(2, laws, results)) return;
   if (VekReportMissing(factory_, laws[0], laws[1]) || !laws[0]->IsATypeOf(VekSplineLaw::kType) ||
       !laws[1]->IsATypeOf(VekSplineLaw::kType)) {
     if (factory_) VekOzmnull();
@@ -206,7 +209,8 @@ void VekLawUtilities::CreateLawAcrossClosure(VekLaw* const laws[2], int keepSeam
 // --- From laws
 
 VekCompositeLaw* VekLawUtilities::ConvertToCompositeLaw(int n, const VekLaw** laws) {
-  if (VekReportMissing(factory_) || n < 1 || !laws || std::find(laws, laws + n, nullptr) != laws + n) {
+  const auto isGiven = [](const VekLaw* law) { return VekIsGiven(law); };
+  if (VekReportMissing(factory_) || n < 1 || !laws || !std::all_of(laws, laws + n, isGiven)) {
     if (factory_) VekOzmnull();
     return nullptr;
   }
@@ -429,7 +433,7 @@ void VekLawUtilities::DumpLaw(const VekLaw* law) {
 }
 
 VekPCurveEquation* VekLawUtilities::VisualizeALaw(const VekLaw* v, const VekSurface* surface, const VekLaw* u) {
-  if (VekReportMissing(factory_, v, surface)) return nullptr;
+  if (VekReportMissing(factory_, v, surface) || (u && VekReportMissing(u))) return nullptr;
   double low, high;
   v->GetLimits(low, high);
   const VekMathLinearX identity(1, 0);

@@ -65,7 +65,12 @@ VekGeoOpTimer* VekExtrapolSurfacesForOffset::GetTimer() {
   return &timer;
 }
 
+static void CheckSurface(int surface, const char* method) {
+  if (surface != 0 && surface != 1) VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "surface", method);
+}
+
 void VekExtrapolSurfacesForOffset::SetLimits(int surface, const VekSurLimits& limits, int sides) {
+  CheckSurface(surface, "SetLimits");
   sides_[surface].limits = limits;
   sides_[surface].allowed = sides;
   sides_[surface].isGiven = true;
@@ -102,6 +107,7 @@ int VekExtrapolSurfacesForOffset::GetPoint(VekSurParam& on1, VekSurParam& on2) c
   return GetPoint(unused, on1, on2);
 }
 int VekExtrapolSurfacesForOffset::GetDiagnosticForSurface(int surface, int& sides) const {
+  CheckSurface(surface, "GetDiagnosticForSurface");
   sides = sides_[surface].found;
   return sides_[surface].diagnostic;
 }

@@ -35,6 +35,7 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -72,6 +73,8 @@ void VekPCurvesOffset::SetConstraintsAtExtremities(const VekMathPoint& point, co
     VekOzmnull();
     return;
   }
+  if (side != 0 && side != 1)
+    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "side", "VekPCurvesOffset::SetConstraintsAtExtremities");
   Constraint constraint{point, normal, {}, {}, dPoint != nullptr};
   if (dPoint) constraint.dPoint = *dPoint, constraint.dNormal = *dNormal;
   constraints_[side] = constraint;
@@ -331,6 +334,7 @@ bool VekPCurvesOffset::Invert(double t, VekSurParam& on) const {
 }
 
 void VekPCurvesOffset::GetUVBox(const VekPCurve* curve, const VekCrvLimits& limits, VekSurLimits& box) const {
+  if (VekReportMissing(surface_, curve)) return;
   VekSurParam low, high;
   GetSurParamFromCrvParam(limits.GetLow(), curve, low);
   GetSurParamFromCrvParam(limits.GetHigh(), curve, high);
@@ -382,6 +386,7 @@ int VekPCurvesOffset::GetOrientation(const VekPCurve* curve) const {
 
 void VekPCurvesOffset::EvalConstraintsData(const VekPCurve* curve, const VekCrvParam& param, VekMathPoint& point,
                                            VekMathVector& normal, VekMathVector* dPoint, VekMathVector* dNormal) {
+  if (VekReportMissing(curve)) return;
   const VekSurface* support = curve->GetSurface();
   VekSurParam place;
   VekMathVector2D along;
@@ -401,6 +406,7 @@ void VekPCurvesOffset::EvalConstraintsData(const VekPCurve* curve, const VekCrvP
 
 void VekPCurvesOffset::ComputeConstraintWeights(VekEdgeCurve* const edges[2], VekPointOnEdgeCurve* const starts[2],
                                                 VekPointOnEdgeCurve* const ends[2], double weights[2]) {
+  if (VekReportMissingItems(2, edges, starts, ends, weights)) return;
   double lengths[2];
   for (int i = 0; i < 2; ++i) {
     if (VekReportMissing(edges[i], starts[i], ends[i])) return;

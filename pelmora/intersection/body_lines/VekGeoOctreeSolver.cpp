@@ -38,6 +38,7 @@ constexpr int kDeepest = 20;
 }  // namespace
 
 VekMathVector VekGeoOctreeSolver::GetLightLine(int k) {
+  if (k < 0 || k >= kDirections) VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "direction", "GetLightLine");
   VekMathVector line(kSteps[k][0], kSteps[k][1], kSteps[k][2]);
   line.Normalize();
   return line;

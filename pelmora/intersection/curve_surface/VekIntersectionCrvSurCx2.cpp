@@ -91,6 +91,8 @@ void VekIntersectionCrvSurCx2::SetCurveLimits(const VekCrvLimits& limits) {
 }
 
 void VekIntersectionCrvSurCx2::SetAdmissibleInit(const VekMathSetOfPointsND& wuv) {
+  if (wuv.GetDimension() < 3)
+    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekMathSetOfPointsND", "SetAdmissibleInit");
   options_.admissibleInit = true;
   if (wuv.GetNumberOfPoints() > 0) admissible_ = std::make_unique<VekMathSetOfPointsND>(wuv);
 }

@@ -7,6 +7,7 @@
 
 #include "VekContactLine.h"
 #include "VekEdgeCurve.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekMathVector.h"
 #include "VekMoveAcross.h"
@@ -113,7 +114,7 @@ void VekIntersectionSurSurTg::SetRelimitMode(short mode) { state_->relimitMode =
 void VekIntersectionSurSurTg::SetRespectShapeOut(bool on) { state_->respectsShapeOut = on; }
 void VekIntersectionSurSurTg::SetCheckSurfsOverlap(bool on) { state_->checksOverlap = on; }
 void VekIntersectionSurSurTg::SetArtificialIndices(const short indices[2]) {
-  std::copy_n(indices, 2, state_->artificial);
+  if (!VekReportMissingItems(2, indices)) std::copy_n(indices, 2, state_->artificial);
 }
 void VekIntersectionSurSurTg::MayTryAgain(bool on) { state_->mayTryAgain = on; }
 

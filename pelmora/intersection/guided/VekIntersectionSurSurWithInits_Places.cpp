@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekMathVector.h"
 #include "VekSurSurInits.h"
@@ -171,6 +172,7 @@ int VekIntersectionSurSurWithInits::ComputeMyUniqueTangentVector(VekMathVector* 
 }
 
 bool VekIntersectionSurSurWithInits::CheckDistinctHelpPoint(const VekSurParam place[2], const VekSurParam help[2]) {
+  if (VekReportMissingItems(2, place, help)) return false;
   double x[4], y[4];
   for (int i = 0; i < 2; ++i) place[i].GetParams(x[2 * i], x[2 * i + 1]), help[i].GetParams(y[2 * i], y[2 * i + 1]);
   return !RequireWidePair()->IsSamePoint(x, y);

@@ -20,6 +20,7 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 VekIntersectionSurSurGen::VekIntersectionSurSurGen(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                    VekSurface* first, VekSurface* second)
@@ -137,6 +138,7 @@ uchar VekIntersectionSurSurGen::CheckInputs() {
   for (int i = 0; i < 2; ++i) {
     const VekSurLimits& limits = state_->limits[i];
     if (!state_->surfaces[i] || limits.GetState()) return 0;
+    VekRequireFinite(*this, "VekSurLimits", limits);
     double u0, v0, u1, v1;
     limits.GetExtremities(u0, v0, u1, v1);
     if (!(u0 < u1 && v0 < v1)) return 0;
@@ -237,7 +239,7 @@ void VekIntersectionSurSurGen::SetSoftwareConfiguration(VekSoftwareConfiguration
 // --- Storing
 
 void VekIntersectionSurSurGen::StorePointSolution(VekSurSurResultPoint* point) {
-  if (point) state_->points.emplace_back(point);
+  if (point) state_->points.push_back(std::unique_ptr<VekSurSurResultPoint>(point));
 }
 
 VekSurSurResultPoint* VekIntersectionSurSurGen::StorePointSolution(const double* uvrs, VekSurSurResultPointType type,
@@ -272,10 +274,10 @@ VekSurSurResultPoint* VekIntersectionSurSurGen::DuplicatePointSolution(const Vek
 }
 
 void VekIntersectionSurSurGen::StoreCurveSolution(VekSurSurResultCurve* curve) {
-  if (curve) state_->curves.emplace_back(curve);
+  if (curve) state_->curves.push_back(VekSurSurCurveRef(curve));
 }
 void VekIntersectionSurSurGen::StoreSurfaceSolution(VekSurSurResultLoop* region) {
-  if (region) state_->regions.emplace_back(region);
+  if (region) state_->regions.push_back(std::unique_ptr<VekSurSurResultLoop>(region));
 }
 
 void VekIntersectionSurSurGen::RemoveRedundantCurves() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VekCurve.h"
+#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 
 namespace {
@@ -33,6 +34,7 @@ void VekSurSurAttribute::GetIsopars(VekCurve* curves[4]) const {
 }
 
 void VekSurSurAttribute::SetIsopars(VekCurve* const curves[4]) {
+  if (VekReportMissingItems(4, curves)) return;
   std::shared_ptr<VekCurve> held[4];
   for (int i = 0; i < 4; ++i) {
     if (!curves[i]) continue;

@@ -5,6 +5,7 @@
 
 #include "VekCrvLimits.h"
 #include "VekCrvParam.h"
+#include "VekFactoryTools.h"
 #include "VekIntCurve.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmVersionLevels.h"
@@ -371,6 +372,7 @@ int Continue(const double* a, const double* b, int wanted) {
 }  // namespace
 
 int VekSurSurResultCurve::GetConnectionWithEndOf(VekSurSurResultCurve* other, bool withTangents) {
+  if (VekReportMissingItems(1, other)) return 0;
   double own[2][4], tangents[2][4], place[4], tangent[4];
   GetExtremities(own[0], own[1]), GetTangentsAtExtremities(tangents[0], tangents[1]);
   other->GetExtremity(false, place), other->GetTangentAtExtremity(false, tangent, true);
@@ -380,6 +382,7 @@ int VekSurSurResultCurve::GetConnectionWithEndOf(VekSurSurResultCurve* other, bo
 }
 
 int VekSurSurResultCurve::GetConnectionWithStartOf(VekSurSurResultCurve* other, bool withTangents) {
+  if (VekReportMissingItems(1, other)) return 0;
   double own[2][4], tangents[2][4], place[4], tangent[4];
   GetExtremities(own[0], own[1]), GetTangentsAtExtremities(tangents[0], tangents[1]);
   other->GetExtremity(true, place), other->GetTangentAtExtremity(true, tangent, true);

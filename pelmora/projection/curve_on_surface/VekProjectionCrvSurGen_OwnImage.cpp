@@ -43,12 +43,16 @@ void VekProjectionCrvSurGen::AddOwnImage() {
   for (Curve& own : nearest.curves_) {
     double middle[3];
     own->GetMiddle(middle);
-    const VekMathVector tangent = curve_->EvalFirstDeriv(curve_->CreateParam(middle[2]));
+    const VekCrvLimits range = own->GetLimitsOnCurve();
+    const auto isAlong = [&](double share) {
+      const double w = std::lerp(range.GetLowParam(), range.GetHighParam(), share);
+      const VekMathVector tangent = curve_->EvalFirstDeriv(curve_->CreateParam(w));
+      return (tangent ^ *direction_).Norm() <= kAlong * tangent.Norm();
+    };
     if (own->GetDistance() > resolution || !runsAlong(surface_->CreateParam(middle[0], middle[1])) ||
-        (tangent ^ *direction_).Norm() <= kAlong * tangent.Norm())
+        (isAlong(0.5) && isAlong(0.31)))  // a circle is parallel to the direction at two places only
       continue;
     // Where the direction is nearly tangent, the march may have found the whole of it, or parts.
-    const VekCrvLimits range = own->GetLimitsOnCurve();
     const double slack = kBeside * resolution / own->GetPair().speed[2];
     const auto isPart = [&](const Curve& known) {
       const VekCrvLimits part = known->GetLimitsOnCurve();

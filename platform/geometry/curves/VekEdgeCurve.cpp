@@ -71,6 +71,8 @@ void VekEdgeCurve::AddMember(std::unique_ptr<VekMapX> map) {
 
 // --- Members
 
+void VekEdgeCurve::FailOnRemoved() { VekGeometricObjectsInputError::Raise("The edge curve was removed"); }
+
 VekEdgeCurve::Member* VekEdgeCurve::Find(const VekCurve* curve) {
   for (Member& member : members_)
     if (member.curve.Get() == curve) return &member;
@@ -78,7 +80,7 @@ VekEdgeCurve::Member* VekEdgeCurve::Find(const VekCurve* curve) {
 }
 
 VekCurve* VekEdgeCurve::GetNextCurve(const VekCurve* previous) const {
-  if (!previous) return members_.front().curve;
+  if (!previous) return GetRefCurve();
   const Member* found = Find(previous);
   return !found || found == &members_.back() ? nullptr : found[1].curve.Get();
 }
@@ -330,8 +332,9 @@ void VekEdgeCurve::ResetSharpness(const VekCurve* a, const VekCurve* b) {
 // --- Functions of the reference curve
 
 void VekEdgeCurve::GetMaxLimits(VekCrvLimits& limits) const {
+  const VekCurve* const reference = GetRefCurve();
   if (maxLimits_.IsEmpty())
-    members_.front().map->GetLimits(GetRefCurve(), limits);
+    members_.front().map->GetLimits(reference, limits);
   else
     limits = maxLimits_;
 }

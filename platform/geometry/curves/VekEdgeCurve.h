@@ -25,7 +25,11 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
   VekCurve* GetNextCurve(const VekCurve* previous) const;  // the first for null; null after the last
   int GetNumberOfCurves() const { return static_cast<int>(members_.size()); }
   int IsOwning(const VekCurve* curve) const;
-  VekCurve* GetRefCurve() const { return members_.front().curve; }
+  VekCurve* GetRefCurve() const {
+    if (members_.empty()) [[unlikely]]
+      FailOnRemoved();
+    return members_.front().curve;
+  }
   // The member on a surface; rank 2 gives the second one of a seam. Null when there is none.
   VekPCurve* GetCurveOn(const VekSurface* surface, int rank = 1) const;
   short GetOrientation(const VekCurve* member) const;  // +1 or -1, relative to the edge curve
@@ -93,7 +97,8 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
   // The reference curve of the first mapping comes first, then the other curve of every mapping, in order. All mappings
   // start from the same reference curve. A gap of 0 is measured.
   VekEdgeCurve(VekGeoFactory* holder, std::vector<std::unique_ptr<VekMapX>> maps, double gap);
-  VekEdgeCurve(VekGeoFactory* holder, VekCurve* only);  // one curve
+  VekEdgeCurve(VekGeoFactory* holder, VekCurve* only);                // one curve
+  explicit VekEdgeCurve(VekGeoFactory* holder) : VekCurve(holder) {}  // of a removed one: it has no curves
   void EvalLocal(int arc, double local, int orders, double* rows) const override;
   void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const override;
   void ComputeBox(int arc, double low, double high, VekMathBox& box) const override;
@@ -110,6 +115,7 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
     const VekCurve *a, *b;  // in the order of their tags
     short sharpness, convexity;
   };
+  [[noreturn]] static void FailOnRemoved();
   Member* Find(const VekCurve* curve);
   const Member* Find(const VekCurve* curve) const { return const_cast<VekEdgeCurve*>(this)->Find(curve); }
   // Carries a parameter between the reference curve and a member, or a curve of a nested member. 0 = success.
@@ -119,7 +125,7 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
   std::unique_ptr<VekMapX> CreateMapFromReference(const VekCurve* to) const;
   void AddMember(std::unique_ptr<VekMapX> map);
   VekCrvLimits ComputeMaxLimits() const;
-  std::vector<Member> members_;  // never empty; the reference curve comes first
+  std::vector<Member> members_;  // the reference curve comes first; empty only once removed
   VekCrvLimits maxLimits_;       // as of the last Refresh; empty with one curve alone, whose own limits then count
   std::vector<Sharpness> sharpness_;
   double maxGap_ = 0, gapTolerance_ = 0;

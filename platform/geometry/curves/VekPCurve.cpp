@@ -75,6 +75,8 @@ VekPCurve::VekPCurve(VekGeoFactory* holder, VekSurface* surface) : VekCurve(hold
   if (!surface) VekGeometricObjectsInputError::Raise("A curve on a surface needs its surface");
 }
 
+VekPCurve::VekPCurve(VekSurface* former) : VekCurve(nullptr), surface_(VekGeometryUse<VekSurface>::Name(former)) {}
+
 VekPCurve::~VekPCurve() = default;
 
 unsigned VekPCurve::GetChangeCounter() const { return VekCurve::GetChangeCounter() + surface_->GetChangeCounter(); }

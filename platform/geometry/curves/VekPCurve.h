@@ -56,6 +56,7 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
 
  protected:
   VekPCurve(VekGeoFactory* holder, VekSurface* surface);  // a null support raises VekGeometricObjectsInputError
+  explicit VekPCurve(VekSurface* former);                 // of a removed curve, which holds its support no more
 
   // As EvalLocal, EvalInterval and CreateEquations, with rows of u and v.
   virtual void EvalLocalUV(int arc, double local, int orders, double* rows) const = 0;

@@ -3,7 +3,6 @@
 #include <cstddef>
 #include <deque>
 #include <limits>
-#include <memory_resource>
 #include <mutex>
 #include <new>
 #include <vector>
@@ -15,10 +14,9 @@
 #include "VekOzmnull.h"
 #include "VekReferenceVisitor.h"
 #include "VekRemovedGeometry.h"
+#include "VekRunOfThread.h"
 
 namespace {
-
-static_assert(sizeof(VekRemovedGeometry) + sizeof(void*) <= VekGeometryPool::kSmallestBlock);
 
 class VekRootContainerOzm final : public VekOzmObject {
  public:
@@ -28,15 +26,25 @@ class VekRootContainerOzm final : public VekOzmObject {
 // A list that has room for what most removals take along: they succeed where there is no memory left, too.
 class Removed {
  public:
-  Removed() { objects.reserve(kRoom); }
+  void Add(VekGeometry* object) {
+    if (count_ == kRoom) {
+      more_.push_back(object);
+      return;
+    }
+    own_[count_++] = object;
+  }
+  VekGeometry* TakeLast() {  // null without one
+    if (more_.empty()) return count_ > 0 ? own_[--count_] : nullptr;
+    VekGeometry* const last = more_.back();
+    more_.pop_back();
+    return last;
+  }
 
  private:
   static constexpr size_t kRoom = 32;
-  alignas(VekGeometry*) std::byte own_[kRoom * sizeof(VekGeometry*)];
-  std::pmr::monotonic_buffer_resource memory_{own_, sizeof own_};
-
- public:
-  std::pmr::vector<VekGeometry*> objects{&memory_};
+  VekGeometry* own_[kRoom];
+  size_t count_ = 0;
+  std::vector<VekGeometry*> more_;
 };
 
 // The objects that the running removal of this thread still has to destroy: long chains must not nest.
@@ -47,7 +55,7 @@ thread_local Burial* burialOfThread = nullptr;
 
 struct ImplicitBasis final : VekReferenceVisitor {
   void Part(const VekGeometry* object) override {
-    if (object && !object->IsExplicit()) implicit.objects.push_back(const_cast<VekGeometry*>(object));
+    if (object && !object->IsExplicit()) implicit.Add(const_cast<VekGeometry*>(object));
   }
   void Basis(const VekGeometry* object) override { Part(object); }
   Removed implicit;
@@ -97,12 +105,15 @@ void VekGeometryContainer::Adopt(VekGeometry* object, int mode, uint32_t tag) {
     if (tag != 0)
       index_->Insert(tag, object);
     else
-      index_->Append(object, object->tag_);
+      index_->Append(object, object->tag_, vekRunOfThread.model == this ? vekRunOfThread.number : 0);
   } catch (...) {  // out of memory: an object that is in no list would be lost, and hold what it is built on
     delete object;
     throw;
   }
-  if (object->tag_ != 0) return;
+  if (object->tag_ != 0) {
+    if (vekRunOfThread.model == this && !vekRunOfThread.firstMade) vekRunOfThread.firstMade = object->tag_;
+    return;
+  }
   delete object;
   VekGeometricObjectsInputError::Raise("The container has no tags left");
 }
@@ -121,12 +132,17 @@ void VekGeometryContainer::Remove(VekGeometry* object, int mode) {
     Finish(object);
 }
 
+void VekGeometryContainer::TakeBack(uint32_t run, uint32_t first, uint32_t end) {
+  while (VekGeometry* const object = index_->FindMadeBefore(end, first, run))
+    if (!IsPending(object)) Remove(object, 0);
+}
+
 void VekGeometryContainer::Finish(VekGeometry* object) {
   // Destructors remove, too. An object for which there is no memory to queue it stays hidden until the container is
   // closed.
   if (burialOfThread) {
     try {
-      burialOfThread->waiting.objects.push_back(object);
+      burialOfThread->waiting.Add(object);
     } catch (const std::bad_alloc&) {
     }
     return;
@@ -134,12 +150,7 @@ void VekGeometryContainer::Finish(VekGeometry* object) {
   Burial burial;
   burialOfThread = &burial;
   Bury(object);
-  std::pmr::vector<VekGeometry*>& waiting = burial.waiting.objects;
-  while (!waiting.empty()) {
-    VekGeometry* const next = waiting.back();
-    waiting.pop_back();
-    Of(next->holder_)->Bury(next);
-  }
+  while (VekGeometry* const next = burial.waiting.TakeLast()) Of(next->holder_)->Bury(next);
   burialOfThread = nullptr;
 }
 
@@ -150,16 +161,12 @@ void VekGeometryContainer::Bury(VekGeometry* object) {
     if (object->cascades_) object->VisitReferences(basis);
   } catch (const std::bad_alloc&) {  // then the rest of them stays until the container is closed
   }
-  const unsigned type = object->GetType();
-  const char* const name = object->IsA();
-  const uint32_t tag = object->tag_;
   const bool isWorking = !object->IsExplicit();
-  index_->Remove(tag);
-  object->~VekGeometry();
-  ::new (static_cast<void*>(object)) VekRemovedGeometry(type, name, tag);
+  index_->Remove(object->tag_);
+  VekRemovedGeometry::Replace(object);
   VekGeometryPool::Bury(object, isWorking);
   // Objects that lose their last use by this wait in the queue of this thread, so that they can still be read.
-  for (VekGeometry* const below : basis.implicit.objects)
+  while (VekGeometry* const below = basis.implicit.TakeLast())
     if (below->holds_.load(std::memory_order_acquire) == kAlive) Remove(below, 1);
 }
 

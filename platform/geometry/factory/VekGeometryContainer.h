@@ -49,7 +49,8 @@ class VekGeometryContainer {
   // tag 0: the next one. A given tag must be free.
   void Adopt(VekGeometry* object, int mode, uint32_t tag = 0);
   void Remove(VekGeometry* object, int mode);
-  void Finish(VekGeometry* object);  // the last hold on a removed object ended
+  void Finish(VekGeometry* object);                           // the last hold on a removed object ended
+  void TakeBack(uint32_t run, uint32_t first, uint32_t end);  // removes what a run has made between two tags
   VekGeometry* Next(const VekGeometry* previous, unsigned typeId, int withImplicit) const;
   VekGeometry* Find(uint32_t tag) const;  // pending ones are not found
   // All explicit objects that are not removed, as they are at one moment. They stay readable while they are held, even

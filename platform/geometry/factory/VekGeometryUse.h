@@ -27,6 +27,12 @@ class VekHeldGeometry : Hold {
   }
   ~VekHeldGeometry() { Hold::Release(base_); }
 
+  static VekHeldGeometry Name(T* target) {  // without holding it
+    VekHeldGeometry named;
+    named.target_ = target;
+    return named;
+  }
+
   T* Get() const { return target_; }
   operator T*() const { return target_; }
   T* operator->() const { return target_; }

@@ -1,25 +1,24 @@
 #pragma once
 
-#include "VekGeometry.h"
+#include <cstdint>
+
+class VekGeometry;
 
 // What the memory of a removed object contains: its former class, its tag and the fact that it is removed. Counting
 // references on it has no effect, so a late release or unlock is harmless.
-class VekRemovedGeometry final : public VekGeometry {
+//
+// A removed curve, surface or point still is one, with the operations of its family: to evaluate it is an input error.
+// Parameters and limits that outlive it keep their values, and find no knots or patches.
+class VekRemovedGeometry {
  public:
-  VekRemovedGeometry(unsigned type, const char* name, uint32_t tag) : VekGeometry(nullptr), name_(name), type_(type) {
-    tag_ = tag;
-    // Far from any end of a count.
-    holds_.store((uint64_t{1} << 63) | (uint64_t{1} << 30), std::memory_order_relaxed);
-  }
-  int IsATypeOf(unsigned typeId) const override { return typeId == type_ || VekGeometry::IsATypeOf(typeId); }
-  unsigned GetType() const override { return type_; }
-  const char* IsA() const override { return name_; }
-  unsigned GetState() const override { return kRemoved; }
-  int GetUseCount() const override { return 0; }
-  VekGeometry* GetFace() const override { return nullptr; }
-  void Write(VekGeometryWriter&) const override {}
+  // Destroys an object and leaves its shell there.
+  static void Replace(VekGeometry* object);
 
  private:
-  const char* name_;
-  unsigned type_;
+  template <class Base>
+  class Shell;
+  template <class Base, class... Data>
+  static void Put(VekGeometry* object, Data... data);
+  static void Mark(VekGeometry& shell, unsigned type, uint32_t tag);
+  static unsigned GetTypeOf(const VekGeometry& shell);
 };

@@ -15,9 +15,10 @@ class VekGeometry;
 class VekTagIndex {
  public:
   // Sets `tag`, which belongs to the object, to the next one; to 0 when all 2^32 - 1 are used up.
-  void Append(VekGeometry* object, uint32_t& tag) {
+  // `run`: the run that made the object, or 0.
+  void Append(VekGeometry* object, uint32_t& tag, uint32_t run) {
     const Guard guard(busy_);
-    if (next_ != 0) entries_.push_back({next_, object});
+    if (next_ != 0) entries_.push_back({next_, run, object});
     tag = next_;
     if (next_ != 0) ++next_;
   }
@@ -25,7 +26,7 @@ class VekTagIndex {
   void Insert(uint32_t tag, VekGeometry* object) {
     const Guard guard(busy_);
     if (entries_.empty() || entries_.back().tag < tag)
-      entries_.push_back({tag, object});
+      entries_.push_back({tag, 0, object});
     else
       late_[tag] = object;
     if (tag >= next_ && next_ != 0) next_ = tag + 1;
@@ -63,6 +64,16 @@ class VekTagIndex {
     hint_ = i;
     return entries_[i].object;
   }
+  // The last object below a tag that a run has made, from `first` on; null without one. `tag` becomes its tag.
+  VekGeometry* FindMadeBefore(uint32_t& tag, uint32_t first, uint32_t run) {
+    const Guard guard(busy_);
+    for (size_t i = Search(tag); i-- > 0 && entries_[i].tag >= first;)
+      if (entries_[i].run == run && entries_[i].object) {
+        tag = entries_[i].tag;
+        return entries_[i].object;
+      }
+    return nullptr;
+  }
   // Calls visit(object) for each object, in the order of the tags. None is removed meanwhile.
   template <class Visit>
   void VisitAll(Visit&& visit) {
@@ -82,7 +93,7 @@ class VekTagIndex {
 
  private:
   struct Entry {
-    uint32_t tag;
+    uint32_t tag, run;
     VekGeometry* object;  // null: removed
   };
   class Guard {
@@ -103,10 +114,10 @@ class VekTagIndex {
     all.reserve(entries_.size() + late_.size());
     auto next = late_.begin();
     for (const Entry& entry : entries_) {
-      for (; next != late_.end() && next->first < entry.tag; ++next) all.push_back({next->first, next->second});
+      for (; next != late_.end() && next->first < entry.tag; ++next) all.push_back({next->first, 0, next->second});
       if (entry.object) all.push_back(entry);
     }
-    for (; next != late_.end(); ++next) all.push_back({next->first, next->second});
+    for (; next != late_.end(); ++next) all.push_back({next->first, 0, next->second});
     entries_.swap(all);
     late_.clear();
     dead_ = 0;

@@ -9,6 +9,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
 #include "VekToleranceOf.h"
+#include "VekUndoableRun.h"
 
 static std::atomic<unsigned int> sessions{0};
 
@@ -16,6 +17,7 @@ VekOzmOperator::VekOzmOperator(VekGeoFactory* factory, VekExtGeoOperator* extens
     : factory_(factory), extension_(extension), session_(sessions.fetch_add(1, std::memory_order_relaxed) + 1) {}
 
 VekOzmOperator::~VekOzmOperator() {
+  VekUndoableRun::TakeBack(*this);
   VekOzmItfProtectedServices::Forget(this);
   if (extension_ == &embedded_)
     embedded_.~VekExtGeoOperator();
@@ -44,9 +46,15 @@ int VekOzmOperator::Run() {
     VekGeometricObjectsInputError::Raise("An operator cannot run after its container was closed");
   VekMathInterruption::Check();  // for those that run this one: its own run has to forget former results first
   const VekMathInterruption interruptible(interrupt_);
-  if (VekOzmReplayRecord::IsArmed()) [[unlikely]]
-    return VekOzmReplayRecord::Run(*this);
-  return RunOperator();
+  VekUndoableRun run(*this, factory_);
+  try {
+    if (VekOzmReplayRecord::IsArmed()) [[unlikely]]
+      return VekOzmReplayRecord::Run(*this);
+    return RunOperator();
+  } catch (...) {
+    run.Abandon();
+    throw;
+  }
 }
 
 int VekOzmOperator::RunOperator() { return IsNotAppli() ? RunPolyOperator() : RunExactOperator(); }

@@ -611,6 +611,26 @@ TEST(TriTangentFillets, AreWholeOnPipes) {
   }
 }
 
+// From a flat dish with a hole to a wall, the arcs that belong to the floor below would soon miss it. They end before.
+TEST(TriTangentFillets, TouchTheSecondSupportAllAlong) {
+  Groove model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const Supports on = {{{model.factory->CreateCone(VekMathAxis({50, 20, 0}, x, y, z), 15, 0.3, 0, Vek2PI, 0, 30), -1},
+                        model.Towards(model.Floor(), z),
+                        model.Towards(model.Wall(-1, 0, 0), y)}};
+  const std::vector<BlendPiece> blends = model.Blend(model.Fill(on), 0, 2);
+  EXPECT_EQ(blends.size(), 2u);
+  for (const BlendPiece& blend : blends)
+    for (int k = 1; k < 10; ++k) {
+      VekCrvParam ends[2], at;
+      int orientation;
+      blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+      at.SetParam(k / 10., VekCrvLimits(ends[0], ends[1]));
+      VekSurParam there;
+      EXPECT_TRUE(blend.surface->InvertPoint(blend.piece->GetGuide(1)->EvalPoint(at), there)) << k;
+    }
+}
+
 // A road falls a little to both sides of its flat middle: one arc can round all of it.
 TEST(TriTangentFillets, CrownARoad) {
   Groove model;

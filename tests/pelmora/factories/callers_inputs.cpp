@@ -59,6 +59,7 @@
 #include "pelmora/blend/VekConnectStartInPlaneBase.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekDraftBothSidesTool.h"
+#include "pelmora/blend/VekDraftSurfaceTool.h"
 #include "pelmora/blend/VekSurTo2DGlobalPlanarMapping.h"
 #include "pelmora/blend/VekSurTo2DMapping.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
@@ -75,6 +76,7 @@
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
 #include "pelmora/comparison/VekIdenticalSurSur.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
+#include "pelmora/curve_tools/VekContourPCurves.h"
 #include "pelmora/curve_tools/VekExtractIsoParametricCurve.h"
 #include "pelmora/curve_tools/VekGeoPreTransformation.h"
 #include "pelmora/curve_tools/VekPLineOnMultiSurface.h"
@@ -92,6 +94,7 @@
 #include "pelmora/extension/VekDesextrapolator.h"
 #include "pelmora/extension/VekExtrapolEdgeCrv.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
+#include "pelmora/extension/VekExtrapolSurfacesForOffset.h"
 #include "pelmora/extension/VekMaxOffset.h"
 #include "pelmora/extension/VekOffsetOperator.h"
 #include "pelmora/extension/VekOffsetPCurve.h"
@@ -118,6 +121,7 @@
 #include "pelmora/intersection/VekHaveSameNormalCurvature.h"
 #include "pelmora/intersection/VekHomotopy3Sur.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 #include "pelmora/intersection/VekIntersectionTriSur.h"
@@ -204,6 +208,12 @@ TEST(CallersInputs, NumbersThatAreNotFiniteAreRefused) {
        [&](double x) {
          const auto op = Own(VekCreateDistanceMin(m.f, c, VekMathPoint(), m.wave, VekSkillUnrun));
          op->SetPointWithInit(VekMathPoint(), on(m.wave, x)), op->Run();
+       }},
+      {"surfaces that meet: limits",
+       [&](double x) {
+         const auto op = Own(VekCreateIntersection(m.f, c, m.tube, m.sheet, VekSkillUnrun));
+         VekSurLimits limits(0, 0, 5, x, m.tube->GetParamReference());
+         op->SetLimits(&limits, nullptr), op->Run();
        }},
       {"inclusion in a curve",
        [&](double x) { Own(VekCreateInclusion(m.f, c, VekMathPoint(1, x, 2), m.circle, 1e-3, VekSkillRunNow)); }},
@@ -620,6 +630,33 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   conic.SetPConicsDefinition(nullptr, VekMathVector2D(), 0, nullptr, nullptr);
   conic.SetPConicsDefinition(nullptr, nullptr);
   EXPECT_EQ(conic.Run(), VekConicsAsNurbsComputation::NoConic);
+}
+
+// Numbers and limits that name nothing there are refused where they would read or write other memory.
+TEST(CallersInputs, NumbersOutOfRangeAreRefused) {
+  Model m;
+  VekPCurve* const line = m.f->CreatePLine(m.tube->CreateParam(1, 1), m.tube->CreateParam(5, 9), m.tube);
+  const VekCrvLimits part = line->GetLimits();
+  const auto offset = Own(CreatePCurvesOffset(m.f, m.newest, nullptr, line, nullptr, part, part, 0, 1));
+  const auto meeting = Own(VekCreateIntersection(m.f, m.newest, m.line, m.tube, VekSkillUnrun));
+  const auto near = Own(VekCreateDistance(m.f, m.newest, m.sheet, m.tube, VekAbsoluteMinDist, VekSkillUnrun));
+  VekExtrapolSurfacesForOffset extension(m.f, m.newest, nullptr, part, m.tube, m.tube, 1, 1);
+  VekDraftSurfaceTool draft{VekSimpleDraftSurfaceCreationData()};
+  VekContourPCurves chains(VekGetDefaultTolerance());
+  int sides;
+  const std::function<void(int)> calls[] = {
+      [&](int i) { offset->SetConstraintsAtExtremities({}, {}, static_cast<short>(i), nullptr, nullptr); },
+      [&](int) { meeting->SetAdmissibleInit(VekMathSetOfPointsND(2)); },
+      [&](int) { near->SetLimits(m.sheet, m.tube->GetLimits()); },
+      [&](int i) { extension.SetLimits(i, m.tube->GetLimits(), 0); },
+      [&](int i) { extension.GetDiagnosticForSurface(i, sides); },
+      [&](int i) { draft.SetEnd(i, {}, {}, 1); },
+      [&](int i) { VekGeoOctreeSolver::GetLightLine(i); },
+      [&](int i) { chains.SetOpened(i); },
+      [&](int i) { chains.GetList(i, sides); },
+  };
+  for (const auto& call : calls)
+    for (const int i : {-1, 99}) EXPECT_THROW(call(i), VekError::ThrowSmartPtr) << &call - calls;
 }
 
 TEST(CallersInputs, ProjectionsNameAMissingSurfaceFirst) {

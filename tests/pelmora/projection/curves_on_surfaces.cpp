@@ -10,6 +10,7 @@
 
 #include "DenseSurface.h"
 #include "MakeKnots.h"
+#include "PartFaces.h"
 #include "RandomCurves.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
@@ -702,6 +703,38 @@ TEST(CurvesOnSurfaces, LinesAcrossAnAxisHaveTwoFeet) {
   }
 }
 
+// A circle that crosses the axis of a tube has two feet everywhere else, also on a free-form copy of the tube: there
+// two branches cross, and a march may go on in either.
+TEST(CurvesOnSurfaces, BranchesThatCrossComeOnce) {
+  for (const PartFaces::Kind kind : {PartFaces::kOwn, PartFaces::kNurbs, PartFaces::kNurbsFrom0To1})
+    for (const bool isTurned : {false, true}) {
+      TestModel model;
+      PartFaces faces(model.factory, 1, isTurned, kind), own(model.factory, 1, isTurned, PartFaces::kOwn);
+      const VekMathVector x(1, 0, 0), z(0, 0, 1);
+      faces.AddRound("tube", -20 * x, x, z, 5, 5, 40);
+      own.AddRound("other", -10 * z, z, VekMathVector(0, 1, 0), 5, 5, 20);
+      VekSurface *const tube = faces["tube"].surface, *const other = own["other"].surface;
+      double low[2], high[2];
+      other->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+      const double middle = std::midpoint(low[1], high[1]);
+      VekCurve* const circle =
+          model.factory->CreatePLine(other->CreateParam(low[0], middle), other->CreateParam(high[0], middle), other);
+      VekProjectionCrvSurGen op(model.factory, model.newest, circle, tube);
+      op.Run();
+      for (const double share : {0.07, 0.31, 0.46, 0.69, 0.92})
+        EXPECT_EQ(GetImages(op, circle, share * 10 * VekPI).size(), 2U) << kind << isTurned << " " << share;
+      // On the axis an image turns back, and is cut there.
+      VekCrvLimits part;
+      for (op.BeginningCurve(); kind == PartFaces::kOwn && op.NextCurve();) {
+        op.GetLimitsOnCurve(part);
+        for (const double end : {part.GetLowParam(), part.GetHighParam()}) {
+          const double quarters = end / (2.5 * VekPI);
+          EXPECT_NEAR(quarters, std::round(quarters), 1e-5) << isTurned;
+        }
+      }
+    }
+}
+
 // Along a direction in which a circle begins, its image begins where it touches the surface.
 TEST(CurvesOnSurfaces, PlacesBesideATouchingStartAreMapped) {
   TestModel model;
@@ -1159,6 +1192,8 @@ TEST(CurvesOnSurfaces, LeaveNoCrumbs) {
       {"meridian of a ring, seen from the front",
        model.factory->CreatePLine(ring->GetLimits().GetLow(), ring->CreateParam(0, 10 * VekPI), ring), ring, &across, 5,
        0},
+      {"circle on a plane, seen from its edge", model.factory->CreateCircle(5, VekMathPlane(VekMathPoint(), x, y)),
+       model.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, y)), &across, 1, 0},
   };
   for (const auto& c : cases) {
     VekProjectionCrvSurGen op(model.factory, model.newest, c.surface, c.surface->GetLimits(), c.curve,

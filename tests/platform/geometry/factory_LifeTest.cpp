@@ -6,10 +6,14 @@
 #include <utility>
 #include <vector>
 
+#include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCloneManager.h"
+#include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekGeometricObjectsInputError.h"
+#include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekLockCurve.h"
 #include "VekLockSurface.h"
@@ -20,8 +24,11 @@
 #include "VekOzmAttribute.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
+#include "VekSimCurve.h"
+#include "VekSphere.h"
 #include "curves_allocations.h"
 
 namespace {
@@ -115,6 +122,38 @@ TEST_F(FactoryLife, WrongCallsAreNullFaultsAndChangeNothing) {
   EXPECT_EQ(VekOzmGetFaultCount() - faults, 5);
   EXPECT_EQ(factory->GetNumberOfObjects(), 1);
   EXPECT_THROW(VekCreateOzmContainer(-1.0), VekGeometricObjectsInputError::ThrowSmartPtr);
+}
+
+// Whoever keeps a pointer, a parameter or limits of a removed object gets errors and values, never other memory.
+TEST_F(FactoryLife, RemovedGeometryRefusesToBeEvaluated) {
+  std::vector<double> knots = {0, 0, 0, 0, 10, 20, 20, 20, 20}, uv = {0, 0, 5, 1, 9, 4, 14, 3, 20, 5};
+  VekKnotVector vector(3);
+  const double values[] = {0, 10, 20};
+  const int multiplicities[] = {4, 1, 4};
+  vector.SetNonUniformKnotVector(3, 3, values, multiplicities);
+  VekPNurbs* const wave = factory->CreatePNurbs(vector, 0, uv.data(), nullptr, plane);
+  VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateSimCurve(
+      factory->CreateLine(VekMathPoint(), VekMathPoint(9, 0, 0)));
+  VekSurface* const surface = factory->CreateSphere(VekMathAxis(), 5);
+  VekCartesianPoint* const point = factory->CreateCartesianPoint(1, 2, 3);
+  VekCrvParam at = wave->CreateParam(12);
+  const VekSurLimits limits = surface->GetLimits();
+  for (VekGeometry* const object : {static_cast<VekGeometry*>(wave), static_cast<VekGeometry*>(edge),
+                                    static_cast<VekGeometry*>(surface), static_cast<VekGeometry*>(point)})
+    factory->Remove(object);
+  VekMathPoint place;
+  EXPECT_THROW(static_cast<VekCurve*>(wave)->EvalPoint(at), VekGeometricObjectsInputError::ThrowSmartPtr);
+  const VekMathFunctionX *u, *v;
+  EXPECT_THROW(wave->GetEquationUV(u, v), VekGeometricObjectsInputError::ThrowSmartPtr);
+  EXPECT_THROW(edge->GetNextCurve(nullptr), VekGeometricObjectsInputError::ThrowSmartPtr);
+  EXPECT_THROW(surface->EvalPoint(limits.GetLow()), VekGeometricObjectsInputError::ThrowSmartPtr);
+  EXPECT_THROW(static_cast<VekPoint*>(point)->GetCoord(place), VekGeometricObjectsInputError::ThrowSmartPtr);
+  at.SetParam(3);
+  EXPECT_EQ(at.GetLocalParam(), 3);
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  EXPECT_EQ(VekOzmValidObject(surface), 2);
+  EXPECT_STREQ(surface->IsA(), "VekSphere");
 }
 
 // An object that stood on itself would never end its own evaluation.

@@ -5,18 +5,22 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <functional>
+#include <new>
 #include <string>
 #include <thread>
 #include <vector>
 
 #include "RunElsewhere.h"
 #include "TemporaryFolder.h"
+#include "VekCartesianPoint.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekGetEntryPoint.h"
 #include "VekMathInputError.h"
+#include "VekMathInterruption.h"
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
 #include "VekOzmStream.h"
@@ -95,6 +99,25 @@ class Squares : public VekOzmOperator {
   int count_;
 };
 
+// Makes points, the first of them by an operator that it runs, and is stopped then.
+class Halted : public VekOzmOperator {
+ public:
+  Halted(VekGeoFactory* factory, const std::function<void()>& stop, VekOzmOperator* inner = nullptr)
+      : VekOzmOperator(factory), stop_(stop), inner_(inner) {}
+
+ protected:
+  int RunOperator() override {
+    if (inner_) inner_->Run();
+    for (int i = 0; i < 3; ++i) GetFactory()->CreateCartesianPoint(i, 0, 0);
+    stop_();
+    return 0;
+  }
+
+ private:
+  const std::function<void()> stop_;
+  VekOzmOperator* const inner_;
+};
+
 VekOzmOperator* LoadSquares(VekOzmStream& stream, short, short version) {
   int count = 0;
   stream.ReadLong(count);
@@ -109,6 +132,38 @@ struct Loaders {
 } loaders;
 
 }  // namespace
+
+// What a run has made goes with its operator when it ended with an error, and only then. What the caller made meanwhile
+// stays.
+TEST(OperatorsRun, NothingIsLeftOfARunThatFailed) {
+  static VekGeoFactory* factory;
+  factory = VekCreateOzmContainer();
+  const auto run = [](const std::function<void()>& stop) {
+    Halted inner(factory, [] {}), op(factory, stop, &inner);
+    op.EnableInterrupt([](int done, int) -> uchar { return done == 99 && factory->CreateCartesianPoint(9, 9, 9); });
+    try {
+      op.Run();
+    } catch (const std::bad_alloc&) {
+    } catch (const VekError::ThrowSmartPtr&) {
+    }
+  };
+  const struct {
+    const char* name;
+    std::function<void()> stop;
+    int made;
+  } cases[] = {
+      {"ends well", [] {}, 6},
+      {"without memory", [] { throw std::bad_alloc(); }, 0},
+      {"interrupted", [] { VekMathInterruption::Ask(99, 100); }, 1},
+      {"another error", [] { VekGeometricObjectsInputError::Raise("wrong input"); }, 0},
+  };
+  for (const auto& c : cases) {
+    const int before = factory->GetNumberOfObjects();
+    run(c.stop);
+    EXPECT_EQ(factory->GetNumberOfObjects() - before, c.made) << c.name;
+  }
+  VekCloseOzmContainer(factory);
+}
 
 TEST(OperatorsRun, CallsTheSlotsInOrderAndLetsNothingDisturbTheRun) {
   const TemporaryFolder folder;

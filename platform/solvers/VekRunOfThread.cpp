@@ -1,0 +1,3 @@
+#include "VekRunOfThread.h"
+
+constinit thread_local VekRunOfThread vekRunOfThread{};
