@@ -136,6 +136,9 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
     if (node.beside <= 100 * noise_) node.beside = 0;
     for (int k = 0; k < 2; ++k)
       node.over[k] = isHeld[k] && node.beside > 0 && metric[2 * k] > 0 ? pull[k] / metric[2 * k] : 0;
+    // A foot that just reaches a border has the speed with which the curve passes it.
+    constexpr double kOnBorder = 0.01;  // tolerances beside the surface
+    if (node.beside <= kOnBorder * tolerance_) isHeld[0] = isHeld[1] = false;
     solve(along * s.su, along * s.sv, node.slope);
     return true;
   }

@@ -236,10 +236,17 @@ void VekProjectionCrvSurGen::MarchRest(const VekProjectionPair& whole, double be
 // --- Points
 
 void VekProjectionCrvSurGen::AddPoint(const VekProjectionPair& pair, const double* from, const double* to) {
-  constexpr double kShort = 3;  // resolutions
-  if (pair.GetLengthOnCurve(from, to) <= kShort * pair.resolution && pair.HasManyFeet(from)) return;
-  points_.push_back(
-      {{from[0], from[1], from[2]}, from[2], to[2], std::max(pair.GetDistance(from), pair.GetDistance(to))});
+  constexpr double kShort = 3, kTouch = 10;  // resolutions
+  const double length = pair.GetLengthOnCurve(from, to);
+  if (length <= kShort * pair.resolution && pair.HasManyFeet(from)) return;
+  double low = from[2], high = to[2];
+  // How long a curve stays within the resolution of the place that it touches is no more than rounding.
+  if (length <= kTouch * pair.resolution &&
+      !(IsEnd(low, onCurve_.GetLowParam()) && IsEnd(high, onCurve_.GetHighParam())))
+    low = high = IsEnd(low, onCurve_.GetLowParam())     ? low
+                 : IsEnd(high, onCurve_.GetHighParam()) ? high
+                                                        : std::midpoint(low, high);
+  points_.push_back({{from[0], from[1], low}, low, high, std::max(pair.GetDistance(from), pair.GetDistance(to))});
 }
 
 // Stretches that project onto one place and follow each other are one; places on a curve are no results of their own.

@@ -133,10 +133,8 @@ void VekGeometryContainer::Remove(VekGeometry* object, int mode) {
 }
 
 void VekGeometryContainer::TakeBack(uint32_t run, uint32_t first, uint32_t end) {
-  while (VekGeometry* const object = index_->FindMadeBefore(end, run)) {
-    if (end < first) return;
+  while (VekGeometry* const object = index_->FindMadeBefore(end, first, run))
     if (!IsPending(object)) Remove(object, 0);
-  }
 }
 
 void VekGeometryContainer::Finish(VekGeometry* object) {

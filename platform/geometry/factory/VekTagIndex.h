@@ -64,10 +64,10 @@ class VekTagIndex {
     hint_ = i;
     return entries_[i].object;
   }
-  // The last object below a tag that a run has made; null without one. `tag` becomes its tag.
-  VekGeometry* FindMadeBefore(uint32_t& tag, uint32_t run) {
+  // The last object below a tag that a run has made, from `first` on; null without one. `tag` becomes its tag.
+  VekGeometry* FindMadeBefore(uint32_t& tag, uint32_t first, uint32_t run) {
     const Guard guard(busy_);
-    for (size_t i = Search(tag); i-- > 0;)
+    for (size_t i = Search(tag); i-- > 0 && entries_[i].tag >= first;)
       if (entries_[i].run == run && entries_[i].object) {
         tag = entries_[i].tag;
         return entries_[i].object;

@@ -149,7 +149,6 @@ VekSurface* AsTorus(VekGeoFactory* holder, const std::vector<Section>& sections,
     return nullptr;
   VekMathVector axis = Unit(first ^ second);
   const Section& start = sections.front();
-  if (major <= radius) return nullptr;
   std::vector<VekMathVector> spokes;
   for (const Section& section : sections) spokes.push_back(section.center - VekMathPoint(origin));
   // The tube angle of a contact counts from the outside: v grows from contact 1 to contact 2.
@@ -160,6 +159,13 @@ VekSurface* AsTorus(VekGeoFactory* holder, const std::vector<Section>& sections,
   const auto turned = [](double from, double to) { return std::remainder(to - from, Vek2PI); };
   if (turned(b0, b1) < 0) axis = -axis, b0 = tube(start.first), b1 = tube(start.second);
   b1 = b0 + start.angle;
+  if (major <= radius) {
+    // The tube crosses its axis. There parameters are no lengths, so the blend must stay clear of it.
+    constexpr double kClear = 0.04;  // of the tube
+    const double innermost = VekPI + Vek2PI * std::ceil((b0 - VekPI) / Vek2PI),
+                 least = innermost <= b1 ? -1 : std::min(std::cos(b0), std::cos(b1));
+    if (major <= kClear * radius || major + least * radius <= kClear * radius) return nullptr;
+  }
   for (size_t k = 0; k < sections.size(); ++k) {
     const VekMathVector spoke = Unit(spokes[k]);
     const auto contact = [&](double b) { return (spoke * std::cos(b) + axis * std::sin(b)) * radius; };

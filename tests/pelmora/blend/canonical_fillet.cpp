@@ -57,14 +57,16 @@ TEST(CanonicalFillet, AgreesWithTheSearch) {
       VekSurface* surface;
       unsigned type;
       double length;  // of the middle of the blend; of a torus: the turn
-    } cases[] = {{"upright wall", model.Wall(0, -20, 40), VekCylinder::kType, 130},
-                 {"leaning wall", model.Wall(0.7, -20, 40), VekCylinder::kType, 130},
-                 {"longer wall", model.Wall(-0.4, -60, 90), VekCylinder::kType, 150},
-                 {"pipe", model.Pipe(20, 0, Vek2PI), VekTorus::kType, Vek2PI},
-                 {"part of a pipe", model.Pipe(20, 5, 7), VekTorus::kType, Vek2PI},
-                 {"left-handed pipe", model.Pipe(20, 1, 1 + Vek2PI, 0, true), VekTorus::kType, Vek2PI},
-                 {"offset wall", model.Offset(model.Wall(0.7, -20, 40), 5), VekCylinder::kType, 130},
-                 {"offset pipe", model.Offset(model.Pipe(20, 0, Vek2PI), -3), VekTorus::kType, Vek2PI}};
+    } cases[] = {
+        {"upright wall", model.Wall(0, -20, 40), VekCylinder::kType, 130},
+        {"leaning wall", model.Wall(0.7, -20, 40), VekCylinder::kType, 130},
+        {"longer wall", model.Wall(-0.4, -60, 90), VekCylinder::kType, 150},
+        {"pipe", model.Pipe(20, 0, Vek2PI), VekTorus::kType, Vek2PI},
+        {"part of a pipe", model.Pipe(20, 5, 7), VekTorus::kType, Vek2PI},
+        {"narrow pipe", model.Pipe(6, 0, Vek2PI), VekTorus::kType, Vek2PI},  // inside, the ring's tube is wider
+        {"left-handed pipe", model.Pipe(20, 1, 1 + Vek2PI, 0, true), VekTorus::kType, Vek2PI},
+        {"offset wall", model.Offset(model.Wall(0.7, -20, 40), 5), VekCylinder::kType, 130},
+        {"offset pipe", model.Offset(model.Pipe(20, 0, Vek2PI), -3), VekTorus::kType, Vek2PI}};
     VekConstantFilletTool tool(model.newest, 4 * scale);
     for (const auto& c : cases)
       for (const int side1 : {1, -1})

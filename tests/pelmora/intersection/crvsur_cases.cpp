@@ -437,6 +437,10 @@ TEST(CurveSurface, StretchesEndWhereTheCurveIsOverTheBorderForAShortWay) {
       op->GetCurveBoundaries(start, end);
       EXPECT_NEAR(start.GetParam(), isSecond ? top + 2 : 0, 0.05);
       EXPECT_NEAR(end.GetParam(), isSecond ? 100 : top - 2, 0.05);
+      const VekPCurve* const image = op->GetPCurve();  // passes the border as the curve does
+      const VekMathVector there = isSecond ? image->EvalFirstDeriv(image->GetLimits().GetLow())
+                                           : image->EvalFirstDeriv(image->GetLimits().GetHigh());
+      EXPECT_LT((there - curve->EvalFirstDeriv(isSecond ? start : end)).Norm(), 1e-6);
     }
   }
 }

@@ -723,6 +723,15 @@ TEST(CurvesOnSurfaces, BranchesThatCrossComeOnce) {
       op.Run();
       for (const double share : {0.07, 0.31, 0.46, 0.69, 0.92})
         EXPECT_EQ(GetImages(op, circle, share * 10 * VekPI).size(), 2U) << kind << isTurned << " " << share;
+      // On the axis an image turns back, and is cut there.
+      VekCrvLimits part;
+      for (op.BeginningCurve(); kind == PartFaces::kOwn && op.NextCurve();) {
+        op.GetLimitsOnCurve(part);
+        for (const double end : {part.GetLowParam(), part.GetHighParam()}) {
+          const double quarters = end / (2.5 * VekPI);
+          EXPECT_NEAR(quarters, std::round(quarters), 1e-5) << isTurned;
+        }
+      }
     }
 }
 
