@@ -413,7 +413,21 @@ static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProje
         pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) > pair.resolution)
       return track;
   }
-  return low == ends[0] ? VekCutTrack(pair, track, high, ends[1]) : VekCutTrack(pair, track, ends[0], low);
+  // At the crossing itself no place can be computed: the track's own one is kept, without what sweeps over other feet.
+  const bool isStart = low == ends[0];
+  const double cut = isStart ? high : low;
+  const int n = track->GetNumberOfPoints();
+  int at = -1;
+  for (int i = 0; i < n; ++i)
+    if (std::fabs((*track)[i][2] - cut) * pair.speed[2] <= pair.resolution && (at < 0 || isStart)) at = i;
+  if (at < 0) return isStart ? VekCutTrack(pair, track, cut, ends[1]) : VekCutTrack(pair, track, ends[0], cut);
+  auto rest = std::make_unique<Track>(3);
+  for (int i = isStart ? at : 0; i <= (isStart ? n - 1 : at); ++i) {
+    double x[3], tangent[3];
+    track->GetPointWithVector(i, x, tangent);
+    rest->AddPointWithVector(x, tangent);
+  }
+  return rest->GetNumberOfPoints() > 1 ? std::move(rest) : nullptr;
 }
 
 void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
@@ -593,9 +607,12 @@ class BorderWalk {
   bool ReachCorner(double w, VekProjectionPlace& at) const {
     constexpr double kTouching = 1e-3;  // of the curve's speed: a foot that is slower turns back there
     const VekMathInterval& along = pair_.domain.GetInterval(1 - k_);
-    VekProjectionPlace next = at;
-    next.x[1 - k_] = at.x[1 - k_] < along.Middle() ? along.GetMin() : along.GetMax();
     double tangent[3];
+    if (!pair_.GetTangent(at.x, tangent)) return false;
+    // The corner to which the feet go: in a centre of curvature the other one is a foot, too.
+    const bool isUp = (tangent[1 - k_] > 0) == ((w - at.x[2]) * tangent[2] > 0);
+    VekProjectionPlace next = at;
+    next.x[1 - k_] = isUp ? along.GetMax() : along.GetMin();
     if (!pair_.SolveWith(pair_.wide, 1 - k_, next.x) || !IsOnBorder(next.x) ||
         (next.x[2] - at.x[2]) * (next.x[2] - w) > 0 || !pair_.GetTangent(next.x, tangent) ||
         std::fabs(tangent[1 - k_]) * pair_.speed[1 - k_] <= kTouching * std::fabs(tangent[2]) * pair_.speed[2])

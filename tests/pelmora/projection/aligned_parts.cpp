@@ -101,6 +101,19 @@ TEST_F(ProjectionsOfAlignedParts, AnswerAlikeWhereverTheyStand) {
   }
 }
 
+// The arch passes the centre of an arc with which the surface begins, and its feet run along that arc: they end on the
+// side that they come to.
+TEST_F(ProjectionsOfAlignedParts, FeetOnABorderStopInItsCentre) {
+  for (const AlignedPart* part : {&models.drawn, &models.turned}) {
+    const auto find = [](const auto& list, const std::string& name) {
+      return std::find_if(list.begin(), list.end(), [&](const auto& one) { return one.name == name; })->is;
+    };
+    const auto op = Make(find(part->curves, "arch"), find(part->surfaces, "turned arc"), nullptr);
+    op->Run();
+    EXPECT_NEAR(Measure(*op)[2], 2 * (10.1714 + 2.94) + 4 * 4.7764, 0.01);
+  }
+}
+
 // What is nearest on the surface and lies inside its borders is the foot of a perpendicular.
 TEST_F(ProjectionsOfAlignedParts, HaveTheNearestFeet) {
   const AlignedPart& part = models.turned;
