@@ -114,8 +114,8 @@ bool VekTriTangentComputer::IsWanted(const double* x) const {
     VekBlendContact contact;
     sides_[i].Eval(x + 2 * i, true, contact);
     const double height = sides_[i].GetSide() * x[kRadius];
-    // A ball as round as a support touches it all around: any of these places would do.
-    if (!TellArm() && std::fabs(VekMeasureAreaAbove(contact, height)) < kAsRound) return false;
+    // A ball as round as a support touches it all around, and any of these places would do. A larger one cuts into it.
+    if (!TellArm() && VekMeasureAreaAbove(contact, height) < kAsRound) return false;
     places[i] = contact.P, normals[i] = contact.N * sides_[i].GetSide();
   }
   if ((normals[2] - normals[0]).Norm() < VekTriTangentSearch::kLeastTurn) return false;

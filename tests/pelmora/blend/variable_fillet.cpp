@@ -318,6 +318,22 @@ TEST(VariableFillet, GoesRoundASlantingCut) {
       }
 }
 
+// The plane of each section holds two places of the edge. The one on the other side has its ball on another face.
+TEST(VariableFillet, GoesOnceRoundAPipeOfSeveralFaces) {
+  SlantingCut model(VekPI / 4);
+  const auto tool = model.MakeTool(0, Vek2PI, model.factory->CreateConstantLaw(0, 1, 2), false);
+  const auto measure = [&](VekSurface* face) {
+    return RunAndMeasure(*model.Create({face, 1}, {model.cut, 1}, *tool, true), 2)[1];
+  };
+  double length = 0;
+  for (const double from : {1.5, 1.5 + Vek2PI / 3, 1.5 + 2 * Vek2PI / 3}) {
+    const VekMathVector x(std::cos(from), std::sin(from), 0), z(0, 0, 1);
+    length += measure(
+        model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, -80), x, z ^ x, z), 10, 0, 160, 0, Vek2PI / 3));
+  }
+  EXPECT_NEAR(length, measure(model.pipe), 0.2);  // sums of chords
+}
+
 // There, too, the ball passes the places of its law in their order.
 TEST(VariableFillet, KeepsTheOrderOfItsLawRoundASlantingCut) {
   SlantingCut model(VekPI / 3);
