@@ -11,6 +11,7 @@
 #include "VekSideSamples.h"
 #include "VekStartTest.h"
 #include "VekTolerance.h"
+#include "VekTrackComparison.h"
 #include "VekTriTangentSearch.h"
 
 double VekTriTangentComputer::GetReach() const {
@@ -76,6 +77,30 @@ void VekTriTangentComputer::FinishTracks() {
     areUnwanted.push_back(least < -tolerance_.Resolution() || !IsWantedSomewhere(*track.points));
   }
   RemoveTracks(areUnwanted);
+  RemoveTwins();
+}
+
+// Contacts may run along a seam: then a march may give the same fillet again with other parameters.
+void VekTriTangentComputer::RemoveTwins() {
+  constexpr int kParts = 4;  // of a step: long ones leave their chords by much
+  if (tracks_.size() < 2) return;
+  std::vector<VekMathSetOfPointsND> fine;
+  for (const VekBlendTrack& track : tracks_) {
+    const VekMathSetOfPointsNDWithVectors& points = *track.points;
+    double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+    fine.emplace_back(dimension_).AddPoint(points[0]);
+    for (int k = 1; k < points.GetNumberOfPoints(); ++k) {
+      for (int part = 1; part < kParts; ++part)
+        if (EvalBetween(points[k - 1], points[k], double(part) / kParts, x, tangent)) fine.back().AddPoint(x);
+      fine.back().AddPoint(points[k]);
+    }
+  }
+  const VekTrackComparison comparison(*this, *system_, tolerance_);
+  std::vector<bool> areRepeats(tracks_.size());
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    for (size_t k = 0; k < tracks_.size() && !areRepeats[i]; ++k)
+      areRepeats[i] = k != i && !areRepeats[k] && comparison.LiesOn(*tracks_[i].points, fine[k]);
+  RemoveTracks(areRepeats);
 }
 
 // Positive where the middle contact lies beside the arc, or so near its end that the blend has no normal there. -1 in
