@@ -128,7 +128,12 @@ void VekConnectComputer::RemoveTracks(const std::vector<bool>& areUnwanted) {
 void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                                        const std::function<bool(const double*, const double*)>& areRivals) {
   constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  constexpr double kBesideEnd = 10;
+  constexpr double kBesideEnd = 10;  // resolutions
+  // Along a spine, a track that is wanted for a shorter way than this counts as outdone. In reaches; and in parts of
+  // the track. Several places of each step are compared there: how long the steps are says nothing about the blend.
+  constexpr double kLeastBest = 0.1, kLeastPart = 0.03;
+  const bool isAlongSpine = unknown >= sides_.GetParam(GetNumberOfSupports());
+  const int places = isAlongSpine ? 8 : 1;
   double turn = 0;  // of a closed curve, which blends may go round beyond its end
   for (int i = 0; i < sides_.GetNumber(); ++i)
     if (const VekCurve* const curve = sides_[i].GetCurve();
@@ -175,18 +180,21 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
   for (size_t i = 0; i < tracks_.size(); ++i) {
     const VekMathSetOfPointsND& own = *tracks_[i].points;
     const int last = own.GetNumberOfPoints() - 1;
-    double x[kRoom], least = std::numeric_limits<double>::infinity(), most = -least;
-    const bool isTiny = MeasureLength(own) <= 4 * kBesideEnd * tolerance_.Resolution();
-    for (int k = 1; k <= last && least >= -tolerance_.Resolution(); ++k) {
-      for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(own[k - 1][c], own[k][c]);
+    const double length = MeasureLength(own), resolution = tolerance_.Resolution(),
+                 least = isAlongSpine ? std::min(kLeastBest * GetReach(), kLeastPart * length) : 0;
+    double x[kRoom], most = -std::numeric_limits<double>::infinity(), best = 0;
+    for (int n = 0; n < places * last && best <= least; ++n) {
+      const int k = n / places;
+      for (int c = 0; c < dimension_; ++c) x[c] = std::lerp(own[k][c], own[k + 1][c], (n % places + 0.5) / places);
       // The other track may end a little earlier.
-      if (!isTiny &&
-          std::min(MeasureMove(x, own[0]), MeasureMove(x, own[last])) <= kBesideEnd * tolerance_.Resolution())
+      if (!isAlongSpine && length > 4 * kBesideEnd * resolution &&
+          std::min(MeasureMove(x, own[0]), MeasureMove(x, own[last])) <= kBesideEnd * resolution)
         continue;
       const double deficit = getDeficit(i, x);
-      least = std::min(least, deficit), most = std::max(most, deficit);
+      if (deficit < -resolution) best += isAlongSpine ? MeasureMove(own[k], own[k + 1]) / places : 1;
+      most = std::max(most, deficit);
     }
-    areOutdone[i] = least >= -tolerance_.Resolution() && most > tolerance_.Resolution();
+    areOutdone[i] = best <= least && most > resolution;
   }
   RemoveTracks(areOutdone);
 }

@@ -182,10 +182,10 @@ void VekTrackBreaks::MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int poi
       const int side = height > 0 ? 1 : -1;
       double place[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
       if (isSingular) {
-        // Only the tangent of the track shows which branch it follows.
+        // Only the tangent of the track shows which branch it follows. The place never moves back over another line.
         track.GetPointWithVector(point, place, tangent);
-        const double across = step * std::max(std::fabs(line.GetAcross(tangent)), kHair * gradient),
-                     way = std::clamp((hair - side * line.GetHeight(place)) / across, -beside_, beside_);
+        const double across = std::max(std::fabs(line.GetAcross(tangent)), kHair * gradient),
+                     way = step * std::clamp((hair - side * line.GetHeight(place)) / across, 0., beside_);
         for (int c = 0; c < track.GetDimension(); ++c) place[c] += way * tangent[c];
       } else if (!EvalBeside(line, track[point], side, side * step, place, tangent)) {
         return;

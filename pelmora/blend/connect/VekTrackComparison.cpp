@@ -83,6 +83,18 @@ bool VekTrackComparison::PassesBy(const VekMathSetOfPointsND& track, const doubl
   return false;
 }
 
+bool VekTrackComparison::LiesOn(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const {
+  constexpr double kBeside = 30,
+                   kLeap = 0.01;  // as far as a march leaves its chords, in resolutions; of the other track
+  double farthest = 0;
+  for (const int k : FindOutline(other).inner) farthest = std::max(farthest, blend_.MeasureMove(other[0], other[k]));
+  const double most = std::max(kBeside * tolerance_.Resolution(), kLeap * farthest);
+  const Outline outline = FindOutline(track);
+  return PassesBy(other, track[0], most) && PassesBy(other, track[track.GetNumberOfPoints() - 1], most) &&
+         std::all_of(outline.inner.begin(), outline.inner.end(),
+                     [&](int k) { return PassesBy(other, track[k], most); });
+}
+
 void VekTrackComparison::CutWhereKnown(const VekMathIntervalND& domain, VekBlendTrack& track,
                                        const VekBlendTrack& other) const {
   // How far the end of the other track may lie from the step in which they part, in parts of that step: across it, and

@@ -20,6 +20,8 @@ class VekTrackComparison {
   // Judged by places at equal parts of its way: ends may be anywhere beside a crease, and steps are small there.
   bool IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
               const VekMathSetOfPointsND& whole) const;
+  // Whether a track lies on another one in space. Along a seam of a support its parameters are others there.
+  bool LiesOn(const VekMathSetOfPointsND& track, const VekMathSetOfPointsND& other) const;
   // Ends a track where another one begins that goes on along the same way.
   void CutWhereKnown(const VekMathIntervalND& domain, VekBlendTrack& track, const VekBlendTrack& other) const;
 

@@ -11,6 +11,7 @@
 #include "VekSideSamples.h"
 #include "VekStartTest.h"
 #include "VekTolerance.h"
+#include "VekTrackComparison.h"
 #include "VekTriTangentSearch.h"
 
 double VekTriTangentComputer::GetReach() const {
@@ -76,6 +77,30 @@ void VekTriTangentComputer::FinishTracks() {
     areUnwanted.push_back(least < -tolerance_.Resolution() || !IsWantedSomewhere(*track.points));
   }
   RemoveTracks(areUnwanted);
+  RemoveTwins();
+}
+
+// Contacts may run along a seam: then a march may give the same fillet again with other parameters.
+void VekTriTangentComputer::RemoveTwins() {
+  constexpr int kParts = 4;  // of a step: long ones leave their chords by much
+  if (tracks_.size() < 2) return;
+  std::vector<VekMathSetOfPointsND> fine;
+  for (const VekBlendTrack& track : tracks_) {
+    const VekMathSetOfPointsNDWithVectors& points = *track.points;
+    double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+    fine.emplace_back(dimension_).AddPoint(points[0]);
+    for (int k = 1; k < points.GetNumberOfPoints(); ++k) {
+      for (int part = 1; part < kParts; ++part)
+        if (EvalBetween(points[k - 1], points[k], double(part) / kParts, x, tangent)) fine.back().AddPoint(x);
+      fine.back().AddPoint(points[k]);
+    }
+  }
+  const VekTrackComparison comparison(*this, *system_, tolerance_);
+  std::vector<bool> areRepeats(tracks_.size());
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    for (size_t k = 0; k < tracks_.size() && !areRepeats[i]; ++k)
+      areRepeats[i] = k != i && !areRepeats[k] && comparison.LiesOn(*tracks_[i].points, fine[k]);
+  RemoveTracks(areRepeats);
 }
 
 // Positive where the middle contact lies beside the arc, or so near its end that the blend has no normal there. -1 in
@@ -114,8 +139,8 @@ bool VekTriTangentComputer::IsWanted(const double* x) const {
     VekBlendContact contact;
     sides_[i].Eval(x + 2 * i, true, contact);
     const double height = sides_[i].GetSide() * x[kRadius];
-    // A ball as round as a support touches it all around: any of these places would do.
-    if (!TellArm() && std::fabs(VekMeasureAreaAbove(contact, height)) < kAsRound) return false;
+    // A ball as round as a support touches it all around, and any of these places would do. A larger one cuts into it.
+    if (!TellArm() && VekMeasureAreaAbove(contact, height) < kAsRound) return false;
     places[i] = contact.P, normals[i] = contact.N * sides_[i].GetSide();
   }
   if ((normals[2] - normals[0]).Norm() < VekTriTangentSearch::kLeastTurn) return false;

@@ -56,7 +56,8 @@ class VekVariableFilletComputer : public VekSpineComputer {
   bool IsTouching(const EdgePlace& place) const;  // the supports there
   double EvalRoom(const EdgePlace& place, double radius) const;
   VekMathInterval GetWholeSpine() const;
-  void FindBetweenRules(double* x) const;
+  bool IsAcrossRing(const VekBlendTrack& track) const;
+  bool FindInRules(double* x) const;
 
   bool MayStandAt(const VekSpineStretch& stretch, const VekSectionCells& cells) const;
   bool MayHaveSizeOf(const VekSpineStretch& stretch, const VekSectionCells& cells) const;

@@ -146,6 +146,7 @@ bool VekVariableFilletComputer::IsTurningOnTheSpot(const VekBlendTrack& track, d
 }
 
 void VekVariableFilletComputer::FinishTracks() {
+  if (!HasInputInit()) std::erase_if(tracks_, [this](const VekBlendTrack& track) { return IsAcrossRing(track); });
   VekSpineComputer::FinishTracks();
   if (isChord_) return;
   for (VekBlendTrack& track : tracks_)

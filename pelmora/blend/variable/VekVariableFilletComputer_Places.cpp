@@ -252,6 +252,32 @@ std::optional<bool> VekVariableFilletComputer::FindFoldAt(double t) const {
   return (along[0] * (spine[0] - centres[0]) - along[1] * (spine[0] - centres[1])) / (along[0] * way) < kLeastRoom;
 }
 
+// Whether the places of a track lie on the other side of an edge that goes round: the planes of sections hold those,
+// too. The ball that belongs there may stand on another face, so that only the distance shows it.
+bool VekVariableFilletComputer::IsAcrossRing(const VekBlendTrack& track) const {
+  constexpr double kMuchNearer = 0.5;
+  const VekMathSetOfPointsND& points = *track.points;
+  const int last = points.GetNumberOfPoints() - 1;
+  for (const int k : {last / 2, last / 4, last - last / 4}) {
+    double x[VekBallAlongSpine::kUnknowns];
+    points.GetPoint(k, x);
+    const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
+    const auto isNearer = [&](double t) {
+      return (sides_[2].EvalPoint(&t) - middle).Norm() <
+             kMuchNearer * (sides_[2].EvalPoint(x + kSpine) - middle).Norm();
+    };
+    const double nearest =
+        VekFindNearest(factory_, configuration_, sides_[2], sides_[2].GetCurve()->GetLimits(), middle);
+    EdgePlace place;
+    if (!isNearer(nearest) || !LocateOnEdge(x[kSpine], place) || !LocateOnEdge(nearest, place)) return false;
+    double y[VekBallAlongSpine::kUnknowns];
+    std::copy_n(x, VekBallAlongSpine::kUnknowns, y);
+    y[kSpine] = nearest;
+    if (!FindInRules(y) || !isNearer(y[kSpine])) return false;
+  }
+  return true;
+}
+
 // Whether sections of the cells may belong to places of the stretch.
 bool VekVariableFilletComputer::MayStandAt(const VekSpineStretch& stretch, const VekSectionCells& cells) const {
   const auto isAcross = [&] {
@@ -280,11 +306,12 @@ void VekVariableFilletComputer::FindOnSpines(double* x) const {
   const double radius = size_->Eval(near / spine.GetParamScale());
   const VekMathVector centre = middle + (normals[0] + normals[1]) * (0.5 * radius);
   x[kSpine] = VekFindNearest(factory_, configuration_, spine, spineLimits_, centre);
-  if (!folds_.empty()) FindBetweenRules(x);
+  if (!folds_.empty()) FindInRules(x);
 }
 
-// Moves a place that the normal planes have given to that of the fading rules.
-void VekVariableFilletComputer::FindBetweenRules(double* x) const {
+// Moves a place of the spine to the next one that belongs to the section by the rules that hold there. False when there
+// is none near.
+bool VekVariableFilletComputer::FindInRules(double* x) const {
   constexpr int kSteps = 20;
   const VekBallAlongSpine ball = DescribeBall(1);
   VekGradient<1> unknowns[VekBallAlongSpine::kUnknowns], f[4];
@@ -292,7 +319,9 @@ void VekVariableFilletComputer::FindBetweenRules(double* x) const {
   for (int step = 0; step < kSteps; ++step) {
     unknowns[kSpine].value = x[kSpine], unknowns[kSpine].d[0] = 1;
     ball(unknowns, f);
-    if (std::fabs(f[3].value) <= tolerance_.Epsg() || !(std::fabs(f[3].d[0]) > 0)) return;
+    if (std::fabs(f[3].value) <= tolerance_.Epsg()) return true;
+    if (!(std::fabs(f[3].d[0]) > 0)) return false;
     x[kSpine] -= std::clamp(f[3].value / f[3].d[0], -reach_, reach_);
   }
+  return false;
 }

@@ -22,6 +22,7 @@
 #include "VekMathSquareDistXYs.h"
 #include "VekMeetingAttributes.h"
 #include "VekOffsetSurface.h"
+#include "VekOneTurn.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
@@ -107,6 +108,7 @@ int VekDistanceMinCrvCrvCx2::RunOperator() {
   VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1]);
   square_ = -1;
   if (limits_[0].IsEmpty() || limits_[1].IsEmpty()) return 0;
+  for (int i = 0; i < 2; ++i) limits_[i] = VekGetOneTurn(*curve_[i], limits_[i]);
   square_ = HUGE_VAL;
   VekCrvParam middle[2];
   for (int i = 0; i < 2; ++i) middle[i].SetParam(0.5, limits_[i]);

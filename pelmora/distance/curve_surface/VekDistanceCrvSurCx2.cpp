@@ -25,6 +25,7 @@
 #include "VekMathInterval.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekOneTurn.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -153,6 +154,7 @@ int VekDistanceCrvSurCx2::RunOperator() {
   VekRequireFinite(*this, "VekCrvLimits", crvLimits_);
   VekRequireFinite(*this, "VekSurLimits", surLimits_);
   if (crvLimits_.IsEmpty() || surLimits_.IsEmpty()) return 0;
+  crvLimits_ = VekGetOneTurn(*curve_, crvLimits_);
   const VekLocked<const VekCurve> lockedCurve(curve_);
   const VekLocked<const VekSurface> lockedSurface(surface_);
   Search();

@@ -95,7 +95,7 @@ Law* VekLawUtilities::WithOptionOf(const VekLaw& model, Law* law) const {
 
 double VekLawUtilities::SplitALawDefaultParameterTolerance(int exponent, const VekLaw* law) {
   int value, mark;
-  if (law) law->GetScaleOption(exponent, value, mark);
+  if (VekIsGiven(law)) law->GetScaleOption(exponent, value, mark);
   const VekTolerance& lengths = VekToleranceOf(factory_);
   return lengths.LengthFactor() * std::pow(lengths.Scale(), exponent);
 }
@@ -108,10 +108,10 @@ double VekLawUtilities::GetParamTolerance(const VekLaw& law) const {
 }
 
 void VekLawUtilities::SetScaleOption(VekLaw* law, int valueExponent, int paramExponent, int mark) {
-  if (law) law->SetScaleOption(paramExponent, valueExponent, mark);
+  if (VekIsGiven(law)) law->SetScaleOption(paramExponent, valueExponent, mark);
 }
 int VekLawUtilities::GetScaleOption(VekLaw* law, int& valueExponent, int& paramExponent, int& mark) {
-  return law ? law->GetScaleOption(paramExponent, valueExponent, mark) : 0;
+  return VekIsGiven(law) ? law->GetScaleOption(paramExponent, valueExponent, mark) : 0;
 }
 
 // --- From tables

@@ -20,6 +20,7 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 VekIntersectionSurSurGen::VekIntersectionSurSurGen(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                    VekSurface* first, VekSurface* second)
@@ -137,6 +138,7 @@ uchar VekIntersectionSurSurGen::CheckInputs() {
   for (int i = 0; i < 2; ++i) {
     const VekSurLimits& limits = state_->limits[i];
     if (!state_->surfaces[i] || limits.GetState()) return 0;
+    VekRequireFinite(*this, "VekSurLimits", limits);
     double u0, v0, u1, v1;
     limits.GetExtremities(u0, v0, u1, v1);
     if (!(u0 < u1 && v0 < v1)) return 0;

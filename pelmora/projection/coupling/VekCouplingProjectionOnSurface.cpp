@@ -6,6 +6,7 @@
 
 #include "VekCouplingSolver.h"
 #include "VekEdgeCurve.h"
+#include "VekFactoryTools.h"
 #include "VekFatalError.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
@@ -82,7 +83,7 @@ double VekCouplingProjectionOnSurface::GetGap(const VekPointOnEdgeCurve* onFirst
                                               const VekPointOnEdgeCurve* onSecond) const {
   const double resolution = VekToleranceOf(factory_).Resolution();
   VekCrvParam a, b;
-  if (!onFirst || !onSecond || !edges_[0] || !edges_[1] || !onFirst->GetParam(edges_[0], a) ||
+  if (VekIsMissing(onFirst, onSecond, edges_[0], edges_[1]) || !onFirst->GetParam(edges_[0], a) ||
       !onSecond->GetParam(edges_[1], b)) {
     VekOzmnull();
     return resolution;

@@ -210,6 +210,8 @@ bool VekProjectionPair::IsOverPole(const Pole& pole, Upright& stretch) const {
 std::optional<VekProjectionPair::Stand> VekProjectionPair::FindStand(const double* x) const {
   const auto next = std::upper_bound(arcs_.begin() + 1, arcs_.end() - 1, x[2]);
   Stand stand{.low = next[-1], .high = *next};
+  constexpr double kShort = 10;  // resolutions: so short a curve may pass by many places within the resolution
+  if ((stand.high - stand.low) * speed[2] <= kShort * resolution) return std::nullopt;
   for (int k = 0; k < 2; ++k) stand.place[k] = std::clamp(x[k], domain.GetMin(k), domain.GetMax(k));
   const auto isFoot = [&](const double* y) {
     stand.miss = std::max(stand.miss, GetMiss(y));

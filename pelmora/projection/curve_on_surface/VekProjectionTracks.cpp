@@ -593,9 +593,17 @@ class BorderWalk {
   bool ReachCorner(double w, VekProjectionPlace& at) const {
     constexpr double kTouching = 1e-3;  // of the curve's speed: a foot that is slower turns back there
     const VekMathInterval& along = pair_.domain.GetInterval(1 - k_);
-    VekProjectionPlace next = at;
-    next.x[1 - k_] = at.x[1 - k_] < along.Middle() ? along.GetMin() : along.GetMax();
     double tangent[3];
+    if (!pair_.GetTangent(at.x, tangent)) return false;
+    // The corner to which the feet go: in a centre of curvature the other one is a foot, too, and close beside it the
+    // tangent is rounding.
+    constexpr double kThere = 5;  // resolutions
+    const double below = at.x[1 - k_] - along.GetMin(), above = along.GetMax() - at.x[1 - k_];
+    const bool isUp = std::min(below, above) * pair_.speed[1 - k_] <= kThere * pair_.resolution
+                          ? above < below
+                          : (tangent[1 - k_] > 0) == ((w - at.x[2]) * tangent[2] > 0);
+    VekProjectionPlace next = at;
+    next.x[1 - k_] = isUp ? along.GetMax() : along.GetMin();
     if (!pair_.SolveWith(pair_.wide, 1 - k_, next.x) || !IsOnBorder(next.x) ||
         (next.x[2] - at.x[2]) * (next.x[2] - w) > 0 || !pair_.GetTangent(next.x, tangent) ||
         std::fabs(tangent[1 - k_]) * pair_.speed[1 - k_] <= kTouching * std::fabs(tangent[2]) * pair_.speed[2])

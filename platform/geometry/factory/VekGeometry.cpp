@@ -1,6 +1,7 @@
 #include "VekGeometry.h"
 
 #include <algorithm>
+#include <new>
 
 #include "VekClosure.h"
 #include "VekGeoFactory.h"
@@ -140,15 +141,24 @@ void VekGeometry::SettleLocks() const {
       explicit Locker(const VekGeometry* object) : object(object) {}
       void Part(const VekGeometry* target) override {
         if (!target || target == object || target == object->locked_) return;
-        if (!object->locked_) {
+        if (!object->locked_)
           object->locked_ = target;
-        } else {
+        else if (!NoteAnother(target))
+          return;
+        target->Lock();
+      }
+      // False for one that is locked already. Where there is no memory to note it, it stays unlocked: it cannot vanish
+      // below the object, and whoever locks that expects no error.
+      bool NoteAnother(const VekGeometry* target) const {
+        try {
           if (!object->lockedMore_) object->lockedMore_ = std::make_unique<std::vector<const VekGeometry*>>();
           for (const VekGeometry* const known : *object->lockedMore_)
-            if (known == target) return;
+            if (known == target) return false;
           object->lockedMore_->push_back(target);
+          return true;
+        } catch (const std::bad_alloc&) {
+          return false;
         }
-        target->Lock();
       }
       void Basis(const VekGeometry* target) override { Part(target); }
       const VekGeometry* object;

@@ -13,13 +13,13 @@
 
 [[noreturn]] static void Refuse() { VekGeometricObjectsInputError::Raise("The object was removed"); }
 
-// The common part. It has no members, so it fits wherever an object of the family was.
+// The common part. It has no members, so it fits wherever an object of the family was. It is of no other type than the
+// family: nobody looks for the data of a plane behind what is left of one.
 template <class Base>
 class VekRemovedGeometry::Shell : public Base {
  public:
   template <class... Data>
   explicit Shell(Data... data) : Base(data...) {}
-  int IsATypeOf(unsigned type) const override { return type == GetType() || Base::IsATypeOf(type); }
   unsigned GetType() const override { return GetTypeOf(*this); }
   const char* IsA() const override {
     const VekGeometryKind* const kind = VekGeometryKind::Find(GetType());

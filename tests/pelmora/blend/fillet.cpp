@@ -180,9 +180,9 @@ TEST(ConstantFillet, RunsIntoThePointsWhereEqualPipesCross) {
 // On NURBS pipes, these points also lie on lines between patches.
 TEST(ConstantFillet, EndsWhereEqualPipesCrossBetweenPatches) {
   const struct {
-    double radius, angle;
+    double radius, angle, start;  // where the second pipe begins
     int side;
-  } cases[] = {{0.6, 60, -1}, {0.6, 60, 1}, {1.6, 60, 1}, {0.6, 45, -1}};
+  } cases[] = {{0.6, 60, -40, -1}, {0.6, 60, -40, 1}, {1.6, 60, -40, 1}, {1, 60, 0, -1}, {4, 60, 0, 1}};
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.radius << " " << c.angle << " " << c.side);
     BlendModel model;
@@ -191,9 +191,10 @@ TEST(ConstantFillet, EndsWhereEqualPipesCrossBetweenPatches) {
     const VekMathVector from[2] = {{1, 0, 0}, y};
     BlendSupport exact[2], copies[2];
     for (int i = 0; i < 2; ++i) {
-      const VekMathAxis axis(VekMathPoint() - along[i] * 40, from[i], along[i] ^ from[i], along[i]);
-      exact[i] = {model.factory->CreateCylinder(axis, 10, 0, 80, 0, Vek2PI), c.side};
-      copies[i] = {MakePipe(model.factory, axis, 10, 80), c.side};
+      const double start = i == 0 ? -40 : c.start;
+      const VekMathAxis axis(VekMathPoint() + along[i] * start, from[i], along[i] ^ from[i], along[i]);
+      exact[i] = {model.factory->CreateCylinder(axis, 10, 0, 40 - start, 0, Vek2PI), c.side};
+      copies[i] = {MakePipe(model.factory, axis, 10, 40 - start), c.side};
     }
     VekConstantFilletTool tool(model.newest, c.radius);
     const std::vector<double> wanted = RunAndMeasure(*model.Create(exact[0], exact[1], tool), 2),

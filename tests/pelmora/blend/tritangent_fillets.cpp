@@ -25,6 +25,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekTritangentFilletTool.h"
 #include "pelmora/factories/BlendFactories.h"
@@ -593,6 +594,10 @@ TEST(TriTangentFillets, AreWholeOnPipes) {
         model.factory->CreateCylinder(VekMathAxis(part->At(-20, 0, 20), y, z, x), 5, 0, 40, 0, Vek2PI);
     VekPlane* const wall = model.factory->CreatePlane(VekMathPlane(part->At(10, 0, 20), y, z));
     wall->SetLimits(VekSurLimits(-30, -20, 30, 20, wall->GetParamReference()));
+    VekSurface* const stone = model.factory->CreateSphere(VekMathAxis(part->At(0, 0, 20), y, z, x), 5);
+    VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(part->At(0, 0, 30), x, y, z), 10);
+    VekSurface* const ring =
+        model.factory->CreateTorus(VekMathAxis(part->At(0, 0, 10), x, y, z), 10, 0, Vek2PI, 5, 0, Vek2PI);
     const struct {
       Supports on;
       bool isBall;
@@ -601,7 +606,9 @@ TEST(TriTangentFillets, AreWholeOnPipes) {
     } cases[] = {
         {{{{floor(30), -1}, {floor(0), 1}, {post(10, 60), 1}}}, true, 1, 157.02},
         {{{{post(5, 60), 1}, {post(10, 60), -1}, {funnel, 1}}}, false, 1, 31.4},
-        {{{{wall, -1}, {pipe, 1}, {post(5, 30), -1}}}, false, 0, 0},  // the balls are thicker than the post
+        {{{{wall, -1}, {pipe, 1}, {post(5, 30), -1}}}, false, 0, 0},      // the balls are thicker than the post
+        {{{{stone, 1}, {pipe, -1}, {ring, 1}}}, true, 0, 0},              // and here than the pipe
+        {{{{stone, 1}, {ball, 1}, {post(10, 60), -1}}}, true, 2, 31.41},  // along the stone's seam
     };
     for (const auto& [on, isBall, count, length] : cases) {
       const std::vector<double> found = RunAndMeasure(*(isBall ? model.FillByBall(on) : model.Fill(on)), 3);

@@ -318,6 +318,22 @@ TEST(VariableFillet, GoesRoundASlantingCut) {
       }
 }
 
+// The plane of each section holds two places of the edge. The one on the other side has its ball on another face.
+TEST(VariableFillet, GoesOnceRoundAPipeOfSeveralFaces) {
+  SlantingCut model(VekPI / 4);
+  const auto tool = model.MakeTool(0, Vek2PI, model.factory->CreateConstantLaw(0, 1, 2), false);
+  const auto measure = [&](VekSurface* face) {
+    return RunAndMeasure(*model.Create({face, 1}, {model.cut, 1}, *tool, true), 2)[1];
+  };
+  double length = 0;
+  for (const double from : {1.5, 1.5 + Vek2PI / 3, 1.5 + 2 * Vek2PI / 3}) {
+    const VekMathVector x(std::cos(from), std::sin(from), 0), z(0, 0, 1);
+    length += measure(
+        model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, -80), x, z ^ x, z), 10, 0, 160, 0, Vek2PI / 3));
+  }
+  EXPECT_NEAR(length, measure(model.pipe), 0.2);  // sums of chords
+}
+
 // There, too, the ball passes the places of its law in their order.
 TEST(VariableFillet, KeepsTheOrderOfItsLawRoundASlantingCut) {
   SlantingCut model(VekPI / 3);
@@ -459,28 +475,41 @@ TEST(VariableFillet, IsCutAtACornerOfItsLawWhereItsSpineCloses) {
 // Neither the march nor the sections take notice of the parameters of the supports, while the spine counts in lengths.
 TEST(VariableFillet, IsTheSameWhateverTheParametersOfItsSupportsAre) {
   constexpr double kSize = 1000;
-  for (const double width : {kSize, 1.}) {
-    BlendModel model;
-    const auto make = [&](const std::function<double(double, double)>& height) {
-      return MakeSplineSurface(
-          model.factory,
-          [=](double u, double v) { return VekMathPoint((u - 0.5) * kSize, (v - 0.5) * kSize, kSize * height(u, v)); },
-          width, width, 12, 12);
-    };
-    const BlendSupport hills{make([](double u, double v) {
-                               return 0.1033 * std::sin(5.306 * u - 3.546 * v + 5.084) +
-                                      0.1074 * std::cos(4.785 * v - 1.819 * u + 3.741);
-                             }),
-                             -1},
-        lake{make([](double, double) { return -0.00357; }), -1};
-    VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-500, 0, 0), VekMathPoint(500, 0, 0));
-    const VekCrvLimits on = spine->GetLimits();
-    VekVariableFilletTool tool(model.newest, spine, model.factory->CreateLinearLaw(0, 42.5, 1, 61),
-                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
-    const std::vector<double> answer = RunAndMeasure(*model.Create(hills, lake, tool), 2);
-    EXPECT_EQ(answer[0], 2) << width;
-    EXPECT_NEAR(answer[1], 1155.2, 0.5) << width;
-  }
+  const struct {
+    double first[4], second[4], level, sizes[2];  // waves: height, both slopes, place
+    int sides[2], pieces;
+    double length;
+  } cases[] = {
+      {{0.1033, 5.306, -3.546, 5.084}, {0.1074, -1.819, 4.785, 3.741}, -0.00357, {42.5, 61}, {-1, -1}, 2, 1155.2},
+      {{-0.139, 6.86, 3.393, 4.706}, {0.033, 3.866, 3.22, 5.437}, 0.0002, {26, 22.6}, {-1, 1}, 3, 1186.9},
+      {{0.02, 7.022, 1.603, 4.359}, {-0.133, 2.428, 8.869, 1.658}, 0.076, {35.7, 25.3}, {1, -1}, 1, 943.7}};
+  for (const auto& c : cases)
+    for (const double width : {kSize, 1.}) {
+      SCOPED_TRACE(testing::Message() << c.level << " " << width);
+      BlendModel model;
+      const auto make = [&](const std::function<double(double, double)>& height) {
+        return MakeSplineSurface(
+            model.factory,
+            [=](double u, double v) {
+              return VekMathPoint((u - 0.5) * kSize, (v - 0.5) * kSize, kSize * height(u, v));
+            },
+            width, width, 12, 12);
+      };
+      const BlendSupport hills{make([&](double u, double v) {
+                                 const double *const a = c.first, *const b = c.second;
+                                 return a[0] * std::sin(a[1] * u + a[2] * v + a[3]) +
+                                        b[0] * std::cos(b[1] * u + b[2] * v + b[3]);
+                               }),
+                               c.sides[0]},
+          lake{make([&](double, double) { return c.level; }), c.sides[1]};
+      VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-500, 0, 0), VekMathPoint(500, 0, 0));
+      const VekCrvLimits on = spine->GetLimits();
+      VekVariableFilletTool tool(model.newest, spine, model.factory->CreateLinearLaw(0, c.sizes[0], 1, c.sizes[1]),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      const std::vector<double> answer = RunAndMeasure(*model.Create(hills, lake, tool), 2);
+      EXPECT_EQ(answer[0], c.pieces);
+      EXPECT_NEAR(answer[1], c.length, 0.5);
+    }
 }
 
 // Half a ring is asked for, from a quarter before its start to a quarter behind.

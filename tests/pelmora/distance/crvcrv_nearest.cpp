@@ -136,6 +136,17 @@ TEST(CurveDistance, KnowsClosedForms) {
     }
 }
 
+TEST(CurveDistance, IsThatOfOneTurnWhenLimitsLeadRoundMoreOften) {
+  Model m;
+  VekCurve *const circle = m.Circle(10, VekMathPoint()), *const other = m.Circle(4, VekMathPoint(30, 1, 0));
+  VekDistanceMinCrvCrvCx2 op(m.factory, m.newest, circle, other);
+  for (const double far : {1e5, 1e12}) {
+    op.SetLimits(VekCrvLimits(-far, far, circle->GetParamReference()), other->GetLimits());
+    op.Run();
+    EXPECT_NEAR(op.GetDistance(), std::hypot(30, 1) - 14, 1e-7) << far;
+  }
+}
+
 TEST(CurveDistance, IsRecordedAndCompared) {
   CheckReplay("VekDistanceMinCrvCrv", [](bool first) {
     Model m;

@@ -209,6 +209,12 @@ TEST(CallersInputs, NumbersThatAreNotFiniteAreRefused) {
          const auto op = Own(VekCreateDistanceMin(m.f, c, VekMathPoint(), m.wave, VekSkillUnrun));
          op->SetPointWithInit(VekMathPoint(), on(m.wave, x)), op->Run();
        }},
+      {"surfaces that meet: limits",
+       [&](double x) {
+         const auto op = Own(VekCreateIntersection(m.f, c, m.tube, m.sheet, VekSkillUnrun));
+         VekSurLimits limits(0, 0, 5, x, m.tube->GetParamReference());
+         op->SetLimits(&limits, nullptr), op->Run();
+       }},
       {"inclusion in a curve",
        [&](double x) { Own(VekCreateInclusion(m.f, c, VekMathPoint(1, x, 2), m.circle, 1e-3, VekSkillRunNow)); }},
       {"its tolerance",

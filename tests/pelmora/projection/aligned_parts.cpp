@@ -13,6 +13,7 @@
 #include "AlignedModels.h"
 #include "VekCartesianPoint.h"
 #include "VekCurve.h"
+#include "VekLine.h"
 #include "VekMathDirection.h"
 #include "VekMathPoint.h"
 #include "VekPCurve.h"
@@ -98,6 +99,23 @@ TEST_F(ProjectionsOfAlignedParts, AnswerAlikeWhereverTheyStand) {
                          return Measure(*op);
                        });
     EXPECT_EQ(faults, kNoFaults) << kind;
+  }
+}
+
+// Two curves that pass the centre of an arc with which a surface begins, in its plane and square to it: their feet run
+// along borders, and end on the side that they come to.
+TEST_F(ProjectionsOfAlignedParts, FeetOnABorderStopInItsCentre) {
+  for (const AlignedPart* part : {&models.drawn, &models.turned}) {
+    const auto find = [](const auto& list, const std::string& name) {
+      return std::find_if(list.begin(), list.end(), [&](const auto& one) { return one.name == name; })->is;
+    };
+    VekCurve* const line = models.factory->CreateLine(part->At(10, -30, 20), part->At(10, 30, 20));
+    for (const auto& [curve, length] :
+         {std::pair(find(part->curves, "arch"), 2 * (10.1714 + 2.94) + 4 * 4.7764), {line, 2 * (6.2452 + 18.7357)}}) {
+      const auto op = Make(curve, find(part->surfaces, "turned arc"), nullptr);
+      op->Run();
+      EXPECT_NEAR(Measure(*op)[2], length, 0.01) << curve->IsA();
+    }
   }
 }
 

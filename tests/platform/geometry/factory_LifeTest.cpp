@@ -13,6 +13,7 @@
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekGeometricObjectsInputError.h"
+#include "VekIntCurve.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekLockCurve.h"
@@ -211,6 +212,19 @@ TEST_F(FactoryLife, RemovalNeedsNoMemory) {
   VekGeometry* const next = factory->CreatePlane(VekMathPlane());
   factory->Remove(next);
   EXPECT_EQ(VekOzmValidObject(next), 2);
+}
+
+// Whoever locks an object expects no error.
+TEST_F(FactoryLife, LocksNeedNoMemory) {
+  VekPlane* const twin = factory->CreatePlane(VekMathPlane());
+  const VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateIntCurve(
+      CreateLineOn(plane, factory), CreateLineOn(twin, factory));
+  ASSERT_TRUE(edge);
+  FailAllocations(true);
+  EXPECT_NO_THROW(edge->Lock());
+  FailAllocations(false);
+  edge->Unlock();
+  EXPECT_EQ(edge->GetLockCount() + plane->GetLockCount() + twin->GetLockCount(), 0);
 }
 
 TEST_F(FactoryLife, CopiesAreNotLeftBehindWithoutMemory) {
