@@ -548,14 +548,16 @@ class BorderWalk {
 
   // Returns false when the feet neither stay on the border until the curve ends, nor come to an end of the border.
   bool Follow(VekProjectionPlace at, double end, std::vector<VekProjectionPlace>& places) const {
-    constexpr int kSteps = 64;  // over the whole curve
+    constexpr int kSteps = 64, kMostTries = 64 * kSteps;  // over the whole curve
     const double step = pair_.domain.GetInterval(2).Length() / kSteps;
     const auto add = [&](const VekProjectionPlace& place) {
       if (pair_.GetLengthOnCurve(places.back().x, place.x) <= pair_.resolution) places.pop_back();
       places.push_back(place);
     };
-    for (double h = step; at.x[2] != end;) {
+    double h = step;
+    for (int tries = 0; at.x[2] != end; ++tries) {
       const double w = std::clamp(end, at.x[2] - h, at.x[2] + h);
+      if (w == at.x[2] || tries == kMostTries) return false;  // the curve is endless
       if (Reach(w, at)) {
         add(at), h = std::min(step, 2 * h);
         continue;

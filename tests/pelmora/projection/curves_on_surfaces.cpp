@@ -6,6 +6,7 @@
 #include <chrono>
 #include <cmath>
 #include <cstdlib>
+#include <ctime>
 #include <memory>
 
 #include "DenseSurface.h"
@@ -687,6 +688,23 @@ TEST(CurvesOnSurfaces, CurvesOverPoles) {
       EXPECT_TRUE(!isNear || place[2] > 0);
     }
   }
+}
+
+// Limits far beyond the knots of a spline make no border of its surface endless.
+TEST(CurvesOnSurfaces, SplinesWithHugeLimitsAreProjectedAtOnce) {
+  TestModel model;
+  VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 20, -50, 50, 0, Vek2PI);
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i < 12; ++i) {
+    const double place[3] = {10. * i, 20 * std::sin(i), 5 * std::cos(2 * i)};
+    points.AddPoint(place);
+  }
+  VekCurve* const spline = model.factory->CreateSpline(points);
+  VekProjectionCrvSurGen op(model.factory, model.newest, cylinder, cylinder->GetLimits(), spline,
+                            VekCrvLimits(-1e12, 1e12, spline->GetParamReference()), nullptr);
+  const std::clock_t start = std::clock();
+  op.Run();
+  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
 }
 
 // A line that crosses the axis of a cylinder has one foot on either side, also where it misses the axis by a rounding.
