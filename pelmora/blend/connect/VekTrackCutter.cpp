@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "VekBlendSides.h"
 #include "VekConnectEquation.h"
@@ -226,8 +227,14 @@ void VekTrackCutter::StraightenTangent(const VekMathSetOfPointsNDWithVectors& tr
 
 std::vector<VekBlendTrack> VekTrackCutter::CutWhere(const Function& function, VekBlendTrack track) const {
   const std::unique_ptr<VekMathSetOfPointsNDWithVectors> points = std::move(track.points);
-  const int endDiagnostic = track.endDiagnostic, endCode = track.endCode;
+  const int endDiagnostic = track.endDiagnostic, endCode = track.endCode, init = std::exchange(track.init, -1);
+  const std::vector<int> kept = std::exchange(track.pointsToKeep, {});
   std::vector<VekBlendTrack> pieces;
+  const auto follow = [&](int k) {  // the last point of the last piece is point k of the track
+    const int own = pieces.back().points->GetNumberOfPoints() - 1;
+    if (k == init) pieces.back().init = own;
+    if (std::find(kept.begin(), kept.end(), k) != kept.end()) pieces.back().pointsToKeep.push_back(own);
+  };
   const auto begin = [&](const double* x, const double* tangent) {
     pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
     pieces.back().points->AddPointWithVector(x, tangent);
@@ -235,7 +242,7 @@ std::vector<VekBlendTrack> VekTrackCutter::CutWhere(const Function& function, Ve
   double x[kRoom], tangent[kRoom];
   points->GetPointWithVector(0, x, tangent);
   pieces.push_back(std::move(track));
-  begin(x, tangent);
+  begin(x, tangent), follow(0);
   for (int k = 1; k < points->GetNumberOfPoints(); ++k) {
     for (const double part : FindSignChanges(*points, k - 1, function)) {
       if (!EvalBetween((*points)[k - 1], (*points)[k], part, x, tangent)) continue;
@@ -250,6 +257,7 @@ std::vector<VekBlendTrack> VekTrackCutter::CutWhere(const Function& function, Ve
     const VekMathSetOfPointsND& piece = *pieces.back().points;
     if (piece.GetNumberOfPoints() != 1 || !piece.IsContaining(x, tolerance_.Epsg()))
       pieces.back().points->AddPointWithVector(x, tangent);
+    follow(k);
   }
   pieces.back().endDiagnostic = endDiagnostic, pieces.back().endCode = endCode;
   return pieces;

@@ -22,6 +22,8 @@ void TurnBack(int dimension, double* tangent) {
 // Keeps only the points from `first` to `last`.
 void Shorten(VekBlendTrack& track, int first, int last) {
   if (track.init >= 0) track.init = std::clamp(track.init, first, last) - first;
+  std::erase_if(track.pointsToKeep, [=](int kept) { return kept < first || kept > last; });
+  for (int& kept : track.pointsToKeep) kept -= first;
   VekMathSetOfPointsND& points = *track.points;
   while (points.GetNumberOfPoints() > last + 1) points.RemovePoint(points.GetNumberOfPoints() - 1);
   for (; first > 0; --first) points.RemovePoint(0);
