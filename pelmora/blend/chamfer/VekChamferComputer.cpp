@@ -147,6 +147,8 @@ void VekChamferComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetO
   if (whole) system_ = std::move(whole);
 }
 
+// Chamfers of a distance and an angle that are wide all along are none that anybody wants. Behind a seam a narrow one
+// may continue as a wide piece.
 void VekChamferComputer::FinishTracks() {
   if (HasInputInit() || GetTool().GetType() != VekChamferD1A1ToolType) return;
   const double reach = (std::fabs(std::tan(GetTool().GetSecondValue())) + 2) * std::fabs(GetTool().GetFirstValue());
@@ -157,7 +159,25 @@ void VekChamferComputer::FinishTracks() {
     }
     return true;
   };
+  const auto areConnected = [&](const VekBlendTrack& a, const VekBlendTrack& b) {
+    const auto isSame = [&](const double* x, const double* y) {
+      return (sides_.EvalPoint(0, x) - sides_.EvalPoint(0, y)).Norm() <= tolerance_.Resolution() &&
+             (sides_.EvalPoint(1, x) - sides_.EvalPoint(1, y)).Norm() <= tolerance_.Resolution();
+    };
+    for (const int i : {0, a.points->GetNumberOfPoints() - 1})
+      for (const int j : {0, b.points->GetNumberOfPoints() - 1})
+        if (isSame((*a.points)[i], (*b.points)[j])) return true;
+    return false;
+  };
+  std::vector<size_t> near;
   std::vector<bool> areFar;
-  for (const VekBlendTrack& track : tracks_) areFar.push_back(isFar(track));
-  if (std::find(areFar.begin(), areFar.end(), false) != areFar.end()) RemoveTracks(areFar);
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    areFar.push_back(isFar(tracks_[i]));
+    if (!areFar[i]) near.push_back(i);
+  }
+  if (near.empty()) return;
+  for (size_t k = 0; k < near.size(); ++k)
+    for (size_t i = 0; i < tracks_.size(); ++i)
+      if (areFar[i] && areConnected(tracks_[near[k]], tracks_[i])) areFar[i] = false, near.push_back(i);
+  RemoveTracks(areFar);
 }

@@ -571,6 +571,25 @@ TEST(Chamfers, AreAllFoundWherePipesTouch) {
   }
 }
 
+// Where pipes of one radius cross, a chamfer becomes wide. It is whole wherever their seams lie.
+TEST(Chamfers, ContinueBehindSeamsWhereTheyAreWide) {
+  BlendModel model;
+  VekChamferTool tool(model.newest, 2, 0.4, VekChamferD1A1ToolType);
+  const double slant = VekPI / 3;
+  const VekMathVector y(0, 1, 0), z(0, 0, 1), way(std::sin(slant), 0, std::cos(slant));
+  std::vector<double> lengths;
+  for (const double turn : {0., 0.7}) {
+    const auto pipe = [&](const VekMathVector& along, const VekMathVector& across) {
+      const VekMathVector other = along ^ across, x = across * std::cos(turn) + other * std::sin(turn);
+      return BlendSupport{model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - 40 * along, x, along ^ x, along),
+                                                        10, 0, 80, 0, Vek2PI),
+                          1};
+    };
+    lengths.push_back(RunAndMeasure(*model.Create(pipe(way, y), pipe(z, VekMathVector(1, 0, 0)), tool), 2)[1]);
+  }
+  EXPECT_NEAR(lengths[0], lengths[1], 0.1);
+}
+
 TEST(Chamfers, CanBeReplayed) {
   BlendModel model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 100, 50);
