@@ -87,7 +87,7 @@ int VekConnectComputer::Run() {
   if (UseInputInits(starts) || (commonEdge_ && ComputeInitOnCommonEdge(domain_, starts)))
     MarchBlocked(starts, false) || (InParts([&] { March(starts), EndWithoutWidth(starts), MarchOverSeams(); }), true);
   else if (!onlyCommonEdge_ && IsSearchAllowed())
-    MarchAll(starts);
+    MarchAll(starts), LeaveToOtherEdges();
   if (tracks_.empty()) SearchBesideInput(starts);
   if (tracks_.empty()) return 0;
   CutAtTurns();
