@@ -10,6 +10,7 @@
 #include "VekGeoFactory.h"
 #include "VekMapX.h"
 #include "VekMathDirection.h"
+#include "VekOneTurn.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPConic.h"
@@ -120,6 +121,7 @@ void VekProjectionCrvSurGen::Project() {
   if (direction_) VekRequireFinite(*this, "VekMathDirection", direction_->Norm());
   if (onCurve_.IsEmpty() || onSurface_.IsEmpty() || !(onCurve_.GetLowParam() < onCurve_.GetHighParam())) return;
   if (!CanMeet()) return;
+  onCurve_ = VekGetOneTurn(*curve_, onCurve_);
   // When the curve is near the surface, images on both sides of a pole must end in one place. That takes long where the
   // whole curve has feet at the pole, so it is done for such curves only.
   const double besidePoles = options_.maxDistance >= 0 ? 0.25 : 1;

@@ -690,8 +690,8 @@ TEST(CurvesOnSurfaces, CurvesOverPoles) {
   }
 }
 
-// Limits far beyond the knots of a spline make no border of its surface endless.
-TEST(CurvesOnSurfaces, SplinesWithHugeLimitsAreProjectedAtOnce) {
+// Limits of 1e12 stand for "endless". What they add to a curve is far from the surface, or another turn.
+TEST(CurvesOnSurfaces, CurvesWithHugeLimitsAreProjectedAtOnce) {
   TestModel model;
   VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 20, -50, 50, 0, Vek2PI);
   VekMathSetOfPointsND points(3);
@@ -699,12 +699,22 @@ TEST(CurvesOnSurfaces, SplinesWithHugeLimitsAreProjectedAtOnce) {
     const double place[3] = {10. * i, 20 * std::sin(i), 5 * std::cos(2 * i)};
     points.AddPoint(place);
   }
-  VekCurve* const spline = model.factory->CreateSpline(points);
-  VekProjectionCrvSurGen op(model.factory, model.newest, cylinder, cylinder->GetLimits(), spline,
-                            VekCrvLimits(-1e12, 1e12, spline->GetParamReference()), nullptr);
-  const std::clock_t start = std::clock();
-  op.Run();
-  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+  const struct {
+    VekCurve* curve;
+    int images;  // as within limits of 1000; -1: not compared
+  } cases[] = {{model.factory->CreateSpline(points), -1},
+               {model.factory->CreateLine(VekMathPoint(0, 3, 0), VekMathPoint(100, 0, 0)), 3},
+               {model.factory->CreateCircle(50, VekMathPlane()), 3}};
+  for (const auto& [curve, images] : cases) {
+    const std::clock_t start = std::clock();
+    VekProjectionCrvSurGen op(model.factory, model.newest, cylinder, cylinder->GetLimits(), curve,
+                              VekCrvLimits(-1e12, 1e12, curve->GetParamReference()), nullptr);
+    op.Run();
+    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC) << curve->GetType();
+    if (images >= 0) {
+      EXPECT_EQ(op.GetNumberOfCurves(), images) << curve->GetType();
+    }
+  }
 }
 
 // A line that crosses the axis of a cylinder has one foot on either side, also where it misses the axis by a rounding.
