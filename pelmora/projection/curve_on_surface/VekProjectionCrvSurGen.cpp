@@ -245,7 +245,7 @@ void VekProjectionCrvSurGen::MarchRest(const VekProjectionPair& whole, double be
 void VekProjectionCrvSurGen::AddPoint(const VekProjectionPair& pair, const double* from, const double* to) {
   constexpr double kShort = 3, kTouch = 10;  // resolutions
   const double length = pair.GetLengthOnCurve(from, to);
-  if (length <= kShort * pair.resolution && pair.HasManyFeet(from)) return;
+  if (length <= kShort * pair.resolution && (pair.HasManyFeet(from) || pair.HasManyFeet(to))) return;
   double low = from[2], high = to[2];
   // How long a curve stays within the resolution of the place that it touches is no more than rounding.
   if (length <= kTouch * pair.resolution &&
