@@ -95,6 +95,7 @@ int VekConnectComputer::Run() {
   FindInit(starts[0]);
   for (VekBlendTrack& track : tracks_) {
     const VekTrackEnds ends = GetEnds();
+    if (layout_.HasSurface()) ends.SettleOnBorder(track);
     ends.RemoveRepeats(track);
     if (!pointingPoint_ && layout_.HasSurface()) ends.RemoveWithoutWidth(track);
     ends.Straighten(track);
