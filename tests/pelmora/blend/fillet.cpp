@@ -586,6 +586,29 @@ TEST(ConstantFillet, IsMadeOnceWhereItTouchesBorders) {
   EXPECT_NEAR(RunAndMeasure(*model.Create(sheet, ball, tool), 2)[2], 50.36, 0.01);
 }
 
+// Two roundings touch each other in a point of their upper borders, and there a ball below them has no room left.
+TEST(ConstantFillet, ReachesThePointWhereSupportsAndBordersTouch) {
+  FilletModel model;
+  const double a = 0.7, b = 1.1;
+  const VekMathVector turned[3] = {{std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)},
+                                   {-std::sin(a), std::cos(a), 0},
+                                   {std::cos(a) * std::sin(b), std::sin(a) * std::sin(b), std::cos(b)}};
+  const VekMathVector drawn[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  for (const VekMathVector* const frame : {drawn, turned}) {
+    const auto round = [&](double centre, double radius) {
+      return BlendSupport{
+          model.factory->CreateTorus(VekMathAxis(VekMathPoint() + frame[0] * centre, frame[0], frame[1], frame[2]),
+                                     radius, 0, Vek2PI, 1, 0, VekPIBY2),
+          1};
+    };
+    VekConstantFilletTool tool(model.newest, 3);
+    const std::vector<double> both = RunAndMeasure(*model.Create(round(0, 9), round(12, 3), tool), 2);
+    EXPECT_EQ(both[0], 2);
+    EXPECT_NEAR(both[1], 2 * 5.737, 0.02);
+    EXPECT_NEAR(both[2], 2 * 5.229, 0.02);
+  }
+}
+
 // Whoever asks again gets the borders that the contacts know, and new ones for other stretches.
 TEST(ConstantFillet, KeepsItsBorders) {
   FilletModel model;
