@@ -283,9 +283,9 @@ bool VekProjectionPair::HasManyFeet(const double* x) const {
       kAround * std::max(domain.GetInterval(0).Length() * speed[0], domain.GetInterval(1).Length() * speed[1]);
   for (int i = 0; i < kDirections; ++i) {
     const double angle = i * std::numbers::pi / kDirections;
+    const double along = 2 * i == kDirections ? 0 : std::cos(angle);  // exactly along a border
     for (const double step : {size, -size}) {
-      const double beside[3] = {x[0] + std::cos(angle) * step / speed[0], x[1] + std::sin(angle) * step / speed[1],
-                                x[2]};
+      const double beside[3] = {x[0] + along * step / speed[0], x[1] + std::sin(angle) * step / speed[1], x[2]};
       if (domain.GetInterval(0).Contains(beside[0]) && domain.GetInterval(1).Contains(beside[1]) && IsFoot(beside) &&
           EvalFoot(beside).DistanceTo(EvalFoot(x)) > 0.5 * size)  // not at a pole
         return true;
