@@ -25,7 +25,6 @@
 #include "VekMathInterval.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
-#include "VekOneTurn.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -33,6 +32,7 @@
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
 #include "VekSearchAttributes.h"
+#include "VekSearchedPart.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "VekWaysOn.h"
@@ -154,7 +154,7 @@ int VekDistanceCrvSurCx2::RunOperator() {
   VekRequireFinite(*this, "VekCrvLimits", crvLimits_);
   VekRequireFinite(*this, "VekSurLimits", surLimits_);
   if (crvLimits_.IsEmpty() || surLimits_.IsEmpty()) return 0;
-  crvLimits_ = VekGetOneTurn(*curve_, crvLimits_);
+  crvLimits_ = VekGetSearchedPart(*curve_, crvLimits_);
   const VekLocked<const VekCurve> lockedCurve(curve_);
   const VekLocked<const VekSurface> lockedSurface(surface_);
   Search();

@@ -10,7 +10,6 @@
 #include "VekGeoFactory.h"
 #include "VekMapX.h"
 #include "VekMathDirection.h"
-#include "VekOneTurn.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPConic.h"
@@ -20,6 +19,7 @@
 #include "VekPointOnSurface.h"
 #include "VekProjectionCrvSurResultCurve.h"
 #include "VekProjectionPair.h"
+#include "VekSearchedPart.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -125,9 +125,14 @@ void VekProjectionCrvSurGen::Project() {
   // When the curve is near the surface, images on both sides of a pole must end in one place. That takes long where the
   // whole curve has feet at the pole, so it is done for such curves only.
   const double besidePoles = options_.maxDistance >= 0 ? 0.25 : 1;
-  const auto pair = std::make_shared<VekProjectionPair>(GetFactory(), configuration_.Get(), curve_, onCurve_, surface_,
-                                                        onSurface_, direction_ ? &*direction_ : nullptr, besidePoles);
+  const auto createPair = [&] {
+    return std::make_shared<VekProjectionPair>(GetFactory(), configuration_.Get(), curve_, onCurve_, surface_,
+                                               onSurface_, direction_ ? &*direction_ : nullptr, besidePoles);
+  };
+  auto pair = createPair();
   if (!ProjectCanonically(pair)) {
+    const VekCrvLimits part = VekGetSearchedPart(*curve_, onCurve_);
+    if (part != onCurve_) onCurve_ = part, pair = createPair();
     March(pair, start_ ? start_->data() : nullptr);
     if (start_ && searchesRest_) MarchRest(*pair, besidePoles);
     if (direction_ && !start_) AddOwnImage();
