@@ -7,6 +7,14 @@
 #include "VekMathFunctionX.h"
 #include "VekSurface.h"
 
+// The equations compare the centres along three directions askew of the usual axes. Where a contact runs along the line
+// in a plane of these, one equation would consist of rounding alone, and seem to select single places.
+static void GetEquations(const VekMathVector& vector, double* f) {
+  static const VekMathVector kDirections[3] = {
+      {2. / 3, -1. / 3, 2. / 3}, {2. / 3, 2. / 3, -1. / 3}, {-1. / 3, 2. / 3, 2. / 3}};
+  for (int i = 0; i < 3; ++i) f[i] = vector * kDirections[i];
+}
+
 VekConstantFilletInitSystem::VekConstantFilletInitSystem(VekSoftwareConfiguration* configuration,
                                                          const VekBlendSide& first, const VekBlendSide& second,
                                                          double radius1, double radius2, const VekTolerance& tolerance)
@@ -59,17 +67,17 @@ void VekConstantFilletInitSystem::EvalF(double u, double v, int option, double* 
   const double uv[2] = {u, v};
   VekBlendContact contact;
   Eval(0, uv, (option & VekEvalFirst) != 0, contact);
-  if (option & VekEvalValue && F) (contact.P + contact.N * distances_[0]).GetCoord(F);
-  if (option & VekEvalFirst && Fu) (contact.Pu + contact.Nu * distances_[0]).GetCoord(Fu);
-  if (option & VekEvalFirst && Fv) (contact.Pv + contact.Nv * distances_[0]).GetCoord(Fv);
+  if (option & VekEvalValue && F) GetEquations(contact.P + contact.N * distances_[0], F);
+  if (option & VekEvalFirst && Fu) GetEquations(contact.Pu + contact.Nu * distances_[0], Fu);
+  if (option & VekEvalFirst && Fv) GetEquations(contact.Pv + contact.Nv * distances_[0], Fv);
   if (option & VekEvalSecond) VekMathSystem3x3s::EvalF(u, v, VekEvalSecond, nullptr, nullptr, nullptr, Fuu, Fuv, Fvv);
 }
 
 void VekConstantFilletInitSystem::EvalG(double w, int option, double* G, double* dG, double* d2G) const {
   VekMathVector derivative;
   const VekMathVector centre = EvalCentre(w, option & VekEvalFirst ? &derivative : nullptr);
-  if (option & VekEvalValue && G) centre.GetCoord(G);
-  if (option & VekEvalFirst && dG) derivative.GetCoord(dG);
+  if (option & VekEvalValue && G) GetEquations(centre, G);
+  if (option & VekEvalFirst && dG) GetEquations(derivative, dG);
   if (option & VekEvalSecond) VekMathSystem3x3s::EvalG(w, VekEvalSecond, nullptr, nullptr, d2G);
 }
 
