@@ -1,18 +1,47 @@
 #include "VekConstantFilletInitSystem.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <vector>
 
+#include "VekConnectInit.h"
 #include "VekMathFunctionX.h"
 #include "VekSurface.h"
 
-// The equations compare the centres along three directions askew of the usual axes. Where a contact runs along the line
-// in a plane of these, one equation would consist of rounding alone, and seem to select single places.
-static void GetEquations(const VekMathVector& vector, double* f) {
+// The equations compare the coordinates of the centres. Where the contact runs along the line in a plane of these, one
+// equation would consist of rounding alone, and seem to select single places: then directions askew of the axes are
+// compared.
+void VekConstantFilletInitSystem::GetEquations(const VekMathVector& vector, double* f) const {
   static const VekMathVector kDirections[3] = {
       {2. / 3, -1. / 3, 2. / 3}, {2. / 3, 2. / 3, -1. / 3}, {-1. / 3, 2. / 3, 2. / 3}};
+  if (!isAskew_) return vector.GetCoord(f);
   for (int i = 0; i < 3; ++i) f[i] = vector * kDirections[i];
+}
+
+void VekConstantFilletInitSystem::SetLine(const VekSupportLine& line) {
+  constexpr int kSteps = 3;
+  constexpr double kRounding = 1e-12;  // of the fastest
+  SetCurve(line.u, line.v);
+  isAskew_ = false;
+  double low[2], high[2], fastest[3] = {0, 0, 0};
+  sides_[0].GetSurface()->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const auto add = [&](const VekMathVector& speed) {
+    for (int c = 0; c < 3; ++c) fastest[c] = std::max(fastest[c], std::fabs(speed[c]));
+  };
+  for (int i = 0; i <= kSteps; ++i) {
+    VekMathVector along, centre;
+    EvalMotion(std::lerp(line.low, line.high, double(i) / kSteps), along, centre);
+    add(centre);
+    for (int k = 0; k <= kSteps; ++k) {
+      const double uv[2] = {std::lerp(low[0], high[0], double(i) / kSteps),
+                            std::lerp(low[1], high[1], double(k) / kSteps)};
+      VekBlendContact contact;
+      Eval(0, uv, true, contact);
+      add(contact.Pu + contact.Nu * distances_[0]), add(contact.Pv + contact.Nv * distances_[0]);
+    }
+  }
+  isAskew_ = *std::min_element(fastest, fastest + 3) <= kRounding * *std::max_element(fastest, fastest + 3);
 }
 
 VekConstantFilletInitSystem::VekConstantFilletInitSystem(VekSoftwareConfiguration* configuration,
