@@ -114,10 +114,6 @@ VekSectionTest VekVariableFilletComputer::TellSections() const {
 }
 
 bool VekVariableFilletComputer::MayHaveSizeOf(const VekSpineStretch& stretch, const VekSectionCells& cells) const {
-  if (!isChord_) return cells.CanMeetAbove(stretch.low, stretch.high);
-  return cells.CanMeet([&](double& angle, double* low, double* high) {
-    const double radiusPerChord = 0.5 / std::sin(0.5 * angle);
-    low[0] = low[1] = stretch.low[0] * radiusPerChord, high[0] = high[1] = stretch.high[0] * radiusPerChord;
-    return true;
-  });
+  return isChord_ ? cells.CanMeetOnChord(stretch.low[0], stretch.high[0])
+                  : cells.CanMeetAbove(stretch.low, stretch.high);
 }
