@@ -83,6 +83,30 @@ struct SmoothPart {
         }
   }
 
+  // Marches end where rounding hides the slopes of the angle: about a pole, the farther from it the larger the surface
+  // is. A line that leads into the pole is straight from there on.
+  void ReachPoles(Track& track) const {
+    constexpr double kNear = 1e-3, kSameAngle = 1e-6;
+    for (int k = 0; k < 2; ++k)
+      for (const bool isHigh : {false, true})
+        for (const bool isLast : {false, true}) {
+          if (!plane.isPole[k][isHigh] || !plane.features.GoesOn(k, isHigh) || track.GetNumberOfPoints() == 0) continue;
+          const double end = isHigh ? plane.domain.GetMax(k) : plane.domain.GetMin(k);
+          double x[2], tangent[2];
+          track.GetPointWithVector(isLast ? track.GetNumberOfPoints() - 1 : 0, x, tangent);
+          const double step = end - x[k];
+          if (GetBorder(k, isHigh) != end || std::fabs(step) > kNear * plane.domain.GetInterval(k).Length() ||
+              std::fabs(step) <= 0.1 * GetGap(k))
+            continue;
+          const double middle[2] = {k == 0 ? 0.5 * (x[0] + end) : x[0], k == 1 ? 0.5 * (x[1] + end) : x[1]};
+          x[k] = end;
+          if (plane.GetAngleError(x) > kSameAngle || plane.GetAngleError(middle) > kSameAngle) continue;
+          const double size = std::hypot(tangent[0], tangent[1]);
+          tangent[k] = (step > 0) == isLast ? size : -size, tangent[1 - k] = 0;
+          isLast ? void(track.AddPointWithVector(x, tangent)) : track.InsertPointWithVector(x, tangent, 0);
+        }
+  }
+
   const VekReflectPlane& plane;
   const VekMathIntervalND box;
   VekReflectTrack lines[2][2];  // along the low and the high border of each unknown
@@ -125,6 +149,7 @@ void March(const SmoothPart& part, const VekMathSetOfPointsND& starts, std::vect
       if (const std::unique_ptr<Track> track(found[i]); track) {
         tracks.push_back(KeepInside(part.box, *track));
         part.ReachBorders(*tracks.back());
+        part.ReachPoles(*tracks.back());
       }
     delete[] found;
   };

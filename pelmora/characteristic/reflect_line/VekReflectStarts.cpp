@@ -20,6 +20,7 @@ constexpr double kTiny = 0.5;      // resolutions: no line is that short
 constexpr double kTouch = 20;      // resolutions: lines that are closer to each other count as one that is touched
 constexpr double kNull = 1e-11;    // radians
 constexpr double kStrip = 30;      // resolutions: so much beside a region counts as part of it
+constexpr double kCap = 0.01;      // of a patch: beside a pole
 constexpr double kHalf = 0.48713;  // off the middle, where symmetrical shapes have their lines
 
 using Interval = VekMathInterval;
@@ -104,10 +105,9 @@ struct VekReflectStarts::Bounds {
   Interval f, slopes[2];
   double sizes[2];  // of the piece, in space; 0 along straight lines on which the angle is constant, however long
 
-  void LeaveOutConstant() {
+  int GetConstant() const {  // the only unknown along which the angle is constant; -1: none
     const auto isConstant = [&](int k) { return slopes[k].GetMin() == 0 && slopes[k].GetMax() == 0; };
-    for (int k = 0; k < 2; ++k)
-      if (isConstant(k) && !isConstant(1 - k)) sizes[k] = 0;
+    return isConstant(0) == isConstant(1) ? -1 : isConstant(0) ? 0 : 1;
   }
 };
 
@@ -117,6 +117,7 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
       cosine_(std::fabs(std::cos(plane.light.angle)) < kSquare ? 0
                                                                : (isOpposite ? -1 : 1) * std::cos(plane.light.angle)) {
   patches_ = plane.GetPatches();
+  const bool isTurned = plane.shape->IsATypeOf(VekCanonicalSurface::kType) && !plane.light.eye && !plane.light.turn;
   for (const VekSmoothCell& patch : patches_) {
     const Cell whole{&patch, {patch.low[0], patch.low[1]}, {patch.high[0], patch.high[1]}};
     Cell cell = whole;
@@ -140,6 +141,14 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
       if (isTouchedAt[1]) cell.high[k] -= strip + margins[k];
       isTouched = isTouched || isTouchedAt[0] || isTouchedAt[1];
     }
+    for (int k = 0; k < 2; ++k)
+      for (const bool isHigh : {false, true}) {
+        const double end = isHigh ? plane.domain.GetMax(k) : plane.domain.GetMin(k);
+        if (!plane.isPole[k][isHigh] || (isHigh ? patch.high[k] < end : patch.low[k] > end)) continue;
+        const double border = end + (isHigh ? -kCap : kCap) * (patch.high[k] - patch.low[k]);
+        if (isTurned || !IsLevelCap(k, isHigh, border)) continue;
+        isHigh ? cell.high[k] = std::min(cell.high[k], border) : cell.low[k] = std::max(cell.low[k], border);
+      }
     waiting_.push_back(cell);
   }
   isRegion = !parts.empty() && parts.size() == patches_.size();
@@ -206,7 +215,7 @@ bool VekReflectStarts::EncloseTurned(const Cell& cell, Bounds& bounds) const {
     reach += half[k] * std::max(std::fabs(bounds.slopes[k].GetMin()), std::fabs(bounds.slopes[k].GetMax()));
   bounds.f = Interval(std::max(all.GetMin(), there - reach), std::min(all.GetMax(), there + reach));
   bounds.sizes[0] = 2 * half[0] * across.Norm(), bounds.sizes[1] = 2 * half[1] * length;
-  bounds.LeaveOutConstant();
+  if (const int k = bounds.GetConstant(); k >= 0) bounds.sizes[k] = 0;
   return true;
 }
 
@@ -229,7 +238,15 @@ VekReflectStarts::Bounds VekReflectStarts::Enclose(const Cell& cell) const {
     bounds.sizes[k] = 2 * half * Vector<double>{centre[3 * k + 3], centre[3 * k + 4], centre[3 * k + 5]}.Norm();
   }
   bounds.f = Interval(std::max(all.f.GetMin(), there.f - reach), std::min(all.f.GetMax(), there.f + reach));
-  bounds.LeaveOutConstant();
+  if (const int k = bounds.GetConstant(); k >= 0) {
+    // One value of that unknown stands for all. Seen from a point, bounds over a long line would be wide.
+    if (cell.low[k] < cell.high[k]) {
+      Cell across = cell;
+      across.low[k] = across.high[k] = middle[k];
+      return Enclose(across);
+    }
+    bounds.sizes[k] = 0;
+  }
   return bounds;
 }
 
@@ -259,6 +276,60 @@ bool VekReflectStarts::LeavesRegion(const VekSmoothCell& patch, int k, bool high
     if (f[2] < 3 * f[1] && f[1] > kNull * size) return false;  // twice as much for a line, four times and more else
   }
   return true;
+}
+
+// About a smooth pole the tangents around it vanish, and bounds would require countless pieces. Between the pole and a
+// line around it the angle mostly changes as on a plane: then no line is shut in there, and all can be found outside.
+bool VekReflectStarts::IsLevelCap(int k, bool isHigh, double border) const {
+  if (!plane_.features.GoesOn(k, isHigh)) return false;
+  constexpr int kSamples = 32;
+  const double from = plane_.domain.GetMin(1 - k), to = plane_.domain.GetMax(1 - k);
+  const auto eval = [&](int i) {
+    double x[2], size;
+    x[k] = border, x[1 - k] = std::lerp(from, to, (i + 0.47) / kSamples);
+    VekMathPoint place;
+    for (const VekSmoothCell& patch : patches_)
+      if (x[0] >= patch.low[0] && x[0] <= patch.high[0] && x[1] >= patch.low[1] && x[1] <= patch.high[1]) {
+        double jet[3];
+        plane_.shape->EvalJet(patch.i, patch.j, x[0], x[1], 0, jet);
+        const double f = Eval(patch, x, &size);
+        return std::pair(VekMathPoint(jet), f / size);
+      }
+    return std::pair(place, HUGE_VAL);
+  };
+  // The best plane through the values over the places, by least squares.
+  std::vector<std::pair<VekMathPoint, double>> values;
+  VekMathVector centre;
+  double mean = 0;
+  for (int i = 0; i < kSamples; ++i) {
+    values.push_back(eval(i));
+    if (!std::isfinite(values.back().second)) return false;
+    centre = centre + (values.back().first - VekMathPoint()) / kSamples, mean += values.back().second / kSamples;
+  }
+  const VekMathVector first = values[0].first - VekMathPoint() - centre;
+  const double radius = first.Norm();
+  VekMathVector second = values[kSamples / 4].first - VekMathPoint() - centre;
+  if (!(radius > 0)) return false;
+  const VekMathVector x = first / radius;
+  second = second - x * (x * second);
+  if (!(second.Norm() > 0.1 * radius)) return false;
+  const VekMathVector y = second / second.Norm();
+  double xx = 0, xy = 0, yy = 0, xf = 0, yf = 0;
+  for (const auto& [place, value] : values) {
+    const VekMathVector way = place - VekMathPoint() - centre;
+    const double a = way * x, b = way * y, f = value - mean;
+    xx += a * a, xy += a * b, yy += b * b, xf += a * f, yf += b * f;
+  }
+  const double determinant = xx * yy - xy * xy;
+  if (!(determinant > 1e-3 * xx * yy)) return false;
+  const double slopeX = (yy * xf - xy * yf) / determinant, slopeY = (xx * yf - xy * xf) / determinant;
+  double rest = 0;
+  for (const auto& [place, value] : values) {
+    const VekMathVector way = place - VekMathPoint() - centre;
+    rest = std::max(rest, std::fabs(value - mean - slopeX * (way * x) - slopeY * (way * y)));
+  }
+  constexpr double kLevel = 0.1;
+  return rest <= kLevel * std::hypot(slopeX, slopeY) * radius;
 }
 
 void VekReflectStarts::Treat(const Cell& cell) {

@@ -35,6 +35,7 @@ class VekReflectStarts {
   bool IsNull(const Cell& cell) const;
   bool IsTouched(const Cell& cell) const;
   bool LeavesRegion(const VekSmoothCell& patch, int k, bool high, double strip) const;
+  bool IsLevelCap(int k, bool isHigh, double border) const;
   void Treat(const Cell& cell);
   void Halve(const Cell& cell, const double* sizes);
   bool FindRoot(const VekSmoothCell& patch, const double* a, const double* b, double* x) const;

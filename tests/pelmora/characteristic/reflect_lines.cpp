@@ -232,26 +232,26 @@ double GetLength(const VekPCurve* curve) {
   return length;
 }
 
-// A whole torus about the axis by rational arcs, four to a turn.
+// A whole torus about the axis by rational arcs, four to a turn. Without a radius it is a sphere.
 static VekSurface* MakeNurbsTorus(VekGeoFactory* factory, double radius, double tube) {
-  constexpr int kPoles = 9;
   const double corner = std::sqrt(0.5);
   const auto turn = [&](int i, double size) {
     const double angle = i * VekPI / 4, far = i % 2 ? size / corner : size;
     return std::array{far * std::cos(angle), far * std::sin(angle)};
   };
-  VekMathGridOfPoints poles(kPoles, kPoles);
-  double weights[kPoles * kPoles];
-  for (int i = 0; i < kPoles; ++i)
-    for (int j = 0; j < kPoles; ++j) {
-      const auto [out, up] = turn(j, tube);
+  const int n = 9, m = radius > 0 ? n : 5, first = radius > 0 ? 0 : -2;
+  VekMathGridOfPoints poles(n, m);
+  std::vector<double> weights(static_cast<size_t>(n * m));
+  for (int i = 0; i < n; ++i)
+    for (int j = 0; j < m; ++j) {
+      const auto [out, up] = turn(first + j, tube);
       const auto [x, y] = turn(i, radius + out);
       poles(i, j) = kAxis.GetOrigin() + x * kAxis.GetFirstDirection() + y * kAxis.GetSecondDirection() +
                     up * kAxis.GetThirdDirection();
-      weights[j * kPoles + i] = (i % 2 ? corner : 1) * (j % 2 ? corner : 1);
+      weights[static_cast<size_t>(j * n + i)] = (i % 2 ? corner : 1) * (j % 2 ? corner : 1);
     }
-  const VekKnotVector knots = MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2});
-  return factory->CreateNurbsSurface(knots, knots, 1, poles, weights);
+  const VekKnotVector around = MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}), half = MakeKnots(2, {0, 1, 2}, {2});
+  return factory->CreateNurbsSurface(around, radius > 0 ? around : half, 1, poles, weights.data());
 }
 
 TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
@@ -280,6 +280,11 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
     for (int j = 0; j < freeForm->GetNumberOfCPsV(); ++j) freeForm->GetOneControlPoint(i + 1, j + 1, poles(i, j));
   VekSurface* const grown = f->CreateNurbsSurface(grownKnots, *freeForm->GetKnotVectorV(), 0, poles, nullptr);
   const VekMathDirection ahead(VekMathVector(std::cos(1.5), std::sin(1.5), 0.2));
+  const VekMathVector across(0.36, 0.48, 0.8), aside(0.8, -0.6, 0);
+  VekSurface* const oblique =
+      f->CreateCylinder(VekMathAxis(VekMathPoint(), across, aside, across ^ aside), 20, 0, 80, 0, Vek2PI);
+  VekCartesianPoint* const beside =
+      f->CreateCartesianPoint(VekMathPoint() - across - 35 * aside - 20 * (across ^ aside));
   VekCartesianPoint* const above = f->CreateCartesianPoint(VekMathPoint(10, 20, 50));
   VekCartesianPoint* const below = f->CreateCartesianPoint(VekMathPoint(10, 20, 10));
   VekCartesianPoint* const within = f->CreateCartesianPoint(VekMathPoint(10, 20, 30 + 1e-5));
@@ -346,6 +351,7 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
        {nullptr, VekMathDirection(1, 0, 0), VekPIBY2, kUp * 0.05},
        150},
       {"sphere seen from a point", sphere, {above, up, VekPIBY2}, Vek2PI * 10 * std::sqrt(0.75)},
+      {"oblique cylinder seen from a point", oblique, {beside, up, VekPIBY2}, 160},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
@@ -383,10 +389,12 @@ TEST(ReflectLines, EndInInnerPoles) {
 // The silhouette of a sphere lit from the side is two lines from pole to pole, which make one closed wire.
 TEST(ReflectLines, MeetInPoles) {
   TestModel model;
-  for (const double radius : {10., 5000.}) {
+  for (const double radius : {10., 5000., -5000.}) {  // negative: as NURBS
     SCOPED_TRACE(radius);
     const Light light{nullptr, VekMathDirection(VekMathVector(1, 0.7, 0)), VekPIBY2};
-    const std::unique_ptr<VekReflectCurve> op = light.Run(model, model.factory->CreateSphere(VekMathAxis(), radius));
+    VekSurface* const sphere = radius > 0 ? static_cast<VekSurface*>(model.factory->CreateSphere(VekMathAxis(), radius))
+                                          : MakeNurbsTorus(model.factory, 0, -radius);
+    const std::unique_ptr<VekReflectCurve> op = light.Run(model, sphere);
     ASSERT_EQ(op->GetNumberOfPCurves(), 2);
     std::vector<VekMathPoint> ends;
     while (op->NextCurve()) {
