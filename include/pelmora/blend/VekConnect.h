@@ -22,8 +22,10 @@ class VekTopologyCallBacks;
 // Computes the blend that a tool describes, such as a fillet, between surfaces, curves or points.
 //
 // Create it by one of the CreateConnect functions, make further settings, and run it. Then go through the pieces, and
-// let each create its surface. The operator owns the pieces, the factory the surfaces. Supports count from 0. A setting
-// that does not suit the kinds of the supports raises an internal error.
+// let each create its surface. A blend that is too large for a support folds back over itself, such as that of a ball
+// in a narrower hole: TwistedSurface of its pieces reports that, and names the support. The operator owns the pieces,
+// the factory the surfaces. Supports count from 0. A setting that does not suit the kinds of the supports raises an
+// internal error.
 class PELMORA_EXPORT VekConnect : public VekOzmOperator {
  public:
   VekConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
@@ -70,7 +72,8 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   virtual void SetPointingPoint(const double* point) = 0;
   virtual bool HasPointingDeformation() const = 0;  // whether a piece was deformed to reach it
   // Computes only the blend along this common edge of both surfaces. It starts at `middle` (null: the middle of the
-  // edge) and ends at the first gap. Without a blend there, all blends are computed.
+  // edge) and ends at the first gap. Without a blend there, all blends are computed that do not begin at another edge of
+  // both surfaces.
   virtual short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides /*2*/) = 0;
   virtual void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
                                const VekCrvLimits* limits12, const VekCrvLimits* limits23) = 0;

@@ -41,7 +41,7 @@ class VekSurfacePieces {
     double value[2], slope[2][2], bend[3][2];
     int patch[2];
     int part = -1;         // the first of its two parts; -1: not split yet
-    unsigned char edges;   // sides along which the surface may have a crease
+    unsigned char edges;   // sides along which the surface has a crease
     unsigned char points;  // sides that have shrunk to one point
     bool splitsU;
     // Bounds how far the surface, and its derivative by s or t, deviate from those of the expansion.
@@ -68,8 +68,9 @@ class VekSurfacePieces {
   unsigned GetGeneration() const { return generation_; }        // changes when all pieces are made anew
 
  private:
-  // Whether knots allow a crease between a patch and the next one; it is not looked for.
-  bool MayHaveCrease(int direction, int patch) const;
+  // Whether the tangents along a direction turn at the border between a patch and the next one. Where knots leave that
+  // open, they are compared from `low` to `high` of the other parameter.
+  bool HasCrease(int direction, const int patch[2], double border, double low, double high);
   Cell& GetOwnCell(int index) { return const_cast<Cell&>(GetCell(index)); }
   int AddBlock(const VekPatchBlock& patches);
   int AddCellOfPatch(const int patch[2]);

@@ -66,8 +66,11 @@ void VekArcInterpol::ComputeSection(const VekBlendMotion* points, const VekBlend
     }
     const int column = layout_.angle + arc;
     X[column] = angle[0], dX[column] = angle[1], d2X[column] = angle[2];
-    // Rounding would direct the normals of a section without width.
-    if (radius_ && (a.value - b.value).Norm() <= tolerance_->Epsg())
+    // Rounding would direct the normals of a section without width. A march may end a little behind the place where its
+    // contacts meet: they are exchanged there, and the normals turned round.
+    const VekMathVector width = b.value - a.value, opening = (b.first - a.first) * GetEndSense(X);
+    if (radius_ &&
+        (width.Norm() <= tolerance_->Epsg() || (width.Norm() <= tolerance_->Resolution() && width * opening < 0)))
       for (int c = 0; c < 3; ++c) {
         double &first = X[layout_.contacts[arc].point + c], &second = X[layout_.contacts[arc + 1].point + c];
         first = second = std::midpoint(first, second);

@@ -178,6 +178,22 @@ std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBl
   return zones;
 }
 
+bool VekIsFoldedAllAlong(const VekBlendArc& arc, const VekBlendLayout& layout, const VekBlendSides& sides,
+                         const VekTolerance& tolerance, VekSoftwareConfiguration* configuration) {
+  const Blend blend{arc, layout, sides, tolerance, configuration, std::nullopt};
+  if (!blend.IsKnown()) return false;
+  // The first section of most blends shows that they are sound, without a search.
+  VekSectionSpeeds speeds;
+  if (blend.CreateFunction(0)->EvalSpeeds(0, speeds) && speeds.contacts[0] * speeds.centre > 0 &&
+      speeds.contacts[1] * speeds.centre > 0)
+    return false;
+  const std::vector<Stretch> stretches = FindStretches(blend);
+  return !stretches.empty() && std::all_of(stretches.begin(), stretches.end(), [](const Stretch& stretch) {
+    return stretch.kind == VekBlendFirstTwists || stretch.kind == VekBlendSecondTwists ||
+           stretch.kind == VekBlendBothTwist;
+  });
+}
+
 std::vector<VekBlendTwistZone> VekFindBadShapes(const VekBlendArc& arc, const VekBlendLayout& layout,
                                                 const VekBlendSides& sides, const VekTolerance& tolerance,
                                                 VekSoftwareConfiguration* configuration) {

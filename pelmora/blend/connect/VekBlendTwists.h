@@ -32,6 +32,10 @@ std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBl
                                              const VekBlendSides& sides, const VekTolerance& tolerance,
                                              VekSoftwareConfiguration* configuration,
                                              std::optional<double> conicWeight = std::nullopt);
+// Whether a contact runs against the centres all along the arc, as that of a ball in a hole narrower than itself. Then
+// no part of the blend can be used.
+bool VekIsFoldedAllAlong(const VekBlendArc& arc, const VekBlendLayout& layout, const VekBlendSides& sides,
+                         const VekTolerance& tolerance, VekSoftwareConfiguration* configuration);
 // Where a chamfer has a bad shape: a contact runs askew of the sections, by more than 14 degrees. That is due to the
 // support which bends more towards the blend.
 std::vector<VekBlendTwistZone> VekFindBadShapes(const VekBlendArc& arc, const VekBlendLayout& layout,

@@ -87,7 +87,7 @@ int VekConnectComputer::Run() {
   if (UseInputInits(starts) || (commonEdge_ && ComputeInitOnCommonEdge(domain_, starts)))
     MarchBlocked(starts, false) || (InParts([&] { March(starts), EndWithoutWidth(starts), MarchOverSeams(); }), true);
   else if (!onlyCommonEdge_ && IsSearchAllowed())
-    MarchAll(starts);
+    MarchAll(starts), LeaveToOtherEdges();
   if (tracks_.empty()) SearchBesideInput(starts);
   if (tracks_.empty()) return 0;
   CutAtTurns();
@@ -95,6 +95,7 @@ int VekConnectComputer::Run() {
   FindInit(starts[0]);
   for (VekBlendTrack& track : tracks_) {
     const VekTrackEnds ends = GetEnds();
+    if (layout_.HasSurface()) ends.SettleOnBorder(track);
     ends.RemoveRepeats(track);
     if (!pointingPoint_ && layout_.HasSurface()) ends.RemoveWithoutWidth(track);
     ends.Straighten(track);

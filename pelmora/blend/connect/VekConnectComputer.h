@@ -316,6 +316,10 @@ class VekConnectComputer : public VekOzmVirtual {
   Lines FindEdges() const;
   std::vector<VekMathVector> FindBlendEnds() const;
   bool IsAnyEndBeside(const Lines& edges) const;
+  void LeaveOutOthers(Lines& edges, size_t& named);
+  bool FindStartsBeside(const std::vector<VekMathVector>& edge, VekMathSetOfPointsND& starts) const;
+  bool IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const;
+  void LeaveToOtherEdges();
   const double* AddNearest(const VekMathVector& place);
   std::vector<bool> FindAlong(const Lines& edges, const std::vector<size_t>& owners);
   std::vector<size_t> FindOwners(const Lines& edges);

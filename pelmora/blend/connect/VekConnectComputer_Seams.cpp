@@ -10,9 +10,11 @@
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
 #include "VekEdgeCurve.h"
+#include "VekEdgeStart.h"
 #include "VekMathChord.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
+#include "VekStartTest.h"
 #include "VekSurParam.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -32,16 +34,19 @@ static double MeasureTo(const Line& line, const VekMathVector& place) {
   return least;
 }
 
-static VekMathVector FindMiddle(const Line& line) {
+// The place that leaves a part of the line behind it.
+static VekMathVector FindPlace(const Line& line, double part) {
   double length = 0, way = 0;
   for (size_t k = 1; k < line.size(); ++k) length += (line[k] - line[k - 1]).Norm();
   for (size_t k = 1; k < line.size(); ++k) {
     const double step = (line[k] - line[k - 1]).Norm();
-    if (way + step >= 0.5 * length) return line[k - 1] + (line[k] - line[k - 1]) * ((0.5 * length - way) / step);
+    if (way + step >= part * length) return line[k - 1] + (line[k] - line[k - 1]) * ((part * length - way) / step);
     way += step;
   }
   return line.back();
 }
+
+static VekMathVector FindMiddle(const Line& line) { return FindPlace(line, 0.5); }
 
 // Moves a parameter from one end of its support, or spine, to the other one, where this ends in its own beginning.
 bool VekConnectComputer::MoveOverSeam(int side, int param, double* x) const {
@@ -251,13 +256,95 @@ void VekConnectComputer::KeepBesideEdge(bool isLonger) {
   size_t named = FindNearest(edges, place, 0);
   KeepRing(edges, named, kSameEnd * tolerance_.Resolution());
   if (edges.size() == 1) return;
-  const bool hasGap = IsAnyEndBeside(edges);
-  if (hasGap && !isLonger) return;
+  LeaveOutOthers(edges, named);
+  if (edges.size() == 1) return;
   const std::vector<size_t> owners = FindOwners(edges);
-  if (std::find(owners.begin(), owners.end(), named) == owners.end())
-    return hasGap ? tracks_.resize(1) : CutBesideEdge(edges, named);
+  if (owners.empty()) return CutBesideEdge(edges, named);
   std::vector<bool> areUnwanted;
   for (const size_t owner : owners) areUnwanted.push_back(owner != named);
+  RemoveTracks(areUnwanted);
+}
+
+// Keeps the edges whose marches get to this blend. Where one of them also begins elsewhere, that is marched, too: then
+// each of the edges has the same tracks to share.
+void VekConnectComputer::LeaveOutOthers(std::vector<Line>& edges, size_t& named) {
+  const bool hasGap = IsAnyEndBeside(edges);
+  std::vector<VekMathSetOfPointsND> starts(edges.size(), VekMathSetOfPointsND(dimension_));
+  std::vector<bool> areUnknown(edges.size());
+  for (size_t k = 0; k < edges.size(); ++k) areUnknown[k] = k == named || !FindStartsBeside(edges[k], starts[k]);
+  const auto getsHere = [this](const VekMathSetOfPointsND& some) {
+    return std::any_of(tracks_.begin(), tracks_.end(),
+                       [&](const VekBlendTrack& track) { return IsAnyOn(some, track); });
+  };
+  for (size_t known = 0; known < tracks_.size();) {
+    known = tracks_.size();
+    for (const VekMathSetOfPointsND& some : starts) {
+      if (some.GetNumberOfPoints() < 2 || !getsHere(some)) continue;
+      for (int k = 0; k < some.GetNumberOfPoints(); ++k) {
+        VekMathSetOfPointsND start(dimension_);
+        start.AddPoint(some[k]);
+        if (!getsHere(start)) March(start);
+      }
+    }
+    for (size_t i = known; i < tracks_.size(); ++i)
+      for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
+  }
+  for (size_t k = edges.size(); k-- > 0;) {
+    if (areUnknown[k] || (starts[k].GetNumberOfPoints() > 0 && (!hasGap || getsHere(starts[k])))) continue;
+    edges.erase(edges.begin() + static_cast<int>(k)), named -= k < named;
+  }
+}
+
+// Where marches from an edge begin: in its middle, or else beside its ends. Returns false for a short bent edge, of
+// which only the ends are known.
+bool VekConnectComputer::FindStartsBeside(const Line& edge, VekMathSetOfPointsND& starts) const {
+  const VekEdgeStart start = GetEdgeStart(domain_);
+  for (const double part : {0.5, 0.25, 0.75, 0.1, 0.9}) {
+    const VekMathVector wanted = FindPlace(edge, part);
+    // Only its points lie exactly on both supports. Those of a straight edge are its ends.
+    const VekMathVector place =
+        edge.size() < 3
+            ? wanted
+            : *std::min_element(edge.begin() + 1, edge.end() - 1, [&](const VekMathVector& a, const VekMathVector& b) {
+                return (a - wanted).Norm() < (b - wanted).Norm();
+              });
+    double on[4], x[kRoom];
+    for (int i = 0; i < 2; ++i) {
+      VekSurParam at;
+      if (!supports_[i].surface->InvertPoint(VekMathPoint() + place, at)) return false;
+      at.GetParams(on[2 * i], on[2 * i + 1]);
+    }
+    if (!start.GrowFromPlace(on, nullptr, nullptr, x) || !GetStartTest().HasDirection(x, true) || !IsGoodStart(x))
+      continue;
+    starts.AddPoint(x);
+    if (part == 0.5) return true;
+  }
+  return true;
+}
+
+bool VekConnectComputer::IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const {
+  for (int k = 0; k < starts.GetNumberOfPoints(); ++k)
+    if (system_->IsContaining(domain_, *track.points, starts[k])) return true;
+  return false;
+}
+
+// A search of everything also finds the blends of other edges. Removes those, with all that continues them behind
+// seams.
+void VekConnectComputer::LeaveToOtherEdges() {
+  if (!commonEdge_ || inputInits_ || tracks_.empty()) return;
+  std::vector<Line> edges = FindEdges();
+  if (edges.size() < 2) return;
+  VekMathVector place;
+  VekBlendSide(commonEdge_).EvalCurve(onCommonEdge_.GetParam(), &place, 0);
+  edges.erase(edges.begin() + static_cast<int>(FindNearest(edges, place, 0)));
+  VekMathSetOfPointsND starts(dimension_);
+  for (const Line& edge : edges) FindStartsBeside(edge, starts);
+  std::vector<bool> areUnwanted(tracks_.size());
+  for (bool isNew = starts.GetNumberOfPoints() > 0; isNew;) {
+    isNew = false;
+    for (size_t i = 0; i < tracks_.size(); ++i)
+      if (!areUnwanted[i] && IsAnyOn(starts, tracks_[i])) areUnwanted[i] = isNew = true, CrossSeams(tracks_[i], starts);
+  }
   RemoveTracks(areUnwanted);
 }
 
@@ -272,16 +359,23 @@ Line VekConnectComputer::FindBlendEnds() const {
   return ends;
 }
 
-// Whether the blend ends before the next end of an edge. There is a gap in it then: the march from the next edge may
-// not get here.
+// Whether the blend ends before the next end of an edge, or goes on behind it. There is a gap in it then: the march
+// from the next edge may not get here.
 bool VekConnectComputer::IsAnyEndBeside(const std::vector<Line>& edges) const {
   for (const VekMathVector& end : FindBlendEnds()) {
-    double toEnd = std::numeric_limits<double>::infinity(), toEdge = toEnd;
+    double toEnd = std::numeric_limits<double>::infinity(), toEdge = toEnd, behind = 0;
     for (const Line& edge : edges) {
-      toEnd = std::min({toEnd, (edge.front() - end).Norm(), (edge.back() - end).Norm()});
       toEdge = std::min(toEdge, MeasureTo(edge, end));
+      for (const bool atStart : {true, false}) {
+        const VekMathVector &last = atStart ? edge.front() : edge.back(), &next = atStart ? edge[1] : edge.end()[-2];
+        if (const double distance = (end - last).Norm(); distance <= toEnd + tolerance_.Resolution()) {
+          const double way = (end - last) * (last - next) / (last - next).Norm();
+          behind = distance < toEnd - tolerance_.Resolution() ? way : std::max(behind, way);
+          toEnd = std::min(toEnd, distance);
+        }
+      }
     }
-    if (toEnd > toEdge + GetReach()) return true;
+    if (toEnd > toEdge + GetReach() || behind > GetReach()) return true;
   }
   return false;
 }
@@ -402,7 +496,7 @@ void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges, size_t ed
     return std::copysign(std::sqrt(std::fabs(least * least - own * own)), least - own);
   };
   AddNearest(FindMiddle(edges[edge]));  // a short edge may lie between two points
-  std::vector<VekBlendTrack> kept, others;
+  std::vector<VekBlendTrack> kept;
   for (VekBlendTrack& track : tracks_) {
     const bool isClosed = track.startDiagnostic == VekMathStopByStartingPoint;
     std::vector<VekBlendTrack> pieces = GetCutter().CutWhere(measure, std::move(track));
@@ -420,10 +514,10 @@ void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges, size_t ed
       pieces.erase(pieces.begin());
     }
     for (VekBlendTrack& piece : pieces)
-      if (CheckLength(*piece.points)) {
+      if (isWanted(piece) && CheckLength(*piece.points)) {
         piece.rest = FindRest(*piece.points);
-        (isWanted(piece) ? kept : others).push_back(std::move(piece));
+        kept.push_back(std::move(piece));
       }
   }
-  tracks_ = std::move(kept.empty() ? others : kept);
+  tracks_ = std::move(kept);
 }

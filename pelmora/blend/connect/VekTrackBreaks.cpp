@@ -60,6 +60,13 @@ void VekTrackBreaks::FindLines() {
     surface->FindLines(found);
     for (const VekSurLine& line : found) lines_.push_back({line, column});
   }
+  // A contact that runs along a line never crosses it.
+  const VekMathSetOfPointsND& track = *computer_.GetResult().points;
+  std::erase_if(lines_, [&](const Line& line) {
+    int k = 0;
+    while (k < track.GetNumberOfPoints() && std::fabs(line.GetHeight(track[k])) <= beside_ * line.GetGradient()) ++k;
+    return k == track.GetNumberOfPoints();
+  });
 }
 
 // Returns the whole track. Where it is on the other side of a line for a moment, it gets a point there. Its points are

@@ -25,9 +25,12 @@ bool VekTrackComparison::AreSame(const VekMathSetOfPointsND& track, const VekMat
   if (!HaveSameEnds(track, other)) return false;
   double inside[kRoom];
   FindOffEnds(track, inside);
-  return PassesBy(other, inside,
-                  std::max(kBeside * tolerance_.Resolution(),
-                           kLeap * blend_.MeasureMove(track[0], track[track.GetNumberOfPoints() - 1])));
+  const double most = std::max(kBeside * tolerance_.Resolution(),
+                               kLeap * blend_.MeasureMove(track[0], track[track.GetNumberOfPoints() - 1]));
+  // Two rings may touch where they begin, and again halfway.
+  const Outline outline = FindOutline(track);
+  return PassesBy(other, inside, most) && std::all_of(outline.inner.begin(), outline.inner.end(),
+                                                      [&](int k) { return PassesBy(other, track[k], most); });
 }
 
 // The place of a track that is farthest from its ends: beside singular ones there are many points.

@@ -8,6 +8,7 @@
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekMathMarchingDiagnostic.h"
+#include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
 #include "VekTolerance.h"
 
@@ -39,6 +40,60 @@ VekTrackEnds::VekTrackEnds(const VekConnectComputer& blend, VekConnectEquation& 
       tolerance_(tolerance),
       dimension_(blend.GetLayout().unknowns),
       lengths_(blend.GetSides(), dimension_) {}
+
+// Newton's method with one unknown given. Returns whether x has moved, to where the conditions are met better.
+bool VekTrackEnds::SettleOnBorder(int unknown, double* x) const {
+  constexpr int kSteps = 30;  // of which each halves the way where the supports touch
+  const int others = dimension_ - 1;
+  const auto getOther = [unknown](int k) { return k + (k >= unknown); };
+  double next[kRoom], f[kRoom], matrix[kRoom * kRoom];
+  std::copy_n(x, dimension_, next);
+  VekMathNxNFullMatrix jacobian(dimension_);
+  equation_.Eval(next, f, &jacobian);
+  const double least = VekMathDot(others, f, f);
+  double size = least;
+  for (int n = 0; n < kSteps && size > 0; ++n) {
+    for (int i = 0; i < others; ++i)
+      for (int k = 0; k < others; ++k) matrix[i * others + k] = jacobian.GetCoef(i, getOther(k));
+    VekMathSmallLu factors;
+    if (!factors.Factor(others, matrix)) break;
+    factors.Solve(f, f);
+    // A step may lead over the other border.
+    double move = 0, part = 1;
+    for (int k = 0; k < others; ++k) {
+      const int c = getOther(k);
+      const double room = std::max(f[k] > 0 ? next[c] - domain_.GetMin(c) : domain_.GetMax(c) - next[c], 0.0);
+      if (std::fabs(f[k]) > room + tolerance_.Epsg()) part = std::min(part, 0.5 * room / std::fabs(f[k]));
+    }
+    for (int k = 0; k < others; ++k) next[getOther(k)] -= part * f[k], move = std::max(move, part * std::fabs(f[k]));
+    equation_.Eval(next, f, &jacobian);
+    size = VekMathDot(others, f, f);
+    if (move <= tolerance_.Epsg()) break;
+  }
+  if (!(size < least) || blend_.MeasureMove(x, next) <= tolerance_.Resolution()) return false;
+  std::copy_n(next, dimension_, x);
+  return true;
+}
+
+void VekTrackEnds::SettleOnBorder(VekBlendTrack& track) const {
+  VekMathSetOfPointsNDWithVectors& points = *track.points;
+  for (const bool atEnd : {false, true}) {
+    if ((atEnd ? track.endDiagnostic : track.startDiagnostic) != VekMathStopByDomain) continue;
+    const int end = atEnd ? points.GetNumberOfPoints() - 1 : 0, inner = atEnd ? end - 1 : 1;
+    const auto isOnBorder = [&](int point, int k) {
+      return std::min(points[point][k] - domain_.GetMin(k), domain_.GetMax(k) - points[point][k]) <= tolerance_.Epsg();
+    };
+    for (int k = 0; k < dimension_; ++k) {
+      if (!isOnBorder(end, k) || isOnBorder(inner, k)) continue;
+      double x[kRoom], way[kRoom];
+      points.GetPointWithVector(end, x, way);
+      if (SettleOnBorder(k, x) && HasNoWidth(x) && (lengths_.Dot(points[end], x, way) > 0) == atEnd &&
+          blend_.MeasureMove(x, points[end]) <= blend_.GetReach())
+        points.ReplacePoint(end, x);
+      break;
+    }
+  }
+}
 
 void VekTrackEnds::RemoveRepeats(VekBlendTrack& track) const {
   constexpr double kRepeated = 0.03;  // of the resolution
@@ -87,12 +142,14 @@ void VekTrackEnds::RemoveWithoutWidth(VekBlendTrack& track) const {
   if (first > last) return;
   if (first > 0 && DoSupportsCross(points[0])) first = 0;
   if (last < end && DoSupportsCross(points[end])) last = end;
-  // Where one point alone has no width the supports may just touch, which is an end.
+  // Where one point alone has no width the supports may just touch, which is an end. So it is behind a short way.
+  constexpr double kShortWay = 0.1;  // in reaches
   const auto trim = [&](int open, int closed, int outermost) {
     double x[kRoom], way[kRoom];
     points.GetPointWithVector(outermost, x, way);
     MoveToWhereWidthEnds(points, open, closed, closed != outermost);
-    if (IsPointed(x, points[closed])) points.ReplacePoint(closed, x), points.ReplaceVector(closed, way);
+    if (blend_.MeasureMove(x, points[closed]) <= kShortWay * blend_.GetReach() || IsPointed(x, points[closed]))
+      points.ReplacePoint(closed, x), points.ReplaceVector(closed, way);
   };
   if (first > 0) trim(first, first - 1, 0);
   if (last < end) trim(last, last + 1, end);

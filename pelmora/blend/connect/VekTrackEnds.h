@@ -14,6 +14,9 @@ class VekTrackEnds {
   VekTrackEnds(const VekConnectComputer& blend, VekConnectEquation& equation, const VekMathIntervalND& domain,
                const VekTolerance& tolerance);
 
+  // Where a contact reaches a border while the supports touch there, the march ends a good way before that place: all
+  // the rest meets the conditions as well as the march needs. Moves such an end to where they are met exactly.
+  void SettleOnBorder(VekBlendTrack& track) const;
   // Removes points that repeat the end, which a march leaves where both contacts come to rest.
   void RemoveRepeats(VekBlendTrack& track) const;
   // Where the supports touch, a blend has no width. One such point stays at each end. Where the supports approach each
@@ -28,6 +31,7 @@ class VekTrackEnds {
   void LeaveLost(VekBlendTrack& track) const;
 
  private:
+  bool SettleOnBorder(int unknown, double* x) const;
   double MeasureWidth(const double* x) const;
   bool HasNoWidth(const double* x) const { return MeasureWidth(x) < tolerance_.Resolution(); }
   bool IsPointed(const double* end, const double* place) const;

@@ -1,5 +1,6 @@
 #include "VekFilletR1R2Cutter.h"
 
+#include "VekBlendTwists.h"
 #include "VekConnectEquation.h"
 #include "VekFilletR1R2Interpol.h"
 #include "VekGeoFactory.h"
@@ -13,4 +14,12 @@ std::unique_ptr<VekConnectInterpol> VekFilletR1R2Cutter::CreateInterpolator() co
   return std::make_unique<VekFilletR1R2Interpol>(configuration_, computer_.GetSides(), radii_,
                                                  computer_.GetImplicitSystem(), computer_.GetDomain(),
                                                  GetAllowedLength(), kAngle, factory_->GetToleranceObject(), factory_);
+}
+
+void VekFilletR1R2Cutter::FinishArcs() {
+  if (std::all_of(arcs_.begin(), arcs_.end(), [this](const VekBlendArc& arc) {
+        return VekIsFoldedAllAlong(arc, computer_.GetLayout(), computer_.GetSides(), factory_->GetToleranceObject(),
+                                   configuration_);
+      }))
+    arcs_.clear();
 }

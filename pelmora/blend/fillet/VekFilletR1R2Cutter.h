@@ -14,6 +14,8 @@ class VekFilletR1R2Cutter : public VekConnectCutter {
 
  protected:
   std::unique_ptr<VekConnectInterpol> CreateInterpolator() const override;
+  // Pieces of this kind do not report twists, so there is no fillet where it would be twisted all along.
+  void FinishArcs() override;
   double GetSectionSize() const override { return std::min(radii_[0], radii_[1]); }
 
  private:

@@ -1,61 +1,42 @@
 #include "VekFindNear.h"
 
 #include <algorithm>
+#include <cmath>
+#include <vector>
 
+#include "VekBallCell.h"
 #include "VekBlendSide.h"
-#include "VekMathBox.h"
-#include "VekPlane.h"
-#include "VekSurface.h"
 
 namespace {
 
-// The directions of boxes. With the axes of a plane its boxes are as small as in a part that is not turned.
-struct Axes {
-  VekMathVector x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
-  bool areOwn = false;
-  explicit Axes(const VekBlendSide& surface) {
-    if (!dynamic_cast<const VekPlane*>(surface.GetSurface())) return;
-    constexpr double kAnywhere[2] = {};
-    VekBlendContact place;
-    surface.Eval(kAnywhere, false, place);
-    x = place.Pu / place.Pu.Norm(), z = place.N, y = z ^ x, areOwn = true;
+// Places of a curve, which leaves its chords by no more than their length.
+struct CurvePart {
+  std::vector<VekMathVector> places;
+  double longest = 0;  // chord
+  CurvePart(const VekBlendSide& curve, const VekMathInterval& range) {
+    constexpr int kSteps = 32;
+    for (int k = 0; k <= kSteps; ++k) {
+      const double t = std::lerp(range.GetMin(), range.GetMax(), double(k) / kSteps);
+      places.push_back(curve.EvalPoint(&t));
+      if (k > 0) longest = std::max(longest, (places[size_t(k)] - places[size_t(k) - 1]).Norm());
+    }
   }
-  VekMathPoint Locate(const VekMathVector& at) const { return VekMathPoint(at * x, at * y, at * z); }
 };
 
-// Bounds a curve between samples, provided that it leaves its chords by no more than their length.
-VekMathBox GetBox(const VekBlendSide& curve, const VekMathInterval& range, const Axes& axes) {
-  constexpr int kSamples = 32;
-  VekMathBox box;
-  VekMathPoint last;
-  double longest = 0;
-  for (int k = 0; k <= kSamples; ++k) {
-    const double t = std::lerp(range.GetMin(), range.GetMax(), double(k) / kSamples);
-    const VekMathPoint at = axes.Locate(curve.EvalPoint(&t));
-    if (k > 0) longest = std::max(longest, at.DistanceTo(last));
-    box.AddInside(at), last = at;
-  }
-  VekMathPoint low, high;
-  box.GetLow(low), box.GetHigh(high);
-  const VekMathVector around(longest, longest, longest);
-  return VekMathBox(low - around, high + around);
+VekBallCell Measure(const VekBlendSide& surface, const VekMathIntervalND& domain) {
+  VekBallCell cell;
+  for (int k = 0; k < 2; ++k) cell.low[k] = domain.GetMin(k + 1), cell.high[k] = domain.GetMax(k + 1);
+  cell.Measure(surface, 0, true, 0);
+  return cell;
 }
 
-VekMathBox GetBox(const VekBlendSide& side, const VekMathIntervalND& domain, const Axes& axes) {
-  VekMathBox box;
-  if (axes.areOwn) {
-    for (const double u : {domain.GetMin(1), domain.GetMax(1)})
-      for (const double v : {domain.GetMin(2), domain.GetMax(2)}) {
-        const double corner[2] = {u, v};
-        box.AddInside(axes.Locate(side.EvalPoint(corner)));
-      }
-    return box;
-  }
-  const VekSurface& surface = *side.GetSurface();
-  surface.GetBoundingBox(
-      VekSurLimits(domain.GetMin(1), domain.GetMin(2), domain.GetMax(1), domain.GetMax(2), surface.GetParamReference()),
-      box);
-  return box;
+// The distance to the sphere or the box around the cell: the same wherever the part stands.
+double MeasureGap(const VekMathVector& place, const VekBallCell& cell) {
+  if (!cell.hasBox) return (place - cell.middle).Norm() - cell.reach;
+  double square = 0;
+  for (int k = 0; k < 3; ++k)
+    square += std::pow(std::max(0.0, std::fabs((place - cell.box) * cell.axes[k]) - cell.half[k]), 2);
+  return std::sqrt(square);
 }
 
 }  // namespace
@@ -63,15 +44,13 @@ VekMathBox GetBox(const VekBlendSide& side, const VekMathIntervalND& domain, con
 bool VekFindNear(const VekBlendSide& curve, const VekBlendSide& surface, double distance, VekMathIntervalND& domain) {
   constexpr double kLargestPart = 0.25, kLeastPart = 0.05;  // of what is left of an unknown that is cut off at once
   constexpr int kMostRounds = 200;
-  const Axes axes(surface);
-  const auto getBox = [&](const VekMathIntervalND& of, int unknown) {
-    return unknown == 0 ? GetBox(curve, of.GetInterval(0), axes) : GetBox(surface, of, axes);
+  const auto areFar = [&](const CurvePart& part, const VekBallCell& cell) {
+    return std::all_of(part.places.begin(), part.places.end(),
+                       [&](const VekMathVector& place) { return MeasureGap(place, cell) > distance + part.longest; });
   };
-  VekMathBox boxes[2] = {getBox(domain, 0), getBox(domain, 1)};
-  const auto isFar = [&](const VekMathBox& a, const VekMathBox& b) {
-    return a.SquareDistanceTo(b) > distance * distance;
-  };
-  if (isFar(boxes[0], boxes[1])) return false;
+  CurvePart edge(curve, domain.GetInterval(0));
+  VekBallCell face = Measure(surface, domain);
+  if (areFar(edge, face)) return false;
   double share = kLargestPart;
   for (int round = 0; share > kLeastPart && round < kMostRounds; ++round) {
     bool isNarrower = false;
@@ -81,9 +60,14 @@ bool VekFindNear(const VekBlendSide& curve, const VekBlendSide& surface, double 
                      cut = atEnd ? high - share * (high - low) : low + share * (high - low);
         VekMathIntervalND part = domain;
         part.SetInterval(k, atEnd ? VekMathInterval(cut, high) : VekMathInterval(low, cut));
-        if (!(low < high) || !isFar(getBox(part, k), boxes[k == 0])) continue;
+        if (!(low < high) ||
+            !(k == 0 ? areFar(CurvePart(curve, part.GetInterval(0)), face) : areFar(edge, Measure(surface, part))))
+          continue;
         domain.SetInterval(k, atEnd ? VekMathInterval(low, cut) : VekMathInterval(cut, high));
-        boxes[k != 0] = getBox(domain, k);
+        if (k == 0)
+          edge = CurvePart(curve, domain.GetInterval(0));
+        else
+          face = Measure(surface, domain);
         isNarrower = true;
       }
     if (!isNarrower) share /= 2;

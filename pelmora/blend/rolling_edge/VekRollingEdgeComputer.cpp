@@ -4,6 +4,7 @@
 
 #include "VekArcInterpol.h"
 #include "VekBlendTurnSystem.h"
+#include "VekFindAcross.h"
 #include "VekFindNear.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPlaceMemory.h"
@@ -66,8 +67,10 @@ void VekRollingEdgeComputer::FindStarts(const VekMathIntervalND& domain, VekMath
 // On the edge a ball may stand still, so only its places on the surface turn back.
 void VekRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
   VekMathIntervalND near = domain;
-  if (VekFindNear(sides_[0], sides_[1], 2 * radius_, near))
-    VekBlendTurnSystem(configuration_, *system_, 1, tolerance_).FindTurns(near, CountSamples(near), places);
+  if (!VekFindNear(sides_[0], sides_[1], 2 * radius_, near)) return;
+  const std::vector<int> samples = CountSamples(near);
+  VekBlendTurnSystem(configuration_, *system_, 1, tolerance_).FindTurns(near, samples, places);
+  VekFindAcross(configuration_, *system_, sides_, 2 * radius_, near, samples, tolerance_, places);
 }
 
 bool VekRollingEdgeComputer::IsGoodStart(const double* x) const {

@@ -5,8 +5,11 @@
 #include <limits>
 
 #include "VekBlendStartSystem.h"
+#include "VekBlendTurnSystem.h"
+#include "VekConnectSupport.h"
 #include "VekCurve.h"
 #include "VekEnvelopeEquation.h"
+#include "VekFindAcross.h"
 #include "VekFindNear.h"
 #include "VekMathFunctionX.h"
 #include "VekMathNxNFullMatrix.h"
@@ -27,14 +30,32 @@ double EvalCrossing(const VekBlendSide& edge, const VekBlendSide& surface, const
   return product > 0 ? axis * way[1] / product : 0;
 }
 
-// (t, u, v, s): the ball above the contact on the surface touches the edge. Its radius belongs to the place of the
-// spine in the plane of its section, or to the place whose normal plane holds its centre.
+using Places = VekVariableRollingEdgeComputer::OwnPlaces;
+
+// (t, u, v): the ball above the contact on the surface touches the edge, and has the radius of its place there.
+struct BallOnOwnSpine {
+  static constexpr int kUnknowns = 3;
+  VekBlendSide sides[2], spine;
+  const VekMathFunctionX* law;
+  Places places;
+  VekPlaceMemory<kUnknowns> memory = {};
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const Real radius = VekEvalLaw(*law, spine, places.Find(x[0]));
+    VekTouches(VekCentreAbove(VekPlaceOnSurface(sides[1], x + 1), radius), radius, memory.Get(sides[0], x[0]), f);
+  }
+};
+
+// (t, u, v, s): the ball above the contact on the surface touches the edge. Its radius belongs to its place on the edge
+// when that is the spine; else to the place of the spine in the plane of its section, or to the place whose normal
+// plane holds its centre.
 struct VaryingBallOnEdge {
   static constexpr int kUnknowns = 4;
   VekBlendSide sides[2], spine;
   const VekMathFunctionX* law;
   double part;
   bool isAcross;
+  std::optional<Places> own;
   VekPlaceMemory<kUnknowns> memory = {};
   template <class Real>
   Real EvalRadius(const Real* x) const {
@@ -47,17 +68,21 @@ struct VaryingBallOnEdge {
     const Real radius = EvalRadius(x);
     const VekTriple<Real> centre = VekCentreAbove(surface, radius);
     VekTouches(centre, radius, edge, f);
-    f[2] = isAcross ? VekLiesAcross(along, centre) : VekLiesInSection({edge.P, centre - edge.P, {}}, surface, along.P);
+    if (own)
+      f[2] = x[3] - own->Find(x[0]);
+    else
+      f[2] =
+          isAcross ? VekLiesAcross(along, centre) : VekLiesInSection({edge.P, centre - edge.P, {}}, surface, along.P);
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
     return VekCentreAbove(VekPlaceOnSurface(sides[1], x + 1), EvalRadius(x));
   }
   double GetRoom(const double* x) const {
-    return std::min(EvalRadius(x), VekStaysNear(spine, x[3], sides[0].EvalPoint(x)));
+    return own ? EvalRadius(x) : std::min(EvalRadius(x), VekStaysNear(spine, x[3], sides[0].EvalPoint(x)));
   }
   // In a section that holds the spine any radius is a solution, and balls of all sizes begin there.
-  double GetSide(const double* x) const { return isAcross ? 1 : EvalCrossing(sides[0], sides[1], spine, x); }
+  double GetSide(const double* x) const { return own || isAcross ? 1 : EvalCrossing(sides[0], sides[1], spine, x); }
   static constexpr double kLeastSide = 1e-6;
 };
 
@@ -78,7 +103,36 @@ VekVariableRollingEdgeComputer::VekVariableRollingEdgeComputer(const VekBlendInp
   AddLaw(fillet_.GetRadius(), fillet_.GetMapping());
   reach_ = VekFindLargest(*fillet_.GetRadiusFunction(), spineLimits_);
   CheckBall(reach_);
-  isAcross_ = IsSmooth(fillet_) && !IsOnSharpEdge();
+  own_ = FindOwnPlaces();
+  isAcross_ = IsSmooth(fillet_) && !own_ && !IsOnSharpEdge();
+}
+
+// None when the spine is another curve than the edge, or runs at another speed.
+std::optional<VekVariableRollingEdgeComputer::OwnPlaces> VekVariableRollingEdgeComputer::FindOwnPlaces() const {
+  constexpr int kPlaces = 32;
+  const VekMathInterval range(supports_[0].GetCrvLimits().GetLowParam() * sides_[0].GetParamScale(),
+                              supports_[0].GetCrvLimits().GetHighParam() * sides_[0].GetParamScale());
+  const auto at = [&](int k) { return std::lerp(range.GetMin(), range.GetMax(), double(k) / kPlaces); };
+  // From the first and the last place inside the edge that lie on the spine.
+  const auto findOnSpine = [&](int first, int step, double& t, double& s) {
+    for (int k = first; k > 0 && k < kPlaces; k += step) {
+      VekCrvParam there;
+      t = at(k);
+      if (!sides_[2].GetCurve()->InvertPoint(VekMathPoint() + sides_[0].EvalPoint(&t), there)) continue;
+      s = there.GetParam() * sides_[2].GetParamScale();
+      return true;
+    }
+    return false;
+  };
+  double t[2], s[2];
+  if (!findOnSpine(1, 1, t[0], s[0]) || !findOnSpine(kPlaces - 1, -1, t[1], s[1]) || !(t[0] < t[1])) return {};
+  OwnPlaces own;
+  own.speed = (s[1] - s[0]) / (t[1] - t[0]), own.start = s[0] - own.speed * t[0];
+  for (int k = 0; k <= kPlaces; ++k) {
+    const double onEdge = at(k), onSpine = own.Find(onEdge);
+    if ((sides_[0].EvalPoint(&onEdge) - sides_[2].EvalPoint(&onSpine)).Norm() > tolerance_.Resolution()) return {};
+  }
+  return own;
 }
 
 // Whether the spine is the edge, and bends nearly as sharply as the ball. Beyond the centre of a bend its normal planes
@@ -101,7 +155,7 @@ bool VekVariableRollingEdgeComputer::IsOnSharpEdge() const {
 
 std::unique_ptr<VekConnectEquation> VekVariableRollingEdgeComputer::CreateEquation(double part) const {
   using Equation = VekRollingEquation<VaryingBallOnEdge>;
-  const VaryingBallOnEdge ball{{sides_[0], sides_[1]}, sides_[2], fillet_.GetRadiusFunction(), part, isAcross_};
+  const VaryingBallOnEdge ball{{sides_[0], sides_[1]}, sides_[2], fillet_.GetRadiusFunction(), part, isAcross_, own_};
   if (IsSmooth(fillet_))
     return std::make_unique<VekEnvelopeEquation<Equation>>(configuration_, tolerance_, ball, edge_);
   return std::make_unique<Equation>(configuration_, tolerance_, ball, edge_);
@@ -110,9 +164,13 @@ std::unique_ptr<VekConnectEquation> VekVariableRollingEdgeComputer::CreateEquati
 // The last equation determines it from the others.
 void VekVariableRollingEdgeComputer::FindOnSpines(double* x) const {
   constexpr int kSteps = 10, kPlace = VaryingBallOnEdge::kUnknowns - 1, kTie = kPlace - 1;
+  const VekMathInterval spine = domain_.GetInterval(kPlace);
+  if (own_) {
+    x[kPlace] = std::clamp(own_->Find(x[0]), spine.GetMin(), spine.GetMax());
+    return;
+  }
   VekConnectComputer::FindOnSpines(x);
   VekMathNxNFullMatrix J(dimension_);
-  const VekMathInterval spine = domain_.GetInterval(kPlace);
   for (int step = 0; step < kSteps; ++step) {
     double f[VaryingBallOnEdge::kUnknowns];
     system_->Eval(x, f, &J);
@@ -126,29 +184,62 @@ void VekVariableRollingEdgeComputer::FindOnSpines(double* x) const {
 
 void VekVariableRollingEdgeComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   VekMathIntervalND near = domain;
-  if (VekFindNear(sides_[0], sides_[1], 2 * reach_, near)) VekConnectComputer::FindStarts(near, starts);
-  RemoveAlongSpine(starts);
+  if (!VekFindNear(sides_[0], sides_[1], 2 * reach_, near)) return;
+  if (!own_) {
+    VekConnectComputer::FindStarts(near, starts);
+    return RemoveAlongSpine(starts);
+  }
+  const auto equation = CreateSearchEquation();
+  const VekMathIntervalND inside = GetSearchDomain(near);
+  VekMathSetOfPointsND places(inside.GetDimension());
+  for (int k = 0; k < inside.GetDimension(); ++k)
+    for (const double end : FindEnds(k, near))
+      VekBlendStartSystem(configuration_, *equation, k, end, tolerance_).FindStarts(inside, CountSamples(near), places);
+  VekMathSetOfPointsND found(dimension_);
+  AddPlaces(places, found);
+  for (int k = 0; k < found.GetNumberOfPoints(); ++k)
+    if (IsGoodStart(found[k])) starts.AddPoint(found[k]), KeepStart(kBySystems, found[k]);
+}
+
+// The place on the spine follows from that on the edge: the search does without it.
+std::unique_ptr<VekConnectEquation> VekVariableRollingEdgeComputer::CreateSearchEquation() const {
+  return std::make_unique<VekFormulaEquation<BallOnOwnSpine>>(
+      configuration_, tolerance_,
+      BallOnOwnSpine{{sides_[0], sides_[1]}, sides_[2], fillet_.GetRadiusFunction(), *own_});
+}
+
+VekMathIntervalND VekVariableRollingEdgeComputer::GetSearchDomain(const VekMathIntervalND& domain) const {
+  VekMathIntervalND inside(BallOnOwnSpine::kUnknowns);
+  for (int k = 0; k < BallOnOwnSpine::kUnknowns; ++k) inside.SetInterval(k, domain.GetInterval(k));
+  return inside;
+}
+
+void VekVariableRollingEdgeComputer::AddPlaces(const VekMathSetOfPointsND& found, VekMathSetOfPointsND& places) const {
+  for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
+    double x[VaryingBallOnEdge::kUnknowns];
+    std::copy_n(found[k], BallOnOwnSpine::kUnknowns, x);
+    x[BallOnOwnSpine::kUnknowns] = own_->Find(x[0]);
+    if (domain_.ContainsPoint(x, tolerance_.Epsg())) places.AddPoint(x);
+  }
 }
 
 void VekVariableRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& domain,
                                                      VekMathSetOfPointsND& places) const {
-  constexpr int kAlong = 16, kAcross = 4;  // short ones may be long on the surface
+  const double distance = 2 * reach_;
   VekMathIntervalND near = domain;
-  if (!VekFindNear(sides_[0], sides_[1], 2 * reach_, near)) return;
-  for (int unknown = 0; unknown < 3; ++unknown) {
-    const VekMathInterval whole = near.GetInterval(unknown);
-    const int number = unknown == 0 ? kAlong : kAcross;
-    for (int k = 0; k < number; ++k) {
-      const double value = whole.GetMin() + (k + 0.5) / number * whole.Length();
-      VekMathIntervalND there = near;
-      there.SetInterval(unknown, {value, value});
-      if (!VekFindNear(sides_[0], sides_[1], 2 * reach_, there)) continue;
-      VekBlendStartSystem system(configuration_, *system_, unknown, value, tolerance_);
-      system.SetEasySolver(1);  // what is lost at one place is found at the next
-      system.FindStarts(there, CountSamples(there), places);
-    }
+  if (!VekFindNear(sides_[0], sides_[1], distance, near)) return;
+  const std::vector<int> samples = CountSamples(near);
+  if (!own_) {
+    VekFindAcross(configuration_, *system_, sides_, distance, near, samples, tolerance_, places);
+    return RemoveAlongSpine(places);
   }
-  RemoveAlongSpine(places);
+  // On the edge a ball may stand still, so only its places on the surface turn back.
+  const auto equation = CreateSearchEquation();
+  const VekMathIntervalND inside = GetSearchDomain(near);
+  VekMathSetOfPointsND found(inside.GetDimension());
+  VekBlendTurnSystem(configuration_, *equation, 1, tolerance_).FindTurns(inside, samples, found);
+  VekFindAcross(configuration_, *equation, sides_, distance, inside, samples, tolerance_, found);
+  AddPlaces(found, places);
 }
 
 bool VekVariableRollingEdgeComputer::CheckLength(const VekMathSetOfPointsND& track) const {
@@ -160,7 +251,7 @@ bool VekVariableRollingEdgeComputer::CheckLength(const VekMathSetOfPointsND& tra
 bool VekVariableRollingEdgeComputer::IsAcrossSpine(const double* x) const {
   constexpr double kLeastSine = 1e-4, kFarther = 2;
   constexpr int kPlaces = 64;
-  if (isAcross_) return true;
+  if (isAcross_ || own_) return true;
   if (std::fabs(EvalCrossing(sides_[0], sides_[1], sides_[2], x)) <= kLeastSine) return false;
   // A bent spine passes the section again. The place beside the edge counts.
   const VekMathVector edge = sides_.EvalPoint(0, x),

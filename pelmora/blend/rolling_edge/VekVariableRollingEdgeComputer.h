@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "VekConnectComputer.h"
 
 class VekVariableFilletTool;
@@ -13,6 +15,16 @@ class VekVariableRollingEdgeComputer : public VekConnectComputer {
   explicit VekVariableRollingEdgeComputer(const VekBlendInput& input);
   double GetReach() const override { return reach_; }
 
+  // Where the edge is its own spine, and on that runs at a constant speed: the unknown of the spine at that of the
+  // edge.
+  struct OwnPlaces {
+    double start, speed;
+    template <class Real>
+    Real Find(const Real& t) const {
+      return t * Real(speed) + Real(start);
+    }
+  };
+
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   void FindOnSpines(double* x) const override;  // the place that the section's plane holds
@@ -22,6 +34,10 @@ class VekVariableRollingEdgeComputer : public VekConnectComputer {
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
 
  private:
+  std::optional<OwnPlaces> FindOwnPlaces() const;
+  std::unique_ptr<VekConnectEquation> CreateSearchEquation() const;
+  VekMathIntervalND GetSearchDomain(const VekMathIntervalND& domain) const;
+  void AddPlaces(const VekMathSetOfPointsND& found, VekMathSetOfPointsND& places) const;
   bool IsOnSharpEdge() const;
   // False where the radius is that of another place of the spine: in a section that holds the spine, it may be any.
   bool IsAcrossSpine(const double* x) const;
@@ -30,5 +46,6 @@ class VekVariableRollingEdgeComputer : public VekConnectComputer {
   const VekConnectEdge* const edge_;
   const VekVariableFilletTool& fillet_;
   double reach_ = 0;
+  std::optional<OwnPlaces> own_;
   bool isAcross_ = false;
 };

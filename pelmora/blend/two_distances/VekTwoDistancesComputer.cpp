@@ -1,5 +1,8 @@
 #include "VekTwoDistancesComputer.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "VekBlendTrace.h"
 #include "VekCompositeLaw.h"
 #include "VekCurve.h"
@@ -18,15 +21,38 @@ struct AcrossSpine {
   static constexpr int kUnknowns = 5, kSpine = 4;
   VekBlendSide sides[2], spine;
   const VekMathFunctionX* distances[2];
-  double part, leastSquare;  // the last: where a distance is null, the contact stands on the spine
+  double part, least, resolution;     // `least`: a length that is as good as none
+  mutable int keptSides[2] = {0, 0};  // of the spine, on which the contacts of a march stand: 1 on the left, -1; 0: any
   template <class Real>
   void operator()(const Real* x, Real* f) const {
-    const VekPlace<Real> plane = VekPlaceOnCurve(spine, x[kSpine]);
+    const VekPlace<Real> plane = VekPlaceOnCurve(spine, x[kSpine]),
+                         contacts[2] = {VekPlaceOnSurface(sides[0], x), VekPlaceOnSurface(sides[1], x + 2)};
     for (int i = 0; i < 2; ++i) {
-      const VekTriple<Real> contact = VekPlaceOnSurface(sides[i], x + 2 * i).P, arm = contact - plane.P;
-      f[2 * i] = VekLiesAcross(plane, contact);
-      f[2 * i + 1] = VekSqrt(arm * arm + Real(leastSquare)) - VekEvalLaw(*distances[i], spine, x[kSpine]) * Real(part);
+      f[2 * i] = VekLiesAcross(plane, contacts[i].P);
+      f[2 * i + 1] = MeasureAway(plane, contacts[i], GetSideOf(i, contacts, plane)) -
+                     VekEvalLaw(*distances[i], spine, x[kSpine]) * Real(part);
     }
+  }
+  // The distance of a contact from the spine. Where that lies on the support, it is smooth down to 0, and below 0 on
+  // the other side of the spine.
+  template <class Real>
+  Real MeasureAway(const VekPlace<Real>& plane, const VekPlace<Real>& contact, double side) const {
+    const VekTriple<Real> arm = contact.P - plane.P, left = contact.N ^ plane.D;
+    const Real length = VekSqrt(arm * arm + Real(least * least));
+    if (VekGetValue(length) > resolution || !(VekGetValue(left * left) > 0)) return length;
+    const VekTriple<Real> way = left.Unit() * Real(side);
+    const Real aside = arm * way, rise = arm * (way ^ plane.D).Unit();
+    return aside + rise * rise / (length + VekSqrt(aside * aside + Real(least * least)));
+  }
+  // How far a contact stands on the left of the spine, as seen from the blend.
+  double EvalLeft(int i, const double* x) const {
+    const VekPlace<double> contact = VekPlaceOnSurface(sides[i], x + 2 * i), plane = VekPlaceOnCurve(spine, x[kSpine]);
+    return (contact.P - plane.P) * (contact.N ^ plane.D) / plane.D.Norm();
+  }
+  // Without a start the blend lies on the side to which the other support faces.
+  template <class Real>
+  double GetSideOf(int i, const VekPlace<Real>* contacts, const VekPlace<Real>& plane) const {
+    return keptSides[i] != 0 ? keptSides[i] : VekSign((contacts[i].N ^ plane.D) * contacts[1 - i].N);
   }
   // The corner of the section, in which that plane and both tangent planes meet.
   template <class Real>
@@ -41,6 +67,24 @@ struct AcrossSpine {
   double GetSize(const double* x) const {
     const VekPlace<double> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
     return std::min((b.P - a.P) * a.N, (a.P - b.P) * b.N);
+  }
+};
+
+// Where a distance is null both sides of the spine are one. A march stays on its own.
+class TwoDistancesEquation : public VekSpineEquation<AcrossSpine> {
+ public:
+  using VekSpineEquation::VekSpineEquation;
+  void KeepSides(const double* x) override {
+    VekSpineEquation::KeepSides(x);
+    for (const int i : {0, 1}) {
+      const double left = formula_.EvalLeft(i, x);
+      formula_.keptSides[i] = std::fabs(left) <= nullLength_ ? 0 : left < 0 ? -1 : 1;
+    }
+  }
+  bool IsOnKeptSides(const double* x) const override {
+    for (const int i : {0, 1})
+      if (formula_.keptSides[i] * formula_.EvalLeft(i, x) < -nullLength_) return false;
+    return VekSpineEquation::IsOnKeptSides(x);
   }
 };
 
@@ -74,13 +118,14 @@ int VekTwoDistancesComputer::Run() {
 }
 
 std::unique_ptr<VekConnectEquation> VekTwoDistancesComputer::CreateEquation(double part) const {
-  return std::make_unique<VekSpineEquation<AcrossSpine>>(
+  return std::make_unique<TwoDistancesEquation>(
       configuration_, tolerance_,
       AcrossSpine{{sides_[0], sides_[1]},
                   sides_[2],
                   {fillet_.GetDistanceFunction1(), fillet_.GetDistanceFunction2()},
                   part,
-                  tolerance_.SquareMinLength()});
+                  std::sqrt(tolerance_.SquareMinLength()),
+                  tolerance_.Resolution()});
 }
 
 VekSectionTest VekTwoDistancesComputer::TellSections() const {

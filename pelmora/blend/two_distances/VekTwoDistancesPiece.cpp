@@ -78,13 +78,13 @@ VekSurface* VekTwoDistancesPiece::CreateBlendSurface(int, const VekBlendArc& row
   tellContact("1", 0);
   TellLimits("O", start, end);
   tellContact("2", 1);
-  const int chords = rows.GetNumberOfRows() - 1;
-  double width = 0;
-  for (int k = 0; k < chords; ++k) {
+  const int count = rows.GetNumberOfRows();
+  double width = 0;  // of all sections, because the first one may be a point
+  for (int k = 0; k < count; ++k) {
     const double* const row = rows.points[k];
     width += (VekMathVector(row + layout_.contacts[0].point) - VekMathVector(row + layout_.contacts[1].point)).Norm();
   }
   orientation = GetContactOrientation(0);  // it runs along the contacts, from the first to the second
   return VekConicalFilletConnect(factory_, std::nullopt, kQuarter)
-      .CreateConicalSurface(rows, layout_, 2, kArcPerChord * width / chords, orientation);
+      .CreateConicalSurface(rows, layout_, 2, kArcPerChord * width / count, orientation);
 }

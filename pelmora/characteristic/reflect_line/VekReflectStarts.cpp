@@ -102,7 +102,13 @@ int SignOf(const Interval& x) { return x.GetMin() > 0 ? 1 : x.GetMax() < 0 ? -1 
 
 struct VekReflectStarts::Bounds {
   Interval f, slopes[2];
-  double sizes[2];  // of the piece, in space
+  double sizes[2];  // of the piece, in space; 0 along straight lines on which the angle is constant, however long
+
+  void LeaveOutConstant() {
+    const auto isConstant = [&](int k) { return slopes[k].GetMin() == 0 && slopes[k].GetMax() == 0; };
+    for (int k = 0; k < 2; ++k)
+      if (isConstant(k) && !isConstant(1 - k)) sizes[k] = 0;
+  }
 };
 
 VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite)
@@ -200,6 +206,7 @@ bool VekReflectStarts::EncloseTurned(const Cell& cell, Bounds& bounds) const {
     reach += half[k] * std::max(std::fabs(bounds.slopes[k].GetMin()), std::fabs(bounds.slopes[k].GetMax()));
   bounds.f = Interval(std::max(all.GetMin(), there - reach), std::min(all.GetMax(), there + reach));
   bounds.sizes[0] = 2 * half[0] * across.Norm(), bounds.sizes[1] = 2 * half[1] * length;
+  bounds.LeaveOutConstant();
   return true;
 }
 
@@ -222,6 +229,7 @@ VekReflectStarts::Bounds VekReflectStarts::Enclose(const Cell& cell) const {
     bounds.sizes[k] = 2 * half * Vector<double>{centre[3 * k + 3], centre[3 * k + 4], centre[3 * k + 5]}.Norm();
   }
   bounds.f = Interval(std::max(all.f.GetMin(), there.f - reach), std::min(all.f.GetMax(), there.f + reach));
+  bounds.LeaveOutConstant();
   return bounds;
 }
 

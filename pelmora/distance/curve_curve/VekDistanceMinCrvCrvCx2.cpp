@@ -22,11 +22,11 @@
 #include "VekMathSquareDistXYs.h"
 #include "VekMeetingAttributes.h"
 #include "VekOffsetSurface.h"
-#include "VekOneTurn.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnCurve.h"
+#include "VekSearchedPart.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
@@ -108,7 +108,7 @@ int VekDistanceMinCrvCrvCx2::RunOperator() {
   VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1]);
   square_ = -1;
   if (limits_[0].IsEmpty() || limits_[1].IsEmpty()) return 0;
-  for (int i = 0; i < 2; ++i) limits_[i] = VekGetOneTurn(*curve_[i], limits_[i]);
+  for (int i = 0; i < 2; ++i) limits_[i] = VekGetSearchedPart(*curve_[i], limits_[i]);
   square_ = HUGE_VAL;
   VekCrvParam middle[2];
   for (int i = 0; i < 2; ++i) middle[i].SetParam(0.5, limits_[i]);

@@ -8,6 +8,7 @@
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
 #include "VekMathInterruption.h"
+#include "VekMayHoldExtremum.h"
 #include "VekPatchBlock.h"
 #include "VekPieceForm.h"
 #include "VekSurLimits.h"
@@ -261,7 +262,9 @@ bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2
     }
     isFlat = isFlat && bends[i] <= kFlat * std::max(tangents[i].Norm(), 1e-3 * moves);
   }
-  return true;
+  bool counts[4];
+  for (int i = 0; i < 3; ++i) counts[i] = !isLow[i] && !isHigh[i];
+  return VekMayHoldExtremum(VekPieceForm(on1), VekPieceForm(on2), counts, VekBest::kLeast, pair.bound <= 0);
 }
 
 std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {

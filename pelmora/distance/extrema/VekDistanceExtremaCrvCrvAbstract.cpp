@@ -15,6 +15,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekSearchAttributes.h"
+#include "VekSearchedPart.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekEquationDistancePtPCrv.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -64,8 +65,8 @@ int VekDistanceExtremaCrvCrvAbstract::RunOperator() {
   const VekLocked<const VekCurve> locked[] = {curve_[0], curve_[1]};
   const VekTolerance& model = GetModelTolerance();
   solver_ = std::make_unique<VekDistanceExtremaSolver>(CreateEquation(), isLinear_);
-  VekCrvArcSplitter first(model, *curve_[0], limits_[0], IsInPlane()),
-      second(model, *curve_[1], limits_[1], IsInPlane());
+  VekCrvArcSplitter first(model, *curve_[0], VekGetSearchedPart(*curve_[0], limits_[0]), IsInPlane()),
+      second(model, *curve_[1], VekGetSearchedPart(*curve_[1], limits_[1]), IsInPlane());
   for (int i = 0; i < first.GetNumberOfArcs() && keepsGoing_; ++i)
     for (int k = 0; k < second.GetNumberOfArcs() && keepsGoing_; ++k) SearchArcs(first.GetArc(i), second.GetArc(k));
   for (VekExtremumRecord& extremum : extrema_)

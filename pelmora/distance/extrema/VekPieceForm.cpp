@@ -4,11 +4,44 @@
 #include <cmath>
 
 VekPieceForm::VekPieceForm(const VekCurvePieces::Cell& piece)
-    : count(1), c(piece.c), first{piece.a, {}}, second{piece.b, {}, {}}, third{piece.d, {}, {}, {}}, rest(piece.rest) {}
+    : count(1),
+      c(piece.c),
+      first{piece.a, {}},
+      second{piece.b, {}, {}},
+      third{piece.d, {}, {}, {}},
+      rest(piece.rest),
+      restOfSlope{piece.restOfSlope, 0},
+      restOfBend{6 * piece.rest, 0, 0} {}
 
 VekPieceForm::VekPieceForm(const VekSurfacePieces::Cell& piece)
-    : count(2), c(piece.c), first{piece.a, piece.b}, second{piece.e, piece.f, piece.g}, rest(piece.GetRest()) {
+    : count(2),
+      c(piece.c),
+      first{piece.a, piece.b},
+      second{piece.e, piece.f, piece.g},
+      rest(piece.GetRest()),
+      restOfSlope{piece.GetRestOfSlope(0), piece.GetRestOfSlope(1)},
+      restOfBend{piece.bend[0][1], piece.bend[1][1], piece.bend[2][1]} {
   std::copy(piece.cubic, piece.cubic + 4, third);
+}
+
+VekPieceForm VekPieceForm::GetAlong(const VekMathVector& direction) const {
+  VekPieceForm form = *this;
+  for (VekMathVector& term : form.first) term = direction * (direction * term);
+  for (VekMathVector& term : form.second) term = direction * (direction * term);
+  for (VekMathVector& term : form.third) term = direction * (direction * term);
+  return form;
+}
+
+VekPieceForm VekPieceForm::GetPointAt(const VekMathPoint& place) const {
+  VekPieceForm form = *this;
+  form.c = place;
+  std::fill(std::begin(form.first), std::end(form.first), VekMathVector());
+  std::fill(std::begin(form.second), std::end(form.second), VekMathVector());
+  std::fill(std::begin(form.third), std::end(form.third), VekMathVector());
+  form.rest = 0;
+  std::fill(std::begin(form.restOfSlope), std::end(form.restOfSlope), 0.0);
+  std::fill(std::begin(form.restOfBend), std::end(form.restOfBend), 0.0);
+  return form;
 }
 
 namespace {

@@ -6,15 +6,19 @@
 #include "pelmora/framework/VekSurfacePieces.h"
 
 // A piece of a curve or a surface about its middle, in units that make its parameters [-1, 1]:
-// c + first (s, t) + second (ss, st, tt) + third (sss, sst, stt, ttt) + no more than the rest. A curve has s alone.
+// c + first (s, t) + second (ss, st, tt) + third (sss, sst, stt, ttt) + no more than the rest; the rests of its first
+// and second derivatives have bounds of their own. A curve has s alone.
 struct VekPieceForm {
   explicit VekPieceForm(const VekCurvePieces::Cell& piece);
   explicit VekPieceForm(const VekSurfacePieces::Cell& piece);
 
+  VekPieceForm GetAlong(const VekMathVector& direction) const;  // moves only along it; of length 1
+  VekPieceForm GetPointAt(const VekMathPoint& place) const;     // with as many parameters, which move nothing
+
   int count;  // of parameters
   VekMathPoint c;
   VekMathVector first[2], second[3], third[4];
-  double rest;
+  double rest, restOfSlope[2], restOfBend[3];
 };
 
 // No places of the two pieces are nearer than this. Where they run alongside it falls short of the distance by the

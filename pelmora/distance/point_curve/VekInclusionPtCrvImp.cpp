@@ -23,6 +23,7 @@
 #include "VekPlane.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSearchedPart.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
@@ -135,6 +136,7 @@ int VekInclusionPtCrvImp::RunOperator() {
   }
   VekRequireFinite(*this, "VekPoint", point_, low_, high_, workingTolerance_);
   if (hasNoRange_ || RunAnalytic() || IsSurelyOut()) return 0;
+  VekGetSearchedPart(*curve_, VekCrvLimits(low_, high_)).GetExtremities(low_, high_);
   std::vector<Piece> pieces;
   GetPieces(pieces);
   for (const Piece& piece : pieces) SearchPiece(piece);

@@ -21,6 +21,7 @@
 #include "VekPieceExtent.h"
 #include "VekPlane.h"
 #include "VekPointOnSurface.h"
+#include "VekSearchedPart.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistanceSurPln.h"
 #include "pelmora/distance/VekEquationDistanceSurSur.h"
@@ -210,6 +211,8 @@ int VekDistanceSurSurCx2::RunOperator() {
   }
   VekRequireFinite(*this, "VekSurLimits", limits_[0], limits_[1]);
   if (limits_[0].IsEmpty() || limits_[1].IsEmpty() || IsBeyondOffset()) return 0;
+  if (WantsLeast())
+    for (int s = 0; s < 2; ++s) limits_[s] = VekGetSearchedPart(*surfaces_[s], limits_[s]);
   const VekLocked<const VekSurface> locked[] = {surfaces_[0], surfaces_[1]};
   try {
     if (const VekPlane* const plane = GetPlane(1)) {
@@ -271,9 +274,9 @@ VekMathPoint VekDistanceSurSurCx2::EvalPoint(int side, const double* uv) const {
 
 // With the normal of the plane that the second surface then is, only heights over it count.
 VekSurSurNearest VekDistanceSurSurCx2::MakeSearch(const VekMathVector& only) {
-  VekSurSurNearest search(*surfaces_[0]->GetBasicSurface(), searched_[0], *surfaces_[1]->GetBasicSurface(),
-                          searched_[1], !WantsLeast(),
-                          [this, only](VekSurSurPlaces& places) { Descend(places, only); });
+  VekSurSurNearest search(
+      *surfaces_[0]->GetBasicSurface(), searched_[0], *surfaces_[1]->GetBasicSurface(), searched_[1], !WantsLeast(),
+      [this, only](VekSurSurPlaces& places, const VekSurSurNearest::Box* box) { Descend(places, only, box); });
   search.CountOnlyAlong(only);
   return search;
 }
@@ -308,7 +311,7 @@ std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::KeepOneOfEach(const std::vect
                            VekSurSurPlaces pair = getPair(places);
                            if (moves == VekMoves::kSecondShape)
                              for (size_t k = 0; k < 2; ++k) variables_[k].stretches = {pair.x[k], pair.x[k]};
-                           if (moves != VekMoves::kNone) Descend(pair, only);
+                           if (moves != VekMoves::kNone) Descend(pair, only, nullptr);
                            variables_ = variables;
                            fill(places, pair);
                            const VekMathVector gap = places.on[0] - places.on[1];
@@ -385,7 +388,16 @@ void VekDistanceSurSurCx2::FindCreases() {
   for (int s = 0; s < 2; ++s) VekAddVariables(*surfaces_[s]->GetBasicSurface(), searched_[s], WantsAll(), variables_);
 }
 
-void VekDistanceSurSurCx2::Descend(VekSurSurPlaces& places, const VekMathVector& only) const {
+void VekDistanceSurSurCx2::Descend(VekSurSurPlaces& places, const VekMathVector& only,
+                                   const VekSurSurNearest::Box* box) const {
+  std::vector<VekCreasedDescent::Variable> inBox;
+  for (size_t k = 0; box && k < variables_.size(); ++k) {
+    const std::vector<double>& ends = variables_[k].stretches;
+    inBox.push_back({{box->low[k]}, variables_[k].partner});
+    for (size_t i = 1; i + 1 < ends.size(); ++i)
+      if (ends[i] > box->low[k] && ends[i] < box->high[k]) inBox[k].stretches.push_back(ends[i]);
+    inBox[k].stretches.push_back(box->high[k]);
+  }
   const VekMathFunctionXY *f[3], *g[3];
   surfaces_[0]->GetEquation(f[0], f[1], f[2]), surfaces_[1]->GetEquation(g[0], g[1], g[2]);
   double origin[3], normal[3];
@@ -396,7 +408,7 @@ void VekDistanceSurSurCx2::Descend(VekSurSurPlaces& places, const VekMathVector&
   const bool isHeight = only.SquareNorm() > 0;
   const VekMathFunctionRN& distance = isHeight ? static_cast<const VekMathFunctionRN&>(heightOfPlace) : apart;
   VekCreasedDescent descent(
-      distance, variables_, !WantsLeast(), GetModelTolerance(), configuration_.Get(),
+      distance, box ? inBox : variables_, !WantsLeast(), GetModelTolerance(), configuration_.Get(),
       [&](const double* a, const double* b) {
         for (int side = 0; side < (isHeight ? 1 : 2); ++side)
           if (EvalPoint(side, a + 2 * side).DistanceTo(EvalPoint(side, b + 2 * side)) > GetModelTolerance().Epsg())

@@ -90,7 +90,7 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   void RunPlaneSurface(const VekPlane& plane);
   // One pair for each line or area of places that are as near; of each of those that the search has left.
   std::vector<VekSurSurPlaces> KeepOneOfEach(const std::vector<VekSurSurPlaces>& found, const VekMathVector& only);
-  void Descend(VekSurSurPlaces& places, const VekMathVector& only) const;
+  void Descend(VekSurSurPlaces& places, const VekMathVector& only, const VekSurSurNearest::Box* box) const;
   bool IsRightAbove(const VekPlane& plane, const VekSurSurPlaces& places) const;
   bool FacesPlane(const VekPlane& plane) const;
   bool IsParallelTo(const VekPlane& plane) const;

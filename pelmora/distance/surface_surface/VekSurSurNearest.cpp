@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "VekMathInterruption.h"
+#include "VekMayHoldExtremum.h"
 #include "VekPatchBlock.h"
 #include "VekPieceExtent.h"
 #include "VekPieceForm.h"
@@ -170,7 +171,7 @@ VekSurSurPlaces VekSurSurNearest::FindFirst() {
     }
   }
   VekSurSurPlaces places = GetMiddle({0, {pieces[0], pieces[1]}});
-  descend_(places);
+  descend_(places, nullptr);
   return places;
 }
 
@@ -207,7 +208,7 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
     if (isFound && pair.bound >= limit - allowance) break;
     if (pair.pieces[0] >= 0 && pair.pieces[1] >= 0) {
       bool isFlat, isEnd[2][4];
-      if (!MayHoldBest(pair, isFlat, isEnd)) continue;
+      if (!MayHoldBest(pair, sign_ > 0 && pair.bound <= 0, isFlat, isEnd)) continue;
       if (isFound && visits > kPatience / 10) {
         const Stretch* const stretch = FindStretch(pair, 0.1 * epsilon_);
         if (stretch && stretch->cost >= limit - epsilon_) continue;
@@ -218,7 +219,7 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
         middle = above;
       ++inVain;
       if (GetCost(middle) < limit || !isFound) {
-        descend_(middle);
+        descend_(middle, nullptr);
         if (GetCost(middle) < limit - 0.01 * resolution_) inVain = 0;
         if (GetCost(middle) <= limit) limit = GetCost(middle), best = middle, isFound = true;
       }
@@ -232,7 +233,7 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
 
 // Returns whether the best distance can lie inside the pieces: there its slopes must be able to vanish, or to point
 // over a border or a crease.
-bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool& isFlat, bool isEnd[2][4]) const {
+bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat, bool isEnd[2][4]) const {
   const VekSurfacePieces::Cell* const cells[2] = {&pieces_[0].GetCell(pair.pieces[0]),
                                                   &pieces_[1].GetCell(pair.pieces[1])};
   VekMathVector gap = cells[0]->c - cells[1]->c;
@@ -284,7 +285,14 @@ bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool& isFlat, bool isEnd[2]
     const double around = cell.points != 0 ? std::max(cell.a.Norm(), cell.b.Norm()) : 1e-3 * moves;
     isFlat = isFlat && bends[i] <= kFlat * std::max(sizes[i], around);
   }
-  return true;
+  const VekBest best = sign_ > 0 ? VekBest::kLeast : VekBest::kGreatest;
+  bool counts[4];
+  for (int i = 0; i < 4; ++i) counts[i] = !isLow[i] && !isHigh[i];
+  if (only_.SquareNorm() == 0)
+    return VekMayHoldExtremum(VekPieceForm(*cells[0]), VekPieceForm(*cells[1]), counts, best, mayTouch);
+  counts[2] = counts[3] = false;
+  const VekPieceForm heights = VekPieceForm(*cells[0]).GetAlong(only_);
+  return VekMayHoldExtremum(heights, heights.GetPointAt(heights.c - gap), counts, best, mayTouch);
 }
 
 // Whether two flat pieces cross well inside both: the shortest step that closes the gap stays there.
@@ -328,6 +336,21 @@ std::vector<VekSurSurPlaces> VekSurSurNearest::GetStarts(const Pair& pair, const
   return starts;
 }
 
+void VekSurSurNearest::DescendIn(const Pair& pair, VekSurSurPlaces& places) const {
+  constexpr double kBeside = 0.25;  // of half the piece
+  Box box;
+  for (int i = 0; i < 4; ++i) {
+    const VekSurfacePieces::Cell& cell = pieces_[i / 2].GetCell(pair.pieces[i / 2]);
+    const double reach = (1 + kBeside) * cell.half[i % 2];
+    box.low[i] = std::max(low_[i], cell.middle[i % 2] - reach);
+    box.high[i] = std::min(high_[i], cell.middle[i % 2] + reach);
+  }
+  descend_(places, &box);
+  for (int i = 0; i < 4; ++i)
+    if ((places.x[i] <= box.low[i] && box.low[i] > low_[i]) || (places.x[i] >= box.high[i] && box.high[i] < high_[i]))
+      return descend_(places, nullptr);
+}
+
 std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance, std::vector<VekSurSurPlaces> found) {
   const double limit = sign_ > 0 ? maxDistance : 0;
   waiting_.clear(), stretches_.clear(), stretchesOf_.clear();
@@ -338,12 +361,12 @@ std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance, std::
     waiting_.pop_back();
     if (pair.pieces[0] >= 0 && pair.pieces[1] >= 0) {
       bool isFlat, isEnd[2][4];
-      if (!MayHoldBest(pair, isFlat, isEnd)) continue;
+      if (!MayHoldBest(pair, false, isFlat, isEnd)) continue;
       if (isFlat && sign_ > 0 && HasCrossing(pair)) continue;
       if (FindStretch(pair, 0.1 * resolution_)) continue;
       if (isFlat || pair.bound + resolution_ > GetCost(GetMiddle(pair))) {
         for (VekSurSurPlaces& start : GetStarts(pair, isEnd)) {
-          descend_(start);
+          DescendIn(pair, start);
           if (GetCost(start) <= limit) found.push_back(start);
         }
         continue;
@@ -484,7 +507,7 @@ void VekSurSurNearest::AddStretches(std::vector<VekSurSurPlaces>& found) {
   found.clear();
   for (size_t i = 0; i < stretches.size(); ++i) {
     if (best[i] != i) continue;
-    if (stretches[i].size > 0) descend_(stretches[i].places);
+    if (stretches[i].size > 0) descend_(stretches[i].places, nullptr);
     found.push_back(stretches[i].places);
   }
 }

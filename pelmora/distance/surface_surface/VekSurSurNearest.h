@@ -21,8 +21,11 @@ struct VekSurSurPlaces {
 // best pair of places ends when no pieces can hold a better one.
 class VekSurSurNearest {
  public:
-  // Moves a pair of places to where the distance is best near by, inside the limits.
-  using Descent = std::function<void(VekSurSurPlaces&)>;
+  // Moves a pair of places to where the distance is best near by, inside the limits. With a box, it stays in that.
+  struct Box {
+    double low[4], high[4];
+  };
+  using Descent = std::function<void(VekSurSurPlaces&, const Box*)>;
 
   VekSurSurNearest(const VekSurface& first, const VekSurLimits& onFirst, const VekSurface& second,
                    const VekSurLimits& onSecond, bool wantsFarthest, Descent descend);
@@ -49,8 +52,12 @@ class VekSurSurNearest {
   void Halve(const Pair& pair, double limit);
   void Push(int first, int second, double limit);
   VekSurSurPlaces GetMiddle(const Pair& pair) const;
-  // `isEnd`: which low and high ends of the pieces' parameters are borders.
-  bool MayHoldBest(const Pair& pair, bool& isFlat, bool isEnd[2][4]) const;
+  // `isEnd`: which low and high ends of the pieces' parameters are
+  // borders.
+  bool MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat, bool isEnd[2][4]) const;
+  // Moves a pair of places to the best ones in or right beside the pieces, and only when there are none to better ones
+  // elsewhere: long steps would pass those that are near.
+  void DescendIn(const Pair& pair, VekSurSurPlaces& places) const;
   std::vector<VekSurSurPlaces> GetStarts(const Pair& pair, const bool isEnd[2][4]) const;
   bool HasCrossing(const Pair& pair) const;
   double GetCost(const VekSurSurPlaces& places) const;  // the distance; its opposite where the farthest is wanted

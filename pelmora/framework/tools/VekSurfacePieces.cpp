@@ -205,11 +205,31 @@ bool VekSurfacePieces::HasNoFeet(int index, const VekMathPoint& center, double r
   return block.hasBox && !block.patches->IsSinglePatch() && block.patches->HasNoFeet(center, radius, held);
 }
 
-bool VekSurfacePieces::MayHaveCrease(int direction, int patch) const {
+bool VekSurfacePieces::HasCrease(int direction, const int patch[2], double border, double low, double high) {
   const VekKnotVector* const knots = direction == 0 ? surface_.GetKnotVectorU() : surface_.GetKnotVectorV();
   // The normal, and with it an offset, is one order less smooth than the surface.
   const int order = surface_.IsATypeOf(VekProcOffsetSurfaceType) ? 2 : 1;
-  return !knots || !knots->IsContinuousOnDomain(order, patch, patch + 1);
+  if (knots && knots->IsContinuousOnDomain(order, patch[direction], patch[direction] + 1)) return false;
+  // Arcs as rational curves are smooth, though their knots do not require it.
+  for (const double share : {0.03, 0.31, 0.52, 0.78, 0.96}) {
+    double at[2];
+    at[direction] = border, at[1 - direction] = std::lerp(low, high, share);
+    VekMathPoint points[2];
+    VekMathVector slopes[2];
+    for (const int side : {0, 1}) {
+      int on[2] = {patch[0], patch[1]};
+      on[direction] += side;
+      double jet[3 * VekJetSize(1)];
+      ++evaluations_;
+      surface_.EvalJet(on[0], on[1], at[0], at[1], 1, jet);
+      points[side] = VekMathPoint(jet), slopes[side] = VekMathVector(jet + 3 + 3 * direction);
+    }
+    constexpr double kSmooth = 1e-9;
+    if (!(slopes[0] * slopes[1] > 0) || (slopes[0] ^ slopes[1]).Norm() > kSmooth * (slopes[0] * slopes[1]) ||
+        points[0].SquareDistanceTo(points[1]) > surface_.GetToleranceObject().SquareEpsg())
+      return true;
+  }
+  return false;
 }
 
 // Whether a side of a patch is a single point: a pole, an apex, a pointed end.
@@ -238,8 +258,12 @@ int VekSurfacePieces::AddCellOfPatch(const int patch[2]) {
     isFirst[k] = patch[k] == firstPatch_[k], isLast[k] = patch[k] == lastPatch_[k];
     low[k] = isFirst[k] ? low_[k] : axes[k]->GetLow(patch[k]);
     high[k] = isLast[k] ? high_[k] : axes[k]->GetLow(patch[k] + 1);
-    if (!isFirst[k] && MayHaveCrease(k, patch[k] - 1)) edges |= kLowU << (2 * k);
-    if (!isLast[k] && MayHaveCrease(k, patch[k])) edges |= kHighU << (2 * k);
+  }
+  for (int k = 0; k < 2; ++k) {
+    int before[2] = {patch[0], patch[1]};
+    --before[k];
+    if (!isFirst[k] && HasCrease(k, before, low[k], low[1 - k], high[1 - k])) edges |= kLowU << (2 * k);
+    if (!isLast[k] && HasCrease(k, patch, high[k], low[1 - k], high[1 - k])) edges |= kHighU << (2 * k);
   }
   for (int k = 0; k < 2; ++k) {
     if (isFirst[k] && IsPoint(patch, low, high, k, low[k])) points |= kLowU << (2 * k);

@@ -5,11 +5,13 @@
 #include "VekConfusionStretch.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
+#include "VekLine.h"
 #include "VekMathCurve.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
+#include "VekSearchedPart.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -48,7 +50,10 @@ void VekIntersectionCrvCrvCx2::Reset() {
 }
 
 VekCrvLimits VekIntersectionCrvCrvCx2::GetLimits(int side) const {
-  return given_[side] ? *given_[side] : curve_[side]->GetLimits();
+  const VekCurve& curve = *curve_[side];
+  if (!given_[side]) return curve.GetLimits();
+  // An endless line is no effort, and may share all of itself.
+  return curve.IsATypeOf(VekLine::kType) ? *given_[side] : VekGetSearchedPart(curve, *given_[side]);
 }
 
 const VekString* VekIntersectionCrvCrvCx2::GetOperatorId() {

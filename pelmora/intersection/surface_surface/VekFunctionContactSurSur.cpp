@@ -8,11 +8,37 @@
 #include "VekSurSurPair.h"
 #include "VekTolerance.h"
 
+namespace {
+
+constexpr double kRadius = 0.01;  // of the smaller surface
+
+}  // namespace
+
 VekFunctionContactSurSur::VekFunctionContactSurSur(const VekSurSurPair& pair, bool isCrossing)
     : VekMathImplicitSystem(pair.configuration.Get(), 4, pair.tolerance),
       pair_(pair),
       isCrossing_(isCrossing),
-      direction_(0, 0, 0) {}
+      radius_(std::max(pair.tolerance.Scale(), kRadius * pair.reach)) {}
+
+const VekFunctionContactSurSur::Sense& VekFunctionContactSurSur::Orient(const Sense& found, bool isOnCurve) {
+  constexpr size_t kMost = 64;
+  constexpr double kAlike = 0.9, kUnsure = 0.5;  // cosines
+  const Sense* nearest = nullptr;
+  double least = 1e300;
+  for (const Sense& known : senses_)
+    if (const double square = (known.place - found.place).SquareNorm(); square < least)
+      least = square, nearest = &known;
+  const double cosine = nearest ? nearest->along * found.along : 0;
+  const bool isSure = std::fabs(cosine) >= kUnsure, isTurned = (isSure ? cosine : last_.along * found.along) < 0;
+  const int side = isOnCurve && found.side != 0 ? found.side : nearest ? nearest->side : 0;
+  last_ = {found.place, isTurned ? -found.along : found.along, side};
+  if (!isOnCurve || (nearest && (!isSure || (std::fabs(cosine) >= kAlike && side == nearest->side)))) return last_;
+  if (senses_.size() < kMost)
+    senses_.push_back(last_);
+  else
+    senses_[oldest_++ % kMost] = last_;
+  return last_;
+}
 
 void VekFunctionContactSurSur::Eval(const double* x, double* f) {
   VekMathVector p[2], d[2][5], normals[2];  // Su, Sv, Suu, Suv, Svv
@@ -47,11 +73,14 @@ void VekFunctionContactSurSur::Eval(const double* x, double* f) {
   const double half = 0.5 * (form[0] - form[2]), mean = 0.5 * (form[0] + form[2]);
   double angle = 0.5 * std::atan2(form[1], half);  // of the larger eigenvalue
   if (mean > 0) angle += VekPIBY2;                 // the curve follows the one nearer to 0
-  VekMathVector along = e1 * std::cos(angle) + e2 * std::sin(angle);
-  if (along * direction_ < 0) along = -along;
-  direction_ = along;
-  const double scale = pair_.tolerance.Scale();
-  f[2] = isCrossing_ ? 2 * mean * scale * scale : (normals[0] ^ normals[1]) * along * scale;
+  const VekMathVector turn = normals[0] ^ normals[1];
+  constexpr double kFlat = 0.01;
+  const Sense& sense = Orient({p[0], e1 * std::cos(angle) + e2 * std::sin(angle),
+                               std::fabs(mean) * radius_ < kFlat ? 0
+                               : mean > 0                        ? 1
+                                                                 : -1},
+                              gap.Norm() <= pair_.resolution && turn.Norm() * radius_ <= 10 * pair_.tolerance.Epsg());
+  f[2] = isCrossing_ ? 2 * mean * radius_ * radius_ : turn * sense.along * (sense.side < 0 ? -radius_ : radius_);
 }
 
 bool VekFunctionContactSurSur::IsNull(const double*, const double* f, double& norm, const VekMathNxNFullMatrix*) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "VekMathImplicitSystem.h"
 #include "VekMathVector.h"
 
@@ -27,5 +29,18 @@ class VekFunctionContactSurSur : public VekMathImplicitSystem {
  private:
   const VekSurSurPair& pair_;
   const bool isCrossing_;
-  VekMathVector direction_;  // of the curve where it was last evaluated: its sense carries over
+  // Turns angles into lengths. On a large surface the normals turn so slowly that an angle that counts as none is many
+  // resolutions beside the curve.
+  const double radius_;
+
+  struct Sense {
+    VekMathVector place, along;
+    int side;  // on which the first surface bends away from the second one; 0: they bend alike
+  };
+  // Returns a place with that one of the two senses of the curve that holds all along it, however a march jumps back
+  // and forth: it goes by the nearest place where the sense is known.
+  const Sense& Orient(const Sense& found, bool isOnCurve);
+  std::vector<Sense> senses_;
+  size_t oldest_ = 0;
+  Sense last_{};
 };

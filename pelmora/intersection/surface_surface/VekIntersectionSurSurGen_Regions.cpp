@@ -56,6 +56,7 @@ class ChainFinder {
       if (used_[from_]) continue;
       chain = {{from_, true}};
       used_[from_] = true;
+      isDeadEnd_.assign(isPole_.size(), false);
       if (GoOn(chain, ends_[from_][1], ends_[from_][0])) {
         CutAtPole(chain);
         return true;
@@ -68,6 +69,7 @@ class ChainFinder {
  private:
   bool GoOn(std::vector<Link>& chain, size_t at, size_t goal) {
     if (at == goal) return true;
+    if (isDeadEnd_[at]) return false;
     for (size_t i = 0; i < ends_.size(); ++i)
       for (const bool isForward : {true, false}) {
         if (used_[i] || ends_[i][isForward ? 0 : 1] != at) continue;
@@ -77,6 +79,7 @@ class ChainFinder {
         chain.pop_back();
         used_[i] = false;
       }
+    isDeadEnd_[at] = true;
     return false;
   }
 
@@ -94,6 +97,7 @@ class ChainFinder {
 
   std::vector<std::vector<size_t>> ends_;
   std::vector<bool> used_, isPole_;  // curves; places
+  std::vector<bool> isDeadEnd_;      // places from which no way leads back
   size_t from_ = 0;
 };
 

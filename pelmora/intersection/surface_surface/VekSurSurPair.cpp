@@ -33,6 +33,9 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
       if (apex > low[1] + resolution && apex < high[1] - resolution) creases.push_back({2 * i + 1, apex});
     }
   }
+  double lengths[4];
+  for (int k = 0; k < 4; ++k) lengths[k] = speed[k] * domain.GetInterval(k).Length();
+  reach = std::min(std::max(lengths[0], lengths[1]), std::max(lengths[2], lengths[3]));
   constexpr double kLongest = 0.1;  // in resolutions
   const double longest = tolerance.Epsg() * *std::max_element(speed, speed + 4);
   unknownTolerance = std::make_unique<VekTolerance>(tolerance.Scale() * std::min(1., kLongest * resolution / longest));
@@ -115,12 +118,13 @@ bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x
       for (int k = 0; k < 4; ++k) normal[k] = chord[k] * speed[k], offset -= normal[k] * x[k];
       // A border within the resolution of the other surface is no solution itself, and another curve may run beside it.
       const auto leadsThere = [&](VekMathImplicitSystem& solver) {
-        constexpr double kAstray = 100;  // in resolutions
+        constexpr double kAstray = 100, kAstrayOfChord = 0.01;  // the first in resolutions
         double z[4], way[4];
         std::copy_n(y, 4, z);
         if (solver.SolveOnHyperPlane(domain, normal, offset, z) != VekMathOK) return false;
         for (int k = 0; k < 4; ++k) way[k] = z[k] - y[k];
-        return ComputeLength(way) <= kAstray * resolution && IsSamePlace(x, z);
+        return ComputeLength(way) <= std::max(kAstray * resolution, kAstrayOfChord * std::sqrt(square)) &&
+               IsSamePlace(x, z);
       };
       isThere = IsSamePlace(x, y) || leadsThere(*system) ||
                 (system->IsInSingularNeighbourhood(x) && leadsThere(*contactSystem));

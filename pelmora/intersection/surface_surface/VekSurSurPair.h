@@ -58,6 +58,7 @@ class VekSurSurPair {
   const VekMathFunctionXY* equations[2][3];
   VekMathIntervalND domain{4};
   double speed[4];  // length in space of one unit of each unknown
+  double reach;     // about the length of the smaller surface
   const VekSurfaceFeatures features[2];
   std::vector<VekCrease> creases;  // of both, at which derivatives jump
   // For solvers in the unknowns: what they take for one value is a short way in space, too, where knots from 0 to 1

@@ -23,6 +23,9 @@ constexpr double kSmallest = 4;
 // With more pairs of small parts than these, the places are not isolated but fill a curve. On a line few places are
 // isolated, and the callers can do without this search.
 constexpr size_t kMostSmallPairs = 1000, kMostSmallPairsOnLine = 200;
+// Where surfaces touch along a curve, parts of this share of the smaller surface show it. Smaller ones would be as many
+// as the curve has resolutions.
+constexpr double kContactShare = 0.005;
 constexpr double kUnknown = 1e300;
 
 bool MayHaveOneNormal(const VekSurfaceCell& a, const VekSurfaceCell& b) {
@@ -33,7 +36,10 @@ bool MayHaveOneNormal(const VekSurfaceCell& a, const VekSurfaceCell& b) {
 }  // namespace
 
 VekSurSurSearch::VekSurSurSearch(const VekSurSurPair& pair)
-    : pair_(pair), smallest_(kSmallest * pair.resolution), margin_(pair.tolerance.Epsg()) {
+    : pair_(pair),
+      smallest_(kSmallest * pair.resolution),
+      contactSize_(std::max(100 * smallest_, kContactShare * pair.reach)),
+      margin_(pair.tolerance.Epsg()) {
   for (int i = 0; i < 2; ++i) {
     sheets_[i] = std::make_unique<Sheet>(pair.surface[i], pair.limits[i], -1, 0);
     sheets_[i]->HalveBends();
@@ -137,10 +143,11 @@ struct VekSurSurSearch::Descent {
   const Condition& condition;
   const bool seesApproaches;
   double smallSize;
+  double countedSize;  // pairs of smaller parts are counted
   size_t mostSmall;
   std::vector<Find> finds = {};
   std::vector<Pair> next = {}, close = {};  // the latter come near each other and don't meet
-  size_t small = 0;                         // pairs of this round that are small, and not cut up yet
+  size_t small = 0;                         // counted pairs of this round that are not cut up yet
   double nearLength =
       0;  // of a line, how much of its part in a pair may come within the resolution of the other surface
 
@@ -174,8 +181,13 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
   double smallSize = 100 * smallest_;
   for (const Pair& pair : pairs)
     if (isOnLine) smallSize = std::max({smallSize, 0.02 * first[pair.a].size[0], 0.02 * first[pair.a].size[1]});
-  Descent descent{
-      first, second, condition, !isOnLine && !foldTest_, smallSize, isOnLine ? kMostSmallPairsOnLine : kMostSmallPairs};
+  Descent descent{first,
+                  second,
+                  condition,
+                  !isOnLine && !foldTest_,
+                  smallSize,
+                  isOnLine || foldTest_ ? smallSize : contactSize_,
+                  isOnLine ? kMostSmallPairsOnLine : kMostSmallPairs};
   while (!pairs.empty()) {
     descent.next.clear(), descent.small = 0;
     for (const Pair& pair : pairs) {
@@ -224,7 +236,7 @@ void VekSurSurSearch::Examine(const Pair& pair, Descent& descent) {
     if (verdict == kOpen) AddPlaceOfSmallest(a, b, condition, descent.finds);
     return;
   }
-  descent.small += kinship == kStrangers && size < descent.smallSize;
+  descent.small += kinship == kStrangers && size < descent.countedSize;
   // Where the surfaces may touch, the number of parts shows whether they do so along a curve.
   if (descent.seesApproaches && MayHaveOneNormal(a, b)) room = {};
   descent.Halve(pair, room);
@@ -278,8 +290,8 @@ bool VekSurSurSearch::IsContinuum(Sheet& first, Sheet& second, const std::vector
     const Pair pair = candidates[i * candidates.size() / samples];
     const Cell &a = first[pair.a], &b = second[pair.b];
     double x[4];
-    const bool isHit =
-        isOnLine ? LiesOnLine(a, b, condition, x) : FindContact(a, b, condition, 100 * smallest_, x, true);
+    const bool isHit = isOnLine ? LiesOnLine(a, b, condition, x)
+                                : FindContact(a, b, condition, foldTest_ ? 100 * smallest_ : contactSize_, x, true);
     hits += isHit;
     if (isHit && (!isOnLine || foldTest_)) Add(places, x, !isOnLine);
   }
@@ -417,8 +429,8 @@ bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair
     const bool isNear = std::any_of(finds.begin(), finds.end(), [&](const Find& find) {
       double away[4];
       for (int k = 0; k < 4; ++k) away[k] = find.x[k] - x[k];
-      constexpr double kNear = 1000;
-      return find.isContact && pair_.ComputeLength(away) < kNear * smallest_;
+      constexpr double kNear = 10;
+      return find.isContact && pair_.ComputeLength(away) < kNear * (foldTest_ ? 100 * smallest_ : contactSize_);
     });
     if (!isNear) Add(finds, x, true);
     return true;

@@ -127,7 +127,7 @@ class VekSurSurSearch {
   double lineValue_ = 0;
   double nearLength_ = 0;  // no more of the line comes within the resolution of the other surface; 1e300: not known
   double slant_[2];        // the direction of turns, in the first parameter plane
-  double smallest_, margin_;
+  double smallest_, contactSize_, margin_;
   std::vector<Find> touches_, approaches_;
   bool hasContinuum_ = false, hasArea_ = false, isThorough_ = false;
 };

@@ -19,6 +19,7 @@
 #include "VekPointOnSurface.h"
 #include "VekProjectionCrvSurResultCurve.h"
 #include "VekProjectionPair.h"
+#include "VekSearchedPart.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -120,12 +121,18 @@ void VekProjectionCrvSurGen::Project() {
   if (direction_) VekRequireFinite(*this, "VekMathDirection", direction_->Norm());
   if (onCurve_.IsEmpty() || onSurface_.IsEmpty() || !(onCurve_.GetLowParam() < onCurve_.GetHighParam())) return;
   if (!CanMeet()) return;
+  onCurve_ = VekGetOneTurn(*curve_, onCurve_);
   // When the curve is near the surface, images on both sides of a pole must end in one place. That takes long where the
   // whole curve has feet at the pole, so it is done for such curves only.
   const double besidePoles = options_.maxDistance >= 0 ? 0.25 : 1;
-  const auto pair = std::make_shared<VekProjectionPair>(GetFactory(), configuration_.Get(), curve_, onCurve_, surface_,
-                                                        onSurface_, direction_ ? &*direction_ : nullptr, besidePoles);
+  const auto createPair = [&] {
+    return std::make_shared<VekProjectionPair>(GetFactory(), configuration_.Get(), curve_, onCurve_, surface_,
+                                               onSurface_, direction_ ? &*direction_ : nullptr, besidePoles);
+  };
+  auto pair = createPair();
   if (!ProjectCanonically(pair)) {
+    const VekCrvLimits part = VekGetSearchedPart(*curve_, onCurve_);
+    if (part != onCurve_) onCurve_ = part, pair = createPair();
     March(pair, start_ ? start_->data() : nullptr);
     if (start_ && searchesRest_) MarchRest(*pair, besidePoles);
     if (direction_ && !start_) AddOwnImage();
@@ -238,7 +245,7 @@ void VekProjectionCrvSurGen::MarchRest(const VekProjectionPair& whole, double be
 void VekProjectionCrvSurGen::AddPoint(const VekProjectionPair& pair, const double* from, const double* to) {
   constexpr double kShort = 3, kTouch = 10;  // resolutions
   const double length = pair.GetLengthOnCurve(from, to);
-  if (length <= kShort * pair.resolution && pair.HasManyFeet(from)) return;
+  if (length <= kShort * pair.resolution && (pair.HasManyFeet(from) || pair.HasManyFeet(to))) return;
   double low = from[2], high = to[2];
   // How long a curve stays within the resolution of the place that it touches is no more than rounding.
   if (length <= kTouch * pair.resolution &&

@@ -19,6 +19,17 @@ bool IsSweep(const VekProjectionPair& pair, const double* from, const double* to
   return way <= kShort * pair.resolution && pair.GetLengthOnSurface(from, to) > kFast * way;
 }
 
+// Whether a place is one of the many feet of a place of the curve, as all round an axis that the curve crosses, and its
+// branch runs along these: it is no image.
+bool IsOnSweep(const VekProjectionPair& pair, const double* x) {
+  constexpr double kStill = 1e-3;  // of the way on the surface
+  double tangent[3];
+  return pair.GetTangent(x, tangent) &&
+         std::fabs(tangent[2]) * pair.speed[2] <=
+             kStill * std::hypot(tangent[0] * pair.speed[0], tangent[1] * pair.speed[1]) &&
+         pair.HasManyFeet(x);
+}
+
 // Returns whether the image of a piece is only a place. On a seam, or where it touches a border, a march may go a few
 // steps and come back.
 bool IsPlace(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& piece) {
@@ -190,7 +201,7 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
     CheckInterrupt();
     const auto isKnown = [&](const VekMarchedTrack& known) { return known.Holds(pair, start.x); };
     if (std::any_of(marched.begin(), marched.end(), isKnown) ||
-        VekIsOnTracks(pair, images.borders, start.x, pair.resolution))
+        VekIsOnTracks(pair, images.borders, start.x, pair.resolution) || (!pair.direction && IsOnSweep(pair, start.x)))
       continue;
     std::vector<VekProjectionTrack> found = VekMarchProjection(pair, start);
     if (found.empty() && pair.IsFoot(start.x)) images.lonely.push_back(start);

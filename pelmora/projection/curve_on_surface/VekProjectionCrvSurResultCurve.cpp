@@ -191,15 +191,22 @@ bool VekProjectionCrvSurResultCurve::IsStraight() const {
     former = along;
     return true;
   };
+  // Where the curve passes beside the surface by less than the resolution, there is no solution to be found between two
+  // places on a border.
+  const auto isOnBorder = [&](const double* from, const double* to, const double* x) {
+    for (int k = 0; k < 2; ++k)
+      if (from[k] == to[k] && (from[k] == pair_->domain.GetMin(k) || from[k] == pair_->domain.GetMax(k)))
+        return pair_->GetMiss(x) <= allowed;
+    return false;
+  };
   constexpr int kLeastSamples = 16;
   const int parts = 1 + kLeastSamples / n;
   for (int i = 0; i + 1 < n; ++i)
     for (int k = 1; k <= parts; ++k) {
+      const double *from = (*track_)[i], *to = (*track_)[i + 1], share = k / static_cast<double>(parts);
       double x[3];
-      if (k == parts)
-        track_->GetPoint(i + 1, x);
-      else if (!pair_->SolveBetween((*track_)[i], (*track_)[i + 1], k / static_cast<double>(parts), x))
-        return false;
+      for (int j = 0; j < 3; ++j) x[j] = k == parts ? to[j] : std::lerp(from[j], to[j], share);
+      if (k < parts && !isOnBorder(from, to, x) && !pair_->SolveBetween(from, to, share, x)) return false;
       if (!isOnLine(x)) return false;
     }
   return true;

@@ -20,6 +20,7 @@ namespace {
 constexpr long kMaxVisits = 4000000;
 constexpr double kLinear = 0.25;  // of a piece: by how much a line of solutions may bend
 constexpr double kFine = 200;     // resolutions: smaller pieces come last, as there may be very many beside a pole
+constexpr double kCrossing = 10;  // resolutions: pieces of this size may hold a crossing of branches
 constexpr double kSmallBesidePole = 0.01;  // of the distance from the pole: coarser pieces miss short branches
 constexpr double kBeside = 10;             // resolutions: places so close to a region of solutions belong to it
 constexpr double kNull = 0.25;             // resolutions: feet that miss by less are feet
@@ -296,6 +297,13 @@ void VekProjectionStarts::Treat(const Pair& pair) {
   const double sizes[2] = {on1.a.Norm() + on1.b.Norm() + on1.rest,
                            std::max(on2.a.Norm(), on2.b.Norm()) + on2.f.Norm() + on2.GetRest()};
   if (IsApartFromPole(on1, on2, sizes)) return;
+  if (isLate_ && pair_.direction) {
+    const double middle[3] = {on2.middle[0], on2.middle[1], pair_.curve->CreateParam(on1.middle, on1.arc).GetParam()};
+    const double half[3] = {on2.half[0], on2.half[1], on1.half};
+    if (IsInCrossing(middle, half)) return;
+    const double size = std::max(sizes[0], sizes[1]) / pair_.resolution;
+    if (size <= kCrossing && size > 0.5 * kCrossing && FindCrossing(middle) && IsInCrossing(middle, half)) return;
+  }
   // Close to a pole the surface looks alike on every scale: a piece of the surface is small when it is short compared
   // with its distance from the pole, and a piece of the curve when it is short compared with its distance from the
   // surface.
@@ -418,6 +426,75 @@ bool VekProjectionStarts::IsFilled(const VekCurvePieces::Cell& on1, const VekSur
     AddPlace(on1, on2, start);
   }
   return isFilled_ = true;
+}
+
+bool VekProjectionStarts::IsInCrossing(const double* middle, const double* half) const {
+  return std::any_of(crossings_.begin(), crossings_.end(), [&](const Crossing& crossing) {
+    double square = 0;
+    for (int k = 0; k < 3; ++k) {
+      const double away = (std::fabs(middle[k] - crossing.x[k]) + half[k]) * pair_.speed[k];
+      square += away * away;
+    }
+    return square <= crossing.reach * crossing.reach;
+  });
+}
+
+// Around a place where two branches cross, pieces stay undecided however small they are. The branches are found on its
+// four sides instead, as far away as they still run like the lines of a cross.
+bool VekProjectionStarts::FindCrossing(const double* middle) {
+  constexpr double kReaches[] = {3000, 1000, 300, 100, 30};  // resolutions
+  VekMathImplicitSystem& system = *pair_.system;
+  double y[3], tangents[3 * 10];
+  for (int k = 0; k < 3; ++k) y[k] = middle[k] / pair_.units[k];
+  int count = 0;
+  if (system.MaxNumTangents() >= 10 ||
+      system.SolveOnBifurcation(pair_.ToEven(pair_.wide), y, nullptr, 0) != VekMathOK ||
+      system.EvalSingularTangents(y, tangents, count) != VekMathOK || count != 2)
+    return false;
+  Crossing crossing{{y[0] * pair_.units[0], y[1] * pair_.units[1], y[2] * pair_.units[2]}, 0};
+  constexpr double kPoint[3] = {0, 0, 0};
+  if (IsInCrossing(crossing.x, kPoint)) return false;
+  double apart[2] = {0, 0};  // the ends of unit tangents, and of one and the opposite of the other one
+  for (int i = 0; i < 2; ++i) {
+    double* const tangent = tangents + 3 * i;
+    for (int k = 0; k < 3; ++k) tangent[k] *= pair_.units[k];
+    const double size =
+        std::hypot(tangent[0] * pair_.speed[0], tangent[1] * pair_.speed[1], tangent[2] * pair_.speed[2]);
+    for (int k = 0; k < 3; ++k) tangent[k] /= size;
+  }
+  for (int k = 0; k < 3; ++k) {
+    apart[0] = std::hypot(apart[0], (tangents[k] - tangents[3 + k]) * pair_.speed[k]);
+    apart[1] = std::hypot(apart[1], (tangents[k] + tangents[3 + k]) * pair_.speed[k]);
+  }
+  for (const double reach : kReaches) {
+    crossing.reach = reach * pair_.resolution;
+    std::vector<VekProjectionPlace> found;
+    if (!FindArms(crossing, tangents, std::min(apart[0], apart[1]), found)) continue;
+    places.insert(places.end(), found.begin(), found.end());
+    crossings_.push_back(crossing);
+    return true;
+  }
+  return false;
+}
+
+// The branches on all sides of a crossing, as far as these are within the limits. False where they have bent.
+bool VekProjectionStarts::FindArms(const Crossing& crossing, const double* tangents, double apart,
+                                   std::vector<VekProjectionPlace>& found) const {
+  constexpr double kStraight = 0.1;  // of the way between two branches
+  for (int i = 0; i < 2; ++i)
+    for (const double way : {-crossing.reach, crossing.reach}) {
+      const double* const tangent = tangents + 3 * i;
+      VekProjectionPlace ahead;
+      for (int k = 0; k < 3; ++k) ahead.x[k] = crossing.x[k] + way * tangent[k];
+      if (!pair_.domain.ContainsPoint(ahead.x)) continue;
+      VekProjectionPlace place = ahead;
+      if (!pair_.SolveOnPlane(pair_.domain, tangent, ahead.x, place.x) || !pair_.IsFoot(place.x) ||
+          std::max(pair_.GetLengthOnSurface(ahead.x, place.x), pair_.GetLengthOnCurve(ahead.x, place.x)) >
+              kStraight * apart * crossing.reach)
+        return false;
+      found.push_back(place);
+    }
+  return true;
 }
 
 bool VekProjectionStarts::IsAtBorder(const VekSurfacePieces::Cell& cell, int k) const {

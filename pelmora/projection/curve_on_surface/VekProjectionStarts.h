@@ -50,6 +50,14 @@ class VekProjectionStarts {
   bool IsFilled(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2);
   bool FindManifold(const double* middle, const double* half, double* x) const;
   bool EvalEquations(const double* x, double f[2], VekMathVector gradients[2]) const;
+  // Where two branches cross, or pass each other closely. So near to it there are no others.
+  struct Crossing {
+    double x[3], reach;  // a length
+  };
+  bool IsInCrossing(const double* middle, const double* half) const;
+  bool FindCrossing(const double* middle);
+  bool FindArms(const Crossing& crossing, const double* tangents, double apart,
+                std::vector<VekProjectionPlace>& found) const;
   bool IsOnAxis(const VekCurvePieces::Cell& piece) const;
   bool RunsAlongDirection(const VekSurface& basic) const;
   void SearchAlongCurve(const VekClosedFeet& feet);
@@ -66,5 +74,6 @@ class VekProjectionStarts {
   VekCurvePieces curvePieces_;
   VekSurfacePieces surfacePieces_;
   std::vector<Pair> waiting_, late_;
+  std::vector<Crossing> crossings_;
   bool isLate_ = false, mayBeFilled_ = false, isFilled_ = false;
 };

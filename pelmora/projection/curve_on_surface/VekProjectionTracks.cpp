@@ -113,6 +113,7 @@ void DropSweep(const VekProjectionPair& pair, Track& track, bool isEnd) {
 // feet, the tangent there is arbitrary. The right one continues the tangents of the track.
 void SetEndTangents(const VekProjectionPair& pair, Track& track) {
   constexpr double kInside = 0.5;  // resolutions
+  constexpr double kSharp = 2;     // times the turn between two places inside
   for (const bool isEnd : {false, true}) {
     DropSweep(pair, track, isEnd);
     const int last = track.GetNumberOfPoints() - 1;
@@ -125,7 +126,13 @@ void SetEndTangents(const VekProjectionPair& pair, Track& track) {
              pair.GetTangent(x, isEnd ? inner : end, isEnd ? end : inner, tangent);
     };
     if (way <= 10 * kInside * pair.resolution || !getTangent(kInside, near) || !getTangent(2 * kInside, far)) continue;
-    for (int k = 0; k < 3; ++k) near[k] = 2 * near[k] - far[k];
+    double own[3], bend = 0, gap = 0;
+    track.GetVector(isEnd ? last : 0, own);
+    for (int k = 0; k < 3; ++k) {
+      const double change = near[k] - far[k];
+      near[k] += change, bend += change * change, gap += (own[k] - near[k]) * (own[k] - near[k]);
+    }
+    if (gap <= kSharp * kSharp * bend) continue;  // the branch bends so much that its end may well be right
     const double size = std::hypot(near[0], near[1], near[2]);
     for (double& value : near) value /= size;
     track.ReplaceVector(isEnd ? last : 0, near);
@@ -181,7 +188,8 @@ class Link {
   // there.
   bool Follow(const VekProjectionPlace& a, const double* ta, const VekProjectionPlace& b, const double* tb,
               Track& track, int depth = 0) const {
-    constexpr double kGood = 0.5;  // resolutions that a smooth arc misses the branch by
+    constexpr double kGood = 0.5;      // resolutions that a smooth arc misses the branch by
+    constexpr double kStraight = 0.9;  // cosine between a tangent and the chord
     constexpr int kMostHalvings = 16;
     double chord[3], middle[3];
     const double length = GetLength(a.x, b.x), bends[2] = {length / GetSize(ta), length / GetSize(tb)};
@@ -190,13 +198,17 @@ class Link {
       chord[k] = b.x[k] - a.x[k], middle[k] = 0.5 * (a.x[k] + b.x[k]);
       next.x[k] = std::clamp(middle[k] + (ta[k] * bends[0] - tb[k] * bends[1]) / 8, part_.GetMin(k), part_.GetMax(k));
     }
-    if (pair_.GetMiss(next.x) <= kGood * pair_.resolution) return true;
+    // Where the direction is nearly tangent to the surface, an arc misses by little however far it is from the branch.
+    const bool isBent = pair_.direction && std::min(GetCosine(ta, chord), GetCosine(tb, chord)) < kStraight;
+    const VekProjectionPlace foretold = next;
+    if (!isBent && pair_.GetMiss(next.x) <= kGood * pair_.resolution) return true;
     if (pair_.EvalFoot(a.x).DistanceTo(pair_.EvalFoot(b.x)) <= pair_.resolution) return true;
     double tangent[3];
     if (depth == kMostHalvings || !pair_.SolveOnPlane(part_, chord, middle, next.x) ||
         std::max(GetLength(a.x, next.x), GetLength(next.x, b.x)) > length ||
         !pair_.GetTangent(next.x, a.x, b.x, tangent))
       return false;
+    if (isBent && pair_.GetLengthOnSurface(foretold.x, next.x) <= kGood * pair_.resolution) return true;
     if (!Follow(a, ta, next, tangent, track, depth + 1)) return false;
     track.AddPointWithVector(next.x, tangent);
     return Follow(next, tangent, b, tb, track, depth + 1);
@@ -209,6 +221,12 @@ class Link {
   double GetLength(const double* a, const double* b) const {
     const double d[3] = {b[0] - a[0], b[1] - a[1], b[2] - a[2]};
     return GetSize(d);
+  }
+
+  double GetCosine(const double* a, const double* b) const {
+    double product = 0;
+    for (int k = 0; k < 3; ++k) product += a[k] * pair_.speed[k] * b[k] * pair_.speed[k];
+    return product / (GetSize(a) * GetSize(b));
   }
 
   const VekProjectionPair& pair_;

@@ -18,6 +18,7 @@
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
 #include "VekSearchAttributes.h"
+#include "VekSearchedPart.h"
 #include "VekSoftwareConfiguration.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
@@ -107,6 +108,7 @@ int VekProjectionPtCrvCx2::RunOperator() {
   }
   VekRequireFinite(*this, "VekPoint", point_, low_, high_, tolerance_);
   if (hasNoRange_) return 0;
+  if (!curve_->HasMathCurve()) VekGetSearchedPart(*curve_, VekCrvLimits(low_, high_)).GetExtremities(low_, high_);
   try {
     if (direction_)
       RunAlongDirection();

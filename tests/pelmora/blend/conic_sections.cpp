@@ -278,6 +278,18 @@ TEST(FilletR1R2, IsNoneWhereAllSectionsLieInASupport) {
   EXPECT_TRUE(model.Blend({model.floor, 1}, {model.factory->CreateSphere(centre, 15), -1}, tool).empty());
 }
 
+// A wider one would fold back over itself, all the way round.
+TEST(FilletR1R2, IsNoneInAHoleNarrowerThanItself) {
+  SectionModel model;
+  const VekMathAxis upright(VekMathPoint(10, 0, -20), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0),
+                            VekMathVector(0, 0, 1));
+  const BlendSupport hole{model.factory->CreateCylinder(upright, 8, 0, 40, 0, Vek2PI), -1};
+  for (const auto& [radius, pieces] : {std::pair(7., 1u), {9., 0u}, {20., 0u}}) {
+    VekFilletR1R2Tool tool(model.newest, 6, radius);
+    EXPECT_EQ(model.Blend({model.floor, 1}, hole, tool).size(), pieces) << radius;
+  }
+}
+
 TEST(FilletR1R2, RefusesRadiiThatAreNone) {
   SectionModel model;
   for (const auto& [first, second] : {std::pair(0., 5.), std::pair(5., 0.), std::pair(-1., 5.),

@@ -586,6 +586,67 @@ TEST(ConstantFillet, IsMadeOnceWhereItTouchesBorders) {
   EXPECT_NEAR(RunAndMeasure(*model.Create(sheet, ball, tool), 2)[2], 50.36, 0.01);
 }
 
+// The ball is just as high as the line at which two patches of the post meet.
+TEST(ConstantFillet, RunsAlongALineBetweenPatches) {
+  FilletModel model;
+  constexpr double kRadius = 10, kBall = 5;
+  VekMathGridOfPoints poles(9, 3);
+  double weights[27];
+  for (int i = 0; i < 9; ++i)
+    for (int j = 0; j < 3; ++j) {
+      const double angle = i * VekPI / 4, weight = i % 2 ? std::cos(VekPI / 4) : 1;
+      poles(i, j) = VekMathPoint(kRadius * std::cos(angle) / weight, kRadius * std::sin(angle) / weight, j * kBall);
+      weights[9 * j + i] = weight;
+    }
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60), 1},
+      post{model.factory->CreateNurbsSurface(MakeKnots(2, {0, 15, 30, 45, 60}, {2, 2, 2}),
+                                             MakeKnots(1, {0, kBall, 2 * kBall}), 1, poles, weights),
+           1};
+  VekConstantFilletTool tool(model.newest, kBall);
+  const std::vector<double> ring = RunAndMeasure(*model.Create(floor, post, tool), 2);
+  EXPECT_EQ(ring[0], 1);
+  EXPECT_NEAR(ring[1], Vek2PI * (kRadius + kBall), 0.1);
+  EXPECT_NEAR(ring[2], Vek2PI * kRadius, 0.1);
+}
+
+// Then each place of the border is one where a march could begin. A few are enough.
+TEST(ConstantFillet, MayBeAsHighAsItsWall) {
+  FilletModel model;
+  constexpr double kBall = 5;
+  VekMathGridOfPoints corners(2, 2);
+  for (int i = 0; i < 4; ++i) corners(i / 2, i % 2) = VekMathPoint(i / 2 * 80 - 40, i % 2 * 80 - 40, 0);
+  const VekKnotVector knots = MakeKnots(1, {0, 80});
+  const BlendSupport floor{model.factory->CreateNurbsSurface(knots, knots, 0, corners, nullptr), 1},
+      wall{MakePipe(model.factory, VekMathAxis(), 10, kBall), 1};
+  VekConstantFilletTool tool(model.newest, kBall);
+  const std::unique_ptr<VekConnect> blend = model.Create(floor, wall, tool);
+  EXPECT_NEAR(RunAndMeasure(*blend, 2)[1], Vek2PI * 15, 0.1);
+  EXPECT_LT(blend->GetNumberOfInits(), 100);
+}
+
+// Two roundings touch each other in a point of their upper borders, and there a ball below them has no room left.
+TEST(ConstantFillet, ReachesThePointWhereSupportsAndBordersTouch) {
+  FilletModel model;
+  const double a = 0.7, b = 1.1;
+  const VekMathVector turned[3] = {{std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)},
+                                   {-std::sin(a), std::cos(a), 0},
+                                   {std::cos(a) * std::sin(b), std::sin(a) * std::sin(b), std::cos(b)}};
+  const VekMathVector drawn[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  for (const VekMathVector* const frame : {drawn, turned}) {
+    const auto round = [&](double centre, double radius) {
+      return BlendSupport{
+          model.factory->CreateTorus(VekMathAxis(VekMathPoint() + frame[0] * centre, frame[0], frame[1], frame[2]),
+                                     radius, 0, Vek2PI, 1, 0, VekPIBY2),
+          1};
+    };
+    VekConstantFilletTool tool(model.newest, 3);
+    const std::vector<double> both = RunAndMeasure(*model.Create(round(0, 9), round(12, 3), tool), 2);
+    EXPECT_EQ(both[0], 2);
+    EXPECT_NEAR(both[1], 2 * 5.737, 0.02);
+    EXPECT_NEAR(both[2], 2 * 5.229, 0.02);
+  }
+}
+
 // Whoever asks again gets the borders that the contacts know, and new ones for other stretches.
 TEST(ConstantFillet, KeepsItsBorders) {
   FilletModel model;
@@ -905,20 +966,26 @@ TEST(ConstantFillet, RestsBetweenSupports) {
   }
 }
 
-// A tube touches a ball from inside. There the fillets have no width, but normals, which are those beside.
+// A tube touches a ball from inside, and another one crosses a tube of its own radius. Where they touch, the fillets
+// have no width, but normals, which are those beside.
 TEST(ConstantFillet, HasNormalsWhereItsSupportsTouch) {
   FilletModel model;
-  VekConstantFilletTool tool(model.newest, 1);
+  VekConstantFilletTool tool(model.newest, 1), larger(model.newest, 2);
   for (int turn = 0; turn < 6; ++turn) {
     const double a = 0.7 * turn, b = 1.1 * turn;
     const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
         y(-std::sin(a), std::cos(a), 0), z = x ^ y;
-    const VekMathPoint centre = VekMathPoint(3.7, -8.3, 5.9) + 5 * z;
+    const VekMathPoint middle(3.7, -8.3, 5.9), centre = middle + 5 * z;
     VekSurface *const ball = model.factory->CreateSphere(VekMathAxis(centre, x, y, z), 4),
                       *const tube = model.factory->CreateCylinder(VekMathAxis(centre + 3 * x, x, y, z), 1, -15, 15, 0,
                                                                   6.28318530717958648);
-    const std::vector<BlendPiece> blends = model.Blend({tube, 1}, {ball, 1}, tool);
+    VekSurface *const pipe = model.factory->CreateCylinder(VekMathAxis(middle - 40 * x, z, x ^ z, x), 20, 0, 80, 0,
+                                                           Vek2PI),
+                      *const branch = model.factory->CreateCylinder(VekMathAxis(middle, x, y, z), 20, 0, 50, 0, Vek2PI);
+    std::vector<BlendPiece> blends = model.Blend({tube, 1}, {ball, 1}, tool);
     EXPECT_EQ(blends.size(), 4u) << turn;
+    for (const int side : {1, -1})
+      for (const BlendPiece& blend : model.Blend({pipe, side}, {branch, side}, larger)) blends.push_back(blend);
     for (const BlendPiece& blend : blends)
       for (const double end : {0., 1.}) {
         VekMathVector normals[2];

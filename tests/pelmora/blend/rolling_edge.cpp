@@ -32,6 +32,7 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
@@ -519,7 +520,7 @@ TEST(RollingEdge, GoesOnWhereAFilletLeavesItsWall) {
           EXPECT_NEAR(std::max(own[0].GetZ(), own[1].GetZ()), kRadius, 1e-3);
         }
   }
-  EXPECT_EQ(meetings, 2);
+  EXPECT_EQ(meetings, 4);  // the other two begin where the ball would cut into the wall
 
   // Told no more than where a fillet has ended, it begins there, too, and ends where the other fillet begins.
   int told = 0;
@@ -881,13 +882,27 @@ TEST(RollingEdge, MissesNoBall) {
   EXPECT_GT(found, 30);
 }
 
+// A line touches a ball: from there blends lead both ways, on both sides, though no march can begin there.
+TEST(RollingEdge, LeavesThePlaceWhereEdgeAndSurfaceTouch) {
+  Model model;
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 10);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-50, 0, 10), VekMathPoint(50, 0, 10));
+  const VekCrvLimits on = line->GetLimits();
+  for (const bool varies : {false, true}) {
+    std::unique_ptr<VekConnectTool> tool = std::make_unique<VekConstantFilletTool>(model.newest, 5);
+    if (varies)
+      tool = std::make_unique<VekVariableFilletTool>(
+          model.newest, line, model.factory->CreateLinearLaw(0, 5, 1, 5),
+          model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    const std::vector<double> answer = RunAndMeasure(*model.Roll(model.Edge(line), ball, std::move(tool)), 1);
+    EXPECT_EQ(answer[0], 4) << varies;
+    EXPECT_NEAR(answer[1], 4 * std::sqrt(200), 1e-2) << varies;
+  }
+}
+
 // Edges and surfaces that touch, coincide or are as round as the ball have the same blends wherever the part stands.
-TEST(RollingEdge, IsTheSameInAnAlignedPart) {
+static void ExpectSameInAnAlignedPart(const std::set<std::string>& wanted, bool varies) {
   const AlignedModels models;
-  const std::set<std::string> wanted = {"seam of the boss", "edge of the plate", "quarter of it", "axis"};
-  VekConstantFilletTool tool(models.newest, 5);
-  auto* const itf = static_cast<VekIPGMConnectTool*>(
-      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
   const std::vector<std::string> faults = models.Compare(
       &AlignedPart::curves, &AlignedPart::surfaces, 1e-2,
       [&](const AlignedPart& part, VekCurve* curve, VekSurface* surface) {
@@ -895,6 +910,14 @@ TEST(RollingEdge, IsTheSameInAnAlignedPart) {
         if (std::none_of(part.curves.begin(), part.curves.end(),
                          [&](const auto& named) { return named.is == curve && wanted.count(named.name) > 0; }))
           return answers;
+        const VekCrvLimits on = curve->GetLimits();
+        std::unique_ptr<VekConnectTool> tool = std::make_unique<VekConstantFilletTool>(models.newest, 5);
+        if (varies)
+          tool = std::make_unique<VekVariableFilletTool>(
+              models.newest, curve, models.factory->CreateLinearLaw(0, 4, 1, 6),
+              models.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+        auto* const itf = static_cast<VekIPGMConnectTool*>(
+            VekOzmItfProtectedServices::QueryInterface(tool.get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
         VekEdgeCurve* const edge =
             VekGeoFactoryProtected::GetFactoryProtectedInterface(models.factory)->CreateMergedCurve(curve);
         for (const int side : {1, -1}) {
@@ -910,10 +933,18 @@ TEST(RollingEdge, IsTheSameInAnAlignedPart) {
           }
           answers.push_back(blend->GetNumberOfResults()), answers.push_back(length);
         }
+        itf->Release();
         return answers;
       });
-  itf->Release();
   for (const std::string& fault : faults) ADD_FAILURE() << fault;
+}
+
+TEST(RollingEdge, IsTheSameInAnAlignedPart) {
+  ExpectSameInAnAlignedPart({"seam of the boss", "edge of the plate", "quarter of it", "axis"}, false);
+}
+
+TEST(RollingEdge, VariesAlongItsOwnEdgeInAnAlignedPart) {
+  ExpectSameInAnAlignedPart({"axis", "middle line of the ball"}, true);
 }
 
 // In the hole of a ring, where a line passes above its middle, balls roll on both sides alike: on the far side of the

@@ -270,7 +270,10 @@ TEST(StartBesideEdge, SharesOutAFilletBesideSeveralEdges) {
   } cases[] = {{10, VekPI / 2, 0, -40, {1, -1}},
                {10, VekPI / 3, 0.7, -40, {-1, 1}},
                {8, VekPI / 2, 0.7, -4, {1, -1}},
-               {10, VekPI / 3, 0.7, 0, {1, 1}}};
+               {10, VekPI / 3, 0.7, 0, {1, 1}},
+               // The fillet does not reach some of the edges.
+               {10, VekPI / 3, VekPI / 4, 0, {-1, 1}},
+               {10, VekPI / 4, 0, 0, {-1, 1}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.radius << " " << c.angle);
     BlendModel model;

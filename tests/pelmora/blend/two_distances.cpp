@@ -84,19 +84,22 @@ TEST(TwoDistances, AreKeptOnBothSupports) {
   }
 }
 
-// Between scales whose ratio is a power of two nothing rounds in another way: what differs there is an absolute length.
+// However the place is rounded where a blend ends in a point, or in an edge: with a size that shrinks evenly all
+// contacts are straight.
 TEST(TwoDistances, ShrinkToNothingAlikeAtEveryScale) {
-  std::vector<int> sections;
-  for (const double scale : {1., 2., 4., 128.}) {
-    DistanceModel model(scale);
-    const auto tool = model.MakeTool(4, 0, 3, 0);
-    const std::vector<BlendPiece> blends = model.Blend(
-        {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10 * scale, -50 * scale, 110 * scale, 50 * scale), 1},
-        {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, -10 * scale, -50 * scale, 110 * scale, 50 * scale), -1}, *tool);
-    ASSERT_EQ(blends.size(), 1u) << scale;
-    sections.push_back(blends[0].piece->GetNumberOfPoints());
-    EXPECT_EQ(sections.back(), sections.front()) << scale;
-  }
+  const double sizes[][4] = {{4, 0, 3, 0}, {4, 0, 3, 3}, {4, 0, 0, 3}, {4, 1, 3, 1}};
+  for (const auto& [start1, end1, start2, end2] : sizes)
+    for (const double scale : {0.01, 1., 3., 7., 100.}) {
+      SCOPED_TRACE(testing::Message() << start1 << " to " << end1 << ", " << start2 << " to " << end2 << " at "
+                                      << scale);
+      DistanceModel model(scale);
+      const auto tool = model.MakeTool(start1, end1, start2, end2);
+      const std::vector<BlendPiece> blends = model.Blend(
+          {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -10 * scale, -50 * scale, 110 * scale, 50 * scale), 1},
+          {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, -10 * scale, -50 * scale, 110 * scale, 50 * scale), -1}, *tool);
+      ASSERT_EQ(blends.size(), 1u);
+      EXPECT_EQ(blends[0].piece->GetNumberOfPoints(), 3);
+    }
 }
 
 // Chords are 5 long; nobody searches for twists.

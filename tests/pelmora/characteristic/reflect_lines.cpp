@@ -259,6 +259,7 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
   VekGeoFactory* const f = model.factory;
   VekSurface* const sphere = f->CreateSphere(kAxis, 10);
   VekSurface* const cylinder = f->CreateCylinder(kAxis, 10, 0, 50, 0, Vek2PI);
+  VekSurface* const endless = f->CreateCylinder(kAxis, 10, -9e5, 9e5, 0, Vek2PI);
   VekSurface* const cone = f->CreateCone(kAxis, 10, VekPI / 3, 0, Vek2PI, 0, 20);
   VekSurface* const torus = f->CreateTorus(kAxis, 40, 0, Vek2PI, 10, 0, Vek2PI);
   VekSurface* const ring = MakeNurbsTorus(f, 40, 10);
@@ -299,6 +300,7 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
       {"circle on a free-form sphere", freeForm, {nullptr, ahead, 0.5}, Vek2PI * 10 * std::sin(0.5)},
       {"circle on a free-form sphere that was extended", grown, {nullptr, ahead, 0.5}, Vek2PI * 10 * std::sin(0.5)},
       {"silhouette of a cylinder", cylinder, {nullptr, slanted, VekPIBY2}, 100},
+      {"silhouette of a cylinder as long as the model", endless, {nullptr, slanted, VekPIBY2}, 3.6e6},
       {"the whole cylinder", cylinder, {nullptr, up, VekPIBY2}, 0, 1},
       {"top line of a cylinder", cylinder, {nullptr, side, 0}, 50},
       {"silhouette of a cone", cone, {nullptr, side, VekPIBY2}, 40},

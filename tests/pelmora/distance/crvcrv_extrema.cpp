@@ -168,6 +168,20 @@ TEST(DistanceExtrema, OfCirclesStandOnTheLineOfCentres) {
   }
 }
 
+TEST(DistanceExtrema, StandWhereTheyDoHoweverFarLimitsReach) {
+  Model m;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, 3, 7), VekMathPoint(100, 3, 7));
+  VekCurve* const circle = m.Circle(10, VekMathPoint());
+  for (const double far : {1e3, 1e12}) {
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+        CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, line, circle));
+    op->SetLimits(VekCrvLimits(-far, far, line->GetParamReference()),
+                  VekCrvLimits(-far, far, circle->GetParamReference()));
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfExtrema(), 4) << far;
+  }
+}
+
 // Close to the touch the curves run nearly side by side. The other places must not be lost over it.
 TEST(DistanceExtrema, StandBesideATouchOfAnyOrder) {
   Model m;

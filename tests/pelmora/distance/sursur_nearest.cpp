@@ -151,6 +151,45 @@ TEST(SurfaceSurfaceDistance, FindsEveryPlaceOfItsType) {
   }
 }
 
+// Small steps from many places must not lead to a minimum that is missing, however flat its surroundings are.
+TEST(SurfaceSurfaceDistance, FindsMinimaThatLongStepsWouldPass) {
+  for (const unsigned seed : {3, 5, 14}) {
+    TestModel model;
+    RandomSurfaces random(model.factory, seed);
+    const VekSurface* const surfaces[2] = {random.Make("closed NURBS"), random.Make("NURBS")};
+    std::vector<double> known;
+    const Operator op(
+        VekCreateDistance(model.factory, model.newest, surfaces[0], surfaces[1], VekLocalMinDist, VekSkillRunNow));
+    while (op->NextPoint()) known.push_back(op->GetDistance());
+    double low[4], high[4];
+    for (int s = 0; s < 2; ++s)
+      surfaces[s]->GetLimits().GetExtremities(low[2 * s], low[2 * s + 1], high[2 * s], high[2 * s + 1]);
+    const auto measure = [&](const double* x) {
+      return surfaces[0]
+          ->EvalPoint(surfaces[0]->CreateParam(x[0], x[1]))
+          .DistanceTo(surfaces[1]->EvalPoint(surfaces[1]->CreateParam(x[2], x[3])));
+    };
+    constexpr int kStarts = 256;
+    for (int start = 0; start < kStarts; ++start) {
+      double x[4];
+      for (int k = 0, code = start; k < 4; ++k, code /= 4) x[k] = std::lerp(low[k], high[k], (code % 4 + 0.5) / 4);
+      double least = measure(x);
+      for (double step = 0.01; step > 1e-7;) {
+        const double before = least;
+        for (int move = 0; move < 81; ++move) {
+          double y[4];
+          for (int k = 0, code = move; k < 4; ++k, code /= 3)
+            y[k] = std::clamp(x[k] + (code % 3 - 1) * step * (high[k] - low[k]), low[k], high[k]);
+          if (const double there = measure(y); there < least) least = there, std::copy(y, y + 4, x);
+        }
+        if (!(least < before)) step *= 0.5;
+      }
+      EXPECT_TRUE(std::any_of(known.begin(), known.end(), [&](double d) { return std::fabs(d - least) < 1e-3; }))
+          << seed << ": " << least << " from " << start;
+    }
+  }
+}
+
 TEST(SurfaceSurfaceDistance, OnePlaceStandsForAllWhereSurfacesRunAlongside) {
   TestModel model;
   const VekMathAxis axis(VekMathPoint(), kX, kY, kZ), turned(VekMathPoint(), kY, kZ, kX);

@@ -228,6 +228,27 @@ TEST(CurveCases, LimitsDecideAlsoOverTheClosingPointAndBeyondTheEnds) {
   }
 }
 
+// Round an ellipse all places are named by one turn, and a spline ends with the model.
+TEST(CurveCases, LimitsThatMeanEndlessNameEachPlaceOnce) {
+  Model m;
+  VekCurve* const ellipse = m.factory->CreateEllipse(10, 5, m.plane, 0.5, 4);
+  VekCurve* const wave = m.Nurbs(3, {{-20, 3}, {-7, -30}, {5, 40}, {20, 3}});
+  VekCurve* const line = m.Line({-50, 1}, {50, 1});
+  const struct {
+    VekCurve *first, *second;
+    int points;
+  } cases[] = {{line, ellipse, 2}, {line, wave, 3}, {ellipse, wave, 2}};
+  for (const double far : {1e3, 1e6, 1e12})
+    for (const auto& c : cases) {
+      const VekCrvLimits limits[] = {VekCrvLimits(-far, far, c.first->GetParamReference()),
+                                     VekCrvLimits(-far, far, c.second->GetParamReference())};
+      VekIntersectionCrvCrvCx2 op(m.factory, m.newest, c.first, c.second);
+      op.UseLimits(&limits[0], &limits[1]);
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfPoints(), c.points) << c.second->IsA() << " " << far;
+    }
+}
+
 TEST(CurveCases, AContactAtAClosingPointIsExact) {
   Model m;
   VekCurve *const oval = m.factory->CreateEllipse(10, 20, m.plane, 0, Vek2PI), *const coin = m.Circle({15, 0}, 5);

@@ -252,6 +252,24 @@ TEST(Contacts, BallAndTubeThatBeginsOnTheirCircle) {
     }
 }
 
+// A ball fills a tube of any size. They touch along one circle, whose sense a march must not lose half way round.
+TEST(Contacts, BallInATubeIsOneCircle) {
+  const Place m((VekMathAxis()));
+  for (const double radius : {10., 30., 100., 1600.}) {
+    SCOPED_TRACE(radius);
+    VekSurface* const ball = m.Turn(
+        m.frame, {{0, -radius, 1}, {radius, -radius, kHalf}, {radius, 0, 1}, {radius, radius, kHalf}, {0, radius, 1}});
+    VekSurface* const tube = m.factory->CreateCylinder(m.frame, radius, -3 * radius, 3 * radius, 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, tube, ball, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints() + op->GetNumberOfSurfaces(), 0);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+    EXPECT_NEAR(mass->GetLength(), Vek2PI * radius, 1e-4 * radius);
+  }
+}
+
 // The circle of contact of a ring and a tube of its width is crossed by a loop, whatever kind the tube is.
 TEST(Contacts, RingAndTubeOfAnyKind) {
   double expected = 0;

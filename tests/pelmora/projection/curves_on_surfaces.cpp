@@ -690,8 +690,8 @@ TEST(CurvesOnSurfaces, CurvesOverPoles) {
   }
 }
 
-// Limits far beyond the knots of a spline make no border of its surface endless.
-TEST(CurvesOnSurfaces, SplinesWithHugeLimitsAreProjectedAtOnce) {
+// Limits of 1e12 stand for "endless". What they add to a curve is far from the surface, or another turn.
+TEST(CurvesOnSurfaces, CurvesWithHugeLimitsAreProjectedAtOnce) {
   TestModel model;
   VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 20, -50, 50, 0, Vek2PI);
   VekMathSetOfPointsND points(3);
@@ -699,12 +699,26 @@ TEST(CurvesOnSurfaces, SplinesWithHugeLimitsAreProjectedAtOnce) {
     const double place[3] = {10. * i, 20 * std::sin(i), 5 * std::cos(2 * i)};
     points.AddPoint(place);
   }
-  VekCurve* const spline = model.factory->CreateSpline(points);
-  VekProjectionCrvSurGen op(model.factory, model.newest, cylinder, cylinder->GetLimits(), spline,
-                            VekCrvLimits(-1e12, 1e12, spline->GetParamReference()), nullptr);
-  const std::clock_t start = std::clock();
-  op.Run();
-  EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+  VekSurface* const cone = model.factory->CreateCone(VekMathAxis(), 0, 0.5, 0, Vek2PI, 0, 9e5);
+  const VekMathPlane beside(VekMathPoint(5, 0, 32), VekMathVector(0, 0, 1));
+  const struct {
+    VekCurve* curve;
+    VekSurface* surface;
+    int images;  // as within limits of 1000; -1: not compared
+  } cases[] = {{model.factory->CreateSpline(points), cylinder, -1},
+               {model.factory->CreateLine(VekMathPoint(0, 3, 0), VekMathPoint(100, 0, 0)), cylinder, 3},
+               {model.factory->CreateCircle(50, VekMathPlane()), cylinder, 3},
+               {model.factory->CreateCircle(15, beside), cone, 3}};
+  for (const auto& [curve, surface, images] : cases) {
+    const std::clock_t start = std::clock();
+    VekProjectionCrvSurGen op(model.factory, model.newest, surface, surface->GetLimits(), curve,
+                              VekCrvLimits(-1e12, 1e12, curve->GetParamReference()), nullptr);
+    op.Run();
+    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC) << curve->GetType();
+    if (images >= 0) {
+      EXPECT_EQ(op.GetNumberOfCurves(), images) << curve->GetType();
+    }
+  }
 }
 
 // A line that crosses the axis of a cylinder has one foot on either side, also where it misses the axis by a rounding.
@@ -1220,4 +1234,36 @@ TEST(CurvesOnSurfaces, LeaveNoCrumbs) {
     EXPECT_EQ(op.GetNumberOfCurves(), c.curves) << c.name;
     EXPECT_EQ(op.GetNumberOfPoints(), c.points) << c.name;
   }
+}
+
+// A spline through places on the outline of a ring runs so close to it that its images cross there at small angles.
+TEST(CurvesOnSurfaces, SplinesAlongAnOutlineHaveFewArcs) {
+  constexpr int kPlaces = 16;
+  TestModel model;
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 150, 0, Vek2PI, 50, 0, Vek2PI);
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i < kPlaces; ++i) {
+    const double place[3] = {200 * std::cos(0.28 * i + 1), 200 * std::sin(0.28 * i + 1), 6. * i};
+    places.AddPoint(place);
+  }
+  VekCurve* const spline = model.factory->CreateSpline(places);
+  const VekMathDirection down(0, 0, -1);
+  VekProjectionCrvSurGen op(model.factory, model.newest, ring, ring->GetLimits(), spline, spline->GetLimits(), &down);
+  op.Run();
+  int arcs = 0;
+  while (op.NextCurve()) {
+    VekPCurve* const image = op.GetPCurve();
+    arcs += image->GetNumberOfArcs();
+    double low, high, length = 0;
+    image->GetLimits().GetExtremities(low, high);
+    VekMathPoint before = image->EvalPoint(image->CreateParam(low));
+    const VekMathPoint start = before;
+    for (int i = 1; i <= 500; ++i) {
+      const VekMathPoint next = image->EvalPoint(image->CreateParam(std::lerp(low, high, i / 500.)));
+      length += next.DistanceTo(before), before = next;
+    }
+    EXPECT_LT(length, 1.01 * start.DistanceTo(before));  // no more than one of the places' distances
+  }
+  EXPECT_GE(op.GetNumberOfCurves(), kPlaces);
+  EXPECT_LT(arcs, 3000);
 }

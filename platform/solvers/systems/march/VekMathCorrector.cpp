@@ -61,8 +61,10 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
         pivots = lu_.PivotRatio();
         return true;
       }
-      // Rounding in the equations: the corrections stopped shrinking.
-      if (i > 1 && length > 0.25 * before) {
+      // Rounding in the equations, or a jump of their derivatives: the corrections stopped shrinking. Long ones shrink
+      // slowly, too, where the equations have nearly lost a rank: these go on.
+      constexpr double kRegular = 1e-2;
+      if (i > 1 && length > 0.25 * before && (length <= system_.GetTolerance().Epsg() || lu_.PivotRatio() > kRegular)) {
         sign = lu_.DeterminantSign();
         pivots = lu_.PivotRatio();
         return true;
@@ -75,11 +77,23 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
   return false;
 }
 
-bool VekMathCorrector::RunLeastNorm(double* x, int fixed, int maxIterations) {
+bool VekMathCorrector::RunLeastNorm(double* x, int fixed, const double* from, int maxIterations) {
   const int n = system_.GetNumberOfUnknowns();
   double best[kRoom], bestNorm = DBL_MAX, before = DBL_MAX;
   total = 0;
   bool found = false;
+  // Solutions that touch the plane of the fixed unknown, or pass it at a small angle: corrections are no way to them.
+  const auto findTouch = [&](const double* near, double farther) {
+    double touch[kRoom], way[kRoom];
+    std::copy_n(near, n, touch);
+    if (fixed < 0 || !VekMathFindTouch(system_, fixed, from ? from : near, touch, farther) ||
+        !system_.IsNull(touch, norm))
+      return false;
+    for (int k = 0; k < n; ++k) way[k] = touch[k] - near[k];
+    total += std::sqrt(VekMathDot(n, way, way));
+    std::copy_n(touch, n, best);
+    return found = true;
+  };
   for (int i = 0; i < maxIterations; ++i) {
     system_.Eval(x, f, &J);
     const bool null = system_.IsNull(x, f, norm, &J);
@@ -92,6 +106,7 @@ bool VekMathCorrector::RunLeastNorm(double* x, int fixed, int maxIterations) {
     } else if (found) {
       break;  // rounding reached
     }
+    if (i == 0 && null && findTouch(x, 0)) break;
     double step[kRoom], rhs[kRoom], a[kRoom * kRoom];
     std::copy_n(J.GetData(), (n - 1) * n, a);
     for (int k = 0; k < n - 1; ++k) {
@@ -99,10 +114,11 @@ bool VekMathCorrector::RunLeastNorm(double* x, int fixed, int maxIterations) {
       if (fixed >= 0) a[k * n + fixed] = 0;
     }
     VekMathLeastNorm(n - 1, n, a, rhs, step, kRankCut);
-    double length = std::sqrt(VekMathDot(n, step, step));
+    const double length = std::sqrt(VekMathDot(n, step, step));
     if (!(length <= DBL_MAX) || (i > 3 && length > 2 * before)) break;
     // A touching contact: each correction is half the one before, so that twice the step lands on it.
     const double factor = i > 1 && length > 0.4 * before && length < 0.6 * before ? 2 : 1;
+    if (factor == 2 && findTouch(x, 4 * length)) break;
     for (int k = 0; k < n; ++k) x[k] += factor * step[k];
     total += length;
     if (length <= kNoise * std::max(Size(n, x), total)) {

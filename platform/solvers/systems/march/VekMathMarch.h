@@ -81,8 +81,9 @@ class VekMathCorrector {
 
   // False when it does not converge quickly. `fixed` (an unknown, or -1) is not moved at all.
   bool Run(double* x, const double* normal, int fixed = -1, int maxIterations = 7);
-  // The same by least corrections, for places where the plane cuts the curve at a small angle. Slower.
-  bool RunLeastNorm(double* x, int fixed = -1, int maxIterations = 40);
+  // The same by least corrections, for places where the plane cuts the curve at a small angle. Slower. Where the curve
+  // reaches the plane of the fixed unknown twice, close together, `from` is a place of it on the wanted side.
+  bool RunLeastNorm(double* x, int fixed = -1, const double* from = nullptr, int maxIterations = 40);
   // Tangent of the solution curve after Run, along the plane's normal. Unit length.
   void Tangent(double* t) const;
 
@@ -101,6 +102,11 @@ class VekMathCorrector {
 // A place near x where the Jacobian loses rank, within about `reach`: x is moved there. The equations need not vanish:
 // branches that pass each other without meeting have such a place between them. False when there is none.
 bool VekMathFindSingularPlace(VekMathImplicitSystem& system, double reach, double* x);
+
+// The place near x where solutions touch the plane on which unknown `fixed` keeps its value, or pass it at a small
+// angle. Of two places close together it is the one nearer to `from`. The equations need not vanish: the solutions may
+// pass by. False when there is no such place within 1000 resolutions and `farther`.
+bool VekMathFindTouch(VekMathImplicitSystem& system, int fixed, const double* from, double* x, double farther = 0);
 
 // A curve of degree three in the space of the unknowns, over [0, length].
 struct VekMathArc {

@@ -92,7 +92,11 @@ void VekMathMarchSettings::Read(int n, const VekMathIntervalND& domain, const Ve
       wide[1][k] = domain.GetMax(k);
     }
   if (!(maxStep > 0)) maxStep = tolerance.Scale();
-  maxStep = std::min(maxStep, tolerance.ModelSize());
+  double all[kRoom] = {};
+  for (int k = 0; k < n; ++k) all[k] = wide[1][k] - wide[0][k];
+  // Along endless limits, steps no longer than the model would never arrive.
+  constexpr double kLeastSteps = 1000;
+  maxStep = std::min(maxStep, std::max(tolerance.ModelSize(), Length(all) / kLeastSteps));
   minStep = std::min(minStep, 0.1 * maxStep);
 }
 

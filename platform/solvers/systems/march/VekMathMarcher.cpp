@@ -24,6 +24,7 @@ constexpr double kSameWay = 1.03;       // squared inverse cosine of 10 degrees
 constexpr double kForetold = 2e-3;      // correction, as a part of the step, that leaves no room for another branch
 constexpr double kMaxCorrection = 0.3;  // of the step
 constexpr double kFlat = 0.2;           // ... where a foretold curve may well cross it, and the real one not
+constexpr double kTouch = 1e-4;  // smallest over largest pivot: the curve reaches a border twice there, close together
 constexpr double kRealCrossing = 1e-4;  // sine with a border below which a later step decides whether it is crossed
 
 }  // namespace
@@ -413,6 +414,23 @@ double VekMathMarcher::Surprise(const double* foretold, const double* t, double 
   return corrector_.total + 0.125 * length * std::sqrt(turn);
 }
 
+// Where the curve reaches the bound twice, close together, it is the place on the side from which the march comes.
+// There it turns sharply, and is ordinary.
+bool VekMathMarcher::SolveOnBound(const double* along, int k, double* x, bool& isSharp) {
+  double touch[kRoom], norm = 0;
+  std::copy_n(x, n_, touch);
+  const bool isSolved = corrector_.Run(x, along, k);
+  if (isSolved && corrector_.pivots > kTouch) return true;
+  double guess[kRoom];
+  std::copy_n(touch, n_, guess);
+  if (!VekMathFindTouch(s_, k, now_.x, touch) || !s_.IsNull(touch, norm)) return isSolved;
+  std::copy_n(touch, n_, x);
+  if (!corrector_.Run(x, along, k)) return false;
+  for (int j = 0; j < n_; ++j) guess[j] -= x[j];
+  corrector_.total = std::sqrt(VekMathDot(n_, guess, guess));
+  return isSharp = true;
+}
+
 // Solves for the point of the curve on the bound that the arc crosses.
 bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) {
   for (int round = 0; round <= n_; ++round) {
@@ -425,18 +443,19 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
     next.base = crossing.base;
     next.atOnce = crossing.at <= 10 * epsg_;
     std::copy_n(guess, n_, next.x);
-    if (std::fabs(GetSine(along, k)) > 1e-3 && corrector_.Run(next.x, along, k)) {
+    bool isSharp = false;
+    if (std::fabs(GetSine(along, k)) > 1e-3 && SolveOnBound(along, k, next.x, isSharp)) {
       corrector_.Tangent(next.t);  // along the unknown that was held
       const int sense = VekMathDot(n_, next.t, along) >= 0 ? 1 : -1;
       for (int j = 0; j < n_; ++j) next.t[j] *= sense;
       next.sign = corrector_.sign * sense;
       double t[kRoom];
-      if (VekMathDot(n_, next.t, along) < 1 - kForetold && !s_.HasTangent(next.x, t, &corrector_.J))
+      if (!isSharp && VekMathDot(n_, next.t, along) < 1 - kForetold && !s_.HasTangent(next.x, t, &corrector_.J))
         ArriveAtSingularPoint(along, k, next);
     } else {
       // A touching contact, a crossing, or a pole where a whole line of parameters is one point.
       std::copy_n(guess, n_, next.x);
-      if (!corrector_.RunLeastNorm(next.x, k)) return false;
+      if (!corrector_.RunLeastNorm(next.x, k, now_.x)) return false;
       double t[kRoom];
       if (s_.HasTangent(next.x, t, &corrector_.J)) {
         const int sense = VekMathDot(n_, t, along) >= 0 ? 1 : -1;

@@ -58,6 +58,7 @@ class VekMathMarcher {
   };
   bool GoesOut(const VekMathArc& arc, double at, int border) const;
   Crossing FindCrossedBorder(const VekMathArc& arc) const;
+  bool SolveOnBound(const double* along, int k, double* x, bool& isSharp);
   bool Land(const VekMathArc& arc, Crossing crossing, Node& next);
   Verdict Judge(const Node& next, double& factor);
   Verdict CheckMiddle(const Node& next, double& factor);

@@ -1,0 +1,101 @@
+#include "VekSearchedPart.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "VekCone.h"
+#include "VekConic.h"
+#include "VekCrvLimits.h"
+#include "VekMathBox.h"
+#include "VekPConic.h"
+#include "VekSurLimits.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+
+namespace {
+
+double GetPeriod(const VekCurve& curve) {
+  if (const auto* const conic = dynamic_cast<const VekConic*>(&curve)) return conic->GetPeriod();
+  if (const auto* const conic = dynamic_cast<const VekPConic*>(&curve)) return conic->GetPeriod();
+  return 0;
+}
+
+// Returns how far a curve goes from a place in the model towards one outside before it leaves the model.
+template <class IsInside>
+double FindWayOut(double from, double to, const IsInside& isInside) {
+  constexpr int kHalvings = 60;
+  double inside = 0, outside = std::fabs(to - from);
+  for (int i = 0; i < kHalvings; ++i) {
+    const double least = std::max(inside, 1.);
+    const double half = outside > 100 * least ? std::sqrt(outside * least) : std::midpoint(inside, outside);
+    (isInside(to > from ? from + half : from - half) ? inside : outside) = half;
+  }
+  return inside;
+}
+
+}  // namespace
+
+VekCrvLimits VekGetOneTurn(const VekCurve& curve, const VekCrvLimits& limits) {
+  const double period = GetPeriod(curve);
+  double low, high;
+  limits.GetExtremities(low, high);
+  if (!(period > 0 && high - low > period * (1 + 1e-9))) return limits;
+  const double start = std::clamp(curve.GetMaxLimits().GetLowParam(), low, high - period);
+  return VekCrvLimits(start, start + period, curve.GetParamReference());
+}
+
+VekCrvLimits VekGetSearchedPart(const VekCurve& curve, const VekCrvLimits& limits) {
+  double low, high, first, last;
+  limits.GetExtremities(low, high);
+  curve.GetMaxLimits().GetExtremities(first, last);
+  if ((low >= first && high <= last) || !(low < high)) return limits;
+  if (GetPeriod(curve) > 0) return VekGetOneTurn(curve, limits);
+  const double size = curve.GetToleranceObject().ModelSize();
+  const auto isInside = [&](double t) {
+    const VekMathPoint place = curve.EvalPoint(curve.CreateParam(t));
+    return std::fabs(place[0]) <= size && std::fabs(place[1]) <= size && std::fabs(place[2]) <= size;
+  };
+  const double middle = std::clamp(std::midpoint(first, last), low, high);
+  if (!isInside(middle)) return limits;
+  first = std::clamp(first, low, high), last = std::clamp(last, low, high);
+  if (!isInside(first)) first = middle;
+  if (!isInside(last)) last = middle;
+  const bool isLowInside = isInside(low), isHighInside = isInside(high);
+  if (isLowInside && isHighInside) return limits;
+  if (!isLowInside) low = first - FindWayOut(first, low, isInside);
+  if (!isHighInside) high = last + FindWayOut(last, high, isInside);
+  return VekCrvLimits(low, high, curve.GetParamReference());
+}
+
+VekSurLimits VekGetSearchedPart(const VekSurface& surface, const VekSurLimits& limits) {
+  constexpr double kMuchWider = 10;
+  double low[2], high[2], first[2], last[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  surface.GetMaxLimits().GetExtremities(first[0], first[1], last[0], last[1]);
+  bool isCut = false;
+  for (int k = 0; k < 2; ++k) {
+    if (!(high[k] - low[k] > kMuchWider * (last[k] - first[k])) || high[k] <= first[k] || low[k] >= last[k]) continue;
+    low[k] = std::max(low[k], first[k]), high[k] = std::min(high[k], last[k]), isCut = true;
+  }
+  return isCut ? VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference()) : limits;
+}
+
+VekSurLimits VekGetPartNearApex(const VekCone& cone, const VekSurLimits& limits, const VekMathBox& box, double factor) {
+  constexpr double kMuchLonger = 100, kSlack = 1.01;
+  VekMathPoint apex;
+  cone.GetApex(apex);
+  double sides[6], square = 0;
+  box.GetLimits(sides);
+  for (int k = 0; k < 3; ++k) {
+    const double away = std::max(std::fabs(sides[2 * k] - apex[k]), std::fabs(sides[2 * k + 1] - apex[k]));
+    square += away * away;
+  }
+  const double reach = kSlack * factor * std::sqrt(square) + cone.GetToleranceObject().Resolution();
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double from = std::max(low[1], cone.GetApexParam() - reach),
+               to = std::min(high[1], cone.GetApexParam() + reach);
+  if (!(from < to && kMuchLonger * (to - from) < high[1] - low[1])) return limits;
+  return VekSurLimits(low[0], from, high[0], to, cone.GetParamReference());
+}
