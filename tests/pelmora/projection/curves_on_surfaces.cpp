@@ -699,15 +699,19 @@ TEST(CurvesOnSurfaces, CurvesWithHugeLimitsAreProjectedAtOnce) {
     const double place[3] = {10. * i, 20 * std::sin(i), 5 * std::cos(2 * i)};
     points.AddPoint(place);
   }
+  VekSurface* const cone = model.factory->CreateCone(VekMathAxis(), 0, 0.5, 0, Vek2PI, 0, 9e5);
+  const VekMathPlane beside(VekMathPoint(5, 0, 32), VekMathVector(0, 0, 1));
   const struct {
     VekCurve* curve;
+    VekSurface* surface;
     int images;  // as within limits of 1000; -1: not compared
-  } cases[] = {{model.factory->CreateSpline(points), -1},
-               {model.factory->CreateLine(VekMathPoint(0, 3, 0), VekMathPoint(100, 0, 0)), 3},
-               {model.factory->CreateCircle(50, VekMathPlane()), 3}};
-  for (const auto& [curve, images] : cases) {
+  } cases[] = {{model.factory->CreateSpline(points), cylinder, -1},
+               {model.factory->CreateLine(VekMathPoint(0, 3, 0), VekMathPoint(100, 0, 0)), cylinder, 3},
+               {model.factory->CreateCircle(50, VekMathPlane()), cylinder, 3},
+               {model.factory->CreateCircle(15, beside), cone, 3}};
+  for (const auto& [curve, surface, images] : cases) {
     const std::clock_t start = std::clock();
-    VekProjectionCrvSurGen op(model.factory, model.newest, cylinder, cylinder->GetLimits(), curve,
+    VekProjectionCrvSurGen op(model.factory, model.newest, surface, surface->GetLimits(), curve,
                               VekCrvLimits(-1e12, 1e12, curve->GetParamReference()), nullptr);
     op.Run();
     EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC) << curve->GetType();
