@@ -232,26 +232,28 @@ double GetLength(const VekPCurve* curve) {
   return length;
 }
 
-// A whole torus about the axis by rational arcs, four to a turn.
+// A torus about the axis by rational arcs, four to a turn. Without a radius, the half of its tube from below to above
+// is a ball.
 static VekSurface* MakeNurbsTorus(VekGeoFactory* factory, double radius, double tube) {
   constexpr int kPoles = 9;
+  const int first = radius > 0 ? 0 : -2, rows = radius > 0 ? kPoles : 5;
   const double corner = std::sqrt(0.5);
   const auto turn = [&](int i, double size) {
     const double angle = i * VekPI / 4, far = i % 2 ? size / corner : size;
     return std::array{far * std::cos(angle), far * std::sin(angle)};
   };
-  VekMathGridOfPoints poles(kPoles, kPoles);
+  VekMathGridOfPoints poles(kPoles, rows);
   double weights[kPoles * kPoles];
   for (int i = 0; i < kPoles; ++i)
-    for (int j = 0; j < kPoles; ++j) {
-      const auto [out, up] = turn(j, tube);
+    for (int j = 0; j < rows; ++j) {
+      const auto [out, up] = turn(first + j, tube);
       const auto [x, y] = turn(i, radius + out);
       poles(i, j) = kAxis.GetOrigin() + x * kAxis.GetFirstDirection() + y * kAxis.GetSecondDirection() +
                     up * kAxis.GetThirdDirection();
       weights[j * kPoles + i] = (i % 2 ? corner : 1) * (j % 2 ? corner : 1);
     }
-  const VekKnotVector knots = MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2});
-  return factory->CreateNurbsSurface(knots, knots, 1, poles, weights);
+  const VekKnotVector knots = MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}), half = MakeKnots(2, {0, 1, 2}, {2});
+  return factory->CreateNurbsSurface(knots, radius > 0 ? knots : half, 1, poles, weights);
 }
 
 TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
@@ -263,6 +265,7 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
   VekSurface* const cone = f->CreateCone(kAxis, 10, VekPI / 3, 0, Vek2PI, 0, 20);
   VekSurface* const torus = f->CreateTorus(kAxis, 40, 0, Vek2PI, 10, 0, Vek2PI);
   VekSurface* const ring = MakeNurbsTorus(f, 40, 10);
+  VekSurface* const dome = MakeNurbsTorus(f, 0, 1600);
   VekSurface* const rounding = f->CreateTorus(kAxis, 15, 0, Vek2PI, 5, VekPI, 1.5 * VekPI);
   VekSurface* const plane = f->CreatePlane(VekMathPlane(kAxis.GetOrigin(), kUp));
   plane->SetLimits(VekSurLimits(plane->CreateParam(-100, -100), plane->CreateParam(100, 100), 1));
@@ -311,6 +314,7 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
        ring,
        {nullptr, VekMathDirection(VekMathVector(0, 1, 0)), VekPIBY2},
        Vek2PI * (3 * 10 + 2 * 40)},
+      {"circle on a large ball of rational arcs", dome, {nullptr, side, 0.5}, Vek2PI * 1600 * std::sin(0.5)},
       {"silhouettes of the rounding at the foot of a boss, one of them its border",
        rounding,
        {nullptr, VekMathDirection(VekMathVector(1, 0, 0)), VekPIBY2},
@@ -359,6 +363,20 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
     EXPECT_NEAR(length, c.length, 0.01);
     EXPECT_EQ(op->NextSurface(), c.surfaces);
   }
+}
+
+// A line that touches the seam of a ring goes on there, whatever the knots are.
+TEST(ReflectLines, GoOnWhereTheyTouchASeam) {
+  TestModel model;
+  const Light slanted{nullptr, VekMathDirection(VekMathVector(0, 1, 1)), VekPI / 4};
+  double lengths[2] = {};
+  for (const bool isNurbs : {false, true}) {
+    VekSurface* const ring = isNurbs ? MakeNurbsTorus(model.factory, 300, 60)
+                                     : model.factory->CreateTorus(kAxis, 300, 0, Vek2PI, 60, 0, Vek2PI);
+    const std::unique_ptr<VekReflectCurve> op = slanted.Run(model, ring);
+    while (op->NextCurve()) lengths[isNurbs] += GetLength(op->GetPCurve());
+  }
+  EXPECT_NEAR(lengths[0], lengths[1], 0.005);
 }
 
 // Two cones tip to tip, as one surface: each of the four lines ends in the tip, which is a pole inside.
