@@ -20,6 +20,7 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekIPGMConnectTool.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
@@ -31,6 +32,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
@@ -41,10 +43,14 @@
 #include "VekSphere.h"
 #include "VekSurface.h"
 #include "VekTorus.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/characteristic/VekEquationNormalToSurface.h"
 #include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
 #include "pelmora/characteristic/VekReflectCurveCx2.h"
 #include "pelmora/characteristic/VekReflectCurveInit.h"
+#include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/CharacteristicFactories.h"
 
 namespace {
@@ -363,6 +369,35 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
     EXPECT_NEAR(length, c.length, 0.01);
     EXPECT_EQ(op->NextSurface(), c.surfaces);
   }
+}
+
+// A fillet round the foot of a tube leaves the tube upright, but only as exactly as it was made.
+TEST(ReflectLines, AreTheBorderOfAFillet) {
+  TestModel model;
+  constexpr double kTube = 10;
+  VekSurface* const ground = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(80 * u - 40, 80 * v - 40, 4 * std::sin(6 * u) * std::cos(5 * v)); },
+      80, 80, 5, 5);
+  VekSurface* const tube = model.factory->CreateCylinder(VekMathAxis(), kTube, -30, 30, 0, Vek2PI);
+  VekConstantFilletTool tool(model.newest, 4);
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  const std::unique_ptr<VekConnect> blend(
+      CreateConnect(model.factory, model.newest, ground, 1, tube, 1, itf, VekSkillRunNow));
+  itf->Release();
+  blend->Beginning();
+  ASSERT_TRUE(blend->Next());
+  VekCrvParam start, end;
+  int side, orientation = 0;
+  blend->GetPiece()->GetSupportCurveLimits(start, end, side, 0);
+  VekSurface* fillet = nullptr;
+  blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, 0, nullptr);
+  ASSERT_TRUE(fillet);
+  const std::unique_ptr<VekReflectCurve> op = Light{nullptr, VekMathDirection(0, 0, 1), VekPIBY2}.Run(model, fillet);
+  EXPECT_EQ(op->GetNumberOfPCurves(), 1);
+  ASSERT_TRUE(op->NextCurve());
+  EXPECT_GT(GetLength(op->GetPCurve()), Vek2PI * kTube);
 }
 
 // A line that touches the seam of a ring goes on there, whatever the knots are.
