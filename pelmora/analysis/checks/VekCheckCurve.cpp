@@ -27,6 +27,7 @@
 #include "VekPSpline.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSearchAttributes.h"
+#include "VekSearchedPart.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -83,6 +84,7 @@ int VekCheckCurve::Run() {
     return 0;
   }
   const VekLocked<const VekCurve> locked(curve_);
+  limits_ = VekGetOneTurn(*curve_, limits_);
   const int level = GetOzmLevel(configuration_.Get(), "VekCheckCurve");
   const bool isPLine = curve_->IsATypeOf(VekPLine::kType);
   found_.isTooSmall = VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), limits_.GetLow(),

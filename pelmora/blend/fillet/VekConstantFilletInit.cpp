@@ -26,7 +26,7 @@ VekConstantFilletInit::~VekConstantFilletInit() = default;
 
 void VekConstantFilletInit::SetLine(const VekSupportLine& onSecond) {
   line_ = onSecond;
-  system_->SetCurve(line_.u, line_.v);
+  system_->SetLine(line_);
 }
 
 VekMathIntervalND VekConstantFilletInit::GetDomain() const {

@@ -1,11 +1,48 @@
 #include "VekConstantFilletInitSystem.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <vector>
 
+#include "VekConnectInit.h"
 #include "VekMathFunctionX.h"
 #include "VekSurface.h"
+
+// The equations compare the coordinates of the centres. Where the contact runs along the line in a plane of these, one
+// equation would consist of rounding alone, and seem to select single places: then directions askew of the axes are
+// compared.
+void VekConstantFilletInitSystem::GetEquations(const VekMathVector& vector, double* f) const {
+  static const VekMathVector kDirections[3] = {
+      {2. / 3, -1. / 3, 2. / 3}, {2. / 3, 2. / 3, -1. / 3}, {-1. / 3, 2. / 3, 2. / 3}};
+  if (!isAskew_) return vector.GetCoord(f);
+  for (int i = 0; i < 3; ++i) f[i] = vector * kDirections[i];
+}
+
+void VekConstantFilletInitSystem::SetLine(const VekSupportLine& line) {
+  constexpr int kSteps = 3;
+  constexpr double kRounding = 1e-12;  // of the fastest
+  SetCurve(line.u, line.v);
+  isAskew_ = false;
+  double low[2], high[2], fastest[3] = {0, 0, 0};
+  sides_[0].GetSurface()->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const auto add = [&](const VekMathVector& speed) {
+    for (int c = 0; c < 3; ++c) fastest[c] = std::max(fastest[c], std::fabs(speed[c]));
+  };
+  for (int i = 0; i <= kSteps; ++i) {
+    VekMathVector along, centre;
+    EvalMotion(std::lerp(line.low, line.high, double(i) / kSteps), along, centre);
+    add(centre);
+    for (int k = 0; k <= kSteps; ++k) {
+      const double uv[2] = {std::lerp(low[0], high[0], double(i) / kSteps),
+                            std::lerp(low[1], high[1], double(k) / kSteps)};
+      VekBlendContact contact;
+      Eval(0, uv, true, contact);
+      add(contact.Pu + contact.Nu * distances_[0]), add(contact.Pv + contact.Nv * distances_[0]);
+    }
+  }
+  isAskew_ = *std::min_element(fastest, fastest + 3) <= kRounding * *std::max_element(fastest, fastest + 3);
+}
 
 VekConstantFilletInitSystem::VekConstantFilletInitSystem(VekSoftwareConfiguration* configuration,
                                                          const VekBlendSide& first, const VekBlendSide& second,
@@ -59,17 +96,17 @@ void VekConstantFilletInitSystem::EvalF(double u, double v, int option, double* 
   const double uv[2] = {u, v};
   VekBlendContact contact;
   Eval(0, uv, (option & VekEvalFirst) != 0, contact);
-  if (option & VekEvalValue && F) (contact.P + contact.N * distances_[0]).GetCoord(F);
-  if (option & VekEvalFirst && Fu) (contact.Pu + contact.Nu * distances_[0]).GetCoord(Fu);
-  if (option & VekEvalFirst && Fv) (contact.Pv + contact.Nv * distances_[0]).GetCoord(Fv);
+  if (option & VekEvalValue && F) GetEquations(contact.P + contact.N * distances_[0], F);
+  if (option & VekEvalFirst && Fu) GetEquations(contact.Pu + contact.Nu * distances_[0], Fu);
+  if (option & VekEvalFirst && Fv) GetEquations(contact.Pv + contact.Nv * distances_[0], Fv);
   if (option & VekEvalSecond) VekMathSystem3x3s::EvalF(u, v, VekEvalSecond, nullptr, nullptr, nullptr, Fuu, Fuv, Fvv);
 }
 
 void VekConstantFilletInitSystem::EvalG(double w, int option, double* G, double* dG, double* d2G) const {
   VekMathVector derivative;
   const VekMathVector centre = EvalCentre(w, option & VekEvalFirst ? &derivative : nullptr);
-  if (option & VekEvalValue && G) centre.GetCoord(G);
-  if (option & VekEvalFirst && dG) derivative.GetCoord(dG);
+  if (option & VekEvalValue && G) GetEquations(centre, G);
+  if (option & VekEvalFirst && dG) GetEquations(derivative, dG);
   if (option & VekEvalSecond) VekMathSystem3x3s::EvalG(w, VekEvalSecond, nullptr, nullptr, d2G);
 }
 

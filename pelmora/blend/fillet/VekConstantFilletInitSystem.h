@@ -4,6 +4,7 @@
 #include "VekMathSystem3x3s.h"
 
 class VekMathFunctionX;
+struct VekSupportLine;
 
 // Where a ball touches one surface at (u, v) and another, which may be of another size around the same centre, a second
 // surface at the place w of a curve that is drawn on it. Borrows the functions u(w) and v(w) of the curve.
@@ -13,6 +14,7 @@ class VekConstantFilletInitSystem : public VekMathSystem3x3s {
                               const VekBlendSide& second, double radius1, double radius2,
                               const VekTolerance& tolerance);
   void SetCurve(const VekMathFunctionX* u, const VekMathFunctionX* v) { curve_[0] = u, curve_[1] = v; }
+  void SetLine(const VekSupportLine& line);  // for a search of all places
 
   // The centre seen from the curve, and its derivative by w.
   VekMathVector EvalCentre(double w, VekMathVector* derivative) const;
@@ -26,6 +28,7 @@ class VekConstantFilletInitSystem : public VekMathSystem3x3s {
 
  private:
   void Eval(int support, const double* uv, bool withNormalDerivs, VekBlendContact& contact) const;
+  void GetEquations(const VekMathVector& vector, double* f) const;
 
   const VekBlendSide sides_[2];
   const double distances_[2];
@@ -33,4 +36,5 @@ class VekConstantFilletInitSystem : public VekMathSystem3x3s {
   // borders, see the pole there.
   double low_[2][2], high_[2][2];
   const VekMathFunctionX* curve_[2] = {nullptr, nullptr};
+  bool isAskew_ = false;
 };

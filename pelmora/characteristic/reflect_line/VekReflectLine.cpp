@@ -83,46 +83,27 @@ struct SmoothPart {
         }
   }
 
-  // Marches end where rounding hides the slopes of the angle: about a pole, the farther from it the larger the surface
-  // is. A line that leads into the pole is straight from there on.
-  void ReachPoles(Track& track) const {
-    constexpr double kNear = 1e-3, kSameAngle = 1e-6;
-    for (int k = 0; k < 2; ++k)
-      for (const bool isHigh : {false, true})
-        for (const bool isLast : {false, true}) {
-          if (!plane.isPole[k][isHigh] || !plane.features.GoesOn(k, isHigh) || track.GetNumberOfPoints() == 0) continue;
-          const double end = isHigh ? plane.domain.GetMax(k) : plane.domain.GetMin(k);
-          double x[2], tangent[2];
-          track.GetPointWithVector(isLast ? track.GetNumberOfPoints() - 1 : 0, x, tangent);
-          const double step = end - x[k];
-          if (GetBorder(k, isHigh) != end || std::fabs(step) > kNear * plane.domain.GetInterval(k).Length() ||
-              std::fabs(step) <= 0.1 * GetGap(k))
-            continue;
-          const double middle[2] = {k == 0 ? 0.5 * (x[0] + end) : x[0], k == 1 ? 0.5 * (x[1] + end) : x[1]};
-          x[k] = end;
-          if (plane.GetAngleError(x) > kSameAngle || plane.GetAngleError(middle) > kSameAngle) continue;
-          const double size = std::hypot(tangent[0], tangent[1]);
-          tangent[k] = (step > 0) == isLast ? size : -size, tangent[1 - k] = 0;
-          isLast ? void(track.AddPointWithVector(x, tangent)) : track.InsertPointWithVector(x, tangent, 0);
-        }
-  }
-
   const VekReflectPlane& plane;
   const VekMathIntervalND box;
   VekReflectTrack lines[2][2];  // along the low and the high border of each unknown
 
  private:
+  // A fillet leaves its support along the border only as exactly as it was made. A line beside the border by a part of
+  // the resolution is the border.
   VekReflectTrack FindBorderLine(int k, bool isHigh) const {
     constexpr double kSameAngle = 1e-7;
+    constexpr double kInside = 10, kBeside = 0.05;  // the first in resolutions, the second of it
     constexpr int kTests = 11;
     const double end = isHigh ? plane.domain.GetMax(k) : plane.domain.GetMin(k);
     if (plane.isPole[k][isHigh] && GetBorder(k, isHigh) == end) return nullptr;  // all of it is one point
     double x[2], tangent[2];
     x[k] = GetBorder(k, isHigh), tangent[k] = 0, tangent[1 - k] = 1;
+    const double inwards = (isHigh ? -1 : 1) * std::min(kInside * GetGap(k), 0.1 * box.GetInterval(k).Length());
     auto track = std::make_unique<Track>(2);
     for (int i = 0; i < kTests; ++i) {
       x[1 - k] = std::lerp(box.GetMin(1 - k), box.GetMax(1 - k), i / (kTests - 1.));
-      if (!(plane.GetAngleError(x) <= kSameAngle)) return nullptr;
+      const double inside[2] = {x[0] + (k == 0 ? inwards : 0), x[1] + (k == 1 ? inwards : 0)};
+      if (!(plane.GetAngleError(x) <= std::max(kSameAngle, kBeside * plane.GetAngleError(inside)))) return nullptr;
       track->AddPointWithVector(x, tangent);
     }
     return track;
@@ -149,7 +130,6 @@ void March(const SmoothPart& part, const VekMathSetOfPointsND& starts, std::vect
       if (const std::unique_ptr<Track> track(found[i]); track) {
         tracks.push_back(KeepInside(part.box, *track));
         part.ReachBorders(*tracks.back());
-        part.ReachPoles(*tracks.back());
       }
     delete[] found;
   };

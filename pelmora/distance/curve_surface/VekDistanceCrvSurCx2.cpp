@@ -154,7 +154,9 @@ int VekDistanceCrvSurCx2::RunOperator() {
   VekRequireFinite(*this, "VekCrvLimits", crvLimits_);
   VekRequireFinite(*this, "VekSurLimits", surLimits_);
   if (crvLimits_.IsEmpty() || surLimits_.IsEmpty()) return 0;
-  crvLimits_ = VekGetSearchedPart(*curve_, crvLimits_);
+  // The greatest distance of an endless curve is that of its ends.
+  crvLimits_ = WantsLeast() ? VekGetSearchedPart(*curve_, crvLimits_) : VekGetOneTurn(*curve_, crvLimits_);
+  if (WantsLeast()) surLimits_ = VekGetSearchedPart(*surface_, surLimits_);
   const VekLocked<const VekCurve> lockedCurve(curve_);
   const VekLocked<const VekSurface> lockedSurface(surface_);
   Search();

@@ -21,6 +21,7 @@
 #include "VekPieceExtent.h"
 #include "VekPlane.h"
 #include "VekPointOnSurface.h"
+#include "VekSearchedPart.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistanceSurPln.h"
 #include "pelmora/distance/VekEquationDistanceSurSur.h"
@@ -210,6 +211,8 @@ int VekDistanceSurSurCx2::RunOperator() {
   }
   VekRequireFinite(*this, "VekSurLimits", limits_[0], limits_[1]);
   if (limits_[0].IsEmpty() || limits_[1].IsEmpty() || IsBeyondOffset()) return 0;
+  if (WantsLeast())
+    for (int s = 0; s < 2; ++s) limits_[s] = VekGetSearchedPart(*surfaces_[s], limits_[s]);
   const VekLocked<const VekSurface> locked[] = {surfaces_[0], surfaces_[1]};
   try {
     if (const VekPlane* const plane = GetPlane(1)) {

@@ -4,9 +4,13 @@
 #include <cmath>
 #include <numeric>
 
+#include "VekCone.h"
 #include "VekConic.h"
 #include "VekCrvLimits.h"
+#include "VekMathBox.h"
 #include "VekPConic.h"
+#include "VekSurLimits.h"
+#include "VekSurface.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -62,4 +66,36 @@ VekCrvLimits VekGetSearchedPart(const VekCurve& curve, const VekCrvLimits& limit
   if (!isLowInside) low = first - FindWayOut(first, low, isInside);
   if (!isHighInside) high = last + FindWayOut(last, high, isInside);
   return VekCrvLimits(low, high, curve.GetParamReference());
+}
+
+VekSurLimits VekGetSearchedPart(const VekSurface& surface, const VekSurLimits& limits) {
+  constexpr double kMuchWider = 10;
+  double low[2], high[2], first[2], last[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  surface.GetMaxLimits().GetExtremities(first[0], first[1], last[0], last[1]);
+  bool isCut = false;
+  for (int k = 0; k < 2; ++k) {
+    if (!(high[k] - low[k] > kMuchWider * (last[k] - first[k])) || high[k] <= first[k] || low[k] >= last[k]) continue;
+    low[k] = std::max(low[k], first[k]), high[k] = std::min(high[k], last[k]), isCut = true;
+  }
+  return isCut ? VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference()) : limits;
+}
+
+VekSurLimits VekGetPartNearApex(const VekCone& cone, const VekSurLimits& limits, const VekMathBox& box, double factor) {
+  constexpr double kMuchLonger = 100, kSlack = 1.01;
+  VekMathPoint apex;
+  cone.GetApex(apex);
+  double sides[6], square = 0;
+  box.GetLimits(sides);
+  for (int k = 0; k < 3; ++k) {
+    const double away = std::max(std::fabs(sides[2 * k] - apex[k]), std::fabs(sides[2 * k + 1] - apex[k]));
+    square += away * away;
+  }
+  const double reach = kSlack * factor * std::sqrt(square) + cone.GetToleranceObject().Resolution();
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double from = std::max(low[1], cone.GetApexParam() - reach),
+               to = std::min(high[1], cone.GetApexParam() + reach);
+  if (!(from < to && kMuchLonger * (to - from) < high[1] - low[1])) return limits;
+  return VekSurLimits(low[0], from, high[0], to, cone.GetParamReference());
 }

@@ -5,12 +5,14 @@
 #include <algorithm>
 
 #include "VekCanonicalSurface.h"
+#include "VekCone.h"
 #include "VekGeoFactory.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmIsUnderQBR.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
+#include "VekSearchedPart.h"
 #include "VekSharedSheet.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurSurSearch.h"
@@ -50,6 +52,18 @@ const VekOzmVirtualMetaClass& VekIntersectionSurSurGen::GetMetaClass() const { r
 
 // --- The run
 
+// Leaves out parts of endless surfaces that are far from the model or, where all curves shall lie on both, from the
+// other surface.
+static void CutEndless(const VekSurface* const surfaces[2], VekSurLimits limits[2], bool areOnBoth) {
+  for (int i = 0; i < 2; ++i) limits[i] = VekGetSearchedPart(*surfaces[i], limits[i]);
+  for (int i = 0; i < 2 && areOnBoth; ++i) {
+    if (!surfaces[i]->IsATypeOf(VekCone::kType)) continue;
+    VekMathBox other;
+    surfaces[1 - i]->GetBoundingBox(limits[1 - i], other);
+    limits[i] = VekGetPartNearApex(static_cast<const VekCone&>(*surfaces[i]), limits[i], other);
+  }
+}
+
 int VekIntersectionSurSurGen::RunOperator() {
   Reset();
   if (!GetFactory()) {
@@ -57,6 +71,7 @@ int VekIntersectionSurSurGen::RunOperator() {
     return 0;
   }
   if (!CheckInputs()) return 0;
+  CutEndless(state_->surfaces, state_->limits, !state_->reaches[0] && !state_->reaches[1] && !state_->isExtrapolated);
   try {
     Run2();
   } catch (...) {

@@ -5,11 +5,15 @@
 #include <numbers>
 #include <numeric>
 
+#include "VekCone.h"
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
+#include "VekMathAxis.h"
+#include "VekMathBox.h"
 #include "VekMathChord.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOffsetSurface.h"
+#include "VekSearchedPart.h"
 #include "VekSurEvalCommand.h"
 #include "VekSurEvalLocal.h"
 #include "VekSurface.h"
@@ -28,6 +32,24 @@ static VekSurLimits LimitToWhole(const VekSurface& surface, const VekSurLimits& 
   return isWider ? VekSurLimits(surface.CreateParam(low[0], low[1]), surface.CreateParam(high[0], high[1])) : limits;
 }
 
+// Only the part of a long cone where the curve can have feet.
+static VekSurLimits LimitToFeet(const VekSurface& surface, const VekSurLimits& limits, const VekCurve& curve,
+                                const VekCrvLimits& onCurve, const VekMathVector* along) {
+  if (!surface.IsATypeOf(VekCone::kType)) return limits;
+  double farther = 1;
+  if (along) {  // a foot is farther from the apex, the nearer the direction is to one of the straight lines
+    const auto& cone = static_cast<const VekCone&>(surface);
+    VekMathAxis axis;
+    cone.GetAxis(axis);
+    const VekMathVector up = axis.GetThirdDirection();
+    const double slope = std::atan2((*along ^ up).Norm(), std::fabs(*along * up));
+    farther = 1 / std::fabs(std::cos(slope + std::fabs(cone.GetAngle())));
+  }
+  VekMathBox box;
+  curve.GetBoundingBox(onCurve, box);
+  return VekGetPartNearApex(static_cast<const VekCone&>(surface), limits, box, farther);
+}
+
 VekProjectionPair::VekProjectionPair(VekGeoFactory* holder, VekSoftwareConfiguration* config, VekCurve* crv,
                                      const VekCrvLimits& crvLimits, VekSurface* sur, const VekSurLimits& surLimits,
                                      const VekMathVector* along, double besidePoles)
@@ -36,7 +58,7 @@ VekProjectionPair::VekProjectionPair(VekGeoFactory* holder, VekSoftwareConfigura
       curve(crv),
       surface(sur),
       onCurve(crvLimits),
-      onSurface(LimitToWhole(*sur, surLimits)),
+      onSurface(LimitToFeet(*sur, LimitToWhole(*sur, surLimits), *crv, crvLimits, along)),
       direction(along ? std::optional<VekMathVector>(*along) : std::nullopt),
       tolerance(VekToleranceOf(holder)),
       resolution(tolerance.Resolution()),

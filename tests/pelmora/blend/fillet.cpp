@@ -609,6 +609,21 @@ TEST(ConstantFillet, RunsAlongALineBetweenPatches) {
   EXPECT_NEAR(ring[2], Vek2PI * kRadius, 0.1);
 }
 
+// Then each place of the border is one where a march could begin. A few are enough.
+TEST(ConstantFillet, MayBeAsHighAsItsWall) {
+  FilletModel model;
+  constexpr double kBall = 5;
+  VekMathGridOfPoints corners(2, 2);
+  for (int i = 0; i < 4; ++i) corners(i / 2, i % 2) = VekMathPoint(i / 2 * 80 - 40, i % 2 * 80 - 40, 0);
+  const VekKnotVector knots = MakeKnots(1, {0, 80});
+  const BlendSupport floor{model.factory->CreateNurbsSurface(knots, knots, 0, corners, nullptr), 1},
+      wall{MakePipe(model.factory, VekMathAxis(), 10, kBall), 1};
+  VekConstantFilletTool tool(model.newest, kBall);
+  const std::unique_ptr<VekConnect> blend = model.Create(floor, wall, tool);
+  EXPECT_NEAR(RunAndMeasure(*blend, 2)[1], Vek2PI * 15, 0.1);
+  EXPECT_LT(blend->GetNumberOfInits(), 100);
+}
+
 // Two roundings touch each other in a point of their upper borders, and there a ball below them has no room left.
 TEST(ConstantFillet, ReachesThePointWhereSupportsAndBordersTouch) {
   FilletModel model;

@@ -183,6 +183,20 @@ TEST(SurfaceSurface, HugeNumbersAskForNoMoreParts) {
   }
 }
 
+// A long cone is cut where a short one is. Far out, angles count much more than beside the small surface.
+TEST(SurfaceSurface, LongConesMeetSmallSurfacesInWholeCurves) {
+  const TestModel m;
+  VekPlane* const plate = m.factory->CreatePlane(
+      VekMathPlane(VekMathPoint(0, 0, 31), VekMathVector(0, 0.8, 0.6), VekMathVector(0.6, 0, 0.8)));
+  plate->SetLimits(VekSurLimits(-30, -30, 30, 30, plate->GetParamReference()));
+  for (const double length : {1e3, 9e5}) {
+    VekSurface* const cone = m.factory->CreateCone(VekMathAxis(), 0, 0.5, 0, Vek2PI, 0, length);
+    VekIntersectionSurSurGen op(m.factory, m.newest, cone, plate);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 1) << length;
+  }
+}
+
 // Waves that a plane cuts at half their height: all branches are straight and cross in saddles. Far from the origin
 // rounding hides them there.
 TEST(SurfaceSurface, FarSaddlesKeepTheirBranches) {

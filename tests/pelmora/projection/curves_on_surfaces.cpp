@@ -699,15 +699,19 @@ TEST(CurvesOnSurfaces, CurvesWithHugeLimitsAreProjectedAtOnce) {
     const double place[3] = {10. * i, 20 * std::sin(i), 5 * std::cos(2 * i)};
     points.AddPoint(place);
   }
+  VekSurface* const cone = model.factory->CreateCone(VekMathAxis(), 0, 0.5, 0, Vek2PI, 0, 9e5);
+  const VekMathPlane beside(VekMathPoint(5, 0, 32), VekMathVector(0, 0, 1));
   const struct {
     VekCurve* curve;
+    VekSurface* surface;
     int images;  // as within limits of 1000; -1: not compared
-  } cases[] = {{model.factory->CreateSpline(points), -1},
-               {model.factory->CreateLine(VekMathPoint(0, 3, 0), VekMathPoint(100, 0, 0)), 3},
-               {model.factory->CreateCircle(50, VekMathPlane()), 3}};
-  for (const auto& [curve, images] : cases) {
+  } cases[] = {{model.factory->CreateSpline(points), cylinder, -1},
+               {model.factory->CreateLine(VekMathPoint(0, 3, 0), VekMathPoint(100, 0, 0)), cylinder, 3},
+               {model.factory->CreateCircle(50, VekMathPlane()), cylinder, 3},
+               {model.factory->CreateCircle(15, beside), cone, 3}};
+  for (const auto& [curve, surface, images] : cases) {
     const std::clock_t start = std::clock();
-    VekProjectionCrvSurGen op(model.factory, model.newest, cylinder, cylinder->GetLimits(), curve,
+    VekProjectionCrvSurGen op(model.factory, model.newest, surface, surface->GetLimits(), curve,
                               VekCrvLimits(-1e12, 1e12, curve->GetParamReference()), nullptr);
     op.Run();
     EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC) << curve->GetType();
@@ -1262,4 +1266,38 @@ TEST(CurvesOnSurfaces, SplinesAlongAnOutlineHaveFewArcs) {
   }
   EXPECT_GE(op.GetNumberOfCurves(), kPlaces);
   EXPECT_LT(arcs, 3000);
+}
+
+// The curves in which surfaces meet are off the outline by less than the resolution, to either side.
+TEST(CurvesOnSurfaces, EdgesOfAShaftHaveOneImageOnABallOfItsRadius) {
+  TestModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), slanting = (x + z) / std::sqrt(2);
+  VekSurface* const shaft = model.factory->CreateCylinder(VekMathAxis(), 5, -50, 50, 0, Vek2PI);
+  VekSurface* const hole = model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 1, 20), y, slanting ^ y, slanting),
+                                                         3, -50, 50, 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, shaft, hole, VekSkillRunNow));
+  const VekMathDirection down(0, 0, -1);
+  int edges = 0;
+  for (meeting->BeginningCurve(); meeting->NextCurve(); ++edges) {
+    VekCurve* const edge = meeting->GetEdgeCurve();
+    const double length = edge->GetLimits().GetHighParam() - edge->GetLimits().GetLowParam();
+    for (const VekMathVector& pole : {z, slanting}) {
+      VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(VekMathPoint(), y, pole ^ y, pole), 5);
+      VekProjectionCrvSurGen op(model.factory, model.newest, ball, ball->GetLimits(), edge, edge->GetLimits(), &down);
+      op.Run();
+      double covered = 0;
+      while (op.NextCurve()) {
+        VekCrvLimits part;
+        op.GetLimitsOnCurve(part);
+        covered += part.GetHighParam() - part.GetLowParam();
+        const VekPCurve* const image = op.GetPCurve();
+        EXPECT_NEAR(image->EvalPoint(image->GetLimits().GetLow()).GetZ(), 0, 1e-6);
+      }
+      EXPECT_LE(op.GetNumberOfCurves(), 3);  // it is cut at the seam
+      EXPECT_NEAR(covered, length, 1e-3);
+      EXPECT_EQ(op.GetNumberOfPoints(), 0);
+    }
+  }
+  EXPECT_GE(edges, 2);
 }
