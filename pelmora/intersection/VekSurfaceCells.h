@@ -2,9 +2,12 @@
 
 #include <cmath>
 #include <memory>
+#include <new>
+#include <type_traits>
 #include <vector>
 
 #include "VekBoxTree.h"
+#include "VekPages.h"
 
 class VekPatchBlock;
 class VekSurface;
@@ -66,20 +69,25 @@ inline bool AreApart(const VekSurfaceCell& a, const VekSurfaceCell& b, double ma
 }
 bool AreApart(const VekSurfaceCell& a, const VekMathBox& box, double margin);
 
-// A list that grows without moving what it holds, a block at a time.
+// A list that grows without moving what it holds, a page at a time.
 template <class T>
-class VekBlockList {
+class VekPageList {
  public:
-  T& operator[](size_t i) { return blocks_[i / kBlock][i % kBlock]; }
+  T& operator[](size_t i) { return pages_[i / kOnPage].get()[i % kOnPage]; }
   size_t size() const { return size_; }
   T& Add() {
-    if (size_ % kBlock == 0) blocks_.push_back(std::make_unique<T[]>(kBlock));
-    return (*this)[size_++];
+    if (size_ == pages_.size() * kOnPage) pages_.push_back(Page(static_cast<T*>(VekTakePage())));
+    return *new (&(*this)[size_++]) T;
   }
 
  private:
-  static constexpr size_t kBlock = 8;
-  std::vector<std::unique_ptr<T[]>> blocks_;
+  static constexpr size_t kOnPage = kVekPage / sizeof(T);
+  static_assert(kOnPage > 0 && std::is_trivially_destructible_v<T>);
+  struct Return {
+    void operator()(T* page) const noexcept { VekReturnPage(page); }
+  };
+  using Page = std::unique_ptr<T, Return>;
+  std::vector<Page> pages_;
   size_t size_ = 0;
 };
 
@@ -128,6 +136,6 @@ class VekSurfaceCells {
   bool reachesOut_[2][2] = {};  // the limits go on beyond the low or high end of the surface along u, v
   std::vector<int> known_;      // the cell of each patch, or -1: many are never looked at closely
   bool halvesBends_ = false;
-  VekBlockList<VekSurfaceCell> cells_;
-  VekBlockList<VekSurfaceBend> bends_;
+  VekPageList<VekSurfaceCell> cells_;
+  VekPageList<VekSurfaceBend> bends_;
 };

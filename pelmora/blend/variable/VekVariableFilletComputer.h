@@ -53,10 +53,14 @@ class VekVariableFilletComputer : public VekSpineComputer {
   bool FindBallAt(const EdgePlace& place, double part, double* x) const;
   static VekMathVector FindWayToCentre(const EdgePlace& place, double radius);
   bool IsOnBorder(const EdgePlace& place) const;
+  bool IsOnBorder(const EdgePlace& place, int k, bool isHigh) const;
   bool IsTouching(const EdgePlace& place) const;  // the supports there
+  bool HasNeighbour(const EdgePlace& place, int inwards) const;
   double EvalRoom(const EdgePlace& place, double radius) const;
   VekMathInterval GetWholeSpine() const;
   bool IsAcrossRing(const VekBlendTrack& track) const;
+  bool IsFarFromEdge(const VekBlendTrack& track) const;
+  void RemoveFarFromEdge();
   bool FindInRules(double* x) const;
 
   bool MayStandAt(const VekSpineStretch& stretch, const VekSectionCells& cells) const;

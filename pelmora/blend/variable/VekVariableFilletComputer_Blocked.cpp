@@ -146,7 +146,10 @@ bool VekVariableFilletComputer::IsTurningOnTheSpot(const VekBlendTrack& track, d
 }
 
 void VekVariableFilletComputer::FinishTracks() {
-  if (!HasInputInit()) std::erase_if(tracks_, [this](const VekBlendTrack& track) { return IsAcrossRing(track); });
+  if (!HasInputInit()) {
+    std::erase_if(tracks_, [this](const VekBlendTrack& track) { return IsAcrossRing(track); });
+    RemoveFarFromEdge();
+  }
   VekSpineComputer::FinishTracks();
   if (isChord_) return;
   for (VekBlendTrack& track : tracks_)

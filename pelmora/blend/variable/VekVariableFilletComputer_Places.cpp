@@ -51,14 +51,17 @@ bool VekVariableFilletComputer::LocateOnEdge(double t, EdgePlace& place) const {
 
 // Whether a support ends there, other than in its own beginning.
 bool VekVariableFilletComputer::IsOnBorder(const EdgePlace& place) const {
-  for (int k = 0; k < 4; ++k) {
-    const VekSurface& support = *sides_[k / 2].GetSurface();
-    const double at = place.onSupports[k], slack = kBesideBorder * tolerance_.Epsg();
-    if (!(k % 2 ? support.IsClosedV() : support.IsClosedU()) &&
-        (at <= domain_.GetMin(k) + slack || at >= domain_.GetMax(k) - slack))
-      return true;
-  }
+  for (int k = 0; k < 4; ++k)
+    if (IsOnBorder(place, k, false) || IsOnBorder(place, k, true)) return true;
   return false;
+}
+
+// The same for the low or high end of one parameter of both supports.
+bool VekVariableFilletComputer::IsOnBorder(const EdgePlace& place, int k, bool isHigh) const {
+  const VekSurface& support = *sides_[k / 2].GetSurface();
+  const double at = place.onSupports[k], slack = kBesideBorder * tolerance_.Epsg();
+  if (k % 2 ? support.IsClosedV() : support.IsClosedU()) return false;
+  return isHigh ? at >= domain_.GetMax(k) - slack : at <= domain_.GetMin(k) + slack;
 }
 
 // The ball beside a place of an edge, wherever supports and spine end: so the answer is the same for all faces on the
@@ -95,6 +98,33 @@ VekMathVector VekVariableFilletComputer::FindWayToCentre(const EdgePlace& place,
 
 bool VekVariableFilletComputer::IsTouching(const EdgePlace& place) const {
   return (place.normals[0] ^ place.normals[1]).Norm() <= tolerance_.AngularTolerance();
+}
+
+// Where the supports touch and the ball stands between them, it rolls from one edge to the next one. Returns whether
+// that one leads into both supports. `inwards`: 1 or -1, along the spine.
+bool VekVariableFilletComputer::HasNeighbour(const EdgePlace& place, int inwards) const {
+  constexpr double kLeastSine = 1e-3;  // of its angle with a border that it leaves
+  const VekMathVector normal = place.normals[0];
+  if (normal * place.normals[1] > 0) return true;
+  const VekMathVector own = place.spine[1] * (inwards / place.spine[1].Norm()), across = normal ^ own;
+  VekBlendContact contacts[2];
+  double onOwn = 0, onAcross = 0;  // how the way between the supports grows: 2 * onOwn * x * y + onAcross * y * y
+  for (const int i : {0, 1}) {
+    double d[2];
+    sides_[i].Eval(place.onSupports + 2 * i, true, contacts[i]);
+    if (!contacts[i].isRegular || !contacts[i].FindMove(across, d)) return true;
+    const VekMathVector turn = (contacts[i].Nu * d[0] + contacts[i].Nv * d[1]) * sides_[i].GetSide();
+    onOwn += turn * own, onAcross += turn * across;
+  }
+  const VekMathVector next = across * (2 * onOwn) - own * onAcross;
+  if (!(next.Norm() > 0)) return true;
+  for (int k = 0; k < 4; ++k) {
+    double d[2];
+    contacts[k / 2].FindMove(next / next.Norm(), d);
+    const double move = d[k % 2];
+    if (std::fabs(move) > kLeastSine && IsOnBorder(place, k, move > 0)) return false;
+  }
+  return true;
 }
 
 // How far the ball between the tangent planes is from the centre of the bend, as a part of the way from there to the
@@ -136,8 +166,9 @@ bool VekVariableFilletComputer::EndsAskew() {
   for (const double end : {whole.GetMin(), whole.GetMax()}) {
     EdgePlace place;
     if (!LocateOnEdge(end, place)) return false;
-    if (IsTouching(place)) return true;
-    if (IsOnBorder(place)) continue;  // there is no neighbour
+    const bool isTouching = IsTouching(place);
+    if (isTouching && HasNeighbour(place, end == whole.GetMin() ? 1 : -1)) return true;
+    if (isTouching || IsOnBorder(place)) continue;  // there is no neighbour
     // Each rule finds a ball on one side of a bend only.
     double x[VekBallAlongSpine::kUnknowns];
     const auto findBall = [&](bool isInNormalPlane) {
@@ -276,6 +307,34 @@ bool VekVariableFilletComputer::IsAcrossRing(const VekBlendTrack& track) const {
     if (!FindInRules(y) || !isNearer(y[kSpine])) return false;
   }
   return true;
+}
+
+// Whether another ball, which grows out of the edge, stands much nearer to it all along the track. It need not lie on
+// the supports: another face may begin there.
+bool VekVariableFilletComputer::IsFarFromEdge(const VekBlendTrack& track) const {
+  constexpr double kMuchNearer = 0.5;
+  const VekMathSetOfPointsND& points = *track.points;
+  const int last = points.GetNumberOfPoints() - 1;
+  for (const int k : {last / 2, last / 4, last - last / 4, 0, last}) {
+    const auto measure = [&](const double* x) {
+      const VekMathVector middle = (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
+      return (sides_[2].EvalPoint(points[k] + kSpine) - middle).Norm();
+    };
+    EdgePlace place;
+    double x[VekBallAlongSpine::kUnknowns];
+    if (!LocateOnEdge(points[k][kSpine], place) || !FindBallAt(place, 1, x) ||
+        measure(x) >= kMuchNearer * measure(points[k]))
+      return false;
+  }
+  return true;
+}
+
+// The planes across an edge pass blends of other edges, too. They go when there is one beside this edge.
+void VekVariableFilletComputer::RemoveFarFromEdge() {
+  if (tracks_.size() < 2) return;
+  std::vector<bool> areFar;
+  for (const VekBlendTrack& track : tracks_) areFar.push_back(IsFarFromEdge(track));
+  if (std::find(areFar.begin(), areFar.end(), false) != areFar.end()) RemoveTracks(areFar);
 }
 
 // Whether sections of the cells may belong to places of the stretch.

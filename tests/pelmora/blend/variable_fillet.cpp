@@ -334,6 +334,21 @@ TEST(VariableFillet, GoesOnceRoundAPipeOfSeveralFaces) {
   EXPECT_NEAR(length, measure(model.pipe), 0.2);  // sums of chords
 }
 
+// A plane that ends inside the pipe has an edge on each side. The planes across one of them pass the other one, too.
+TEST(VariableFillet, StaysBesideItsOwnEdge) {
+  SlantingCut model(4 * VekPI / 9);
+  VekSurface* const narrow =
+      model.Plane({0, 0, 0}, {std::cos(4 * VekPI / 9), 0, -std::sin(4 * VekPI / 9)}, {0, 1, 0}, -30, -60, 30, 60);
+  const double end = std::acos(30 / model.length);
+  for (const double from : {end, VekPI + end}) {
+    const auto tool = model.MakeTool(from, from + VekPI - 2 * end, model.factory->CreateConstantLaw(0, 1, 1), true);
+    const std::vector<BlendPiece> blends = model.Blend(model.Create({model.pipe, 1}, {narrow, 1}, *tool, true));
+    ASSERT_EQ(blends.size(), 1u) << from;
+    const double y = blends[0].surface->EvalPoint(blends[0].surface->GetLimits().GetLow()).GetY();
+    EXPECT_GT(y * (VekPI - from), 0);
+  }
+}
+
 // There, too, the ball passes the places of its law in their order.
 TEST(VariableFillet, KeepsTheOrderOfItsLawRoundASlantingCut) {
   SlantingCut model(VekPI / 3);
@@ -363,36 +378,46 @@ TEST(VariableFillet, KeepsTheOrderOfItsLawRoundASlantingCut) {
 }
 
 // Where pipes of one radius cross, several edges meet in a point that the blend passes at a distance. All of them
-// together get it once.
+// together get it once. Where one pipe ends there, no edge goes on, and the blend reaches that end in its smooth form.
 TEST(VariableFillet, IsSharedOutWherePipesTouch) {
-  BlendModel model;
-  const double slant = VekPI / 3;
-  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), way(std::sin(slant), 0, std::cos(slant));
-  const BlendSupport upright{
-      model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - 40 * z, x, y, z), 10, 0, 80, 0, Vek2PI), 1},
-      leaning{
-          model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - 40 * way, y, way ^ y, way), 10, 0, 80, 0, Vek2PI),
-          -1};
-  const std::unique_ptr<VekIntersectionSurSur> meeting(
-      VekCreateIntersection(model.factory, model.newest, upright.surface, leaning.surface, VekSkillRunNow));
-  double lengths[3] = {0, 0, 0};
-  while (meeting->NextCurve()) {
-    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
-    const VekCrvLimits on = edge->GetLimits();
-    VekLaw *const size = model.factory->CreateConstantLaw(0, 1, 2), *const mapping = model.factory->CreateLinearLaw(
-                                                                        on.GetLowParam(), 0, on.GetHighParam(), 1);
-    VekVariableFilletTool plain(model.newest, edge, size, mapping), smooth(model.newest, edge, size, mapping);
-    smooth.SetContinuityMode(VekVariableFilletTool::G1);
-    VekConstantFilletTool constant(model.newest, 2);
-    VekConnectTool* const tools[3] = {&constant, &plain, &smooth};
-    for (const size_t i : {0, 1, 2}) {
-      const std::unique_ptr<VekConnect> blend = model.Create(upright, leaning, *tools[i], true);
-      blend->SetCommonCurve(edge, nullptr, nullptr);
-      lengths[i] += RunAndMeasure(*blend, 2)[1];
+  const struct {
+    double start;  // of the leaning pipe, along its axis
+    int sides[2];
+    bool isPlainWhole;
+  } cases[] = {{-40, {1, -1}, true}, {0, {1, -1}, true}, {0, {-1, 1}, false}};
+  for (const auto& [start, sides, isPlainWhole] : cases) {
+    BlendModel model;
+    const double slant = VekPI / 3;
+    const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), way(std::sin(slant), 0, std::cos(slant));
+    const BlendSupport upright{
+        model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - 40 * z, x, y, z), 10, 0, 80, 0, Vek2PI), sides[0]},
+        leaning{model.factory->CreateCylinder(VekMathAxis(VekMathPoint() + start * way, y, way ^ y, way), 10, 0,
+                                              40 - start, 0, Vek2PI),
+                sides[1]};
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, upright.surface, leaning.surface, VekSkillRunNow));
+    double lengths[3] = {0, 0, 0};
+    while (meeting->NextCurve()) {
+      VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+      const VekCrvLimits on = edge->GetLimits();
+      VekLaw *const size = model.factory->CreateConstantLaw(0, 1, 2), *const mapping = model.factory->CreateLinearLaw(
+                                                                          on.GetLowParam(), 0, on.GetHighParam(), 1);
+      VekVariableFilletTool plain(model.newest, edge, size, mapping), smooth(model.newest, edge, size, mapping);
+      smooth.SetContinuityMode(VekVariableFilletTool::G1);
+      VekConstantFilletTool constant(model.newest, 2);
+      VekConnectTool* const tools[3] = {&constant, &smooth, &plain};
+      for (const size_t i : {0, 1, 2}) {
+        const std::unique_ptr<VekConnect> blend = model.Create(upright, leaning, *tools[i], true);
+        blend->SetCommonCurve(edge, nullptr, nullptr);
+        lengths[i] += RunAndMeasure(*blend, 2)[1];
+      }
+    }
+    EXPECT_GT(lengths[0], 0);
+    EXPECT_NEAR(lengths[1], lengths[0], 0.05) << start;
+    if (isPlainWhole) {
+      EXPECT_NEAR(lengths[2], lengths[0], 0.05) << start;
     }
   }
-  EXPECT_GT(lengths[0], 0);
-  for (const size_t i : {1, 2}) EXPECT_NEAR(lengths[i], lengths[0], 0.05) << i;
 }
 
 // The start of a ring tells nothing about the blend beside it.

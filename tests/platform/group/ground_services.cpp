@@ -15,6 +15,7 @@
 #include "VekObjectModel.h"
 #include "VekOzmAllocation.h"
 #include "VekOzmHashTable.h"
+#include "VekPages.h"
 #include "VekPooled.h"
 #include "VekString.h"
 #include "VekUnicodeString.h"
@@ -39,17 +40,17 @@ TEST(Memory, BlocksWanderBetweenThreads) {
         std::mt19937 random(static_cast<unsigned>(round * kThreads + t));
         for (const Piece& piece : shelves[static_cast<size_t>((t + 1) % kThreads)]) {  // made by a neighbour
           for (size_t i = 0; i < piece.size; ++i) damaged[static_cast<size_t>(t)] += piece.bytes[i] != piece.mark;
-          VekReleaseBlock(piece.bytes, piece.size);
+          piece.size == kVekPage ? VekReturnPage(piece.bytes) : VekReleaseBlock(piece.bytes, piece.size);
         }
         if (round == kRounds - 1) return;
         for (int i = 0; i < 2000; ++i) {
-          const size_t size = random() % 300 + 1;
+          const size_t size = i % 20 ? random() % 300 + 1 : kVekPage;
           const auto mark = static_cast<unsigned char>(random());
-          auto* bytes = static_cast<unsigned char*>(VekAllocateBlock(size));
+          auto* bytes = static_cast<unsigned char*>(size == kVekPage ? VekTakePage() : VekAllocateBlock(size));
           damaged[static_cast<size_t>(t)] += reinterpret_cast<size_t>(bytes) % 16 != 0;
           std::fill_n(bytes, size, mark);
           if (i % 3 == 0)
-            VekReleaseBlock(bytes, size);
+            size == kVekPage ? VekReturnPage(bytes) : VekReleaseBlock(bytes, size);
           else
             next[static_cast<size_t>(t)].push_back({bytes, size, mark});
         }

@@ -61,9 +61,10 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
         pivots = lu_.PivotRatio();
         return true;
       }
-      // Rounding in the equations: the corrections stopped shrinking. Long ones shrink slowly where the equations have
-      // nearly lost a rank.
-      if (i > 1 && length > 0.25 * before && length <= system_.GetTolerance().Epsg()) {
+      // Rounding in the equations, or a jump of their derivatives: the corrections stopped shrinking. Long ones shrink
+      // slowly, too, where the equations have nearly lost a rank: these go on.
+      constexpr double kRegular = 1e-2;
+      if (i > 1 && length > 0.25 * before && (length <= system_.GetTolerance().Epsg() || lu_.PivotRatio() > kRegular)) {
         sign = lu_.DeterminantSign();
         pivots = lu_.PivotRatio();
         return true;
