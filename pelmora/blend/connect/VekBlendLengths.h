@@ -11,6 +11,7 @@ class VekBlendLengths {
     sides.FindLengths(unknowns, squares_);
     for (int k = 0; k < unknowns; ++k) squares_[k] *= squares_[k];
   }
+  double GetSquare(int unknown) const { return squares_[unknown]; }  // of what its unit is worth
   double Dot(const double* a, const double* b) const {
     double sum = 0;
     for (int k = 0; k < unknowns_; ++k) sum += squares_[k] * a[k] * b[k];

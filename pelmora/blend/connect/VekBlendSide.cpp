@@ -173,6 +173,16 @@ double VekBlendSide::GetOwnParam(double t) const {
 }
 
 void VekBlendSide::EvalCurve(double t, VekMathVector* derivatives, int order) const {
+  CurveJet& last = lastOnCurve_;
+  if (order > last.order || t != last.at) {
+    last.order = -1;
+    EvalNewPlace(t, last.derivatives, order);
+    last.at = t, last.order = order;
+  }
+  std::copy_n(last.derivatives, order + 1, derivatives);
+}
+
+void VekBlendSide::EvalNewPlace(double t, VekMathVector* derivatives, int order) const {
   int arc;
   double local, rows[12];
   curve_->GetParamReference()->Locate(GetOwnParam(t), arc, local);
@@ -258,10 +268,15 @@ bool VekBlendSide::LocateOnFace(double t, double* uv) const {
 VekMathVector VekBlendSide::EvalNormal(const double* uv) const {
   double onFace[2];
   VekMathVector normal;
-  if (surface_)
+  if (surface_) {
     surface_->EvalNormal(surface_->CreateParam(uv[0], uv[1]), normal);
-  else if (onFace_ && LocateOnFace(*uv, onFace))
-    onFace_->GetSurface()->EvalNormal(onFace_->GetSurface()->CreateParam(onFace[0], onFace[1]), normal);
+  } else if (onFace_) {
+    CurveJet& last = lastOnCurve_;
+    if (last.hasNormal && *uv == last.normalAt) return last.normal;
+    if (LocateOnFace(*uv, onFace))
+      onFace_->GetSurface()->EvalNormal(onFace_->GetSurface()->CreateParam(onFace[0], onFace[1]), normal);
+    last.normal = normal, last.normalAt = *uv, last.hasNormal = true;
+  }
   return normal;
 }
 

@@ -62,7 +62,7 @@ class VekBlendSide {
   // starts again.
   double GetOwnParam(double t) const;
   // By default a closed curve ends where it begins while a blend is marched. With this call the march goes round.
-  void GoRound() { goesRound_ = true; }
+  void GoRound() { goesRound_ = true, lastOnCurve_ = {}; }
   // Of a curve: its point and up to three derivatives.
   void EvalCurve(double t, VekMathVector* derivatives, int order = 3) const;
   // Of a curve on a face, which runs through `point`: how the normal there moves, with up to two derivatives.
@@ -93,6 +93,20 @@ class VekBlendSide {
     int order = -1, patch[2];
   };
   const Jet& FindJet(const double* uv, int order) const;
+  // The same of a curve, and its normal there.
+  struct CurveJet {
+    CurveJet() = default;
+    CurveJet(const CurveJet&) {}
+    CurveJet& operator=(const CurveJet&) {
+      order = -1, hasNormal = false;
+      return *this;
+    }
+    double at = 0, normalAt = 0;
+    VekMathVector derivatives[4], normal;
+    int order = -1;
+    bool hasNormal = false;
+  };
+  void EvalNewPlace(double t, VekMathVector* derivatives, int order) const;
   bool LocateOnFace(double t, double* uv) const;
   const VekSurface* surface_ = nullptr;
   const VekCurve* curve_ = nullptr;
@@ -103,6 +117,7 @@ class VekBlendSide {
   bool goesRound_ = true;
   VekMathVector point_;
   mutable Jet last_;
+  mutable CurveJet lastOnCurve_;
 };
 
 // The area that what stands at this height above a contact passes over, as a part of that below: 0 where the surface is

@@ -18,6 +18,7 @@
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmVirtual.h"
 #include "VekSectionSolver.h"
+#include "VekTrackEndContacts.h"
 
 class VekConnectEquation;
 class VekConnectSmoothBoundaryData;
@@ -260,6 +261,7 @@ class VekConnectComputer : public VekOzmVirtual {
   VekMathIntervalND domain_, extendedDomain_;  // of the march, and how far it may go on beyond marked supports
   VekMathIntervalND exactDomain_;
   std::vector<VekBlendTrack> tracks_;
+  mutable std::vector<VekTrackEndContacts> knownEnds_;  // of the tracks
   int current_ = -1;
   bool isCrossingInserted_ = false;
   const double* pointingPoint_ = nullptr;

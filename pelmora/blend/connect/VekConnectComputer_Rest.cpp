@@ -64,9 +64,11 @@ bool VekConnectComputer::ThinOutAtRest(size_t index) {
 }
 
 // Marches the whole track again with the resting contact held: the first march may have turned back early, as the noise
-// of that contact was larger than its steps. The old track is kept when the ball leaves its place on the way.
+// of that contact was larger than its steps. The old track is kept when the ball leaves its place on the way, and when
+// it is a part of one that was marched so before: other edges have the rest.
 void VekConnectComputer::MarchAtRest(size_t index) {
   VekBlendTrack& track = tracks_[index];
+  if (track.startDiagnostic == VekMathNotMarched || track.endDiagnostic == VekMathNotMarched) return;
   auto& equation = static_cast<VekRestingEquation&>(*track.equation);
   double start[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
   track.points->GetPointWithVector(std::max(track.init, 0), start, way);

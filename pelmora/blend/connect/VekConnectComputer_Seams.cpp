@@ -130,6 +130,10 @@ void VekConnectComputer::MarchOverSeams() {
   const size_t known = tracks_.size();
   for (size_t i = 0; i < tracks_.size(); ++i)
     for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
+  if (tracks_.size() > known) RemoveRepeats(known);
+  // Where a contact rests, marches may have turned back early, at different places for each edge.
+  LetContactsRest();
+  for (VekBlendTrack& track : tracks_) track.equation = nullptr;
   double x[kRoom];
   const bool hasEnds = tracks_[0].startDiagnostic != VekMathStopByStartingPoint && !CrossSeam(tracks_[0], false, x) &&
                        !CrossSeam(tracks_[0], true, x);

@@ -67,10 +67,17 @@ void VekConnectComputer::CutWhere(const std::function<double(const double*)>& fu
   tracks_ = std::move(all);
 }
 
+// Most tracks end elsewhere: that needs no evaluation.
 bool VekConnectComputer::IsKnown(const VekMathSetOfPointsND& track) const {
   const VekTrackComparison comparison(*this, *system_, tolerance_);
-  return std::any_of(tracks_.begin(), tracks_.end(),
-                     [&](const VekBlendTrack& known) { return comparison.AreSame(track, *known.points); });
+  VekTrackEndContacts own;
+  own.Update(*this, track);
+  knownEnds_.resize(tracks_.size());
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    knownEnds_[i].Update(*this, *tracks_[i].points);
+    if (own.MayBe(knownEnds_[i], tolerance_.Resolution()) && comparison.AreSame(track, *tracks_[i].points)) return true;
+  }
+  return false;
 }
 
 bool VekConnectComputer::IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,

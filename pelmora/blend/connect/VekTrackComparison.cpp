@@ -139,6 +139,7 @@ bool VekTrackComparison::IsPart(const VekMathIntervalND& domain, const VekMathSe
 }
 
 VekTrackComparison::Outline VekTrackComparison::FindOutline(const VekMathSetOfPointsND& track) const {
+  constexpr double kMostBulge = 0.5;  // of the box: no arc of a track leaves its chord by as much
   Outline outline;
   track.GetPoint(0, outline.low), track.GetPoint(0, outline.high);
   std::vector<double> ways = {0};
@@ -154,13 +155,17 @@ VekTrackComparison::Outline VekTrackComparison::FindOutline(const VekMathSetOfPo
   for (int k = 1; k < parts; ++k)
     outline.inner[size_t(k - 1)] =
         static_cast<int>(std::lower_bound(ways.begin(), ways.end(), ways.back() * k / parts) - ways.begin());
+  const double most =
+      tolerance_.Resolution() + kMostBulge * std::sqrt(lengths_.MeasureSquare(outline.low, outline.high));
+  outline.squareRoom = most * most;
   return outline;
 }
 
 bool VekTrackComparison::MayHold(const Outline& track, const double* x) const {
-  constexpr double kMostBulge = 0.5;  // of the box: no arc of a track leaves its chord by as much
-  double nearest[kRoom];
-  for (int c = 0; c < dimension_; ++c) nearest[c] = std::clamp(x[c], track.low[c], track.high[c]);
-  return std::sqrt(lengths_.MeasureSquare(nearest, x)) <=
-         tolerance_.Resolution() + kMostBulge * std::sqrt(lengths_.MeasureSquare(track.low, track.high));
+  double square = 0;
+  for (int c = dimension_ - 1; c >= 0 && square <= track.squareRoom; --c) {
+    const double beyond = std::max({0.0, track.low[c] - x[c], x[c] - track.high[c]});
+    square += lengths_.GetSquare(c) * beyond * beyond;
+  }
+  return square <= track.squareRoom;
 }

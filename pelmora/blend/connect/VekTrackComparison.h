@@ -29,6 +29,7 @@ class VekTrackComparison {
   struct Outline {
     std::array<int, 7> inner;  // the points at the eighths of its way
     double low[VekMathImplicitSystem::kMaxUnknowns], high[VekMathImplicitSystem::kMaxUnknowns];  // around all points
+    double squareRoom;  // how far from there, at most, a place of the track may lie
   };
   Outline FindOutline(const VekMathSetOfPointsND& track) const;
   // False where the place is too far from all points of a track to lie on it.

@@ -32,6 +32,8 @@ void VekHoldCurveComputer::SetupDomain() {
   constexpr double kLeastPart = 0.1;  // of the resolution
   VekConnectComputer::SetupDomain();
   search_ = CreateSearchEquation();
+  if (VekBoundConditions bound = BoundSearchConditions())
+    cells_ = std::make_unique<VekPlaceSearch>(configuration_, *search_, sides_, std::move(bound), tolerance_);
   if (!HasRadius()) return;
   for (VekMathIntervalND* const domain : {&domain_, &extendedDomain_})
     domain->SetInterval(dimension_ - 1,
@@ -52,7 +54,7 @@ void VekHoldCurveComputer::CompleteUnknowns(double* x) const {
 void VekHoldCurveComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   VekMathSetOfPointsND found(dimension_);
   for (int k = 0; k < sides_.GetParam(GetNumberOfSupports()); ++k)
-    for (const double end : FindEnds(k, domain)) FindPlaces(k, end, domain, found);
+    for (const double end : FindEnds(k, domain)) FindPlaces(k, {end}, domain, found);
   for (int k = 0; k < found.GetNumberOfPoints(); ++k)
     if (IsGoodStart(found[k])) starts.AddPoint(found[k]), KeepStart(kBySystems, found[k]);
 }
@@ -64,8 +66,9 @@ void VekHoldCurveComputer::FindInnerStarts(const VekMathIntervalND& domain, VekM
   for (int unknown = 0; unknown < sides_.GetParam(GetNumberOfSupports()); ++unknown) {
     const VekMathInterval whole = domain.GetInterval(unknown);
     const int places = unknown == 0 ? kAlong : across;
-    for (int k = 0; k < places; ++k)
-      FindPlaces(unknown, whole.GetMin() + (k + 0.5) / places * whole.Length(), domain, found);
+    std::vector<double> values;
+    for (int k = 0; k < places; ++k) values.push_back(whole.GetMin() + (k + 0.5) / places * whole.Length());
+    if (places > 0) FindPlaces(unknown, values, domain, found);
   }
   for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
     double x[VekMathImplicitSystem::kMaxUnknowns];
@@ -96,34 +99,36 @@ bool VekHoldCurveComputer::MoveInside(const VekMathIntervalND& domain, double* x
   return false;
 }
 
-void VekHoldCurveComputer::FindPlaces(int unknown, double value, const VekMathIntervalND& domain,
+void VekHoldCurveComputer::FindPlaces(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
                                       VekMathSetOfPointsND& places) const {
   VekConnectEquation& equation = search_ ? *search_ : *system_;
-  VekBlendStartSystem system(configuration_, equation, unknown, value, tolerance_);
-  system.SetEasySolver(unknown == 0);  // what is lost at one place of the curve is found at the next
   VekMathIntervalND box(equation.GetNumberOfUnknowns());
   for (int k = 0; k < box.GetDimension(); ++k) box.SetInterval(k, domain.GetInterval(k));
   // Leaves out the poles: where a surface faces the curve's face, all places of the curve meet the equations.
   for (int k = sides_.GetParam(1); k < sides_.GetParam(2) && unknown > 0; ++k)
     if (const std::vector<double> ends = FindEnds(k, domain); k != unknown) box.SetInterval(k, {ends[0], ends[1]});
-  std::vector<int> samples = CountSamples(box);
   VekMathSetOfPointsND found(box.GetDimension());
-  if (unknown == 0 && layout_.spine >= 0) {
-    samples[size_t(layout_.spine)] = 2;
-    for (const VekMathInterval& stretch : FindOnSpine(equation, value, box)) {
-      VekMathSetOfPointsND some(box.GetDimension());
-      box.SetInterval(layout_.spine, stretch);
-      system.FindStarts(box, samples, some);
-      found.AddSet(some, 0);
-    }
-  } else {
-    system.FindStarts(box, samples, found);
-  }
+  if (!cells_ || !cells_->Find(unknown, values, box, found))
+    for (const double value : values) FindBySamples(equation, unknown, value, box, found);
   for (int n = 0; n < found.GetNumberOfPoints(); ++n) {
     double x[VekMathImplicitSystem::kMaxUnknowns] = {};
     found.GetPoint(n, x);
     if (search_) CompleteUnknowns(x);
     if (domain.ContainsPoint(x) && IsSolution(x)) places.AddPoint(x);
+  }
+}
+
+void VekHoldCurveComputer::FindBySamples(VekConnectEquation& equation, int unknown, double value,
+                                         const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
+  VekBlendStartSystem system(configuration_, equation, unknown, value, tolerance_);
+  system.SetEasySolver(unknown == 0);  // what is lost at one place of the curve is found at the next
+  std::vector<int> samples = CountSamples(domain);
+  if (unknown > 0 || layout_.spine < 0) return system.FindStarts(domain, samples, places);
+  samples[size_t(layout_.spine)] = 2;
+  VekMathIntervalND box = domain;
+  for (const VekMathInterval& stretch : FindOnSpine(equation, value, domain)) {
+    box.SetInterval(layout_.spine, stretch);
+    system.FindStarts(box, samples, places);
   }
 }
 

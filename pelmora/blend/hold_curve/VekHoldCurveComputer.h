@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VekConnectComputer.h"
+#include "VekPlaceSearch.h"
 #include "VekUnknownRadius.h"
 
 // Marches a blend that a curve on a face holds. The radius of arcs follows: it is the last unknown.
@@ -24,16 +25,23 @@ class VekHoldCurveComputer : public VekConnectComputer {
   // The conditions on all other unknowns when any radius is allowed. Starts are searched with it. Null for kinds
   // without a radius.
   virtual std::unique_ptr<VekConnectEquation> CreateSearchEquation() const;
+  // Bounds these conditions, so that all starts are found quickly. Null for kinds that do without.
+  virtual VekBoundConditions BoundSearchConditions() const { return nullptr; }
 
   const VekUnknownRadius radius_;
 
  private:
   bool HasRadius() const { return dimension_ > sides_.GetNumberOfParams(); }
   bool MoveInside(const VekMathIntervalND& domain, double* x) const;
-  // Appends the places in the domain where an unknown has this value.
-  void FindPlaces(int unknown, double value, const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
+  // Appends the places in the domain where an unknown has one of these values; several only along the curve.
+  void FindPlaces(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
+                  VekMathSetOfPointsND& places) const;
+  // The same with samples of the conditions. Where places are not isolated it finds some.
+  void FindBySamples(VekConnectEquation& equation, int unknown, double value, const VekMathIntervalND& domain,
+                     VekMathSetOfPointsND& places) const;
   std::vector<VekMathInterval> FindOnSpine(VekConnectEquation& equation, double t,
                                            const VekMathIntervalND& domain) const;
 
   std::unique_ptr<VekConnectEquation> search_;
+  std::unique_ptr<VekPlaceSearch> cells_;  // null for kinds without bounds
 };

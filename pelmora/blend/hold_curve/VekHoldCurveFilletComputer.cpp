@@ -34,3 +34,7 @@ std::unique_ptr<VekConnectEquation> VekHoldCurveFilletComputer::CreateSearchEqua
   return std::make_unique<VekFormulaEquation<AnyHeldBall>>(configuration_, tolerance_,
                                                            AnyHeldBall{{sides_[0], sides_[1]}});
 }
+
+VekBoundConditions VekHoldCurveFilletComputer::BoundSearchConditions() const {
+  return VekMakeBounds(sides_, AnyHeldBall{{sides_[0], sides_[1]}});
+}

@@ -11,4 +11,5 @@ class VekHoldCurveFilletComputer : public VekHoldCurveComputer {
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   std::unique_ptr<VekConnectEquation> CreateSearchEquation() const override;
+  VekBoundConditions BoundSearchConditions() const override;
 };

@@ -88,17 +88,22 @@ struct SmoothPart {
   VekReflectTrack lines[2][2];  // along the low and the high border of each unknown
 
  private:
+  // A fillet leaves its support along the border only as exactly as it was made. A line beside the border by a part of
+  // the resolution is the border.
   VekReflectTrack FindBorderLine(int k, bool isHigh) const {
     constexpr double kSameAngle = 1e-7;
+    constexpr double kInside = 10, kBeside = 0.05;  // the first in resolutions, the second of it
     constexpr int kTests = 11;
     const double end = isHigh ? plane.domain.GetMax(k) : plane.domain.GetMin(k);
     if (plane.isPole[k][isHigh] && GetBorder(k, isHigh) == end) return nullptr;  // all of it is one point
     double x[2], tangent[2];
     x[k] = GetBorder(k, isHigh), tangent[k] = 0, tangent[1 - k] = 1;
+    const double inwards = (isHigh ? -1 : 1) * std::min(kInside * GetGap(k), 0.1 * box.GetInterval(k).Length());
     auto track = std::make_unique<Track>(2);
     for (int i = 0; i < kTests; ++i) {
       x[1 - k] = std::lerp(box.GetMin(1 - k), box.GetMax(1 - k), i / (kTests - 1.));
-      if (!(plane.GetAngleError(x) <= kSameAngle)) return nullptr;
+      const double inside[2] = {x[0] + (k == 0 ? inwards : 0), x[1] + (k == 1 ? inwards : 0)};
+      if (!(plane.GetAngleError(x) <= std::max(kSameAngle, kBeside * plane.GetAngleError(inside)))) return nullptr;
       track->AddPointWithVector(x, tangent);
     }
     return track;

@@ -34,6 +34,7 @@ VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration
     speed[k] = features.GetSpeed(k);
     for (const bool isHigh : {false, true}) {
       isPole[k][isHigh] = features.IsPole(k, isHigh);
+      this->limits[k][isHigh] = (isHigh ? high : low)[k];
       if (isPole[k][isHigh])
         (isHigh ? high : low)[k] = features.GetBesidePole(k, isHigh, kBesidePole * resolution, kMostOfWidth);
     }
@@ -56,17 +57,21 @@ VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration
   const VekMathFunctionXY* xyz[3];
   (light.eye ? surface : shape)->GetEquation(xyz[0], xyz[1], xyz[2]);
   const double bounds[4] = {domain.GetMin(0), domain.GetMax(0), domain.GetMin(1), domain.GetMax(1)};
+  // Parameters are lengths, or knots that may span the whole surface.
+  const double longest = std::max({1., speed[0], speed[1]});
+  unknownTolerance = std::make_unique<VekTolerance>(tolerance.Scale() / longest);
   double where[3];
   if (light.eye) {
     light.eye->GetCoord(where);
-    equation = std::make_unique<VekFunctionConicalReflectCurve>(config, xyz, where, light.angle, bounds, tolerance);
-  } else if (light.turn) {
     equation =
-        std::make_unique<VekSweepCharacteristicEquation>(config, xyz, light.direction, *light.turn, bounds, tolerance);
+        std::make_unique<VekFunctionConicalReflectCurve>(config, xyz, where, light.angle, bounds, *unknownTolerance);
+  } else if (light.turn) {
+    equation = std::make_unique<VekSweepCharacteristicEquation>(config, xyz, light.direction, *light.turn, bounds,
+                                                                *unknownTolerance);
   } else {
     light.direction.GetCoord(where);
     const double angle = isOpposite ? VekPI - light.angle : light.angle;
-    equation = std::make_unique<VekFunctionReflectCurve>(config, xyz, where, angle, bounds, tolerance);
+    equation = std::make_unique<VekFunctionReflectCurve>(config, xyz, where, angle, bounds, *unknownTolerance);
   }
 }
 

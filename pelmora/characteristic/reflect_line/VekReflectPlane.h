@@ -75,6 +75,7 @@ class VekReflectPlane {
   const double leastSide;  // when the light leaves the plane of normal and tangent by smaller sines, its side is noise
   VekMathIntervalND domain{2};  // it ends a little before poles
   bool isPole[2][2] = {};       // of each unknown, the low and the high border
+  double limits[2][2];          // the same borders: where the poles really are
   double speed[2];              // length in space of one unit of each unknown
   const VekSurfaceFeatures features;
   const std::vector<VekCrease> creases;  // also of curvature: lines turn there
@@ -88,6 +89,8 @@ class VekReflectPlane {
     double radius;
   };
   std::optional<Circle> circle;  // on which all lines lie: those of a plane, seen from a point
+  // For solvers in the unknowns: what they take for one value is a short way in space, too.
+  std::unique_ptr<const VekTolerance> unknownTolerance;
   std::unique_ptr<VekMathImplicitSystem> equation;
 
  private:

@@ -15,12 +15,13 @@ namespace {
 constexpr double kRidge = 1e-12;   // from a cosine of 1: normals run along the light, where the angle has a ridge
 constexpr double kSquare = 1e-15;  // cosine of a right angle, but for rounding
 constexpr long kMaxVisits = 400000;
-constexpr double kMargin = 1e-4;   // of a patch: lines along its borders shall cross its pieces
-constexpr double kTiny = 0.5;      // resolutions: no line is that short
-constexpr double kTouch = 20;      // resolutions: lines that are closer to each other count as one that is touched
-constexpr double kNull = 1e-11;    // radians
-constexpr double kStrip = 30;      // resolutions: so much beside a region counts as part of it
-constexpr double kHalf = 0.48713;  // off the middle, where symmetrical shapes have their lines
+constexpr double kMargin = 1e-4;       // of a patch: lines along its borders shall cross its pieces
+constexpr double kTiny = 0.5;          // resolutions: no line is that short
+constexpr double kTouch = 20;          // resolutions: lines that are closer to each other count as one that is touched
+constexpr double kTouchShare = 0.002;  // of the surface: pieces this small show whether the angle is only touched
+constexpr double kNull = 1e-11;        // radians
+constexpr double kStrip = 30;          // resolutions: so much beside a region counts as part of it
+constexpr double kHalf = 0.48713;      // off the middle, where symmetrical shapes have their lines
 
 using Interval = VekMathInterval;
 
@@ -104,10 +105,9 @@ struct VekReflectStarts::Bounds {
   Interval f, slopes[2];
   double sizes[2];  // of the piece, in space; 0 along straight lines on which the angle is constant, however long
 
-  void LeaveOutConstant() {
+  int GetConstant() const {  // the only unknown along which the angle is constant; -1: none
     const auto isConstant = [&](int k) { return slopes[k].GetMin() == 0 && slopes[k].GetMax() == 0; };
-    for (int k = 0; k < 2; ++k)
-      if (isConstant(k) && !isConstant(1 - k)) sizes[k] = 0;
+    return isConstant(0) == isConstant(1) ? -1 : isConstant(0) ? 0 : 1;
   }
 };
 
@@ -117,6 +117,10 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
       cosine_(std::fabs(std::cos(plane.light.angle)) < kSquare ? 0
                                                                : (isOpposite ? -1 : 1) * std::cos(plane.light.angle)) {
   patches_ = plane.GetPatches();
+  touchSize_ = kTouch * plane.resolution;
+  for (int k = 0; k < 2; ++k)
+    touchSize_ = std::max(touchSize_, kTouchShare * plane.speed[k] * plane.domain.GetInterval(k).Length());
+  FindCrossedPoles();
   for (const VekSmoothCell& patch : patches_) {
     const Cell whole{&patch, {patch.low[0], patch.low[1]}, {patch.high[0], patch.high[1]}};
     Cell cell = whole;
@@ -206,7 +210,7 @@ bool VekReflectStarts::EncloseTurned(const Cell& cell, Bounds& bounds) const {
     reach += half[k] * std::max(std::fabs(bounds.slopes[k].GetMin()), std::fabs(bounds.slopes[k].GetMax()));
   bounds.f = Interval(std::max(all.GetMin(), there - reach), std::min(all.GetMax(), there + reach));
   bounds.sizes[0] = 2 * half[0] * across.Norm(), bounds.sizes[1] = 2 * half[1] * length;
-  bounds.LeaveOutConstant();
+  if (const int k = bounds.GetConstant(); k >= 0) bounds.sizes[k] = 0;
   return true;
 }
 
@@ -229,8 +233,79 @@ VekReflectStarts::Bounds VekReflectStarts::Enclose(const Cell& cell) const {
     bounds.sizes[k] = 2 * half * Vector<double>{centre[3 * k + 3], centre[3 * k + 4], centre[3 * k + 5]}.Norm();
   }
   bounds.f = Interval(std::max(all.f.GetMin(), there.f - reach), std::min(all.f.GetMax(), there.f + reach));
-  bounds.LeaveOutConstant();
+  if (const int k = bounds.GetConstant(); k >= 0) {
+    // One value of that unknown stands for all. Seen from a point, bounds over a long line would be wide.
+    if (cell.low[k] < cell.high[k]) {
+      Cell across = cell;
+      across.low[k] = across.high[k] = middle[k];
+      return Enclose(across);
+    }
+    bounds.sizes[k] = 0;
+  }
+  if (const int sign = SignOf(bounds.f) == 0 ? FindSignBesidePole(cell, jet) : 0) bounds.f = Interval(sign, sign);
   return bounds;
+}
+
+// Beside a pole the derivative around it vanishes, and so does the equation: all bounds are too wide until pieces are
+// much smaller than their distance from there. Divided by that distance, this derivative is about the mixed second one.
+// Returns the sign of the equation, or 0 when it has none or there is no pole.
+int VekReflectStarts::FindSignBesidePole(const Cell& cell, const Interval* jet) const {
+  constexpr double kBeside = 2;     // of the piece's width
+  constexpr double kPoint = 1e-12;  // of the usual speed
+  for (int k = 0; k < 2; ++k)
+    for (const bool isHigh : {false, true}) {
+      const VekSmoothCell& patch = *cell.patch;
+      if (!IsAtPole(patch, k, isHigh)) continue;
+      const double pole = plane_.limits[k][isHigh];
+      if (std::fabs((isHigh ? cell.high : cell.low)[k] - pole) > kBeside * (cell.high[k] - cell.low[k])) continue;
+      double x[2], there[9];
+      x[k] = pole, x[1 - k] = 0.5 * (cell.low[1 - k] + cell.high[1 - k]);
+      plane_.shape->EvalJet(patch.i, patch.j, x[0], x[1], 1, there);
+      const int around = 3 + 3 * (1 - k);
+      if (!(VekMathVector(there + around).Norm() <= kPoint * plane_.speed[1 - k])) continue;
+      Interval range[2], all[18], scaled[18];
+      for (int d = 0; d < 2; ++d) range[d] = Interval(cell.low[d], cell.high[d]);
+      range[k] = isHigh ? Interval(cell.low[k], pole) : Interval(pole, cell.high[k]);
+      plane_.shape->EvalJet(patch.i, patch.j, range[0], range[1], 2, all);
+      std::copy_n(jet, 18, scaled);
+      for (int c = 0; c < 3; ++c) scaled[around + c] = all[12 + c] * (isHigh ? -1. : 1.);
+      return SignOf(Equation<Interval>(plane_, cosine_, scaled, false).f);
+    }
+  return 0;
+}
+
+bool VekReflectStarts::IsAtPole(const VekSmoothCell& patch, int k, bool isHigh) const {
+  return plane_.isPole[k][isHigh] &&
+         (isHigh ? patch.high[k] == plane_.domain.GetMax(k) : patch.low[k] == plane_.domain.GetMin(k));
+}
+
+// Finds the poles through which lines run. There the equation has no slope, so that pieces beside them would be halved
+// without end. Such lines leave the pole, and are found farther off.
+void VekReflectStarts::FindCrossedPoles() {
+  constexpr int kPlaces = 16;
+  constexpr double kNear = 2;  // resolutions
+  for (int k = 0; k < 2; ++k)
+    for (const bool isHigh : {false, true}) {
+      if (!plane_.isPole[k][isHigh]) continue;
+      const double border = isHigh ? plane_.domain.GetMax(k) : plane_.domain.GetMin(k),
+                   width = std::min(touchSize_ / plane_.speed[k], 0.1 * plane_.domain.GetInterval(k).Length()),
+                   inside = isHigh ? border - width : border + width;
+      double errors[2] = {};  // the largest ones beside the pole, and farther off
+      for (int i = 0; i < kPlaces; ++i)
+        for (const bool isInside : {false, true}) {
+          double x[2];
+          x[k] = isInside ? inside : border;
+          x[1 - k] = std::lerp(plane_.domain.GetMin(1 - k), plane_.domain.GetMax(1 - k), (i + 0.5) / kPlaces);
+          errors[isInside] = std::max(errors[isInside], plane_.GetAngleError(x));
+        }
+      if (errors[0] * touchSize_ <= kNear * plane_.resolution * errors[1]) besidePole_[k][isHigh] = inside;
+    }
+}
+
+bool VekReflectStarts::IsBesideCrossedPole(const Cell& cell) const {
+  for (int k = 0; k < 2; ++k)
+    if (cell.high[k] <= besidePole_[k][0] || cell.low[k] >= besidePole_[k][1]) return true;
+  return false;
 }
 
 // A formula that vanishes at scattered places vanishes everywhere.
@@ -262,6 +337,7 @@ bool VekReflectStarts::LeavesRegion(const VekSmoothCell& patch, int k, bool high
 }
 
 void VekReflectStarts::Treat(const Cell& cell) {
+  if (IsBesideCrossedPole(cell)) return;
   const Bounds bounds = Enclose(cell);
   if (SignOf(bounds.f) != 0) return;
   if (std::max(bounds.sizes[0], bounds.sizes[1]) <= kTiny * plane_.resolution) return;
@@ -287,28 +363,66 @@ void VekReflectStarts::Treat(const Cell& cell) {
     ++regions;
     return;
   }
-  if (std::max(bounds.sizes[0], bounds.sizes[1]) <= kTouch * plane_.resolution && IsTouched(cell)) {
+  if (std::max(bounds.sizes[0], bounds.sizes[1]) <= touchSize_ && IsTouched(cell, bounds.sizes)) {
     isTouched = true;
     return;
   }
   Halve(cell, bounds.sizes);
 }
 
-// Returns whether the equation reaches zero in a piece without changing its sign.
-bool VekReflectStarts::IsTouched(const Cell& cell) const {
+// Returns whether the equation reaches zero in a piece without changing its sign. It may do so between two lines that
+// are no farther apart than those that count as one.
+bool VekReflectStarts::IsTouched(const Cell& cell, const double* sizes) const {
   constexpr int kSteps = 4;
+  constexpr double kStep = 1. / kSteps;
   int sign = 0;
+  double size, f[kSteps + 1][kSteps + 1];
+  const auto eval = [&](double u, double v) {
+    const double x[2] = {std::lerp(cell.low[0], cell.high[0], u), std::lerp(cell.low[1], cell.high[1], v)};
+    return Eval(*cell.patch, x, &size);
+  };
   for (int i = 0; i <= kSteps; ++i)
     for (int j = 0; j <= kSteps; ++j) {
-      const double x[2] = {std::lerp(cell.low[0], cell.high[0], i / double{kSteps}),
-                           std::lerp(cell.low[1], cell.high[1], j / double{kSteps})};
-      double size;
-      const double f = Eval(*cell.patch, x, &size);
-      if (std::fabs(f) <= kNull * size) continue;
-      if (sign * f < 0) return false;
-      sign = f > 0 ? 1 : -1;
+      f[i][j] = eval(i * kStep, j * kStep);
+      if (std::fabs(f[i][j]) <= kNull * size) continue;
+      if (sign * f[i][j] < 0) return false;
+      sign = f[i][j] > 0 ? 1 : -1;
     }
-  return true;
+  if (std::max(sizes[0], sizes[1]) <= kTouch * plane_.resolution) return true;
+  // In a larger piece the other sign may hide between these places: where the equation is least along each row and
+  // column, and in all of the piece.
+  const auto descend = [&](double* at, int k) {
+    double step = kStep;
+    for (int n = 0; n < 3; ++n, step *= 0.1) {
+      double beside[2][2] = {{at[0], at[1]}, {at[0], at[1]}};
+      beside[0][k] -= step, beside[1][k] += step;
+      const double low = sign * eval(beside[0][0], beside[0][1]), high = sign * eval(beside[1][0], beside[1][1]),
+                   bend = low + high - 2 * sign * eval(at[0], at[1]);
+      if (bend > 0) at[k] = std::clamp(at[k] + step * std::clamp(0.5 * (low - high) / bend, -1., 1.), 0., 1.);
+    }
+    return sign * eval(at[0], at[1]);
+  };
+  const auto isBetweenLines = [&](const double* at) {
+    if (sign * eval(at[0], at[1]) >= 0) return false;
+    const double du = 0.5 * kTouch * plane_.resolution / sizes[0], dv = 0.5 * kTouch * plane_.resolution / sizes[1];
+    return (sizes[0] > 0 && (sign * eval(at[0] - du, at[1]) < 0 || sign * eval(at[0] + du, at[1]) < 0)) ||
+           (sizes[1] > 0 && (sign * eval(at[0], at[1] - dv) < 0 || sign * eval(at[0], at[1] + dv) < 0));
+  };
+  double least = 1e300, lowest[2] = {};
+  for (int k = 0; k < 2; ++k)
+    for (int i = 0; i <= kSteps; ++i) {
+      const auto get = [&](int j) { return std::fabs(k == 0 ? f[j][i] : f[i][j]); };
+      int nearest = 0;
+      for (int j = 1; j <= kSteps; ++j)
+        if (get(j) < get(nearest)) nearest = j;
+      double at[2];
+      at[k] = nearest * kStep, at[1 - k] = i * kStep;
+      const double value = descend(at, k);
+      if (isBetweenLines(at)) return false;
+      if (value < least) least = value, std::copy_n(at, 2, lowest);
+    }
+  for (const int k : {0, 1, 0, 1}) descend(lowest, k);
+  return !isBetweenLines(lowest);
 }
 
 void VekReflectStarts::Halve(const Cell& cell, const double* sizes) {

@@ -31,9 +31,13 @@ class VekReflectStarts {
   struct Bounds;
   Bounds Enclose(const Cell& cell) const;
   bool EncloseTurned(const Cell& cell, Bounds& bounds) const;
+  int FindSignBesidePole(const Cell& cell, const VekMathInterval* jet) const;
+  bool IsAtPole(const VekSmoothCell& patch, int k, bool isHigh) const;
+  void FindCrossedPoles();
+  bool IsBesideCrossedPole(const Cell& cell) const;
   double Eval(const VekSmoothCell& patch, const double* x, double* size = nullptr) const;
   bool IsNull(const Cell& cell) const;
-  bool IsTouched(const Cell& cell) const;
+  bool IsTouched(const Cell& cell, const double* sizes) const;
   bool LeavesRegion(const VekSmoothCell& patch, int k, bool high, double strip) const;
   void Treat(const Cell& cell);
   void Halve(const Cell& cell, const double* sizes);
@@ -43,5 +47,7 @@ class VekReflectStarts {
   const VekReflectPlane& plane_;
   const double cosine_;
   std::vector<VekSmoothCell> patches_;  // inside the domain
+  double touchSize_;                    // of pieces that may be taken for touched
+  double besidePole_[2][2] = {{-1e300, 1e300}, {-1e300, 1e300}};  // beyond these, lines only run into a pole
   std::vector<Cell> waiting_;
 };

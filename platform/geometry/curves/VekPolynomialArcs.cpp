@@ -259,6 +259,18 @@ void VekPolynomialArcs::EvalInterval(int arc, double low, double high, int order
   std::copy(bezier, bezier + (degree_ + 1) * width_, whole);
   double size[kMaxWidth] = {}, factor = 1;  // of the control polygon, whose rounding all differences keep
   for (int i = 0; i < (degree_ + 1) * width_; ++i) size[i % width_] = std::max(size[i % width_], std::fabs(whole[i]));
+  // Of a quotient only the way from its middle is bounded: what numerator and weight have in common would count twice.
+  double middle[kMaxWidth] = {};
+  if (isRational_) {
+    std::copy(bezier, bezier + (degree_ + 1) * width_, part);
+    VekRestrictBezier(degree_, width_, part, low / span, high / span);
+    double sums[kMaxWidth] = {};
+    for (int i = 0; i < (degree_ + 1) * width_; ++i) sums[i % width_] += part[i];
+    for (int c = 0; c < coordinates_ && sums[coordinates_] > 0; ++c) {
+      middle[c] = sums[c] / sums[coordinates_];
+      for (int i = 0; i <= degree_; ++i) whole[i * width_ + c] -= middle[c] * whole[i * width_ + coordinates_];
+    }
+  }
   for (int o = 0; o <= std::min(order, degree_); ++o) {
     const int degree = degree_ - o;
     std::copy(whole, whole + (degree + 1) * width_, part);
@@ -286,12 +298,13 @@ void VekPolynomialArcs::EvalInterval(int arc, double low, double high, int order
     VekMathInterval value[kOrders];
     value[0] = hull[0][c] * inverse;
     double least = HUGE_VAL, most = -HUGE_VAL;
-    if (Hull(degree_, width_, true, part, c, least, most)) value[0] = VekMathInterval(least, most);
+    if (Hull(degree_, width_, true, part, c, least, most)) value[0] = VekMathInterval(least, most) - middle[c];
     for (int o = 1; o <= order; ++o) {
       VekMathInterval sum = hull[o][c];
       for (int k = 1; k <= o; ++k) sum = sum - Binomial(o, k) * (hull[k][coordinates_] * value[o - k]);
       value[o] = sum * inverse;
     }
+    value[0] = value[0] + middle[c];
     for (int o = 0; o <= order; ++o)
       if (orders & 1 << o) images[o * coordinates_ + c] = value[o];
   }

@@ -319,6 +319,20 @@ void VekNurbsPatches::EvalJet(int i, int j, const VekMathInterval& u, const VekM
   };
   const double halfU = getHalf(u, axisU_), halfV = getHalf(v, axisV_);
   GetScaledPowers(i, j, u.Middle(), v.Middle(), halfU, halfV, powers, origin);
+  // Of a quotient only the way from its middle is bounded: what numerator and weight have in common would count twice.
+  // That leaves rounding, which a derivative gets from the powers that it has.
+  double middle[3] = {}, weights[kLargest + 1][kLargest + 1] = {};  // from each power of the weight on
+  if (data_.IsRational()) {
+    const int n = 4 * (p + 1) * (q + 1);
+    for (int c = 0; c < 3; ++c) {
+      middle[c] = powers[c] / powers[3], origin[c] += middle[c];
+      for (int k = 0; k < n; k += 4) powers[k + c] -= middle[c] * powers[k + 3];
+    }
+    for (int a = p; a >= 0; --a)
+      for (int b = q; b >= 0; --b)
+        weights[a][b] = std::fabs(powers[4 * (a * (q + 1) + b) + 3]) + weights[a + 1][b] + weights[a][b + 1] -
+                        weights[a + 1][b + 1];
+  }
   Range4 ranges[VekJetSize(5)];
   GetRanges(p, q, powers, order, u.Length() > 0, v.Length() > 0, ranges);
   double scales[2][6] = {{1}, {1}};
@@ -337,7 +351,12 @@ void VekNurbsPatches::EvalJet(int i, int j, const VekMathInterval& u, const VekM
     VekMathInterval weighted[VekJetSize(5)][4];
     for (int n = 0; n <= order; ++n)
       for (int b = 0; b <= n; ++b)
-        for (int c = 0; c < 4 && n - b <= p && b <= q; ++c) weighted[VekJetIndex(n - b, b)][c] = scale(n - b, b, c);
+        for (int c = 0; c < 4 && n - b <= p && b <= q; ++c) {
+          Range4& range = ranges[VekJetIndex(n - b, b)];
+          const double noise = c == 3 ? 0 : 1e-15 * (p + q + 2) * std::fabs(middle[c]) * weights[n - b][b];
+          range.low[c] -= noise, range.high[c] += noise;
+          weighted[VekJetIndex(n - b, b)][c] = scale(n - b, b, c);
+        }
     // Quotients as in the evaluation of numbers; the weight of a patch keeps its sign, or the images are huge.
     const VekMathInterval inverse = VekJetMath::Inverse(weighted[0][3]);
     for (int n = 0; n <= order; ++n)

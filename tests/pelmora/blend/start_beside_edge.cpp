@@ -273,7 +273,9 @@ TEST(StartBesideEdge, SharesOutAFilletBesideSeveralEdges) {
                {10, VekPI / 3, 0.7, 0, {1, 1}},
                // The fillet does not reach some of the edges.
                {10, VekPI / 3, VekPI / 4, 0, {-1, 1}},
-               {10, VekPI / 4, 0, 0, {-1, 1}}};
+               {10, VekPI / 4, 0, 0, {-1, 1}},
+               // The ball fits the branch: it stays in one place of the pipe.
+               {1.5, VekPI / 2, 0, 1, {1, -1}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.radius << " " << c.angle);
     BlendModel model;

@@ -8,24 +8,44 @@
 #include "DenseIntersection.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
+#include "SolveFromRandomPlaces.h"
 #include "SplineSurface.h"
+#include "VekBlendSides.h"
 #include "VekCone.h"
 #include "VekConnectComputer.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekFormulaEquation.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPlaceSearch.h"
 #include "VekSphere.h"
+#include "VekTolerance.h"
+#include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
 namespace {
+
+// (t, u, v): a ball stands on a floor at a curve there, and touches a surface.
+struct BallOnFloor {
+  static constexpr int kUnknowns = 3;
+  VekBlendSide sides[2];
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekPlace<Real> held = VekPlaceOnCurve(sides[0], x[0]), other = VekPlaceOnSurface(sides[1], x + 1);
+    const VekTriple<Real> up = VekMakeTriple<Real>({0, 0, 1}), way = other.P - held.P;
+    f[0] = way * (up + other.N), f[1] = way * (up ^ other.N);
+  }
+};
 
 // Where the blends touch one support, a line a piece.
 using Lines = std::vector<std::vector<VekMathPoint>>;
@@ -128,6 +148,48 @@ TEST(BlendStarts, MissNoRingOnARoof) {
              1};
     VekConstantFilletTool tool(model.newest, 1);
     EXPECT_EQ(model.Blend(roof, hill, tool).size(), 1u) << angle;
+  }
+}
+
+// Where a ball stands on a floor along a line and touches a surface, any place that is found from random ones is among
+// those of its value: between waves, round a whole turn, and where an offset folds.
+TEST(BlendStarts, AreAllPlacesOfOneValue) {
+  BlendModel model;
+  VekSurface* const waves = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        return VekMathPoint(100 * u - 50, 100 * v - 50, 3 * std::sin(25 * u) * std::cos(20 * v));
+      },
+      100, 100);
+  const VekMathAxis inclined({0, 0, 0}, {1, 0, 0}, {0, 0.8, 0.6}, {0, -0.6, 0.8});
+  VekSurface* const ring = model.factory->CreateTorus(inclined, 30, 0, Vek2PI, 8, 0, Vek2PI);
+  VekSurface* const folded = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                 ->CreateOffsetSurface(4, waves, waves->GetLimits());
+  const VekBlendSide line(model.factory->CreateLine(VekMathPoint(-40, -30, -15), VekMathPoint(40, 20, -15)));
+  for (const VekSurface* const surface : {waves, ring, folded}) {
+    const VekBlendSides sides(line, VekBlendSide(surface, -1));
+    const BallOnFloor formula{{sides[0], sides[1]}};
+    VekFormulaEquation<BallOnFloor> equation(model.newest, surface->GetToleranceObject(), formula);
+    VekPlaceSearch search(model.newest, equation, sides, VekMakeBounds(sides, formula), surface->GetToleranceObject());
+    double low[3], high[3];
+    line.GetCurve()->GetLimits().GetExtremities(low[0], high[0]);
+    surface->GetLimits().GetExtremities(low[1], low[2], high[1], high[2]);
+    VekMathIntervalND domain(3);
+    for (int k = 0; k < 3; ++k) domain.SetInterval(k, {low[k], high[k]});
+    const std::vector<std::vector<double>> places =
+        SolveFromRandomPlaces({{low[0], high[0]}, {low[1], high[1]}, {low[2], high[2]}}, 150,
+                              [&](const double* x, double* f) { return formula(x, f), true; });
+    EXPECT_GT(places.size(), 10u);
+    for (const std::vector<double>& x : places) {
+      // Where the surface faces the floor any place of the line meets the conditions.
+      if (std::fabs(sides[1].EvalNormal(&x[1]).GetZ()) > 1 - 1e-6) continue;
+      for (const int unknown : {0, 1}) {
+        VekMathSetOfPointsND found(3);
+        EXPECT_TRUE(search.Find(unknown, {x[size_t(unknown)]}, domain, found));
+        EXPECT_TRUE(found.IsContaining(x.data(), 1e-4))
+            << surface->IsA() << ": " << x[0] << ", " << x[1] << ", " << x[2];
+      }
+    }
   }
 }
 

@@ -20,6 +20,7 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekIPGMConnectTool.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
@@ -31,6 +32,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
@@ -41,10 +43,14 @@
 #include "VekSphere.h"
 #include "VekSurface.h"
 #include "VekTorus.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/characteristic/VekEquationNormalToSurface.h"
 #include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
 #include "pelmora/characteristic/VekReflectCurveCx2.h"
 #include "pelmora/characteristic/VekReflectCurveInit.h"
+#include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/CharacteristicFactories.h"
 
 namespace {
@@ -232,26 +238,28 @@ double GetLength(const VekPCurve* curve) {
   return length;
 }
 
-// A whole torus about the axis by rational arcs, four to a turn.
+// A torus about the axis by rational arcs, four to a turn. Without a radius, the half of its tube from below to above
+// is a ball.
 static VekSurface* MakeNurbsTorus(VekGeoFactory* factory, double radius, double tube) {
   constexpr int kPoles = 9;
+  const int first = radius > 0 ? 0 : -2, rows = radius > 0 ? kPoles : 5;
   const double corner = std::sqrt(0.5);
   const auto turn = [&](int i, double size) {
     const double angle = i * VekPI / 4, far = i % 2 ? size / corner : size;
     return std::array{far * std::cos(angle), far * std::sin(angle)};
   };
-  VekMathGridOfPoints poles(kPoles, kPoles);
+  VekMathGridOfPoints poles(kPoles, rows);
   double weights[kPoles * kPoles];
   for (int i = 0; i < kPoles; ++i)
-    for (int j = 0; j < kPoles; ++j) {
-      const auto [out, up] = turn(j, tube);
+    for (int j = 0; j < rows; ++j) {
+      const auto [out, up] = turn(first + j, tube);
       const auto [x, y] = turn(i, radius + out);
       poles(i, j) = kAxis.GetOrigin() + x * kAxis.GetFirstDirection() + y * kAxis.GetSecondDirection() +
                     up * kAxis.GetThirdDirection();
       weights[j * kPoles + i] = (i % 2 ? corner : 1) * (j % 2 ? corner : 1);
     }
-  const VekKnotVector knots = MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2});
-  return factory->CreateNurbsSurface(knots, knots, 1, poles, weights);
+  const VekKnotVector knots = MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}), half = MakeKnots(2, {0, 1, 2}, {2});
+  return factory->CreateNurbsSurface(knots, radius > 0 ? knots : half, 1, poles, weights);
 }
 
 TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
@@ -263,6 +271,7 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
   VekSurface* const cone = f->CreateCone(kAxis, 10, VekPI / 3, 0, Vek2PI, 0, 20);
   VekSurface* const torus = f->CreateTorus(kAxis, 40, 0, Vek2PI, 10, 0, Vek2PI);
   VekSurface* const ring = MakeNurbsTorus(f, 40, 10);
+  VekSurface* const dome = MakeNurbsTorus(f, 0, 1600);
   VekSurface* const rounding = f->CreateTorus(kAxis, 15, 0, Vek2PI, 5, VekPI, 1.5 * VekPI);
   VekSurface* const plane = f->CreatePlane(VekMathPlane(kAxis.GetOrigin(), kUp));
   plane->SetLimits(VekSurLimits(plane->CreateParam(-100, -100), plane->CreateParam(100, 100), 1));
@@ -280,6 +289,11 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
     for (int j = 0; j < freeForm->GetNumberOfCPsV(); ++j) freeForm->GetOneControlPoint(i + 1, j + 1, poles(i, j));
   VekSurface* const grown = f->CreateNurbsSurface(grownKnots, *freeForm->GetKnotVectorV(), 0, poles, nullptr);
   const VekMathDirection ahead(VekMathVector(std::cos(1.5), std::sin(1.5), 0.2));
+  const VekMathVector across(0.36, 0.48, 0.8), aside(0.8, -0.6, 0);
+  VekSurface* const oblique =
+      f->CreateCylinder(VekMathAxis(VekMathPoint(), across, aside, across ^ aside), 20, 0, 80, 0, Vek2PI);
+  VekCartesianPoint* const beside =
+      f->CreateCartesianPoint(VekMathPoint() - across - 35 * aside - 20 * (across ^ aside));
   VekCartesianPoint* const above = f->CreateCartesianPoint(VekMathPoint(10, 20, 50));
   VekCartesianPoint* const below = f->CreateCartesianPoint(VekMathPoint(10, 20, 10));
   VekCartesianPoint* const within = f->CreateCartesianPoint(VekMathPoint(10, 20, 30 + 1e-5));
@@ -311,6 +325,7 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
        ring,
        {nullptr, VekMathDirection(VekMathVector(0, 1, 0)), VekPIBY2},
        Vek2PI * (3 * 10 + 2 * 40)},
+      {"circle on a large ball of rational arcs", dome, {nullptr, side, 0.5}, Vek2PI * 1600 * std::sin(0.5)},
       {"silhouettes of the rounding at the foot of a boss, one of them its border",
        rounding,
        {nullptr, VekMathDirection(VekMathVector(1, 0, 0)), VekPIBY2},
@@ -346,6 +361,7 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
        {nullptr, VekMathDirection(1, 0, 0), VekPIBY2, kUp * 0.05},
        150},
       {"sphere seen from a point", sphere, {above, up, VekPIBY2}, Vek2PI * 10 * std::sqrt(0.75)},
+      {"oblique cylinder seen from a point", oblique, {beside, up, VekPIBY2}, 160},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
@@ -359,6 +375,49 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
     EXPECT_NEAR(length, c.length, 0.01);
     EXPECT_EQ(op->NextSurface(), c.surfaces);
   }
+}
+
+// A fillet round the foot of a tube leaves the tube upright, but only as exactly as it was made.
+TEST(ReflectLines, AreTheBorderOfAFillet) {
+  TestModel model;
+  constexpr double kTube = 10;
+  VekSurface* const ground = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(80 * u - 40, 80 * v - 40, 4 * std::sin(6 * u) * std::cos(5 * v)); },
+      80, 80, 5, 5);
+  VekSurface* const tube = model.factory->CreateCylinder(VekMathAxis(), kTube, -30, 30, 0, Vek2PI);
+  VekConstantFilletTool tool(model.newest, 4);
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  const std::unique_ptr<VekConnect> blend(
+      CreateConnect(model.factory, model.newest, ground, 1, tube, 1, itf, VekSkillRunNow));
+  itf->Release();
+  blend->Beginning();
+  ASSERT_TRUE(blend->Next());
+  VekCrvParam start, end;
+  int side, orientation = 0;
+  blend->GetPiece()->GetSupportCurveLimits(start, end, side, 0);
+  VekSurface* fillet = nullptr;
+  blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, 0, nullptr);
+  ASSERT_TRUE(fillet);
+  const std::unique_ptr<VekReflectCurve> op = Light{nullptr, VekMathDirection(0, 0, 1), VekPIBY2}.Run(model, fillet);
+  EXPECT_EQ(op->GetNumberOfPCurves(), 1);
+  ASSERT_TRUE(op->NextCurve());
+  EXPECT_GT(GetLength(op->GetPCurve()), Vek2PI * kTube);
+}
+
+// A line that touches the seam of a ring goes on there, whatever the knots are.
+TEST(ReflectLines, GoOnWhereTheyTouchASeam) {
+  TestModel model;
+  const Light slanted{nullptr, VekMathDirection(VekMathVector(0, 1, 1)), VekPI / 4};
+  double lengths[2] = {};
+  for (const bool isNurbs : {false, true}) {
+    VekSurface* const ring = isNurbs ? MakeNurbsTorus(model.factory, 300, 60)
+                                     : model.factory->CreateTorus(kAxis, 300, 0, Vek2PI, 60, 0, Vek2PI);
+    const std::unique_ptr<VekReflectCurve> op = slanted.Run(model, ring);
+    while (op->NextCurve()) lengths[isNurbs] += GetLength(op->GetPCurve());
+  }
+  EXPECT_NEAR(lengths[0], lengths[1], 0.005);
 }
 
 // Two cones tip to tip, as one surface: each of the four lines ends in the tip, which is a pole inside.

@@ -1,0 +1,103 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "VekBlendConditions.h"
+#include "VekPlaceCell.h"
+
+// A number in a formula that is known for a whole cell of its N unknowns: a linear function of these, which run from -1
+// to 1 there, up to a rest. So a formula reports what its conditions may be in the cell.
+template <int N>
+struct VekBlendBound {
+  double value = 0, gains[N] = {}, rest = 0;
+  const VekPlaceCell* cell = nullptr;  // of an unknown: where its side is
+  VekBlendBound() = default;
+  VekBlendBound(double v) : value(v) {}
+
+  // What it may differ from the value by.
+  double GetReach() const {
+    double sum = rest;
+#pragma GCC unroll 4
+    for (const double gain : gains) sum += std::fabs(gain);
+    return sum;
+  }
+  friend VekBlendBound operator+(const VekBlendBound& a, const VekBlendBound& b) { return a.Add(b, 1); }
+  friend VekBlendBound operator-(const VekBlendBound& a, const VekBlendBound& b) { return a.Add(b, -1); }
+  // Squares of unknowns lie between 0 and 1: half of their part belongs to the value.
+  friend VekBlendBound operator*(const VekBlendBound& a, const VekBlendBound& b) {
+    VekBlendBound r(a.value * b.value);
+    double squares = 0, own = 0, other = 0;
+#pragma GCC unroll 4
+    for (int k = 0; k < N; ++k) {
+      r.gains[k] = a.value * b.gains[k] + b.value * a.gains[k];
+      const double half = 0.5 * a.gains[k] * b.gains[k];
+      r.value += half, squares += std::fabs(half), own += std::fabs(a.gains[k]), other += std::fabs(b.gains[k]);
+    }
+    r.rest =
+        own * other - squares + (std::fabs(a.value) + own) * b.rest + (std::fabs(b.value) + other + b.rest) * a.rest;
+    return r;
+  }
+  friend VekBlendBound operator/(const VekBlendBound& a, const VekBlendBound& b) {
+    const double reach = b.GetReach(), least = std::fabs(b.value) - reach, inverse = 1 / b.value;
+    if (!(least > 0)) return Unknown();
+    return a * b.Bend(inverse, -inverse * inverse, 1 / least - std::fabs(inverse) - reach * inverse * inverse,
+                      b.value > 0 ? 1 : -1);
+  }
+  friend VekBlendBound VekSqrt(const VekBlendBound& x) {
+    const double reach = x.GetReach(), root = std::sqrt(x.value);
+    if (!(x.value > reach)) return Unknown();
+    return x.Bend(root, 0.5 / root, root - reach * 0.5 / root - std::sqrt(x.value - reach), -1);
+  }
+
+ private:
+  static VekBlendBound Unknown() {
+    VekBlendBound r;
+    r.rest = std::numeric_limits<double>::infinity();
+    return r;
+  }
+  VekBlendBound Add(const VekBlendBound& b, double sign) const {
+    VekBlendBound r(value + sign * b.value);
+#pragma GCC unroll 4
+    for (int k = 0; k < N; ++k) r.gains[k] = gains[k] + sign * b.gains[k];
+    r.rest = rest + b.rest;
+    return r;
+  }
+  // A function of it from its value and slope there, which leaves its tangent by up to `most`, to one side.
+  VekBlendBound Bend(double f, double slope, double most, double side) const {
+    const double half = 0.5 * std::fabs(most);
+    VekBlendBound r(f + side * half);
+#pragma GCC unroll 4
+    for (int k = 0; k < N; ++k) r.gains[k] = slope * gains[k];
+    r.rest = std::fabs(slope) * rest + half;
+    return r;
+  }
+};
+
+// What a cell knows of its places. The unknowns are those of its side.
+template <int N>
+VekTriple<VekBlendBound<N>> VekReadCell(const VekPlaceCell::Coordinate* from, const VekBlendBound<N>* unknowns,
+                                        int count) {
+  VekTriple<VekBlendBound<N>> triple;
+#pragma GCC unroll 4
+  for (int i = 0; i < 3; ++i) {
+    VekBlendBound<N>& x = triple.x[i];
+    x.value = from[i].value, x.rest = from[i].rest;
+#pragma GCC unroll 4
+    for (int c = 0; c < count; ++c)
+#pragma GCC unroll 4
+      for (int k = 0; k < N; ++k) x.gains[k] += from[i].gains[c] * unknowns[c].gains[k];
+  }
+  return triple;
+}
+template <int N>
+VekPlace<VekBlendBound<N>> VekPlaceOnSurface(const VekBlendSide&, const VekBlendBound<N>* uv) {
+  const VekPlaceCell& cell = *uv->cell;
+  return {VekReadCell(cell.point, uv, 2), VekReadCell(cell.normal, uv, 2), {}};
+}
+template <int N>
+VekPlace<VekBlendBound<N>> VekPlaceOnCurve(const VekBlendSide&, const VekBlendBound<N>& t) {
+  const VekPlaceCell& cell = *t.cell;
+  return {VekReadCell(cell.point, &t, 1), VekReadCell(cell.normal, &t, 1), VekReadCell(cell.along, &t, 1)};
+}

@@ -1,0 +1,242 @@
+#include "VekPlaceSearch.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "VekBlendStartSystem.h"
+#include "VekConnectEquation.h"
+#include "VekMathInterruption.h"
+#include "VekMathIntervalND.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathSmallLinear.h"
+#include "VekTolerance.h"
+
+constexpr int kRoom = VekConditionBound::kMost;
+
+VekPlaceSearch::VekPlaceSearch(VekSoftwareConfiguration* configuration, VekConnectEquation& equation,
+                               const VekBlendSides& sides, VekBoundConditions bound, const VekTolerance& tolerance)
+    : configuration_(configuration),
+      equation_(equation),
+      sides_(sides),
+      bound_(std::move(bound)),
+      tolerance_(tolerance),
+      dimension_(equation.GetNumberOfUnknowns()),
+      trees_(sides.begin(), sides.end()) {}
+
+bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
+                          VekMathSetOfPointsND& places) {
+  // For each value: of all sizes, and of those as small as points. Where a whole region meets the conditions there is
+  // no end of them.
+  constexpr size_t kMostBoxes = 20000;
+  constexpr int kMostPoints = 100;
+  constexpr size_t kBreath = 256;  // boxes between two looks at whether the search shall go on
+  given_ = unknown;
+  std::vector<Box> boxes = {FindWhole(values, domain)};
+  if (std::any_of(boxes[0].cells, boxes[0].cells + sides_.GetNumber(), [](int cell) { return cell < 0; })) return false;
+  VekMathSetOfPointsND found(dimension_);
+  std::vector<double> guesses;
+  std::vector<int> points(values.size());
+  for (size_t count = 0; !boxes.empty(); ++count) {
+    if (count % kBreath == 0) VekMathInterruption::Check();
+    if (count > kMostBoxes * values.size()) return false;
+    const Box box = boxes.back();
+    boxes.pop_back();
+    guesses.clear();
+    const Content content = Judge(box, guesses);
+    if (content == Content::kNothing) continue;
+    const bool isOneValue = box.first == box.last;
+    int side, k;
+    if (!(content == Content::kOne && isOneValue) && ChooseCut(box, side, k)) {
+      Halve(box, side, k, values, boxes);
+    } else if (isOneValue) {
+      if (content == Content::kUnclear && ++points[size_t(box.first)] > kMostPoints) return false;
+      for (size_t n = 0; n < guesses.size(); n += size_t(dimension_)) Converge(box, &guesses[n], domain, found);
+    } else {
+      for (int n = box.first; n <= box.last; ++n) {
+        boxes.push_back(box);
+        boxes.back().first = boxes.back().last = n, boxes.back().cells[givenSide_] = FindCell(values, n);
+      }
+    }
+  }
+  AddSorted(found, places);
+  return true;
+}
+
+VekPlaceSearch::Box VekPlaceSearch::FindWhole(const std::vector<double>& values, const VekMathIntervalND& domain) {
+  Box whole = {};
+  whole.last = static_cast<int>(values.size()) - 1;
+  for (int i = 0; i < sides_.GetNumber(); ++i) {
+    double low[2] = {0, 0}, high[2] = {0, 0};
+    for (int c = 0; c < sides_[i].GetNumberOfParams(); ++c) {
+      const int k = sides_.GetParam(i) + c;
+      if (k == given_) givenSide_ = i;
+      low[c] = k == given_ ? values.front() : domain.GetMin(k),
+      high[c] = k == given_ ? values.back() : domain.GetMax(k);
+    }
+    whole.cells[i] = trees_[size_t(i)].FindRoot(low, high);
+  }
+  valueCells_.assign(values.size(), -1);
+  return whole;
+}
+
+// The place of a curve where one value is.
+int VekPlaceSearch::FindCell(const std::vector<double>& values, int index) {
+  int& cell = valueCells_[size_t(index)];
+  const double at[2] = {values[size_t(index)], 0};
+  if (cell < 0) cell = trees_[size_t(givenSide_)].FindRoot(at, at);
+  return cell;
+}
+
+// Appends a guess for each place that the box may hold. Where an offset folds, either normal may count.
+VekPlaceSearch::Content VekPlaceSearch::Judge(const Box& box, std::vector<double>& guesses) const {
+  const VekPlaceCell* cells[VekBlendSides::kMost];
+  int folded = -1;
+  for (int i = 0; i < sides_.GetNumber(); ++i) {
+    cells[i] = &GetCell(box, i);
+    if (!cells[i]->isClear) return Content::kUnclear;
+    if (cells[i]->holdsOpposite) folded = i;
+  }
+  Content content = Content::kNothing;
+  double guess[kRoom];
+  const auto judge = [&] {
+    const Content own = Judge(cells, guess);
+    if (own != Content::kNothing) guesses.insert(guesses.end(), guess, guess + dimension_);
+    content = std::max(content, own);
+  };
+  if (folded < 0 || cells[folded]->holdsNormal) judge();
+  if (folded < 0) return content;
+  VekPlaceCell opposite = *cells[folded];
+  for (VekPlaceCell::Coordinate& normal : opposite.normal)
+    normal.value = -normal.value, normal.gains[0] = -normal.gains[0], normal.gains[1] = -normal.gains[1];
+  cells[folded] = &opposite;
+  judge();
+  return content;
+}
+
+// Solves the linear part of the conditions. How far their rests may move its solution shows whether there is a place.
+VekPlaceSearch::Content VekPlaceSearch::Judge(const VekPlaceCell* const* cells, double* guess) const {
+  constexpr double kSure = 0.15;  // of a cell: no second place is hidden in such a rest
+  const int n = dimension_ - 1;
+  for (int i = 0; i < sides_.GetNumber(); ++i)
+    for (int c = 0; c < sides_[i].GetNumberOfParams(); ++c)
+      guess[sides_.GetParam(i) + c] = std::midpoint(cells[i]->low[c], cells[i]->high[c]);
+  VekConditionBound f[kRoom];
+  bound_(cells, f);
+  double slopes[kRoom * kRoom], right[kRoom], at[kRoom], strays[kRoom] = {};
+  for (int i = 0; i < n; ++i) {
+    f[i].rest += std::fabs(f[i].gains[given_]) + tolerance_.Epsg();
+    double reach = f[i].rest;
+    for (int j = 0; j < n; ++j)
+      slopes[i * n + j] = f[i].gains[j < given_ ? j : j + 1], reach += std::fabs(slopes[i * n + j]);
+    if (std::fabs(f[i].value) > reach) return Content::kNothing;
+    if (!std::isfinite(reach)) return Content::kUnclear;
+    right[i] = -f[i].value;
+  }
+  VekMathSmallLu lu;
+  if (!lu.Factor(n, slopes)) return Content::kUnclear;
+  lu.Solve(right, at);
+  for (int i = 0; i < n; ++i) {
+    double column[kRoom] = {};
+    column[i] = f[i].rest;
+    lu.Solve(column, column);
+    for (int j = 0; j < n; ++j) strays[j] += std::fabs(column[j]);
+  }
+  for (int j = 0; j < n; ++j)
+    if (std::fabs(at[j]) > 1 + strays[j]) return Content::kNothing;
+  if (!(*std::max_element(strays, strays + n) <= kSure)) return Content::kUnclear;
+  for (int i = 0; i < sides_.GetNumber(); ++i)
+    for (int c = 0; c < sides_[i].GetNumberOfParams(); ++c)
+      if (const int k = sides_.GetParam(i) + c; k != given_)
+        guess[k] += 0.5 * (cells[i]->high[c] - cells[i]->low[c]) * std::clamp(at[k < given_ ? k : k - 1], -1., 1.);
+  return Content::kOne;
+}
+
+// Finds the parameter that bends the conditions most: by its own places, and by directions over the way between these.
+// Returns false when all cells are as good as points.
+bool VekPlaceSearch::ChooseCut(const Box& box, int& side, int& k) const {
+  constexpr double kFirst = 1e9;  // cells that bend too much to be known
+  const auto getSize = [](const VekPlaceCell::Coordinate* triple, int c) {
+    return std::hypot(triple[0].gains[c], triple[1].gains[c], triple[2].gains[c]);
+  };
+  VekMathVector start;
+  double way = 0, turns = 0, reaches = 0, most = -1;
+  for (int i = 0; i < sides_.GetNumber(); ++i) {
+    const VekPlaceCell& cell = GetCell(box, i);
+    const VekMathVector middle(cell.point[0].value, cell.point[1].value, cell.point[2].value);
+    if (i == 0) start = middle;
+    way = std::max(way, (middle - start).Norm()), turns += cell.turn, reaches += cell.reach;
+  }
+  for (int i = 0; i < sides_.GetNumber(); ++i)
+    for (int c = 0; c < sides_[i].GetNumberOfParams(); ++c) {
+      const VekPlaceCell& cell = GetCell(box, i);
+      const double width = getSize(cell.point, c);
+      if (width + cell.placeBends[c] <= tolerance_.Resolution() || (!cell.isWhole && cell.halves[c][0] < 0)) continue;
+      const double turn = getSize(cell.normal, c), whole = cell.reach + way * cell.turn;
+      // What two parameters bend together matters less beside the longer one's linear part.
+      double bend = cell.placeBends[c] + way * cell.turnBends[c] +
+                    (width * turns + turn * reaches) * (width + way * turn) / whole;
+      if (!cell.isClear)
+        bend = kFirst * (1 + cell.turnBends[c] + turn);
+      else if (!cell.isWhole || sides_.GetParam(i) + c == given_)
+        bend = whole;
+      if (bend > most) most = bend, side = i, k = c;
+    }
+  return most >= 0;
+}
+
+// Each half keeps the values that lie in it. A single one needs no more of the curve than its place.
+void VekPlaceSearch::Halve(const Box& box, int side, int k, const std::vector<double>& values,
+                           std::vector<Box>& boxes) {
+  VekPlaceTree& tree = trees_[size_t(side)];
+  const int* const halves = tree.Cut(box.cells[side], k);
+  const bool isGiven = sides_.GetParam(side) + k == given_;
+  int middle = box.first;
+  while (isGiven && middle <= box.last && values[size_t(middle)] <= tree[halves[0]].high[k]) ++middle;
+  for (int h = 0; h < 2; ++h) {
+    Box half = box;
+    half.cells[side] = halves[h];
+    if (isGiven) (h == 0 ? half.last : half.first) = h == 0 ? middle - 1 : middle;
+    if (half.first > half.last) continue;
+    if (isGiven && half.first == half.last) half.cells[side] = FindCell(values, half.first);
+    boxes.push_back(half);
+  }
+}
+
+void VekPlaceSearch::Converge(const Box& box, const double* guess, const VekMathIntervalND& domain,
+                              VekMathSetOfPointsND& found) const {
+  constexpr double kBeside = 0.25;  // of a cell
+  double x[kRoom];
+  std::copy_n(guess, dimension_, x);
+  VekMathIntervalND around(dimension_);
+  for (int i = 0; i < sides_.GetNumber(); ++i)
+    for (int c = 0; c < sides_[i].GetNumberOfParams(); ++c) {
+      const VekPlaceCell& cell = GetCell(box, i);
+      const int k = sides_.GetParam(i) + c;
+      const double beside = kBeside * (cell.high[c] - cell.low[c]);
+      around.SetInterval(
+          k, {std::max(domain.GetMin(k), cell.low[c] - beside), std::min(domain.GetMax(k), cell.high[c] + beside)});
+    }
+  if (VekBlendStartSystem(configuration_, equation_, given_, x[given_], tolerance_).Reconverge(around, x))
+    found.AddPoint(x);
+}
+
+// Neighbouring boxes may lead to one place.
+void VekPlaceSearch::AddSorted(const VekMathSetOfPointsND& found, VekMathSetOfPointsND& places) const {
+  std::vector<int> order(size_t(found.GetNumberOfPoints()));
+  std::iota(order.begin(), order.end(), 0);
+  std::sort(order.begin(), order.end(), [&](int a, int b) {
+    return std::lexicographical_compare(found[a], found[a] + dimension_, found[b], found[b] + dimension_);
+  });
+  const int first = places.GetNumberOfPoints();
+  for (const int n : order) {
+    bool isKnown = false;
+    for (int other = places.GetNumberOfPoints() - 1; other >= first && !isKnown; --other) {
+      int k = 0;
+      while (k < dimension_ && std::fabs(places[other][k] - found[n][k]) <= tolerance_.Epsg()) ++k;
+      if (k == 0) break;
+      isKnown = k == dimension_;
+    }
+    if (!isKnown) places.AddPoint(found[n]);
+  }
+}

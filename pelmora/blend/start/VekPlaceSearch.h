@@ -1,0 +1,80 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "VekBlendBound.h"
+#include "VekBlendSides.h"
+#include "VekPlaceTree.h"
+
+class VekConnectEquation;
+class VekMathIntervalND;
+class VekMathSetOfPointsND;
+class VekSoftwareConfiguration;
+class VekTolerance;
+
+// What a condition of a blend may be in a cell: a VekBlendBound, whatever the number of unknowns.
+struct VekConditionBound {
+  static constexpr int kMost = 4;  // unknowns
+  double value, gains[kMost], rest;
+};
+// Bounds all conditions from one cell for each side.
+using VekBoundConditions = std::function<void(const VekPlaceCell* const* cells, VekConditionBound* f)>;
+
+// For a formula whose unknowns are the parameters of these sides.
+template <class Formula>
+VekBoundConditions VekMakeBounds(const VekBlendSides& sides, const Formula& formula) {
+  constexpr int kUnknowns = Formula::kUnknowns;
+  static_assert(kUnknowns <= VekConditionBound::kMost);
+  return [sides, formula](const VekPlaceCell* const* cells, VekConditionBound* f) {
+    VekBlendBound<kUnknowns> unknowns[kUnknowns], values[kUnknowns - 1];
+    for (int i = 0; i < sides.GetNumber(); ++i)
+      for (int k = sides.GetParam(i); k < sides.GetParam(i + 1); ++k)
+        unknowns[k].gains[k] = 1, unknowns[k].cell = cells[i];
+    formula(unknowns, values);
+    for (int i = 0; i + 1 < kUnknowns; ++i) {
+      f[i].value = values[i].value, f[i].rest = values[i].rest;
+      std::copy_n(values[i].gains, kUnknowns, f[i].gains);
+    }
+  };
+}
+
+// Finds all places where the conditions of a blend are met while one unknown has a given value. Supports and spines are
+// cut into cells until these hold no such place, or one at most, to which Newton's method leads.
+class VekPlaceSearch {
+ public:
+  // All unknowns are parameters of the sides. Borrows the equation.
+  VekPlaceSearch(VekSoftwareConfiguration* configuration, VekConnectEquation& equation, const VekBlendSides& sides,
+                 VekBoundConditions bound, const VekTolerance& tolerance);
+  // Appends all places inside the domain, sorted. Several values must increase, and be those of a curve: its cells
+  // exclude places for many of them at once. False, and nothing appended, where the places are not isolated.
+  bool Find(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
+            VekMathSetOfPointsND& places);
+
+ private:
+  struct Box {
+    int cells[VekBlendSides::kMost];  // one for each side
+    int first, last;                  // of the values
+  };
+  enum class Content { kNothing, kOne, kUnclear };
+  Box FindWhole(const std::vector<double>& values, const VekMathIntervalND& domain);
+  int FindCell(const std::vector<double>& values, int index);
+  Content Judge(const Box& box, std::vector<double>& guesses) const;
+  Content Judge(const VekPlaceCell* const* cells, double* guess) const;
+  bool ChooseCut(const Box& box, int& side, int& k) const;
+  void Halve(const Box& box, int side, int k, const std::vector<double>& values, std::vector<Box>& boxes);
+  void Converge(const Box& box, const double* guess, const VekMathIntervalND& domain,
+                VekMathSetOfPointsND& found) const;
+  void AddSorted(const VekMathSetOfPointsND& found, VekMathSetOfPointsND& places) const;
+  const VekPlaceCell& GetCell(const Box& box, int side) const { return trees_[size_t(side)][box.cells[side]]; }
+
+  VekSoftwareConfiguration* const configuration_;
+  VekConnectEquation& equation_;
+  const VekBlendSides sides_;
+  const VekBoundConditions bound_;
+  const VekTolerance& tolerance_;
+  const int dimension_;  // number of unknowns
+  std::vector<VekPlaceTree> trees_;
+  int given_ = 0, givenSide_ = 0;
+  std::vector<int> valueCells_;  // one for each value; -1: not needed yet
+};
