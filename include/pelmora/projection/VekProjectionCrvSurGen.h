@@ -151,6 +151,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   void FollowBorders(Images& images);
   void KeepClosest(Images& images);
   void MakeCurves(Images& images);
+  void MakeOutlines(Images& images);
   void AddOwnImage();
   void AddPoint(const VekProjectionPair& pair, const double* from, const double* to);
   void MergeSamePoints(const VekProjectionPair& pair);

@@ -130,11 +130,13 @@ struct VekProjectionCrvSurGen::Images {
   std::vector<VekProjectionPlace> lonely;   // feet from which no march gets on
   std::vector<VekProjectionTrack> borders;  // images that are a whole border
   std::vector<VekProjectionTrack> tracks;
+  std::unique_ptr<VekProjectionOutline> outline;  // null where the curve doesn't run along it
+  bool isOutline = false;                         // these are such images
 };
 
 // With a given place (u, v, w), marches only the branch through it; with null, all branches.
 void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pair, const double* given) {
-  Images images{pair, {}, {}, {}, {}, {}};
+  Images images{pair, {}, {}, {}, {}, {}, {}};
   FindStarts(images, given);
   std::vector<VekProjectionPair::Stand> stands;
   if (!given) stands = TakeStands(*pair, {&images.starts, &images.beside});
@@ -143,6 +145,8 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   VekJoinTracks(*pair, images.tracks);
   VekDropRepeatedTracks(*pair, images.tracks);
   FollowBorders(images);
+  if (images.outline)
+    std::erase_if(images.tracks, [&](const VekProjectionTrack& track) { return images.outline->Holds(*track); });
   const std::vector<VekProjectionPlace> touches = TakeTouches(*pair, images.tracks);
   images.lonely.insert(images.lonely.end(), touches.begin(), touches.end());
   for (const VekProjectionPlace& place : images.lonely)
@@ -162,6 +166,20 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   });
   if (options_.closest) KeepClosest(images);
   MakeCurves(images);
+  if (images.outline) MakeOutlines(images);
+}
+
+void VekProjectionCrvSurGen::MakeOutlines(Images& images) {
+  Images own{images.outline->pair, {}, {}, {}, {}, std::move(images.outline->tracks), {}, true};
+  VekJoinTracks(*own.pair, own.tracks);
+  VekDropRepeatedTracks(*own.pair, own.tracks);
+  std::erase_if(own.tracks, [&](const VekProjectionTrack& track) {
+    return options_.maxDistance >= 0 && !VekComesWithin(*own.pair, *track, options_.maxDistance);
+  });
+  MakeCurves(own);
+  std::stable_sort(curves_.begin(), curves_.end(), [](const Curve& a, const Curve& b) {
+    return a->GetLimitsOnCurve().GetLowParam() < b->GetLimitsOnCurve().GetLowParam();
+  });
 }
 
 bool VekProjectionCrvSurGen::IsWanted(double distance) const {
@@ -172,7 +190,8 @@ bool VekProjectionCrvSurGen::IsWanted(double distance) const {
 void VekProjectionCrvSurGen::FindStarts(Images& images, const double* given) const {
   const VekProjectionPair& pair = *images.pair;
   if (!given) {
-    VekProjectionStarts starts(pair, options_.maxDistance);
+    VekProjectionStarts starts(pair, options_.maxDistance, !options_.closest && !options_.layDown);
+    if (starts.outline.pair) images.outline = std::make_unique<VekProjectionOutline>(std::move(starts.outline));
     images.starts = std::move(starts.places), images.beside = std::move(starts.beside);
     return;
   }
@@ -283,7 +302,7 @@ void VekProjectionCrvSurGen::MakeCurves(Images& images) {
   };
   std::vector<VekProjectionTrack> pieces;
   for (VekProjectionTrack& track : images.tracks)
-    if (options_.cuspCut || (cutsClosed && isClosed(track)))
+    if (!images.isOutline && (options_.cuspCut || (cutsClosed && isClosed(track))))
       for (VekProjectionTrack& piece : VekCutAtCusps(pair, track)) pieces.push_back(std::move(piece));
     else
       pieces.push_back(std::move(track));

@@ -44,9 +44,11 @@ double GetReach(const VekProjectionPair& pair, double maxDistance) {
 
 }  // namespace
 
-VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double maxDistance)
-    : pair_(pair),
+VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double maxDistance, bool seesOutline)
+    : outline(pair),
+      pair_(pair),
       maxDistance_(GetReach(pair, maxDistance)),
+      seesOutline_(seesOutline && pair.direction),
       surfacePieces_(*pair.footSurface->GetBasicSurface(), pair.onSurface) {
   if (pair.direction) {
     const VekMathVector& d = *pair.direction;
@@ -84,6 +86,11 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
     const Pair next = waiting_.back();
     waiting_.pop_back();
     Treat(next);
+  }
+  if (outline.pair) {
+    constexpr double kPoint[3] = {0, 0, 0};
+    for (auto* const list : {&places, &this->beside})
+      std::erase_if(*list, [&](const VekProjectionPlace& place) { return outline.Holds(place.x, kPoint); });
   }
   if (!isFilled_) return;
   double beside[3];
@@ -284,25 +291,31 @@ void VekProjectionStarts::Treat(const Pair& pair) {
   const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
   if (IsOnAxis(on1) || (!pair_.direction && HasNoFeet(on1.hull, on2))) return;
   double start[3], influence[2];
+  const double middle[3] = {on2.middle[0], on2.middle[1], pair_.curve->CreateParam(on1.middle, on1.arc).GetParam()};
+  const double half[3] = {on2.half[0], on2.half[1], on1.half};
   switch (Judge(on1, on2, start, influence)) {
-    case Verdict::kNone:
     case Verdict::kNull:
+      if (seesOutline_) outline.Find(middle);
+      return;
+    case Verdict::kNone:
       return;
     case Verdict::kLine:
       return AddPlace(on1, on2, start);
     case Verdict::kOpen:
-      if (mayBeFilled_ && IsFilled(on1, on2)) return;
-      break;
+      if (!mayBeFilled_ || !IsFilled(on1, on2)) break;
+      if (seesOutline_) outline.Find(middle);
+      return;
   }
   const double sizes[2] = {on1.a.Norm() + on1.b.Norm() + on1.rest,
                            std::max(on2.a.Norm(), on2.b.Norm()) + on2.f.Norm() + on2.GetRest()};
   if (IsApartFromPole(on1, on2, sizes)) return;
   if (isLate_ && pair_.direction) {
-    const double middle[3] = {on2.middle[0], on2.middle[1], pair_.curve->CreateParam(on1.middle, on1.arc).GetParam()};
-    const double half[3] = {on2.half[0], on2.half[1], on1.half};
-    if (IsInCrossing(middle, half)) return;
+    if (outline.Holds(middle, half) || IsInCrossing(middle, half)) return;
     const double size = std::max(sizes[0], sizes[1]) / pair_.resolution;
-    if (size <= kCrossing && size > 0.5 * kCrossing && FindCrossing(middle) && IsInCrossing(middle, half)) return;
+    if (size <= kCrossing && size > 0.5 * kCrossing) {
+      if (seesOutline_ && outline.Find(middle) && outline.Holds(middle, half)) return;
+      if (!outline.pair && FindCrossing(middle) && IsInCrossing(middle, half)) return;
+    }
   }
   // Close to a pole the surface looks alike on every scale: a piece of the surface is small when it is short compared
   // with its distance from the pole, and a piece of the curve when it is short compared with its distance from the
@@ -315,6 +328,7 @@ void VekProjectionStarts::Treat(const Pair& pair) {
   }
   const bool isSmall[2] = {sizes[0] <= small[0], sizes[1] <= small[1]};
   if (isSmall[0] && isSmall[1]) {
+    if (seesOutline_ && outline.Find(middle)) return;
     std::fill_n(start, 3, 0.);
     return AddPlace(on1, on2, start);
   }

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "VekClosedFeet.h"
+#include "VekProjectionOutline.h"
 #include "VekProjectionPair.h"
 #include "pelmora/framework/VekCurvePieces.h"
 #include "pelmora/framework/VekSurfacePieces.h"
@@ -21,10 +22,12 @@ class VekRevolutionSurface;
 // On planes, cylinders, cones, spheres and tori feet are known in closed form. There only the curve is searched.
 class VekProjectionStarts {
  public:
-  VekProjectionStarts(const VekProjectionPair& pair, double maxDistance);
+  // `seesOutline`: a curve along the outline of the surface is projected on it.
+  VekProjectionStarts(const VekProjectionPair& pair, double maxDistance, bool seesOutline = false);
 
   std::vector<VekProjectionPlace> places;  // solutions
   std::vector<VekProjectionPlace> beside;  // solutions beyond a border, by no more than the resolution
+  VekProjectionOutline outline;            // its images have no places in the lists
   bool isComplete = true;                  // false: the work allowed ended before
 
  private:
@@ -68,7 +71,8 @@ class VekProjectionStarts {
   void AddPlace(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
 
   const VekProjectionPair& pair_;
-  const double maxDistance_;                      // negative: none
+  const double maxDistance_;  // negative: none
+  const bool seesOutline_;
   VekMathVector across_[2];                       // orthogonal to the direction
   const VekRevolutionSurface* turned_ = nullptr;  // null: the surface has no axis
   VekCurvePieces curvePieces_;

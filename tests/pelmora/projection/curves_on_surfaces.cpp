@@ -1267,3 +1267,37 @@ TEST(CurvesOnSurfaces, SplinesAlongAnOutlineHaveFewArcs) {
   EXPECT_GE(op.GetNumberOfCurves(), kPlaces);
   EXPECT_LT(arcs, 3000);
 }
+
+// The curves in which surfaces meet are off the outline by less than the resolution, to either side.
+TEST(CurvesOnSurfaces, EdgesOfAShaftHaveOneImageOnABallOfItsRadius) {
+  TestModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1), slanting = (x + z) / std::sqrt(2);
+  VekSurface* const shaft = model.factory->CreateCylinder(VekMathAxis(), 5, -50, 50, 0, Vek2PI);
+  VekSurface* const hole = model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 1, 20), y, slanting ^ y, slanting),
+                                                         3, -50, 50, 0, Vek2PI);
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, shaft, hole, VekSkillRunNow));
+  const VekMathDirection down(0, 0, -1);
+  int edges = 0;
+  for (meeting->BeginningCurve(); meeting->NextCurve(); ++edges) {
+    VekCurve* const edge = meeting->GetEdgeCurve();
+    const double length = edge->GetLimits().GetHighParam() - edge->GetLimits().GetLowParam();
+    for (const VekMathVector& pole : {z, slanting}) {
+      VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(VekMathPoint(), y, pole ^ y, pole), 5);
+      VekProjectionCrvSurGen op(model.factory, model.newest, ball, ball->GetLimits(), edge, edge->GetLimits(), &down);
+      op.Run();
+      double covered = 0;
+      while (op.NextCurve()) {
+        VekCrvLimits part;
+        op.GetLimitsOnCurve(part);
+        covered += part.GetHighParam() - part.GetLowParam();
+        const VekPCurve* const image = op.GetPCurve();
+        EXPECT_NEAR(image->EvalPoint(image->GetLimits().GetLow()).GetZ(), 0, 1e-6);
+      }
+      EXPECT_LE(op.GetNumberOfCurves(), 3);  // it is cut at the seam
+      EXPECT_NEAR(covered, length, 1e-3);
+      EXPECT_EQ(op.GetNumberOfPoints(), 0);
+    }
+  }
+  EXPECT_GE(edges, 2);
+}
