@@ -9,6 +9,7 @@
 #include "VekPCurve.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekSearchedPart.h"
 #include "VekSurface.h"
 #include "VekTangentCircles.h"
 #include "VekTolerance.h"
@@ -39,7 +40,9 @@ VekCornerPCrvPCrvCx2::~VekCornerPCrvPCrvCx2() {
   VekGeoQBRScaleManager::DeleteScaleManager(this);  // closes the container of the curves
 }
 
-VekCrvLimits VekCornerPCrvPCrvCx2::GetLimits(int i) const { return limits_[i] ? *limits_[i] : curves_[i]->GetLimits(); }
+VekCrvLimits VekCornerPCrvPCrvCx2::GetLimits(int i) const {
+  return limits_[i] ? VekGetSearchedPart(*curves_[i], *limits_[i]) : curves_[i]->GetLimits();
+}
 
 void VekCornerPCrvPCrvCx2::SetLimits(const VekPCurve* curve, const VekCrvLimits& limits) {
   if (curve == curves_[0])

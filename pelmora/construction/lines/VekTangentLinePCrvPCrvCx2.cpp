@@ -8,6 +8,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekSearchedPart.h"
 #include "VekSurface.h"
 #include "VekTangentLineTools.h"
 #include "VekTolerance.h"
@@ -33,6 +34,7 @@ void VekTangentLinePCrvPCrvCx2::SetLimits(const VekPCurve* curve, const VekCrvLi
 int VekTangentLinePCrvPCrvCx2::RunOperator() {
   solutions_.clear(), current_ = -1, isSingular_ = 0;
   const VekLocked<const VekCurve> locks[] = {curves_[0].Get(), curves_[1].Get()};
+  for (int i = 0; i < 2; ++i) limits_[i] = VekGetSearchedPart(*curves_[i], limits_[i]);
   if (curves_[0]->IsATypeOf(VekPLine::kType) || curves_[1]->IsATypeOf(VekPLine::kType))
     RunOnPLines();
   else

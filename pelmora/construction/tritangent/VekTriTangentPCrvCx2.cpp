@@ -9,6 +9,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPCircle.h"
 #include "VekPointOnCurve.h"
+#include "VekSearchedPart.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekInclusionPtPCrv.h"
@@ -56,7 +57,7 @@ void VekTriTangentPCrvCx2::SetLimits(const VekPCurve* curve, const VekCrvLimits&
 }
 
 VekCrvLimits VekTriTangentPCrvCx2::GetLimits(int i) const {
-  return limits_[i] ? *limits_[i] : curves_[i].Get()->GetLimits();
+  return limits_[i] ? VekGetSearchedPart(*curves_[i].Get(), *limits_[i]) : curves_[i].Get()->GetLimits();
 }
 
 int VekTriTangentPCrvCx2::RunOperator() {

@@ -10,6 +10,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "VekSearchedPart.h"
 #include "VekSelfCrossings.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -53,6 +54,7 @@ int VekAutoIntersectionPCrv::RunOperator() {
   }
   VekRequireFinite(*this, "VekCrvLimits", limits_);
   if (limits_.IsEmpty()) return 0;
+  limits_ = VekGetSearchedPart(*curve_, limits_);
   std::vector<VekPlaneArc> arcs;
   double low, high;
   int first, last;

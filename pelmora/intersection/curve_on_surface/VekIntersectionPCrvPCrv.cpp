@@ -13,6 +13,8 @@
 #include "VekPCrvPCrvState.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekPLine.h"
+#include "VekSearchedPart.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekIntersectionPCrvPCrv::State::State(VekGeoFactory* geometry, VekSoftwareConfiguration* config)
@@ -78,7 +80,10 @@ int VekIntersectionPCrvPCrv::RunOperator() {
   if (s.curve[0]->GetSurface() != s.curve[1]->GetSurface())
     VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekPCurve", "VekSurface");
   VekRequireFinite(*this, "VekCrvLimits", s.limits[0], s.limits[1], s.extremity, s.confusion, s.tangential);
-  if (!s.limits[0].IsEmpty() && !s.limits[1].IsEmpty()) s.Search();
+  if (s.limits[0].IsEmpty() || s.limits[1].IsEmpty()) return 0;
+  for (int i = 0; i < 2; ++i)  // an endless line is no effort, and may share all of itself
+    if (!s.curve[i]->IsATypeOf(VekPLine::kType)) s.limits[i] = VekGetSearchedPart(*s.curve[i], s.limits[i]);
+  s.Search();
   return 0;
 }
 

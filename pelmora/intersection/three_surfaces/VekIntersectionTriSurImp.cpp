@@ -13,6 +13,7 @@
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekPointOnSurface.h"
+#include "VekSearchedPart.h"
 #include "VekToleranceOf.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -47,7 +48,7 @@ void VekIntersectionTriSurImp::SetLimits(const VekSurLimits* first, const VekSur
                                          const VekSurLimits* third) {
   const VekSurLimits* const given[3] = {first, second, third};
   for (int i = 0; i < 3; ++i)
-    if (given[i]) limits_[i] = *given[i];
+    if (given[i]) limits_[i] = VekGetSearchedPart(*surfaces_[i], *given[i]);
 }
 
 void VekIntersectionTriSurImp::ResetSolutions() {

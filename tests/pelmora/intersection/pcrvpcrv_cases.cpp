@@ -126,6 +126,23 @@ TEST(PCurveCases, AClosingPointStandsAtBothEnds) {
 }
 
 // Both ends of a closed curve meet the other one at one place of it, give or take a rounding.
+TEST(PCurveCases, EndlessLimitsNameEachPlaceOnce) {
+  const Model m;
+  VekPCurve* const line = m.Line(-20, 1, 20, 3);
+  VekPCurve* const circle = m.factory->CreatePCircle(8, m.On(2, 1), m.plane);
+  VekPCurve* const wave = m.Graph({2, 1, 0, -0.1});
+  for (const double far : {1e3, 1e9}) {
+    const auto count = [&](VekPCurve* other) {
+      VekIntersectionPCrvPCrv op(m.factory, m.newest, line, VekCrvLimits(-far, far, line->GetParamReference()), other,
+                                 VekCrvLimits(-far, far, other->GetParamReference()), 1);
+      op.Run();
+      return op.GetNumberOfPoints();
+    };
+    EXPECT_EQ(count(circle), 2) << far;
+    EXPECT_EQ(count(wave), 3) << far;
+  }
+}
+
 TEST(PCurveCases, PointsOfOnePlaceFollowTheSecondCurve) {
   const TestModel m;
   VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
