@@ -1,7 +1,5 @@
 #include "VekChordalFilletComputer.h"
 
-#include <cmath>
-
 #include "VekArcInterpol.h"
 #include "VekSurSurEquation.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
@@ -45,10 +43,5 @@ std::unique_ptr<VekConnectEquation> VekChordalFilletComputer::CreateEquation(dou
 }
 
 VekSectionTest VekChordalFilletComputer::TellSections() const {
-  return [this](const VekSectionCells& cells) {
-    return cells.CanMeet([this](double& angle, double* low, double* high) {
-      low[0] = low[1] = high[0] = high[1] = 0.5 * chord_ / std::sin(0.5 * angle);
-      return true;
-    });
-  };
+  return [this](const VekSectionCells& cells) { return cells.CanMeetOnChord(chord_, chord_); };
 }

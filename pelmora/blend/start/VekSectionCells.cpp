@@ -58,16 +58,22 @@ bool VekSectionCells::CanMeetAbove(const double* low, const double* high) const 
   return CanMeet(offsets, rooms);
 }
 
+// The angles between the normals at which there may be sections.
+bool VekSectionCells::FindAngles(double& first, double& last) const {
+  constexpr double kLeastAngle = 1e-3;  // from 0 and from half a turn
+  first = std::clamp(leastAngle, kLeastAngle, VekPI - kLeastAngle), last = std::min(mostAngle, VekPI - kLeastAngle);
+  return mostAngle >= kLeastAngle;
+}
+
 // Heights are nearly linear in the angles of small cells. Between normals that are nearly parallel they grow beyond all
 // bounds: there the height of one contact above the tangent plane of the other one decides.
 bool VekSectionCells::CanMeet(const Heights& tell) const {
   constexpr int kSamples = 5;
-  constexpr double kUnseen = 0.15, kLeastAngle = 1e-3;  // from 0 and from half a turn
-  if (mostAngle < kLeastAngle) return false;
-  const double first = std::clamp(leastAngle, kLeastAngle, VekPI - kLeastAngle),
-               last = std::min(mostAngle, VekPI - kLeastAngle);
-  double low[2] = {DBL_MAX, DBL_MAX}, high[2] = {-DBL_MAX, -DBL_MAX}, depths[2][2], width = 0;
-  for (int i = 0; i < 2; ++i) depths[0][i] = DBL_MAX, depths[1][i] = -DBL_MAX;
+  double first, last;
+  if (!FindAngles(first, last)) return false;
+  Range range = {
+      {DBL_MAX, DBL_MAX}, {-DBL_MAX, -DBL_MAX}, {DBL_MAX, DBL_MAX}, {-DBL_MAX, -DBL_MAX}, 0,
+  };
   bool isAny = false;
   for (int k = 0; k < kSamples; ++k) {
     double angle = first + (last - first) * k / (kSamples - 1), least[2], most[2];
@@ -75,27 +81,43 @@ bool VekSectionCells::CanMeet(const Heights& tell) const {
     const double cosine = std::cos(angle);
     isAny = true;
     for (int i = 0; i < 2; ++i) {
-      low[i] = std::min(low[i], least[i]), high[i] = std::max(high[i], most[i]);
+      range.low[i] = std::min(range.low[i], least[i]), range.high[i] = std::max(range.high[i], most[i]);
       for (const double* const h : {least, most}) {
         const double depth = h[i] - h[1 - i] * cosine;
-        depths[0][i] = std::min(depths[0][i], depth), depths[1][i] = std::max(depths[1][i], depth);
-        width = std::max(width, std::sqrt(std::max(0., h[0] * h[0] + h[1] * h[1] - 2 * h[0] * h[1] * cosine)));
+        range.leastDepth[i] = std::min(range.leastDepth[i], depth);
+        range.mostDepth[i] = std::max(range.mostDepth[i], depth);
+        range.width =
+            std::max(range.width, std::sqrt(std::max(0., h[0] * h[0] + h[1] * h[1] - 2 * h[0] * h[1] * cosine)));
       }
     }
   }
-  if (!isAny) return false;
+  return isAny && CanMeetIn(range);
+}
+
+// All of it follows from the ends of the range.
+bool VekSectionCells::CanMeetOnChord(double low, double high) const {
+  double first, last;
+  if (!FindAngles(first, last)) return false;
+  const double least = std::sin(0.5 * first), most = std::sin(0.5 * last), lowest = 0.5 * low / most,
+               highest = 0.5 * high / least, shallowest = low * least, deepest = high * most;
+  return CanMeetIn({{lowest, lowest}, {highest, highest}, {shallowest, shallowest}, {deepest, deepest}, high});
+}
+
+bool VekSectionCells::CanMeetIn(Range range) const {
+  constexpr double kUnseen = 0.15;
   for (int i = 0; i < 2; ++i) {
-    const double more = kUnseen * (high[i] - low[i]), deeper = kUnseen * (depths[1][i] - depths[0][i]);
-    low[i] -= more, high[i] += more, depths[0][i] -= deeper, depths[1][i] += deeper;
+    const double more = kUnseen * (range.high[i] - range.low[i]),
+                 deeper = kUnseen * (range.mostDepth[i] - range.leastDepth[i]);
+    range.low[i] -= more, range.high[i] += more, range.leastDepth[i] -= deeper, range.mostDepth[i] += deeper;
   }
   const VekMathVector gap = middles[1] - middles[0];
-  if (gap.Norm() > reaches[0] + reaches[1] + (1 + kUnseen) * width) return false;
+  if (gap.Norm() > reaches[0] + reaches[1] + (1 + kUnseen) * range.width) return false;
   for (int i = 0; i < 2; ++i) {
     const double depth = (i == 0 ? gap : -gap) * normals[i],
-                 room = width * turns[i] + GetExtent(i, normals[i]) + GetExtent(1 - i, normals[i]);
-    if (depth < depths[0][i] - room || depth > depths[1][i] + room) return false;
+                 room = range.width * turns[i] + GetExtent(i, normals[i]) + GetExtent(1 - i, normals[i]);
+    if (depth < range.leastDepth[i] - room || depth > range.mostDepth[i] + room) return false;
   }
-  return CanMeetAbove(low, high);
+  return CanMeetAbove(range.low, range.high);
 }
 
 bool VekSectionCells::CanHold(const VekMathVector& place, double room) const {

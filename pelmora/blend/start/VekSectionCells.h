@@ -41,10 +41,20 @@ struct VekSectionCells {
   // both. Where there is no section, it moves to the nearest angle that has one, or returns false.
   using Heights = std::function<bool(double& angle, double* low, double* high)>;
   bool CanMeet(const Heights& tell) const;
+  // The same for the centre of a ball whose contacts are as far apart as this.
+  bool CanMeetOnChord(double low, double high) const;
   // Whether the plane of a section, which the normals span, may hold a place that is known up to `room`.
   bool CanHold(const VekMathVector& place, double room) const;
 
  private:
+  // Heights above each contact, and those of each contact below the tangent plane of the other one.
+  struct Range {
+    double low[2], high[2], leastDepth[2], mostDepth[2];
+    double width;  // the greatest one between the contacts
+  };
+  bool FindAngles(double& first, double& last) const;
+  bool CanMeetIn(Range range) const;
+
   // Where planes may stand between two cells: across a normal, the line that is common to both, or a way of a cell.
   VekMathVector across_[7];
   double extents_[7];  // of both cells

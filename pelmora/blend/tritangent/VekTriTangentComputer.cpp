@@ -217,9 +217,11 @@ void VekTriTangentComputer::FindStarts(const VekMathIntervalND& domain, VekMathS
   const VekSectionSolver solver(configuration_, *system_, sides_, kind, tolerance_);
   for (double x[VekMathImplicitSystem::kMaxUnknowns]; search.Next(x);) {
     CompleteUnknowns(x);
-    if (solver.Converge(domain, x) && solver.MoveInside(domain, x) && IsGoodStart(x) &&
-        GetStartTest().HasDirection(x) && !starts.IsContaining(x, tolerance_.Epsg()))
-      starts.AddPoint(x), KeepStart(kBySystems, x);
+    if (!solver.Converge(domain, x) || !solver.MoveInside(domain, x) || !IsGoodStart(x) ||
+        !GetStartTest().HasDirection(x))
+      continue;
+    search.Confirm();
+    if (!starts.IsContaining(x, tolerance_.Epsg())) starts.AddPoint(x), KeepStart(kBySystems, x);
   }
 }
 

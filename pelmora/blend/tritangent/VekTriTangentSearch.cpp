@@ -13,6 +13,7 @@ namespace {
 
 constexpr int kMostTriples = 60000;    // then it only looks at some of the rest
 constexpr size_t kMostGuesses = 1000;  // at so many
+constexpr size_t kRounds = 4;          // each one between the places of those before
 constexpr int kBreath = 256;           // steps between two looks at whether the search shall go on
 constexpr int kUnknowns = 7, kRadius = 6;
 
@@ -332,14 +333,19 @@ bool VekTriTangentSearch::Next(double* x) {
   return GuessInRest(x);
 }
 
-// Every section that was not found yet lies in one of the triples that are left.
+// Every section that was not found yet lies in one of the triples that are left. Mostly there is none, but a region of
+// places that are no sections: then a part of the looks is enough.
 bool VekTriTangentSearch::GuessInRest(double* x) {
+  const size_t step = std::max<size_t>(1, triples_.size() / kMostGuesses),
+               rounds = triples_.size() > kMostGuesses ? kRounds : 1;
+  if (guess_ == 0) isConfirmed_ = false;
+  if (guess_ >= triples_.size() && isConfirmed_ && ++round_ < rounds) guess_ = round_ * step;
   if (guess_ >= triples_.size()) return false;
   if (count_++ % kBreath == 0) VekMathInterruption::Check();
   for (int k = 0; k < 6; ++k) {
     const VekTriTangentCell& cell = GetCell(triples_[guess_], k / 2);
     x[k] = std::midpoint(cell.low[k % 2], cell.high[k % 2]);
   }
-  guess_ += std::max<size_t>(1, triples_.size() / kMostGuesses);
+  guess_ += rounds * step;
   return true;
 }

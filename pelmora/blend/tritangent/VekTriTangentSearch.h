@@ -19,7 +19,7 @@ class VekMathIntervalND;
 // only what bends is cut.
 //
 // Where supports lie in each other, or a ball may go anywhere, there is no end of triples. After a while the search
-// only leads to places in some of the rest, spread evenly.
+// only leads to places in some of the rest, spread evenly, and to more of them where that was of use.
 class VekTriTangentSearch {
  public:
   // The unit vector from the middle contact to the centre, by the unit normals at the contacts and the way from one
@@ -35,6 +35,8 @@ class VekTriTangentSearch {
   static double MeasureBesideArc(const VekMathVector* normals);
   // The parameters of a place near the next stretch, or of one that may be near one. False: there is none left.
   bool Next(double* x);
+  // Reports that a section was found near the last place.
+  void Confirm() { isConfirmed_ = true; }
 
  private:
   struct Triple {
@@ -62,5 +64,6 @@ class VekTriTangentSearch {
   std::deque<VekTriTangentCell> trees_[3];
   std::deque<Triple> triples_;
   int count_ = 0;
-  size_t guess_ = 0;  // the next one of the rest
+  size_t guess_ = 0, round_ = 0;  // the next one of the rest
+  bool isConfirmed_ = false;
 };

@@ -96,19 +96,24 @@ void VekVariableFilletComputer::SetupDomain() {
     place < start[kSpine] ? domain->SetMin(kSpine, place) : domain->SetMax(kSpine, place);
 }
 
+// Most cells hold no ball of any size on the spine, which is seen at once.
 VekSectionTest VekVariableFilletComputer::TellSections() const {
-  return [this, spine = VekCutSpine(sides_[2], domain_.GetInterval(kSpine), size_)](const VekSectionCells& cells) {
-    return VekFindStretches(spine, cells, [&](const VekSpineStretch& stretch) {
-      return MayStandAt(stretch, cells) && MayHaveSizeOf(stretch, cells);
-    });
+  std::vector<VekSpineStretch> spine = VekCutSpine(sides_[2], domain_.GetInterval(kSpine), size_);
+  VekSpineStretch whole = spine.front();
+  for (const VekSpineStretch& stretch : spine)
+    for (int i = 0; i < 2; ++i) {
+      whole.low[i] = std::min(whole.low[i], stretch.low[i]);
+      whole.high[i] = std::max(whole.high[i], stretch.high[i]);
+    }
+  const bool isConstant = whole.low[0] == whole.high[0];
+  return [this, spine = std::move(spine), whole, isConstant](const VekSectionCells& cells) {
+    return MayHaveSizeOf(whole, cells) && VekFindStretches(spine, cells, [&](const VekSpineStretch& stretch) {
+             return MayStandAt(stretch, cells) && (isConstant || MayHaveSizeOf(stretch, cells));
+           });
   };
 }
 
 bool VekVariableFilletComputer::MayHaveSizeOf(const VekSpineStretch& stretch, const VekSectionCells& cells) const {
-  if (!isChord_) return cells.CanMeetAbove(stretch.low, stretch.high);
-  return cells.CanMeet([&](double& angle, double* low, double* high) {
-    const double radiusPerChord = 0.5 / std::sin(0.5 * angle);
-    low[0] = low[1] = stretch.low[0] * radiusPerChord, high[0] = high[1] = stretch.high[0] * radiusPerChord;
-    return true;
-  });
+  return isChord_ ? cells.CanMeetOnChord(stretch.low[0], stretch.high[0])
+                  : cells.CanMeetAbove(stretch.low, stretch.high);
 }

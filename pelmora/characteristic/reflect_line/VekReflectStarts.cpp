@@ -105,10 +105,9 @@ struct VekReflectStarts::Bounds {
   Interval f, slopes[2];
   double sizes[2];  // of the piece, in space; 0 along straight lines on which the angle is constant, however long
 
-  void LeaveOutConstant() {
+  int GetConstant() const {  // the only unknown along which the angle is constant; -1: none
     const auto isConstant = [&](int k) { return slopes[k].GetMin() == 0 && slopes[k].GetMax() == 0; };
-    for (int k = 0; k < 2; ++k)
-      if (isConstant(k) && !isConstant(1 - k)) sizes[k] = 0;
+    return isConstant(0) == isConstant(1) ? -1 : isConstant(0) ? 0 : 1;
   }
 };
 
@@ -211,7 +210,7 @@ bool VekReflectStarts::EncloseTurned(const Cell& cell, Bounds& bounds) const {
     reach += half[k] * std::max(std::fabs(bounds.slopes[k].GetMin()), std::fabs(bounds.slopes[k].GetMax()));
   bounds.f = Interval(std::max(all.GetMin(), there - reach), std::min(all.GetMax(), there + reach));
   bounds.sizes[0] = 2 * half[0] * across.Norm(), bounds.sizes[1] = 2 * half[1] * length;
-  bounds.LeaveOutConstant();
+  if (const int k = bounds.GetConstant(); k >= 0) bounds.sizes[k] = 0;
   return true;
 }
 
@@ -234,7 +233,15 @@ VekReflectStarts::Bounds VekReflectStarts::Enclose(const Cell& cell) const {
     bounds.sizes[k] = 2 * half * Vector<double>{centre[3 * k + 3], centre[3 * k + 4], centre[3 * k + 5]}.Norm();
   }
   bounds.f = Interval(std::max(all.f.GetMin(), there.f - reach), std::min(all.f.GetMax(), there.f + reach));
-  bounds.LeaveOutConstant();
+  if (const int k = bounds.GetConstant(); k >= 0) {
+    // One value of that unknown stands for all. Seen from a point, bounds over a long line would be wide.
+    if (cell.low[k] < cell.high[k]) {
+      Cell across = cell;
+      across.low[k] = across.high[k] = middle[k];
+      return Enclose(across);
+    }
+    bounds.sizes[k] = 0;
+  }
   if (const int sign = SignOf(bounds.f) == 0 ? FindSignBesidePole(cell, jet) : 0) bounds.f = Interval(sign, sign);
   return bounds;
 }

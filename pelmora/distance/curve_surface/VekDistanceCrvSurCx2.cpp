@@ -199,7 +199,19 @@ void VekDistanceCrvSurCx2::Search() {
     }
     if (WantsAll()) {
       found = KeepOneOfEach(found, false);  // along a crease very many lead to one place
-      for (VekCrvSurPair& pair : found) Project(foot, pair);
+      // A whole circle may be nearest to one place of the curve.
+      const VekMathPoint* known = nullptr;
+      VekMathPoint last;
+      double distance = 0;
+      for (VekCrvSurPair& pair : found) {
+        const VekMathPoint place = curve_->EvalPoint(curve_->CreateParam(pair.wuv[0]));
+        if (known && place.DistanceTo(last) <= GetModelTolerance().Epsg() &&
+            std::sqrt(pair.squareDistance) <= distance + GetModelTolerance().Epsg())
+          continue;
+        if (!Project(foot, pair)) continue;
+        last = curve_->EvalPoint(curve_->CreateParam(pair.wuv[0])), known = &last;
+        distance = std::sqrt(pair.squareDistance);
+      }
       found = KeepOneOfEach(found, true);
     }
   } else {

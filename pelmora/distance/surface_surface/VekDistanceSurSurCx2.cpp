@@ -551,6 +551,11 @@ bool VekDistanceSurSurCx2::IsSame(const VekSurSurPlaces& a, const VekSurSurPlace
   if (std::fabs(distance - std::sqrt(b.squareDistance)) > epsilon) return false;
   double between[4];
   for (int i = 0; i < 4; ++i) between[i] = 0.5 * (a.x[i] + b.x[i]);
+  if (const VekPlane* const plane = GetPlane(1); plane && WantsAll()) {
+    VekMathPlane frame;
+    plane->GetPlane(frame);
+    return std::fabs(frame.DistanceTo(EvalPoint(0, between)) - distance) <= epsilon;
+  }
   return std::fabs(EvalPoint(0, between).DistanceTo(EvalPoint(1, between + 2)) - distance) <= epsilon;
 }
 

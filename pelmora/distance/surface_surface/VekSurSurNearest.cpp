@@ -66,7 +66,14 @@ double VekSurSurNearest::GetBound(const int pieces[2], double limit) const {
   const auto getEnd = [&](const VekPieceExtent& gap) {
     return wantsFarthest ? std::fabs(gap.middle) + gap.reach : std::max(0.0, std::fabs(gap.middle) - gap.reach);
   };
-  if (only_.SquareNorm() > 0) return sign_ * getEnd(getGap(only_));
+  if (only_.SquareNorm() > 0) {
+    const double bound = sign_ * getEnd(getGap(only_));
+    if (bound > limit || pieces[0] < 0 || pieces[1] < 0) return bound;
+    const VekSurfacePieces::Cell &on1 = pieces_[0].GetCell(pieces[0]), &on2 = pieces_[1].GetCell(pieces[1]);
+    const VekPieceForm heights = VekPieceForm(on1).GetAlong(only_);
+    const VekPieceForm foot = heights.GetPointAt(on1.c - only_ * (only_ * (on1.c - on2.c)));
+    return std::max(bound, wantsFarthest ? -VekGetGreatestDistance(heights, foot) : VekGetLeastDistance(heights, foot));
+  }
   double square = 0;
   VekMathVector between;
   for (int c = 0; c < 3; ++c) {
@@ -346,9 +353,16 @@ void VekSurSurNearest::DescendIn(const Pair& pair, VekSurSurPlaces& places) cons
     box.high[i] = std::min(high_[i], cell.middle[i % 2] + reach);
   }
   descend_(places, &box);
-  for (int i = 0; i < 4; ++i)
-    if ((places.x[i] <= box.low[i] && box.low[i] > low_[i]) || (places.x[i] >= box.high[i] && box.high[i] < high_[i]))
-      return descend_(places, nullptr);
+  bool isHeld = true;
+  for (int i = 0; i < 4 && isHeld; ++i) {
+    const bool isAtLow = places.x[i] <= box.low[i], isAtHigh = places.x[i] >= box.high[i];
+    isHeld = !(isAtLow && box.low[i] > low_[i]) && !(isAtHigh && box.high[i] < high_[i]);
+    // Out of a pole ways lead in all directions, also beside the piece.
+    const int low = VekSurfacePieces::kLowU << (2 * (i % 2)), high = VekSurfacePieces::kHighU << (2 * (i % 2));
+    const int points = pieces_[i / 2].GetCell(pair.pieces[i / 2]).points;
+    isHeld = isHeld && !(isAtLow && (points & low)) && !(isAtHigh && (points & high));
+  }
+  if (!isHeld) descend_(places, nullptr);
 }
 
 std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance, std::vector<VekSurSurPlaces> found) {

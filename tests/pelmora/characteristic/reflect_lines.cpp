@@ -289,6 +289,11 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
     for (int j = 0; j < freeForm->GetNumberOfCPsV(); ++j) freeForm->GetOneControlPoint(i + 1, j + 1, poles(i, j));
   VekSurface* const grown = f->CreateNurbsSurface(grownKnots, *freeForm->GetKnotVectorV(), 0, poles, nullptr);
   const VekMathDirection ahead(VekMathVector(std::cos(1.5), std::sin(1.5), 0.2));
+  const VekMathVector across(0.36, 0.48, 0.8), aside(0.8, -0.6, 0);
+  VekSurface* const oblique =
+      f->CreateCylinder(VekMathAxis(VekMathPoint(), across, aside, across ^ aside), 20, 0, 80, 0, Vek2PI);
+  VekCartesianPoint* const beside =
+      f->CreateCartesianPoint(VekMathPoint() - across - 35 * aside - 20 * (across ^ aside));
   VekCartesianPoint* const above = f->CreateCartesianPoint(VekMathPoint(10, 20, 50));
   VekCartesianPoint* const below = f->CreateCartesianPoint(VekMathPoint(10, 20, 10));
   VekCartesianPoint* const within = f->CreateCartesianPoint(VekMathPoint(10, 20, 30 + 1e-5));
@@ -356,6 +361,7 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
        {nullptr, VekMathDirection(1, 0, 0), VekPIBY2, kUp * 0.05},
        150},
       {"sphere seen from a point", sphere, {above, up, VekPIBY2}, Vek2PI * 10 * std::sqrt(0.75)},
+      {"oblique cylinder seen from a point", oblique, {beside, up, VekPIBY2}, 160},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);

@@ -123,6 +123,7 @@ TEST_F(DistancesInAlignedParts, BestOnesOfSurfacesBesideTheirNeighbours) {
                {"cross bore", "dome", VekLocalMaxDist, {35, 35}},
                {"countersink", "drawn arc", VekLocalMaxDist, {41.498205104, 41.498205104, 41.728021353, 41.728021353}},
                {"plate", "boss", VekLocalMaxDist, {30}},
+               {"ball", "endless middle plane", VekLocalMaxDist, {10, 10}},  // on both sides
                {"boss", "bore", VekAbsoluteMaxDist, {std::hypot(15, 30)}},
                {"dome", "ball", VekLocalMaxDist, {20}}};
   for (const AlignedPart* const part : {&models.drawn, &models.turned})
