@@ -1,5 +1,7 @@
 #include "pelmora/mass/VekMathCurvatureFunctionX.h"
 
+#include <cmath>
+
 #include "VekMathConstants.h"
 #include "VekMathVector2D.h"
 #include "VekPCurve.h"
@@ -46,5 +48,9 @@ double VekMathCurvatureFunctionX::EvalAt(const VekCrvParam& param) const {
   pcurve_->GetSurParam(param, place);
   if (!pcurve_->GetSurface()->EvalNormal(place, normal)) return curvature;
   const double left = normal * cross;
-  return left > 0 ? sign_ * curvature : left < 0 ? -sign_ * curvature : 0;
+  if (left == 0) return 0;
+  constexpr double kRounding =
+      1e-10;  // where it alone decides, as on a circle around a cylinder, the side may not jump
+  if (std::fabs(left) <= kRounding * cross.Norm()) return curvature;
+  return left > 0 ? sign_ * curvature : -sign_ * curvature;
 }

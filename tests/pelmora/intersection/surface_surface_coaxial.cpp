@@ -124,6 +124,22 @@ TEST(CoaxialSurfaces, CirclesMayTouchASeam) {
   EXPECT_NEAR(length, Vek2PI * std::sqrt(12.5), 1e-6);
 }
 
+// Two equal balls a few resolutions apart cross in a great circle.
+TEST(CoaxialSurfaces, BallsMayLieAlmostInOnePlace) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface *const a = m.factory->CreateSphere(VekMathAxis({}, x, y, z), 30),
+                    *const b = m.factory->CreateSphere(VekMathAxis(VekMathPoint(0.002, 0, 0.003), x, y, z), 30);
+  const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(m.factory, m.newest, a, b, VekSkillRunNow));
+  double length = 0;
+  while (op->NextCurve()) {
+    const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+    length += mass->GetLength();
+  }
+  EXPECT_EQ(op->GetNumberOfPoints() + op->GetNumberOfSurfaces(), 0);
+  EXPECT_NEAR(length, Vek2PI * 30, 1e-4);
+}
+
 // A plane through the axis cuts a ball along its seam, on one side of it all the way.
 TEST(CoaxialSurfaces, SeamsAreCutAlongOneSide) {
   for (unsigned seed = 0; seed < 60; ++seed) {

@@ -466,6 +466,10 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
       // A touching contact, a crossing, or a pole where a whole line of parameters is one point.
       std::copy_n(guess, n_, next.x);
       if (!corrector_.RunLeastNorm(next.x, k, now_.x)) return false;
+      // A march that leaves at once ends where it is, not where the curve reaches the bound again.
+      double away = 0;
+      for (int j = 0; j < n_; ++j) away = std::max(away, std::fabs(next.x[j] - guess[j]));
+      if (next.atOnce && away > 100 * epsg_) std::copy_n(guess, n_, next.x);
       double t[kRoom];
       if (s_.HasTangent(next.x, t, &corrector_.J)) {
         const int sense = VekMathDot(n_, t, along) >= 0 ? 1 : -1;
