@@ -56,7 +56,7 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
   }
   for (int still = 0; code_ == VekMathNotMarched;) {
     VekMathInterruption::Check();
-    if (track_.GetNumberOfPoints() >= kMaxPoints) {
+    if (track_.GetNumberOfPoints() >= kMaxPoints || still == kMaxStill) {
       Finish(VekMathTooMuchPoints);
       break;
     }
@@ -88,10 +88,6 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
     double square = 0;
     for (int k = 0; k < n_; ++k) square += (next.x[k] - now_.x[k]) * (next.x[k] - now_.x[k]);
     still = std::sqrt(square) <= kStill * epsg_ ? still + 1 : 0;
-    if (still == kMaxStill) {
-      Finish(VekMathStopInsideDomain);
-      break;
-    }
     if (singularStart_ || hasMeeting_) FollowOrientation(next);
     ++steps_;
     if (singularStart_) {
