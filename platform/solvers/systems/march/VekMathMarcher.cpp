@@ -14,6 +14,8 @@
 namespace {
 
 constexpr int kMaxPoints = 5000;
+constexpr int kMaxStill = 60;         // steps in a row without a way: they grow faster where a march gets on
+constexpr double kStill = 1e-3;       // such a step, in the tolerance for points
 constexpr int kMaxAttempts = 60;      // of one step: halvings from the longest to the shortest that makes sense
 constexpr double kMaxTurn = 0.2618;   // 15 degrees
 constexpr double kCalmTurn = 0.0524;  // 3 degrees: two such steps in a row need no look at the middle
@@ -52,7 +54,7 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
     Finish(VekMathStopOnFirstPoint);
     return Answer();
   }
-  while (code_ == VekMathNotMarched) {
+  for (int still = 0; code_ == VekMathNotMarched;) {
     VekMathInterruption::Check();
     if (track_.GetNumberOfPoints() >= kMaxPoints) {
       Finish(VekMathTooMuchPoints);
@@ -82,6 +84,14 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
       break;
     }
     AppendInside(next.x, next.t);
+    // In a region full of solutions a march may stand still.
+    double square = 0;
+    for (int k = 0; k < n_; ++k) square += (next.x[k] - now_.x[k]) * (next.x[k] - now_.x[k]);
+    still = std::sqrt(square) <= kStill * epsg_ ? still + 1 : 0;
+    if (still == kMaxStill) {
+      Finish(VekMathStopInsideDomain);
+      break;
+    }
     if (singularStart_ || hasMeeting_) FollowOrientation(next);
     ++steps_;
     if (singularStart_) {
