@@ -124,6 +124,23 @@ TEST(CoaxialSurfaces, CirclesMayTouchASeam) {
   EXPECT_NEAR(length, Vek2PI * std::sqrt(12.5), 1e-6);
 }
 
+// The common circle of two balls passes a pole of both, but for rounding.
+TEST(CoaxialSurfaces, CirclesMayPassAPoleOfBoth) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const large = m.factory->CreateSphere(VekMathAxis({}, x, y, z), 20);
+  for (int i = 1; i <= 40; ++i) {
+    const VekMathVector away(std::cos(0.01 * i), std::sin(0.01 * i), 0);
+    VekSurface* const small =
+        m.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 0, 20) + 10 * away, away ^ z, -z, away), 10);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, large, small, VekSkillRunNow));
+    EXPECT_GE(op->GetNumberOfCurves(), 1);
+    while (op->NextCurve())
+      for (const int side : {0, 1}) EXPECT_NE(op->GetPCurve(side), nullptr);
+  }
+}
+
 // Two equal balls a few resolutions apart cross in a great circle.
 TEST(CoaxialSurfaces, BallsMayLieAlmostInOnePlace) {
   const TestModel m;
