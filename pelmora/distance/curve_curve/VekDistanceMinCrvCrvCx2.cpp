@@ -217,11 +217,12 @@ void VekDistanceMinCrvCrvCx2::RunLineCurve(int side, const VekMathLine& line) {
 void VekDistanceMinCrvCrvCx2::RunCurveCurve() {
   LookAtSamples();
   LookAtEnds();
+  const double noise = GetModelTolerance().SquareMinLength();
+  if (square_ <= noise) return;
   std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, limits_, std::sqrt(square_));
   const auto apart = [](const VekStretchPair& pair) { return pair.on[0].box.SquareDistanceTo(pair.on[1].box); };
   std::stable_sort(pairs.begin(), pairs.end(),
                    [&](const VekStretchPair& a, const VekStretchPair& b) { return apart(a) < apart(b); });
-  const double noise = GetModelTolerance().SquareMinLength();
   for (const VekStretchPair& pair : pairs) {
     if (apart(pair) >= square_ || square_ <= noise) break;
     const VekMathFunctionX* xyz[2][3];
@@ -232,6 +233,19 @@ void VekDistanceMinCrvCrvCx2::RunCurveCurve() {
 
 // Descends from the nearest pair of a coarse grid.
 void VekDistanceMinCrvCrvCx2::LookAtSamples() {
+  // Curves that go on far beyond their definition are mostly near each other where they are defined.
+  const VekCrvLimits given[] = {limits_[0], limits_[1]};
+  bool isWide = false;
+  for (int i = 0; i < 2; ++i) {
+    constexpr double kMuchWider = 100;
+    const VekCrvLimits own = curve_[i]->GetMaxLimits();
+    if (!(given[i].GetHighParam() - given[i].GetLowParam() > kMuchWider * (own.GetHighParam() - own.GetLowParam())) ||
+        !given[i].IsContaining(own))
+      continue;
+    limits_[i] = own, isWide = true;
+  }
+  if (isWide) LookAtSamples();
+  std::copy_n(given, 2, limits_);
   constexpr int kSamples = 10;
   VekCrvParam params[2][kSamples];
   VekMathPoint points[2][kSamples];

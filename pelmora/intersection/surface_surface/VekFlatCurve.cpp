@@ -43,7 +43,7 @@ bool VekFindFlatMeetings(const VekFlatCurve& a, const VekFlatCurve& b, double re
   } else {
     const VekFlat between = b.origin - a.origin;
     const double distance = Norm(between), least = std::fabs(a.radius - b.radius), most = a.radius + b.radius;
-    constexpr double kConcentric = 10;  // in resolutions
+    constexpr double kConcentric = 2;  // in resolutions: nearer ones hardly part
     if (distance <= kConcentric * resolution) return least > distance + resolution;
     towards = between * (1 / distance);
     along = (distance * distance + (a.radius - b.radius) * most) / (2 * distance);

@@ -28,6 +28,7 @@ Node MakeNode(const VekRingOnSurface sides[2], double angle, double from) {
 void Refine(const VekSurSurPair& pair, const VekRingOnSurface sides[2], double from, std::vector<Node>& nodes) {
   constexpr double kTolerance = 1e-3;  // in resolutions
   constexpr size_t kMostNodes = 2000;
+  constexpr double kLeastAngle = 1e-9;  // where the ring passes a pole, the longitude leaps
   for (size_t i = 0; i + 1 < nodes.size() && nodes.size() < kMostNodes;) {
     const Node &a = nodes[i], &b = nodes[i + 1], between = MakeNode(sides, 0.5 * (a.angle + b.angle), from);
     const double h = b.angle - a.angle;
@@ -35,7 +36,7 @@ void Refine(const VekSurSurPair& pair, const VekRingOnSurface sides[2], double f
     for (int k = 0; k < 4; ++k)
       away[k] = 0.5 * (a.x[k] + b.x[k]) + 5 * h / 32 * (a.first[k] - b.first[k]) +
                 h * h / 64 * (a.second[k] + b.second[k]) - between.x[k];
-    if (pair.ComputeLength(away) <= kTolerance * pair.resolution)
+    if (h <= kLeastAngle || pair.ComputeLength(away) <= kTolerance * pair.resolution)
       ++i;
     else
       nodes.insert(nodes.begin() + static_cast<long>(i) + 1, between);

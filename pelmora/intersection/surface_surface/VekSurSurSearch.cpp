@@ -609,7 +609,7 @@ bool VekSurSurSearch::FindNear(const Cell& a, const Cell& b, double* x) const {
 
 // Whether the line keeps within the resolution of the other surface at the middle of its part: that place stays.
 bool VekSurSurSearch::LiesOnLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const {
-  constexpr int kSteps = 6;
+  constexpr int kSteps = 12;  // on a large surface each only takes a third of the way
   return FindOnPart(a, b, condition, kSteps, true, x);
 }
 

@@ -11,6 +11,7 @@
 #include "VekMathMarchingDiagnostic.h"
 #include "VekOzmVersionLevels.h"
 #include "VekProjectionCrvCrvEquation.h"
+#include "VekSearchedPart.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -94,6 +95,12 @@ int VekProjectionCrvCrv::RunOperator() {
   Forget();
   if (!IsComplete()) return kIncomplete;
   const VekLocked<const VekCurve> locked[] = {toProject_, target_};
+  if (const VekCrvLimits turn = VekGetOneTurn(*toProject_, limits_[0]); turn != limits_[0]) {  // the one of the start
+    const double from = turn.GetLowParam(), period = turn.GetHighParam() - from;
+    const double low = std::clamp(from + period * std::floor((start_[0] - from) / period), limits_[0].GetLowParam(),
+                                  limits_[0].GetHighParam() - period);
+    limits_[0] = VekCrvLimits(low, low + period, turn.GetReference());
+  }
   VekProjectionCrvCrvEquation equation(configuration_.Get(), *toProject_, limits_[0], *target_, limits_[1],
                                        GetModelTolerance(), direction_ ? &*direction_ : nullptr, isConstrained_);
   Pairs parts[2] = {Pairs(2), Pairs(2)};  // down and up the curve to project, both from the start

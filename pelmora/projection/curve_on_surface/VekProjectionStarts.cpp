@@ -319,12 +319,13 @@ void VekProjectionStarts::Treat(const Pair& pair) {
   }
   // Close to a pole the surface looks alike on every scale: a piece of the surface is small when it is short compared
   // with its distance from the pole, and a piece of the curve when it is short compared with its distance from the
-  // surface.
+  // surface. Along a direction that distance doesn't matter, and both are compared with the pole's.
   double small[2] = {kSmall * pair_.resolution, kSmall * pair_.resolution};
   for (const VekProjectionPair::Pole& pole : pair_.poles) {
     const double beside = on2.c.DistanceTo(pole.point), away = on1.c.DistanceTo(on2.c);
     if (beside >= away) continue;
-    small[0] = std::max(small[0], kSmallBesidePole * away), small[1] = std::max(small[1], kSmallBesidePole * beside);
+    small[0] = std::max(small[0], kSmallBesidePole * (pair_.direction ? beside : away));
+    small[1] = std::max(small[1], kSmallBesidePole * beside);
   }
   const bool isSmall[2] = {sizes[0] <= small[0], sizes[1] <= small[1]};
   if (isSmall[0] && isSmall[1]) {

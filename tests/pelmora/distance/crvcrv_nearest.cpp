@@ -18,6 +18,7 @@
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
@@ -144,6 +145,20 @@ TEST(CurveDistance, IsThatOfOneTurnWhenLimitsLeadRoundMoreOften) {
     op.SetLimits(VekCrvLimits(-far, far, circle->GetParamReference()), other->GetLimits());
     op.Run();
     EXPECT_NEAR(op.GetDistance(), std::hypot(30, 1) - 14, 1e-7) << far;
+  }
+}
+
+// A search over so many turns at once passes them all by.
+TEST(CurveDistance, IsFoundOnEndlessScrews) {
+  Model m;
+  VekCurve* const screw = m.factory->CreateHelix(VekMathAxis(), VekMathPoint(20, 0, 0), 5, 0, 12);
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, 3, 0), VekMathPoint(100, 3, 0));
+  VekDistanceMinCrvCrvCx2 op(m.factory, m.newest, screw, line);
+  for (const double far : {1e5, 1e12}) {
+    op.SetLimits(VekCrvLimits(-far, far, screw->GetParamReference()),
+                 VekCrvLimits(-far, far, line->GetParamReference()));
+    op.Run();
+    EXPECT_LE(op.GetDistance(), 0.12) << far;  // 5 / (2 pi) asin(3 / 20) above the line, less a little
   }
 }
 

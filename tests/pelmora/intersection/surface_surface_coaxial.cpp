@@ -124,6 +124,39 @@ TEST(CoaxialSurfaces, CirclesMayTouchASeam) {
   EXPECT_NEAR(length, Vek2PI * std::sqrt(12.5), 1e-6);
 }
 
+// The common circle of two balls passes a pole of both, but for rounding.
+TEST(CoaxialSurfaces, CirclesMayPassAPoleOfBoth) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const large = m.factory->CreateSphere(VekMathAxis({}, x, y, z), 20);
+  for (int i = 1; i <= 40; ++i) {
+    const VekMathVector away(std::cos(0.01 * i), std::sin(0.01 * i), 0);
+    VekSurface* const small =
+        m.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 0, 20) + 10 * away, away ^ z, -z, away), 10);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, large, small, VekSkillRunNow));
+    EXPECT_GE(op->GetNumberOfCurves(), 1);
+    while (op->NextCurve())
+      for (const int side : {0, 1}) EXPECT_NE(op->GetPCurve(side), nullptr);
+  }
+}
+
+// Two equal balls a few resolutions apart cross in a great circle.
+TEST(CoaxialSurfaces, BallsMayLieAlmostInOnePlace) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface *const a = m.factory->CreateSphere(VekMathAxis({}, x, y, z), 30),
+                    *const b = m.factory->CreateSphere(VekMathAxis(VekMathPoint(0.002, 0, 0.003), x, y, z), 30);
+  const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(m.factory, m.newest, a, b, VekSkillRunNow));
+  double length = 0;
+  while (op->NextCurve()) {
+    const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+    length += mass->GetLength();
+  }
+  EXPECT_EQ(op->GetNumberOfPoints() + op->GetNumberOfSurfaces(), 0);
+  EXPECT_NEAR(length, Vek2PI * 30, 1e-4);
+}
+
 // A plane through the axis cuts a ball along its seam, on one side of it all the way.
 TEST(CoaxialSurfaces, SeamsAreCutAlongOneSide) {
   for (unsigned seed = 0; seed < 60; ++seed) {

@@ -211,6 +211,20 @@ TEST(CurveOnCurve, RandomTracksAreWhole) {
   EXPECT_GE(followed, 30);
 }
 
+// The image of a circle on a line goes to and fro once, however often its limits lead round.
+TEST(CurveOnCurve, ACircleCountsOnce) {
+  const Model m;
+  VekCurve* const circle = m.factory->CreateCircle(10, VekMathPlane());
+  VekCurve* const line = m.Line(m.At(-20, 3), m.At(20, 3));
+  Op op(m.factory, m.newest, circle, VekCrvLimits(-1e6, 1e6, circle->GetParamReference()), line, line->GetLimits(),
+        nullptr);
+  op.SetInitParams(circle->CreateParam(700), line->CreateParam(20));
+  EXPECT_EQ(op.Run(), 1);
+  const auto pairs = GetResult(op);
+  ASSERT_TRUE(pairs);
+  EXPECT_LE((*pairs)[pairs->GetNumberOfPoints() - 1][0] - (*pairs)[0][0], 62.84);
+}
+
 TEST(CurveOnCurve, BadInputAndReplay) {
   const Model m;
   VekCurve* const line = m.Line(m.At(0, 0), m.At(10, 0));

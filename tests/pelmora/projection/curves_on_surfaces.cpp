@@ -1301,3 +1301,18 @@ TEST(CurvesOnSurfaces, EdgesOfAShaftHaveOneImageOnABallOfItsRadius) {
   }
   EXPECT_GE(edges, 2);
 }
+
+// Seen along the axis, the image of a curve over the pole needs no more work on a large ball than on a small one.
+TEST(CurvesOnSurfaces, CurvesOverThePoleOfALargeBallAreProjectedAtOnce) {
+  TestModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0);
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 25e4);
+  VekCurve* const circle =
+      model.factory->CreateCircle(3e5, VekMathPlane(VekMathPoint(-3e5, 0, 1e4), x, y), -0.5 * VekPI, 0.5 * VekPI);
+  const VekMathDirection down(0, 0, -1);
+  VekProjectionCrvSurGen op(model.factory, model.newest, ball, ball->GetLimits(), circle, circle->GetLimits(), &down);
+  const std::clock_t start = std::clock();
+  op.Run();
+  EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
+  EXPECT_EQ(op.GetNumberOfCurves(), 4);  // above and below, on both sides of the poles
+}

@@ -133,6 +133,19 @@ TEST(SystemsMarchOptions, HooksHaveTheirSay) {
   }
 }
 
+TEST(SystemsMarchOptions, EndsWhereItStandsStill) {
+  struct Mired : Curve {
+    using Curve::Curve;
+    double EvalStep(double, double maxStep, const double* x, const double*) override { return x[0] > 0 ? maxStep : 0; }
+  } round(2, circle);
+  VekMathAttrRepartition steps(1e-2, 1e-12, 1);
+  VekMathAttrList list(&steps);
+  const March march = Go(round, Box(2, -2, 2), {1, 0}, {0, 1}, list);
+  EXPECT_EQ(march.code, VekMathTooMuchPoints);
+  EXPECT_LT(march.Count(), 100);
+  EXPECT_LE(march(march.Count() - 1, 0), 0);
+}
+
 TEST(SystemsMarchOptions, LengthsAreMeasuredInSpace) {
   // A circle of radius 1 in space, whose first unknown runs slower: where the second one turns back, the whole turn
   // happens in no time for the first.

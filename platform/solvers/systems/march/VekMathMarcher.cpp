@@ -14,6 +14,8 @@
 namespace {
 
 constexpr int kMaxPoints = 5000;
+constexpr int kMaxStill = 60;         // steps in a row without a way: they grow faster where a march gets on
+constexpr double kStill = 1e-3;       // such a step, in the tolerance for points
 constexpr int kMaxAttempts = 60;      // of one step: halvings from the longest to the shortest that makes sense
 constexpr double kMaxTurn = 0.2618;   // 15 degrees
 constexpr double kCalmTurn = 0.0524;  // 3 degrees: two such steps in a row need no look at the middle
@@ -52,9 +54,9 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
     Finish(VekMathStopOnFirstPoint);
     return Answer();
   }
-  while (code_ == VekMathNotMarched) {
+  for (int still = 0; code_ == VekMathNotMarched;) {
     VekMathInterruption::Check();
-    if (track_.GetNumberOfPoints() >= kMaxPoints) {
+    if (track_.GetNumberOfPoints() >= kMaxPoints || still == kMaxStill) {
       Finish(VekMathTooMuchPoints);
       break;
     }
@@ -82,6 +84,10 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
       break;
     }
     AppendInside(next.x, next.t);
+    // In a region full of solutions a march may stand still.
+    double square = 0;
+    for (int k = 0; k < n_; ++k) square += (next.x[k] - now_.x[k]) * (next.x[k] - now_.x[k]);
+    still = std::sqrt(square) <= kStill * epsg_ ? still + 1 : 0;
     if (singularStart_ || hasMeeting_) FollowOrientation(next);
     ++steps_;
     if (singularStart_) {
@@ -456,6 +462,10 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
       // A touching contact, a crossing, or a pole where a whole line of parameters is one point.
       std::copy_n(guess, n_, next.x);
       if (!corrector_.RunLeastNorm(next.x, k, now_.x)) return false;
+      // A march that leaves at once ends where it is, not where the curve reaches the bound again.
+      double away = 0;
+      for (int j = 0; j < n_; ++j) away = std::max(away, std::fabs(next.x[j] - guess[j]));
+      if (next.atOnce && away > 100 * epsg_) std::copy_n(guess, n_, next.x);
       double t[kRoom];
       if (s_.HasTangent(next.x, t, &corrector_.J)) {
         const int sense = VekMathDot(n_, t, along) >= 0 ? 1 : -1;
