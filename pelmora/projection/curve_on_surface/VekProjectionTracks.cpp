@@ -591,20 +591,27 @@ class BorderWalk {
     return true;
   }
 
+  // Returns whether the tangents explain the way between two feet: otherwise these lie on different branches. Beside a
+  // fold of the feet one tangent alone would explain any way; on an axis there is none.
+  bool LeadsTo(const VekProjectionPlace& from, const VekProjectionPlace& to) const {
+    constexpr double kJump = 3;  // times the way that a tangent predicts
+    const double way = pair_.GetLengthOnSurface(from.x, to.x), step = std::fabs(to.x[2] - from.x[2]);
+    const auto isExplainedAt = [&](const double* x) {
+      double tangent[3];
+      return pair_.GetTangent(x, tangent) && (way - pair_.resolution) * std::fabs(tangent[2]) <=
+                                                 kJump * std::fabs(tangent[1 - k_]) * pair_.speed[1 - k_] * step;
+    };
+    return isExplainedAt(from.x) && (isExplainedAt(to.x) || pair_.HasManyFeet(to.x));
+  }
+
   // Goes on to a parameter of the curve.
   bool Reach(double w, VekProjectionPlace& at) const {
-    constexpr double kJump = 3;  // times the way that the tangent predicts: another foot of the same place
-    double tangent[3];
-    if (!pair_.GetTangent(at.x, tangent)) return false;
     VekProjectionPlace next = at;
     for (const double share : {0.3, 0.7, 1.}) {  // the feet may leave the border between two steps
       next.x[2] = share < 1 ? std::lerp(at.x[2], w, share) : w;
       if (!pair_.SolveWith(pair_.wide, 2, next.x) || !IsOnBorder(next.x)) return false;
     }
-    const double predicted = std::fabs(tangent[1 - k_] * (w - at.x[2])) * pair_.speed[1 - k_];
-    if (pair_.GetLengthOnSurface(at.x, next.x) * std::fabs(tangent[2]) >
-        kJump * predicted + pair_.resolution * std::fabs(tangent[2]))
-      return false;
+    if (!LeadsTo(at, next)) return false;
     at = next;
     return true;
   }
@@ -626,7 +633,8 @@ class BorderWalk {
     next.x[1 - k_] = isUp ? along.GetMax() : along.GetMin();
     if (!pair_.SolveWith(pair_.wide, 1 - k_, next.x) || !IsOnBorder(next.x) ||
         (next.x[2] - at.x[2]) * (next.x[2] - w) > 0 || !pair_.GetTangent(next.x, tangent) ||
-        std::fabs(tangent[1 - k_]) * pair_.speed[1 - k_] <= kTouching * std::fabs(tangent[2]) * pair_.speed[2])
+        std::fabs(tangent[1 - k_]) * pair_.speed[1 - k_] <= kTouching * std::fabs(tangent[2]) * pair_.speed[2] ||
+        (pair_.GetLengthOnSurface(at.x, next.x) > kThere * pair_.resolution && !LeadsTo(at, next)))
       return false;
     at = next;
     return true;

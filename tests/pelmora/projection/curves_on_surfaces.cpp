@@ -55,6 +55,7 @@
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/distance/VekProjectionPtSurImp.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -625,6 +626,48 @@ TEST(CurvesOnSurfaces, ApproximatedBordersHaveOneImage) {
   ASSERT_EQ(op.GetNumberOfCurves(), 1);
   op.NextCurve();
   EXPECT_TRUE(op.IsComplete());
+}
+
+// A ring has the same images at the foot of a curved wall as in its middle, also where these jump to another part of
+// the border: at a fold of the feet, or at a centre of curvature.
+TEST(CurvesOnSurfaces, RingsAtTheFootOfAWall) {
+  TestModel model;
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i <= 4; ++i) {
+    const double point[3] = {25. * i, 40 + 25 * std::sin(1.5 * i), 0};
+    points.AddPoint(point);
+  }
+  const VekMathVector x(1, 0, 0), y(0, 1, 0);
+  const struct {
+    VekCurve* foot;
+    double at, radius;
+  } cases[] = {{model.factory->CreateSpline(points), 50, 30},
+               {model.factory->CreateEllipse(40, 20, VekMathPlane(VekMathPoint(50, 40, 0), x, y), 0, Vek2PI), 30, 10}};
+  for (const auto& [foot, at, radius] : cases) {
+    VekSurface* const wall =
+        model.factory->CreateTabulatedCylinder(foot, foot->GetLimits(), VekMathDirection(0, 0, 1), 0, 60);
+    double lengths[2] = {};
+    for (const bool isAtFoot : {false, true}) {
+      VekCurve* const ring =
+          model.factory->CreateCircle(radius, VekMathPlane(VekMathPoint(at, 40, isAtFoot ? 0 : 30), x, y));
+      VekProjectionCrvSurGen op(model.factory, model.newest, ring, wall);
+      op.Run();
+      while (op.NextCurve()) {
+        const VekPCurve* const image = op.GetPCurve();
+        ASSERT_TRUE(image) << radius;
+        constexpr int kSteps = 2000;
+        VekMathPoint before;
+        for (int i = 0; i <= kSteps; ++i) {
+          VekCrvParam place;
+          place.SetParam(i / double{kSteps}, image->GetLimits());
+          const VekMathPoint next = image->EvalPoint(place);
+          if (i > 0) lengths[isAtFoot] += before.DistanceTo(next);
+          before = next;
+        }
+      }
+    }
+    EXPECT_NEAR(lengths[1], lengths[0], 0.01) << radius;
+  }
 }
 
 // A line that comes onto a face where it has its border, and an arc that begins on an axis: all round there are feet of
