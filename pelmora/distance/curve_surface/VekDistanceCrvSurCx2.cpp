@@ -199,6 +199,7 @@ void VekDistanceCrvSurCx2::Search() {
     }
     if (WantsAll()) {
       found = KeepOneOfEach(found, false);  // along a crease very many lead to one place
+      if (found.size() > 32) found = KeepOneOfEach(found, true);  // an axis is as near to its bore all along
       // A whole circle may be nearest to one place of the curve.
       const VekMathPoint* known = nullptr;
       VekMathPoint last;

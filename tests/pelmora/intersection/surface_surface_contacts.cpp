@@ -270,6 +270,31 @@ TEST(Contacts, BallInATubeIsOneCircle) {
   }
 }
 
+// A tube leans into the hole of a ring and touches it in a point on its seam, half a unit beside a curve in which they
+// cross. Neither takes the place of the other.
+TEST(Contacts, TubeThatTouchesTheSeamOfARingBesideACurve) {
+  constexpr double kRing = 25, kTube = 10;
+  const Place m((VekMathAxis()));
+  VekSurface* const ring = m.factory->CreateTorus(m.frame, kRing, 0, Vek2PI, kTube, 0, Vek2PI);
+  for (const double angle : {4.053, Vek2PI - 4.053}) {
+    SCOPED_TRACE(angle);
+    const VekMathVector normal = m.Along(std::cos(angle), 0, std::sin(angle)),
+                        along = kHalf * (m.Along(0, 1, 0) + (normal ^ m.Along(0, 1, 0)));
+    const VekMathPoint touch = m.At(kRing, 0, 0) + kTube * normal;
+    VekSurface* const tube = m.factory->CreateCylinder(
+        VekMathAxis(touch + kTube * normal, normal, along ^ normal, along), kTube, -30, 30, 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, tube, ring, VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfPoints(), 1);
+    op->NextPoint();
+    VekSurParam at[2];
+    op->GetSurParam(at[0], at[1]);
+    EXPECT_LE(tube->EvalPoint(at[0]).DistanceTo(touch), m.factory->GetResolution());
+    EXPECT_GT(op->GetNumberOfCurves(), 0);
+    while (op->NextCurve()) EXPECT_NE(op->GetEdgeCurve(), nullptr);
+  }
+}
+
 // The circle of contact of a ring and a tube of its width is crossed by a loop, whatever kind the tube is.
 TEST(Contacts, RingAndTubeOfAnyKind) {
   double expected = 0;

@@ -475,8 +475,8 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
         std::copy_n(next.t, n_, closed + (n_ - 1) * n_);
         VekMathSmallLu lu;
         if (lu.Factor(n_, closed)) next.sign = lu.DeterminantSign();
-      } else {
-        ArriveAtSingularPoint(along, k, next);
+      } else if (!ArriveAtSingularPoint(along, k, next) && !next.atOnce && corrector_.total > kForetold * crossing.at) {
+        return false;  // the curve passes beside that solution
       }
     }
     if (!next.atOnce && corrector_.total > kMaxCorrection * crossing.at) return false;
@@ -505,21 +505,23 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
 }
 
 // The Jacobian gives no tangent at a singular point: the march keeps the branch on which it came to the bound of
-// unknown k. At a pole the bound itself is the other branch; that is an ordinary end.
-void VekMathMarcher::ArriveAtSingularPoint(const double* along, int k, Node& next) {
+// unknown k. At a pole the bound itself is the other branch; that is an ordinary end. Returns false at a solution that
+// lies alone.
+bool VekMathMarcher::ArriveAtSingularPoint(const double* along, int k, Node& next) {
   std::copy_n(along, n_, next.t);
   s_.TakeBranchTangent(next.x, next.t);
   next.sign = 0;
   next.singular = true;
   std::vector<double> tangents(static_cast<size_t>((std::max(s_.MaxNumTangents(), 1) + 1) * n_));
   int count = 0;
-  s_.EvalSingularTangents(next.x, tangents.data(), count);
+  const VekMathDiagnostic diagnostic = s_.EvalSingularTangents(next.x, tangents.data(), count);
   for (int i = 0; i < count; ++i) {
     const double* const t = &tangents[static_cast<size_t>(i * n_)];
     double beside[kRoom], norm;
     for (int j = 0; j < n_; ++j) beside[j] = j == k ? next.x[j] : next.x[j] + 0.1 * settings_.maxStep * t[j];
     if (std::fabs(GetSine(t, k)) < kRealCrossing && s_.IsNull(beside, norm)) next.singular = false;
   }
+  return diagnostic != VekMathOK || count > 0;
 }
 
 // Points on a bound up to rounding are put on it. Those beyond it by less than the tolerance stay where the solution

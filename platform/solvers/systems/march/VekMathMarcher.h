@@ -66,7 +66,7 @@ class VekMathMarcher {
   bool KeepsItsBranch(const double* place, const Node& next);
   bool HoldOnBounds(Node& next);
   double Surprise(const double* foretold, const double* t, double length) const;
-  void ArriveAtSingularPoint(const double* along, int k, Node& next);
+  bool ArriveAtSingularPoint(const double* along, int k, Node& next);
   void FollowOrientation(const Node& next);
   bool StepAcross(Node& next);
   bool FindBend(double reach, Node& next);
