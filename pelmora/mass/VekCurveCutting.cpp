@@ -11,7 +11,8 @@
 
 namespace {
 
-// A jump of the speed by more than this part of it counts: an integral across it would be off by some of it.
+// A jump of the speed, or of its direction, by more than this part of it counts: an integral across it would be off by
+// some of it.
 constexpr double kSpeedJump = 1e-5;
 constexpr double kSlow = 0.1;  // of the segment's speed
 
@@ -38,7 +39,7 @@ bool FindStop(const VekCurve& curve, double end, double low, double high, double
 }  // namespace
 
 void VekCurveCutting::Set(const VekCurve* curve, double low, double high) {
-  params.clear(), deviations.clear(), isBroken.clear();
+  params.clear(), deviations.clear(), isBroken.clear(), isTurned.clear();
   curve = VekFollowEdgeCurves(curve);
   VekAddFormulaBreaks(curve, low, high, params);
   if (params.empty() && !curve->GetKnotVector()) return;
@@ -53,7 +54,8 @@ void VekCurveCutting::Set(const VekCurve* curve, double low, double high) {
 
   // Ends of segments are evaluated from inside, so that each side of a knot shows its own speed.
   constexpr double kInside = 1e-9;
-  double speedBefore = 0, stop;
+  VekMathVector before;
+  double stop;
   const size_t most = 3 * params.size();
   for (size_t i = 0; i + 1 < params.size();) {
     const double a = params[i], b = params[i + 1], margin = kInside * (b - a);
@@ -69,17 +71,19 @@ void VekCurveCutting::Set(const VekCurve* curve, double low, double high) {
       continue;
     }
     deviations.push_back(GetDeviation(b - a, end - start, atStart, atMiddle, atEnd, tolerance.SquareEpsg()));
-    const double speed = atStart.Norm();
-    isBroken.push_back(i > 0 && std::fabs(speed - speedBefore) > kSpeedJump * std::max(speed, speedBefore));
-    speedBefore = atEnd.Norm();
+    const double speed = atStart.Norm(), speedBefore = before.Norm(), jump = kSpeedJump * std::max(speed, speedBefore);
+    isBroken.push_back(i > 0 && std::fabs(speed - speedBefore) > jump);
+    isTurned.push_back(i > 0 && (atStart - before).Norm() > jump);
+    before = atEnd;
     ++i;
   }
 }
 
-void VekCurveCutting::GetPieces(std::vector<Piece>& pieces) const {
+void VekCurveCutting::GetPieces(bool acrossCorners, std::vector<Piece>& pieces) const {
   pieces.clear();
   for (size_t i = 0; i < deviations.size(); ++i) {
-    const bool joins = !pieces.empty() && pieces.back().deviation <= kQuiet && deviations[i] <= kQuiet && !isBroken[i];
+    const bool joins = !pieces.empty() && pieces.back().deviation <= kQuiet && deviations[i] <= kQuiet &&
+                       !isBroken[i] && (acrossCorners || !isTurned[i]);
     if (joins) {
       pieces.back().to = params[i + 1];
       pieces.back().deviation = std::max(pieces.back().deviation, deviations[i]);

@@ -17,10 +17,11 @@ struct VekCurveCutting {
   // curves have no parameters here.
   void Set(const VekCurve* curve, double low, double high);
   // Runs of quiet segments as one piece, any other segment as a piece of its own. A change of speed at a cut ends a
-  // run too: samples of a long piece could miss what lies between.
-  void GetPieces(std::vector<Piece>& pieces) const;
+  // run too: samples of a long piece could miss what lies between. Lengths can be integrated across corners.
+  void GetPieces(bool acrossCorners, std::vector<Piece>& pieces) const;
 
   std::vector<double> params;      // increasing, the bounds included; empty: the curve has no cutting
   std::vector<double> deviations;  // of each segment: 0 for a straight one at constant speed
   std::vector<char> isBroken;      // of each segment: whether the speed jumps at its start
+  std::vector<char> isTurned;      // ... or the direction
 };

@@ -116,7 +116,7 @@ void VekMassPropertiesIntegratorOnCurve::Integrate(Integral& integral, double* r
   if (from_ == to_) return;
   const double low = std::min(from_, to_), high = std::max(from_, to_);
   std::vector<VekCurveCutting::Piece> pieces;
-  GetCutting(from_, to_).GetPieces(pieces);
+  GetCutting(from_, to_).GetPieces(n == 1, pieces);
   if (pieces.empty()) pieces.push_back({low, high, 0});
   if (isC1Modeler_) {
     VekCrvContAnalysis analysis(curve_, VekCrvLimits(low, high, curve_->GetParamReference()));

@@ -531,6 +531,13 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
       marks.push_back({Mark::kCrossing, zero});
   };
   const size_t n = walk.nodes.size();
+  // The curve can be level at several nodes on end: both arcs have one where they meet.
+  double riseBefore = 0;
+  size_t after = 0;
+  const auto getRiseAfter = [&](size_t i) {
+    for (after = std::max(after, i); after < n && walk.nodes[after].rise == 0;) ++after;
+    return after < n ? walk.nodes[after].rise : 0;
+  };
   for (size_t i = 0; i < n; ++i) {
     const VekCrvSurNode& a = walk.nodes[i];
     Mark mark{Mark::kPlain, a};
@@ -543,9 +550,9 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
     else if (i > 0 && walk.nodes[i - 1].arc != a.arc && walk.nodes[i - 1].height * walk.nodes[i - 1].rise < 0 &&
              a.height * a.rise > 0)
       mark.kind = Mark::kContact;  // at a corner
-    else if (a.rise == 0 && i > 0 && i + 1 < n && walk.nodes[i - 1].height * walk.nodes[i - 1].rise < 0 &&
-             a.height * walk.nodes[i + 1].rise > 0)
+    else if (a.rise == 0 && a.height * riseBefore < 0 && a.height * getRiseAfter(i) > 0)
       mark.kind = Mark::kContact;  // just where the curve turns
+    if (a.rise != 0) riseBefore = a.rise;
     marks.push_back(mark);
     if (i + 1 == n || flatAfter || walk.nodes[i + 1].arc != a.arc) continue;
     const VekCrvSurNode& b = walk.nodes[i + 1];

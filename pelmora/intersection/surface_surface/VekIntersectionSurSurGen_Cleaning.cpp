@@ -268,10 +268,11 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     // Where surfaces part slowly, many places around a contact are equally good.
     const auto isOneContact = [&](const double* y) {
       constexpr int kSteps = 8;
+      constexpr double kMost = 1.001;  // in resolutions: surfaces may lie just one apart, but for rounding
       for (int step = 1; step < kSteps; ++step) {
         double between[4];
         for (int k = 0; k < 4; ++k) between[k] = GetBetween(pair, k, x[k], y[k], static_cast<double>(step) / kSteps);
-        if (pair.ComputeGap(between) > pair.resolution) return false;
+        if (pair.ComputeGap(between) > kMost * pair.resolution) return false;
       }
       return true;
     };

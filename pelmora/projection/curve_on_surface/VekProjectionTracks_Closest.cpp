@@ -2,86 +2,240 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekBisect.h"
+#include "VekCurve.h"
+#include "VekFormulaBreaks.h"
 #include "VekMathInterruption.h"
 #include "VekProjectionTracks.h"
+#include "VekSurface.h"
 
 namespace {
+
+constexpr double kReserve = 1.25;  // for speeds between the places where they are measured
+
+// How far a point moves at most between two parameters.
+class Odometer {
+ public:
+  void Add(double w, double length) {
+    places_.push_back(w), sums_.push_back(sums_.empty() ? 0 : sums_.back() + kReserve * length);
+  }
+  bool IsEmpty() const { return places_.empty(); }
+  double Measure(double from, double to) const { return std::fabs(Read(to) - Read(from)); }
+
+ private:
+  double Read(double w) const {
+    const auto next = std::upper_bound(places_.begin() + 1, places_.end() - 1, w);
+    const size_t i = static_cast<size_t>(next - places_.begin());
+    return sums_[i - 1] + (sums_[i] - sums_[i - 1]) * (w - places_[i - 1]) / (places_[i] - places_[i - 1]);
+  }
+
+  std::vector<double> places_, sums_;
+};
 
 // The ways that compete for being the nearest image of a curve: tracks, and behind them the stands, each by its rank.
 class Contest {
  public:
   static constexpr size_t kNone = static_cast<size_t>(-1);
+  using Ways = std::vector<size_t>;
 
   Contest(const VekProjectionPair& pair, const std::vector<VekProjectionTrack>& tracks,
           const std::vector<VekProjectionStand>& stands)
-      : pair_(pair), tracks_(tracks), stands_(stands), rough_(GetNumberOfWays()) {}
+      : pair_(pair) {
+    for (const VekProjectionTrack& track : tracks)
+      ways_.push_back({track.get(), nullptr, (*track)[0][2], (*track)[track->GetNumberOfPoints() - 1][2]});
+    for (const VekProjectionStand& stand : stands) ways_.push_back({nullptr, &stand, stand.low, stand.high});
+    MeasureCurve();
+  }
 
-  size_t GetNumberOfWays() const { return tracks_.size() + stands_.size(); }
-  // Null for a track.
-  const VekProjectionStand* GetStand(size_t way) const {
-    return way < tracks_.size() ? nullptr : &stands_[way - tracks_.size()];
+  // A stretch of the curve, and the ways that can be the nearest one somewhere in it.
+  struct Stretch {
+    double low, high;
+    Ways ways;
+  };
+  // From the first image to the last one, in the sense of the curve. Only short stretches have several ways, or one
+  // that ends inside.
+  std::vector<Stretch> FindStretches() {
+    std::vector<Stretch> stretches;
+    if (ways_.empty()) return stretches;
+    Stretch all{HUGE_VAL, -HUGE_VAL, GetAll()};
+    for (const Way& way : ways_) all.low = std::min(all.low, way.low), all.high = std::max(all.high, way.high);
+    // Images that are equally near all along are not divided for ever.
+    constexpr double kPieces = 64, kFine = 16;
+    most_ = (all.high - all.low) / kPieces;
+    least_ = most_ / (kFine + static_cast<double>(ways_.size()));
+    Divide(std::move(all), stretches);
+    return stretches;
   }
-  bool Reaches(size_t way, double from, double to) const {
-    if (const VekProjectionStand* const stand = GetStand(way)) return stand->low <= from && stand->high >= to;
-    const VekMathSetOfPointsNDWithVectors& track = *tracks_[way];
-    return track[0][2] <= from && track[track.GetNumberOfPoints() - 1][2] >= to;
+  Ways GetAll() const {
+    Ways all(ways_.size());
+    std::iota(all.begin(), all.end(), 0);
+    return all;
   }
-  double GetDistance(size_t way, double w) const {
-    if (!Reaches(way, w, w)) return HUGE_VAL;
-    double x[3] = {0, 0, w};
-    if (const VekProjectionStand* const stand = GetStand(way))
-      std::copy_n(stand->foot, 2, x);
-    else if (!VekEvalTrack(pair_, *tracks_[way], w, x))
-      return HUGE_VAL;
-    return pair_.GetDistance(x);
+  double GetLow(size_t way) const { return ways_[way].low; }
+  double GetHigh(size_t way) const { return ways_[way].high; }
+
+  double GetDistance(size_t way, double w) {
+    Way& of = ways_[way];
+    if (!of.Reaches(w, w)) return HUGE_VAL;
+    if (of.place != w || !of.isExact) {
+      double x[3] = {0, 0, w};
+      if (of.stand)
+        std::copy_n(of.stand->foot, 2, x);
+      else if (!VekEvalTrack(pair_, *of.track, w, x))
+        VekEvalChord(*of.track, w, x);  // close beside a centre of curvature
+      of.place = w, of.isExact = true, of.distance = Measure(x);
+    }
+    return of.distance;
   }
-  // The parameters at which a way begins, ends or has a place.
-  std::vector<double> FindStations() const {
-    std::vector<double> stations;
-    for (const VekProjectionTrack& track : tracks_)
-      for (int i = 0; i < track->GetNumberOfPoints(); ++i) stations.push_back((*track)[i][2]);
-    for (const VekProjectionStand& stand : stands_) stations.push_back(stand.low), stations.push_back(stand.high);
-    std::sort(stations.begin(), stations.end());
-    stations.erase(std::unique(stations.begin(), stations.end()), stations.end());
-    return stations;
-  }
-  size_t FindNearest(double w) {
-    const double doubt = 10 * kProjectionSag * pair_.resolution;
-    for (size_t i = 0; i < rough_.size(); ++i) rough_[i] = GetRoughDistance(i, w);
-    size_t nearest = static_cast<size_t>(std::min_element(rough_.begin(), rough_.end()) - rough_.begin());
-    if (!std::isfinite(rough_[nearest])) return kNone;
-    const double limit = rough_[nearest] + doubt;
-    if (std::count_if(rough_.begin(), rough_.end(), [&](double d) { return d <= limit; }) == 1) return nearest;
+  size_t FindNearest(const Ways& ways, double w) {
+    double least = HUGE_VAL;
+    for (const size_t way : ways) least = std::min(least, GetRoughDistance(way, w));
+    if (!std::isfinite(least)) return kNone;
+    size_t nearest = kNone;
+    Ways close;
+    for (const size_t way : ways)
+      if (GetRoughDistance(way, w) <= least + doubt_) close.push_back(way);
+    if (close.size() == 1) return close[0];
     double best = HUGE_VAL;
-    for (size_t i = 0; i < rough_.size(); ++i)
-      if (rough_[i] <= limit)
-        if (const double distance = GetDistance(i, w); distance < best) best = distance, nearest = i;
+    for (const size_t way : close)
+      if (const double distance = GetDistance(way, w); distance < best) best = distance, nearest = way;
     return nearest;
   }
-  // Where the distances of two ways are equal, when the first one is nearer at `low` and the second one at `high`;
-  // `otherwise` when one of them ends on the way.
-  double FindChange(size_t first, size_t second, double low, double high, double otherwise) const {
-    if (first == kNone || second == kNone || !std::isfinite(GetDistance(first, high)) ||
-        !std::isfinite(GetDistance(second, low)))
-      return otherwise;
-    return VekBisect(low, high, [&](double w) { return GetDistance(first, w) <= GetDistance(second, w); }).outside;
+  // Where the second way takes over, when the first one is the nearest at `low` and the second one at `high`: where
+  // their distances are equal, or where one of them ends.
+  double FindChange(size_t first, size_t second, double low, double high) {
+    const double end = first == kNone ? high : std::clamp(GetHigh(first), low, high);
+    const double begin = second == kNone ? low : std::clamp(GetLow(second), low, high);
+    if (first == kNone) return begin;
+    if (second == kNone || begin >= end || GetDistance(first, end) <= GetDistance(second, end)) return end;
+    if (GetDistance(second, begin) < GetDistance(first, begin)) return begin;
+    return VekBisect(begin, end, [&](double w) { return GetDistance(first, w) <= GetDistance(second, w); }).outside;
   }
 
  private:
+  struct Way {
+    const VekMathSetOfPointsNDWithVectors* track;
+    const VekProjectionStand* stand;
+    double low, high;
+    double place = NAN, distance = 0;  // measured last
+    bool isExact = false;
+    Odometer feet{};  // only along a direction
+    bool Reaches(double from, double to) const { return low <= from && high >= to; }
+  };
+
+  void MeasureCurve() {
+    constexpr int kCells = 8;  // in an arc
+    const double low = pair_.domain.GetMin(2), high = pair_.domain.GetMax(2);
+    std::vector<double> arcs = {low, high};
+    VekAddFormulaBreaks(pair_.curve, low, high, arcs);
+    std::sort(arcs.begin(), arcs.end());
+    const auto getSpeed = [&](double w) { return pair_.curve->EvalFirstDeriv(pair_.curve->CreateParam(w)).Norm(); };
+    curve_.Add(low, 0);
+    for (size_t i = 0; i + 1 < arcs.size(); ++i) {
+      const double step = (arcs[i + 1] - arcs[i]) / kCells;
+      if (!(step > 0)) continue;
+      for (int k = 0; k < kCells; ++k) {
+        const double from = arcs[i] + k * step;
+        curve_.Add(from + step, step * std::max({getSpeed(from + 0.01 * step), getSpeed(from + 0.5 * step),
+                                                 getSpeed(from + 0.99 * step)}));
+      }
+    }
+  }
+  void MeasureFeet(Way& way) const {
+    const VekMathSetOfPointsNDWithVectors& track = *way.track;
+    double before[2] = {0, 0};
+    for (int i = 0; i < track.GetNumberOfPoints(); ++i) {
+      const VekSurParam at = pair_.surface->CreateParam(track[i][0], track[i][1]);
+      VekMathVector slopes[2];
+      pair_.surface->EvalFirstDeriv(at, slopes[0], slopes[1]);
+      const double speed[2] = {slopes[0].Norm(), slopes[1].Norm()};
+      double length = 0;
+      for (int k = 0; k < 2; ++k) {
+        if (i > 0) length += std::max(before[k], speed[k]) * std::fabs(track[i][k] - track[i - 1][k]);
+        before[k] = speed[k];
+      }
+      way.feet.Add(track[i][2], length);
+    }
+  }
+  // By how much a distance can differ between two places. A perpendicular changes no faster than the curve runs,
+  // because its foot moves square to it.
+  double GetLargestChange(Way& way, double from, double to) const {
+    double change = curve_.Measure(from, to);
+    if (pair_.direction && way.track) {
+      if (way.feet.IsEmpty()) MeasureFeet(way);
+      change += way.feet.Measure(from, to);
+    }
+    return change;
+  }
+
+  // The length between the places of a way around a parameter: the more it turns, the shorter.
+  double GetStep(size_t way, double w) const {
+    const VekMathSetOfPointsNDWithVectors* const track = ways_[way].track;
+    if (!track) return GetHigh(way) - GetLow(way);
+    int low = 0, high = track->GetNumberOfPoints() - 1;
+    while (high - low > 1) {
+      const int middle = (low + high) / 2;
+      ((*track)[middle][2] < w ? low : high) = middle;
+    }
+    return (*track)[high][2] - (*track)[low][2];
+  }
+
+  void Divide(Stretch stretch, std::vector<Stretch>& stretches) {
+    const double low = stretch.low, high = stretch.high;
+    std::erase_if(stretch.ways, [&](size_t way) { return GetLow(way) >= high || GetHigh(way) <= low; });
+    const auto reaches = [&](size_t way) { return ways_[way].Reaches(low, high); };
+    if (stretch.ways.size() > 1 && std::any_of(stretch.ways.begin(), stretch.ways.end(), reaches)) {
+      VekMathInterruption::Check();
+      std::vector<double> least;
+      double limit = HUGE_VAL;
+      for (const size_t way : stretch.ways) {
+        const double from = std::max(low, GetLow(way)), to = std::min(high, GetHigh(way));
+        const double middle = std::midpoint(from, to), distance = GetRoughDistance(way, middle);
+        const double change =
+            std::max(GetLargestChange(ways_[way], from, middle), GetLargestChange(ways_[way], middle, to)) + doubt_;
+        least.push_back(distance - change);
+        if (reaches(way)) limit = std::min(limit, distance + change);
+      }
+      size_t i = 0;
+      std::erase_if(stretch.ways, [&](size_t) { return least[i++] > limit; });
+    }
+    const bool isDecided = stretch.ways.empty() || (stretch.ways.size() == 1 && reaches(stretch.ways[0]));
+    const double middle = std::midpoint(low, high);
+    constexpr double kShare = 0.125;  // of a step
+    const auto isShort = [&](size_t way) { return high - low <= kShare * GetStep(way, middle); };
+    if (isDecided || high - low <= least_ || middle <= low || middle >= high ||
+        (high - low <= most_ && std::all_of(stretch.ways.begin(), stretch.ways.end(), isShort))) {
+      stretches.push_back(std::move(stretch));
+      return;
+    }
+    Divide({low, middle, stretch.ways}, stretches);
+    Divide({middle, high, std::move(stretch.ways)}, stretches);
+  }
+
   // By chords, which are enough where one branch is clearly nearer than the others.
-  double GetRoughDistance(size_t way, double w) const {
-    if (GetStand(way) || !Reaches(way, w, w)) return GetDistance(way, w);
+  double GetRoughDistance(size_t way, double w) {
+    Way& of = ways_[way];
+    if (of.place == w) return of.distance;
+    if (of.stand || !of.Reaches(w, w)) return GetDistance(way, w);
     double x[3];
-    VekEvalChord(*tracks_[way], w, x);
-    return pair_.GetDistance(x);
+    VekEvalChord(*of.track, w, x);
+    of.place = w, of.isExact = false, of.distance = Measure(x);
+    return of.distance;
+  }
+  double Measure(const double* x) {
+    if (x[2] != place_) place_ = x[2], point_ = pair_.EvalCurve(x);
+    return pair_.EvalFoot(x).DistanceTo(point_);
   }
 
   const VekProjectionPair& pair_;
-  const std::vector<VekProjectionTrack>& tracks_;
-  const std::vector<VekProjectionStand>& stands_;
-  std::vector<double> rough_;
+  const double doubt_ = 10 * kProjectionSag * pair_.resolution;
+  std::vector<Way> ways_;
+  Odometer curve_;
+  double least_ = 0, most_ = 0;  // length of a stretch in which several ways are left
+  double place_ = NAN;           // of the curve, evaluated last
+  VekMathPoint point_;
 };
 
 }  // namespace
@@ -89,7 +243,7 @@ class Contest {
 std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
                                                const std::vector<VekProjectionTrack>& tracks,
                                                std::vector<VekProjectionStand>& stands) {
-  constexpr int kSamples = 8;      // between two places of a track
+  constexpr size_t kSamples = 2;   // in a stretch where several images are about equally near
   constexpr double kEqual = 1e-3;  // resolutions
   // Single places, which have no length on the curve, are left out of the comparison and treated last.
   const auto single = std::stable_partition(stands.begin(), stands.end(), [&](const VekProjectionStand& stand) {
@@ -100,45 +254,49 @@ std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
   Contest contest(pair, tracks, stands);
   std::vector<VekProjectionTrack> kept;
   std::vector<VekProjectionStand> keptStands;
+  const std::vector<Contest::Stretch> stretches = contest.FindStretches();
   size_t current = Contest::kNone;
-  double from = 0, at = 0;
+  double from = stretches.empty() ? 0 : stretches[0].low, at = from;
   const auto close = [&](double to) {
     if (current == Contest::kNone || (to - from) * pair.speed[2] <= pair.resolution) return;
-    if (const VekProjectionStand* const stand = contest.GetStand(current))
-      keptStands.push_back({{stand->foot[0], stand->foot[1]}, from, to});
-    else if (VekProjectionTrack piece = VekCutTrack(pair, tracks[current], from, to))
+    if (current >= tracks.size()) {
+      const VekProjectionStand& stand = stands[current - tracks.size()];
+      keptStands.push_back({{stand.foot[0], stand.foot[1]}, from, to});
+    } else if (VekProjectionTrack piece = VekCutTrack(pair, tracks[current], from, to)) {
       kept.push_back(std::move(piece));
+    }
   };
-  const std::vector<double> stations = contest.FindStations();
-  for (size_t s = 0; s + 1 < stations.size(); ++s) {
-    int rivals = 0;
-    for (size_t i = 0; i < contest.GetNumberOfWays(); ++i) rivals += contest.Reaches(i, stations[s], stations[s + 1]);
-    // Each rival is sampled at places of its own there.
-    const int samples = rivals > 1 ? std::max(2, kSamples / rivals) : 1;
-    for (int k = 0; k < samples; ++k) {
-      const double w = std::lerp(stations[s], stations[s + 1], (k + 0.5) / samples);
+  for (const Contest::Stretch& stretch : stretches) {
+    std::vector<double> stations = {stretch.low, stretch.high};
+    for (const size_t way : stretch.ways)
+      for (const double end : {contest.GetLow(way), contest.GetHigh(way)})
+        if (end > stretch.low && end < stretch.high) stations.push_back(end);
+    std::sort(stations.begin(), stations.end());
+    const size_t samples = stretch.ways.size() > 1 ? kSamples : 1;
+    for (size_t k = 0; k < samples * (stations.size() - 1); ++k) {
+      const double* const station = &stations[k / samples];
+      if (station[0] == station[1]) continue;
+      const double w = std::lerp(station[0], station[1], (static_cast<double>(k % samples) + 0.5) / samples);
       VekMathInterruption::Check();
-      size_t nearest = contest.FindNearest(w);
+      size_t nearest = contest.FindNearest(stretch.ways, w);
       // Where branches cross, rounding decides which is nearer: the current branch continues.
       if (nearest != current && nearest != Contest::kNone && current != Contest::kNone &&
           contest.GetDistance(current, w) <= contest.GetDistance(nearest, w) + kEqual * pair.resolution)
         nearest = current;
       if (nearest != current) {
-        // Ends of tracks are stations; anywhere else two distances are equal.
-        const double cut = contest.FindChange(current, nearest, at, w, k == 0 ? stations[s] : w);
+        const double cut = contest.FindChange(current, nearest, at, w);
         close(cut);
         current = nearest, from = cut;
       }
       at = w;
     }
   }
-  if (!stations.empty()) close(stations.back());
+  if (!stretches.empty()) close(stretches.back().high);
+  const Contest::Ways all = contest.GetAll();
   for (const VekProjectionStand& place : singles) {
     const double x[3] = {place.foot[0], place.foot[1], place.low}, limit = pair.GetDistance(x) - pair.resolution;
-    bool isNearest = true;
-    for (size_t i = 0; i < contest.GetNumberOfWays() && isNearest; ++i)
-      isNearest = contest.GetDistance(i, place.low) >= limit;
-    if (isNearest) keptStands.push_back(place);
+    const size_t nearest = contest.FindNearest(all, place.low);
+    if (nearest == Contest::kNone || contest.GetDistance(nearest, place.low) >= limit) keptStands.push_back(place);
   }
   stands = std::move(keptStands);
   return kept;

@@ -270,8 +270,9 @@ bool VekProjectionPtCrvCx2::IsOnePlace(const VekCrvParam& a, const VekCrvParam& 
   const VekCrvParam &first = std::min(a, b), &second = std::max(a, b);
   const bool isClosed = curve_->EvalPoint(low_).DistanceTo(curve_->EvalPoint(high_)) <= tolerance_;
   if (isClosed && std::fabs(first - low_) <= same && std::fabs(second - high_) <= same) return true;
-  // A centre of curvature has one foot, but rounding may make several of it.
-  constexpr double kNoise = 2e-15, kShares[] = {0.5, 0.25, 0.75};
+  // A centre of curvature has one foot, but rounding may make several of it. The shares are such that between two feet
+  // on a regular polygon they name no other foot.
+  constexpr double kNoise = 2e-15, kShares[] = {0.1370, 0.3819, 0.5457, 0.7931};
   const auto getSize = [](const VekMathPoint& p) { return std::fabs(p[0]) + std::fabs(p[1]) + std::fabs(p[2]); };
   const auto areAllFeet = [&](const VekCrvParam& from, const VekCrvParam& to) {
     return std::all_of(std::begin(kShares), std::end(kShares), [&](double share) {

@@ -1,6 +1,7 @@
 // Known meetings of curves and surfaces: closed forms, seams and poles, stretches that lie on the surface.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <memory>
@@ -263,6 +264,45 @@ TEST(CurveSurface, TouchesOnSeams) {
       EXPECT_EQ(model.Run(line, ring)->GetNumberOfPoints(), 2 * sides) << gap;
     }
   }
+}
+
+// A ring of many arcs touches a tube of its radius from inside, once on the seam. Where that is at a knot, both arcs
+// are level there.
+TEST(CurveSurface, TouchesAtKnots) {
+  Model model;
+  VekSurface* const tube =
+      model.factory->CreateCylinder(VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), 20, -50, 50, 0, Vek2PI);
+  constexpr int kDegree = 3;
+  for (const int arcs : {50, 64, 100, 128, 400, 1000}) {
+    const double turn = Vek2PI / arcs, radius = 20 * (1 + turn * turn / 6);  // of the control points
+    std::vector<double> knots;
+    for (int i = 0; i <= arcs; ++i) knots.push_back(10 * i);
+    std::vector<VekMathPoint> points;
+    for (int i = 0; i < arcs + kDegree; ++i) {
+      double at = 0;
+      for (int k = 1; k <= kDegree; ++k) at += std::clamp(i + k - kDegree, 0, arcs) * turn / kDegree;
+      points.push_back(model.P(radius * std::sin(at), 0, radius * std::cos(at)));
+    }
+    const VekMathSetOfPoints set(points.data(), static_cast<int>(points.size()));
+    const Operator op = model.Run(model.factory->CreateNurbsCurve(MakeKnots(kDegree, knots), 0, set, nullptr), tube);
+    std::vector<double> places;
+    while (op->NextPoint()) places.push_back(op->GetCurveParam().GetParam() / (10 * arcs));
+    std::sort(places.begin(), places.end());
+    ASSERT_EQ(places.size(), 3u) << arcs;  // on both sides of the seam
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(places[i], i < 2 ? 0.25 : 0.75, 1e-6) << arcs;
+  }
+}
+
+// A polygon comes near a plane, runs beside it, and leaves.
+TEST(CurveSurface, StretchesBetweenCorners) {
+  Model model;
+  const VekMathPoint corners[] = {{-9, 0, 5}, {-4, 0, 5e-4}, {4, 0, 5e-4}, {9, 0, 5}};
+  VekCurve* const polygon =
+      model.factory->CreateNurbsCurve(MakeKnots(1, {0, 5, 13, 18}), 0, VekMathSetOfPoints(corners, 4), nullptr);
+  const Operator op = model.Run(polygon, model.Plane());
+  EXPECT_EQ(op->GetNumberOfPoints(), 0);
+  ASSERT_TRUE(op->NextCurve());
+  ExpectStretch(model, *op, polygon, 5, 13);
 }
 
 // The search may come upon the very place where they turn.

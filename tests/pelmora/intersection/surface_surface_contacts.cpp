@@ -160,6 +160,23 @@ TEST(Contacts, CountWithinTheResolution) {
   }
 }
 
+// Exactly one resolution apart, rounding decides from place to place whether they touch. That makes no row of points.
+TEST(Contacts, OneResolutionApartIsOneContactAtMost) {
+  const VekMathVector x(0.36, 0.48, 0.8), y(-0.8, 0.6, 0);
+  const Place m(VekMathAxis(VekMathPoint(3.7, -8.3, 5.9), x, y, x ^ y));
+  for (const double radius : {5., 100., 800.}) {
+    SCOPED_TRACE(radius);
+    VekSurface* const tube = m.factory->CreateCylinder(m.Axis(0, m.Along(1, 0, 0), m.Along(0, 1, 0)), radius,
+                                                       -8 * radius, 8 * radius, 0, Vek2PI);
+    VekPlane* const plane = m.factory->CreatePlane(
+        VekMathPlane(m.At(0, 0, radius + m.factory->GetResolution()), m.Along(1, 0, 0), m.Along(0, 1, 0)));
+    plane->SetLimits(VekSurLimits(-4 * radius, -4 * radius, 4 * radius, 4 * radius, plane->GetParamReference()));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, tube, plane, VekSkillRunNow));
+    EXPECT_LE(op->GetNumberOfPoints() + op->GetNumberOfCurves(), 1);
+  }
+}
+
 // The border of a plane just touches the bottom of a ring where a curve passes: marches from there and from elsewhere
 // overlap.
 TEST(Contacts, CurvesThatTouchABorderAreToldOnce) {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
@@ -130,6 +131,18 @@ TEST(CurveMeasure, MomentsOfALineAndACircle) {
     EXPECT_NEAR(inertia.GetCoef(0, 1), xy, 1e-3 * xx);
     EXPECT_NEAR(inertia.GetCoef(2, 2), 0, 1e-3 * xx);
   }
+}
+
+// All lines are run through at one speed, so that the length alone shows no corner.
+TEST(CurveMeasure, AZigzagHasItsCentreInTheMiddle) {
+  constexpr int kLines = 1000;
+  TestModel model;
+  std::vector<double> values;
+  VekMathSetOfPoints corners(kLines + 1);
+  for (int k = 0; k <= kLines; ++k) values.push_back(10 * k), corners.Set(k, VekMathPoint(0.1 * k, k % 2 ? 70 : 10, 0));
+  const VekCurve* const path = model.factory->CreateNurbsCurve(MakeKnots(1, values), 0, corners, nullptr);
+  VekMassProperties1D measure(model.newest, path);
+  EXPECT_LT(measure.GetCenterOfGravity(path->GetStartLimit(), path->GetEndLimit()).DistanceTo({50, 40, 0}), 1e-3);
 }
 
 TEST(CurveMeasure, RefusesAStartOutsideTheLimits) {

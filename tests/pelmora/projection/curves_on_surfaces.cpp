@@ -890,6 +890,25 @@ TEST(CurvesOnSurfaces, ClosestOfSingleFeet) {
   }
 }
 
+// Many feet compete all along a line: each of them is the nearest one as far as halfway to its neighbours.
+TEST(CurvesOnSurfaces, ClosestOfManyFeet) {
+  TestModel model;
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane());
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(0, 0, 5), VekMathPoint(100, 0, 5));
+  const VekSurLimits area(-200, -200, 200, 200, plane->GetParamReference());
+  const VekProjectionPair pair(model.factory, model.newest, line, line->GetLimits(), plane, area, nullptr);
+  const double low = line->GetLimits().GetLowParam(), high = line->GetLimits().GetHighParam();
+  constexpr int kFeet = 20;
+  std::vector<VekProjectionStand> stands;
+  for (int i = 0; i < kFeet; ++i) stands.push_back({{100 * (i + 0.5) / kFeet, 0}, low, high});
+  EXPECT_TRUE(VekKeepClosest(pair, {}, stands).empty());
+  ASSERT_EQ(stands.size(), kFeet);
+  for (int i = 0; i < kFeet; ++i) {
+    EXPECT_NEAR(stands[i].low, std::lerp(low, high, static_cast<double>(i) / kFeet), 1e-6);
+    EXPECT_NEAR(stands[i].high, std::lerp(low, high, (i + 1.) / kFeet), 1e-6);
+  }
+}
+
 // On an axis, or along a direction that runs along the surface, places fill regions, which are no image of the curve.
 // What else the curve has is found at once. What lies on the surface is its own image along such a direction.
 TEST(CurvesOnSurfaces, RegionsOfFeetAreLeftOut) {

@@ -131,6 +131,22 @@ TEST(PointsOnCurves, CentresOfCurvatureHaveOneFoot) {
   }
 }
 
+TEST(PointsOnCurves, CentresOfPolygonsHaveAFootOnEachSide) {
+  TestModel model;
+  for (const int sides : {3, 6, 12}) {
+    std::vector<double> values;
+    VekMathSetOfPoints corners(sides + 1);
+    for (int k = 0; k <= sides; ++k) {
+      const double angle = k * 2 * std::numbers::pi / sides;
+      values.push_back(k), corners.Set(k, VekMathPoint(30 * std::cos(angle), 30 * std::sin(angle), 0));
+    }
+    const VekCurve* const polygon = model.factory->CreateNurbsCurve(MakeKnots(1, values), 0, corners, nullptr);
+    VekProjectionPtCrvCx2 op(model.factory, model.newest, VekMathPoint(), polygon, nullptr);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), sides);
+  }
+}
+
 // What was found before a run is stopped is not all there is.
 TEST(PointsOnCurves, StoppedRunsHaveNoResults) {
   TestModel model;
