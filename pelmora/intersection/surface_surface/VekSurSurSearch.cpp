@@ -282,18 +282,31 @@ bool VekSurSurSearch::IsContinuum(Sheet& first, Sheet& second, const std::vector
   std::vector<Pair> candidates;
   for (const Pair& pair : pairs)
     if (Compare(first[pair.a], second[pair.b]) == kStrangers) candidates.push_back(pair);
+  if (candidates.empty()) return false;
   const bool isOnLine = condition.fixed >= 0;
-  const size_t samples = foldTest_ ? std::min(kMany, candidates.size()) : kFew;
+  // Each part of a line comes with several parts of the surface beside it, and lies on one of them at most.
+  std::vector<size_t> starts;
+  const auto getPart = [&](const Pair& pair) { return condition.fixed < 2 ? pair.a : pair.b; };
+  if (isOnLine)
+    std::stable_sort(candidates.begin(), candidates.end(),
+                     [&](const Pair& a, const Pair& b) { return getPart(a) < getPart(b); });
+  for (size_t i = 0; i < candidates.size(); ++i)
+    if (!isOnLine || i == 0 || getPart(candidates[i]) != getPart(candidates[i - 1])) starts.push_back(i);
+  starts.push_back(candidates.size());
+  const size_t parts = starts.size() - 1, samples = foldTest_ ? std::min(kMany, parts) : kFew;
   size_t hits = 0;
   for (size_t i = 0; i < samples; ++i) {
     VekMathInterruption::Check();
-    const Pair pair = candidates[i * candidates.size() / samples];
-    const Cell &a = first[pair.a], &b = second[pair.b];
-    double x[4];
-    const bool isHit = isOnLine ? LiesOnLine(a, b, condition, x)
-                                : FindContact(a, b, condition, foldTest_ ? 100 * smallest_ : contactSize_, x, true);
+    const size_t part = i * parts / samples;
+    bool isHit = false;
+    for (size_t k = starts[part]; k < starts[part + 1] && !isHit; ++k) {
+      const Cell &a = first[candidates[k].a], &b = second[candidates[k].b];
+      double x[4];
+      isHit = isOnLine ? LiesOnLine(a, b, condition, x)
+                       : FindContact(a, b, condition, foldTest_ ? 100 * smallest_ : contactSize_, x, true);
+      if (isHit && (!isOnLine || foldTest_)) Add(places, x, !isOnLine);
+    }
     hits += isHit;
-    if (isHit && (!isOnLine || foldTest_)) Add(places, x, !isOnLine);
   }
   return isOnLine ? 4 * hits >= 3 * samples : places.size() >= kFewest;
 }

@@ -287,6 +287,25 @@ TEST(Contacts, BallInATubeIsOneCircle) {
   }
 }
 
+// Long pipes lie side by side, one of them pushed along. Half of a seam lies on the other pipe.
+TEST(Contacts, PipesThatLieSideBySideShareOneLine) {
+  const Place m((VekMathAxis()));
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  for (const double length : {100., 1000., 6000.}) {
+    SCOPED_TRACE(length);
+    constexpr double kRadius = 10;
+    VekSurface* const pipes[] = {
+        m.factory->CreateCylinder(VekMathAxis({}, y, z, x), kRadius, 0, length, 0, Vek2PI),
+        m.factory->CreateCylinder(VekMathAxis({length / 2, 2 * kRadius, 0}, y, z, x), kRadius, 0, length, 0, Vek2PI)};
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, pipes[0], pipes[1], VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+    EXPECT_NEAR(mass->GetLength(), length / 2, 1e-2);
+  }
+}
+
 // A tube leans into the hole of a ring and touches it in a point on its seam, half a unit beside a curve in which they
 // cross. Neither takes the place of the other.
 TEST(Contacts, TubeThatTouchesTheSeamOfARingBesideACurve) {
