@@ -55,8 +55,10 @@ endif()
 # missing include.
 option(PELMORA_PRECOMPILE "Compile the common standard headers once" ON)
 if(PELMORA_PRECOMPILE AND CMAKE_CXX_COMPILER_LAUNCHER MATCHES "ccache$")
-  # Without these ccache keeps nothing that was compiled with a precompiled header.
+  # Without the first ccache keeps nothing that was compiled with a precompiled header. The others let all clones on a
+  # machine share what it keeps.
   set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_SLOPPINESS=pch_defines,time_macros
+      CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1
       ${CMAKE_CXX_COMPILER_LAUNCHER})
   if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     add_compile_options(-fpch-preprocess)
