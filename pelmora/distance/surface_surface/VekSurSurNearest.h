@@ -52,8 +52,7 @@ class VekSurSurNearest {
   void Halve(const Pair& pair, double limit);
   void Push(int first, int second, double limit);
   VekSurSurPlaces GetMiddle(const Pair& pair) const;
-  // `isEnd`: which low and high ends of the pieces' parameters are
-  // borders.
+  // `isEnd`: which low and high ends of the pieces' parameters are borders.
   bool MayHoldBest(const Pair& pair, bool mayTouch, bool& isFlat, bool isEnd[2][4]) const;
   // Moves a pair of places to the best ones in or right beside the pieces, and only when there are none to better ones
   // elsewhere: long steps would pass those that are near.
