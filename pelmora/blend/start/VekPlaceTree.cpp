@@ -174,7 +174,8 @@ int VekPlaceTree::Measure(const double* low, const double* high) {
   std::copy_n(low, 2, cell.low), std::copy_n(high, 2, cell.high);
   const Samples samples = TakeSamples(cell);
   double bends[9][2];
-  for (int c = 0; c < 9; ++c) (c < 3 ? cell.point : c < 6 ? cell.normal : cell.along)[c % 3] = samples.Fit(c, bends[c]);
+  VekPlaceCell::Coordinate* const triples[] = {cell.point, cell.normal, cell.along};
+  for (int c = 0; c < 9; ++c) triples[c / 3][c % 3] = samples.Fit(c, bends[c]);
   for (int k = 0; k < 2; ++k) {
     cell.placeBends[k] = std::hypot(bends[0][k], bends[1][k], bends[2][k]);
     cell.turnBends[k] = std::hypot(bends[3][k], bends[4][k], bends[5][k]);
