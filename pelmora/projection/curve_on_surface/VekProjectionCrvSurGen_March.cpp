@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "VekOzmVersionLevels.h"
+#include "VekProjectionBorders.h"
 #include "VekProjectionCrvSurResultCurve.h"
 #include "VekProjectionStarts.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
@@ -202,12 +203,10 @@ void VekProjectionCrvSurGen::FindStarts(Images& images, const double* given) con
 }
 
 void VekProjectionCrvSurGen::FollowWholeBorders(Images& images) const {
-  const VekProjectionPair& pair = *images.pair;
+  VekWholeBorders found(*images.pair);
   for (const auto* const list : {&images.starts, &images.beside})
-    for (const VekProjectionPlace& start : *list) {
-      if (VekIsOnTracks(pair, images.borders, start.x, pair.resolution)) continue;
-      if (VekProjectionTrack border = VekFollowWholeBorder(pair, start)) images.borders.push_back(std::move(border));
-    }
+    for (const VekProjectionPlace& start : *list) found.Follow(start);
+  images.borders = std::move(found.tracks);
 }
 
 void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
@@ -223,6 +222,7 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
         VekIsOnTracks(pair, images.borders, start.x, pair.resolution) || (!pair.direction && IsOnSweep(pair, start.x)))
       continue;
     std::vector<VekProjectionTrack> found = VekMarchProjection(pair, start);
+    if(getenv("DBG"))printf("START %.9g %.9g %.9g\n",start.x[0],start.x[1],start.x[2]);
     if (found.empty() && pair.IsFoot(start.x)) images.lonely.push_back(start);
     for (VekProjectionTrack& track : found) {
       VekReachEnds(pair, *track);
@@ -309,6 +309,7 @@ void VekProjectionCrvSurGen::MakeCurves(Images& images) {
   std::stable_sort(pieces.begin(), pieces.end(),
                    [](const VekProjectionTrack& a, const VekProjectionTrack& b) { return (*a)[0][2] < (*b)[0][2]; });
   const auto add = [&](VekProjectionTrack track) {
+    if(getenv("DBG"))for(int q=0;q<track->GetNumberOfPoints();++q){double t[3];track->GetVector(q,t);printf("TR %d: u %.9g v %.9g w %.9g  t %.4g %.4g %.4g\n",q,(*track)[q][0],(*track)[q][1],(*track)[q][2],t[0],t[1],t[2]);} 
     if (track) curves_.push_back(std::make_unique<VekProjectionCrvSurResultCurve>(images.pair, std::move(track)));
   };
   for (VekProjectionTrack& track : pieces) {
