@@ -222,7 +222,6 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
         VekIsOnTracks(pair, images.borders, start.x, pair.resolution) || (!pair.direction && IsOnSweep(pair, start.x)))
       continue;
     std::vector<VekProjectionTrack> found = VekMarchProjection(pair, start);
-    if(getenv("DBG"))printf("START %.9g %.9g %.9g\n",start.x[0],start.x[1],start.x[2]);
     if (found.empty() && pair.IsFoot(start.x)) images.lonely.push_back(start);
     for (VekProjectionTrack& track : found) {
       VekReachEnds(pair, *track);
@@ -309,7 +308,6 @@ void VekProjectionCrvSurGen::MakeCurves(Images& images) {
   std::stable_sort(pieces.begin(), pieces.end(),
                    [](const VekProjectionTrack& a, const VekProjectionTrack& b) { return (*a)[0][2] < (*b)[0][2]; });
   const auto add = [&](VekProjectionTrack track) {
-    if(getenv("DBG"))for(int q=0;q<track->GetNumberOfPoints();++q){double t[3];track->GetVector(q,t);printf("TR %d: u %.9g v %.9g w %.9g  t %.4g %.4g %.4g\n",q,(*track)[q][0],(*track)[q][1],(*track)[q][2],t[0],t[1],t[2]);} 
     if (track) curves_.push_back(std::make_unique<VekProjectionCrvSurResultCurve>(images.pair, std::move(track)));
   };
   for (VekProjectionTrack& track : pieces) {
