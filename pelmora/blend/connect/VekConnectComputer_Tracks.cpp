@@ -137,10 +137,12 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
   constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
   constexpr double kBesideEnd = 10;  // resolutions
   // Along a spine, a track that is wanted for a shorter way than this counts as outdone. In reaches; and in parts of
-  // the track. Several places of each step are compared there: how long the steps are says nothing about the blend.
+  // the track.
   constexpr double kLeastBest = 0.1, kLeastPart = 0.03;
   const bool isAlongSpine = unknown >= sides_.GetParam(GetNumberOfSupports());
-  const int places = isAlongSpine ? 8 : 1;
+  // Several places of each step are compared: how long the steps are says nothing about the blend. Twins are equally
+  // good only in the middle: elsewhere their chords leave them by different ways.
+  const int places = isAlongSpine ? 8 : 9;
   double turn = 0;  // of a closed curve, which blends may go round beyond its end
   for (int i = 0; i < sides_.GetNumber(); ++i)
     if (const VekCurve* const curve = sides_[i].GetCurve();
@@ -199,7 +201,7 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
         continue;
       const double deficit = getDeficit(i, x);
       if (deficit < -resolution) best += isAlongSpine ? MeasureMove(own[k], own[k + 1]) / places : 1;
-      most = std::max(most, deficit);
+      if (isAlongSpine || n % places == places / 2) most = std::max(most, deficit);
     }
     areOutdone[i] = best <= least && most > resolution;
   }
