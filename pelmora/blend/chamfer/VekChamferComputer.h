@@ -18,6 +18,7 @@ class VekChamferComputer : public VekConnectComputer {
   VekSectionTest TellSections() const override;
   int GetPatience() const override;
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
+  bool IsGoodStart(const double* x) const override;
   // A distance and an angle may be met a second time far away: that is wanted only where there is no nearer one.
   void FinishTracks() override;
 
