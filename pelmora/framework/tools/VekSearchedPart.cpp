@@ -9,8 +9,10 @@
 #include "VekCrvLimits.h"
 #include "VekMathBox.h"
 #include "VekPConic.h"
+#include "VekProcOffsetSurface.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -79,6 +81,39 @@ VekSurLimits VekGetSearchedPart(const VekSurface& surface, const VekSurLimits& l
     low[k] = std::max(low[k], first[k]), high[k] = std::min(high[k], last[k]), isCut = true;
   }
   return isCut ? VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference()) : limits;
+}
+
+VekSurLimits VekGetPartNearBox(const VekSurface& surface, const VekSurLimits& limits, const VekMathBox& box) {
+  constexpr double kMuchLonger = 2, kSlack = 0.05;
+  const VekSurface* shape = surface.GetBasicSurface();
+  if (shape->IsATypeOf(VekProcOffsetSurface::kType))
+    shape = static_cast<const VekProcOffsetSurface*>(shape)->GetReferenceSurface();
+  if (!shape->IsATypeOf(VekTabulatedCylinder::kType) || box.IsEmpty()) return limits;
+  double low[2], high[2], sides[6];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]), box.GetLimits(sides);
+  const double reach = std::hypot(sides[1] - sides[0], sides[3] - sides[2], sides[5] - sides[4]);
+  if (!(high[1] - low[1] > kMuchLonger * reach)) return limits;
+  // How far the profile reaches along the direction, at some height.
+  const double slack = kSlack * reach, from = std::clamp(0., low[1], high[1] - slack), to = from + slack;
+  VekMathVector along;
+  VekMathBox strip;
+  static_cast<const VekTabulatedCylinder*>(shape)->GetDirection(along);
+  shape->GetBoundingBox(VekSurLimits(low[0], from, high[0], to, shape->GetParamReference()), strip);
+  const auto getRange = [&along](const VekMathBox& around, double& least, double& most) {
+    double c[6];
+    around.GetLimits(c);
+    least = most = 0;
+    for (int k = 0; k < 3; ++k) {
+      least += std::min(along[k] * c[2 * k], along[k] * c[2 * k + 1]);
+      most += std::max(along[k] * c[2 * k], along[k] * c[2 * k + 1]);
+    }
+  };
+  double wanted[2], there[2];
+  getRange(box, wanted[0], wanted[1]), getRange(strip, there[0], there[1]);
+  const double first = std::max(low[1], from + wanted[0] - there[1] - slack),
+               last = std::min(high[1], to + wanted[1] - there[0] + slack);
+  if (!(first < last)) return limits;
+  return VekSurLimits(low[0], first, high[0], last, surface.GetParamReference());
 }
 
 VekSurLimits VekGetPartNearApex(const VekCone& cone, const VekSurLimits& limits, const VekMathBox& box, double factor) {

@@ -23,3 +23,6 @@ VekSurLimits VekGetSearchedPart(const VekSurface& surface, const VekSurLimits& l
 // more: speeds and steps that suit the whole cone are wrong near its apex.
 VekSurLimits VekGetPartNearApex(const VekCone& cone, const VekSurLimits& limits, const VekMathBox& box,
                                 double factor = 1);
+
+// Leaves out what is far beside a box of an endless wall: an extruded profile, or its offset.
+VekSurLimits VekGetPartNearBox(const VekSurface& surface, const VekSurLimits& limits, const VekMathBox& box);
