@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "VekOzmVersionLevels.h"
+#include "VekProjectionBorders.h"
 #include "VekProjectionCrvSurResultCurve.h"
 #include "VekProjectionStarts.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
@@ -202,12 +203,10 @@ void VekProjectionCrvSurGen::FindStarts(Images& images, const double* given) con
 }
 
 void VekProjectionCrvSurGen::FollowWholeBorders(Images& images) const {
-  const VekProjectionPair& pair = *images.pair;
+  VekWholeBorders found(*images.pair);
   for (const auto* const list : {&images.starts, &images.beside})
-    for (const VekProjectionPlace& start : *list) {
-      if (VekIsOnTracks(pair, images.borders, start.x, pair.resolution)) continue;
-      if (VekProjectionTrack border = VekFollowWholeBorder(pair, start)) images.borders.push_back(std::move(border));
-    }
+    for (const VekProjectionPlace& start : *list) found.Follow(start);
+  images.borders = std::move(found.tracks);
 }
 
 void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {

@@ -52,15 +52,6 @@ bool VekIsOnTracks(const VekProjectionPair& pair, const std::vector<VekProjectio
 // Leaves out increasing tracks whose feet others have, too: an image along a seam, or a branch that was marched twice.
 void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks);
 
-// The stretch of the border line around a place close beside it, as long as the curve stays there and no known track
-// has the same feet. Null where the curve only crosses the border.
-VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,
-                                   const std::vector<VekProjectionTrack>& known);
-
-// The image around a place that lies on a border all along, though its feet sway over it by rounding: a stretch of the
-// border itself, until that or the curve ends. Null for other images.
-VekProjectionTrack VekFollowWholeBorder(const VekProjectionPair& pair, const VekProjectionPlace& start);
-
 // The pieces of a track along which the curve's parameter does not turn back, each in its increasing sense.
 std::vector<VekProjectionTrack> VekCutAtFolds(const VekProjectionPair& pair, const VekProjectionTrack& track);
 
