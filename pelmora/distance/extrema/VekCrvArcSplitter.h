@@ -13,7 +13,7 @@ class VekCrvArcSplitter {
  public:
   VekCrvArcSplitter(const VekTolerance& tolerance, const VekCurve& curve, const VekCrvLimits& limits, bool isOnPCurve);
   int GetNumberOfArcs() const { return static_cast<int>(arcs_.size()); }
-  VekCrvArcRecord& GetArc(int i) { return arcs_[static_cast<size_t>(i)]; }
+  const VekCrvArcRecord& GetArc(int i) const { return arcs_[static_cast<size_t>(i)]; }
 
  private:
   std::vector<VekCrvArcRecord> arcs_;

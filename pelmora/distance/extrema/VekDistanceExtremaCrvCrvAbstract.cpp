@@ -8,6 +8,7 @@
 #include "VekCurve.h"
 #include "VekDistanceExtremaEquation.h"
 #include "VekDistanceExtremaSolver.h"
+#include "VekFacingArcs.h"
 #include "VekGeoFactory.h"
 #include "VekLocked.h"
 #include "VekMathInterval.h"
@@ -65,22 +66,26 @@ int VekDistanceExtremaCrvCrvAbstract::RunOperator() {
   const VekLocked<const VekCurve> locked[] = {curve_[0], curve_[1]};
   const VekTolerance& model = GetModelTolerance();
   solver_ = std::make_unique<VekDistanceExtremaSolver>(CreateEquation(), isLinear_);
-  VekCrvArcSplitter first(model, *curve_[0], VekGetSearchedPart(*curve_[0], limits_[0]), IsInPlane()),
+  const VekCrvArcSplitter first(model, *curve_[0], VekGetSearchedPart(*curve_[0], limits_[0]), IsInPlane()),
       second(model, *curve_[1], VekGetSearchedPart(*curve_[1], limits_[1]), IsInPlane());
+  const VekFacingArcs facing(solver_->GetEquation(), first, second);
   for (int i = 0; i < first.GetNumberOfArcs() && keepsGoing_; ++i)
-    for (int k = 0; k < second.GetNumberOfArcs() && keepsGoing_; ++k) SearchArcs(first.GetArc(i), second.GetArc(k));
+    for (const VekFacingArcs::Pair& pair : facing.FindPairs(i))
+      SearchArcs(first.GetArc(i), second.GetArc(pair.arcs[1]), pair);
   for (VekExtremumRecord& extremum : extrema_)
     if (extremum.SecondType == ConstantExtremum) extremum.Classify(model, true);
   solver_.reset();  // it borrows the functions of the curves
   return 0;
 }
 
-void VekDistanceExtremaCrvCrvAbstract::SearchArcs(const VekCrvArcRecord& arc1, const VekCrvArcRecord& arc2) {
-  for (const auto& [s, t] : solver_->SolveOnArcs(arc1, arc2)) {
+void VekDistanceExtremaCrvCrvAbstract::SearchArcs(const VekCrvArcRecord& arc1, const VekCrvArcRecord& arc2,
+                                                  const VekFacingArcs::Pair& pair) {
+  if (!keepsGoing_) return;
+  for (const auto& [s, t] : solver_->Solve(pair.range)) {
     if (!keepsGoing_) return;
-    // An extremum where arcs meet is found on both sides.
+    // An extremum where arcs meet, or parts of them, is found on both sides.
     AddExtremum(s, t,
-                VekIsParamAtLimitsExtremity(arc1, s, GetModelTolerance()) ||
+                !pair.isWhole || VekIsParamAtLimitsExtremity(arc1, s, GetModelTolerance()) ||
                     VekIsParamAtLimitsExtremity(arc2, t, GetModelTolerance()));
   }
 }

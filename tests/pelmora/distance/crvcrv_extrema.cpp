@@ -17,7 +17,9 @@
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekEllipse.h"
+#include "VekHelix.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
@@ -131,6 +133,30 @@ TEST(DistanceExtrema, AreThoseThatADenseSearchFinds) {
   for (size_t i = 0; i < kinds.size(); ++i)
     for (size_t k = i; k<kinds.size(); k += n> 1 ? 1 : 7) compare(i, k, n);
   if (n > 1) std::printf("%d of %d missed\n", missed, tried);
+}
+
+// Beside a long spring a rail, which runs along y: its foot has the y of the place on the spring, so that the distance
+// depends on the angle alone. It has an extreme wherever its slope changes the sign.
+TEST(DistanceExtrema, EachTurnOfALongSpringHasItsOwn) {
+  constexpr int kTurns = 100;
+  constexpr double kRadius = 5, kPitch = 1, kAway = 20, kHeight = 50;
+  TestModel m;
+  const VekCurve* const spring =
+      m.factory->CreateHelix(VekMathAxis(), VekMathPoint(kRadius, 0, 0), kPitch, 0, kTurns * Vek2PI);
+  const VekCurve* const rail =
+      m.factory->CreateLine(VekMathPoint(kAway, -30, kHeight), VekMathPoint(kAway, 30, kHeight));
+  const auto slope = [](double a) {
+    return (kAway - kRadius * std::cos(a)) * kRadius * std::sin(a) - kPitch / Vek2PI * (kHeight - kPitch / Vek2PI * a);
+  };
+  int expected = 0;
+  constexpr double kStep = 0.01;
+  for (double a = 0; a + kStep < kTurns * Vek2PI; a += kStep) expected += (slope(a) < 0) != (slope(a + kStep) < 0);
+  for (const bool isSwapped : {false, true}) {
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+        CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, isSwapped ? rail : spring, isSwapped ? spring : rail));
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfExtrema(), expected);
+  }
 }
 
 // Two circles in one plane, 30 apart, radii 10 and 4: the line of centres meets them in four pairs.
