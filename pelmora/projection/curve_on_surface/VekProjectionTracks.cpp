@@ -9,6 +9,7 @@
 #include "VekMathAttrList.h"
 #include "VekMathAttrRepartition.h"
 #include "VekMathAttrString.h"
+#include "VekTracksByFeet.h"
 
 namespace {
 
@@ -140,41 +141,6 @@ void SetEndTangents(const VekProjectionPair& pair, Track& track) {
 }
 
 }  // namespace
-
-VekMarchedTrack::VekMarchedTrack(const VekProjectionPair& pair, VekProjectionTrack marched)
-    : track(std::move(marched)), part_(3) {
-  constexpr int kLength = 12;
-  const int last = track->GetNumberOfPoints() - 1;
-  double middle[3];
-  for (int k = 0; k < 3; ++k) middle[k] = 0.5 * ((*track)[0][k] + (*track)[1][k]);
-  part_ = pair.GetSmoothPart(middle);
-  for (int first = 0; first < last; first += kLength) {
-    Chain chain{
-        first, std::min(first + kLength, last), {HUGE_VAL, HUGE_VAL, HUGE_VAL}, {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL}};
-    double longest = 0;
-    for (int i = chain.first; i <= chain.last; ++i) {
-      const double* const x = (*track)[i];
-      for (int k = 0; k < 3; ++k)
-        chain.low[k] = std::min(chain.low[k], x[k]), chain.high[k] = std::max(chain.high[k], x[k]);
-      if (i > chain.first)
-        longest =
-            std::max({longest, pair.GetLengthOnSurface((*track)[i - 1], x), pair.GetLengthOnCurve((*track)[i - 1], x)});
-    }
-    for (int k = 0; k < 3; ++k) {
-      const double beside = (longest + pair.resolution) / pair.speed[k];  // more than any arc bulges
-      chain.low[k] -= beside, chain.high[k] += beside;
-    }
-    chains_.push_back(chain);
-  }
-}
-
-bool VekMarchedTrack::Holds(const VekProjectionPair& pair, const double* x) const {
-  return part_.ContainsPoint(x) && std::any_of(chains_.begin(), chains_.end(), [&](const Chain& chain) {
-           for (int k = 0; k < 3; ++k)
-             if (x[k] < chain.low[k] || x[k] > chain.high[k]) return false;
-           return pair.IsOnTrack(*track, chain.first, chain.last, x);
-         });
-}
 
 namespace {
 
@@ -403,16 +369,6 @@ bool VekGoOnInside(const VekProjectionPair& pair, const Track& track, bool isEnd
   return pair.SolveOnPlane(part, tangent, ahead.x, next.x) && pair.IsFoot(next.x);
 }
 
-bool VekIsOnTracks(const VekProjectionPair& pair, const std::vector<VekProjectionTrack>& tracks, const double* x,
-                   double near, double beyond) {
-  return std::any_of(tracks.begin(), tracks.end(), [&](const VekProjectionTrack& track) {
-    double y[3];
-    const double w = std::clamp(x[2], (*track)[0][2], (*track)[track->GetNumberOfPoints() - 1][2]);
-    return std::fabs(x[2] - w) * pair.speed[2] <= beyond && VekEvalTrack(pair, *track, w, y) &&
-           pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) <= near;
-  });
-}
-
 // The part of a track, or null, that a longer one does not have, too. Where branches cross, marches may go on in one
 // branch from two others.
 static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProjectionTrack track,
@@ -434,6 +390,22 @@ static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProje
   return low == ends[0] ? VekCutTrack(pair, track, high, ends[1]) : VekCutTrack(pair, track, ends[0], low);
 }
 
+// The same for all longer ones. Only those that pass through an end of the track can have a part of it.
+static void CutRepeatedEnds(const VekProjectionPair& pair, VekProjectionTrack& track,
+                            const std::vector<VekProjectionTrack>& longer, const VekTracksByFeet& byFeet) {
+  for (size_t from = 0; track;) {
+    std::vector<size_t> near = byFeet.FindAround((*track)[0]);
+    for (const size_t i : byFeet.FindAround((*track)[track->GetNumberOfPoints() - 1])) near.push_back(i);
+    std::sort(near.begin(), near.end());
+    const VekMathSetOfPointsNDWithVectors* const whole = track.get();
+    for (auto next = std::lower_bound(near.begin(), near.end(), from); track.get() == whole; ++next) {
+      if (next == near.end()) return;
+      track = CutRepeatedEnd(pair, std::move(track), longer[*next]);
+      from = *next + 1;
+    }
+  }
+}
+
 void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
   const auto getLength = [](const VekProjectionTrack& track) {
     return (*track)[track->GetNumberOfPoints() - 1][2] - (*track)[0][2];
@@ -444,23 +416,25 @@ void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProject
   constexpr double kShares[] = {0.4, 0.02, 0.2, 0.7, 0.98};
   constexpr double kShort = 100;  // resolutions
   std::vector<VekProjectionTrack> kept;
+  VekTracksByFeet known(pair);
   for (VekProjectionTrack& track : tracks) {
-    for (const VekProjectionTrack& longer : kept)
-      if (track) track = CutRepeatedEnd(pair, std::move(track), longer);
+    CutRepeatedEnds(pair, track, kept, known);
     if (!track) continue;
-    int known = 0, lost = 0;
+    int repeated = 0, lost = 0;
     for (const double share : kShares) {
       double x[3];
       if (!VekEvalTrack(pair, *track, (*track)[0][2] + share * getLength(track), x))
         ++lost;
-      else if (VekIsOnTracks(pair, kept, x, pair.resolution))
-        ++known;
+      else if (known.HaveFoot(x, pair.resolution))
+        ++repeated;
       else
         break;
     }
     // Beside the tip of a cone a march may leave its branch at once, for places that are hardly apart from it.
-    const bool isStray = known > 0 && getLength(track) * pair.speed[2] <= kShort * pair.resolution;
-    if (known + lost < static_cast<int>(std::size(kShares)) || (lost > 0 && !isStray)) kept.push_back(std::move(track));
+    const bool isStray = repeated > 0 && getLength(track) * pair.speed[2] <= kShort * pair.resolution;
+    if (repeated + lost == static_cast<int>(std::size(kShares)) && (lost == 0 || isStray)) continue;
+    known.Add(*track);
+    kept.push_back(std::move(track));
   }
   tracks = std::move(kept);
 }
@@ -501,12 +475,24 @@ void VekJoinTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack
     return products[1] > 0 &&
            products[0] * products[2] - products[1] * products[1] <= kCorner * kCorner * products[0] * products[2];
   };
+  // By the parameter of the curve where they begin.
+  std::vector<std::pair<double, size_t>> starts;
+  for (size_t i = 0; i < tracks.size(); ++i) starts.emplace_back((*tracks[i])[0][2], i);
+  std::sort(starts.begin(), starts.end());
+  const double near = kGap * pair.resolution / pair.speed[2];
+  const auto findNext = [&](size_t i) {
+    const double end = (*tracks[i])[tracks[i]->GetNumberOfPoints() - 1][2];
+    size_t first = tracks.size();
+    for (auto at = std::lower_bound(starts.begin(), starts.end(), std::pair(end - near, size_t{0}));
+         at != starts.end() && at->first <= end + near; ++at)
+      if (at->second != i && at->second < first && tracks[at->second] && goesOn(*tracks[i], *tracks[at->second]))
+        first = at->second;
+    return first;
+  };
   for (size_t i = 0; i < tracks.size(); ++i)
-    for (size_t j = 0; j < tracks.size(); ++j) {
-      if (i == j || !tracks[i] || !tracks[j] || !goesOn(*tracks[i], *tracks[j])) continue;
-      tracks[i]->AddSet(*tracks[j], 1);
-      tracks[j].reset();
-      j = static_cast<size_t>(-1);  // what follows may stand before
+    for (size_t next; tracks[i] && (next = findNext(i)) < tracks.size();) {
+      tracks[i]->AddSet(*tracks[next], 1);
+      tracks[next].reset();
     }
   std::erase(tracks, nullptr);
 }
