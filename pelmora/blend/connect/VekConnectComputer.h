@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cfloat>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -216,8 +217,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void WidenDomains(const double* x) { Widen(domain_, x), Widen(extendedDomain_, x); }
   bool IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
               const VekMathSetOfPointsND& whole) const;
-  // The longest way that a contact goes.
-  double MeasureLength(const VekMathSetOfPointsND& track) const;
+  // The longest way that a contact goes, or some of it that is longer than `enough`.
+  double MeasureLength(const VekMathSetOfPointsND& track, double enough = DBL_MAX) const;
   // Which contact stays where it is, within the resolution.
   VekBlendRest FindRest(const VekMathSetOfPointsND& track) const;
   // Both for FinishTracks. Of several blends at one value of an unknown the one with the least measure is wanted: a

@@ -16,10 +16,30 @@
 #include "VekPCurve.h"
 #include "VekSearchAttributes.h"
 #include "VekSearchedPart.h"
+#include "VekWinding.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekEquationDistancePtPCrv.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
+
+namespace {
+
+// Leaves out the turns of helices and their like that hold no foot of a perpendicular from the other curve. Returns how
+// many of the rest can be searched at once: a search that would need too many boxes gives up. 0: all.
+double LeaveOutTurns(const VekCurve* const curves[2], VekCrvLimits parts[2]) {
+  constexpr double kAtOnce = 4, kMost = 1000;
+  const auto pair = VekWindingPair::Find(curves, parts, kAtOnce);
+  if (pair && pair->sine == 0) return 0;  // the distance stays the same along the curves
+  double most = 0;
+  for (int i = 0; i < 2; ++i) {
+    if (const auto winding = VekWinding::Find(*curves[i], parts[i]))
+      parts[i] = winding->GetTurnsWithFeet(*curves[1 - i], parts[1 - i]);
+    if (const auto winding = VekWinding::Find(*curves[i], parts[i])) most = std::max(most, winding->GetNumberOfTurns());
+  }
+  return most < kMost ? kAtOnce : 0;
+}
+
+}  // namespace
 
 VekDistanceExtremaCrvCrvAbstract::VekDistanceExtremaCrvCrvAbstract(VekGeoFactory* factory,
                                                                    VekSoftwareConfiguration* configuration,
@@ -65,8 +85,11 @@ int VekDistanceExtremaCrvCrvAbstract::RunOperator() {
   const VekLocked<const VekCurve> locked[] = {curve_[0], curve_[1]};
   const VekTolerance& model = GetModelTolerance();
   solver_ = std::make_unique<VekDistanceExtremaSolver>(CreateEquation(), isLinear_);
-  VekCrvArcSplitter first(model, *curve_[0], VekGetSearchedPart(*curve_[0], limits_[0]), IsInPlane()),
-      second(model, *curve_[1], VekGetSearchedPart(*curve_[1], limits_[1]), IsInPlane());
+  VekCrvLimits part[2];
+  for (int i = 0; i < 2; ++i) part[i] = VekGetSearchedPart(*curve_[i], limits_[i]);
+  const double turnsAtOnce = IsInPlane() ? 0 : LeaveOutTurns(curve_, part);
+  VekCrvArcSplitter first(model, *curve_[0], part[0], IsInPlane(), turnsAtOnce),
+      second(model, *curve_[1], part[1], IsInPlane(), turnsAtOnce);
   for (int i = 0; i < first.GetNumberOfArcs() && keepsGoing_; ++i)
     for (int k = 0; k < second.GetNumberOfArcs() && keepsGoing_; ++k) SearchArcs(first.GetArc(i), second.GetArc(k));
   for (VekExtremumRecord& extremum : extrema_)
