@@ -508,6 +508,11 @@ TEST(Chamfers, GoOnWhereTheyTouchTheEdge) {
   const std::vector<double> answer = RunAndMeasure(*model.Create(slope, boss, tool), 2);
   EXPECT_EQ(answer[0], 1);
   EXPECT_NEAR(answer[1], 24.87, 0.01);
+  // Where it touches the edge everywhere there is none.
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 60, 40), 1},
+      ramp{model.Plane({0, 0, 0}, {1, 0, 0}, {0, -1, 1}, 0, 0, 60, 40), -1};
+  for (const bool isSearched : {false, true})
+    EXPECT_EQ(RunAndMeasure(*model.Create(floor, ramp, tool, isSearched), 2)[0], 0);
 }
 
 // On a thin rod a contact seems to run straight long before the sections do.
