@@ -53,10 +53,16 @@ struct Chamfer {
     VekCoincide(a.P - (b.N - a.N * cosine) * (setbacks[0] / sine),
                 b.P - (a.N - b.N * cosine) * (setbacks[1] / sine) + b.N * (VekIsOneNormal(a.N, b.N) * setbacks[1]), f);
   }
-  double GetRoom(const double* x) const {
-    if (!HasAngle()) return 1;
+  // The sine of the angle between a section and the second support.
+  double FindSine(const double* x) const {
     const VekTriple<double> a = VekPlaceOnSurface(sides[0], x).N, b = VekPlaceOnSurface(sides[1], x + 2).N;
-    return (a ^ b).Norm() * std::cos(second) - a * b * std::sin(second) - leastSine;
+    return (a ^ b).Norm() * std::cos(second) - a * b * std::sin(second);
+  }
+  // A section of a given width may lie in the second support for a moment: its first contact touches the edge there.
+  double GetRoom(const double* x) const {
+    constexpr double kTouching = 1e-9;
+    if (!HasAngle()) return 1;
+    return FindSine(x) + (type == VekChamferDA1ToolType ? kTouching : -leastSine);
   }
 };
 
@@ -145,6 +151,22 @@ void VekChamferComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetO
             Chamfer{{sides_[0], sides_[1]}, tool.GetType(), tool.GetFirstValue(), tool.GetSecondValue(), kLeastSine}));
   VekConnectComputer::FindStarts(domain, starts);
   if (whole) system_ = std::move(whole);
+}
+
+int VekChamferComputer::Run() {
+  const int code = VekConnectComputer::Run();
+  if (GetTool().GetType() != VekChamferDA1ToolType) return code;
+  // Sections that lie in the second support all along are no chamfer.
+  const Chamfer chamfer{
+      {sides_[0], sides_[1]}, VekChamferDA1ToolType, GetTool().GetFirstValue(), GetTool().GetSecondValue()};
+  std::vector<bool> areFlat;
+  for (const VekBlendTrack& track : tracks_) {
+    int k = 0;
+    while (k < track.points->GetNumberOfPoints() && chamfer.FindSine((*track.points)[k]) < chamfer.leastSine) ++k;
+    areFlat.push_back(k == track.points->GetNumberOfPoints());
+  }
+  RemoveTracks(areFlat);
+  return code;
 }
 
 // Chamfers of a distance and an angle that are wide all along are none that anybody wants. Behind a seam a narrow one

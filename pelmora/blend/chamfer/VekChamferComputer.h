@@ -9,6 +9,7 @@ class VekChamferComputer : public VekConnectComputer {
   static constexpr VekBlendLayout kLayout = {10, 4, {{0, 4}, {2, 7}, {}}};  // the unknowns, P1, P2
 
   explicit VekChamferComputer(const VekBlendInput& input);
+  int Run() override;
   double GetReach() const override { return GetSize(GetTool()); }
   static double GetSize(const VekChamferTool& tool);  // what stands for the radius of a ball
   static void FindHeights(const VekConnectTool& tool, double cosine, double* heights);  // for the kind's row

@@ -47,7 +47,11 @@ struct VekBlendBound {
   }
   friend VekBlendBound VekSqrt(const VekBlendBound& x) {
     const double reach = x.GetReach(), root = std::sqrt(x.value);
-    if (!(x.value > reach)) return Unknown();
+    if (!(x.value > reach)) {  // half way from 0 to the largest root
+      VekBlendBound r(0.5 * std::sqrt(std::max(0., x.value + reach)));
+      r.rest = r.value;
+      return r;
+    }
     return x.Bend(root, 0.5 / root, root - reach * 0.5 / root - std::sqrt(x.value - reach), -1);
   }
 

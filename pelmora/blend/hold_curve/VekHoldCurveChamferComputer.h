@@ -11,5 +11,7 @@ class VekHoldCurveChamferComputer : public VekHoldCurveComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  std::unique_ptr<VekConnectEquation> CreateSearchEquation() const override { return CreateEquation(1); }
+  VekBoundConditions BoundSearchConditions() const override;
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
 };

@@ -108,8 +108,14 @@ void VekHoldCurveComputer::FindPlaces(int unknown, const std::vector<double>& va
   for (int k = sides_.GetParam(1); k < sides_.GetParam(2) && unknown > 0; ++k)
     if (const std::vector<double> ends = FindEnds(k, domain); k != unknown) box.SetInterval(k, {ends[0], ends[1]});
   VekMathSetOfPointsND found(box.GetDimension());
-  if (!cells_ || !cells_->Find(unknown, values, box, found))
-    for (const double value : values) FindBySamples(equation, unknown, value, box, found);
+  const auto search = [&](const std::vector<double>& at) {
+    if (cells_ && cells_->Find(unknown, at, box, found)) return;
+    for (const double value : at) FindBySamples(equation, unknown, value, box, found);
+  };
+  if (unknown == 0)
+    search(values);
+  else
+    for (const double value : values) search({value});
   for (int n = 0; n < found.GetNumberOfPoints(); ++n) {
     double x[VekMathImplicitSystem::kMaxUnknowns] = {};
     found.GetPoint(n, x);

@@ -155,7 +155,8 @@ VekPlaceSearch::Content VekPlaceSearch::Judge(const VekPlaceCell* const* cells, 
 // Finds the parameter that bends the conditions most: by its own places, and by directions over the way between these.
 // Returns false when all cells are as good as points.
 bool VekPlaceSearch::ChooseCut(const Box& box, int& side, int& k) const {
-  constexpr double kFirst = 1e9;  // cells that bend too much to be known
+  constexpr double kFirst = 1e9;      // cells that bend too much to be known
+  constexpr double kStraight = 1e-3;  // of a width: of two that bend nothing the longer one is cut
   const auto getSize = [](const VekPlaceCell::Coordinate* triple, int c) {
     return std::hypot(triple[0].gains[c], triple[1].gains[c], triple[2].gains[c]);
   };
@@ -171,10 +172,10 @@ bool VekPlaceSearch::ChooseCut(const Box& box, int& side, int& k) const {
     for (int c = 0; c < sides_[i].GetNumberOfParams(); ++c) {
       const VekPlaceCell& cell = GetCell(box, i);
       const double width = getSize(cell.point, c);
-      if (width + cell.placeBends[c] <= tolerance_.Resolution() || (!cell.isWhole && cell.halves[c][0] < 0)) continue;
+      if (cell.isWhole ? width + cell.placeBends[c] <= tolerance_.Resolution() : cell.halves[c][0] < 0) continue;
       const double turn = getSize(cell.normal, c), whole = cell.reach + way * cell.turn;
       // What two parameters bend together matters less beside the longer one's linear part.
-      double bend = cell.placeBends[c] + way * cell.turnBends[c] +
+      double bend = kStraight * width + cell.placeBends[c] + way * cell.turnBends[c] +
                     (width * turns + turn * reaches) * (width + way * turn) / whole;
       if (!cell.isClear)
         bend = kFirst * (1 + cell.turnBends[c] + turn);

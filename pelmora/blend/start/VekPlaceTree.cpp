@@ -181,7 +181,8 @@ int VekPlaceTree::Measure(const double* low, const double* high) {
     cell.turnBends[k] = std::hypot(bends[3][k], bends[4][k], bends[5][k]);
   }
   const int index = Add(cell);
-  cells_.back().isClear = cells_.back().turn <= kMostTurn;
+  VekPlaceCell& added = cells_[size_t(index)];
+  added.isClear = added.turn <= kMostTurn;
   return index;
 }
 
@@ -221,6 +222,6 @@ int VekPlaceTree::Add(VekPlaceCell& cell) {
   const VekPlaceCell::Coordinate* const direction = side_.HasNormal() ? cell.normal : cell.along;
   if (const double extent = GetReach(direction); extent > 0)
     cell.turn = extent / std::max(GetSize(direction), extent / kWhole);
-  cells_.push_back(cell);
+  cells_.Add() = cell;
   return static_cast<int>(cells_.size()) - 1;
 }

@@ -1,10 +1,10 @@
 #pragma once
 
 #include <array>
-#include <deque>
 #include <vector>
 
 #include "VekBlendSide.h"
+#include "VekPageList.h"
 #include "VekPlaceCell.h"
 
 // Cuts a support or a spine into cells, and keeps them for all searches on it. Cells of several patches are made of
@@ -30,6 +30,6 @@ class VekPlaceTree {
   int Add(VekPlaceCell& cell);
 
   const VekBlendSide side_;
-  std::deque<VekPlaceCell> cells_;
+  VekPageList<VekPlaceCell> cells_;
   std::vector<int> roots_;
 };

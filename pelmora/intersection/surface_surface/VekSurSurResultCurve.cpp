@@ -239,8 +239,9 @@ double VekSurSurResultCurve::EvalSide(const double* uvrs, const double* tangent)
 VekIntersectionSign VekSurSurResultCurve::GetSignatureOn(int side) {
   if (side < 0 || side > 1) return VekIntersectionSignUnset;
   if (signatures_[0] != VekIntersectionSignUnset) return signatures_[side];
-  // All regular places of a branch agree, so the clearest one decides.
-  const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
+  // All regular places of a branch agree, so the clearest one decides. A contact has none, whatever rounding makes of
+  // it.
+  const auto* track = IsContact() ? nullptr : dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
   double best = 0;
   for (int i = 0; track && i < track->GetNumberOfPoints(); ++i) {
     double x[4], t[4];

@@ -199,9 +199,33 @@ bool VekProjectionCrvSurResultCurve::IsStraight() const {
         return pair_->GetMiss(x) <= allowed;
     return false;
   };
+  // Between two places the image may turn back and forth again. There it is nearly a cubic, as the tangents show.
+  const auto turnsBack = [&](int i) {
+    constexpr int kParts = 8;
+    constexpr double kClearly = 0.5;  // resolutions
+    double way = 0, ends[2], most = 0;
+    for (int k = 0; k < 3; ++k) way = std::hypot(way, ((*track_)[i + 1][k] - (*track_)[i][k]) * pair_->speed[k]);
+    for (const int end : {0, 1}) {
+      double t[3];
+      track_->GetVector(i + end, t);
+      for (int k = 0; k < 3; ++k) t[k] *= pair_->speed[k];
+      ends[end] = way * (t[0] * chord[0] + t[1] * chord[1]) / (length * std::hypot(t[0], t[1], t[2]));
+    }
+    const double step = (((*track_)[i + 1][0] - (*track_)[i][0]) * pair_->speed[0] * chord[0] +
+                         ((*track_)[i + 1][1] - (*track_)[i][1]) * pair_->speed[1] * chord[1]) /
+                        length;
+    for (int part = 1; part <= kParts; ++part) {
+      const double s = part / double{kParts},
+                   at = s * s * (3 - 2 * s) * step + s * (1 - s) * ((1 - s) * ends[0] - s * ends[1]);
+      if (at < most - kClearly * pair_->resolution) return true;
+      most = std::max(most, at);
+    }
+    return false;
+  };
   constexpr int kLeastSamples = 16;
   const int parts = 1 + kLeastSamples / n;
-  for (int i = 0; i + 1 < n; ++i)
+  for (int i = 0; i + 1 < n; ++i) {
+    if (turnsBack(i)) return false;
     for (int k = 1; k <= parts; ++k) {
       const double *from = (*track_)[i], *to = (*track_)[i + 1], share = k / static_cast<double>(parts);
       double x[3];
@@ -209,6 +233,7 @@ bool VekProjectionCrvSurResultCurve::IsStraight() const {
       if (k < parts && !isOnBorder(from, to, x) && !pair_->SolveBetween(from, to, share, x)) return false;
       if (!isOnLine(x)) return false;
     }
+  }
   return true;
 }
 

@@ -9,6 +9,7 @@
 #include "VekMathAttrList.h"
 #include "VekMathAttrRepartition.h"
 #include "VekMathAttrString.h"
+#include "VekTracksByFeet.h"
 
 namespace {
 
@@ -140,41 +141,6 @@ void SetEndTangents(const VekProjectionPair& pair, Track& track) {
 }
 
 }  // namespace
-
-VekMarchedTrack::VekMarchedTrack(const VekProjectionPair& pair, VekProjectionTrack marched)
-    : track(std::move(marched)), part_(3) {
-  constexpr int kLength = 12;
-  const int last = track->GetNumberOfPoints() - 1;
-  double middle[3];
-  for (int k = 0; k < 3; ++k) middle[k] = 0.5 * ((*track)[0][k] + (*track)[1][k]);
-  part_ = pair.GetSmoothPart(middle);
-  for (int first = 0; first < last; first += kLength) {
-    Chain chain{
-        first, std::min(first + kLength, last), {HUGE_VAL, HUGE_VAL, HUGE_VAL}, {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL}};
-    double longest = 0;
-    for (int i = chain.first; i <= chain.last; ++i) {
-      const double* const x = (*track)[i];
-      for (int k = 0; k < 3; ++k)
-        chain.low[k] = std::min(chain.low[k], x[k]), chain.high[k] = std::max(chain.high[k], x[k]);
-      if (i > chain.first)
-        longest =
-            std::max({longest, pair.GetLengthOnSurface((*track)[i - 1], x), pair.GetLengthOnCurve((*track)[i - 1], x)});
-    }
-    for (int k = 0; k < 3; ++k) {
-      const double beside = (longest + pair.resolution) / pair.speed[k];  // more than any arc bulges
-      chain.low[k] -= beside, chain.high[k] += beside;
-    }
-    chains_.push_back(chain);
-  }
-}
-
-bool VekMarchedTrack::Holds(const VekProjectionPair& pair, const double* x) const {
-  return part_.ContainsPoint(x) && std::any_of(chains_.begin(), chains_.end(), [&](const Chain& chain) {
-           for (int k = 0; k < 3; ++k)
-             if (x[k] < chain.low[k] || x[k] > chain.high[k]) return false;
-           return pair.IsOnTrack(*track, chain.first, chain.last, x);
-         });
-}
 
 namespace {
 
@@ -403,16 +369,6 @@ bool VekGoOnInside(const VekProjectionPair& pair, const Track& track, bool isEnd
   return pair.SolveOnPlane(part, tangent, ahead.x, next.x) && pair.IsFoot(next.x);
 }
 
-bool VekIsOnTracks(const VekProjectionPair& pair, const std::vector<VekProjectionTrack>& tracks, const double* x,
-                   double near, double beyond) {
-  return std::any_of(tracks.begin(), tracks.end(), [&](const VekProjectionTrack& track) {
-    double y[3];
-    const double w = std::clamp(x[2], (*track)[0][2], (*track)[track->GetNumberOfPoints() - 1][2]);
-    return std::fabs(x[2] - w) * pair.speed[2] <= beyond && VekEvalTrack(pair, *track, w, y) &&
-           pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) <= near;
-  });
-}
-
 // The part of a track, or null, that a longer one does not have, too. Where branches cross, marches may go on in one
 // branch from two others.
 static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProjectionTrack track,
@@ -434,6 +390,22 @@ static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProje
   return low == ends[0] ? VekCutTrack(pair, track, high, ends[1]) : VekCutTrack(pair, track, ends[0], low);
 }
 
+// The same for all longer ones. Only those that pass through an end of the track can have a part of it.
+static void CutRepeatedEnds(const VekProjectionPair& pair, VekProjectionTrack& track,
+                            const std::vector<VekProjectionTrack>& longer, const VekTracksByFeet& byFeet) {
+  for (size_t from = 0; track;) {
+    std::vector<size_t> near = byFeet.FindAround((*track)[0]);
+    for (const size_t i : byFeet.FindAround((*track)[track->GetNumberOfPoints() - 1])) near.push_back(i);
+    std::sort(near.begin(), near.end());
+    const VekMathSetOfPointsNDWithVectors* const whole = track.get();
+    for (auto next = std::lower_bound(near.begin(), near.end(), from); track.get() == whole; ++next) {
+      if (next == near.end()) return;
+      track = CutRepeatedEnd(pair, std::move(track), longer[*next]);
+      from = *next + 1;
+    }
+  }
+}
+
 void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
   const auto getLength = [](const VekProjectionTrack& track) {
     return (*track)[track->GetNumberOfPoints() - 1][2] - (*track)[0][2];
@@ -444,261 +416,27 @@ void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProject
   constexpr double kShares[] = {0.4, 0.02, 0.2, 0.7, 0.98};
   constexpr double kShort = 100;  // resolutions
   std::vector<VekProjectionTrack> kept;
+  VekTracksByFeet known(pair);
   for (VekProjectionTrack& track : tracks) {
-    for (const VekProjectionTrack& longer : kept)
-      if (track) track = CutRepeatedEnd(pair, std::move(track), longer);
+    CutRepeatedEnds(pair, track, kept, known);
     if (!track) continue;
-    int known = 0, lost = 0;
+    int repeated = 0, lost = 0;
     for (const double share : kShares) {
       double x[3];
       if (!VekEvalTrack(pair, *track, (*track)[0][2] + share * getLength(track), x))
         ++lost;
-      else if (VekIsOnTracks(pair, kept, x, pair.resolution))
-        ++known;
+      else if (known.HaveFoot(x, pair.resolution))
+        ++repeated;
       else
         break;
     }
     // Beside the tip of a cone a march may leave its branch at once, for places that are hardly apart from it.
-    const bool isStray = known > 0 && getLength(track) * pair.speed[2] <= kShort * pair.resolution;
-    if (known + lost < static_cast<int>(std::size(kShares)) || (lost > 0 && !isStray)) kept.push_back(std::move(track));
+    const bool isStray = repeated > 0 && getLength(track) * pair.speed[2] <= kShort * pair.resolution;
+    if (repeated + lost == static_cast<int>(std::size(kShares)) && (lost == 0 || isStray)) continue;
+    known.Add(*track);
+    kept.push_back(std::move(track));
   }
   tracks = std::move(kept);
-}
-
-// With tangents along the chords.
-static VekProjectionTrack MakeTrack(const std::vector<VekProjectionPlace>& places) {
-  auto track = std::make_unique<Track>(3);
-  for (size_t i = 0; i < places.size(); ++i) {
-    const double *before = places[i ? i - 1 : 0].x, *after = places[std::min(i + 1, places.size() - 1)].x;
-    double along[3];
-    const double chord = std::hypot(after[0] - before[0], after[1] - before[1], after[2] - before[2]);
-    for (int c = 0; c < 3; ++c) along[c] = (after[c] - before[c]) / chord;
-    track->AddPointWithVector(places[i].x, along);
-  }
-  return track;
-}
-
-VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,
-                                   const std::vector<VekProjectionTrack>& known) {
-  constexpr int kSteps = 64;          // over the whole curve
-  constexpr double kParallel = 1e-3;  // sine of the angle to the border
-  constexpr double kCrossing = 0.99;  // resolutions: what goes so far out leaves the surface, however slowly
-  int side = 0;
-  if (pair.GetOvershoot(start.x, &side) == 0) return nullptr;
-  const bool isLow = start.x[side] < pair.domain.GetMin(side);
-  const double border = isLow ? pair.domain.GetMin(side) : pair.domain.GetMax(side);
-  VekMathIntervalND strip = pair.domain;
-  strip.SetInterval(
-      side, isLow ? VekMathInterval(pair.wide.GetMin(side), border) : VekMathInterval(border, pair.wide.GetMax(side)));
-  const auto isFree = [&](const double* x) { return !VekIsOnTracks(pair, known, x, pair.resolution); };
-  if (!strip.ContainsPoint(start.x, pair.tolerance.Epsg()) || !isFree(start.x)) return nullptr;
-  const double first = pair.domain.GetMin(2), last = pair.domain.GetMax(2), step = (last - first) / kSteps;
-  std::vector<VekProjectionPlace> places = {start};
-  for (const int sense : {-1, 1}) {
-    VekProjectionPlace at = start;
-    bool isEnding = false;  // then the end is closed in on, and only that is kept
-    for (double h = step; h * pair.speed[2] > 1e-4 * pair.resolution;) {
-      const double w = std::clamp(at.x[2] + sense * h, first, last);
-      if (w == at.x[2]) break;
-      VekProjectionPlace next = at;
-      bool isBeside = true;
-      for (const double share : {0.3, 0.7, 1.}) {  // it may leave the border between two steps
-        next.x[2] = share < 1 ? std::lerp(at.x[2], w, share) : w;
-        isBeside = isBeside && pair.SolveWith(strip, 2, next.x) && pair.GetOvershoot(next.x) <= pair.resolution &&
-                   pair.IsFoot(next.x) && isFree(next.x);
-      }
-      if (isBeside) at = next;
-      if (isBeside && !isEnding) places.push_back(at);
-      isEnding = isEnding || !isBeside;
-      if (isEnding) h *= 0.5;
-    }
-    if (places.back().x[2] != at.x[2]) places.push_back(at);
-    if (sense < 0) std::reverse(places.begin(), places.end());
-  }
-  double low = HUGE_VAL, high = 0, length = 0;
-  for (size_t i = 0; i < places.size(); ++i) {
-    const double overshoot = pair.GetOvershoot(places[i].x);
-    low = std::min(low, overshoot), high = std::max(high, overshoot);
-    places[i].x[side] = border;
-    if (i > 0) length += pair.GetLengthOnSurface(places[i - 1].x, places[i].x);
-  }
-  if (places.size() < 2 || high - low > kParallel * std::max(length, pair.resolution) ||
-      high - low > kCrossing * pair.resolution)
-    return nullptr;
-  return MakeTrack(places);
-}
-
-namespace {
-
-// Follows feet that lie on a border of the surface, though they sway over it by rounding.
-class BorderWalk {
- public:
-  BorderWalk(const VekProjectionPair& pair, int k, bool isHigh)
-      : pair_(pair),
-        k_(k),
-        border_(isHigh ? pair.domain.GetMax(k) : pair.domain.GetMin(k)),
-        mayBeFar_(!pair.features.GoesOn(k, isHigh)) {}
-
-  // The whole way of the feet around the start, as far as the curve or the border goes; null when they leave it.
-  VekProjectionTrack Run(const VekProjectionPlace& start) const {
-    if (!IsOnBorder(start.x) || pair_.HasManyFeet(start.x)) return nullptr;
-    std::vector<VekProjectionPlace> places = {start};
-    if (!Follow(start, pair_.domain.GetMin(2), places)) return nullptr;
-    std::reverse(places.begin(), places.end());
-    if (!Follow(start, pair_.domain.GetMax(2), places) || places.size() < 2) return nullptr;
-    const VekMathInterval& along = pair_.domain.GetInterval(1 - k_);
-    for (VekProjectionPlace& place : places) {
-      place.x[k_] = border_;
-      place.x[1 - k_] = std::clamp(place.x[1 - k_], along.GetMin(), along.GetMax());
-    }
-    const std::vector<double> turns = AddTurns(places);
-    VekProjectionTrack track = MakeTrack(places);
-    SetTangents(turns, *track);
-    return track;
-  }
-
- private:
-  bool IsOnBorder(const double* x) const {
-    constexpr double kNear = 0.25;  // resolutions
-    return std::fabs(x[k_] - border_) * pair_.speed[k_] <= kNear * pair_.resolution && pair_.IsFoot(x) &&
-           (mayBeFar_ || pair_.GetDistance(x) <= pair_.resolution);
-  }
-
-  // Returns false when the feet neither stay on the border until the curve ends, nor come to an end of the border.
-  bool Follow(VekProjectionPlace at, double end, std::vector<VekProjectionPlace>& places) const {
-    constexpr int kSteps = 64, kMostTries = 64 * kSteps;  // over the whole curve
-    const double step = pair_.domain.GetInterval(2).Length() / kSteps;
-    const auto add = [&](const VekProjectionPlace& place) {
-      if (pair_.GetLengthOnCurve(places.back().x, place.x) <= pair_.resolution) places.pop_back();
-      places.push_back(place);
-    };
-    double h = step;
-    for (int tries = 0; at.x[2] != end; ++tries) {
-      const double w = std::clamp(end, at.x[2] - h, at.x[2] + h);
-      if (w == at.x[2] || tries == kMostTries) return false;  // the curve is endless
-      if (Reach(w, at)) {
-        add(at), h = std::min(step, 2 * h);
-        continue;
-      }
-      VekProjectionPlace corner = at;
-      const bool endsThere = ReachCorner(w, corner);
-      h *= 0.5;
-      if (endsThere &&
-          (pair_.GetLengthOnCurve(at.x, corner.x) > pair_.resolution || h * pair_.speed[2] <= pair_.resolution))
-        return add(corner), true;
-      if (h * pair_.speed[2] <= pair_.resolution) return false;
-    }
-    return true;
-  }
-
-  // Returns whether the tangents explain the way between two feet: otherwise these lie on different branches. Beside a
-  // fold of the feet one tangent alone would explain any way; on an axis there is none.
-  bool LeadsTo(const VekProjectionPlace& from, const VekProjectionPlace& to) const {
-    constexpr double kJump = 3;  // times the way that a tangent predicts
-    const double way = pair_.GetLengthOnSurface(from.x, to.x), step = std::fabs(to.x[2] - from.x[2]);
-    const auto isExplainedAt = [&](const double* x) {
-      double tangent[3];
-      return pair_.GetTangent(x, tangent) && (way - pair_.resolution) * std::fabs(tangent[2]) <=
-                                                 kJump * std::fabs(tangent[1 - k_]) * pair_.speed[1 - k_] * step;
-    };
-    return isExplainedAt(from.x) && (isExplainedAt(to.x) || pair_.HasManyFeet(to.x));
-  }
-
-  // Goes on to a parameter of the curve.
-  bool Reach(double w, VekProjectionPlace& at) const {
-    VekProjectionPlace next = at;
-    for (const double share : {0.3, 0.7, 1.}) {  // the feet may leave the border between two steps
-      next.x[2] = share < 1 ? std::lerp(at.x[2], w, share) : w;
-      if (!pair_.SolveWith(pair_.wide, 2, next.x) || !IsOnBorder(next.x)) return false;
-    }
-    if (!LeadsTo(at, next)) return false;
-    at = next;
-    return true;
-  }
-
-  // Goes on to where the border itself ends, at a corner or a seam, if that is before a parameter of the curve.
-  bool ReachCorner(double w, VekProjectionPlace& at) const {
-    constexpr double kTouching = 1e-3;  // of the curve's speed: a foot that is slower turns back there
-    const VekMathInterval& along = pair_.domain.GetInterval(1 - k_);
-    double tangent[3];
-    if (!pair_.GetTangent(at.x, tangent)) return false;
-    // The corner to which the feet go: in a centre of curvature the other one is a foot, too, and close beside it the
-    // tangent is rounding.
-    constexpr double kThere = 5;  // resolutions
-    const double below = at.x[1 - k_] - along.GetMin(), above = along.GetMax() - at.x[1 - k_];
-    const bool isUp = std::min(below, above) * pair_.speed[1 - k_] <= kThere * pair_.resolution
-                          ? above < below
-                          : (tangent[1 - k_] > 0) == ((w - at.x[2]) * tangent[2] > 0);
-    VekProjectionPlace next = at;
-    next.x[1 - k_] = isUp ? along.GetMax() : along.GetMin();
-    if (!pair_.SolveWith(pair_.wide, 1 - k_, next.x) || !IsOnBorder(next.x) ||
-        (next.x[2] - at.x[2]) * (next.x[2] - w) > 0 || !pair_.GetTangent(next.x, tangent) ||
-        std::fabs(tangent[1 - k_]) * pair_.speed[1 - k_] <= kTouching * std::fabs(tangent[2]) * pair_.speed[2] ||
-        (pair_.GetLengthOnSurface(at.x, next.x) > kThere * pair_.resolution && !LeadsTo(at, next)))
-      return false;
-    at = next;
-    return true;
-  }
-
-  // Adds the places where the feet turn back on the border. Returns their parameters on the curve.
-  std::vector<double> AddTurns(std::vector<VekProjectionPlace>& places) const {
-    constexpr int kThirds = 60;
-    std::vector<double> turns;
-    for (size_t i = 1; i + 1 < places.size(); ++i) {
-      const double before = places[i].x[1 - k_] - places[i - 1].x[1 - k_],
-                   behind = places[i + 1].x[1 - k_] - places[i].x[1 - k_];
-      if (!(before * behind < 0)) continue;
-      double low = places[i - 1].x[2], high = places[i + 1].x[2];
-      VekProjectionPlace turn = places[i];
-      for (int step = 0; step < kThirds; ++step) {
-        VekProjectionPlace thirds[2] = {turn, turn};
-        thirds[0].x[2] = std::lerp(low, high, 1 / 3.), thirds[1].x[2] = std::lerp(low, high, 2 / 3.);
-        if (!pair_.SolveWith(pair_.wide, 2, thirds[0].x) || !pair_.SolveWith(pair_.wide, 2, thirds[1].x)) break;
-        const bool isSecond = (thirds[1].x[1 - k_] - thirds[0].x[1 - k_]) * before > 0;
-        (isSecond ? low : high) = thirds[!isSecond].x[2];
-        turn = thirds[isSecond];
-      }
-      turn.x[k_] = border_;
-      turns.push_back(turn.x[2]);
-      if (pair_.GetLengthOnCurve(turn.x, places[i].x) <= pair_.resolution)
-        places[i] = turn;
-      else
-        places.insert(places.begin() + static_cast<std::ptrdiff_t>(i + (turn.x[2] > places[i].x[2])), turn), ++i;
-    }
-    return turns;
-  }
-
-  // Where the curve crosses an axis, only the chords show the way.
-  void SetTangents(const std::vector<double>& turns, Track& track) const {
-    constexpr double kBend = 0.3;  // of the curve's speed, between a tangent and its chord
-    for (int i = 0; i < track.GetNumberOfPoints(); ++i) {
-      double tangent[3], chord[3];
-      track.GetVector(i, chord);
-      double way = 0;  // along the border
-      if (std::find(turns.begin(), turns.end(), track[i][2]) == turns.end()) {
-        if (!pair_.GetTangent(track[i], tangent) || tangent[2] == 0) continue;
-        way = tangent[1 - k_] / tangent[2];
-        if (std::fabs(way - chord[1 - k_] / chord[2]) * pair_.speed[1 - k_] > kBend * pair_.speed[2]) continue;
-      }
-      const double length = std::hypot(way, 1);
-      tangent[k_] = 0, tangent[1 - k_] = way / length, tangent[2] = 1 / length;
-      track.ReplaceVector(i, tangent);
-    }
-  }
-
-  const VekProjectionPair& pair_;
-  const int k_;
-  const double border_;
-  const bool mayBeFar_;  // a seam is followed only where the curve lies on it: elsewhere marches cross it
-};
-
-}  // namespace
-
-VekProjectionTrack VekFollowWholeBorder(const VekProjectionPair& pair, const VekProjectionPlace& start) {
-  for (int k = 0; k < 2; ++k)
-    for (const bool isHigh : {false, true})
-      if (VekProjectionTrack track = BorderWalk(pair, k, isHigh).Run(start)) return track;
-  return nullptr;
 }
 
 std::vector<VekProjectionTrack> VekCutAtFolds(const VekProjectionPair& pair, const VekProjectionTrack& track) {
@@ -737,12 +475,24 @@ void VekJoinTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack
     return products[1] > 0 &&
            products[0] * products[2] - products[1] * products[1] <= kCorner * kCorner * products[0] * products[2];
   };
+  // By the parameter of the curve where they begin.
+  std::vector<std::pair<double, size_t>> starts;
+  for (size_t i = 0; i < tracks.size(); ++i) starts.emplace_back((*tracks[i])[0][2], i);
+  std::sort(starts.begin(), starts.end());
+  const double near = kGap * pair.resolution / pair.speed[2];
+  const auto findNext = [&](size_t i) {
+    const double end = (*tracks[i])[tracks[i]->GetNumberOfPoints() - 1][2];
+    size_t first = tracks.size();
+    for (auto at = std::lower_bound(starts.begin(), starts.end(), std::pair(end - near, size_t{0}));
+         at != starts.end() && at->first <= end + near; ++at)
+      if (at->second != i && at->second < first && tracks[at->second] && goesOn(*tracks[i], *tracks[at->second]))
+        first = at->second;
+    return first;
+  };
   for (size_t i = 0; i < tracks.size(); ++i)
-    for (size_t j = 0; j < tracks.size(); ++j) {
-      if (i == j || !tracks[i] || !tracks[j] || !goesOn(*tracks[i], *tracks[j])) continue;
-      tracks[i]->AddSet(*tracks[j], 1);
-      tracks[j].reset();
-      j = static_cast<size_t>(-1);  // what follows may stand before
+    for (size_t next; tracks[i] && (next = findNext(i)) < tracks.size();) {
+      tracks[i]->AddSet(*tracks[next], 1);
+      tracks[next].reset();
     }
   std::erase(tracks, nullptr);
 }

@@ -9,23 +9,6 @@
 // Places (u, v, w) along a branch, with the tangents there.
 using VekProjectionTrack = std::unique_ptr<VekMathSetOfPointsNDWithVectors>;
 
-// A marched branch, with boxes that quickly exclude places off it.
-class VekMarchedTrack {
- public:
-  VekMarchedTrack(const VekProjectionPair& pair, VekProjectionTrack marched);
-  bool Holds(const VekProjectionPair& pair, const double* x) const;
-
-  VekProjectionTrack track;
-
- private:
-  struct Chain {  // of neighbours
-    int first, last;
-    double low[3], high[3];  // where places on it can be
-  };
-  VekMathIntervalND part_;  // smooth: a branch that goes on behind a crease is another track
-  std::vector<Chain> chains_;
-};
-
 // Both ways from a place on a branch, as far as the branch is smooth.
 std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair, const VekProjectionPlace& start);
 
@@ -44,22 +27,8 @@ bool VekCrossCrease(const VekProjectionPair& pair, const VekMathSetOfPointsNDWit
 bool VekGoOnInside(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track, bool isEnd,
                    VekProjectionPlace& next);
 
-// Whether one of some increasing tracks has a foot near that of x, for the same parameter of the curve. A place so far
-// beyond an end of a track is compared with that end.
-bool VekIsOnTracks(const VekProjectionPair& pair, const std::vector<VekProjectionTrack>& tracks, const double* x,
-                   double near, double beyond = 0);
-
 // Leaves out increasing tracks whose feet others have, too: an image along a seam, or a branch that was marched twice.
 void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks);
-
-// The stretch of the border line around a place close beside it, as long as the curve stays there and no known track
-// has the same feet. Null where the curve only crosses the border.
-VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,
-                                   const std::vector<VekProjectionTrack>& known);
-
-// The image around a place that lies on a border all along, though its feet sway over it by rounding: a stretch of the
-// border itself, until that or the curve ends. Null for other images.
-VekProjectionTrack VekFollowWholeBorder(const VekProjectionPair& pair, const VekProjectionPlace& start);
 
 // The pieces of a track along which the curve's parameter does not turn back, each in its increasing sense.
 std::vector<VekProjectionTrack> VekCutAtFolds(const VekProjectionPair& pair, const VekProjectionTrack& track);

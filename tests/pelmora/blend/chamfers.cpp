@@ -498,6 +498,23 @@ TEST(Chamfers, RunOnAsTheirSupportsCloseUp) {
   }
 }
 
+// A boss stands on a slope that is just as steep as the chamfer: at its lowest place the chamfer's contact touches the
+// edge, and goes on.
+TEST(Chamfers, GoOnWhereTheyTouchTheEdge) {
+  BlendModel model;
+  const BlendSupport slope{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 1}, -60, -60, 60, 60), -1},
+      boss{model.factory->CreateCylinder(VekMathAxis(), 5, -40, 40, 0, Vek2PI), -1};
+  VekChamferTool tool(model.newest, 3, VekPI / 4, VekChamferDA1ToolType);
+  const std::vector<double> answer = RunAndMeasure(*model.Create(slope, boss, tool), 2);
+  EXPECT_EQ(answer[0], 1);
+  EXPECT_NEAR(answer[1], 24.87, 0.01);
+  // Where it touches the edge everywhere there is none.
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 60, 40), 1},
+      ramp{model.Plane({0, 0, 0}, {1, 0, 0}, {0, -1, 1}, 0, 0, 60, 40), -1};
+  for (const bool isSearched : {false, true})
+    EXPECT_EQ(RunAndMeasure(*model.Create(floor, ramp, tool, isSearched), 2)[0], 0);
+}
+
 // On a thin rod a contact seems to run straight long before the sections do.
 TEST(Chamfers, KeepTheirAngleToSharpSupports) {
   BlendModel model;

@@ -17,9 +17,7 @@
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekEllipse.h"
-#include "VekHelix.h"
 #include "VekLine.h"
-#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
@@ -135,30 +133,6 @@ TEST(DistanceExtrema, AreThoseThatADenseSearchFinds) {
   if (n > 1) std::printf("%d of %d missed\n", missed, tried);
 }
 
-// Beside a long spring a rail, which runs along y: its foot has the y of the place on the spring, so that the distance
-// depends on the angle alone. It has an extreme wherever its slope changes the sign.
-TEST(DistanceExtrema, EachTurnOfALongSpringHasItsOwn) {
-  constexpr int kTurns = 100;
-  constexpr double kRadius = 5, kPitch = 1, kAway = 20, kHeight = 50;
-  TestModel m;
-  const VekCurve* const spring =
-      m.factory->CreateHelix(VekMathAxis(), VekMathPoint(kRadius, 0, 0), kPitch, 0, kTurns * Vek2PI);
-  const VekCurve* const rail =
-      m.factory->CreateLine(VekMathPoint(kAway, -30, kHeight), VekMathPoint(kAway, 30, kHeight));
-  const auto slope = [](double a) {
-    return (kAway - kRadius * std::cos(a)) * kRadius * std::sin(a) - kPitch / Vek2PI * (kHeight - kPitch / Vek2PI * a);
-  };
-  int expected = 0;
-  constexpr double kStep = 0.01;
-  for (double a = 0; a + kStep < kTurns * Vek2PI; a += kStep) expected += (slope(a) < 0) != (slope(a + kStep) < 0);
-  for (const bool isSwapped : {false, true}) {
-    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
-        CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, isSwapped ? rail : spring, isSwapped ? spring : rail));
-    op->Run();
-    EXPECT_EQ(op->GetNumberOfExtrema(), expected);
-  }
-}
-
 // Two circles in one plane, 30 apart, radii 10 and 4: the line of centres meets them in four pairs.
 TEST(DistanceExtrema, OfCirclesStandOnTheLineOfCentres) {
   Model m;
@@ -205,6 +179,29 @@ TEST(DistanceExtrema, StandWhereTheyDoHoweverFarLimitsReach) {
                   VekCrvLimits(-far, far, circle->GetParamReference()));
     op->Run();
     EXPECT_EQ(op->GetNumberOfExtrema(), 4) << far;
+  }
+}
+
+// A screw passes a line that crosses its axis twice a turn, until it is so far away that the distance only grows.
+TEST(DistanceExtrema, AreCompleteOnLongScrews) {
+  Model m;
+  constexpr double kRadius = 20, kPitch = 15, kAside = 3, kStep = 1e-3;
+  VekCurve* const screw = m.factory->CreateHelix(VekMathAxis(), VekMathPoint(kRadius, 0, 0), kPitch, 0, 12);
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, kAside, 0), VekMathPoint(100, kAside, 0));
+  for (const double end : {1e3, 1e12}) {
+    int expected = 0;
+    double before = 0;
+    for (double angle = -std::min(end / kRadius, 200.); angle < std::min(end / kRadius, 200.); angle += kStep) {
+      const double slope = (kRadius * std::sin(angle) - kAside) * kRadius * std::cos(angle) +
+                           kPitch * kPitch / (Vek2PI * Vek2PI) * angle;
+      expected += slope * before < 0, before = slope;
+    }
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+        CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, screw, line));
+    op->SetLimits(VekCrvLimits(-end, end, screw->GetParamReference()),
+                  VekCrvLimits(-end, end, line->GetParamReference()));
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfExtrema(), expected) << end;
   }
 }
 

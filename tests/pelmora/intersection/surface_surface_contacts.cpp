@@ -136,7 +136,7 @@ TEST(Contacts, CountWithinTheResolution) {
          2 * ring},
     };
     for (const auto& c : cases)
-      for (const double height : {-0.0005, 0., 0.0005, 0.002}) {
+      for (const double height : {-0.0005, -2e-6, -5e-7, -1e-7, 0., 0.0005, 0.002}) {
         const Pair pair = c.make(height);
         for (const bool isSwapped : {false, true}) {
           SCOPED_TRACE(testing::Message()
@@ -150,6 +150,13 @@ TEST(Contacts, CountWithinTheResolution) {
             ASSERT_NE(edge, nullptr);
             const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(edge));
             length += mass->GetLength();
+          }
+          // Those that hardly overlap may count as touching, and must not lose both answers.
+          if (height < 0 && height > -1e-5) {
+            EXPECT_GT(op->GetNumberOfPoints() + op->GetNumberOfCurves(), 0);
+            const double expected = c.length == 0 ? length : length > 1.5 * c.length ? c.crossed : c.length;
+            EXPECT_NEAR(length, expected, 0.01 * c.crossed);
+            continue;
           }
           const bool isContact = height >= 0 && height < 0.001;
           EXPECT_EQ(op->GetNumberOfPoints(), isContact ? c.points : 0);
@@ -269,7 +276,8 @@ TEST(Contacts, BallAndTubeThatBeginsOnTheirCircle) {
     }
 }
 
-// A ball fills a tube of any size. They touch along one circle, whose sense a march must not lose half way round.
+// A ball fills a tube of any size. They touch along one circle, whose sense a march must not lose half way round. Where
+// its poles lie on the circle, that ends there on both sides.
 TEST(Contacts, BallInATubeIsOneCircle) {
   const Place m((VekMathAxis()));
   for (const double radius : {10., 30., 100., 1600.}) {
@@ -284,6 +292,19 @@ TEST(Contacts, BallInATubeIsOneCircle) {
     op->NextCurve();
     const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
     EXPECT_NEAR(mass->GetLength(), Vek2PI * radius, 1e-4 * radius);
+
+    VekSurface* const across =
+        m.factory->CreateCylinder(VekMathAxis({}, m.Along(0, 0, 1), m.Along(1, 0, 0), m.Along(0, 1, 0)), radius,
+                                  -3 * radius, 3 * radius, 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> throughPoles(
+        VekCreateIntersection(m.factory, m.newest, across, ball, VekSkillRunNow));
+    EXPECT_EQ(throughPoles->GetNumberOfPoints() + throughPoles->GetNumberOfSurfaces(), 0);
+    double length = 0;
+    while (throughPoles->NextCurve()) {
+      const std::unique_ptr<VekMassProperties1D> part(CreateMassProperties1DVORNE(throughPoles->GetEdgeCurve()));
+      length += part->GetLength();
+    }
+    EXPECT_NEAR(length, Vek2PI * radius, 1e-3);
   }
 }
 

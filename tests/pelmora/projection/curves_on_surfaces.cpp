@@ -638,11 +638,11 @@ TEST(CurvesOnSurfaces, RingsAtTheFootOfAWall) {
     points.AddPoint(point);
   }
   const VekMathVector x(1, 0, 0), y(0, 1, 0);
+  VekCurve* const oval = model.factory->CreateEllipse(40, 20, VekMathPlane(VekMathPoint(50, 40, 0), x, y), 0, Vek2PI);
   const struct {
     VekCurve* foot;
     double at, radius;
-  } cases[] = {{model.factory->CreateSpline(points), 50, 30},
-               {model.factory->CreateEllipse(40, 20, VekMathPlane(VekMathPoint(50, 40, 0), x, y), 0, Vek2PI), 30, 10}};
+  } cases[] = {{model.factory->CreateSpline(points), 50, 30}, {oval, 30, 10}, {oval, 50, 20}};  // the last ones cross
   for (const auto& [foot, at, radius] : cases) {
     VekSurface* const wall =
         model.factory->CreateTabulatedCylinder(foot, foot->GetLimits(), VekMathDirection(0, 0, 1), 0, 60);
@@ -667,6 +667,37 @@ TEST(CurvesOnSurfaces, RingsAtTheFootOfAWall) {
       }
     }
     EXPECT_NEAR(lengths[1], lengths[0], 0.01) << radius;
+  }
+}
+
+// A winding road that passes a round tower: its feet turn back and forth on the circle at the tower's foot.
+TEST(CurvesOnSurfaces, ImagesOnABorderAreMappedWhereTheyTurnBack) {
+  TestModel model;
+  VekMathSetOfPointsND points(3);
+  constexpr int kPoints = 101;
+  for (int i = 0; i < kPoints; ++i) {
+    const double t = i / (kPoints - 1.);
+    const double point[3] = {100 * t - 30, 25 * std::sin(12 * t) + 3 * std::sin(90 * t), 0};
+    points.AddPoint(point);
+  }
+  VekCurve* const road = model.factory->CreateSpline(points);
+  VekSurface* const tower = model.factory->CreateCylinder(VekMathAxis(), 20, 0, 60, 0, Vek2PI);
+  VekProjectionCrvSurGen op(model.factory, model.newest, road, tower);
+  op.Run();
+  EXPECT_GT(op.GetNumberOfCurves(), 0);
+  while (op.NextCurve()) {
+    const VekPCurve* const image = op.GetPCurve();
+    VekCrvLimits part;
+    op.GetLimitsOnCurve(part);
+    double worst = 0;
+    for (int i = 0; i <= 1000; ++i) {
+      VekCrvParam at, on;
+      at.SetParam(i / 1000., part);
+      op.GetMappingParam(at, on);
+      const VekMathVector place = road->EvalPoint(at) - VekMathPoint(), foot = image->EvalPoint(on) - VekMathPoint();
+      if (place.Norm() > 1) worst = std::max(worst, (place ^ foot).Norm() / place.Norm());
+    }
+    EXPECT_LE(worst, 2 * model.factory->GetResolution()) << part.GetLowParam();
   }
 }
 
