@@ -85,7 +85,8 @@ int VekConnectComputer::Run() {
   }
   VekMathSetOfPointsND starts(dimension_);
   if (UseInputInits(starts) || (commonEdge_ && ComputeInitOnCommonEdge(domain_, starts)))
-    MarchBlocked(starts, false) || (InParts([&] { March(starts), EndWithoutWidth(starts), MarchOverSeams(); }), true);
+    MarchBlocked(starts, false) ||
+        (InParts([&] { March(starts), EndWithoutWidth(starts), MarchOverSeams(starts); }), true);
   else if (!onlyCommonEdge_ && IsSearchAllowed())
     MarchAll(starts), LeaveToOtherEdges();
   if (tracks_.empty()) SearchBesideInput(starts);
