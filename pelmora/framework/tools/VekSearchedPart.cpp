@@ -88,7 +88,8 @@ VekCrvLimits VekGetSearchedPart(const VekCurve& curve, const VekCrvLimits& limit
   double low, high, first, last;
   limits.GetExtremities(low, high);
   curve.GetMaxLimits().GetExtremities(first, last);
-  if ((low >= first && high <= last) || !(low < high)) return limits;
+  // Callers refuse what is not finite, and must see it.
+  if ((low >= first && high <= last) || !(low < high) || !std::isfinite(high - low)) return limits;
   if (GetPeriod(curve) > 0) return VekGetOneTurn(curve, limits);
   const double size = curve.GetToleranceObject().ModelSize();
   const auto isInside = [&](double t) {
@@ -114,6 +115,7 @@ VekSurLimits VekGetSearchedPart(const VekSurface& surface, const VekSurLimits& l
   surface.GetMaxLimits().GetExtremities(first[0], first[1], last[0], last[1]);
   bool isCut = false;
   for (int k = 0; k < 2; ++k) {
+    if (!std::isfinite(high[k] - low[k])) return limits;
     if (!(high[k] - low[k] > kMuchWider * (last[k] - first[k])) || high[k] <= first[k] || low[k] >= last[k]) continue;
     low[k] = std::max(low[k], first[k]), high[k] = std::min(high[k], last[k]), isCut = true;
   }

@@ -76,6 +76,7 @@
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
 #include "pelmora/comparison/VekIdenticalSurSur.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
+#include "pelmora/construction/VekCornerPCrvPCrv.h"
 #include "pelmora/curve_tools/VekContourPCurves.h"
 #include "pelmora/curve_tools/VekExtractIsoParametricCurve.h"
 #include "pelmora/curve_tools/VekGeoPreTransformation.h"
@@ -106,6 +107,7 @@
 #include "pelmora/factories/CharacteristicFactories.h"
 #include "pelmora/factories/CivilFactories.h"
 #include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/factories/ConstructionFactories.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/ExtensionFactories.h"
@@ -191,6 +193,7 @@ TEST(CallersInputs, NumbersThatAreNotFiniteAreRefused) {
   Model m;
   VekSoftwareConfiguration* const c = m.newest;
   VekPCurve* const line = m.f->CreatePLine(m.tube->CreateParam(1, 1), m.tube->CreateParam(5, 9), m.tube);
+  VekPCurve* const arc = m.f->CreatePCircle(4, m.tube->CreateParam(5, 9), 0, 3, m.tube);
   const auto on = [](const VekCurve* curve, double t) { return curve->CreateParam(t); };
   const auto upTo = [&](const VekCurve* curve, double t) { return VekCrvLimits(on(curve, 0), on(curve, t)); };
   const struct {
@@ -268,6 +271,28 @@ TEST(CallersInputs, NumbersThatAreNotFiniteAreRefused) {
       {"wall on a curve",
        [&](double x) {
          Own(CreatePCurvesOffset(m.f, c, nullptr, line, nullptr, upTo(line, x), line->GetLimits(), 0, 1))->Run();
+       }},
+      {"greatest curvature",
+       [&](double x) { Own(VekCreateMaxCurveCurvature(m.f, c, m.wave, upTo(m.wave, x)))->Run(); }},
+      {"check of a curve",
+       [&](double x) {
+         const auto op = Own(VekCreateCheckCurve(m.f, c, m.wave));
+         op->SetLimits(upTo(m.wave, x)), op->Run();
+       }},
+      {"recognition of a curve",
+       [&](double x) { Own(VekCreateCurveToCanonic(m.f, c, m.wave, upTo(m.wave, x), nullptr, VekSkillRunNow)); }},
+      {"curve by its length",
+       [&](double x) { Own(VekCreateCurveCurvilinearParameterization(m.f, c, m.wave, upTo(m.wave, x), 1e-3))->Run(); }},
+      {"three surfaces",
+       [&](double x) {
+         const auto op = Own(CreateIntersectionTriSur(m.f, m.sheet, m.tube, m.sphere, VekSkillUnrun));
+         const VekSurLimits limits(0, 0, 5, x, m.tube->GetParamReference());
+         op->SetLimits(nullptr, &limits, nullptr), op->Run();
+       }},
+      {"corner",
+       [&](double x) {
+         const auto op = Own(VekCreateCornerPCrvPCrv(m.f, c, line, 1, arc, 1, 1, VekSkillUnrun));
+         op->SetLimits(upTo(line, x), arc->GetLimits()), op->Run();
        }},
       {"length",
        [&](double x) { Own(CreateMassProperties1DVORNE(m.wave))->GetLengthFromParams(on(m.wave, 0), on(m.wave, x)); }},
