@@ -23,6 +23,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnCurve.h"
+#include "VekRestore.h"
 #include "VekSearchAttributes.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
@@ -324,15 +325,11 @@ int VekDistanceMinPtCrvCx2::RunOnArcs(const VekMathPoint& atLow, const VekMathPo
     VekOzmnull();
     return 0;
   }
-  struct Limits {  // the turns that are searched, for a while
-    VekCrvParam &low, &high;
-    const VekCrvParam wholeLow = low, wholeHigh = high;
-    ~Limits() { low = wholeLow, high = wholeHigh; }
-  } whole{low_, high_};
+  const VekRestore low(low_), high(high_);
   const std::optional<VekWinding> winding = VekWinding::Find(*curve_, VekCrvLimits(low_, high_));
   if (winding) {
     const VekCrvLimits turns = isNarrowing_ ? winding->GetTurnsAt(point_) : winding->GetTurnsWithFeet(point_);
-    if (!isNarrowing_) PassArcs(whole.wholeLow, turns.GetLow(), -1);
+    if (!isNarrowing_) PassArcs(low.GetValue(), turns.GetLow(), -1);
     turns.GetExtremities(low_, high_);
   }
   const VekCrvLimits limits(low_, high_);
@@ -368,7 +365,7 @@ int VekDistanceMinPtCrvCx2::RunOnArcs(const VekMathPoint& atLow, const VekMathPo
         PassArcs(curve_->CreateParam(low, first), curve_->CreateParam(high, last), sense);
     });
   }
-  if (winding && !isNarrowing_) PassArcs(high_, whole.wholeHigh, 1);
+  if (winding && !isNarrowing_) PassArcs(high_, high.GetValue(), 1);
   if (status != 0) VekOzmnull();
   return status != 0 ? 0 : GetResult();
 }

@@ -99,22 +99,23 @@ VekCrvLimits VekWinding::GetTurnsWithFeet(const VekMathPoint& point) const {
   return GetTurnsBetween(height - reach, height + reach);
 }
 
+VekCrvLimits VekWinding::GetTurnsWithFeet(const VekMathBox& box) const {
+  if (box.IsEmpty()) return limits_;
+  double x[6], low = HUGE_VAL, high = -HUGE_VAL, farthest = 0;
+  box.GetLimits(x);
+  for (int corner = 0; corner < 8; ++corner) {
+    const VekMathPoint at(x[corner & 1], x[2 + (corner >> 1 & 1)], x[4 + (corner >> 2)]);
+    low = std::min(low, GetHeight(at)), high = std::max(high, GetHeight(at));
+    farthest = std::max(farthest, axis_.DistanceTo(at));
+  }
+  const double reach = Vek2PI * radius_ * farthest / pitch_;
+  return GetTurnsBetween(low - reach, high + reach);
+}
+
 VekCrvLimits VekWinding::GetTurnsWithFeet(const VekCurve& other, const VekCrvLimits& part) const {
   VekMathBox box;
-  const auto getTurns = [&] {
-    double x[6], low = HUGE_VAL, high = -HUGE_VAL, farthest = 0;
-    box.GetLimits(x);
-    for (int corner = 0; corner < 8; ++corner) {
-      const VekMathPoint at(x[corner & 1], x[2 + (corner >> 1 & 1)], x[4 + (corner >> 2)]);
-      low = std::min(low, GetHeight(at)), high = std::max(high, GetHeight(at));
-      farthest = std::max(farthest, axis_.DistanceTo(at));
-    }
-    const double reach = Vek2PI * radius_ * farthest / pitch_;
-    return GetTurnsBetween(low - reach, high + reach);
-  };
   other.GetBoundingBox(part, box);
-  if (box.IsEmpty()) return limits_;
-  VekCrvLimits turns = getTurns();
+  VekCrvLimits turns = GetTurnsWithFeet(box);
   const std::unique_ptr<VekMathCurve> form(other.HasMathCurve() ? other.CreateMathCurve() : nullptr);
   if (!form || !form->IsATypeOf(VekMathCurve::kLine)) return turns;
   // Of an endless line only the part matters that faces the turns, which leaves fewer of them, and so on.
@@ -132,8 +133,7 @@ VekCrvLimits VekWinding::GetTurnsWithFeet(const VekCurve& other, const VekCrvLim
     from = std::max(from, part.GetLowParam() * line.GetScale()),
     to = std::min(to, part.GetHighParam() * line.GetScale());
     if (!(from < to)) return turns;
-    box = VekMathBox(line.GetOrigin() + from * along, line.GetOrigin() + to * along);
-    turns = getTurns();
+    turns = GetTurnsWithFeet(VekMathBox(line.GetOrigin() + from * along, line.GetOrigin() + to * along));
   }
   return turns;
 }

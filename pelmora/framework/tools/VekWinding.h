@@ -8,6 +8,7 @@
 #include "VekMathLine.h"
 
 class VekCurve;
+class VekMathBox;
 
 // A curve that winds evenly round a cylinder, and has many turns within its limits: a helix, or a straight line in the
 // parameters of a cylinder. Left endless, it has hundreds of thousands of turns in the model, and no solver looks
@@ -22,7 +23,8 @@ class VekWinding {
   // All turns that can hold feet of perpendiculars from a point. Before them the curve only comes nearer, and after
   // them it only goes away.
   VekCrvLimits GetTurnsWithFeet(const VekMathPoint& point) const;
-  // The same for feet from any place of a part of another curve.
+  // The same for feet from any place of a box, or of a part of another curve.
+  VekCrvLimits GetTurnsWithFeet(const VekMathBox& box) const;
   VekCrvLimits GetTurnsWithFeet(const VekCurve& other, const VekCrvLimits& part) const;
   // The turns that may come within a distance of a part of another curve; no limits when there are none.
   std::optional<VekCrvLimits> GetTurnsNear(const VekCurve& other, const VekCrvLimits& part, double distance) const;

@@ -62,9 +62,9 @@ static void CutEndless(const VekSurface* const surfaces[2], VekSurLimits limits[
     if (shape->IsATypeOf(VekCone::kType)) {
       surfaces[1 - i]->GetBoundingBox(limits[1 - i], other);
       limits[i] = VekGetPartNearApex(static_cast<const VekCone&>(*shape), limits[i], other);
-    } else {
+    } else if (!shape->IsATypeOf(VekPlane::kType) && !shape->IsATypeOf(VekCanonicalSurface::kType)) {
       surfaces[1 - i]->GetRoughBox(limits[1 - i], other);
-      limits[i] = VekGetPartNearBox(*surfaces[i], limits[i], other);
+      limits[i] = VekGetFacingPart(*surfaces[i], limits[i], other);  // of a tall wall
     }
   }
 }

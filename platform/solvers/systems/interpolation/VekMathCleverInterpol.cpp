@@ -4,6 +4,7 @@
 #include <cfloat>
 #include <cmath>
 
+#include "VekMathHermite.h"
 #include "VekMathIntervalND.h"
 #include "VekMathMarch.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -347,7 +348,8 @@ double VekMathCleverInterpol::Quality(const double* X) {
 
 double VekMathCleverInterpol::Quality(double ratio, double start, double end, double length, unsigned char& inDomain) {
   if (inDomain) {
-    EvalQuintic(ratio * length, point_.data());
+    for (size_t k = 0; k < static_cast<size_t>(Unknowns()); ++k)
+      point_[k] = VekMathEvalQuintic(&quintic_[6 * k], ratio * length);
     if (!WithinDomain(point_.data(), bounds_, std::sqrt(squareMaxDev_))) {
       inDomain = 0;
       return 2 * squareMaxDev_;
