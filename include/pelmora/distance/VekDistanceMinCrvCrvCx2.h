@@ -7,6 +7,7 @@ class VekMathLine;
 class VekMathSquareDistXYs;
 class VekTolerance;
 struct VekStretchPair;
+struct VekWindingPair;
 
 // Solves two lines in closed form, and a line and a curve by a function of one variable. For other curves, samples and
 // the four ends give a first distance. Then only arcs whose boxes are nearer than that are searched, the nearest first.
@@ -58,6 +59,8 @@ class PELMORA_EXPORT VekDistanceMinCrvCrvCx2 : public VekDistanceMinCrvCrv {
   void RunLineLine();
   void RunLineCurve(int side, const VekMathLine& line);
   void RunCurveCurve();
+  void RunWindings(const VekWindingPair& pair);
+  void LeaveOutTurns();  // of long windings those that are farther away than the best so far
   void LookAtSamples();
   void LookAtEnds();
   void SearchArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& pair, int depth);

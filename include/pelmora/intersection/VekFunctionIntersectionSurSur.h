@@ -72,9 +72,10 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
     CrossingHere,  // branches cross in the place
     CrossingBeside
   };
-  VekSurSurMeeting JudgeMeeting(const double* x);
+  // At a pole, where a surface has no normal, the curvatures are those of the place `beside` it.
+  VekSurSurMeeting JudgeMeeting(const double* x, const double* beside = nullptr);
   // How far beside such a place they cross, in the direction in which they part fastest; 0 where they don't.
-  double MeasureToCrossing(const double* x);
+  double MeasureToCrossing(const double* x, const double* beside = nullptr);
 
   // Where the surfaces touch: whether two branches cross there. With a tangent of one of them, also gives the second
   // derivatives of its parameters by its length in space.

@@ -152,6 +152,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void RunLineLine(const Range& range);
   void RunCircles(int line, const Range& range);   // two circles, or a circle and the line of that side
   void RunAnalytic(int side, const Range& range);  // the curve of that side is a line or a circle
+  bool RunOnCylinder(const Range& range);          // false: not two curves that wind round one cylinder
   void RunCurveCurve(const Range& range);
   void SolveArcs(const VekStretchPair& pair, const Range& range);
   void SolveArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& whole, const VekStretchPair& pair,
@@ -162,6 +163,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   // arc.
   void AddMeeting(VekCrvParam on1, VekCrvParam on2, const Range& range);
   bool IsKnown(const Point& point) const;
+  bool IsSame(const Point& known, const Point& point) const;
   bool IsSameOnCurve(int side, double candidate, double known) const;
 
   VekCurve* curve_[2] = {nullptr, nullptr};

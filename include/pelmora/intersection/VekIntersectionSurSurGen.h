@@ -237,6 +237,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   bool ComputePlineSurface(int side, const double* from, const double* to);
   void StoreConfusion(VekIntersectionCrvSur& op, const VekPCurve& line, int side);
   bool CrossesFlatly(const double* uvrs);
+  void MarchThinCrossing(VekSurSurResultPoint* start);
   void GoOnBeyondCrease(const double* end);  // of a curve
   // Follows the curve along which the surfaces touch; false when they touch only at the start point.
   bool MarchContact(VekSurSurResultPoint* start);

@@ -22,6 +22,9 @@ class PELMORA_EXPORT VekSurSurInterpol : public VekMathCleverInterpol {
   void SetQualityMode(unsigned char on);
   // Sets how far apart the surfaces themselves may be along a contact.
   void SetOwnGap(double gap) { ownGap_ = gap; }
+  // Accepts any arc whose images coincide. Beside a contact the surfaces do so over a strip, in which the true curve is
+  // uncertain.
+  void SetFlat(bool isFlat) { isFlat_ = isFlat; }
   void SetSupports(VekSurface*, VekSurface*) {}  // their equations are known already
 
   int Run(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params, VekMathSetOfPointsND& values,
@@ -48,5 +51,5 @@ class PELMORA_EXPORT VekSurSurInterpol : public VekMathCleverInterpol {
   const VekMathFunctionXY* equations_[6];
   const bool isPlain_;  // the system is that of the two surfaces and no other
   double ownGap_ = 0;
-  bool isGood_ = true;
+  bool isGood_ = true, isFlat_ = false;
 };

@@ -153,12 +153,20 @@ void VekChamferComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetO
   if (whole) system_ = std::move(whole);
 }
 
-// Sections that lie in the second support all along are no chamfer.
-bool VekChamferComputer::IsGoodStart(const double* x) const {
-  const VekChamferTool& tool = GetTool();
-  const Chamfer chamfer{{sides_[0], sides_[1]}, tool.GetType(), tool.GetFirstValue(), tool.GetSecondValue()};
-  return VekConnectComputer::IsGoodStart(x) &&
-         (tool.GetType() != VekChamferDA1ToolType || chamfer.FindSine(x) >= chamfer.leastSine);
+int VekChamferComputer::Run() {
+  const int code = VekConnectComputer::Run();
+  if (GetTool().GetType() != VekChamferDA1ToolType) return code;
+  // Sections that lie in the second support all along are no chamfer.
+  const Chamfer chamfer{
+      {sides_[0], sides_[1]}, VekChamferDA1ToolType, GetTool().GetFirstValue(), GetTool().GetSecondValue()};
+  std::vector<bool> areFlat;
+  for (const VekBlendTrack& track : tracks_) {
+    int k = 0;
+    while (k < track.points->GetNumberOfPoints() && chamfer.FindSine((*track.points)[k]) < chamfer.leastSine) ++k;
+    areFlat.push_back(k == track.points->GetNumberOfPoints());
+  }
+  RemoveTracks(areFlat);
+  return code;
 }
 
 // Chamfers of a distance and an angle that are wide all along are none that anybody wants. Behind a seam a narrow one

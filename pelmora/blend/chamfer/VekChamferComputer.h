@@ -9,6 +9,7 @@ class VekChamferComputer : public VekConnectComputer {
   static constexpr VekBlendLayout kLayout = {10, 4, {{0, 4}, {2, 7}, {}}};  // the unknowns, P1, P2
 
   explicit VekChamferComputer(const VekBlendInput& input);
+  int Run() override;
   double GetReach() const override { return GetSize(GetTool()); }
   static double GetSize(const VekChamferTool& tool);  // what stands for the radius of a ball
   static void FindHeights(const VekConnectTool& tool, double cosine, double* heights);  // for the kind's row
@@ -18,7 +19,6 @@ class VekChamferComputer : public VekConnectComputer {
   VekSectionTest TellSections() const override;
   int GetPatience() const override;
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
-  bool IsGoodStart(const double* x) const override;
   // A distance and an angle may be met a second time far away: that is wanted only where there is no nearer one.
   void FinishTracks() override;
 

@@ -85,7 +85,8 @@ int VekConnectComputer::Run() {
   }
   VekMathSetOfPointsND starts(dimension_);
   if (UseInputInits(starts) || (commonEdge_ && ComputeInitOnCommonEdge(domain_, starts)))
-    MarchBlocked(starts, false) || (InParts([&] { March(starts), EndWithoutWidth(starts), MarchOverSeams(); }), true);
+    MarchBlocked(starts, false) ||
+        (InParts([&] { March(starts), EndWithoutWidth(starts), MarchOverSeams(starts); }), true);
   else if (!onlyCommonEdge_ && IsSearchAllowed())
     MarchAll(starts), LeaveToOtherEdges();
   if (tracks_.empty()) SearchBesideInput(starts);
@@ -163,20 +164,20 @@ double VekConnectComputer::MeasureMove(const double* x, const double* other) con
   return most;
 }
 
-double VekConnectComputer::MeasureLength(const VekMathSetOfPointsND& track) const {
-  double lengths[3] = {0, 0, 0};
+double VekConnectComputer::MeasureLength(const VekMathSetOfPointsND& track, double enough) const {
+  double lengths[3] = {0, 0, 0}, longest = 0;
   Contacts last = GetContacts(track[0]);
-  for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
+  for (int k = 1; k < track.GetNumberOfPoints() && longest <= enough; ++k) {
     const Contacts contacts = GetContacts(track[k]);
     for (size_t i = 0; i < contacts.size(); ++i) lengths[i] += contacts[i].DistanceTo(last[i]);
-    last = contacts;
+    last = contacts, longest = *std::max_element(lengths, lengths + 3);
   }
-  return *std::max_element(lengths, lengths + 3);
+  return longest;
 }
 
 bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
   bool isApart = !layout_.HasSurface(), isRegular = false;
-  for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
+  for (int k = 0; k < track.GetNumberOfPoints() && !(isApart && isRegular); ++k) {
     const Contacts contacts = GetContacts(track[k]);
     for (int i = 1; i < layout_.GetNumberOfContacts(); ++i)
       isApart = isApart || contacts[0].DistanceTo(contacts[size_t(i)]) > factory_->GetResolution();
@@ -188,7 +189,9 @@ bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
     for (int c = 0; c < dimension_; ++c) middle[c] = std::midpoint(track[0][c], track[1][c]);
     isRegular = !system_->IsSingularPoint(middle);
   }
-  return isApart && isRegular && MeasureLength(track) > GetLeastLength(track);
+  if (!isApart || !isRegular) return false;
+  const double least = GetLeastLength(track);
+  return MeasureLength(track, least) > least;
 }
 
 // A blend that touches a border from outside seems to run along it while it stays within the tolerance. Such a track
@@ -209,7 +212,8 @@ double VekConnectComputer::GetLeastLength(const VekMathSetOfPointsND& track) con
 VekBlendRest VekConnectComputer::FindRest(const VekMathSetOfPointsND& track) const {
   const Contacts first = GetContacts(track[0]);
   double farthest[3] = {0, 0, 0};
-  for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
+  for (int k = 1; k < track.GetNumberOfPoints() && std::min(farthest[0], farthest[1]) <= factory_->GetResolution();
+       ++k) {
     const Contacts contacts = GetContacts(track[k]);
     for (size_t i = 0; i < contacts.size(); ++i) farthest[i] = std::max(farthest[i], contacts[i].DistanceTo(first[i]));
   }

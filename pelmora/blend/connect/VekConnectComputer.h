@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cfloat>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -218,8 +219,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void WidenDomains(const double* x) { Widen(domain_, x), Widen(extendedDomain_, x); }
   bool IsPart(const VekMathIntervalND& domain, const VekMathSetOfPointsND& part,
               const VekMathSetOfPointsND& whole) const;
-  // The longest way that a contact goes.
-  double MeasureLength(const VekMathSetOfPointsND& track) const;
+  // The longest way that a contact goes, or some of it that is longer than `enough`.
+  double MeasureLength(const VekMathSetOfPointsND& track, double enough = DBL_MAX) const;
   // Which contact stays where it is, within the resolution.
   VekBlendRest FindRest(const VekMathSetOfPointsND& track) const;
   // Both for FinishTracks. Of several blends at one value of an unknown the one with the least measure is wanted: a
@@ -284,6 +285,8 @@ class VekConnectComputer : public VekOzmVirtual {
   bool UseInputInits(VekMathSetOfPointsND& starts);
   void SearchBesideInput(VekMathSetOfPointsND& starts);
   bool ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
+  bool FindStartAt(const VekMathIntervalND& domain, const VekCrvParam& named, double* x) const;
+  const VekPCurve* GetCommonEdgeOn(int support) const;
   VekEdgeStart GetEdgeStart(const VekMathIntervalND& domain) const;
   std::vector<double> CutAtKinks(int side, double aside) const;
   void CutAtKinks(int side, double aside, std::vector<VekMathIntervalND>& boxes) const;
@@ -311,17 +314,22 @@ class VekConnectComputer : public VekOzmVirtual {
   bool CrossSeam(const VekBlendTrack& track, bool atEnd, double* x) const;
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
   void MarchOverSeam(size_t track, bool atEnd);
-  void MarchOverSeams();
+  void MarchOverSeams(const VekMathSetOfPointsND& starts);
+  bool IsCrossing(const VekBlendTrack& track, bool atEnd) const;
+  void MarchAlongEdges(VekMathSetOfPointsND& starts);
+  void TurnAtCrossings(const VekMathSetOfPointsND& starts);
+  bool IsAtPole(int param, const double* x) const;
   bool DoesEdgeGoOn(bool whereTouching) const;
+  bool LeavesEdge() const;
   bool IsEdgeSpine() const;
   bool KeepFromTouch();
   void KeepBesideEdge(bool isLonger);
   using Lines = std::vector<std::vector<VekMathVector>>;  // each of them points along a curve
-  Lines FindEdges() const;
+  Lines FindEdges(std::vector<VekMathSetOfPointsND>& onSupports) const;
   std::vector<VekMathVector> FindBlendEnds() const;
-  bool IsAnyEndBeside(const Lines& edges) const;
-  void LeaveOutOthers(Lines& edges, size_t& named);
-  bool FindStartsBeside(const std::vector<VekMathVector>& edge, VekMathSetOfPointsND& starts) const;
+  void LeaveOutOthers(Lines& edges, const std::vector<VekMathSetOfPointsND>& onSupports, size_t& named);
+  bool FindStartBeside(const VekMathSetOfPointsND& edge, double part, double* x) const;
+  void FindStartsBeside(const VekMathSetOfPointsND& edge, VekMathSetOfPointsND& starts) const;
   bool IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const;
   void LeaveToOtherEdges();
   const double* AddNearest(const VekMathVector& place);
@@ -329,6 +337,7 @@ class VekConnectComputer : public VekOzmVirtual {
   std::vector<size_t> FindOwners(const Lines& edges);
   void CutBesideEdge(const Lines& edges, size_t edge);
   VekMathVector EvalMiddle(const double* x) const;  // of the contacts
+  VekMathVector FindMiddleOf(const VekBlendTrack& track) const;
   void RemoveShort(std::vector<VekBlendTrack>& pieces) const;
   void OrientTracks();
   void FindInit(const double* start);

@@ -1,6 +1,7 @@
 // Where blends go on over the seams of closed supports.
 
 #include <algorithm>
+#include <cfloat>
 #include <limits>
 #include <memory>
 #include <numeric>
@@ -27,6 +28,34 @@ constexpr double kSameEnd = 10;  // resolutions
 
 using Line = std::vector<VekMathVector>;  // points along a curve
 
+// Where the tangent planes of both contacts meet, as near to these as possible, seen from the first one. False when
+// they are parallel.
+static bool MeetTangentPlanes(const VekBlendContact* contacts, VekMathVector& place) {
+  const VekMathVector &a = contacts[0].N, &b = contacts[1].N, apart = contacts[1].P - contacts[0].P;
+  const double cosine = a * b, square = 1 - cosine * cosine;
+  if (!(square > 0)) return false;
+  const VekMathVector middle = apart * 0.5;
+  const double p = -(middle * a), q = (apart - middle) * b;
+  place = middle + (a * (p - cosine * q) + b * (q - cosine * p)) / square;
+  return true;
+}
+
+// Moves a place, given on two surfaces that meet near it, onto both of them.
+static void MoveOntoBoth(const VekBlendSides& sides, double* on) {
+  constexpr int kSteps = 4;
+  for (int step = 0; step < kSteps; ++step) {
+    VekBlendContact contacts[2];
+    for (int i = 0; i < 2; ++i) sides[i].Eval(on + 2 * i, false, contacts[i]);
+    VekMathVector place;
+    if (!MeetTangentPlanes(contacts, place)) return;
+    for (int i = 0; i < 2; ++i) {
+      const VekMathVector way = place - (contacts[i].P - contacts[0].P), n = contacts[i].Pu ^ contacts[i].Pv;
+      on[2 * i] += ((way ^ contacts[i].Pv) * n) / n.SquareNorm();
+      on[2 * i + 1] += ((contacts[i].Pu ^ way) * n) / n.SquareNorm();
+    }
+  }
+}
+
 static double MeasureTo(const Line& line, const VekMathVector& place) {
   double least = std::numeric_limits<double>::infinity();
   for (size_t k = 1; k < line.size(); ++k)
@@ -47,6 +76,10 @@ static VekMathVector FindPlace(const Line& line, double part) {
 }
 
 static VekMathVector FindMiddle(const Line& line) { return FindPlace(line, 0.5); }
+
+static const double* GetEnd(const VekBlendTrack& track, bool atEnd) {
+  return (*track.points)[atEnd ? track.points->GetNumberOfPoints() - 1 : 0];
+}
 
 // Moves a parameter from one end of its support, or spine, to the other one, where this ends in its own beginning.
 bool VekConnectComputer::MoveOverSeam(int side, int param, double* x) const {
@@ -82,15 +115,12 @@ void VekConnectComputer::CrossSeams(const VekBlendTrack& track, VekMathSetOfPoin
 // edge. Keeps the tracks that are connected with a start.
 void VekConnectComputer::EndWithoutWidth(const VekMathSetOfPointsND& starts) {
   if (!commonEdge_ || inputInits_ || commonEdge_->IsClosed() || tracks_.size() < 2 || !layout_.HasSurface()) return;
-  const auto getEnd = [](const VekBlendTrack& track, bool atEnd) {
-    return (*track.points)[atEnd ? track.points->GetNumberOfPoints() - 1 : 0];
-  };
   const auto hangTogether = [&](const VekBlendTrack& a, const VekBlendTrack& b) {
     for (const bool atEnd : {false, true})
       for (const bool atOtherEnd : {false, true}) {
-        const Contacts contacts = GetContacts(getEnd(a, atEnd));
+        const Contacts contacts = GetContacts(GetEnd(a, atEnd));
         if (contacts[0].DistanceTo(contacts[1]) > tolerance_.Resolution() &&
-            system_->EqualPoints(getEnd(a, atEnd), getEnd(b, atOtherEnd)))
+            system_->EqualPoints(GetEnd(a, atEnd), GetEnd(b, atOtherEnd)))
           return true;
       }
     return false;
@@ -124,20 +154,98 @@ void VekConnectComputer::MarchOverSeam(size_t track, bool atEnd) {
   March(start);
 }
 
+// Whether a track ends where two branches of the blend cross.
+bool VekConnectComputer::IsCrossing(const VekBlendTrack& track, bool atEnd) const {
+  const Contacts contacts = GetContacts(GetEnd(track, atEnd));
+  return (atEnd ? track.endDiagnostic : track.startDiagnostic) == VekMathStopBySingularPoint &&
+         contacts[0].DistanceTo(contacts[1]) > tolerance_.Resolution();
+}
+
+// Marches from places all along the edges in which the supports meet, and appends the starts that there are.
+void VekConnectComputer::MarchAlongEdges(VekMathSetOfPointsND& starts) {
+  constexpr int kPlaces = 8;
+  std::vector<VekMathSetOfPointsND> edges;
+  FindEdges(edges);
+  for (size_t k = 0; k < kPlaces * edges.size(); ++k) {
+    double x[kRoom];
+    if (!FindStartBeside(edges[k / kPlaces], (k % kPlaces + 0.5) / kPlaces, x)) continue;
+    starts.AddPoint(x);
+    VekMathSetOfPointsND start(dimension_);
+    start.AddPoint(x);
+    const size_t known = tracks_.size();
+    if (std::any_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& track) { return IsAnyOn(start, track); }))
+      continue;
+    March(start);
+    for (size_t i = known; i < tracks_.size(); ++i)
+      for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
+    RemoveRepeats(known);
+  }
+}
+
+// Where two branches of a blend cross, a march ends or goes straight on. The blend of an edge stays beside edges: there
+// it turns into the next branch that begins at one.
+void VekConnectComputer::TurnAtCrossings(const VekMathSetOfPointsND& starts) {
+  if (std::none_of(tracks_.begin(), tracks_.end(),
+                   [this](const VekBlendTrack& track) { return IsCrossing(track, false) || IsCrossing(track, true); }))
+    return;
+  VekMathSetOfPointsND beside(starts);
+  MarchAlongEdges(beside);
+  // All that hangs together over seams counts as one branch.
+  const auto spread = [this](std::vector<bool>& some) {
+    double x[kRoom];
+    for (bool isNew = true; std::exchange(isNew, false);)
+      for (size_t i = 0; i < tracks_.size(); ++i)
+        for (const bool atEnd : {false, true})
+          for (size_t k = 0; k < tracks_.size() && some[i]; ++k)
+            if (!some[k] && CrossSeam(tracks_[i], atEnd, x) && system_->IsContaining(domain_, *tracks_[k].points, x))
+              some[k] = isNew = true;
+  };
+  const auto meet = [&](const VekBlendTrack& a, const VekBlendTrack& b) {
+    for (const bool atEnd : {false, true})
+      for (const bool atOtherEnd : {false, true})
+        if (IsCrossing(a, atEnd) && IsCrossing(b, atOtherEnd) &&
+            system_->EqualPoints(GetEnd(a, atEnd), GetEnd(b, atOtherEnd)))
+          return true;
+    return false;
+  };
+  std::vector<bool> areWanted, areBeside;
+  for (const VekBlendTrack& track : tracks_)
+    areWanted.push_back(IsAnyOn(starts, track)), areBeside.push_back(IsAnyOn(beside, track));
+  spread(areWanted), spread(areBeside);
+  for (bool isNew = true; std::exchange(isNew, false); spread(areWanted))
+    for (size_t i = 0; i < tracks_.size(); ++i)
+      for (size_t k = 0; k < tracks_.size(); ++k)
+        if (areWanted[i] && !areWanted[k] && areBeside[k] && meet(tracks_[i], tracks_[k])) areWanted[k] = isNew = true;
+  areWanted.flip();
+  RemoveTracks(areWanted);
+}
+
 // All of the blend is wanted, also what lies between the seams of both supports, unless other edges get a part.
-void VekConnectComputer::MarchOverSeams() {
+void VekConnectComputer::MarchOverSeams(const VekMathSetOfPointsND& starts) {
   if (!commonEdge_ || inputInits_ || tracks_.empty()) return;
   const size_t known = tracks_.size();
   for (size_t i = 0; i < tracks_.size(); ++i)
     for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
   if (tracks_.size() > known) RemoveRepeats(known);
+  TurnAtCrossings(starts);
   // Where a contact rests, marches may have turned back early, at different places for each edge.
   LetContactsRest();
   for (VekBlendTrack& track : tracks_) track.equation = nullptr;
   double x[kRoom];
   const bool hasEnds = tracks_[0].startDiagnostic != VekMathStopByStartingPoint && !CrossSeam(tracks_[0], false, x) &&
                        !CrossSeam(tracks_[0], true, x);
-  if (DoesEdgeGoOn(!hasEnds) && !IsEdgeSpine() && !KeepFromTouch()) KeepBesideEdge(known == 1 && tracks_.size() > 1);
+  if (IsEdgeSpine()) return;
+  if (DoesEdgeGoOn(!hasEnds) ? !KeepFromTouch() : LeavesEdge()) KeepBesideEdge(known == 1 && tracks_.size() > 1);
+}
+
+// Whether the border of a support on which the parameter lies is a single point.
+bool VekConnectComputer::IsAtPole(int param, const double* x) const {
+  const int side = param / 2, other = 2 * side + (param + 1) % 2;
+  double opposite[4];
+  std::copy_n(x, 4, opposite);
+  opposite[other] +=
+      (x[other] > domain_.GetInterval(other).Middle() ? -0.5 : 0.5) * domain_.GetInterval(other).Length();
+  return (sides_.EvalPoint(side, opposite) - sides_.EvalPoint(side, x)).Norm() <= tolerance_.Resolution();
 }
 
 // Whether another edge may begin where this one ends: on a seam, or, when so asked, where the supports touch.
@@ -147,17 +255,51 @@ bool VekConnectComputer::DoesEdgeGoOn(bool whereTouching) const {
     VekMathVector place, normals[2];
     VekBlendSide(commonEdge_).EvalCurve(end, &place, 0);
     double x[4];
-    bool isOnSeam = false;
+    bool isOnSeam = false, isOnBorder = false;
     for (int i = 0; i < 2; ++i) {
       VekSurParam at;
       if (!supports_[i].surface->InvertPoint(VekMathPoint() + place, at)) return false;
       at.GetParams(x[2 * i], x[2 * i + 1]);
       normals[i] = sides_[i].EvalNormal(x + 2 * i);
     }
-    for (int k = 0; k < 4 && !commonEdge_->IsClosed(); ++k) isOnSeam = MoveOverSeam(k / 2, k, x) || isOnSeam;
-    if (isOnSeam || (whereTouching && (normals[0] ^ normals[1]).Norm() <= tolerance_.AngularTolerance())) return true;
+    for (int k = 0; k < 4 && !commonEdge_->IsClosed(); ++k)
+      if (MoveOverSeam(k / 2, k, x))
+        isOnSeam = true;
+      else if (std::min(x[k] - domain_.GetMin(k), domain_.GetMax(k) - x[k]) <= tolerance_.Epsg())
+        isOnBorder = isOnBorder || !IsAtPole(k, x);
+    if ((isOnSeam && !isOnBorder) ||
+        (whereTouching && (normals[0] ^ normals[1]).Norm() <= tolerance_.AngularTolerance()))
+      return true;
   }
   return false;
+}
+
+// Whether the blend gets away from the edge, and may run on beside another one. Beside an edge the tangent planes of
+// its contacts meet.
+bool VekConnectComputer::LeavesEdge() const {
+  constexpr int kPlaces = 32;
+  constexpr double kFar = 2;  // times as far as the edge should be
+  const VekBlendSide edge(commonEdge_);
+  const VekCrvLimits limits = commonEdge_->GetLimits();
+  Line line;
+  for (int k = 0; k <= kPlaces; ++k) {
+    VekMathVector place;
+    edge.EvalCurve(std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kPlaces), &place, 0);
+    line.push_back(place);
+  }
+  const auto isAway = [&](const double* x) {
+    VekBlendContact contacts[2];
+    for (int i = 0; i < 2; ++i) sides_[i].Eval(x + 2 * i, false, contacts[i]);
+    const VekMathVector middle = (contacts[1].P - contacts[0].P) * 0.5;
+    VekMathVector meeting;
+    return MeetTangentPlanes(contacts, meeting) &&
+           MeasureTo(line, contacts[0].P + middle) > kFar * std::max((meeting - middle).Norm(), middle.Norm());
+  };
+  return std::any_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& track) {
+    for (int k = 0; k < track.points->GetNumberOfPoints(); ++k)
+      if (isAway((*track.points)[k])) return true;
+    return false;
+  });
 }
 
 // Returns whether the spine is the edge. Then the blend ends with the edge, and all of it is wanted.
@@ -200,25 +342,9 @@ bool VekConnectComputer::KeepFromTouch() {
   if (tracks_.size() == 1) return countTouches(tracks_[0]) == 2;
   const int touches[2] = {countTouches(tracks_[0]), countTouches(tracks_[1])};
   if (touches[0] + touches[1] != 1 || FindBlendEnds().size() != 2) return false;
+  if (!DoesEdgeGoOn(false)) return !LeavesEdge();
   RemoveTracks({touches[0] == 0, touches[1] == 0});
   return true;
-}
-
-// Keeps only the lines that are connected with `one`, whose index may change.
-static void KeepRing(std::vector<Line>& lines, size_t& one, double near) {
-  const auto areNext = [near](const Line& a, const Line& b) {
-    return std::min({(a.front() - b.front()).Norm(), (a.front() - b.back()).Norm(), (a.back() - b.front()).Norm(),
-                     (a.back() - b.back()).Norm()}) <= near;
-  };
-  std::vector<size_t> ring = {one};
-  for (size_t i = 0; i < ring.size(); ++i)
-    for (size_t k = 0; k < lines.size(); ++k)
-      if (std::find(ring.begin(), ring.end(), k) == ring.end() && areNext(lines[ring[i]], lines[k])) ring.push_back(k);
-  std::sort(ring.begin(), ring.end());
-  std::vector<Line> kept;
-  for (const size_t k : ring) kept.push_back(std::move(lines[k]));
-  one = static_cast<size_t>(std::find(ring.begin(), ring.end(), one) - ring.begin());
-  lines = std::move(kept);
 }
 
 // The first one of those that are as good as equally near.
@@ -231,8 +357,8 @@ static size_t FindNearest(const std::vector<Line>& lines, const VekMathVector& p
       distances.begin());
 }
 
-// The curves in which both supports meet.
-std::vector<Line> VekConnectComputer::FindEdges() const {
+// The curves in which both supports meet, and their points in the parameters of both.
+std::vector<Line> VekConnectComputer::FindEdges(std::vector<VekMathSetOfPointsND>& onSupports) const {
   const std::unique_ptr<VekIntersectionSurSur> meeting(
       VekCreateIntersection(factory_, configuration_, supports_[0].surface, supports_[1].surface, VekSkillUnrun));
   VekSurLimits limits[2] = {supports_[0].GetSurLimits(), supports_[1].GetSurLimits()};
@@ -244,7 +370,8 @@ std::vector<Line> VekConnectComputer::FindEdges() const {
     meeting->GetDefinitionPoints(track);
     Line line;
     for (int k = 0; k < track.GetNumberOfPoints(); ++k) line.push_back(sides_.EvalPoint(0, track[k]));
-    if (line.size() > 1) edges.push_back(std::move(line));
+    if (line.size() < 2) continue;
+    edges.push_back(std::move(line)), onSupports.push_back(track);
   }
   return edges;
 }
@@ -253,14 +380,14 @@ std::vector<Line> VekConnectComputer::FindEdges() const {
 // gets whole pieces, when there are enough; else what lies beside it. So all edges together get the whole ring once:
 // whatever decides here must not depend on the edge at which the march began.
 void VekConnectComputer::KeepBesideEdge(bool isLonger) {
-  std::vector<Line> edges = FindEdges();
+  std::vector<VekMathSetOfPointsND> onSupports;
+  std::vector<Line> edges = FindEdges(onSupports);
   if (edges.empty()) return isLonger ? tracks_.resize(1) : void();  // that at the named place
   VekMathVector place;
   VekBlendSide(commonEdge_).EvalCurve(onCommonEdge_.GetParam(), &place, 0);
   size_t named = FindNearest(edges, place, 0);
-  KeepRing(edges, named, kSameEnd * tolerance_.Resolution());
   if (edges.size() == 1) return;
-  LeaveOutOthers(edges, named);
+  LeaveOutOthers(edges, onSupports, named);
   if (edges.size() == 1) return;
   const std::vector<size_t> owners = FindOwners(edges);
   if (owners.empty()) return CutBesideEdge(edges, named);
@@ -271,11 +398,11 @@ void VekConnectComputer::KeepBesideEdge(bool isLonger) {
 
 // Keeps the edges whose marches get to this blend. Where one of them also begins elsewhere, that is marched, too: then
 // each of the edges has the same tracks to share.
-void VekConnectComputer::LeaveOutOthers(std::vector<Line>& edges, size_t& named) {
-  const bool hasGap = IsAnyEndBeside(edges);
+void VekConnectComputer::LeaveOutOthers(std::vector<Line>& edges, const std::vector<VekMathSetOfPointsND>& onSupports,
+                                        size_t& named) {
   std::vector<VekMathSetOfPointsND> starts(edges.size(), VekMathSetOfPointsND(dimension_));
-  std::vector<bool> areUnknown(edges.size());
-  for (size_t k = 0; k < edges.size(); ++k) areUnknown[k] = k == named || !FindStartsBeside(edges[k], starts[k]);
+  for (size_t k = 0; k < edges.size(); ++k)
+    if (k != named) FindStartsBeside(onSupports[k], starts[k]);
   const auto getsHere = [this](const VekMathSetOfPointsND& some) {
     return std::any_of(tracks_.begin(), tracks_.end(),
                        [&](const VekBlendTrack& track) { return IsAnyOn(some, track); });
@@ -294,36 +421,42 @@ void VekConnectComputer::LeaveOutOthers(std::vector<Line>& edges, size_t& named)
       for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
   }
   for (size_t k = edges.size(); k-- > 0;) {
-    if (areUnknown[k] || (starts[k].GetNumberOfPoints() > 0 && (!hasGap || getsHere(starts[k])))) continue;
+    if (k == named || getsHere(starts[k])) continue;
     edges.erase(edges.begin() + static_cast<int>(k)), named -= k < named;
   }
 }
 
-// Where marches from an edge begin: in its middle, or else beside its ends. Returns false for a short bent edge, of
-// which only the ends are known.
-bool VekConnectComputer::FindStartsBeside(const Line& edge, VekMathSetOfPointsND& starts) const {
-  const VekEdgeStart start = GetEdgeStart(domain_);
-  for (const double part : {0.5, 0.25, 0.75, 0.1, 0.9}) {
-    const VekMathVector wanted = FindPlace(edge, part);
-    // Only its points lie exactly on both supports. Those of a straight edge are its ends.
-    const VekMathVector place =
-        edge.size() < 3
-            ? wanted
-            : *std::min_element(edge.begin() + 1, edge.end() - 1, [&](const VekMathVector& a, const VekMathVector& b) {
-                return (a - wanted).Norm() < (b - wanted).Norm();
-              });
-    double on[4], x[kRoom];
-    for (int i = 0; i < 2; ++i) {
-      VekSurParam at;
-      if (!supports_[i].surface->InvertPoint(VekMathPoint() + place, at)) return false;
-      at.GetParams(on[2 * i], on[2 * i + 1]);
-    }
-    if (!start.GrowFromPlace(on, nullptr, nullptr, x) || !GetStartTest().HasDirection(x, true) || !IsGoodStart(x))
-      continue;
-    starts.AddPoint(x);
-    if (part == 0.5) return true;
+// The place of both supports that leaves a part of the edge behind it.
+static void FindPlaceOnBoth(const VekBlendSides& sides, const VekMathSetOfPointsND& edge, double part, double* on) {
+  std::vector<double> ways(1);
+  for (int k = 1; k < edge.GetNumberOfPoints(); ++k) {
+    double square = 0;
+    for (int c = 0; c < 4; ++c) square += std::pow(edge[k][c] - edge[k - 1][c], 2);
+    ways.push_back(ways.back() + std::sqrt(square));
   }
-  return true;
+  const double wanted = part * ways.back();
+  size_t k = 1;
+  while (k + 1 < ways.size() && ways[k] < wanted) ++k;
+  const double between = (wanted - ways[k - 1]) / (ways[k] - ways[k - 1]);
+  for (int c = 0; c < 4; ++c) on[c] = std::lerp(edge[int(k) - 1][c], edge[int(k)][c], between);
+  MoveOntoBoth(sides, on);
+}
+
+// The start in the section through the place that leaves a part of an edge behind it.
+bool VekConnectComputer::FindStartBeside(const VekMathSetOfPointsND& edge, double part, double* x) const {
+  double on[4];
+  FindPlaceOnBoth(sides_, edge, part, on);
+  return GetEdgeStart(domain_).GrowFromPlace(on, nullptr, nullptr, x) && GetStartTest().HasDirection(x, true) &&
+         IsGoodStart(x);
+}
+
+// Where marches from an edge begin: in its middle, or else beside its ends. These are the places at which a run for
+// that edge begins.
+void VekConnectComputer::FindStartsBeside(const VekMathSetOfPointsND& edge, VekMathSetOfPointsND& starts) const {
+  double x[kRoom];
+  if (FindStartBeside(edge, 0.5, x)) return void(starts.AddPoint(x));
+  for (const double part : {0.25, 0.75, 0.1, 0.9})
+    if (FindStartBeside(edge, part, x)) starts.AddPoint(x);
 }
 
 bool VekConnectComputer::IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const {
@@ -333,22 +466,34 @@ bool VekConnectComputer::IsAnyOn(const VekMathSetOfPointsND& starts, const VekBl
 }
 
 // A search of everything also finds the blends of other edges. Removes those, with all that continues them behind
-// seams.
+// seams. Of the others each belongs to the nearest edge at which no blend begins.
 void VekConnectComputer::LeaveToOtherEdges() {
   if (!commonEdge_ || inputInits_ || tracks_.empty()) return;
-  std::vector<Line> edges = FindEdges();
+  std::vector<VekMathSetOfPointsND> onSupports;
+  const std::vector<Line> edges = FindEdges(onSupports);
   if (edges.size() < 2) return;
   VekMathVector place;
   VekBlendSide(commonEdge_).EvalCurve(onCommonEdge_.GetParam(), &place, 0);
-  edges.erase(edges.begin() + static_cast<int>(FindNearest(edges, place, 0)));
+  const size_t named = FindNearest(edges, place, 0);
   VekMathSetOfPointsND starts(dimension_);
-  for (const Line& edge : edges) FindStartsBeside(edge, starts);
+  std::vector<Line> without;
+  size_t own = 0;  // among those
+  for (size_t k = 0; k < edges.size(); ++k) {
+    const int known = starts.GetNumberOfPoints();
+    if (k == named)
+      own = without.size();
+    else
+      FindStartsBeside(onSupports[k], starts);
+    if (starts.GetNumberOfPoints() == known) without.push_back(edges[k]);
+  }
   std::vector<bool> areUnwanted(tracks_.size());
   for (bool isNew = starts.GetNumberOfPoints() > 0; isNew;) {
     isNew = false;
     for (size_t i = 0; i < tracks_.size(); ++i)
       if (!areUnwanted[i] && IsAnyOn(starts, tracks_[i])) areUnwanted[i] = isNew = true, CrossSeams(tracks_[i], starts);
   }
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    areUnwanted[i] = areUnwanted[i] || FindNearest(without, FindMiddleOf(tracks_[i]), tolerance_.Resolution()) != own;
   RemoveTracks(areUnwanted);
 }
 
@@ -361,27 +506,6 @@ Line VekConnectComputer::FindBlendEnds() const {
       if (track.startDiagnostic != VekMathStopByStartingPoint && !CrossSeam(track, atEnd, x))
         ends.push_back(EvalMiddle((*track.points)[atEnd ? track.points->GetNumberOfPoints() - 1 : 0]));
   return ends;
-}
-
-// Whether the blend ends before the next end of an edge, or goes on behind it. There is a gap in it then: the march
-// from the next edge may not get here.
-bool VekConnectComputer::IsAnyEndBeside(const std::vector<Line>& edges) const {
-  for (const VekMathVector& end : FindBlendEnds()) {
-    double toEnd = std::numeric_limits<double>::infinity(), toEdge = toEnd, behind = 0;
-    for (const Line& edge : edges) {
-      toEdge = std::min(toEdge, MeasureTo(edge, end));
-      for (const bool atStart : {true, false}) {
-        const VekMathVector &last = atStart ? edge.front() : edge.back(), &next = atStart ? edge[1] : edge.end()[-2];
-        if (const double distance = (end - last).Norm(); distance <= toEnd + tolerance_.Resolution()) {
-          const double way = (end - last) * (last - next) / (last - next).Norm();
-          behind = distance < toEnd - tolerance_.Resolution() ? way : std::max(behind, way);
-          toEnd = std::min(toEnd, distance);
-        }
-      }
-    }
-    if (toEnd > toEdge + GetReach() || behind > GetReach()) return true;
-  }
-  return false;
 }
 
 // The place of the blend that is nearest to another place: a new point of its track.
@@ -457,6 +581,12 @@ VekMathVector VekConnectComputer::EvalMiddle(const double* x) const {
   return (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
 }
 
+VekMathVector VekConnectComputer::FindMiddleOf(const VekBlendTrack& track) const {
+  Line line;
+  for (int k = 0; k < track.points->GetNumberOfPoints(); ++k) line.push_back(EvalMiddle((*track.points)[k]));
+  return FindMiddle(line);
+}
+
 // To which edge each track belongs: that beside its middle. An edge that has none gets the nearest track of one that
 // has several. Empty when there are too few.
 std::vector<size_t> VekConnectComputer::FindOwners(const std::vector<Line>& edges) {
@@ -465,9 +595,7 @@ std::vector<size_t> VekConnectComputer::FindOwners(const std::vector<Line>& edge
   std::vector<VekMathVector> middles;
   std::vector<size_t> owners;
   for (const VekBlendTrack& track : tracks_) {
-    Line line;
-    for (int k = 0; k < track.points->GetNumberOfPoints(); ++k) line.push_back(EvalMiddle((*track.points)[k]));
-    middles.push_back(FindMiddle(line));
+    middles.push_back(FindMiddleOf(track));
     owners.push_back(FindNearest(edges, middles.back(), resolution));
   }
   const std::vector<bool> areAlong = FindAlong(edges, owners);
@@ -490,14 +618,24 @@ std::vector<size_t> VekConnectComputer::FindOwners(const std::vector<Line>& edge
 
 // Leaves the parts of all tracks that are nearer to this edge than to the others.
 void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges, size_t edge) {
-  // Of the squares, since it is smooth where one edge goes on in the next one.
+  // Of the squares, since it is smooth where one edge goes on in the next one. Behind the point in which both end they
+  // are equally near: there it counts a little on whose side the place lies.
+  const auto measureSquare = [&](const Line& line, const VekMathVector& place) {
+    const bool isAtStart = (place - line.front()).SquareNorm() < (place - line.back()).SquareNorm();
+    const VekMathVector &end = isAtStart ? line.front() : line.back(), &next = isAtStart ? line[1] : line.end()[-2];
+    return std::pow(MeasureTo(line, place), 2) +
+           tolerance_.Resolution() * ((place - end) * (end - next)) / (end - next).Norm();
+  };
   const auto measure = [&](const double* x) {
     const VekMathVector place = EvalMiddle(x);
+    size_t other = edge;
     double least = std::numeric_limits<double>::infinity();
     for (size_t k = 0; k < edges.size(); ++k)
-      if (k != edge) least = std::min(least, MeasureTo(edges[k], place));
-    const double own = MeasureTo(edges[edge], place);
-    return std::copysign(std::sqrt(std::fabs(least * least - own * own)), least - own);
+      if (const double square = k == edge ? least : measureSquare(edges[k], place); square < least)
+        least = square, other = k;
+    const double ahead = least - measureSquare(edges[edge], place);
+    if (ahead == 0) return edge < other ? DBL_MIN : -DBL_MIN;  // so that one of them gets it
+    return std::copysign(std::sqrt(std::fabs(ahead)), ahead);
   };
   AddNearest(FindMiddle(edges[edge]));  // a short edge may lie between two points
   std::vector<VekBlendTrack> kept;

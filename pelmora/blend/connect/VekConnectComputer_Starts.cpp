@@ -254,22 +254,29 @@ VekEdgeStart VekConnectComputer::GetEdgeStart(const VekMathIntervalND& domain) c
           tolerance_};
 }
 
-bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+// The start in the section through a place of the common edge.
+bool VekConnectComputer::FindStartAt(const VekMathIntervalND& domain, const VekCrvParam& named, double* x) const {
   const VekPCurve* edge[2];
+  VekCrvParam place[2];
   for (int i = 0; i < 2; ++i) {
-    const bool isSeam = i == 1 && supports_[0].surface == supports_[1].surface;
-    edge[i] = commonEdge_->GetCurveOn(supports_[i].surface, isSeam ? 2 : 1);
-    if (!edge[i]) return false;
+    edge[i] = GetCommonEdgeOn(i);
+    if (!edge[i] || commonEdge_->GetEquivalentParam(named, commonEdge_, edge[i], place[i]) != 0) return false;
   }
-  const VekEdgeStart start = GetEdgeStart(domain);
+  return GetEdgeStart(domain).GrowFromEdge(edge, place, nullptr, x) && GetStartTest().HasDirection(x, true) &&
+         VekConnectComputer::IsGoodStart(x);
+}
+
+const VekPCurve* VekConnectComputer::GetCommonEdgeOn(int support) const {
+  const bool isSeam = support == 1 && supports_[0].surface == supports_[1].surface;
+  return commonEdge_->GetCurveOn(supports_[support].surface, isSeam ? 2 : 1);
+}
+
+bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+  const VekPCurve* const edge[2] = {GetCommonEdgeOn(0), GetCommonEdgeOn(1)};
+  if (!edge[0] || !edge[1]) return false;
   const auto add = [&](const VekCrvParam& named) {
-    VekCrvParam place[2];
     double x[VekMathImplicitSystem::kMaxUnknowns];
-    if (commonEdge_->GetEquivalentParam(named, commonEdge_, edge[0], place[0]) != 0 ||
-        commonEdge_->GetEquivalentParam(named, commonEdge_, edge[1], place[1]) != 0 ||
-        !start.GrowFromEdge(edge, place, nullptr, x) || !GetStartTest().HasDirection(x, true) ||
-        !VekConnectComputer::IsGoodStart(x))
-      return false;
+    if (!FindStartAt(domain, named, x)) return false;
     KeepStart(kByContinuation, x);
     starts.AddPoint(x);
     return true;

@@ -159,30 +159,37 @@ VekPCurve* VekConnectPieceCx2::CreateCircularGuide(int support, std::vector<doub
 
 VekPCurve* VekConnectPieceCx2::CreateLinearGuide(int support, std::vector<double>& params) {
   VekSurface* const surface = supports_[support]->surface;
-  const VekMathSetOfPointsND uv = GuideSamples(*arc_, layout_.contacts[support].param).uv;
-  const double* const from = uv[0];
-  const double* const to = uv[uv.GetNumberOfPoints() - 1];
+  const int column = layout_.contacts[support].param;
+  const double* const from = arc_->points[0] + column;
+  const double* const to = arc_->points[arc_->GetNumberOfRows() - 1] + column;
   const double length = std::hypot(to[0] - from[0], to[1] - from[1]);
   if (!(length > 0)) return nullptr;
   const double d[2] = {(to[0] - from[0]) / length, (to[1] - from[1]) / length};
   const double allowed = kLengthPart * factory_->GetResolution();
   const VekBlendSide side(*supports_[support]);
-  double last = -1;
-  for (int i = 0; i < uv.GetNumberOfPoints(); ++i) {
-    // Compared in space, because parameters need not be lengths. The centre, or the other end of a segment that follows
-    // the normals, must lie above the line where it lies above the contact.
-    const double along = (uv[i][0] - from[0]) * d[0] + (uv[i][1] - from[1]) * d[1];
+  // Compared in space, because parameters need not be lengths. The centre, or the other end of a segment that follows
+  // the normals, must lie above the line where it lies above the contact.
+  const auto isOnLine = [&](const double* place, int interval, double& last) {
+    const double along = (place[0] - from[0]) * d[0] + (place[1] - from[1]) * d[1];
     const double onLine[2] = {from[0] + along * d[0], from[1] + along * d[1]};
-    const double* const row = arc_->points[i / kPerInterval];
+    const double* const row = arc_->points[interval];
     const VekBlendColumn other =
         layout_.centre < 0 && AreSurfaces() && count_ == 2 ? layout_.contacts[1 - support].point : layout_.centre;
     const double reach =
         other < 0 ? 0 : (VekMathVector(row + other) - VekMathVector(row + layout_.contacts[support].point)).Norm();
     VekBlendContact line, contact;
-    side.Eval(onLine, false, line), side.Eval(uv[i], false, contact);
-    if (!(along > last) || (line.P - contact.P).Norm() + reach * (line.N - contact.N).Norm() > allowed) return nullptr;
+    side.Eval(onLine, false, line), side.Eval(place, false, contact);
+    if (!(along > last) || (line.P - contact.P).Norm() + reach * (line.N - contact.N).Norm() > allowed) return false;
     last = along;
-  }
+    return true;
+  };
+  double last = -1;
+  for (int row = 0; row < arc_->GetNumberOfRows(); ++row)  // most contacts are no lines, and these show it
+    if (!isOnLine(arc_->points[row] + column, row, last)) return nullptr;
+  const VekMathSetOfPointsND uv = GuideSamples(*arc_, column).uv;
+  last = -1;
+  for (int i = 0; i < uv.GetNumberOfPoints(); ++i)
+    if (!isOnLine(uv[i], i / kPerInterval, last)) return nullptr;
   VekPLine* const line = factory_->GetImplicitFactory()->CreatePLine(surface->CreateParam(from[0], from[1]),
                                                                      surface->CreateParam(to[0], to[1]), surface);
   if (!line) return nullptr;

@@ -61,9 +61,9 @@ VekBallSearch& VekFilletComputer::GetBalls(const VekMathIntervalND& domain) cons
 
 void VekFilletComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
   if (areMeetingPlanes_) return;
-  VekBallSearch search = GetBalls(domain);  // which does not see the tracks
-  for (const VekBlendTrack& track : tracks_) search.AddKnown(*track.points);
-  search.Run(places);
+  VekKnownTracks known;
+  for (const VekBlendTrack& track : tracks_) known.Add(*track.points);
+  GetBalls(domain).Run(places, known);
 }
 
 void VekFilletComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <vector>
+#include <span>
 
-#include "VekBlendSide.h"
+#include "VekBallPlaces.h"
 #include "VekMathBox.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -23,68 +23,85 @@ constexpr double kUnseen = 1.1;
 constexpr double kFoldsBeside = 0.25;
 // A border belongs to the next patch, which may have another normal there: samples stay inside by this part of a cell.
 constexpr double kHair = 1e-6;
+// A cubic that rises between two level ends is half as steep again in the middle as its chord; of two normals' sum.
+constexpr double kHidden = 0.75;
 constexpr int kMostPatches = 8;  // along one parameter, of a cell that is sampled
 
 }  // namespace
 
 // Three places along each patch show how it bends; across a line there is one.
 struct VekBallCell::Samples {
-  struct Place {
-    VekMathVector centre, normal, speeds[2], tangents[2];
-  };
   int steps[2];
   VekMathVector sum;                   // of the normals
   double leastArea = 1, mostArea = 1;  // of centres over that of contacts
   // The longest ways between two neighbours, along u and v: of the normal, the direction of the line between them, the
   // centre and the contact.
   double turns[2] = {0, 0}, bends[2] = {0, 0}, lengths[2] = {0, 0}, widths[2] = {0, 0};
-  double bulge = 0;  // how far centres may stray from the chords between neighbours
+  double hidden = 0;  // how far normals may stray between the ends of a patch
+  double bulge = 0;   // how far centres may stray from the chords between neighbours
 
-  Samples(const VekBlendSide& side, double distance, const double* low, const double* high, const int* patches)
-      : steps{low[0] < high[0] ? 2 * patches[0] : 0, low[1] < high[1] ? 2 * patches[1] : 0},
-        places_(static_cast<size_t>(Count())) {
+  Samples(VekBallPlaces& known, const VekBallCell& cell, const int* last) {
+    double values[2][2 * kMostPatches + 1];
+    for (int k = 0; k < 2; ++k) steps[k] = FindValues(known, cell, k, last[k], values[k]);
+    const bool areEnds[2] = {steps[0] == last[0] - cell.patch[0] + 1, steps[1] == last[1] - cell.patch[1] + 1};
     for (int i = 0; i <= steps[0]; ++i)
       for (int j = 0; j <= steps[1]; ++j) {
-        const double uv[2] = {low[0] + (high[0] - low[0]) * i / std::max(1, steps[0]),
-                              low[1] + (high[1] - low[1]) * j / std::max(1, steps[1])};
-        VekBlendContact contact;
-        side.Eval(uv, true, contact);
-        Place& place = places_[GetIndex(i, j)];
-        place.normal = contact.N, sum += contact.N;
-        place.centre = contact.P + contact.N * distance;
-        place.speeds[0] = contact.Pu + contact.Nu * distance, place.speeds[1] = contact.Pv + contact.Nv * distance;
-        place.tangents[0] = contact.Pu, place.tangents[1] = contact.Pv;
-        for (VekMathVector& tangent : place.tangents)
-          if (const double speed = tangent.Norm(); speed > 0) tangent /= speed;
-        const double area = ((place.speeds[0] ^ place.speeds[1]) * contact.N) / (contact.Pu ^ contact.Pv).Norm();
-        leastArea = i + j == 0 ? area : std::min(leastArea, area),
-        mostArea = i + j == 0 ? area : std::max(mostArea, area);
+        const VekBallPlace& place = known.Get(values[0][i], values[1][j]);
+        places_[GetIndex(i, j)] = &place, sum += place.normal;
+        leastArea = i + j == 0 ? place.area : std::min(leastArea, place.area),
+        mostArea = i + j == 0 ? place.area : std::max(mostArea, place.area);
       }
     double strays[2] = {0, 0};
     for (int i = 0; i <= steps[0]; ++i)
       for (int j = 0; j <= steps[1]; ++j)
         for (int k = 0; k < 2; ++k) {
           if ((k == 0 ? i : j) == 0) continue;
-          const Place &own = At(i, j), &before = At(i - (k == 0), j - (k == 1));
+          const VekBallPlace &own = At(i, j), &before = At(i - (k == 0), j - (k == 1));
           const VekMathVector turn = own.normal - before.normal, way = own.centre - before.centre;
-          const double angle = turn.Norm(), width = (way - turn * distance).Norm(),
-                       bend = (own.tangents[k] - before.tangents[k]).Norm();
+          const VekMathVector chord = way - turn * known.GetDistance();
+          const double angle = turn.Norm(), width = chord.Norm(), bend = (own.tangents[k] - before.tangents[k]).Norm();
+          const double between =
+              areEnds[k] && width > 0 ? kHidden * std::fabs(chord * (own.normal + before.normal)) / width : 0;
+          hidden = std::max(hidden, between);
           turns[k] = std::max(turns[k], angle), lengths[k] = std::max(lengths[k], way.Norm());
           widths[k] = std::max(widths[k], width), bends[k] = std::max(bends[k], bend);
-          strays[k] = std::max(strays[k], (width + angle * std::fabs(distance)) * std::max(angle, bend) / 4);
+          strays[k] = std::max(strays[k],
+                               (width + angle * std::fabs(known.GetDistance())) * std::max({angle, bend, between}) / 4);
         }
     bulge = strays[0] + strays[1];
   }
   int Count() const { return (steps[0] + 1) * (steps[1] + 1); }
-  const Place& At(int i, int j) const { return places_[GetIndex(i, j)]; }
-  const std::vector<Place>& GetPlaces() const { return places_; }
+  const VekBallPlace& At(int i, int j) const { return *places_[GetIndex(i, j)]; }
+  std::span<const VekBallPlace* const> GetPlaces() const { return {places_, static_cast<size_t>(Count())}; }
 
  private:
+  // The ends and the middles of the cell's patches. Returns how many steps there are between them.
+  static int FindValues(const VekBallPlaces& known, const VekBallCell& cell, int k, int last, double* values) {
+    const double low = cell.low[k], high = cell.high[k];
+    values[0] = low;
+    if (!(low < high)) return 0;
+    const VekSurParamReference& reference = *known.GetSide().GetSurface()->GetParamReference();
+    const int count = last - cell.patch[k] + 1, each = count > 1 ? known.GetStepsPerPatch(k) : 2, steps = each * count;
+    for (int i = each; i < steps; i += each) {
+      const int next = cell.patch[k] + i / each;
+      values[i] = k == 0 ? reference.GetLowU(next) : reference.GetLowV(next);
+    }
+    values[steps] = high;
+    for (int i = 1; i < steps && each == 2; i += 2) values[i] = 0.5 * (values[i - 1] + values[i + 1]);
+    values[0] = known.GetEnd(k, low, high, false), values[steps] = known.GetEnd(k, low, high, true);
+    return steps;
+  }
   size_t GetIndex(int i, int j) const { return static_cast<size_t>(i * (steps[1] + 1) + j); }
-  std::vector<Place> places_;
+  const VekBallPlace* places_[(2 * kMostPatches + 1) * (2 * kMostPatches + 1)];
 };
 
 void VekBallCell::Measure(const VekBlendSide& side, double distance, bool isSmooth, double sharp) {
+  VekBallPlaces places(side, distance, low, high);
+  Measure(places, isSmooth, sharp);
+}
+
+void VekBallCell::Measure(VekBallPlaces& places, bool isSmooth, double sharp) {
+  const VekBlendSide& side = places.GetSide();
   const VekSurface& surface = *side.GetSurface();
   const VekSurParamReference& reference = *surface.GetParamReference();
   double from[2], to[2];
@@ -100,11 +117,11 @@ void VekBallCell::Measure(const VekBlendSide& side, double distance, bool isSmoo
     VekMathPoint corners[2];
     around.GetLow(corners[0]), around.GetHigh(corners[1]);
     middle = around.GetBoxCenter() - VekMathPoint();
-    reach = 0.5 * corners[0].DistanceTo(corners[1]) + std::fabs(distance);
+    reach = 0.5 * corners[0].DistanceTo(corners[1]) + std::fabs(places.GetDistance());
     const double ways[2] = {1. * patches[0], 1. * patches[1]};
     return ChooseCut(side, last, ways);
   }
-  const Samples samples(side, distance, from, to, patches);
+  const Samples samples(places, *this, last);
   MeasureFolds(samples);
   MeasureSize(samples);
   const bool isEven = turn <= kUnseen * kFlat && (isSmooth || patches[0] * patches[1] == 1);
@@ -123,9 +140,10 @@ void VekBallCell::MeasureFolds(const Samples& samples) {
   folds = samples.leastArea < beside && samples.mostArea > -beside;
   for (int k = 0; k < 2; ++k) {
     along[k] = VekMathVector(), strays[k] = 0;
-    for (const Samples::Place& place : samples.GetPlaces()) along[k] += place.speeds[k] / samples.Count();
-    for (const Samples::Place& place : samples.GetPlaces())
-      strays[k] = std::max(strays[k], (place.speeds[k] - along[k]).Norm());
+    for (const VekBallPlace* place : samples.GetPlaces()) along[k] += place->speeds[k];
+    along[k] /= samples.Count();
+    for (const VekBallPlace* place : samples.GetPlaces())
+      strays[k] = std::max(strays[k], (place->speeds[k] - along[k]).Norm());
   }
 }
 
@@ -136,9 +154,9 @@ void VekBallCell::MeasureSize(const Samples& samples) {
   middle = samples.At(u / 2, v / 2).centre;
   axes[0] = size > 0.1 * samples.Count() ? samples.sum / size : samples.At(u / 2, v / 2).normal;
   turn = reach = 0;
-  for (const Samples::Place& place : samples.GetPlaces()) {
-    reach = std::max(reach, (place.centre - middle).Norm());
-    turn = std::max(turn, (place.normal - axes[0]).Norm());
+  for (const VekBallPlace* place : samples.GetPlaces()) {
+    reach = std::max(reach, (place->centre - middle).Norm());
+    turn = std::max(turn, (place->normal - axes[0]).Norm());
   }
   const VekMathVector ways[2] = {samples.At(u, v / 2).centre - samples.At(0, v / 2).centre,
                                  samples.At(u / 2, v).centre - samples.At(u / 2, 0).centre};
@@ -150,15 +168,15 @@ void VekBallCell::MeasureSize(const Samples& samples) {
     axes[1] = axes[1] / length, axes[2] = axes[0] ^ axes[1], box = middle;
     for (int k = 0; k < 3; ++k) {
       double least = 0, most = 0;
-      for (const Samples::Place& place : samples.GetPlaces()) {
-        const double at = (place.centre - middle) * axes[k];
+      for (const VekBallPlace* place : samples.GetPlaces()) {
+        const double at = (place->centre - middle) * axes[k];
         least = std::min(least, at), most = std::max(most, at);
       }
       half[k] = kUnseen * 0.5 * (most - least) + samples.bulge;
       box += axes[k] * (0.5 * (least + most));
     }
   }
-  reach *= kUnseen + std::min(1.0, turn) / 4, turn *= kUnseen;
+  reach *= kUnseen + std::min(1.0, turn) / 4, turn = kUnseen * turn + samples.hidden;
 }
 
 // Between patches first; those of a flat cell matter only along its longer way.

@@ -2,6 +2,7 @@
 
 #include "VekMathVector.h"
 
+class VekBallPlaces;
 class VekBlendSide;
 
 // A rectangle of a support's parameters, with bounds on the centres of balls above it.
@@ -29,6 +30,8 @@ struct VekBallCell {
   // Fills in all but the rectangle and the halves. `distance`: of centres along the surface's normal; `isSmooth`:
   // across patches; `sharp`: a bend within this width counts as a crease.
   void Measure(const VekBlendSide& side, double distance, bool isSmooth, double sharp);
+  // The same from places that other cells may need, too.
+  void Measure(VekBallPlaces& places, bool isSmooth, double sharp);
   // Whether the cells are farther apart than the slack.
   bool IsApartFrom(const VekBallCell& other, double slack = 0) const;
   // Whether the other support cuts through folded centres, so that just one curve of places passes there.

@@ -4,6 +4,7 @@
 #include <array>
 #include <cfloat>
 #include <cmath>
+#include <deque>
 #include <vector>
 
 #include "VekCanonicalSurface.h"
@@ -50,13 +51,12 @@ VekBallSearch::Tree VekBallSearch::MakeTree(const VekBlendSide& side, double rad
     around.GetLow(corners[0]), around.GetHigh(corners[1]);
     size = corners[0].DistanceTo(corners[1]);
   }
-  Tree tree{side,
-            side.GetSide() * radius,
+  Tree tree{VekBallPlaces(side, side.GetSide() * radius, whole.low, whole.high),
             surface.GetContinuityAcrossPatches() > 0,
             std::max(surface.GetToleranceObject().Resolution(), kSharp * std::min(radius, size)),
             {}};
   Enclose(tree, whole);
-  tree.cells.push_back(whole);
+  tree.cells.Add() = whole;
   return tree;
 }
 
@@ -73,7 +73,7 @@ static void AddHulls(const VekPatchBlock& block, const int first[2], const int l
 
 // Only where a box costs less than a few places.
 void VekBallSearch::Enclose(const Tree& tree, Cell& cell) {
-  const VekSurface& surface = *tree.side.GetSurface();
+  const VekSurface& surface = *tree.places.GetSide().GetSurface();
   const VekSurLimits limits(cell.low[0], cell.low[1], cell.high[0], cell.high[1], surface.GetParamReference());
   VekMathBox box;
   if (surface.IsATypeOf(VekCanonicalSurface::kType)) {
@@ -86,7 +86,7 @@ void VekBallSearch::Enclose(const Tree& tree, Cell& cell) {
   }
   double x[6] = {-HUGE_VAL, HUGE_VAL, -HUGE_VAL, HUGE_VAL, -HUGE_VAL, HUGE_VAL};
   if (!box.IsEmpty()) box.GetLimits(x);
-  const double reach = std::fabs(tree.distance) + surface.GetToleranceObject().Resolution();
+  const double reach = std::fabs(tree.places.GetDistance()) + surface.GetToleranceObject().Resolution();
   for (int k = 0; k < 3; ++k) cell.around[k][0] = x[2 * k] - reach, cell.around[k][1] = x[2 * k + 1] + reach;
 }
 
@@ -100,9 +100,9 @@ double VekBallSearch::Cell::GetSize() const {
   return std::max({around[0][1] - around[0][0], around[1][1] - around[1][0], around[2][1] - around[2][0]});
 }
 
-void VekBallSearch::Measure(const Tree& tree, Cell& cell) {
+void VekBallSearch::Measure(Tree& tree, Cell& cell) {
   if (cell.isMeasured) return;
-  cell.VekBallCell::Measure(tree.side, tree.distance, tree.isSmooth, tree.sharp);
+  cell.VekBallCell::Measure(tree.places, tree.isSmooth, tree.sharp);
   cell.isMeasured = true;
   for (int c = 0; c < 3 && cell.hasBox; ++c) {
     double reach = 0;
@@ -124,7 +124,7 @@ int VekBallSearch::Cut(Tree& tree, int index) {
       std::copy_n(&cell.around[0][0], 6, &half.around[0][0]);
     else
       Enclose(tree, half);
-    tree.cells.push_back(half);
+    tree.cells.Add() = half;
   }
   return tree.cells[size_t(index)].halves = first;
 }
@@ -132,14 +132,17 @@ int VekBallSearch::Cut(Tree& tree, int index) {
 // Pairs of a stretch of the border and a cell of the other support, until none is left, or until both are flat in one.
 bool VekBallSearch::MayStandOnBorder(int support, int k, bool isHigh) {
   constexpr int kMostPairs = 12;
-  const double slack = trees_[support].side.GetSurface()->GetToleranceObject().Resolution();
+  const double slack = trees_[support].places.GetSide().GetSurface()->GetToleranceObject().Resolution();
   Tree &own = trees_[support], &other = trees_[1 - support];
-  Tree border{own.side, own.distance, own.isSmooth, own.sharp, {}};
   Cell whole;
   std::copy_n(own.cells[0].low, 2, whole.low), std::copy_n(own.cells[0].high, 2, whole.high);
   whole.low[k] = whole.high[k] = isHigh ? whole.high[k] : whole.low[k];
+  Tree border{VekBallPlaces(own.places.GetSide(), own.places.GetDistance(), whole.low, whole.high),
+              own.isSmooth,
+              own.sharp,
+              {}};
   Enclose(border, whole);
-  border.cells.push_back(whole);
+  border.cells.Add() = whole;
   std::vector<std::array<int, 2>> pairs = {{0, 0}};
   for (int count = 0; !pairs.empty(); ++count) {
     const auto [onBorder, opposite] = pairs.back();
@@ -157,7 +160,7 @@ bool VekBallSearch::MayStandOnBorder(int support, int k, bool isHigh) {
   return false;
 }
 
-void VekBallSearch::Run(VekMathSetOfPointsND& places) {
+void VekBallSearch::Run(VekMathSetOfPointsND& places, const VekKnownTracks& known) {
   constexpr double kBeyond = 0.25;
   // Large pairs first: when time runs out, the search is coarser everywhere.
   std::deque<Pair> pairs = {{{0, 0}, 0}};
@@ -177,7 +180,7 @@ void VekBallSearch::Run(VekMathSetOfPointsND& places) {
       isParallel = (a.axes[0] ^ b.axes[0]).Norm() <= a.turn + b.turn || (a.folds && (b.folds || !a.IsCrossedBy(b))) ||
                    (b.folds && !b.IsCrossedBy(a));
       if (!isParallel || pair.parallelCuts >= kMostParallelCuts || count > kMostPairs) {
-        FindPlaces(a, b, isParallel, places);
+        FindPlaces(a, b, isParallel, known, places);
         continue;
       }
       if (a.turn + b.turn < 1e-9) continue;  // planes
@@ -195,15 +198,15 @@ void VekBallSearch::Run(VekMathSetOfPointsND& places) {
 }
 
 // Cells that are still parallel, or fold, when they are smallest may hold more than one curve.
-void VekBallSearch::FindPlaces(const VekBallCell& a, const VekBallCell& b, bool isParallel,
+void VekBallSearch::FindPlaces(const VekBallCell& a, const VekBallCell& b, bool isParallel, const VekKnownTracks& known,
                                VekMathSetOfPointsND& places) const {
   constexpr double kSlack = 3;  // of a cell
   const bool isSmooth = trees_[0].isSmooth && trees_[1].isSmooth;
-  if (isSmooth && !isParallel && known_.PassThrough(a, b)) return;
+  if (isSmooth && !isParallel && known.PassThrough(a, b)) return;
   const VekBallCell* const cells[2] = {&a, &b};
   double x[4];
   for (int k = 0; k < 4; ++k) x[k] = 0.5 * (cells[k / 2]->low[k % 2] + cells[k / 2]->high[k % 2]);
-  if (!Converge(a, b, x) || (isSmooth && !isParallel && known_.Hold(a, b, x))) return;
+  if (!Converge(a, b, x) || (isSmooth && !isParallel && known.Hold(a, b, x))) return;
   bool isInside = true;
   for (int k = 0; k < 4; ++k) {
     // Farther away another pair is nearer to it.
@@ -289,19 +292,20 @@ bool VekBallSearch::Converge(const VekBallCell& a, const VekBallCell& b, double*
   constexpr double kRounding = 1e-13;  // of the largest derivative
   const VekBallCell* const cells[2] = {&a, &b};
   constexpr double kGoodPart = 1e-6;  // of the ball: what is off by more is not tangent
-  const double good = std::min(trees_[0].side.GetSurface()->GetToleranceObject().Epsg(),
-                               kGoodPart * std::min(std::fabs(trees_[0].distance), std::fabs(trees_[1].distance)));
+  const double good = std::min(
+      trees_[0].places.GetSide().GetSurface()->GetToleranceObject().Epsg(),
+      kGoodPart * std::min(std::fabs(trees_[0].places.GetDistance()), std::fabs(trees_[1].places.GetDistance())));
   constexpr double kFar = 16;  // cells
   for (int step = 0; step < kMostSteps; ++step) {
     VekMathVector gap;
     double columns[12], units[4], right[3], move[4];
     for (int i = 0; i < 2; ++i) {
-      const double sign = i == 0 ? 1 : -1, r = trees_[i].distance;
+      const double sign = i == 0 ? 1 : -1, r = trees_[i].places.GetDistance();
       VekBlendContact contact;
       if (trees_[i].isSmooth)
-        trees_[i].side.Eval(x + 2 * i, true, contact);
+        trees_[i].places.GetSide().Eval(x + 2 * i, true, contact);
       else
-        trees_[i].side.EvalPatch(cells[i]->patch, x + 2 * i, true, contact);
+        trees_[i].places.GetSide().EvalPatch(cells[i]->patch, x + 2 * i, true, contact);
       if (!contact.isRegular) return false;
       gap += (contact.P + contact.N * r) * sign;
       const VekMathVector centre[2] = {contact.Pu + contact.Nu * r, contact.Pv + contact.Nv * r};

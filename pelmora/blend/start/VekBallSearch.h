@@ -1,11 +1,11 @@
 #pragma once
 
-#include <deque>
-
 #include "VekBallCell.h"
+#include "VekBallPlaces.h"
 #include "VekBlendSide.h"
 #include "VekKnownTracks.h"
 #include "VekMathIntervalND.h"
+#include "VekPageList.h"
 
 class VekMathSetOfPointsND;
 
@@ -25,9 +25,8 @@ class VekBallSearch {
   VekBallSearch(const VekBlendSide& first, const VekBlendSide& second, double radius1, double radius2,
                 const VekMathIntervalND& domain);
   bool IsFor(const VekMathIntervalND& domain) const;
-  // A curve that needs no place any more.
-  void AddKnown(const VekMathSetOfPointsND& track) { known_.Add(track); }
-  void Run(VekMathSetOfPointsND& places);  // appends
+  // Appends the places. Those on known curves are needed no more.
+  void Run(VekMathSetOfPointsND& places, const VekKnownTracks& known = {});
   // Whether there may be a place with one contact on a border of its support: that at the low or the high end of u (0)
   // or v (1). A quick look, to spare a search.
   bool MayStandOnBorder(int support, int k, bool isHigh);
@@ -40,11 +39,10 @@ class VekBallSearch {
     double GetSize() const;  // of the longest side of that
   };
   struct Tree {
-    VekBlendSide side;
-    double distance;
+    VekBallPlaces places;
     bool isSmooth;  // across its patches
     double sharp;   // what bends within this width is a crease, or an apex
-    std::deque<Cell> cells;
+    VekPageList<Cell> cells;
   };
   struct Pair {
     int cells[2];
@@ -53,13 +51,13 @@ class VekBallSearch {
 
   Tree MakeTree(const VekBlendSide& side, double radius, int column) const;
   static void Enclose(const Tree& tree, Cell& cell);
-  static void Measure(const Tree& tree, Cell& cell);
+  static void Measure(Tree& tree, Cell& cell);
   static int Cut(Tree& tree, int cell);
-  void FindPlaces(const VekBallCell& a, const VekBallCell& b, bool isParallel, VekMathSetOfPointsND& places) const;
+  void FindPlaces(const VekBallCell& a, const VekBallCell& b, bool isParallel, const VekKnownTracks& known,
+                  VekMathSetOfPointsND& places) const;
   void FindStretches(const VekBallCell& a, const VekBallCell& b, const double* x, VekMathSetOfPointsND& places) const;
   bool Converge(const VekBallCell& a, const VekBallCell& b, double* x, double* tangent = nullptr) const;
 
   const VekMathIntervalND domain_;
   Tree trees_[2];
-  VekKnownTracks known_;
 };

@@ -28,6 +28,7 @@
 #include "VekPointOnCurve.h"
 #include "VekSearchedPart.h"
 #include "VekTolerance.h"
+#include "VekWinding.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -126,6 +127,8 @@ int VekDistanceMinCrvCrvCx2::RunOperator() {
   }
   if (isLine[0] && isLine[1]) {
     RunLineLine();
+  } else if (const auto pair = VekWindingPair::Find(curve_, limits_); pair && (pair->count > 0 || pair->sine == 0)) {
+    RunWindings(*pair);
   } else if (isLine[0] || isLine[1]) {
     const int side = isLine[0] ? 0 : 1;
     RunLineCurve(side, static_cast<const VekMathLine&>(*form[side]));
@@ -187,6 +190,7 @@ void VekDistanceMinCrvCrvCx2::RunLineCurve(int side, const VekMathLine& line) {
   const int other = 1 - side;
   LookAtSamples();
   LookAtEnds();
+  LeaveOutTurns();
   const VekTolerance& model = GetModelTolerance();
   const VekMathVector direction = line.GetDirection();
   VekMathSetOfPointsND minima(1);
@@ -212,11 +216,30 @@ void VekDistanceMinCrvCrvCx2::RunLineCurve(int side, const VekMathLine& line) {
   }
 }
 
+// --- Windings
+
+// Around one axis the distance is least where the curves cross on the unrolled cylinder. Those that run side by side
+// there keep theirs, and one of the ends faces the other curve. The result is the place nearest to the definition.
+void VekDistanceMinCrvCrvCx2::RunWindings(const VekWindingPair& pair) {
+  if (pair.count == 0) return LookAtEnds();
+  const double start = curve_[0]->GetMaxLimits().GetLowParam(), step = pair.step[0];
+  const double k = step == 0 ? 0 : std::clamp(std::round((start - pair.first[0]) / step), 0., pair.count - 1.);
+  Take(curve_[0]->CreateParam(pair.first[0] + k * step), curve_[1]->CreateParam(pair.first[1] + k * pair.step[1]));
+}
+
+void VekDistanceMinCrvCrvCx2::LeaveOutTurns() {
+  for (int i = 0; i < 2; ++i)
+    if (const auto winding = VekWinding::Find(*curve_[i], limits_[i]))
+      if (const auto near = winding->GetTurnsNear(*curve_[1 - i], limits_[1 - i], std::sqrt(square_)))
+        limits_[i] = *near;
+}
+
 // --- Any two curves
 
 void VekDistanceMinCrvCrvCx2::RunCurveCurve() {
   LookAtSamples();
   LookAtEnds();
+  LeaveOutTurns();
   const double noise = GetModelTolerance().SquareMinLength();
   if (square_ <= noise) return;
   std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, limits_, std::sqrt(square_));

@@ -31,6 +31,7 @@
 #include "VekPlane.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekRestore.h"
 #include "VekSearchAttributes.h"
 #include "VekSearchedPart.h"
 #include "VekSurface.h"
@@ -159,6 +160,7 @@ int VekDistanceCrvSurCx2::RunOperator() {
   if (WantsLeast()) surLimits_ = VekGetSearchedPart(*surface_, surLimits_);
   const VekLocked<const VekCurve> lockedCurve(curve_);
   const VekLocked<const VekSurface> lockedSurface(surface_);
+  const VekRestore givenLimits(crvLimits_);
   Search();
   return 0;
 }
@@ -166,6 +168,12 @@ int VekDistanceCrvSurCx2::RunOperator() {
 void VekDistanceCrvSurCx2::Search() {
   CheckInterrupt();
   searched_ = surLimits_;
+  if (WantsLeast()) {
+    crvLimits_ = VekGetFacingPart(*curve_, crvLimits_, *surface_, surLimits_);
+    VekMathBox box;
+    curve_->GetBoundingBox(crvLimits_, box);
+    searched_ = VekGetFacingPart(*surface_, surLimits_, box);
+  }
   const VekPlane* plane = GetPlane();
   const int level = GetOzmLevel(configuration_.Get(), "VekDistanceCrvSurCx2::RunOnCrvPlane");
   const bool isEndless = plane && level < VekOzmVersionLevel_DistanceCrvSur_Pln_UseLimits;
@@ -198,7 +206,7 @@ void VekDistanceCrvSurCx2::Search() {
       }
     }
     if (WantsAll()) {
-      found = KeepOneOfEach(found, false);  // along a crease very many lead to one place
+      found = KeepOneOfEach(found, false);                        // along a crease very many lead to one place
       if (found.size() > 32) found = KeepOneOfEach(found, true);  // an axis is as near to its bore all along
       // A whole circle may be nearest to one place of the curve.
       const VekMathPoint* known = nullptr;

@@ -2,9 +2,10 @@
 
 #include "VekCurve.h"
 #include "VekTolerance.h"
+#include "VekWinding.h"
 
 VekCrvArcSplitter::VekCrvArcSplitter(const VekTolerance& tolerance, const VekCurve& curve, const VekCrvLimits& limits,
-                                     bool isOnPCurve) {
+                                     bool isOnPCurve, double turnsAtOnce) {
   const int first = limits.GetLow().GetArc(), last = limits.GetHigh().GetArc();
   const bool isBent = curve.GetContinuityAcrossArcs() < 1;
   for (int arc = first; arc <= last; ++arc) {
@@ -16,12 +17,14 @@ VekCrvArcSplitter::VekCrvArcSplitter(const VekTolerance& tolerance, const VekCur
     if (VekCrvLimits(low, high).IsEmpty()) continue;
     std::vector<double> kinks;
     curve.FindKinks(arc, 1, low.GetLocalParam(), high.GetLocalParam(), kinks);
+    const auto winding = turnsAtOnce > 0 ? VekWinding::Find(curve, VekCrvLimits(low, high), turnsAtOnce) : std::nullopt;
+    if (winding) winding->AddStops(low.GetLocalParam(), high.GetLocalParam(), kinks, turnsAtOnce);
     VekCrvParam from = low;
     for (size_t i = 0; i <= kinks.size(); ++i) {
       const VekCrvParam to = i < kinks.size() ? VekCrvParam(kinks[i], arc, low.GetReference()) : high;
       arcs_.emplace_back(VekCrvLimits(from, to), isOnPCurve);
-      arcs_.back().IsSharp[0] = i > 0 || (isBent && arc != first);
-      arcs_.back().IsSharp[1] = i < kinks.size() || (isBent && arc != last);
+      arcs_.back().IsSharp[0] = (i > 0 && !winding) || (isBent && arc != first);
+      arcs_.back().IsSharp[1] = (i < kinks.size() && !winding) || (isBent && arc != last);
       from = to;
     }
   }

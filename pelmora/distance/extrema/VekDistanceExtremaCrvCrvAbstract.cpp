@@ -8,6 +8,7 @@
 #include "VekCurve.h"
 #include "VekDistanceExtremaEquation.h"
 #include "VekDistanceExtremaSolver.h"
+#include "VekFacingArcs.h"
 #include "VekGeoFactory.h"
 #include "VekLocked.h"
 #include "VekMathInterval.h"
@@ -16,10 +17,37 @@
 #include "VekPCurve.h"
 #include "VekSearchAttributes.h"
 #include "VekSearchedPart.h"
+#include "VekWinding.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekEquationDistancePtPCrv.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
+
+namespace {
+
+// Leaves out the turns of helices and their like that hold no foot of a perpendicular from the other curve. Returns how
+// many of the rest can be searched at once: a search that would need too many boxes gives up. 0: all.
+double LeaveOutTurns(const VekCurve* const curves[2], VekCrvLimits parts[2]) {
+  constexpr double kAtOnce = 4, kMost = 1000;
+  const auto pair = VekWindingPair::Find(curves, parts, kAtOnce);
+  if (pair && pair->sine == 0) return 0;  // the distance stays the same along the curves
+  double most = 0;
+  for (int i = 0; i < 2; ++i) {
+    if (const auto winding = VekWinding::Find(*curves[i], parts[i]))
+      parts[i] = winding->GetTurnsWithFeet(*curves[1 - i], parts[1 - i]);
+    if (const auto winding = VekWinding::Find(*curves[i], parts[i])) most = std::max(most, winding->GetNumberOfTurns());
+  }
+  // A short arc faces some places of a turn only.
+  constexpr double kBesideArcs = 1. / 32;
+  constexpr int kManyArcs = 32;
+  for (int i = 0; i < 2; ++i)
+    if (parts[1 - i].GetHigh().GetArc() - parts[1 - i].GetLow().GetArc() >= kManyArcs &&
+        VekWinding::Find(*curves[i], parts[i], kAtOnce))
+      return most < kMost ? kBesideArcs : 0;
+  return most < kMost ? kAtOnce : 0;
+}
+
+}  // namespace
 
 VekDistanceExtremaCrvCrvAbstract::VekDistanceExtremaCrvCrvAbstract(VekGeoFactory* factory,
                                                                    VekSoftwareConfiguration* configuration,
@@ -65,18 +93,25 @@ int VekDistanceExtremaCrvCrvAbstract::RunOperator() {
   const VekLocked<const VekCurve> locked[] = {curve_[0], curve_[1]};
   const VekTolerance& model = GetModelTolerance();
   solver_ = std::make_unique<VekDistanceExtremaSolver>(CreateEquation(), isLinear_);
-  VekCrvArcSplitter first(model, *curve_[0], VekGetSearchedPart(*curve_[0], limits_[0]), IsInPlane()),
-      second(model, *curve_[1], VekGetSearchedPart(*curve_[1], limits_[1]), IsInPlane());
+  VekCrvLimits part[2];
+  for (int i = 0; i < 2; ++i) part[i] = VekGetSearchedPart(*curve_[i], limits_[i]);
+  const double turnsAtOnce = IsInPlane() ? 0 : LeaveOutTurns(curve_, part);
+  const VekCrvArcSplitter first(model, *curve_[0], part[0], IsInPlane(), turnsAtOnce),
+      second(model, *curve_[1], part[1], IsInPlane(), turnsAtOnce);
+  const VekFacingArcs facing(solver_->GetEquation(), first, second);
   for (int i = 0; i < first.GetNumberOfArcs() && keepsGoing_; ++i)
-    for (int k = 0; k < second.GetNumberOfArcs() && keepsGoing_; ++k) SearchArcs(first.GetArc(i), second.GetArc(k));
+    for (const VekFacingArcs::Pair& pair : facing.FindPairs(i))
+      SearchArcs(first.GetArc(i), second.GetArc(pair.second), pair.range);
   for (VekExtremumRecord& extremum : extrema_)
     if (extremum.SecondType == ConstantExtremum) extremum.Classify(model, true);
   solver_.reset();  // it borrows the functions of the curves
   return 0;
 }
 
-void VekDistanceExtremaCrvCrvAbstract::SearchArcs(const VekCrvArcRecord& arc1, const VekCrvArcRecord& arc2) {
-  for (const auto& [s, t] : solver_->SolveOnArcs(arc1, arc2)) {
+void VekDistanceExtremaCrvCrvAbstract::SearchArcs(const VekCrvArcRecord& arc1, const VekCrvArcRecord& arc2,
+                                                  const VekStationaryRange& range) {
+  if (!keepsGoing_) return;
+  for (const auto& [s, t] : solver_->Solve(range)) {
     if (!keepsGoing_) return;
     // An extremum where arcs meet is found on both sides.
     AddExtremum(s, t,

@@ -23,10 +23,12 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnCurve.h"
+#include "VekRestore.h"
 #include "VekSearchAttributes.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "VekWinding.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -323,6 +325,13 @@ int VekDistanceMinPtCrvCx2::RunOnArcs(const VekMathPoint& atLow, const VekMathPo
     VekOzmnull();
     return 0;
   }
+  const VekRestore low(low_), high(high_);
+  const std::optional<VekWinding> winding = VekWinding::Find(*curve_, VekCrvLimits(low_, high_));
+  if (winding) {
+    const VekCrvLimits turns = isNarrowing_ ? winding->GetTurnsAt(point_) : winding->GetTurnsWithFeet(point_);
+    if (!isNarrowing_) PassArcs(low.GetValue(), turns.GetLow(), -1);
+    turns.GetExtremities(low_, high_);
+  }
   const VekCrvLimits limits(low_, high_);
   double lowLocal, highLocal;
   int lowArc, highArc, status = 0;
@@ -356,6 +365,7 @@ int VekDistanceMinPtCrvCx2::RunOnArcs(const VekMathPoint& atLow, const VekMathPo
         PassArcs(curve_->CreateParam(low, first), curve_->CreateParam(high, last), sense);
     });
   }
+  if (winding && !isNarrowing_) PassArcs(high_, high.GetValue(), 1);
   if (status != 0) VekOzmnull();
   return status != 0 ? 0 : GetResult();
 }
@@ -391,10 +401,12 @@ void VekDistanceMinPtCrvCx2::FindPatchCrossings(int arc, double low, double high
 }
 
 // Where a curve enters another patch of its support it may have a kink: each side is searched for itself. So is what
-// lies beyond the definition: far out it is so large that the curve would be lost beside it.
+// lies beyond the definition: far out it is so large that the curve would be lost beside it. A long winding is searched
+// by a few turns at a time.
 std::vector<double> VekDistanceMinPtCrvCx2::GetPieceEnds(int arc, double low, double high) const {
   std::vector<double> ends;
   FindPatchCrossings(arc, low, high, ends);
+  if (const auto winding = VekWinding::Find(*curve_, VekCrvLimits(low_, high_))) winding->AddStops(low, high, ends);
   VekCrvLimits span;
   curve_->GetArcLimits(arc, span);
   if (!span.IsEmpty())

@@ -26,6 +26,7 @@
 #include "VekSearchedPart.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
+#include "VekWinding.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -201,7 +202,8 @@ bool VekInclusionPtCrvImp::IsSurelyOut() const {
 // The arcs between the limits that come near the point. An arc in the parameter plane of a support may bend sharply
 // where it enters another patch: from a level on it is cut there.
 void VekInclusionPtCrvImp::GetPieces(std::vector<Piece>& pieces) const {
-  const VekCrvLimits limits(low_, high_);
+  VekCrvLimits limits(low_, high_);
+  if (const auto winding = VekWinding::Find(*curve_, limits)) limits = winding->GetTurnsAt(point_);
   double lowLocal, highLocal;
   int first, last;
   limits.GetLocalExtremities(lowLocal, highLocal, first, last);

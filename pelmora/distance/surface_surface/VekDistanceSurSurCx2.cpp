@@ -11,6 +11,7 @@
 #include "VekGeoOpTimer.h"
 #include "VekKeepOneOfEach.h"
 #include "VekLocked.h"
+#include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathPlane.h"
@@ -21,6 +22,7 @@
 #include "VekPieceExtent.h"
 #include "VekPlane.h"
 #include "VekPointOnSurface.h"
+#include "VekRestore.h"
 #include "VekSearchedPart.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistanceSurPln.h"
@@ -211,8 +213,15 @@ int VekDistanceSurSurCx2::RunOperator() {
   }
   VekRequireFinite(*this, "VekSurLimits", limits_[0], limits_[1]);
   if (limits_[0].IsEmpty() || limits_[1].IsEmpty() || IsBeyondOffset()) return 0;
-  if (WantsLeast())
+  const VekRestore given1(limits_[0]), given2(limits_[1]);
+  if (WantsLeast()) {
     for (int s = 0; s < 2; ++s) limits_[s] = VekGetSearchedPart(*surfaces_[s], limits_[s]);
+    for (int s = 0; s < 2; ++s) {
+      VekMathBox other;
+      surfaces_[1 - s]->GetBoundingBox(limits_[1 - s], other);
+      limits_[s] = VekGetFacingPart(*surfaces_[s], limits_[s], other);
+    }
+  }
   const VekLocked<const VekSurface> locked[] = {surfaces_[0], surfaces_[1]};
   try {
     if (const VekPlane* const plane = GetPlane(1)) {

@@ -220,6 +220,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     results_.Resize(1, 1);
     patches_.surfaces[0] = exact->GetBasicSurface();
     results_.surfaces[0] = exact.release();
+    KeepLimits(*results_.surfaces[0]);
     diagnostic_ = approximates_ && !isSimple ? 2 : 1;
     return 1;
   }
@@ -227,6 +228,16 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
  private:
   VekGeoFactoryProtected& GetMaker() const {
     return *VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory());
+  }
+  // Without other wishes the result is prepared as far as the surface could be used, which is endless for a plane. The
+  // part in use stays the same.
+  void KeepLimits(VekSurface& result) const {
+    double low[2], high[2], first[2], last[2];
+    limits_.GetExtremities(low[0], low[1], high[0], high[1]);
+    surface_->GetMaxLimits().GetExtremities(first[0], first[1], last[0], last[1]);
+    if (!std::equal(low, low + 2, first) || !std::equal(high, high + 2, last)) return;
+    surface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    result.SetLimits(VekSurLimits(low[0], low[1], high[0], high[1], result.GetParamReference()));
   }
   // The offset of a turned or extruded curve is one, too: its profile alone needs an approximation.
   bool ApproximateProfile(const VekOffsetSurface& exact) {

@@ -2,16 +2,24 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <numeric>
 
 #include "VekCone.h"
 #include "VekConic.h"
 #include "VekCrvLimits.h"
+#include "VekCylinder.h"
 #include "VekMathBox.h"
+#include "VekMathInterval.h"
+#include "VekMathLine.h"
 #include "VekPConic.h"
+#include "VekPlane.h"
+#include "VekProcOffsetSurface.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
+#include "VekWinding.h"
 
 namespace {
 
@@ -36,6 +44,38 @@ double FindWayOut(double from, double to, const IsInside& isInside) {
 
 }  // namespace
 
+namespace {
+
+// Only what is so much longer than the part that faces something is cut. The margin: of the box; resolutions.
+constexpr double kMuchLonger = 1.5, kMargin = 0.1, kLeast = 100;
+
+// The range of a linear function over a box.
+VekMathInterval GetRange(const VekMathBox& box, const VekMathPoint& origin, const VekMathVector& along) {
+  double x[6], low = HUGE_VAL, high = -HUGE_VAL;
+  box.GetLimits(x);
+  for (int corner = 0; corner < 8; ++corner) {
+    const double value = (VekMathPoint(x[corner & 1], x[2 + (corner >> 1 & 1)], x[4 + (corner >> 2)]) - origin) * along;
+    low = std::min(low, value), high = std::max(high, value);
+  }
+  return VekMathInterval(low, high);
+}
+
+double GetMargin(const VekMathBox& box, const VekTolerance& tolerance) {
+  double x[6];
+  box.GetLimits(x);
+  return kMargin * (x[1] - x[0] + x[3] - x[2] + x[5] - x[4]) + kLeast * tolerance.Resolution();
+}
+
+// Cuts limits to a range if they are much longer. The range is moved inside where it lies beyond them.
+bool Cut(double& low, double& high, const VekMathInterval& range, double margin) {
+  const double width = range.Length() + 2 * margin;
+  if (!(high - low > kMuchLonger * width)) return false;
+  low = std::clamp(range.GetMin() - margin, low, high - width), high = low + width;
+  return true;
+}
+
+}  // namespace
+
 VekCrvLimits VekGetOneTurn(const VekCurve& curve, const VekCrvLimits& limits) {
   const double period = GetPeriod(curve);
   double low, high;
@@ -49,7 +89,8 @@ VekCrvLimits VekGetSearchedPart(const VekCurve& curve, const VekCrvLimits& limit
   double low, high, first, last;
   limits.GetExtremities(low, high);
   curve.GetMaxLimits().GetExtremities(first, last);
-  if ((low >= first && high <= last) || !(low < high)) return limits;
+  // Callers refuse what is not finite, and must see it.
+  if ((low >= first && high <= last) || !(low < high) || !std::isfinite(high - low)) return limits;
   if (GetPeriod(curve) > 0) return VekGetOneTurn(curve, limits);
   const double size = curve.GetToleranceObject().ModelSize();
   const auto isInside = [&](double t) {
@@ -75,14 +116,84 @@ VekSurLimits VekGetSearchedPart(const VekSurface& surface, const VekSurLimits& l
   surface.GetMaxLimits().GetExtremities(first[0], first[1], last[0], last[1]);
   bool isCut = false;
   for (int k = 0; k < 2; ++k) {
+    if (!std::isfinite(high[k] - low[k])) return limits;
     if (!(high[k] - low[k] > kMuchWider * (last[k] - first[k])) || high[k] <= first[k] || low[k] >= last[k]) continue;
     low[k] = std::max(low[k], first[k]), high[k] = std::min(high[k], last[k]), isCut = true;
   }
   return isCut ? VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference()) : limits;
 }
 
-VekSurLimits VekGetPartNearApex(const VekCone& cone, const VekSurLimits& limits, const VekMathBox& box, double factor) {
-  constexpr double kMuchLonger = 100, kSlack = 1.01;
+VekSurLimits VekGetFacingPart(const VekSurface& surface, const VekSurLimits& limits, const VekMathBox& box) {
+  const VekSurface& basic = *surface.GetBasicSurface();
+  if (&basic == &surface && surface.IsATypeOf(VekCone::kType) && !box.IsEmpty() && !limits.IsEmpty())
+    return VekGetPartNearApex(static_cast<const VekCone&>(surface), limits, box, 1, kMuchLonger);
+  const VekSurface& shape = basic.IsATypeOf(VekProcOffsetSurface::kType)  // its lines are as straight
+                                ? *static_cast<const VekProcOffsetSurface&>(basic).GetReferenceSurface()
+                                : basic;
+  const bool isPlane = basic.IsATypeOf(VekPlane::kType), isCylinder = basic.IsATypeOf(VekCylinder::kType),
+             isExtruded = shape.IsATypeOf(VekTabulatedCylinder::kType);
+  if (box.IsEmpty() || limits.IsEmpty() || !(isPlane || isCylinder || isExtruded)) return limits;
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double margin = GetMargin(box, surface.GetToleranceObject());
+  bool isCut = false;
+  for (int k = isPlane ? 0 : 1; k < 2; ++k) {
+    // Straight lines, all along the same vector, lead from one border to the other.
+    const VekSurParam start = surface.CreateParam(isPlane ? 0 : low[0], 0);
+    VekMathVector along[2];
+    surface.EvalFirstDeriv(start, along[0], along[1]);
+    const VekMathVector unit = along[k] / along[k].SquareNorm();
+    const VekMathPoint origin = surface.EvalPoint(start);
+    VekMathInterval range = GetRange(box, origin, unit);
+    if (isExtruded) {  // the profile need not be level
+      VekMathBox profile;
+      surface.GetBoundingBox(VekSurLimits(low[0], 0, high[0], 0, surface.GetParamReference()), profile);
+      range = range - GetRange(profile, origin, unit);
+    }
+    isCut = Cut(low[k], high[k], range, margin) || isCut;
+  }
+  return isCut ? VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference()) : limits;
+}
+
+VekCrvLimits VekGetFacingPart(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
+                              const VekSurLimits& part) {
+  constexpr double kEndless = 1000;  // times as long as it is wide
+  VekMathBox box;
+  surface.GetBoundingBox(part, box);
+  if (box.IsEmpty()) return limits;
+  if (const auto winding = VekWinding::Find(curve, limits)) return winding->GetTurnsWithFeet(box);
+  const std::unique_ptr<VekMathCurve> form(curve.HasMathCurve() ? curve.CreateMathCurve() : nullptr);
+  if (!form || !form->IsATypeOf(VekMathCurve::kLine)) return limits;
+  const auto& line = static_cast<const VekMathLine&>(*form);
+  VekMathVector along = line.GetDirection();
+  const VekSurface& basic = *surface.GetBasicSurface();
+  if (basic.IsATypeOf(VekCylinder::kType) || basic.IsATypeOf(VekTabulatedCylinder::kType)) {
+    // An endless one is met at right angles to both directions.
+    double low[2], high[2];
+    part.GetExtremities(low[0], low[1], high[0], high[1]);
+    VekMathBox profile;
+    surface.GetBoundingBox(VekSurLimits(low[0], 0, high[0], 0, surface.GetParamReference()), profile);
+    VekMathVector across, up;
+    surface.EvalFirstDeriv(surface.CreateParam(low[0], 0), across, up);
+    const double margin = GetMargin(profile, surface.GetToleranceObject());
+    if ((high[1] - low[1]) * up.Norm() > kEndless * margin) {
+      along = along - along * up / up.SquareNorm() * up;
+      if (along.SquareNorm() < 1 / (kEndless * kEndless)) return limits;
+      along = along / along.SquareNorm();
+      box = profile;
+    }
+  }
+  double low, high;
+  limits.GetExtremities(low, high);
+  const VekMathInterval range = GetRange(box, line.GetOrigin(), along / line.GetScale());
+  return Cut(low, high, range, GetMargin(box, curve.GetToleranceObject()) / line.GetScale())
+             ? VekCrvLimits(low, high, limits.GetReference())
+             : limits;
+}
+
+VekSurLimits VekGetPartNearApex(const VekCone& cone, const VekSurLimits& limits, const VekMathBox& box, double factor,
+                                double muchLonger) {
+  constexpr double kSlack = 1.01;
   VekMathPoint apex;
   cone.GetApex(apex);
   double sides[6], square = 0;
@@ -96,6 +207,6 @@ VekSurLimits VekGetPartNearApex(const VekCone& cone, const VekSurLimits& limits,
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   const double from = std::max(low[1], cone.GetApexParam() - reach),
                to = std::min(high[1], cone.GetApexParam() + reach);
-  if (!(from < to && kMuchLonger * (to - from) < high[1] - low[1])) return limits;
+  if (!(from < to && muchLonger * (to - from) < high[1] - low[1])) return limits;
   return VekSurLimits(low[0], from, high[0], to, cone.GetParamReference());
 }

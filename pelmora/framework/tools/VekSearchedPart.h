@@ -19,7 +19,16 @@ VekCrvLimits VekGetSearchedPart(const VekCurve& curve, const VekCrvLimits& limit
 // Takes the maximal limits in place of some that are several times as wide.
 VekSurLimits VekGetSearchedPart(const VekSurface& surface, const VekSurLimits& limits);
 
+// Of a much longer plane, cylinder, cone or extruded surface, or the offset of one, only the part opposite a box, and a
+// little more.
+// Perpendiculars from places in the box end nowhere else.
+VekSurLimits VekGetFacingPart(const VekSurface& surface, const VekSurLimits& limits, const VekMathBox& box);
+
+// The same for a line or a long helix, and a part of a surface.
+VekCrvLimits VekGetFacingPart(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
+                              const VekSurLimits& part);
+
 // Leaves out what is farther from the apex of a long cone than a box is, times a factor. Far out, angles count much
 // more: speeds and steps that suit the whole cone are wrong near its apex.
 VekSurLimits VekGetPartNearApex(const VekCone& cone, const VekSurLimits& limits, const VekMathBox& box,
-                                double factor = 1);
+                                double factor = 1, double muchLonger = 100);

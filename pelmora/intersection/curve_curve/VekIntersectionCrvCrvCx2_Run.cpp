@@ -15,6 +15,7 @@
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekTolerance.h"
+#include "VekWinding.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -69,10 +70,11 @@ void VekIntersectionCrvCrvCx2::IntersectInSpace(Range range) {
   for (int i = 0; i < 2; ++i) form_[i].reset(curve_[i]->HasMathCurve() ? curve_[i]->CreateMathCurve() : nullptr);
   if (LineMissesBox(range) || IsApartFromPlane()) return;
   if (options_.extremitiesSearch) TestExtremities(range);
+  if (confusions_.empty() && RunOnCylinder(range)) return SortPoints();
   for (const Range& rest : GetUncovered(range)) Solve(rest);
   DropCoveredPoints();
   if (!options_.confusionSearch) return;
-  if (points_.size() >= 2) SortPoints();
+  SortPoints();
   if (points_.size() + confusions_.size() >= 2) SearchConfusionsBetweenSolutions();
   GrowConfusions(range);
 }
@@ -80,6 +82,7 @@ void VekIntersectionCrvCrvCx2::IntersectInSpace(Range range) {
 // Along the first curve, in the direction in which the first two were found. Points at one place of it, as where the
 // second curve closes, have no order there: they follow the second curve.
 void VekIntersectionCrvCrvCx2::SortPoints() {
+  if (points_.size() < 2) return;
   const double same = GetModelTolerance().Epsg(), sense = points_[0].w[0] - points_[1].w[0] > same ? -1 : 1;
   std::stable_sort(points_.begin(), points_.end(),
                    [&](const Point& a, const Point& b) { return sense * a.w[0] < sense * b.w[0]; });
@@ -96,6 +99,14 @@ void VekIntersectionCrvCrvCx2::SortPoints() {
 bool VekIntersectionCrvCrvCx2::BoxesMeet(Range& range) {
   for (int i = 0; i < 2; ++i) curve_[i]->GetBoundingBox(range.on[i], box_[i]);
   if (!box_[0].IsIntersecting(box_[1], tolerance_)) return false;
+  for (int i = 0; i < 2; ++i) {
+    const std::optional<VekWinding> winding = VekWinding::Find(*curve_[i], range.on[i]);
+    if (!winding) continue;
+    const std::optional<VekCrvLimits> near = winding->GetTurnsNear(*curve_[1 - i], range.on[1 - i], tolerance_);
+    if (!near) return false;
+    range.on[i] = *near;
+    curve_[i]->GetBoundingBox(range.on[i], box_[i]);
+  }
   if (GetOzmLevel(configuration_.Get(), "VekIntersectionCrvCrvCx2::RunOperator") <
       VekOzmVersionLevel_IntersectionCrvCrv_Helix)
     return true;

@@ -23,6 +23,7 @@
 #include "VekMathSquareDistXYs.h"
 #include "VekMeetingAttributes.h"
 #include "VekOzmVersionLevels.h"
+#include "VekWinding.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
 
@@ -92,6 +93,27 @@ void VekIntersectionCrvCrvCx2::RunCircles(int line, const Range& range) {
                        tolerance_, GetModelTolerance(), w[line], w[circle]);
   }
   for (int i = 0; i < n; ++i) AddMeeting(curve_[0]->CreateParam(w[0][i]), curve_[1]->CreateParam(w[1][i]), range);
+}
+
+// Curves that wind round one cylinder, or run along it. Returns false where they may share a stretch: a search decides.
+bool VekIntersectionCrvCrvCx2::RunOnCylinder(const Range& range) {
+  constexpr double kSteep = 0.01, kShortest = 0.5;  // a sine; a chord is longer than this part of its arc
+  const std::optional<VekWindingPair> pair = VekWindingPair::Find(curve_, range.on);
+  if (!pair) return false;
+  const double apart = std::fabs(pair->radius[0] - pair->radius[1]);
+  if (apart > tolerance_ || (pair->sine == 0 && kShortest * pair->gap > tolerance_)) return true;
+  if (pair->sine < kSteep || apart > kMeets * tolerance_) return false;
+  const std::vector<Point> ends = points_;
+  for (long k = 0; k < pair->count; ++k) {
+    if (k % 1024 == 0) CheckInterrupt();
+    Point point{{pair->first[0] + static_cast<double>(k) * pair->step[0],
+                 pair->first[1] + static_cast<double>(k) * pair->step[1]},
+                {}};
+    point.at = curve_[0]->EvalPoint(curve_[0]->CreateParam(point.w[0]));
+    if (std::none_of(ends.begin(), ends.end(), [&](const Point& end) { return IsSame(end, point); }))
+      points_.push_back(point);
+  }
+  return true;
 }
 
 // --- A line or a circle
@@ -245,10 +267,12 @@ void VekIntersectionCrvCrvCx2::AddMeeting(VekCrvParam on1, VekCrvParam on2, cons
 }
 
 bool VekIntersectionCrvCrvCx2::IsKnown(const Point& point) const {
-  return std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
-    return known.at.SquareDistanceTo(point.at) <= tolerance_ * tolerance_ && IsSameOnCurve(0, point.w[0], known.w[0]) &&
-           IsSameOnCurve(1, point.w[1], known.w[1]);
-  });
+  return std::any_of(points_.begin(), points_.end(), [&](const Point& known) { return IsSame(known, point); });
+}
+
+bool VekIntersectionCrvCrvCx2::IsSame(const Point& known, const Point& point) const {
+  return known.at.SquareDistanceTo(point.at) <= tolerance_ * tolerance_ && IsSameOnCurve(0, point.w[0], known.w[0]) &&
+         IsSameOnCurve(1, point.w[1], known.w[1]);
 }
 
 // For two places that are close in space: returns whether the curve stays there between them. The ends of a closed

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekMathInterruption.h"
+#include "VekMathJets.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
 #include "VekMathSystemSpecialPoints.h"
@@ -48,6 +49,33 @@ bool IsApex(const VekSurSurPair& pair, const double* x) {
   return false;
 }
 
+// What a unit of each parameter is worth in length. Beside a pole it is hardly anything.
+void GetSpeeds(const VekSurSurPair& pair, const double* x, double* speed) {
+  constexpr double kSlow = 0.1, kLeast = 1e-4;  // of the usual speed
+  for (int side = 0; side < 2; ++side) {
+    double jet[9];
+    VekMathJet::Of(pair.equations[side], x[2 * side], x[2 * side + 1], 1, jet);
+    for (int d = 0; d < 2; ++d) {
+      const double usual = pair.speed[2 * side + d], here = VekMathVector(jet + 3 + 3 * d).Norm();
+      speed[2 * side + d] = here < kSlow * usual ? std::max(here, kLeast * usual) : usual;
+    }
+  }
+}
+
+// At a pole the normal does not follow from the derivatives. A little way beside it does, and surfaces bend there as
+// they do at the pole. On approximated ones the way must be long enough for that.
+void LeavePoles(const VekSurSurPair& pair, double* place) {
+  constexpr double kBeside = 50, kMost = 0.002;  // in resolutions; of the width
+  for (int k = 0; k < 4; ++k)
+    for (const bool isHigh : {false, true}) {
+      const double border = isHigh ? pair.domain.GetMax(k) : pair.domain.GetMin(k),
+                   near =
+                       std::min(kBeside * pair.resolution / pair.speed[k], kMost * pair.domain.GetInterval(k).Length());
+      if (std::fabs(place[k] - border) < near && pair.IsPole(k, border))
+        place[k] = isHigh ? border - near : border + near;
+    }
+}
+
 }  // namespace
 
 void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed, double value, bool staysBeside) {
@@ -60,13 +88,15 @@ void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed, doub
     VekMathNxNFullMatrix J(4);
     double f[5], matrix[20] = {}, step[4];
     system.Eval(x, f, &J);
-    for (int i = 0; i < 16; ++i) matrix[i] = J.GetData()[i] / pair.speed[i % 4];  // so that steps are lengths
-    if (rows == 5) matrix[16 + fixed] = 1, f[4] = (x[fixed] - value) * pair.speed[fixed];
+    double speed[4];
+    GetSpeeds(pair, x, speed);
+    for (int i = 0; i < 16; ++i) matrix[i] = J.GetData()[i] / speed[i % 4];
+    if (rows == 5) matrix[16 + fixed] = 1, f[4] = (x[fixed] - value) * speed[fixed];
     for (double& error : f) error = -error;
     const double lostRank = staysBeside && n < kStepsAcross ? kAlike : kLostRank;
     DropNoise(matrix, pair.tolerance.Scale(), lostRank);
     VekMathLeastNorm(rows, 4, matrix, f, step, lostRank);
-    for (int i = 0; i < 4; ++i) step[i] /= pair.speed[i];
+    for (int i = 0; i < 4; ++i) step[i] /= speed[i];
     bool hasMoved = false;
     for (int i = 0; i < 4; ++i) {
       const double next = std::clamp(x[i] + step[i], pair.domain.GetMin(i), pair.domain.GetMax(i));
@@ -77,29 +107,31 @@ void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed, doub
   }
 }
 
-bool VekIsOneContact(const VekSurSurPair& pair, const double* x) {
-  double place[4];
+// In resolutions; 0 where they don't cross across the contact.
+static double MeasureToCrossing(const VekSurSurPair& pair, const double* x) {
+  double place[4], beside[4];
   std::copy_n(x, 4, place);
   VekMoveToCommonNormal(pair, place);
-  return pair.system->MeasureToCrossing(place) <= kBesideContact * pair.resolution;
+  std::copy_n(place, 4, beside);
+  LeavePoles(pair, beside);
+  return pair.system->MeasureToCrossing(place, beside) / pair.resolution;
+}
+
+bool VekIsOneContact(const VekSurSurPair& pair, const double* x) {
+  return MeasureToCrossing(pair, x) <= kBesideContact;
+}
+bool VekIsThinCrossing(const VekSurSurPair& pair, const double* x) {
+  const double distance = MeasureToCrossing(pair, x);
+  return distance > 0 && distance <= kBesideContact;
 }
 
 VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x) {
   // An apex has no normal to share, and the nearest place with one may lie anywhere.
   if (IsApex(pair, x)) return VekFunctionIntersectionSurSur::Apart;
-  double place[4];
+  double place[4], beside[4];
   std::copy_n(x, 4, place);
   VekMoveToCommonNormal(pair, place);
-  // At a pole the normal does not follow from the derivatives. A little way beside it does, and nothing else has
-  // changed there.
-  constexpr double kBeside = 0.01;  // in resolutions
-  for (int k = 0; k < 4; ++k)
-    for (const bool isHigh : {false, true}) {
-      const double border = isHigh ? pair.domain.GetMax(k) : pair.domain.GetMin(k),
-                   near =
-                       std::min(kBeside * pair.resolution / pair.speed[k], 0.1 * pair.domain.GetInterval(k).Length());
-      if (std::fabs(place[k] - border) < near && pair.IsPole(k, border))
-        place[k] = isHigh ? border - near : border + near;
-    }
-  return pair.system->JudgeMeeting(place);
+  std::copy_n(place, 4, beside);
+  LeavePoles(pair, beside);
+  return pair.system->JudgeMeeting(place, beside);
 }

@@ -18,6 +18,8 @@ void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed = -1,
 constexpr double kBesideContact = 30;
 // Whether the surfaces cross no farther off than that, on both sides of a curve on which they nearly coincide.
 bool VekIsOneContact(const VekSurSurPair& pair, const double* x);
+// The same, but only where they do cross beside the place.
+bool VekIsThinCrossing(const VekSurSurPair& pair, const double* x);
 
 // Decides whether the surfaces cross, touch or are apart around the common normal beside a place, also at poles.
 VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x);

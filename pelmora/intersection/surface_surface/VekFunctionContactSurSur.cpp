@@ -5,6 +5,8 @@
 
 #include "VekMathConstants.h"
 #include "VekMathFunctionXY.h"
+#include "VekMathJets.h"
+#include "VekMathNxNFullMatrix.h"
 #include "VekSurSurPair.h"
 #include "VekTolerance.h"
 
@@ -40,7 +42,17 @@ const VekFunctionContactSurSur::Sense& VekFunctionContactSurSur::Orient(const Se
   return last_;
 }
 
-void VekFunctionContactSurSur::Eval(const double* x, double* f) {
+void VekFunctionContactSurSur::Eval(const double* x, double* f) { Eval(x, f, nullptr); }
+
+void VekFunctionContactSurSur::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) {
+  double f[3];
+  if (isCrossing_)
+    VekMathImplicitSystem::EvalJacobian(x, J);
+  else
+    Eval(x, f, J);
+}
+
+void VekFunctionContactSurSur::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   VekMathVector p[2], d[2][5], normals[2];  // Su, Sv, Suu, Suv, Svv
   for (int s = 0; s < 2; ++s) {
     for (int i = 0; i < 3; ++i)
@@ -80,7 +92,22 @@ void VekFunctionContactSurSur::Eval(const double* x, double* f) {
                                : mean > 0                        ? 1
                                                                  : -1},
                               gap.Norm() <= pair_.resolution && turn.Norm() * radius_ <= 10 * pair_.tolerance.Epsg());
-  f[2] = isCrossing_ ? 2 * mean * radius_ * radius_ : turn * sense.along * (sense.side < 0 ? -radius_ : radius_);
+  const VekMathVector along = sense.along;
+  const double radius = sense.side < 0 ? -radius_ : radius_;
+  f[2] = isCrossing_ ? 2 * mean * radius_ * radius_ : turn * along * radius;
+  if (!J) return;
+  if (isCrossing_) return VekMathImplicitSystem::EvalJacobian(x, J);  // it needs third derivatives
+  for (int k = 0; k < 4; ++k) {
+    const int s = k / 2, i = k % 2;
+    const VekMathVector *const first = d[s], *const second = d[s] + 2 + i;  // the latter by this parameter
+    const VekMathVector n = first[0] ^ first[1], change = (second[0] ^ first[1]) + (first[0] ^ second[1]);
+    const double sense = (n * normals[s] < 0 ? -1 : 1) / n.Norm();
+    VekMathVector turned = change * sense;
+    turned = turned - normals[s] * (turned * normals[s]);
+    const VekMathVector moved = s == 0 ? first[i] : -first[i];
+    J->SetCoef(0, k, moved * e1), J->SetCoef(1, k, moved * e2);
+    J->SetCoef(2, k, (s == 0 ? turned ^ normals[1] : normals[0] ^ turned) * along * radius);
+  }
 }
 
 bool VekFunctionContactSurSur::IsNull(const double*, const double* f, double& norm, const VekMathNxNFullMatrix*) {
@@ -91,6 +118,17 @@ bool VekFunctionContactSurSur::IsNull(const double*, const double* f, double& no
 void VekFunctionContactSurSur::EvalConstraint(const double* x, double& g) {
   constexpr double kInside = 0.99;  // the march ends where this is 0, and edge curves take no more than the resolution
   g = kInside * pair_.resolution - pair_.ComputeGap(x);
+}
+
+int VekFunctionContactSurSur::IsSingularPoint(const double* x) {
+  constexpr double kLostNormal = 1e-10;  // of the product of the tangents' squares
+  for (int s = 0; s < 2; ++s) {
+    double jet[9];
+    VekMathJet::Of(pair_.equations[s], x[2 * s], x[2 * s + 1], 1, jet);
+    const VekMathVector u(jet + 3), v(jet + 6);
+    if ((u ^ v).Norm() <= kLostNormal * std::max(u.SquareNorm(), v.SquareNorm())) return 1;
+  }
+  return 0;
 }
 
 bool VekFunctionContactSurSur::EqualPoints(const double* x, const double* y) { return pair_.IsSamePlace(x, y); }

@@ -19,12 +19,14 @@ class VekFunctionContactSurSur : public VekMathImplicitSystem {
 
   using VekMathImplicitSystem::Eval;
   void Eval(const double* x, double* f) override;
+  void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
+  void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override;
   using VekMathImplicitSystem::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override;
   using VekMathImplicitSystem::IsNull;
   bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
   bool EqualPoints(const double* x, const double* y) override;
-  int IsSingularPoint(const double*) override { return 0; }
+  int IsSingularPoint(const double* x) override;  // only at a pole, where a surface has no normal
 
  private:
   const VekSurSurPair& pair_;

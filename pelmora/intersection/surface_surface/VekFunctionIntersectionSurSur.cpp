@@ -7,6 +7,7 @@
 
 #include "VekBasicTypes.h"
 #include "VekBisect.h"
+#include "VekGivenArray.h"
 #include "VekMathConstants.h"
 #include "VekMathCurvature.h"
 #include "VekMathFunctionXY.h"
@@ -88,8 +89,8 @@ VekFunctionIntersectionSurSur::VekFunctionIntersectionSurSur(VekSoftwareConfigur
       squareEpsSol_(epsSol > 0 ? epsSol * epsSol : tolerance.SquareEpsg()),
       squareEqualPoints_(equalPoints * equalPoints),
       singularSine_(kSingularSine) {
-  std::copy(first, first + 3, equations_[0]);
-  std::copy(second, second + 3, equations_[1]);
+  std::copy_n(VekGivenArray(first), 3, equations_[0]);
+  std::copy_n(VekGivenArray(second), 3, equations_[1]);
 }
 
 void VekFunctionIntersectionSurSur::Eval(const double* x, double* f) {
@@ -305,11 +306,13 @@ struct VekFunctionIntersectionSurSur::Parting {
   }
 };
 
-VekFunctionIntersectionSurSur::VekSurSurMeeting VekFunctionIntersectionSurSur::JudgeMeeting(const double* x) {
+VekFunctionIntersectionSurSur::VekSurSurMeeting VekFunctionIntersectionSurSur::JudgeMeeting(const double* x,
+                                                                                            const double* beside) {
   Contact contact;
   double f[3];
   constexpr double kOneNormal = 0.01;  // a sine; beside an apex there is none
-  if (!contact.Fill(equations_, x) || ComputeSine(x) > kOneNormal) return Apart;
+  if (!beside) beside = x;
+  if (!contact.Fill(equations_, beside) || ComputeSine(beside) > kOneNormal) return Apart;
   Eval(x, f);
   const Parting parting(contact, *tolerance_);
   const double gap = contact.normal * VekMathVector(f[0], f[1], f[2]),
@@ -323,10 +326,10 @@ VekFunctionIntersectionSurSur::VekSurSurMeeting VekFunctionIntersectionSurSur::J
   return gap * gap <= squareEqualPoints_ ? Touching : Apart;
 }
 
-double VekFunctionIntersectionSurSur::MeasureToCrossing(const double* x) {
+double VekFunctionIntersectionSurSur::MeasureToCrossing(const double* x, const double* beside) {
   Contact contact;
   double f[3];
-  if (!contact.Fill(equations_, x)) return 0;
+  if (!contact.Fill(equations_, beside ? beside : x)) return 0;
   Eval(x, f);
   const Parting parting(contact, *tolerance_);
   const double gap = contact.normal * VekMathVector(f[0], f[1], f[2]),

@@ -57,10 +57,15 @@ const VekOzmVirtualMetaClass& VekIntersectionSurSurGen::GetMetaClass() const { r
 static void CutEndless(const VekSurface* const surfaces[2], VekSurLimits limits[2], bool areOnBoth) {
   for (int i = 0; i < 2; ++i) limits[i] = VekGetSearchedPart(*surfaces[i], limits[i]);
   for (int i = 0; i < 2 && areOnBoth; ++i) {
-    if (!surfaces[i]->IsATypeOf(VekCone::kType)) continue;
+    const VekSurface* const shape = surfaces[i]->GetBasicSurface();  // an offset may be a cone, too
     VekMathBox other;
-    surfaces[1 - i]->GetBoundingBox(limits[1 - i], other);
-    limits[i] = VekGetPartNearApex(static_cast<const VekCone&>(*surfaces[i]), limits[i], other);
+    if (shape->IsATypeOf(VekCone::kType)) {
+      surfaces[1 - i]->GetBoundingBox(limits[1 - i], other);
+      limits[i] = VekGetPartNearApex(static_cast<const VekCone&>(*shape), limits[i], other);
+    } else if (!shape->IsATypeOf(VekPlane::kType) && !shape->IsATypeOf(VekCanonicalSurface::kType)) {
+      surfaces[1 - i]->GetRoughBox(limits[1 - i], other);
+      limits[i] = VekGetFacingPart(*surfaces[i], limits[i], other);  // of a tall wall
+    }
   }
 }
 

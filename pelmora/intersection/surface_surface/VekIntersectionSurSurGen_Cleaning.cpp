@@ -63,27 +63,6 @@ bool PassesThrough(VekSurSurResultCurve& curve, const Sight& place) {
   return place.FindPassage(curve, there) != 0;
 }
 
-// The distance from the chords of a curve in the unknowns, which leave it by no more than the march allows, and the
-// nearest place on them. Measured in space, because beside a pole the unknowns are far apart.
-double FindFoot(VekSurSurResultCurve& curve, const double* x, double* nearest) {
-  const VekSurSurPair& pair = curve.GetPair();
-  const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
-  const VekMathPoint place = pair.EvalPoint(0, x);
-  double least = 1e300;
-  for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i) {
-    double along = 0, square = 0, foot[4];
-    for (int k = 0; k < 4; ++k) {
-      const double chord = (track[i + 1][k] - track[i][k]) * pair.speed[k];
-      along += chord * (x[k] - track[i][k]) * pair.speed[k], square += chord * chord;
-    }
-    const double ratio = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
-    for (int k = 0; k < 4; ++k) foot[k] = std::lerp(track[i][k], track[i + 1][k], ratio);
-    const double distance = place.DistanceTo(pair.EvalPoint(0, foot));
-    if (distance < least) least = distance, std::copy_n(foot, 4, nearest);
-  }
-  return least;
-}
-
 // Returns whether all samples of a curve lie on another one. Ends and middle are not enough: where branches cross, a
 // longer curve may share these.
 bool RunsOn(VekSurSurResultCurve& curve, VekSurSurResultCurve& other) {
@@ -170,11 +149,18 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
   for (size_t i = 0; i < state_->curves.size(); ++i) {
     double places[3][4];
     state_->curves[i]->GetExtremities(places[0], places[2]), state_->curves[i]->GetMiddlePoint(places[1]);
+    // Beside a contact an end is uncertain.
+    const auto isEndOn = [&](VekSurSurResultCurve& other, const double* end) {
+      double foot[4];
+      return other.IsContaining(end) ||
+             (pair.system->IsInSingularNeighbourhood(end) &&
+              pair.FindFoot(*other.GetDefinitionPoints(), end, foot) <= kBesideContact * pair.resolution);
+    };
     const auto isInOther = [&](bool isTwin) {
       for (size_t j = 0; j < state_->curves.size(); ++j) {
         VekSurSurResultCurve& other = *state_->curves[j].Get();
-        if (i != j && !other._RemovalMark && other.IsContaining(places[1]) == 2 && other.IsContaining(places[0]) &&
-            other.IsContaining(places[2]) && (isTwin || RunsOn(*state_->curves[i].Get(), other)))
+        if (i != j && !other._RemovalMark && other.IsContaining(places[1]) == 2 && isEndOn(other, places[0]) &&
+            isEndOn(other, places[2]) && (isTwin || RunsOn(*state_->curves[i].Get(), other)))
           return true;
       }
       return false;
@@ -228,6 +214,9 @@ uchar VekIntersectionSurSurGen::SplitAdmissibleCurve() {
         if (k == 4) continue;
         const VekOverlapFollower follower(state_->pair);
         const int along = k ^ 1;
+        // Beside an end of the border, on a curve that runs along it, nothing is left to cut off.
+        const double near = pair.resolution / pair.speed[along];
+        if (std::min(std::fabs(x[along] - ends[0][along]), std::fabs(x[along] - ends[1][along])) <= near) continue;
         std::unique_ptr<VekSurSurResultCurve> parts[2];
         for (int part = 0; part < 2; ++part) {
           double middle[4];
@@ -296,13 +285,14 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
       curve->GetExtremityPoints3D(start, end);
       return std::min(place.DistanceTo(start), place.DistanceTo(end)) <= near || PassesThrough(*curve.Get(), sight) ||
              IsBesideBorder(pair, x, *curve.Get()) ||
-             (isContact && (FindFoot(*curve.Get(), x, foot) <= 2 * near || isOneContact(foot)));
+             (isContact && (pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= 2 * near || isOneContact(foot)));
     });
     const bool isInRegion = std::any_of(state_->regions.begin(), state_->regions.end(),
                                         [&](const auto& region) { return IsPointInLoop(x, *region); });
-    // A crossing is reported as curves only, however near they pass.
+    // A crossing is reported as curves only, however near they pass. If none does, it is too small for one.
     if (isDouble || isOnCurve || isInRegion ||
-        (isContact && VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::CrossingBeside))
+        (isContact && VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::CrossingBeside &&
+         !VekIsThinCrossing(pair, x)))
       point.SetStatus(VekSurSurResultPoint::Rejected);
   }
   std::erase_if(state_->points, [](const auto& point) { return point->HasAnyStatus(); });

@@ -12,6 +12,7 @@
 #include "VekMathAttrString.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekSurSurState.h"
+#include "VekSurface.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 namespace {
@@ -132,16 +133,34 @@ bool LeaveOutPoles(const VekSurSurPair& pair, const VekMathSetOfPointsND& track,
   return isBeside;
 }
 
-// Takes all poles off the part, if the place lies beside none of them.
+// Takes all poles off the part, if the place lies beside none of them. On a large surface a contact is lost farther
+// from them, where the longitude says hardly anything about the place.
 bool LeaveOutPoles(const VekSurSurPair& pair, const double* x, VekMathIntervalND& part) {
+  constexpr double kLost = 2e-4;  // of the length up to the pole
   bool hasPole = false;
   for (int k = 0; k < 4; ++k) {
-    const double near = kBesidePole * pair.resolution / pair.speed[k], low = part.GetMin(k), high = part.GetMax(k);
-    if (pair.IsPole(k, low)) part.SetMin(k, low + near), hasPole = true;
-    if (pair.IsPole(k, high)) part.SetMax(k, high - near), hasPole = true;
+    const double least = kBesidePole * pair.resolution / pair.speed[k], low = part.GetMin(k), high = part.GetMax(k);
+    const auto getNear = [&](double away) { return std::max(least, std::min(kLost * (high - low), 0.5 * away)); };
+    if (pair.IsPole(k, low)) part.SetMin(k, low + getNear(x[k] - low)), hasPole = true;
+    if (pair.IsPole(k, high)) part.SetMax(k, high - getNear(high - x[k])), hasPole = true;
     if (x[k] < part.GetMin(k) || x[k] > part.GetMax(k)) return false;
   }
   return hasPole;
+}
+
+// Where the surfaces touch, their equations may not lead from beside a pole to it. The place of the other surface below
+// the pole does, unless it lies on the other side of a seam.
+bool FindBelowPole(const VekSurSurPair& pair, int k, double* x) {
+  const int other = 1 - k / 2;
+  VekSurParam there;
+  double uv[2], way[4] = {};
+  if (!pair.surface[other]->InvertPoint(pair.EvalPoint(1 - other, x), pair.limits[other], there)) return false;
+  there.GetParams(uv[0], uv[1]);
+  for (int d = 0; d < 2; ++d) way[2 * other + d] = uv[d] - x[2 * other + d];
+  constexpr double kNear = 1000;  // in resolutions
+  if (pair.ComputeLength(way) > kNear * pair.resolution) return false;
+  std::copy_n(uv, 2, x + 2 * other);
+  return pair.ComputeGap(x) <= pair.resolution;
 }
 
 // Moves an end that stopped beside a pole there, when the curve really meets it.
@@ -155,7 +174,8 @@ void ReachPoles(const VekSurSurPair& pair, const VekMathIntervalND& part, const 
       const double pole = isLow ? part.GetMin(k) : part.GetMax(k);
       if ((!isLow && x[k] != open.GetMax(k)) || x[k] == pole || !pair.IsPole(k, pole)) continue;
       normal[k] = 1, x[k] = pole;
-      if (pair.system->SolveOnHyperPlane(pair.domain, normal, -pole, x) != VekMathOK) continue;
+      if (pair.system->SolveOnHyperPlane(pair.domain, normal, -pole, x) != VekMathOK && !FindBelowPole(pair, k, x))
+        continue;
       // The longitude with which it arrives stays, on the other surface too, if that has a pole there.
       const auto isLongitude = [&](int j) {
         const double low = part.GetMin(j ^ 1), high = part.GetMax(j ^ 1), at = x[j ^ 1],
@@ -307,6 +327,7 @@ void VekIntersectionSurSurGen::ReverseTangent(VekSurSurResultPoint* start, const
 // on them.
 void VekIntersectionSurSurGen::MultiMarching() {
   const size_t given = state_->points.size();
+  std::vector<VekSurSurResultPoint*> beside;  // starts where the surfaces cross to both sides
   const auto isTouch = [](const VekSurSurResultPoint& start) {
     return start._Type == PtPlain && start._InitType == InitBorderSurface;
   };
@@ -324,7 +345,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
     }
     // Curves that pass beside the place have starts of their own.
     if (VekJudgeMeeting(RequirePair(), x) == VekFunctionIntersectionSurSur::CrossingBeside) {
-      start->SetStatus(VekSurSurResultPoint::Rejected);
+      start->SetStatus(VekSurSurResultPoint::Rejected), beside.push_back(start);
       continue;
     }
     if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::OneTangent) {
@@ -365,6 +386,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
     if (n > 0) ReverseTangent(start, x, tangents);
     if (!IsCovered(start, false)) SingleComponentMarching(start, false, false);
   }
+  for (VekSurSurResultPoint* const start : beside) MarchThinCrossing(start);
   // New curves may go on, too.
   for (size_t i = 0; i < state_->curves.size() && !RequireWidePair()->creases.empty(); ++i)
     for (const bool isStart : {true, false}) {
@@ -372,6 +394,25 @@ void VekIntersectionSurSurGen::MultiMarching() {
       state_->curves[i]->GetExtremity(isStart, end);
       GoOnBeyondCrease(end);
     }
+}
+
+// Surfaces that dip into each other by very little cross on both sides of a contact, so near it that the search takes
+// all for one place. No curve passes beside such a start, and the contact stands for them.
+void VekIntersectionSurSurGen::MarchThinCrossing(VekSurSurResultPoint* start) {
+  const VekSurSurPair& pair = RequirePair();
+  double x[4], tangents[4 * 3], foot[4];
+  int n = 0;
+  start->GetUVRS(x);
+  if (!VekIsThinCrossing(pair, x) ||
+      std::any_of(state_->curves.begin(), state_->curves.end(), [&](const VekSurSurCurveRef& curve) {
+        return pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= 2 * kBesideContact * pair.resolution;
+      }))
+    return;
+  start->SetStatus(VekSurSurResultPoint::Fresh);
+  ComputeMarchingTangent(x, n, tangents);
+  if (start->GetSingularPointType() != VekFunctionIntersectionSurSur::OneTangent) return;
+  start->SetTangent(tangents);
+  MarchContact(start);
 }
 
 // Whether surfaces that bend alike cross at an angle that mostly means a contact. From then on it doesn't.

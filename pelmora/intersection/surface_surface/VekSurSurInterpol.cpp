@@ -85,6 +85,7 @@ double VekSurSurInterpol::GetSquareGap(const double* X) const {
 // Measured in space, so that the units of the knots do not matter. The way to the true curve is so short that its
 // length follows from the tangents at its start.
 double VekSurSurInterpol::Quality(const double* X) {
+  if (isFlat_) return GetSquareGap(X);
   double step[VekMathImplicitSystem::kMaxUnknowns], jets[2][9], square = 0, error = 0;
   for (int side = 0; side < 2; ++side)
     VekMathJet::Of(equations_ + 3 * side, X[2 * side], X[2 * side + 1], 1, jets[side]);
@@ -110,7 +111,7 @@ bool VekSurSurInterpol::GetStep(const double jets[2][9], double* step) const {
     closed[4 * i + 2] = -jets[1][3 + i], closed[4 * i + 3] = -jets[1][6 + i];
     f[i] = jets[1][i] - jets[0][i];
   }
-  std::copy_n(derivs_.data(), 4, closed + 12);
+  for (size_t k = 0; k < 4; ++k) closed[12 + k] = squares_[k] * derivs_[k];
   VekMathSmallLu lu;
   constexpr double kLostRank = 1e-6;
   if (!lu.Factor(4, closed) || lu.PivotRatio() <= kLostRank) return false;
@@ -133,7 +134,7 @@ void VekSurSurInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2X) {
       rhs[i] -= a * turn[0] + b * turn[1];
     }
   }
-  std::copy_n(dX, 4, closed + 12);
+  for (size_t k = 0; k < 4; ++k) closed[12 + k] = squares_[k] * dX[k];
   bool isClear = true;
   for (int i = 0; i < 3; ++i) {
     double* const row = closed + 4 * i;

@@ -113,9 +113,15 @@ bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x
     bool isThere = isNode && IsSamePlace(x, ratio == 0 ? a : b);
     if (!isNode) {
       // Between the points the track may bend. The place on it in the plane through x across the chord is exact.
-      double y[4], normal[4], offset = 0;
-      EvalOnTrack(track, i + ratio, y);
+      double y[4], normal[4], offset = 0, at = ratio;
       for (int k = 0; k < 4; ++k) normal[k] = chord[k] * speed[k], offset -= normal[k] * x[k];
+      constexpr int kRounds = 4;  // the track may run faster at one end, as it does beside an apex
+      for (int round = 0; round < kRounds; ++round) {
+        EvalOnTrack(track, i + at, y);
+        double beyond = offset;
+        for (int k = 0; k < 4; ++k) beyond += normal[k] * y[k];
+        at = std::clamp(at - beyond / square, 0., 0.999999);
+      }
       // A border within the resolution of the other surface is no solution itself, and another curve may run beside it.
       const auto leadsThere = [&](VekMathImplicitSystem& solver) {
         constexpr double kAstray = 100, kAstrayOfChord = 0.01;  // the first in resolutions
@@ -134,4 +140,21 @@ bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x
     return true;
   }
   return false;
+}
+
+double VekSurSurPair::FindFoot(const VekMathSetOfPointsND& track, const double* x, double* nearest) const {
+  const VekMathPoint place = EvalPoint(0, x);
+  double least = 1e300;
+  for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i) {
+    double along = 0, square = 0, foot[4];
+    for (int k = 0; k < 4; ++k) {
+      const double chord = (track[i + 1][k] - track[i][k]) * speed[k];
+      along += chord * (x[k] - track[i][k]) * speed[k], square += chord * chord;
+    }
+    const double ratio = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
+    for (int k = 0; k < 4; ++k) foot[k] = std::lerp(track[i][k], track[i + 1][k], ratio);
+    const double distance = place.DistanceTo(EvalPoint(0, foot));
+    if (distance < least) least = distance, std::copy_n(foot, 4, nearest);
+  }
+  return least;
 }

@@ -46,6 +46,9 @@ class VekSurSurPair {
   // curve beside the place, not with the chords of the track. `position` receives the index of the track's point before
   // it, with the fraction of the way to the next one.
   bool IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position = nullptr) const;
+  // The distance from the chords of a track in the unknowns, which leave its curve by no more than the march allows, and
+  // the nearest place on them. Measured in space, because beside a pole the unknowns are far apart.
+  double FindFoot(const VekMathSetOfPointsND& track, const double* x, double* nearest) const;
   // Evaluates the track itself, which bends between its points according to its vectors.
   static void EvalOnTrack(const VekMathSetOfPointsND& track, double position, double* x);
 

@@ -151,6 +151,15 @@ void VekSurSurResultCurve::GetMiddlePoint(double* uvrs) {
   const int n = track_->GetNumberOfPoints();
   track_->GetPoint((n - 1) / 2, uvrs);
   for (int k = 0; k < 4 && n == 2; ++k) uvrs[k] = 0.5 * (uvrs[k] + (*track_)[1][k]);  // a straight one
+  if (n < 4 || (!pair_->IsSamePlace(uvrs, (*track_)[0]) && !pair_->IsSamePlace(uvrs, (*track_)[n - 1]))) return;
+  // Most points lie close together at one end: the one that is farthest from both is inside.
+  const VekMathPoint ends[2] = {pair_->EvalPoint(0, (*track_)[0]), pair_->EvalPoint(0, (*track_)[n - 1])};
+  double farthest = 0;
+  for (int i = 1; i + 1 < n; ++i) {
+    const VekMathPoint place = pair_->EvalPoint(0, (*track_)[i]);
+    const double distance = std::min(place.DistanceTo(ends[0]), place.DistanceTo(ends[1]));
+    if (distance > farthest) farthest = distance, track_->GetPoint(i, uvrs);
+  }
 }
 
 bool VekSurSurResultCurve::GetQuarterPoints(double* first, double* third) {
@@ -239,8 +248,9 @@ double VekSurSurResultCurve::EvalSide(const double* uvrs, const double* tangent)
 VekIntersectionSign VekSurSurResultCurve::GetSignatureOn(int side) {
   if (side < 0 || side > 1) return VekIntersectionSignUnset;
   if (signatures_[0] != VekIntersectionSignUnset) return signatures_[side];
-  // All regular places of a branch agree, so the clearest one decides.
-  const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
+  // All regular places of a branch agree, so the clearest one decides. A contact has none, whatever rounding makes of
+  // it.
+  const auto* track = IsContact() ? nullptr : dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
   double best = 0;
   for (int i = 0; track && i < track->GetNumberOfPoints(); ++i) {
     double x[4], t[4];

@@ -49,6 +49,11 @@ void StraightenEnds(const VekSurSurPair& pair, const std::unique_ptr<VekMathSetO
   }
 }
 
+bool EndsAtContact(const VekSurSurPair& pair, const VekMathSetOfPointsND& track) {
+  return pair.system->IsInSingularNeighbourhood(track[0]) ||
+         pair.system->IsInSingularNeighbourhood(track[track.GetNumberOfPoints() - 1]);
+}
+
 }  // namespace
 
 void VekSurSurResultCurve::RemoveData() {
@@ -245,18 +250,29 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
   double ownGap = 0;
   for (int i = 0; i < track->GetNumberOfPoints() && contactSystem_; ++i)
     ownGap = std::max(ownGap, pair_->ComputeGap((*track)[i]));
+  // Mostly parameters are lengths, or nearly so. Where knots from 0 to 1 span a large surface, a curve that bends
+  // evenly in space would bend suddenly in the parameters.
+  constexpr double kAlike = 10;
+  const bool hasOtherUnits =
+      std::any_of(pair_->speed, pair_->speed + 4, [](double speed) { return speed > kAlike || speed * kAlike < 1; });
   // First as few arcs as possible; where that leaves the surfaces, one between any two marched points. Beside a pole
-  // the longitude turns within less than a resolution: there arcs must be shorter still.
+  // the longitude turns within less than a resolution: there arcs must be shorter still. A curve that ends at a contact
+  // may not be known so exactly.
   constexpr struct {
     bool isSparse;
     double shortest;  // in resolutions
-  } kAttempts[] = {{true, 1}, {false, 1}, {false, 0.01}};
-  for (const auto& [isSparse, shortest] : kAttempts) {
+    bool isFlat;
+  } kAttempts[] = {{true, 1, false}, {false, 1, false}, {false, 0.01, false}, {true, 1, true}};
+  bool hasTooManyArcs = false;
+  for (const auto& [isSparse, shortest, isFlat] : kAttempts) {
+    if (isFlat ? !EndsAtContact(*pair_, *track) : hasTooManyArcs) continue;
     VekSurSurInterpol interpol(pair_->configuration.Get(), system, &pair_->equations[0][0],
                                smoothPart_ ? *smoothPart_ : pair_->domain, kArcTolerance * kArcTolerance * r * r, r * r,
                                pair_->tolerance);
+    if (hasOtherUnits) interpol.SetLengths(pair_->speed);
     interpol.SetInternalMinLength(shortest * r);
     interpol.SetOwnGap(ownGap);
+    interpol.SetFlat(isFlat);
     interpol.SetSkipAll(isSparse);
     interpol.SetPointsRemoval(isSparse);
     if (takesFewArcs_) interpol.SetQualityMode(1);
@@ -265,7 +281,8 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
     isGood = !interpol.Run(*track, *sets[0], *sets[1], *sets[2], *sets[3]);
     if (isGood) StraightenEnds(*pair_, sets);
     isGood = isGood && (!checksInterpolation_ || interpol.IsInterpolationOK(*sets[0], *sets[1], *sets[2], *sets[3]));
-    if (isGood || interpol.GetDiagnostic() == VekMathInterpol::kTooManyArcs) break;
+    if (isGood) break;
+    hasTooManyArcs = interpol.GetDiagnostic() == VekMathInterpol::kTooManyArcs;
   }
   if (!isGood) {
     _RemovalMark = 1;

@@ -20,7 +20,7 @@ static VekProjectionTrack MakeTrack(const std::vector<VekProjectionPlace>& place
 }
 
 VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,
-                                   const std::vector<VekProjectionTrack>& known) {
+                                   const VekTracksByFeet& known) {
   constexpr int kSteps = 64;          // over the whole curve
   constexpr double kParallel = 1e-3;  // sine of the angle to the border
   constexpr double kCrossing = 0.99;  // resolutions: what goes so far out leaves the surface, however slowly
@@ -31,7 +31,7 @@ VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProje
   VekMathIntervalND strip = pair.domain;
   strip.SetInterval(
       side, isLow ? VekMathInterval(pair.wide.GetMin(side), border) : VekMathInterval(border, pair.wide.GetMax(side)));
-  const auto isFree = [&](const double* x) { return !VekIsOnTracks(pair, known, x, pair.resolution); };
+  const auto isFree = [&](const double* x) { return !known.HaveFoot(x, pair.resolution); };
   if (!strip.ContainsPoint(start.x, pair.tolerance.Epsg()) || !isFree(start.x)) return nullptr;
   const double first = pair.domain.GetMin(2), last = pair.domain.GetMax(2), step = (last - first) / kSteps;
   std::vector<VekProjectionPlace> places = {start};
@@ -81,17 +81,17 @@ class BorderWalk {
         mayBeFar_(!pair.features.GoesOn(k, isHigh)) {}
 
   // The whole way of the feet around the start, as far as the curve or the border goes. Null when they leave it: then
-  // `left` gets the way up to there.
-  VekProjectionTrack Run(const VekProjectionPlace& start, std::vector<VekProjectionTrack>& left) const {
-    if (!IsOnBorder(start.x) || VekIsOnTracks(pair_, left, start.x, pair_.resolution) || pair_.HasManyFeet(start.x))
-      return nullptr;
+  // `left` is the way up to there.
+  VekProjectionTrack Run(const VekProjectionPlace& start, const VekTracksByFeet& known,
+                         VekProjectionTrack& left) const {
+    if (!IsOnBorder(start.x) || known.HaveFoot(start.x, pair_.resolution) || pair_.HasManyFeet(start.x)) return nullptr;
     std::vector<VekProjectionPlace> places = {start};
     const bool endsBefore = Follow(start, pair_.domain.GetMin(2), places);
     std::reverse(places.begin(), places.end());
     const bool endsBehind = Follow(start, pair_.domain.GetMax(2), places);
     if (places.size() < 2) return nullptr;
     if (!endsBefore || !endsBehind) {
-      left.push_back(MakeTrack(places));
+      left = MakeTrack(places);
       return nullptr;
     }
     places = AddBends(places);
@@ -308,12 +308,22 @@ class BorderWalk {
 
 }  // namespace
 
+VekWholeBorders::VekWholeBorders(const VekProjectionPair& pair) : pair_(pair), known_(pair) {
+  for (int i = 0; i < 4; ++i) left_.push_back({{}, VekTracksByFeet(pair)});
+}
+
 void VekWholeBorders::Follow(const VekProjectionPlace& start) {
-  if (VekIsOnTracks(pair_, tracks, start.x, pair_.resolution)) return;
-  for (int k = 0; k < 2; ++k)
-    for (const bool isHigh : {false, true})
-      if (VekProjectionTrack track = BorderWalk(pair_, k, isHigh).Run(start, left_[k][isHigh])) {
-        tracks.push_back(std::move(track));
-        return;
-      }
+  if (known_.HaveFoot(start.x, pair_.resolution)) return;
+  for (int i = 0; i < 4; ++i) {
+    auto& [tracks, known] = left_[static_cast<size_t>(i)];
+    VekProjectionTrack left;
+    if (VekProjectionTrack track = BorderWalk(pair_, i / 2, i % 2 == 1).Run(start, known, left)) {
+      known_.Add(*track);
+      this->tracks.push_back(std::move(track));
+      return;
+    }
+    if (!left) continue;
+    known.Add(*left);
+    tracks.push_back(std::move(left));
+  }
 }

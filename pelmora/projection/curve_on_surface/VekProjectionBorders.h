@@ -3,17 +3,18 @@
 #include <vector>
 
 #include "VekProjectionTracks.h"
+#include "VekTracksByFeet.h"
 
 // The stretch of the border line around a place close beside it, as long as the curve stays there and no known track
 // has the same feet. Null where the curve only crosses the border.
 VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,
-                                   const std::vector<VekProjectionTrack>& known);
+                                   const VekTracksByFeet& known);
 
 // Finds images that lie on a border all along, though their feet sway over it by rounding: stretches of the border
 // itself, until that or the curve ends.
 class VekWholeBorders {
  public:
-  explicit VekWholeBorders(const VekProjectionPair& pair) : pair_(pair) {}
+  explicit VekWholeBorders(const VekProjectionPair& pair);
   // Adds the image around a place, unless it is known or leaves the border.
   void Follow(const VekProjectionPlace& start);
 
@@ -21,5 +22,10 @@ class VekWholeBorders {
 
  private:
   const VekProjectionPair& pair_;
-  std::vector<VekProjectionTrack> left_[2][2];  // ways along each border that end in its middle
+  VekTracksByFeet known_;
+  struct Left {  // ways along a border that end in its middle
+    std::vector<VekProjectionTrack> tracks;
+    VekTracksByFeet known;
+  };
+  std::vector<Left> left_;  // for each border
 };

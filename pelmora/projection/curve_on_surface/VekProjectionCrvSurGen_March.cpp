@@ -4,10 +4,12 @@
 #include <cmath>
 #include <numeric>
 
+#include "VekMarchedTracks.h"
 #include "VekOzmVersionLevels.h"
 #include "VekProjectionBorders.h"
 #include "VekProjectionCrvSurResultCurve.h"
 #include "VekProjectionStarts.h"
+#include "VekTracksByFeet.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
 
 namespace {
@@ -107,12 +109,12 @@ std::vector<VekProjectionPlace> TakeTouches(const VekProjectionPair& pair, std::
   tracks.erase(firstShort, tracks.end());
   std::vector<VekProjectionPlace> touches;
   std::vector<VekProjectionTrack> links;
+  const VekTracksByFeet longOnes(pair, tracks);
   for (VekProjectionTrack& track : shortOnes) {
     const double *from = (*track)[0], *to = (*track)[track->GetNumberOfPoints() - 1];
     VekProjectionPlace middle;
     for (int k = 0; k < 3; ++k) middle.x[k] = std::midpoint(from[k], to[k]);
-    if (!pair.IsFoot(middle.x) || VekIsOnTracks(pair, tracks, from, least, least) ||
-        VekIsOnTracks(pair, tracks, to, least, least))
+    if (!pair.IsFoot(middle.x) || longOnes.HaveFoot(from, least, least) || longOnes.HaveFoot(to, least, least))
       links.push_back(std::move(track));
     else
       touches.push_back(middle);
@@ -160,10 +162,10 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   }
   // Beside a pole, or where a march broke off, a single place may belong to an image that passes there.
   const double near = 5 * pair->resolution;
+  const VekTracksByFeet byFeet(*pair, images.tracks);
   std::erase_if(points_, [&](const Point& point) {
     const double last[3] = {point.x[0], point.x[1], point.high};
-    return VekIsOnTracks(*pair, images.tracks, point.x, near, near) &&
-           VekIsOnTracks(*pair, images.tracks, last, near, near);
+    return byFeet.HaveFoot(point.x, near, near) && byFeet.HaveFoot(last, near, near);
   });
   if (options_.closest) KeepClosest(images);
   MakeCurves(images);
@@ -212,14 +214,14 @@ void VekProjectionCrvSurGen::FollowWholeBorders(Images& images) const {
 void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
   const VekProjectionPair& pair = *images.pair;
   std::vector<VekProjectionPlace>& starts = images.starts;
-  std::vector<VekMarchedTrack> marched;
+  const VekTracksByFeet borders(pair, images.borders);
+  VekMarchedTracks marched(pair);
   const size_t most = 4 * starts.size() + 1000;  // cutting at places where branches cannot be separated might never end
   for (size_t i = 0; i < starts.size(); ++i) {   // the list may grow
     const VekProjectionPlace start = starts[i];
     CheckInterrupt();
-    const auto isKnown = [&](const VekMarchedTrack& known) { return known.Holds(pair, start.x); };
-    if (std::any_of(marched.begin(), marched.end(), isKnown) ||
-        VekIsOnTracks(pair, images.borders, start.x, pair.resolution) || (!pair.direction && IsOnSweep(pair, start.x)))
+    if (marched.Hold(start.x) || borders.HaveFoot(start.x, pair.resolution) ||
+        (!pair.direction && IsOnSweep(pair, start.x)))
       continue;
     std::vector<VekProjectionTrack> found = VekMarchProjection(pair, start);
     if (found.empty() && pair.IsFoot(start.x)) images.lonely.push_back(start);
@@ -230,10 +232,14 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
         if (starts.size() < most &&
             (VekGoOnInside(pair, *track, isEnd, next) || VekCrossCrease(pair, *track, isEnd, next)))
           starts.push_back(next);
-      marched.emplace_back(pair, std::move(track));
+      marched.Add(std::move(track));
     }
   }
-  for (const VekMarchedTrack& known : marched) TakeTrack(images, known.track);
+  for (const VekProjectionTrack& track : marched.GetTracks())
+    if (!pair.direction)
+      TakeTrack(images, track);
+    else if (const VekProjectionTrack tight = VekDropLooseEnds(pair, track))
+      TakeTrack(images, tight);
   for (const VekProjectionTrack& border : images.borders) TakeTrack(images, border);
 }
 
@@ -267,10 +273,13 @@ void VekProjectionCrvSurGen::FollowBorders(Images& images) {
       VekProjectionPlace next;
       if (VekLeaveTrack(pair, *track, isEnd, next)) images.beside.push_back(next);
     }
+  VekTracksByFeet known(pair, images.tracks);
   for (const VekProjectionPlace& start : images.beside) {
     CheckInterrupt();
-    if (const VekProjectionTrack track = VekFollowBorder(pair, start, images.tracks)) {
+    if (const VekProjectionTrack track = VekFollowBorder(pair, start, known)) {
+      const size_t former = images.tracks.size();
       for (const VekProjectionTrack& piece : VekCutAtCusps(pair, track)) TakeTrack(images, piece);
+      for (size_t i = former; i < images.tracks.size(); ++i) known.Add(*images.tracks[i]);
     } else if (pair.GetOvershoot(start.x) <= kRounding * pair.resolution) {  // the image only touches the border
       VekProjectionPlace touch = start;
       for (int k = 0; k < 2; ++k) touch.x[k] = std::clamp(start.x[k], pair.domain.GetMin(k), pair.domain.GetMax(k));

@@ -6,6 +6,7 @@
 #include "VekCurve.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekSurface.h"
+#include "VekTracksByFeet.h"
 #include "pelmora/projection/VekProjCrvSurSystem.h"
 
 namespace {
@@ -69,13 +70,12 @@ std::shared_ptr<VekProjectionPair> VekProjectionOutline::MakePair() const {
 bool VekProjectionOutline::Find(const double* x) {
   constexpr double kNear = 1000;  // resolutions
   constexpr double kPlace[3] = {0, 0, 0};
-  if (!along_) along_ = MakePair();
+  if (!along_) along_ = MakePair(), marched_.emplace(*along_);
   VekProjectionPlace place{{x[0], x[1], x[2]}};
   if (!along_->SolveAt(x[2], place.x) || seen_.GetMiss(place.x) > kClose * seen_.resolution ||
       seen_.GetLengthOnSurface(x, place.x) > kNear * seen_.resolution)
     return false;
-  const auto isKnown = [&](const VekMarchedTrack& known) { return known.Holds(*along_, place.x); };
-  if (std::any_of(marched_.begin(), marched_.end(), isKnown)) return pair && Holds(x, kPlace);
+  if (marched_->Hold(place.x)) return pair && Holds(x, kPlace);
   if (!StaysClose(place)) return false;
   for (VekProjectionTrack& track : VekMarchProjection(*along_, place)) {
     if (IsLong(*track) && IsWhole(*track) && IsClose(*track)) {
@@ -83,7 +83,7 @@ bool VekProjectionOutline::Find(const double* x) {
       breadth_ = std::min(breadth_, MeasureBreadth(*track));
       for (VekProjectionTrack& piece : VekCutAtFolds(*along_, track)) tracks.push_back(std::move(piece));
     }
-    marched_.emplace_back(*along_, std::move(track));
+    marched_->Add(std::move(track));
   }
   return pair && Holds(x, kPlace);
 }
@@ -182,10 +182,10 @@ bool VekProjectionOutline::Holds(const VekMathSetOfPointsNDWithVectors& track) c
   constexpr double kNear = 5;  // resolutions
   constexpr double kPlace[3] = {0, 0, 0};
   const int last = track.GetNumberOfPoints() - 1;
+  const VekTracksByFeet byFeet(*pair, tracks);
   for (int i = 0; i <= kSamples; ++i) {
     const double* const x = track[i * last / kSamples];
-    if (!Holds(x, kPlace) && !VekIsOnTracks(*pair, tracks, x, kNear * pair->resolution, kNear * pair->resolution))
-      return false;
+    if (!Holds(x, kPlace) && !byFeet.HaveFoot(x, kNear * pair->resolution, kNear * pair->resolution)) return false;
   }
   return true;
 }

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
+#include "VekMarchedTracks.h"
 #include "VekProjectionPair.h"
 #include "VekProjectionTracks.h"
 
@@ -37,6 +39,6 @@ class VekProjectionOutline {
 
   const VekProjectionPair& seen_;
   std::shared_ptr<VekProjectionPair> along_;
-  std::vector<VekMarchedTrack> marched_;  // all outlines that were followed
-  double breadth_ = HUGE_VAL;             // on either side of the outline the surface looks like a part of it
+  std::optional<VekMarchedTracks> marched_;  // all outlines that were followed
+  double breadth_ = HUGE_VAL;                // on either side of the outline the surface looks like a part of it
 };

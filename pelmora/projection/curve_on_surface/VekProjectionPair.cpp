@@ -243,6 +243,8 @@ std::optional<VekProjectionPair::Stand> VekProjectionPair::FindStand(const doubl
   return stand;
 }
 
+static bool IsBefore(const VekCrease& a, const VekCrease& b) { return a.k != b.k ? a.k < b.k : a.value < b.value; }
+
 void VekProjectionPair::FindCreases() {
   // How far the surface may be from the curve.
   const double reach = EvalFootAt(0.5).DistanceTo(curve->EvalPoint(onCurve.GetLow())) +
@@ -260,6 +262,19 @@ void VekProjectionPair::FindCreases() {
     if ((slopes[1] - slopes[0]).Norm() > kLeastJump * std::max(slopes[0].Norm(), slopes[1].Norm()))
       creases.push_back({2, FindJump(value - beside, value + beside, slopes)});
   }
+  std::sort(creases.begin(), creases.end(), IsBefore);
+}
+
+// Only the nearest creases on either side matter: there may be thousands.
+VekMathIntervalND VekProjectionPair::GetSmoothPart(const double* x) const {
+  VekCrease around[6];
+  size_t count = 0;
+  for (int k = 0; k < 3; ++k) {
+    const auto next = std::upper_bound(creases.begin(), creases.end(), VekCrease{k, x[k]}, IsBefore);
+    if (next != creases.begin() && next[-1].k == k) around[count++] = next[-1];
+    if (next != creases.end() && next->k == k) around[count++] = *next;
+  }
+  return VekGetSmoothPart(domain, {around, count}, x);
 }
 
 // The first value between two others at which the curve has the second derivative given rather than the first one.

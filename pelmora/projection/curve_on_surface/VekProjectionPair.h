@@ -60,7 +60,7 @@ class VekProjectionPair {
   ChordGap GetGapToChord(const double* a, const double* b, const double* x) const;
   bool IsSamePlace(const double* a, const double* b) const;
   // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
-  VekMathIntervalND GetSmoothPart(const double* x) const { return VekGetSmoothPart(domain, creases, x); }
+  VekMathIntervalND GetSmoothPart(const double* x) const;
   // How far a place lies beyond a border of the surface, as a length, and which unknown is constant there; 0 inside.
   double GetOvershoot(const double* x, int* k = nullptr) const;
   // The solution for a value of w near a start; false when there is none near by. A place beyond a border by no more
@@ -111,7 +111,7 @@ class VekProjectionPair {
   const VekSurfaceFeatures features;
   // Where branches leap or turn sharply: at creases of the surface, for feet of perpendiculars also those of its
   // curvature, and where the first derivative of the curve jumps.
-  std::vector<VekCrease> creases;
+  std::vector<VekCrease> creases;  // sorted by unknown and value
   // The surface on which feet are searched. A perpendicular on an offset surface is also one on the simpler surface
   // that it offsets.
   const VekSurface* footSurface;

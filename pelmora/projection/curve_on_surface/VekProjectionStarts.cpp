@@ -583,14 +583,23 @@ void VekProjectionStarts::Expand(const VekCurvePieces::Cell& on1, const VekSurfa
     const VekMathVector* const c = on2.cubic;
     const double slope = on2.GetRestOfSlope(r);
     const VekMathVector twists[3] = {r == 0 ? 3 * c[0] : c[1], r == 0 ? 2 * c[1] : 2 * c[2], r == 0 ? c[2] : 3 * c[3]};
-    const double twist = twists[0].Norm() + twists[1].Norm() + twists[2].Norm() + slope;
-    const double turn = turns[0].Norm() + turns[1].Norm() + twist;
+    const double turn =
+        turns[0].Norm() + turns[1].Norm() + twists[0].Norm() + twists[1].Norm() + twists[2].Norm() + slope;
+    // What the tangent has beside the expansion: often less along some axes, as along the lines of an extruded surface.
+    double rests[3];
+    for (int c = 0; c < 3; ++c) {
+      const double* const range = on2.tangents[r][c];
+      rests[c] = std::min(slope, (range[1] - range[0]) * on2.half[r] + std::fabs(turns[0][c]) + std::fabs(turns[1][c]) +
+                                     std::fabs(twists[0][c]) + std::fabs(twists[1][c]) + std::fabs(twists[2][c]));
+    }
     // Most of the bend is normal to the surface and has no part along a step, so products are summed, not lengths.
-    const auto meet = [&](const VekMathVector& step) {
-      return sum(step, {&turns[0], &turns[1]}) + step.Norm() * twist;
+    const auto getRest = [&](const VekMathVector& step) {
+      double all = sum(step, {&twists[0], &twists[1], &twists[2]});
+      for (int c = 0; c < 3; ++c) all += std::fabs(step[c]) * rests[c];
+      return all;
     };
-    const double more =
-        sum(gap, {&twists[0], &twists[1], &twists[2]}) + gap.Norm() * slope + meet(on2.a) + meet(on2.b) + bent * turn;
+    const auto meet = [&](const VekMathVector& step) { return sum(step, {&turns[0], &turns[1]}) + getRest(step); };
+    const double more = getRest(gap) + meet(on2.a) + meet(on2.b) + bent * turn;
     const double shared = meet(on1.a);  // less by halving either: the curve where it is as long as it is far
     rest[r] += more + shared;
     influence[on1.a.Norm() > gap.Norm() ? 0 : 1] += shared / unit[r];

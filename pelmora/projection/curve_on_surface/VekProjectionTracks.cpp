@@ -4,11 +4,14 @@
 #include <cmath>
 #include <numeric>
 
+#include "VekBisect.h"
 #include "VekMathAttrDecomposition.h"
 #include "VekMathAttrDoubleArray.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrRepartition.h"
 #include "VekMathAttrString.h"
+#include "VekSurface.h"
+#include "VekTracksByFeet.h"
 
 namespace {
 
@@ -94,6 +97,75 @@ bool SetEndFromInside(const VekProjectionPair& pair, Track& track, bool isEnd) {
   return true;
 }
 
+// Whether a place is no more than near a branch. At the outline of the surface, where the direction touches it,
+// equations that hold but for a trace are met far around.
+bool IsLoose(const VekProjectionPair& pair, const double* x) {
+  VekMathVector normal;
+  if (!pair.direction || !pair.surface->EvalNormal(pair.surface->CreateParam(x[0], x[1]), normal)) return false;
+  const double sine = std::fabs(normal * *pair.direction) / (normal.Norm() * pair.direction->Norm());
+  return pair.GetMiss(x) > sine * pair.resolution;
+}
+
+// Where the curve all but touches the outline, a march goes on along it behind the end of its branch, up to the next
+// one. Sets the end where the branch ends.
+void DropLooseEnd(const VekProjectionPair& pair, Track& track, bool isEnd) {
+  if (!pair.direction) return;
+  while (track.GetNumberOfPoints() > 2) {
+    const int end = isEnd ? track.GetNumberOfPoints() - 1 : 0, next = isEnd ? end - 1 : 1;
+    if (!IsLoose(pair, track[end]) || !IsLoose(pair, track[next])) break;
+    track.RemovePoint(end);
+  }
+  const int last = track.GetNumberOfPoints() - 1, at = isEnd ? last : 0;
+  double end[3], inner[3], x[3], tangent[3];
+  track.GetPoint(at, end), track.GetPoint(isEnd ? last - 1 : 1, inner);
+  const auto holds = [&](double share) {
+    double y[3];
+    if (!pair.SolveBetween(end, inner, share, y) || IsLoose(pair, y)) return false;
+    std::copy_n(y, 3, x);
+    return true;
+  };
+  for (const double share : {0.3, 0.1, 0.03, 0.01, 0.003}) {
+    if (holds(share)) continue;
+    const double inside = VekBisect(1., share, holds).inside;
+    if (inside < 1 && pair.GetTangent(x, isEnd ? inner : end, isEnd ? end : inner, tangent))
+      track.ReplacePoint(at, x), track.ReplaceVector(at, tangent);
+    return;
+  }
+}
+
+// Where branches cross on a border, or touch it, equations that hold but for a trace are met far around the place. The
+// exact end is where the branch leads from inside.
+bool SetEndOnBorder(const VekProjectionPair& pair, Track& track, bool isEnd) {
+  constexpr double kExact = 1e-7;             // resolutions
+  constexpr double kShares[] = {0.05, 0.15};  // of the way to the place before
+  const int last = track.GetNumberOfPoints() - 1, at = isEnd ? last : 0;
+  double end[3], inner[3], places[2][3], tangents[2][3];
+  track.GetPoint(at, end), track.GetPoint(isEnd ? last - 1 : 1, inner);
+  const double miss = pair.GetMiss(end);
+  int border = -1;
+  for (int k = 0; k < 2; ++k)
+    if ((end[k] == pair.domain.GetMin(k) || end[k] == pair.domain.GetMax(k)) && inner[k] != end[k]) border = k;
+  if (border < 0 || miss <= kExact * pair.resolution) return false;
+  for (const int i : {0, 1})
+    if (!pair.SolveBetween(end, inner, kShares[i], places[i]) ||
+        !pair.GetTangent(places[i], isEnd ? inner : end, isEnd ? end : inner, tangents[i]))
+      return false;
+  // The tangents turn evenly.
+  const double between = places[0][border] - places[1][border], left = end[border] - places[0][border];
+  if (!(left / between > 0)) return false;
+  double exact[3], tangent[3];
+  for (int k = 0; k < 3; ++k) tangent[k] = tangents[0][k] + left / between * (tangents[0][k] - tangents[1][k]);
+  const double mean = 0.5 * (tangent[border] + tangents[0][border]);
+  for (int k = 0; k < 3; ++k) exact[k] = places[0][k] + left / mean * 0.5 * (tangent[k] + tangents[0][k]);
+  exact[border] = end[border];
+  if (!pair.domain.ContainsPoint(exact) || !(pair.GetMiss(exact) < miss)) return false;
+  const double size = std::hypot(tangent[0], tangent[1], tangent[2]);
+  for (double& value : tangent) value /= size;
+  track.ReplacePoint(at, exact);
+  track.ReplaceVector(at, tangent);
+  return true;
+}
+
 // A march goes on along the many feet of one place, as round an axis on which the curve ends. They are no image: the
 // end follows what comes behind them.
 void DropSweep(const VekProjectionPair& pair, Track& track, bool isEnd) {
@@ -113,19 +185,22 @@ void DropSweep(const VekProjectionPair& pair, Track& track, bool isEnd) {
 // feet, the tangent there is arbitrary. The right one continues the tangents of the track.
 void SetEndTangents(const VekProjectionPair& pair, Track& track) {
   constexpr double kInside = 0.5;  // resolutions
+  constexpr double kOfWay = 1e-3;  // between two places: in a large model, rounding is larger than a resolution there
   constexpr double kSharp = 2;     // times the turn between two places inside
   for (const bool isEnd : {false, true}) {
     DropSweep(pair, track, isEnd);
     const int last = track.GetNumberOfPoints() - 1;
     const double *end = track[isEnd ? last : 0], *inner = track[isEnd ? last - 1 : 1];
     if (pair.HasManyFeet(end) && SetEndFromInside(pair, track, isEnd)) continue;
+    if (SetEndOnBorder(pair, track, isEnd)) continue;
     const double way = std::max(pair.GetLengthOnSurface(end, inner), pair.GetLengthOnCurve(end, inner));
+    const double step = std::max(kInside * pair.resolution / way, kOfWay);
     double x[3], near[3], far[3];
-    const auto getTangent = [&](double inside, double* tangent) {
-      return pair.SolveBetween(end, inner, inside * pair.resolution / way, x) &&
+    const auto getTangent = [&](double share, double* tangent) {
+      return pair.SolveBetween(end, inner, share, x) &&
              pair.GetTangent(x, isEnd ? inner : end, isEnd ? end : inner, tangent);
     };
-    if (way <= 10 * kInside * pair.resolution || !getTangent(kInside, near) || !getTangent(2 * kInside, far)) continue;
+    if (way <= 10 * kInside * pair.resolution || !getTangent(step, near) || !getTangent(2 * step, far)) continue;
     double own[3], bend = 0, gap = 0;
     track.GetVector(isEnd ? last : 0, own);
     for (int k = 0; k < 3; ++k) {
@@ -140,41 +215,6 @@ void SetEndTangents(const VekProjectionPair& pair, Track& track) {
 }
 
 }  // namespace
-
-VekMarchedTrack::VekMarchedTrack(const VekProjectionPair& pair, VekProjectionTrack marched)
-    : track(std::move(marched)), part_(3) {
-  constexpr int kLength = 12;
-  const int last = track->GetNumberOfPoints() - 1;
-  double middle[3];
-  for (int k = 0; k < 3; ++k) middle[k] = 0.5 * ((*track)[0][k] + (*track)[1][k]);
-  part_ = pair.GetSmoothPart(middle);
-  for (int first = 0; first < last; first += kLength) {
-    Chain chain{
-        first, std::min(first + kLength, last), {HUGE_VAL, HUGE_VAL, HUGE_VAL}, {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL}};
-    double longest = 0;
-    for (int i = chain.first; i <= chain.last; ++i) {
-      const double* const x = (*track)[i];
-      for (int k = 0; k < 3; ++k)
-        chain.low[k] = std::min(chain.low[k], x[k]), chain.high[k] = std::max(chain.high[k], x[k]);
-      if (i > chain.first)
-        longest =
-            std::max({longest, pair.GetLengthOnSurface((*track)[i - 1], x), pair.GetLengthOnCurve((*track)[i - 1], x)});
-    }
-    for (int k = 0; k < 3; ++k) {
-      const double beside = (longest + pair.resolution) / pair.speed[k];  // more than any arc bulges
-      chain.low[k] -= beside, chain.high[k] += beside;
-    }
-    chains_.push_back(chain);
-  }
-}
-
-bool VekMarchedTrack::Holds(const VekProjectionPair& pair, const double* x) const {
-  return part_.ContainsPoint(x) && std::any_of(chains_.begin(), chains_.end(), [&](const Chain& chain) {
-           for (int k = 0; k < 3; ++k)
-             if (x[k] < chain.low[k] || x[k] > chain.high[k]) return false;
-           return pair.IsOnTrack(*track, chain.first, chain.last, x);
-         });
-}
 
 namespace {
 
@@ -329,6 +369,15 @@ std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair
   return pieces;
 }
 
+VekProjectionTrack VekDropLooseEnds(const VekProjectionPair& pair, const VekProjectionTrack& track) {
+  auto tight = std::make_unique<Track>(3);
+  tight->AddSet(*track, 0);
+  for (const bool isEnd : {false, true}) DropLooseEnd(pair, *tight, isEnd);
+  SetEndTangents(pair, *tight);
+  if (tight->GetNumberOfPoints() == 2 && IsLoose(pair, (*tight)[0]) && IsLoose(pair, (*tight)[1])) return nullptr;
+  return tight;
+}
+
 void VekReachEnds(const VekProjectionPair& pair, Track& track) {
   constexpr double kNear = 5, kNearAxis = 100;  // resolutions
   for (const bool isEnd : {false, true}) {
@@ -403,16 +452,6 @@ bool VekGoOnInside(const VekProjectionPair& pair, const Track& track, bool isEnd
   return pair.SolveOnPlane(part, tangent, ahead.x, next.x) && pair.IsFoot(next.x);
 }
 
-bool VekIsOnTracks(const VekProjectionPair& pair, const std::vector<VekProjectionTrack>& tracks, const double* x,
-                   double near, double beyond) {
-  return std::any_of(tracks.begin(), tracks.end(), [&](const VekProjectionTrack& track) {
-    double y[3];
-    const double w = std::clamp(x[2], (*track)[0][2], (*track)[track->GetNumberOfPoints() - 1][2]);
-    return std::fabs(x[2] - w) * pair.speed[2] <= beyond && VekEvalTrack(pair, *track, w, y) &&
-           pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) <= near;
-  });
-}
-
 // The part of a track, or null, that a longer one does not have, too. Where branches cross, marches may go on in one
 // branch from two others.
 static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProjectionTrack track,
@@ -434,6 +473,22 @@ static VekProjectionTrack CutRepeatedEnd(const VekProjectionPair& pair, VekProje
   return low == ends[0] ? VekCutTrack(pair, track, high, ends[1]) : VekCutTrack(pair, track, ends[0], low);
 }
 
+// The same for all longer ones. Only those that pass through an end of the track can have a part of it.
+static void CutRepeatedEnds(const VekProjectionPair& pair, VekProjectionTrack& track,
+                            const std::vector<VekProjectionTrack>& longer, const VekTracksByFeet& byFeet) {
+  for (size_t from = 0; track;) {
+    std::vector<size_t> near = byFeet.FindAround((*track)[0]);
+    for (const size_t i : byFeet.FindAround((*track)[track->GetNumberOfPoints() - 1])) near.push_back(i);
+    std::sort(near.begin(), near.end());
+    const VekMathSetOfPointsNDWithVectors* const whole = track.get();
+    for (auto next = std::lower_bound(near.begin(), near.end(), from); track.get() == whole; ++next) {
+      if (next == near.end()) return;
+      track = CutRepeatedEnd(pair, std::move(track), longer[*next]);
+      from = *next + 1;
+    }
+  }
+}
+
 void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
   const auto getLength = [](const VekProjectionTrack& track) {
     return (*track)[track->GetNumberOfPoints() - 1][2] - (*track)[0][2];
@@ -444,23 +499,25 @@ void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProject
   constexpr double kShares[] = {0.4, 0.02, 0.2, 0.7, 0.98};
   constexpr double kShort = 100;  // resolutions
   std::vector<VekProjectionTrack> kept;
+  VekTracksByFeet known(pair);
   for (VekProjectionTrack& track : tracks) {
-    for (const VekProjectionTrack& longer : kept)
-      if (track) track = CutRepeatedEnd(pair, std::move(track), longer);
+    CutRepeatedEnds(pair, track, kept, known);
     if (!track) continue;
-    int known = 0, lost = 0;
+    int repeated = 0, lost = 0;
     for (const double share : kShares) {
       double x[3];
       if (!VekEvalTrack(pair, *track, (*track)[0][2] + share * getLength(track), x))
         ++lost;
-      else if (VekIsOnTracks(pair, kept, x, pair.resolution))
-        ++known;
+      else if (known.HaveFoot(x, pair.resolution))
+        ++repeated;
       else
         break;
     }
     // Beside the tip of a cone a march may leave its branch at once, for places that are hardly apart from it.
-    const bool isStray = known > 0 && getLength(track) * pair.speed[2] <= kShort * pair.resolution;
-    if (known + lost < static_cast<int>(std::size(kShares)) || (lost > 0 && !isStray)) kept.push_back(std::move(track));
+    const bool isStray = repeated > 0 && getLength(track) * pair.speed[2] <= kShort * pair.resolution;
+    if (repeated + lost == static_cast<int>(std::size(kShares)) && (lost == 0 || isStray)) continue;
+    known.Add(*track);
+    kept.push_back(std::move(track));
   }
   tracks = std::move(kept);
 }
@@ -501,12 +558,24 @@ void VekJoinTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack
     return products[1] > 0 &&
            products[0] * products[2] - products[1] * products[1] <= kCorner * kCorner * products[0] * products[2];
   };
+  // By the parameter of the curve where they begin.
+  std::vector<std::pair<double, size_t>> starts;
+  for (size_t i = 0; i < tracks.size(); ++i) starts.emplace_back((*tracks[i])[0][2], i);
+  std::sort(starts.begin(), starts.end());
+  const double near = kGap * pair.resolution / pair.speed[2];
+  const auto findNext = [&](size_t i) {
+    const double end = (*tracks[i])[tracks[i]->GetNumberOfPoints() - 1][2];
+    size_t first = tracks.size();
+    for (auto at = std::lower_bound(starts.begin(), starts.end(), std::pair(end - near, size_t{0}));
+         at != starts.end() && at->first <= end + near; ++at)
+      if (at->second != i && at->second < first && tracks[at->second] && goesOn(*tracks[i], *tracks[at->second]))
+        first = at->second;
+    return first;
+  };
   for (size_t i = 0; i < tracks.size(); ++i)
-    for (size_t j = 0; j < tracks.size(); ++j) {
-      if (i == j || !tracks[i] || !tracks[j] || !goesOn(*tracks[i], *tracks[j])) continue;
-      tracks[i]->AddSet(*tracks[j], 1);
-      tracks[j].reset();
-      j = static_cast<size_t>(-1);  // what follows may stand before
+    for (size_t next; tracks[i] && (next = findNext(i)) < tracks.size();) {
+      tracks[i]->AddSet(*tracks[next], 1);
+      tracks[next].reset();
     }
   std::erase(tracks, nullptr);
 }

@@ -9,25 +9,12 @@
 // Places (u, v, w) along a branch, with the tangents there.
 using VekProjectionTrack = std::unique_ptr<VekMathSetOfPointsNDWithVectors>;
 
-// A marched branch, with boxes that quickly exclude places off it.
-class VekMarchedTrack {
- public:
-  VekMarchedTrack(const VekProjectionPair& pair, VekProjectionTrack marched);
-  bool Holds(const VekProjectionPair& pair, const double* x) const;
-
-  VekProjectionTrack track;
-
- private:
-  struct Chain {  // of neighbours
-    int first, last;
-    double low[3], high[3];  // where places on it can be
-  };
-  VekMathIntervalND part_;  // smooth: a branch that goes on behind a crease is another track
-  std::vector<Chain> chains_;
-};
-
 // Both ways from a place on a branch, as far as the branch is smooth.
 std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair, const VekProjectionPlace& start);
+
+// The track without stretches at its ends where the curve passes the outline of the surface, as the direction shows it,
+// but for a trace. Null when nothing else is left.
+VekProjectionTrack VekDropLooseEnds(const VekProjectionPair& pair, const VekProjectionTrack& track);
 
 // Adds the ends of the curve to a track that stops just before them, as it does where they have a whole line of feet.
 void VekReachEnds(const VekProjectionPair& pair, VekMathSetOfPointsNDWithVectors& track);
@@ -43,11 +30,6 @@ bool VekCrossCrease(const VekProjectionPair& pair, const VekMathSetOfPointsNDWit
 // The same for an end inside the surface, where a march was given up.
 bool VekGoOnInside(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track, bool isEnd,
                    VekProjectionPlace& next);
-
-// Whether one of some increasing tracks has a foot near that of x, for the same parameter of the curve. A place so far
-// beyond an end of a track is compared with that end.
-bool VekIsOnTracks(const VekProjectionPair& pair, const std::vector<VekProjectionTrack>& tracks, const double* x,
-                   double near, double beyond = 0);
 
 // Leaves out increasing tracks whose feet others have, too: an image along a seam, or a branch that was marched twice.
 void VekDropRepeatedTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks);

@@ -20,6 +20,7 @@
 #include "VekSearchAttributes.h"
 #include "VekSearchedPart.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekWinding.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -151,7 +152,9 @@ bool VekProjectionPtCrvCx2::RunOnMathCurve() {
 void VekProjectionPtCrvCx2::RunOnArcs() {
   double from, to;
   int first, last;
-  const VekCrvLimits limits(low_, high_);
+  VekCrvLimits limits(low_, high_);
+  const std::optional<VekWinding> winding = VekWinding::Find(*curve_, limits);
+  if (winding) limits = winding->GetTurnsWithFeet(point_);
   limits.GetLocalExtremities(from, to, first, last);
   VekDistanceTrend(*curve_, point_).VisitArcs(limits, [&](int arc, int, int sense) {
     VekCrvLimits span;
@@ -163,6 +166,7 @@ void VekProjectionPtCrvCx2::RunOnArcs() {
     const double shift = curve_->CreateParam(low, arc).GetParam() - low;
     std::vector<double> breaks;
     VekAddPatchCrossings(curve_, low + shift, high + shift, breaks);
+    if (winding) winding->AddStops(low + shift, high + shift, breaks);
     for (double& t : breaks) t -= shift;
     if (!span.IsEmpty())
       for (const VekCrvParam& end : {span.GetLow(), span.GetHigh()}) breaks.push_back(end.GetLocalParam());
@@ -259,9 +263,10 @@ void VekProjectionPtCrvCx2::RunAlongDirection() {
 // --- Solutions
 
 void VekProjectionPtCrvCx2::AddPoint(const VekCrvParam& param) {
+  const double distance = point_.DistanceTo(curve_->EvalPoint(param));
   for (const Foot& foot : points_)
-    if (IsOnePlace(foot.param, param)) return;
-  points_.push_back({param, point_.DistanceTo(curve_->EvalPoint(param))});
+    if (std::fabs(foot.distance - distance) <= 2 * tolerance_ && IsOnePlace(foot.param, param)) return;
+  points_.push_back({param, distance});
 }
 
 bool VekProjectionPtCrvCx2::IsOnePlace(const VekCrvParam& a, const VekCrvParam& b) const {

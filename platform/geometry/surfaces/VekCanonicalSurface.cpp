@@ -188,24 +188,30 @@ void VekCanonicalSurface::EvalJet(int, int, double u, double v, int order, doubl
     return;
   }
   // Coefficients of the meridian by dv, and of the turn by du.
-  double rho[6], axial[6], turn[6];
-  rho[0] = radius, turn[0] = 1;
-  double powerV = perV;
-  for (int k = 1; k <= order; ++k, powerV *= perV) {
-    const double cosineK = k & 1 ? (k & 2 ? sinW : -sinW) : (k & 2 ? -cosW : cosW);
-    const double sineK = k & 1 ? (k & 2 ? -cosW : cosW) : (k & 2 ? -sinW : sinW);
-    rho[k] = (m.r2 * cosineK + (k == 1 ? m.r1 : 0)) * powerV * kInverseFactorial[k];
-    axial[k] = (m.r2 * sineK + (k == 1 ? m.z1 : 0)) * powerV * kInverseFactorial[k];
-    turn[k] = turn[k - 1] * perU / k;
-  }
-  double* out = jet + 3;
-  for (int n = 1; n <= order; ++n)
-    for (int j = 0; j <= n; ++j, out += 3) {
-      const int i = n - j;
-      const double* const direction = i & 1 ? side : ring;
-      const double factor = (i & 2 ? -turn[i] : turn[i]) * rho[j];
-      for (int c = 0; c < 3; ++c) out[c] = factor * direction[c] + (i == 0 ? axial[j] * z[c] : 0);
+  VekJetDispatch<5>(order, [&](auto constant) {
+    constexpr int N = constant;
+    double rho[N + 1], axial[N + 1], turn[N + 1];
+    rho[0] = radius, turn[0] = 1;
+    double powerV = perV;
+#pragma GCC unroll 5
+    for (int k = 1; k <= N; ++k, powerV *= perV) {
+      const double cosineK = k & 1 ? (k & 2 ? sinW : -sinW) : (k & 2 ? -cosW : cosW);
+      const double sineK = k & 1 ? (k & 2 ? -cosW : cosW) : (k & 2 ? -sinW : sinW);
+      rho[k] = (m.r2 * cosineK + (k == 1 ? m.r1 : 0)) * powerV * kInverseFactorial[k];
+      axial[k] = (m.r2 * sineK + (k == 1 ? m.z1 : 0)) * powerV * kInverseFactorial[k];
+      turn[k] = turn[k - 1] * perU / k;
     }
+    double* out = jet + 3;
+#pragma GCC unroll 5
+    for (int n = 1; n <= N; ++n)
+#pragma GCC unroll 6
+      for (int j = 0; j <= n; ++j, out += 3) {
+        const int i = n - j;
+        const double* const direction = i & 1 ? side : ring;
+        const double factor = (i & 2 ? -turn[i] : turn[i]) * rho[j];
+        for (int c = 0; c < 3; ++c) out[c] = factor * direction[c] + (i == 0 ? axial[j] * z[c] : 0);
+      }
+  });
 }
 
 namespace {

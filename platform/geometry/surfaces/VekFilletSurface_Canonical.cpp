@@ -22,21 +22,44 @@ struct Section {
   double angle;
 };
 
+constexpr int kCenter = 6;  // the first of its three columns
+
+// False where the centres surely lie on no line and no circle, as those of most fillets.
+bool MayBeCanonical(const VekSectionTable& table, double tolerance) {
+  constexpr double kFar = 100;  // tolerances: more than the circle through three places within it may stray
+  const int count = table.GetNumberOfRows();
+  if (count < 4) return true;
+  const auto getCenter = [&](int row) { return VekMathVector(table.GetRow(table.values, row) + kCenter); };
+  const VekMathVector start = getCenter(0), a = getCenter(count / 3) - start, b = getCenter(2 * count / 3) - start;
+  const VekMathVector normal = a ^ b;
+  const double area = normal.Norm();
+  if (!(area > kFar * tolerance * std::max(a.Norm(), b.Norm()))) return true;
+  const VekMathVector spoke = ((normal ^ a) * b.SquareNorm() + (b ^ normal) * a.SquareNorm()) * (0.5 / (area * area));
+  for (int row = 0; row < count; ++row) {
+    const VekMathVector other = getCenter(row) - start - spoke;
+    if (std::fabs(other * normal) > kFar * tolerance * area ||
+        std::fabs(other.Norm() - spoke.Norm()) > kFar * tolerance)
+      return false;
+  }
+  return true;
+}
+
 // All given sections and one in the middle between any two: shapes are taken from the given ones, which stand at the
-// even places, and all must agree with them.
-std::vector<Section> ReadSections(const VekBlendRows& rows) {
+// even places, and all must agree with them. None where no shape can.
+std::vector<Section> ReadSections(const VekBlendRows& rows, double tolerance) {
   const auto three = [](int i) { return std::vector<int>{i, i + 1, i + 2}; };
   std::vector<int> columns;
   for (const int i : {rows.iP1, rows.iP2, rows.iC})
     for (const int column : three(i)) columns.push_back(column);
   columns.push_back(rows.iAngle);
   VekSectionTable table = VekSectionTable::Read(*rows.params, *rows.values, *rows.d1, *rows.d2, columns, -1);
-  table.Build();
   std::vector<Section> sections;
+  if (!MayBeCanonical(table, tolerance)) return sections;
+  table.Build();
   const auto add = [&](int patch, double u) {
     double x[1][VekSectionTable::kMaxColumns];
     table.Expand(patch, u, 0, x);
-    const VekMathPoint center(x[0] + 6);
+    const VekMathPoint center(x[0] + kCenter);
     sections.push_back({center, VekMathPoint(x[0]) - center, VekMathPoint(x[0] + 3) - center, x[0][9]});
   };
   for (int row = 0; row + 1 < table.GetNumberOfRows(); ++row) {
@@ -184,7 +207,8 @@ VekSurface* AsTorus(VekGeoFactory* holder, const std::vector<Section>& sections,
 VekSurface* VekFilletSurface::CreateCanonicalCarrier(VekGeoFactory* holder, const VekBlendRows& rows) {
   // On a small section the same length is a large angle, and the blend would not be tangent any more.
   constexpr double kLengthPart = 0.1, kAngle = 1e-4;
-  const std::vector<Section> sections = ReadSections(rows);
+  const std::vector<Section> sections = ReadSections(rows, kLengthPart * ToleranceOf(holder).Resolution());
+  if (sections.empty()) return nullptr;
   const double radius = sections.front().first.Norm();
   const double tolerance = std::min(kLengthPart * ToleranceOf(holder).Resolution(), kAngle * radius);
   if (radius <= ToleranceOf(holder).Resolution()) return nullptr;

@@ -187,8 +187,7 @@ void SetHalfTurns(VekSectionTable& table) {
     double columns[6][VekSectionTable::kMaxColumns];
     bool isHalfTurn = false;
     for (int k = 0; k <= 4; ++k) {
-      table.Expand(patch, u0 + 0.25 * k * (u1 - u0), 0, columns);
-      const double angle = columns[0][kAngle];
+      const double angle = table.EvalColumn(interval, kAngle, 0.25 * k);
       isHalfTurn = isHalfTurn || (std::cos(angle) < 0 && std::fabs(std::sin(angle)) < kHalfTurnSine);
     }
     if (!isHalfTurn) continue;

@@ -117,6 +117,13 @@ void VekSectionTable::GetSets(VekMathSetOfPointsND& outParams, VekMathSetOfPoint
   fill(outD2, d2, columns);
 }
 
+double VekSectionTable::EvalColumn(int interval, int column, double part) const {
+  const double* const c = &coefficients[size_t(interval) * 6 * size_t(width) + size_t(column)];
+  double value = 0;
+  for (int power = 5; power >= 0; --power) value = value * part + c[power * width];
+  return value;
+}
+
 void VekSectionTable::Expand(int patch, double u, int order, double (*out)[kMaxColumns]) const {
   const int interval = Interval(patch);
   const double start = params[size_t(interval)], span = params[size_t(interval) + 1] - start, x = (u - start) / span;

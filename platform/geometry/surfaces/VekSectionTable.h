@@ -50,6 +50,7 @@ struct VekSectionTable {
                VekMathSetOfPointsND& outD2) const;  // replaces what the sets hold, dimension included
 
   int Interval(int patch) const { return axis.Clamp(patch) - axis.first; }
+  double EvalColumn(int interval, int column, double part) const;  // part: 0 at the lower row, 1 at the upper one
   // Taylor coefficients of all columns about u: coefficient k of column c at out[k][c].
   void Expand(int patch, double u, int order, double (*out)[kMaxColumns]) const;
   void Expand(int patch, const VekMathInterval& u, int order, VekMathInterval (*out)[kMaxColumns]) const;

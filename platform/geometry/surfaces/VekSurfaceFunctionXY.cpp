@@ -96,6 +96,7 @@ const double* VekSurfaceFunctionXY::GetCoefficients(double x, double y, int orde
 bool VekSurfaceFunctionXY::EvalTogether(const VekMathFunctionXY* const xyz[3], double x, double y, int order,
                                         double* jet) const {
   for (int c = 0; c < 3; ++c) {
+    if (xyz[c] == this && coordinate_ == c) continue;
     if (typeid(*xyz[c]) != typeid(VekSurfaceFunctionXY)) return false;
     const auto& other = static_cast<const VekSurfaceFunctionXY&>(*xyz[c]);
     if (&other.surface_ != &surface_ || other.coordinate_ != c || other.i_ != i_ || other.j_ != j_ ||

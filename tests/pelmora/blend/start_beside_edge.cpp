@@ -18,11 +18,14 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathIntervalND.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPLine.h"
+#include "VekPlane.h"
 #include "VekPointOnSurface.h"
+#include "VekSphere.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekChamferTool.h"
@@ -274,6 +277,10 @@ TEST(StartBesideEdge, SharesOutAFilletBesideSeveralEdges) {
                // The fillet does not reach some of the edges.
                {10, VekPI / 3, VekPI / 4, 0, {-1, 1}},
                {10, VekPI / 4, 0, 0, {-1, 1}},
+               // The fillet runs on from the edge where the pipe enters to that where it leaves.
+               {12, VekPI / 2, 0.7, -4, {1, -1}},
+               // Two branches of the fillet cross: both belong to the only edge.
+               {7, VekPI / 3, 0, 0, {-1, 1}},
                // The ball fits the branch: it stays in one place of the pipe.
                {1.5, VekPI / 2, 0, 1, {1, -1}}};
   for (const auto& c : cases) {
@@ -302,6 +309,24 @@ TEST(StartBesideEdge, SharesOutAFilletBesideSeveralEdges) {
     if (c.start == 0) {
       EXPECT_EQ(sum[0], whole[0]);
     }
+  }
+}
+
+// Seams cut the circle in which a ball meets a plane. The fillet, which is wider, runs round in one go.
+TEST(StartBesideEdge, SharesOutARingBesideItsHalves) {
+  BlendModel model;
+  const VekMathVector x(2. / 3, 1. / 3, -2. / 3), y(-1. / 3, -2. / 3, -2. / 3);
+  const BlendSupport ball{model.factory->CreateSphere(VekMathAxis({0, 0, 0}, x, y, x ^ y), 10), 1},
+      plane{model.factory->CreatePlane(VekMathPlane({0, 0, 0}, x, x ^ y)), 1};
+  VekConstantFilletTool tool(model.newest, 2);
+  const std::unique_ptr<VekIntersectionSurSur> joint(
+      VekCreateIntersection(model.factory, model.newest, ball.surface, plane.surface, VekSkillRunNow));
+  ASSERT_EQ(joint->GetNumberOfCurves(), 2);
+  const double radius = std::sqrt(12 * 12 - 2 * 2);  // that of the contact on the plane
+  while (joint->NextCurve()) {
+    const std::unique_ptr<VekConnect> blend = model.Create(ball, plane, tool);
+    blend->SetCommonCurve(joint->GetEdgeCurve(), nullptr, nullptr);
+    EXPECT_NEAR(RunAndMeasure(*blend, 2)[2], VekPI * radius, 1e-2);
   }
 }
 

@@ -528,6 +528,8 @@ TEST(ReflectLines, LieWhereTheAngleIsOnlyTouched) {
            ->CreateOffsetSurface(2, cylinder, cylinder->GetLimits()),
        y, VekPI / 4, 30},
       {model.factory->CreateCone(up, 10, VekPI / 4, 0, Vek2PI, -5, 5), y, VekPIBY2, 10},
+      {model.factory->CreateTorus(up, 20, 0.7, 0.7 + Vek2PI, 5, 0, VekPIBY2), VekMathVector(0, -1, 1), 3 * VekPI / 4,
+       0},  // in a point
   };
   for (const auto& c : cases) {
     const std::unique_ptr<VekReflectCurve> op(VekCreateReflectCurve(

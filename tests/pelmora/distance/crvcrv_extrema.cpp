@@ -182,6 +182,29 @@ TEST(DistanceExtrema, StandWhereTheyDoHoweverFarLimitsReach) {
   }
 }
 
+// A screw passes a line that crosses its axis twice a turn, until it is so far away that the distance only grows.
+TEST(DistanceExtrema, AreCompleteOnLongScrews) {
+  Model m;
+  constexpr double kRadius = 20, kPitch = 15, kAside = 3, kStep = 1e-3;
+  VekCurve* const screw = m.factory->CreateHelix(VekMathAxis(), VekMathPoint(kRadius, 0, 0), kPitch, 0, 12);
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, kAside, 0), VekMathPoint(100, kAside, 0));
+  for (const double end : {1e3, 1e12}) {
+    int expected = 0;
+    double before = 0;
+    for (double angle = -std::min(end / kRadius, 200.); angle < std::min(end / kRadius, 200.); angle += kStep) {
+      const double slope = (kRadius * std::sin(angle) - kAside) * kRadius * std::cos(angle) +
+                           kPitch * kPitch / (Vek2PI * Vek2PI) * angle;
+      expected += slope * before < 0, before = slope;
+    }
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+        CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, screw, line));
+    op->SetLimits(VekCrvLimits(-end, end, screw->GetParamReference()),
+                  VekCrvLimits(-end, end, line->GetParamReference()));
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfExtrema(), expected) << end;
+  }
+}
+
 // Close to the touch the curves run nearly side by side. The other places must not be lost over it.
 TEST(DistanceExtrema, StandBesideATouchOfAnyOrder) {
   Model m;

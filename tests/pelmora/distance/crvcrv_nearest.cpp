@@ -151,15 +151,32 @@ TEST(CurveDistance, IsThatOfOneTurnWhenLimitsLeadRoundMoreOften) {
 // A search over so many turns at once passes them all by.
 TEST(CurveDistance, IsFoundOnEndlessScrews) {
   Model m;
-  VekCurve* const screw = m.factory->CreateHelix(VekMathAxis(), VekMathPoint(20, 0, 0), 5, 0, 12);
-  VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, 3, 0), VekMathPoint(100, 3, 0));
-  VekDistanceMinCrvCrvCx2 op(m.factory, m.newest, screw, line);
-  for (const double far : {1e5, 1e12}) {
-    op.SetLimits(VekCrvLimits(-far, far, screw->GetParamReference()),
-                 VekCrvLimits(-far, far, line->GetParamReference()));
-    op.Run();
-    EXPECT_LE(op.GetDistance(), 0.12) << far;  // 5 / (2 pi) asin(3 / 20) above the line, less a little
-  }
+  const auto screw = [&](double radius, double pitch) {
+    return m.factory->CreateHelix(VekMathAxis(), VekMathPoint(radius, 0, 0), pitch, 0, 12);
+  };
+  VekCurve* const thread = screw(20, 5);
+  const VekMathPoint far = thread->EvalPoint(thread->CreateParam(1e5));
+  const struct {
+    const char* name;
+    VekCurve* other;
+    double least, most;
+  } cases[] = {
+      // 5 / (2 pi) asin(3 / 20) above the line, less a little
+      {"line across", m.factory->CreateLine(VekMathPoint(0, 3, 0), VekMathPoint(100, 3, 0)), 0.11, 0.12},
+      {"line to a far turn", m.factory->CreateLine(far + 0.2 * (VekMathPoint(0, 0, far[2]) - far), far), 0, 1e-6},
+      {"line along the axis", m.factory->CreateLine(VekMathPoint(0, 17, 0), VekMathPoint(0, 17, 1)), 3 - 1e-6,
+       3 + 1e-6},
+      {"screw inside", screw(18, -7), 2 - 1e-6, 2 + 1e-6},
+  };
+  for (const auto& c : cases)
+    for (const double end : {1e6, 1e12}) {
+      VekDistanceMinCrvCrvCx2 op(m.factory, m.newest, thread, c.other);
+      op.SetLimits(VekCrvLimits(-end, end, thread->GetParamReference()),
+                   VekCrvLimits(-end, end, c.other->GetParamReference()));
+      op.Run();
+      EXPECT_GE(op.GetDistance(), c.least) << c.name << end;
+      EXPECT_LE(op.GetDistance(), c.most) << c.name << end;
+    }
 }
 
 TEST(CurveDistance, IsRecordedAndCompared) {

@@ -17,11 +17,13 @@
 #include "RunLength.h"
 #include "TestModel.h"
 #include "VekCircle.h"
+#include "VekCone.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
@@ -29,6 +31,7 @@
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/distance/VekDistanceCrvSur.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
@@ -181,6 +184,41 @@ TEST(CurveSurfaceDistance, LocalMinimaWhereRoundingMightDecide) {
       for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], c.distances[i], 1e-6) << turn;
     }
   }
+}
+
+// What lies far beyond the curve adds no minimum and hides none.
+TEST(CurveSurfaceDistance, LocalMinimaStayWhenASurfaceIsEndless) {
+  TestModel m;
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i < 12; ++i) {
+    const double at[3] = {10. * i - 50, 20 * std::sin(i), 5 * std::cos(2 * i)};
+    points.AddPoint(at);
+  }
+  VekCurve *const wave = m.factory->CreateSpline(points), *const profile = m.factory->CreateSpline(points);
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(1, 2, 3), VekMathPoint(40, 13, -22));
+  const VekMathDirection slanted(0, 0.3, 1);
+  for (const char* const kind : {"plane", "cylinder", "cone", "extruded surface"})
+    for (VekCurve* const curve : {wave, line}) {
+      std::vector<double> distances[2];
+      for (const int i : {0, 1}) {
+        const double far = i == 0 ? 100 : 9e5;
+        VekSurface* const surface =
+            *kind == 'p'     ? m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 1), kX, kY))
+            : kind[1] == 'y' ? m.factory->CreateCylinder(VekMathAxis(), 20, -far, far, 0, Vek2PI)
+            : *kind == 'c'
+                ? m.factory->CreateCone(VekMathAxis(VekMathPoint(0, 0, -30), kX, kY, kZ), 0, 0.5, 0, Vek2PI, 0, far)
+                : static_cast<VekSurface*>(
+                      m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), slanted, -far, far));
+        const Operator op(VekCreateDistance(m.factory, m.newest, curve, surface, VekLocalMinDist, VekSkillUnrun));
+        if (*kind == 'p') op->SetLimits(VekSurLimits(-far, -far, far, far, surface->GetParamReference()));
+        if (curve == line) op->SetLimits(VekCrvLimits(-far, far, line->GetParamReference()));
+        op->Run();
+        while (op->NextPoint()) distances[i].push_back(op->GetDistance());
+      }
+      EXPECT_FALSE(distances[0].empty()) << kind;
+      ASSERT_EQ(distances[0].size(), distances[1].size()) << kind << " " << curve->IsA();
+      for (size_t i = 0; i < distances[0].size(); ++i) EXPECT_NEAR(distances[0][i], distances[1][i], 1e-6) << kind;
+    }
 }
 
 TEST(CurveSurfaceDistance, HeedsItsOptions) {

@@ -12,6 +12,7 @@
 #include "VekFrFNurbsMultiForm.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
@@ -107,6 +108,24 @@ TEST(PointCurveExtrema, LinesCirclesAndCorners) {
 }
 
 // Every extremum of a dense row of distances has a solution beside it, every solution is better than its neighbours.
+// Far up and down a screw the distance only grows.
+TEST(PointCurveExtrema, StayTheSameHoweverLongAScrewIs) {
+  TestModel m;
+  const VekCurve* const screw = m.factory->CreateHelix(VekMathAxis(), VekMathPoint(20, 0, 0), 5, 0, 12);
+  for (const unsigned mode : {Extrema::GlobalMinimum, Extrema::LocalMinima, Extrema::LocalMaxima}) {
+    VekRawColldouble distances[2];
+    for (const int i : {0, 1}) {
+      const double end = i == 0 ? 2e3 : 1e12;
+      Extrema op(m.factory, m.newest, VekMathPoint(1, 2, 13), screw, {-end, end, screw->GetParamReference()}, mode);
+      op.Run();
+      op.GetDistances(distances[i]);
+    }
+    ASSERT_EQ(distances[0].Size(), distances[1].Size()) << mode;
+    // Among local maxima, a far end is the global one.
+    for (int i = 1; i < distances[0].Size(); ++i) EXPECT_NEAR(distances[0][i], distances[1][i], 1e-6) << mode;
+  }
+}
+
 TEST(PointCurveExtrema, AgreeWithDenseSampling) {
   const int n = RunLength(3);
   TestModel model;

@@ -369,6 +369,29 @@ TEST(SurfaceSurfaceDistance, ASurfaceMayBeAPoint) {
     }
 }
 
+TEST(SurfaceSurfaceDistance, LocalMinimaStayWhenOneIsEndless) {
+  TestModel m;
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(4, 3, 2), kX, kY, kZ), 18);
+  VekSurface* const ring =
+      m.factory->CreateTorus(VekMathAxis(VekMathPoint(1, 0, 0), kX, kY, kZ), 20, 0, Vek2PI, 5, 0, Vek2PI);
+  const VekMathAxis lying(VekMathPoint(0, 3, 0), kY, kZ, kX), upright(VekMathPoint(0, 0, -30), kX, kY, kZ);
+  for (VekSurface* const small : {ball, ring})
+    for (const bool isCone : {false, true}) {
+      std::vector<double> distances[2];
+      for (const int i : {0, 1}) {
+        const double far = i == 0 ? 100 : 9e5;
+        VekSurface* const endless =
+            isCone ? static_cast<VekSurface*>(m.factory->CreateCone(upright, 0, 0.5, 0, Vek2PI, 0, far))
+                   : m.factory->CreateCylinder(lying, 20, -far, far, 0, Vek2PI);
+        const Operator op(VekCreateDistance(m.factory, m.newest, endless, small, VekLocalMinDist, VekSkillRunNow));
+        while (op->NextPoint()) distances[i].push_back(op->GetDistance());
+        std::sort(distances[i].begin(), distances[i].end());
+      }
+      ASSERT_EQ(distances[0].size(), distances[1].size()) << small->IsA() << isCone;
+      for (size_t i = 0; i < distances[0].size(); ++i) EXPECT_NEAR(distances[0][i], distances[1][i], 1e-6);
+    }
+}
+
 TEST(SurfaceSurfaceDistance, HeedsItsOptions) {
   TestModel model;
   VekSphere* sphere = model.factory->CreateSphere(VekMathAxis(VekMathPoint(), kX, kY, kZ), 5);

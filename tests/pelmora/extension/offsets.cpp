@@ -265,6 +265,19 @@ TEST(OffsetOperator, KeepsWhatIsExact) {
       op->GetPatch(patch);
       ASSERT_TRUE(patch);
       EXPECT_EQ(patch->GetType(), surface->GetType());
+
+      // Without limits it can be used as far as the surface, and the part in use is the same.
+      const std::unique_ptr<VekOffsetOperator> whole(
+          VekCreateOffsetOperator(scene.factory, scene.newest, surface, cuts ? 1 : -1));
+      whole->Run();
+      VekSurface* result = nullptr;
+      whole->GetResult(result);
+      ASSERT_TRUE(result);
+      double used[4], wanted[4];
+      result->GetLimits().GetExtremities(used[0], used[1], used[2], used[3]);
+      limits.GetExtremities(wanted[0], wanted[1], wanted[2], wanted[3]);
+      EXPECT_TRUE(std::equal(used, used + 4, wanted));
+      EXPECT_TRUE(result->GetMaxLimits().IsContaining(surface->GetMaxLimits()));
     }
 }
 

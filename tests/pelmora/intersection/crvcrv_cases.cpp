@@ -249,6 +249,40 @@ TEST(CurveCases, LimitsThatMeanEndlessNameEachPlaceOnce) {
     }
 }
 
+// In the model: 50,000 turns for a height of 2e6.
+TEST(CurveCases, EndlessScrewsMeetOnEachTurn) {
+  Model m;
+  const auto screw = [&](double pitch, double angle) {
+    return m.factory->CreateHelix(VekMathAxis(), VekMathPoint(20 * std::cos(angle), 20 * std::sin(angle), 0), pitch, 0,
+                                  12);
+  };
+  VekCurve* const thread = screw(40, 0);
+  const struct {
+    const char* name;
+    VekCurve* other;
+    int points;
+  } cases[] = {{"along the axis", m.factory->CreateLine(VekMathPoint(0, 20, 0), VekMathPoint(0, 20, 5)), 50000},
+               {"left-handed", screw(-40, 1), 100000},
+               {"steeper", screw(80, 1), 25000},
+               {"of the same thread", screw(40, 1), 0}};
+  for (const auto& c : cases)
+    for (const bool swaps : {false, true}) {
+      VekCurve* const pair[] = {swaps ? c.other : thread, swaps ? thread : c.other};
+      const VekCrvLimits limits[] = {VekCrvLimits(-1e12, 1e12, pair[0]->GetParamReference()),
+                                     VekCrvLimits(-1e12, 1e12, pair[1]->GetParamReference())};
+      VekIntersectionCrvCrvCx2 op(m.factory, m.newest, pair[0], pair[1]);
+      op.UseLimits(&limits[0], &limits[1]);
+      op.Run();
+      EXPECT_NEAR(op.GetNumberOfPoints(), c.points, 1) << c.name;
+      double gap = 0;
+      while (op.NextPoint())
+        gap = std::max(gap, pair[0]
+                                ->EvalPoint(op.GetCurveParam(pair[0], 1))
+                                .DistanceTo(pair[1]->EvalPoint(op.GetCurveParam(pair[1], 2))));
+      EXPECT_LE(gap, 1e-6) << c.name;
+    }
+}
+
 TEST(CurveCases, AContactAtAClosingPointIsExact) {
   Model m;
   VekCurve *const oval = m.factory->CreateEllipse(10, 20, m.plane, 0, Vek2PI), *const coin = m.Circle({15, 0}, 5);

@@ -17,6 +17,7 @@
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathBox.h"
@@ -27,12 +28,14 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekOzmInputError.h"
 #include "VekOzmStream.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/MassFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/intersection/IsPointOnBorder.h"
 #include "pelmora/intersection/TransformAngleToWithinRange.h"
@@ -42,6 +45,8 @@
 #include "pelmora/intersection/VekSolveOnHermiteQuintic.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 #include "pelmora/intersection/VekTangentSurSurSingular.h"
+#include "pelmora/mass/VekDynMassProperties1D.h"
+#include "pelmora/mass/VekMassProperties1D.h"
 
 extern "C" VekOzmOperator* VekLoadVekIntersectionSurSur(VekOzmStream& stream, short level, short version);
 
@@ -154,6 +159,33 @@ TEST(SurfaceSurface, AContactIsFollowedAtOnce) {
   }
 }
 
+// Knots need not be lengths: one parameter may run from 0 to 1 over a large surface, and the other one not.
+TEST(SurfaceSurface, CurvesDependOnNoUnitsOfParameters) {
+  const TestModel m;
+  constexpr double kSize = 8000;
+  double lengths[4] = {};
+  for (const int i : {0, 1, 2, 3}) {
+    VekSurface* hills[2];
+    for (const int k : {0, 1})
+      hills[k] = MakeSplineSurface(
+          m.factory,
+          [k](double u, double v) {
+            const double height = k == 0 ? std::sin(6 * u) * std::cos(5 * v) : std::cos(7 * u) * std::cos(4 * v);
+            return VekMathPoint(kSize * u, kSize * v, 0.1 * kSize * height);
+          },
+          i % 2 ? 1 : kSize, i / 2 ? 1 : kSize, 9, 9);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, hills[0], hills[1], VekSkillRunNow));
+    while (op->NextCurve()) {
+      ASSERT_NE(op->GetEdgeCurve(), nullptr);
+      const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+      lengths[i] += mass->GetLength();
+    }
+    EXPECT_NEAR(lengths[i], lengths[0], 1e-2);
+  }
+  EXPECT_GT(lengths[0], kSize);
+}
+
 // Neither a length nor knots of a million million make a search look at as many parts.
 TEST(SurfaceSurface, HugeNumbersAskForNoMoreParts) {
   const TestModel m;
@@ -191,9 +223,13 @@ TEST(SurfaceSurface, LongConesMeetSmallSurfacesInWholeCurves) {
   plate->SetLimits(VekSurLimits(-30, -30, 30, 30, plate->GetParamReference()));
   for (const double length : {1e3, 9e5}) {
     VekSurface* const cone = m.factory->CreateCone(VekMathAxis(), 0, 0.5, 0, Vek2PI, 0, length);
-    VekIntersectionSurSurGen op(m.factory, m.newest, cone, plate);
-    op.Run();
-    EXPECT_EQ(op.GetNumberOfCurves(), 1) << length;
+    VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+        1, cone, cone->GetLimits());
+    for (VekSurface* const surface : {cone, offset}) {
+      VekIntersectionSurSurGen op(m.factory, m.newest, surface, plate);
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfCurves(), 1) << surface->IsA() << length;
+    }
   }
 }
 

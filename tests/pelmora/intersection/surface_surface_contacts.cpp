@@ -23,6 +23,7 @@
 #include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
@@ -136,7 +137,7 @@ TEST(Contacts, CountWithinTheResolution) {
          2 * ring},
     };
     for (const auto& c : cases)
-      for (const double height : {-0.0005, 0., 0.0005, 0.002}) {
+      for (const double height : {-0.0005, -2e-6, -5e-7, -1e-7, 0., 0.0005, 0.002}) {
         const Pair pair = c.make(height);
         for (const bool isSwapped : {false, true}) {
           SCOPED_TRACE(testing::Message()
@@ -150,6 +151,13 @@ TEST(Contacts, CountWithinTheResolution) {
             ASSERT_NE(edge, nullptr);
             const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(edge));
             length += mass->GetLength();
+          }
+          // Those that hardly overlap may count as touching, and must not lose both answers.
+          if (height < 0 && height > -1e-5) {
+            EXPECT_GT(op->GetNumberOfPoints() + op->GetNumberOfCurves(), 0);
+            const double expected = c.length == 0 ? length : length > 1.5 * c.length ? c.crossed : c.length;
+            EXPECT_NEAR(length, expected, 0.01 * c.crossed);
+            continue;
           }
           const bool isContact = height >= 0 && height < 0.001;
           EXPECT_EQ(op->GetNumberOfPoints(), isContact ? c.points : 0);
@@ -269,7 +277,8 @@ TEST(Contacts, BallAndTubeThatBeginsOnTheirCircle) {
     }
 }
 
-// A ball fills a tube of any size. They touch along one circle, whose sense a march must not lose half way round.
+// A ball fills a tube of any size. They touch along one circle, whose sense a march must not lose half way round. Where
+// its poles lie on the circle, that ends there on both sides.
 TEST(Contacts, BallInATubeIsOneCircle) {
   const Place m((VekMathAxis()));
   for (const double radius : {10., 30., 100., 1600.}) {
@@ -284,6 +293,42 @@ TEST(Contacts, BallInATubeIsOneCircle) {
     op->NextCurve();
     const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
     EXPECT_NEAR(mass->GetLength(), Vek2PI * radius, 1e-4 * radius);
+
+    VekSurface* const across =
+        m.factory->CreateCylinder(VekMathAxis({}, m.Along(0, 0, 1), m.Along(1, 0, 0), m.Along(0, 1, 0)), radius,
+                                  -3 * radius, 3 * radius, 0, Vek2PI);
+    const std::unique_ptr<VekIntersectionSurSur> throughPoles(
+        VekCreateIntersection(m.factory, m.newest, across, ball, VekSkillRunNow));
+    EXPECT_EQ(throughPoles->GetNumberOfPoints() + throughPoles->GetNumberOfSurfaces(), 0);
+    double length = 0;
+    while (throughPoles->NextCurve()) {
+      const std::unique_ptr<VekMassProperties1D> part(CreateMassProperties1DVORNE(throughPoles->GetEdgeCurve()));
+      length += part->GetLength();
+    }
+    EXPECT_NEAR(length, Vek2PI * radius, 1e-3);
+  }
+}
+
+// Two rings of one width touch from inside, round the tube. Beside that circle they part so slowly that it was hard to
+// see.
+TEST(Contacts, NestedRingsTouchRoundTheTube) {
+  constexpr double kTube = 50;
+  const Place m((VekMathAxis()));
+  VekSurface* const inner = m.factory->CreateTorus(m.frame, 100, 0, Vek2PI, kTube, 0, Vek2PI);
+  VekCurve* const half = m.factory->CreateCircle(
+      kTube, VekMathPlane(VekMathPoint(150, 50, 0), m.Along(0, 0, 1), m.Along(1, 0, 0)), 0, VekPI);
+  VekSurface* const outer = m.factory->CreateRevolutionSurface(
+      half, half->GetLimits(),
+      VekMathAxis(VekMathPoint(0, 50, 0), m.Along(1, 0, 0), m.Along(0, 1, 0), m.Along(0, 0, 1)), 0, Vek2PI);
+  for (const bool isSwapped : {false, true}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        m.factory, m.newest, isSwapped ? outer : inner, isSwapped ? inner : outer, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) {
+      const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+      length += mass->GetLength();
+    }
+    EXPECT_NEAR(length, VekPI * kTube, 0.2) << isSwapped;
   }
 }
 

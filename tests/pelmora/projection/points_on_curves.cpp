@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 #include <numbers>
+#include <vector>
 
 #include "DenseSearch.h"
 #include "MakeKnots.h"
@@ -16,6 +17,7 @@
 #include "VekEllipse.h"
 #include "VekError.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
@@ -60,6 +62,23 @@ TEST(PointsOnCurves, AllFeetAreFound) {
       }
     }
   EXPECT_GT(tried, 100);
+}
+
+// All feet lie on the turns beside the point: farther away the height counts more than the way round.
+TEST(PointsOnCurves, StandWhereTheyDoHoweverLongAScrewIs) {
+  TestModel m;
+  const VekCurve* const screw = m.factory->CreateHelix(VekMathAxis(), VekMathPoint(20, 0, 0), 5, 0, 12);
+  VekProjectionPtCrvCx2 op(m.factory, m.newest, VekMathPoint(1, 2, 13), screw, nullptr);
+  std::vector<double> feet[2];
+  for (const int i : {0, 1}) {
+    const double end = i == 0 ? 2e3 : 1e12;
+    op.SetLimits(VekCrvLimits(-end, end, screw->GetParamReference()));
+    op.Run();
+    while (op.NextPoint()) feet[i].push_back(op.GetParam().GetParam());
+  }
+  ASSERT_EQ(feet[0].size(), 45u);
+  ASSERT_EQ(feet[1].size(), 45u);
+  for (size_t i = 0; i < 45; ++i) EXPECT_NEAR(feet[0][i], feet[1][i], 1e-6);
 }
 
 TEST(PointsOnCurves, CirclesAndDirections) {

@@ -51,12 +51,17 @@ double VekMathArc::Nearest(const double* x) const {
   return best;
 }
 
+// The coordinate stays between the corners of its control polygon.
+void VekMathArc::Surround(int k, double& low, double& high) const {
+  const double third = length / 3, b0 = c[0][k], b1 = b0 + third * c[1][k],
+               b2 = b1 + third * (c[1][k] + length * c[2][k]), b3 = Coordinate(k, length);
+  low = std::min(std::min(b0, b1), std::min(b2, b3)), high = std::max(std::max(b0, b1), std::max(b2, b3));
+}
+
 double VekMathArc::Leaves(int k, double bound, int side, double tolerance) const {
-  // The coordinate stays between the corners of its control polygon.
-  const double third = length / 3, limit = side * bound + tolerance;
-  const double b1 = c[0][k] + third * c[1][k], b2 = b1 + third * (c[1][k] + length * c[2][k]);
-  if (side * c[0][k] <= limit && side * b1 <= limit && side * b2 <= limit && side * Coordinate(k, length) <= limit)
-    return -1;
+  double low, high;
+  Surround(k, low, high);
+  if (side > 0 ? high <= bound + tolerance : low >= bound - tolerance) return -1;
   const auto beyond = [&](double s) { return side * (Coordinate(k, s) - bound); };
   // Between the places where the coordinate turns it runs one way.
   double stops[4] = {0, length, length, length};

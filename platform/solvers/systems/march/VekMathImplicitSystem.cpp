@@ -291,6 +291,17 @@ void VekMathImplicitSystem::VectorialProduct(const VekMathNxNFullMatrix& J, int 
     product[2] = p[0] * q[1] - p[1] * q[0];
     return;
   }
+  if (n == 4) {
+    const double *p = a, *q = a + stride, *r = q + stride;
+    const auto minor = [p, q](int i, int k) { return q[k] * p[i] - q[i] * p[k]; };
+    const double m01 = minor(0, 1), m02 = minor(0, 2), m03 = minor(0, 3), m12 = minor(1, 2), m13 = minor(1, 3),
+                 m23 = minor(2, 3);
+    product[0] = -(r[1] * m23 - r[2] * m13 + r[3] * m12);
+    product[1] = r[0] * m23 - r[2] * m03 + r[3] * m02;
+    product[2] = -(r[0] * m13 - r[1] * m03 + r[3] * m01);
+    product[3] = r[0] * m12 - r[1] * m02 + r[2] * m01;
+    return;
+  }
   // Of few unknowns the minors of the first rows are fewer steps, by the columns that they are made of.
   constexpr int kFew = 6;
   if (n <= kFew) {

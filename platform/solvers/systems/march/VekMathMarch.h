@@ -121,6 +121,8 @@ struct VekMathArc {
   void Point(double s, double* x) const;
   void Tangent(double s, double* t) const;  // unit
   double Nearest(const double* x) const;    // parameter of the nearest point, within [0, length]
+  // All of unknown k lies between these.
+  void Surround(int k, double& low, double& high) const;
   // The first place where unknown k passes a bound by more than the tolerance for good or for a while: returns the
   // parameter at which it reaches the bound, or a negative value when it does not.
   double Leaves(int k, double bound, int side, double tolerance) const;

@@ -377,9 +377,12 @@ VekMathMarcher::Crossing VekMathMarcher::FindCrossedBorder(const VekMathArc& arc
   };
   Crossing found, steepest;
   double most = 0;
-  for (int k = 0; k < n_; ++k)
+  for (int k = 0; k < n_; ++k) {
+    double low, high;
+    arc.Surround(k, low, high);
     for (int side = 0; side < 2; ++side) {
       const double bound = settings_.wide[side][k];
+      if (side ? high <= bound : low >= bound) continue;
       const double s = leaves(k, bound, side);
       if (s < 0) continue;
       if (found.border < 0 || s < found.at) found = {s, 2 * k + side, false, bound};
@@ -388,6 +391,7 @@ VekMathMarcher::Crossing VekMathMarcher::FindCrossedBorder(const VekMathArc& arc
       const double sine = std::fabs(GetSine(along, k));
       if (sine > most) most = sine, steepest = {s, 2 * k + side, false, bound};
     }
+  }
   if (found.border >= 0 && found.border != steepest.border && steepest.border >= 0) {
     double along[kRoom];
     arc.Tangent(found.at, along);
