@@ -64,6 +64,8 @@
 #include "pelmora/blend/VekSurTo2DMapping.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
 #include "pelmora/blend/VekTriTangentFilletInit.h"
+#include "pelmora/characteristic/VekFunctionConicalReflectCurve.h"
+#include "pelmora/characteristic/VekFunctionReflectCurve.h"
 #include "pelmora/characteristic/VekReflectCurve.h"
 #include "pelmora/civil/VekCivilCurveRecognizer.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
@@ -87,6 +89,8 @@
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/distance/VekDistanceSurSur.h"
+#include "pelmora/distance/VekEquationDistanceCrvPln.h"
+#include "pelmora/distance/VekEquationDistanceSurPln.h"
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/distance/VekProjectionInDirectionPtSur.h"
@@ -119,6 +123,9 @@
 #include "pelmora/intersection/FastIntersectionCrvCrv.h"
 #include "pelmora/intersection/IsSurfaceIntersecting.h"
 #include "pelmora/intersection/VekAutoIntersectionPCrv.h"
+#include "pelmora/intersection/VekCrvSurMarchingSystem.h"
+#include "pelmora/intersection/VekFunctionIntersectionSurImpSur.h"
+#include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
 #include "pelmora/intersection/VekGeoOctreeSolver.h"
 #include "pelmora/intersection/VekHaveSameNormalCurvature.h"
 #include "pelmora/intersection/VekHomotopy3Sur.h"
@@ -134,6 +141,8 @@
 #include "pelmora/mass/VekCurveUserParameterization.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 #include "pelmora/mass/VekPCrvLengthUV.h"
+#include "pelmora/projection/VekEquationProjectionPtCrv.h"
+#include "pelmora/projection/VekEquationsProjectionPtSur.h"
 #include "pelmora/projection/VekProjCrvSurSystem.h"
 #include "pelmora/recognition/VekConicsAsNurbsComputation.h"
 #include "pelmora/recognition/VekCurveToCanonic.h"
@@ -637,6 +646,22 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   int found;
   EXPECT_EQ(VekUtilSurSurGen::Distance(c, 3, nullptr, 3, nullptr, tolerance, places[0], places[1], found, 0), 0);
   EXPECT_EQ(CreateConnectTriTangent(m.f, nullptr, nullptr, nullptr, nullptr, VekSkillRunNow), nullptr);
+
+  // Equations report an array that is missing, and count its numbers and functions as 0.
+  const VekMathFunctionX *x, *y, *z;
+  const VekMathFunctionXY *sx, *sy, *sz;
+  const VekMathFunctionXY* const* const none = nullptr;
+  m.line->GetEquation(x, y, z), m.tube->GetEquation(sx, sy, sz);
+  EXPECT_EQ(VekEquationProjectionPtCrv(c, nullptr, x, y, z, tolerance).Eval(0), 0);
+  EXPECT_EQ(VekEquationDistanceCrvPln(c, nullptr, nullptr, x, y, z, tolerance).Eval(9), 0);
+  EXPECT_EQ(VekEquationDistanceSurPln(c, nullptr, nullptr, sx, sy, sz, tolerance).Eval(9, 9), 0);
+  VekEquationsProjectionPtSur(c, nullptr, sx, sy, sz, tolerance);
+  VekFunctionReflectCurve(c, none, nullptr, 1, nullptr, tolerance);
+  VekFunctionConicalReflectCurve(c, none, nullptr, 1, nullptr, tolerance);
+  VekFunctionIntersectionSurSur(c, none, none, 1e-3, 1e-3, tolerance);
+  VekFunctionIntersectionSurImpSur(c, sx, none, 1e-3, nullptr, 0, nullptr, nullptr, tolerance);
+  VekDirProjCrvSurSystem(c, nullptr, sx, sy, sz, x, y, z, tolerance);
+  VekCrvSurMarchingSystem(c, x, y, z, sx, sy, sz, 1, nullptr, 1, tolerance, nullptr);
 
   VekCheapApproximation cheap(c, 1, 0, 1, nullptr, 1e-3);
   cheap.Eval(0, places, 0), cheap.EvalFirstDeriv(0, nullptr, -1);
