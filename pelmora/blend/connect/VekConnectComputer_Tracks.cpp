@@ -142,6 +142,7 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
   // the track. Several places of each step are compared there: how long the steps are says nothing about the blend.
   constexpr double kLeastBest = 0.1, kLeastPart = 0.03;
   const bool isAlongSpine = unknown >= sides_.GetParam(GetNumberOfSupports());
+  const bool areWidths = !isAlongSpine && !areRivals;  // drafts compare their angles
   const int places = isAlongSpine ? 8 : 1;
   double turn = 0;  // of a closed curve, which blends may go round beyond its end
   for (int i = 0; i < sides_.GetNumber(); ++i)
@@ -188,7 +189,7 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
         for (int c = 0; c < dimension_; ++c) y[c] = std::lerp(other[k - 1][c], other[k][c], part);
         if (areRivals && !areRivals(x, y)) continue;
         double below = own - measure(y);
-        if (!isAlongSpine && below > tolerance_.Resolution() && below <= kChords * tolerance_.Resolution())
+        if (areWidths && below > tolerance_.Resolution() && below <= kChords * tolerance_.Resolution())
           below = std::clamp(measureExactly(x) - measureExactly(y), 0., below);
         deficit = std::max(deficit, below);
       }
