@@ -1331,34 +1331,41 @@ TEST(CurvesOnSurfaces, LeaveNoCrumbs) {
 
 // A spline through places on the outline of a ring runs so close to it that its images cross there at small angles.
 TEST(CurvesOnSurfaces, SplinesAlongAnOutlineHaveFewArcs) {
-  constexpr int kPlaces = 16;
+  constexpr int kPlaces = 20;
   TestModel model;
-  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 150, 0, Vek2PI, 50, 0, Vek2PI);
-  VekMathSetOfPointsND places(3);
-  for (int i = 0; i < kPlaces; ++i) {
-    const double place[3] = {200 * std::cos(0.28 * i + 1), 200 * std::sin(0.28 * i + 1), 6. * i};
-    places.AddPoint(place);
-  }
-  VekCurve* const spline = model.factory->CreateSpline(places);
-  const VekMathDirection down(0, 0, -1);
-  VekProjectionCrvSurGen op(model.factory, model.newest, ring, ring->GetLimits(), spline, spline->GetLimits(), &down);
-  op.Run();
-  int arcs = 0;
-  while (op.NextCurve()) {
-    VekPCurve* const image = op.GetPCurve();
-    arcs += image->GetNumberOfArcs();
-    double low, high, length = 0;
-    image->GetLimits().GetExtremities(low, high);
-    VekMathPoint before = image->EvalPoint(image->CreateParam(low));
-    const VekMathPoint start = before;
-    for (int i = 1; i <= 500; ++i) {
-      const VekMathPoint next = image->EvalPoint(image->CreateParam(std::lerp(low, high, i / 500.)));
-      length += next.DistanceTo(before), before = next;
+  for (const double size : {1., 100.}) {
+    VekSurface* const ring =
+        model.factory->CreateTorus(VekMathAxis(VekMathPoint(50 * size, 50 * size, 0), VekMathVector(1, 0, 0),
+                                               VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
+                                   30 * size, 0, Vek2PI, 10 * size, 0, Vek2PI);
+    VekMathSetOfPointsND places(3);
+    for (int i = 0; i < kPlaces; ++i) {
+      const double t = i / 39.,
+                   place[3] = {size * (50 + 40 * std::cos(11 * t)), size * (50 + 40 * std::sin(11 * t)), size * 50 * t};
+      places.AddPoint(place);
     }
-    EXPECT_LT(length, 1.01 * start.DistanceTo(before));  // no more than one of the places' distances
+    VekCurve* const spline = model.factory->CreateSpline(places);
+    const VekMathDirection down(0, 0, -1);
+    VekProjectionCrvSurGen op(model.factory, model.newest, ring, ring->GetLimits(), spline, spline->GetLimits(), &down);
+    op.Run();
+    int arcs = 0;
+    while (op.NextCurve()) {
+      VekPCurve* const image = op.GetPCurve();
+      ASSERT_TRUE(image);
+      arcs += image->GetNumberOfArcs();
+      double low, high, length = 0;
+      image->GetLimits().GetExtremities(low, high);
+      VekMathPoint before = image->EvalPoint(image->CreateParam(low));
+      const VekMathPoint start = before;
+      for (int i = 1; i <= 500; ++i) {
+        const VekMathPoint next = image->EvalPoint(image->CreateParam(std::lerp(low, high, i / 500.)));
+        length += next.DistanceTo(before), before = next;
+      }
+      EXPECT_LT(length, 1.01 * start.DistanceTo(before)) << size;  // no more than one of the places' distances
+    }
+    EXPECT_GE(op.GetNumberOfCurves(), kPlaces) << size;
+    EXPECT_LT(arcs, 3000) << size;
   }
-  EXPECT_GE(op.GetNumberOfCurves(), kPlaces);
-  EXPECT_LT(arcs, 3000);
 }
 
 // The curves in which surfaces meet are off the outline by less than the resolution, to either side.
