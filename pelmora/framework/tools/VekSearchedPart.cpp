@@ -14,6 +14,7 @@
 #include "VekMathLine.h"
 #include "VekPConic.h"
 #include "VekPlane.h"
+#include "VekProcOffsetSurface.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekTabulatedCylinder.h"
@@ -126,8 +127,11 @@ VekSurLimits VekGetFacingPart(const VekSurface& surface, const VekSurLimits& lim
   const VekSurface& basic = *surface.GetBasicSurface();
   if (&basic == &surface && surface.IsATypeOf(VekCone::kType) && !box.IsEmpty() && !limits.IsEmpty())
     return VekGetPartNearApex(static_cast<const VekCone&>(surface), limits, box, 1, kMuchLonger);
+  const VekSurface& shape = basic.IsATypeOf(VekProcOffsetSurface::kType)  // its lines are as straight
+                                ? *static_cast<const VekProcOffsetSurface&>(basic).GetReferenceSurface()
+                                : basic;
   const bool isPlane = basic.IsATypeOf(VekPlane::kType), isCylinder = basic.IsATypeOf(VekCylinder::kType),
-             isExtruded = basic.IsATypeOf(VekTabulatedCylinder::kType);
+             isExtruded = shape.IsATypeOf(VekTabulatedCylinder::kType);
   if (box.IsEmpty() || limits.IsEmpty() || !(isPlane || isCylinder || isExtruded)) return limits;
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);

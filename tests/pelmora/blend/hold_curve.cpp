@@ -644,6 +644,31 @@ TEST(HeldFillet, IsTheSameInAnAlignedPart) {
   for (const std::string& fault : faults) ADD_FAILURE() << fault;
 }
 
+// Across the middle of a rounding stand mirrored chamfers. Steps that differ between their marches make none the wider.
+TEST(HeldChamfer, HasItsMirrorImage) {
+  const AlignedModels models;
+  VekChamferTool tool(models.newest, 5, 0, VekHoldCurveChamferD2ToolType);
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  for (const AlignedPart* const part : {&models.drawn, &models.turned}) {
+    const auto find = [&](const char* name) {
+      return std::find_if(part->surfaces.begin(), part->surfaces.end(), [&](const auto& s) { return s.name == name; })
+          ->is;
+    };
+    VekSurface* const rounding = find("rounding");
+    VekSurParam ends[2];
+    for (const int i : {0, 1}) ends[i].SetParam(0.5, i, rounding->GetLimits());
+    VekPCurve* const line = models.factory->CreatePLine(ends[0], ends[1], rounding);
+    VekEdgeCurve* const edge =
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(models.factory)->CreateMergedCurve(line);
+    const std::unique_ptr<VekConnect> blend(
+        CreateConnect(models.factory, models.newest, edge, line, -1, find("ring"), 1, itf, VekSkillUnrun));
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 2);
+  }
+  itf->Release();
+}
+
 TEST(HeldFillet, CanBeReplayed) {
   for (const bool hasSpine : {false, true})
     CheckReplay("VekConnectCrvSur", [hasSpine](bool isFirst) {
