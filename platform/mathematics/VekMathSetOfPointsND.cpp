@@ -66,7 +66,7 @@ void InsertValues(std::vector<double>& store, size_t at, const double* values, i
   const size_t offset = isOwn ? values - begin : 0, size = store.size();
   if (at == size && !isOwn) {  // a track that grows
     if (store.capacity() < size + dim) store.reserve(2 * size + dim);
-    store.insert(store.end(), values, values + dim);
+    for (int k = 0; k < dim; ++k) store.push_back(values[k]);
     return;
   }
   store.resize(size + dim);

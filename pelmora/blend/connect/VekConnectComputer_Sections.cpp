@@ -79,13 +79,10 @@ bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
   });
 }
 
-// Returns whether there may be a blend beside a common edge. This is a quick check: between supports with many patches,
-// a search on borders takes long when there is none.
+// Returns whether there may be a blend beside a common edge. This is a quick check: a search on borders takes long when
+// there is none.
 bool VekConnectComputer::MayHoldSections() const {
-  constexpr int kFew = 8;  // samples, as for a surface without patches
   if (!commonEdge_ || researchLoop_) return true;
-  const std::vector<int> samples = CountSamples(domain_);
-  if (*std::max_element(samples.begin(), samples.end()) <= kFew) return true;
   bool isAny = false;
   const bool isComplete = VisitSections(domain_, [&](const double* x, VekSectionSearch& search) {
     isAny = IsGoodStart(x);

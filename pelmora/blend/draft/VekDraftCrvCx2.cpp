@@ -57,6 +57,9 @@ int VekDraftCrvCx2::RunOperator() {
       Shorten(areas_.back().lengths, zones.FindReach(on));
       if (!isWhole) Shorten(most_, areas_.back().lengths);
     }
+  // Rulings may just meet where they end.
+  if (most_.low - asked.low <= tolerance.Resolution()) most_.low = asked.low;
+  if (asked.high - most_.high <= tolerance.Resolution()) most_.high = asked.high;
   const bool isShorter[] = {most_.low > asked.low, most_.high < asked.high};
   status_ = isShorter[0] && isShorter[1] ? 11 : isShorter[0] ? 5 : isShorter[1] ? 6 : 1;
   if (GetCanonicity() == 2 && status_ != 1) status_ -= 2;

@@ -76,16 +76,20 @@ class ConstantDraft : public VekDraftRulings {
     return {Put(FromOrigin(point), d1, d2), (N * sine_ - D) * (1 / cosine_)};
   }
 
-  // Such a surface is developable, and all of this stays finite where a ruling comes to run along the profile.
+  // Such a surface is developable, and all of this stays finite where a ruling comes to run along the profile. There
+  // the little room that is left shows on which side the rulings meet.
   Fold EvalFold(double t) const override {
+    constexpr double kLeastRoom = 1e-13, kRounding = 1e-14;  // the last one of the room
     VekMathVector d1, d2;
     profile_.Eval(profile_.CreateParam(t), VekCrvEvalCommand(VekEvalFirst | VekEvalSecond), nullptr, &d1, &d2);
     if (sine_ == 0) return {(d1 ^ direction_).SquareNorm(), 0};
     const VekMathVector T = d1 / d1.Norm(), side = T ^ direction_;
-    const double square = side.SquareNorm(), room = std::max(square - sine_ * sine_, 0.);
-    const VekMathVector N = side * (std::sqrt(room) / square) + (side ^ T) * (sine_ / square);
-    const double across = (N ^ direction_) * d1 / cosine_;
-    return {across * across, -(N * d2) * sine_ / cosine_};
+    const double square = side.SquareNorm(), root = std::sqrt(std::max(square - sine_ * sine_, kLeastRoom));
+    const VekMathVector N = side * (root / square) + (side ^ T) * (sine_ / square);
+    const double across = (N ^ direction_) * d1 / cosine_, bend = N * d2;
+    // In a plane that has the angle all rulings are parallel.
+    const bool isNone = std::fabs(bend) * root <= kRounding * d2.Norm();
+    return {across * across, isNone ? 0 : -bend * sine_ / cosine_};
   }
 
   bool HasLastRuling() const override { return true; }

@@ -4,6 +4,7 @@
 #include <array>
 #include <cfloat>
 #include <cmath>
+#include <deque>
 #include <vector>
 
 #include "VekCanonicalSurface.h"
@@ -55,7 +56,7 @@ VekBallSearch::Tree VekBallSearch::MakeTree(const VekBlendSide& side, double rad
             std::max(surface.GetToleranceObject().Resolution(), kSharp * std::min(radius, size)),
             {}};
   Enclose(tree, whole);
-  tree.cells.push_back(whole);
+  tree.cells.Add() = whole;
   return tree;
 }
 
@@ -123,7 +124,7 @@ int VekBallSearch::Cut(Tree& tree, int index) {
       std::copy_n(&cell.around[0][0], 6, &half.around[0][0]);
     else
       Enclose(tree, half);
-    tree.cells.push_back(half);
+    tree.cells.Add() = half;
   }
   return tree.cells[size_t(index)].halves = first;
 }
@@ -141,7 +142,7 @@ bool VekBallSearch::MayStandOnBorder(int support, int k, bool isHigh) {
               own.sharp,
               {}};
   Enclose(border, whole);
-  border.cells.push_back(whole);
+  border.cells.Add() = whole;
   std::vector<std::array<int, 2>> pairs = {{0, 0}};
   for (int count = 0; !pairs.empty(); ++count) {
     const auto [onBorder, opposite] = pairs.back();

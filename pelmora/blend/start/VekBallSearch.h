@@ -1,12 +1,11 @@
 #pragma once
 
-#include <deque>
-
 #include "VekBallCell.h"
 #include "VekBallPlaces.h"
 #include "VekBlendSide.h"
 #include "VekKnownTracks.h"
 #include "VekMathIntervalND.h"
+#include "VekPageList.h"
 
 class VekMathSetOfPointsND;
 
@@ -43,7 +42,7 @@ class VekBallSearch {
     VekBallPlaces places;
     bool isSmooth;  // across its patches
     double sharp;   // what bends within this width is a crease, or an apex
-    std::deque<Cell> cells;
+    VekPageList<Cell> cells;
   };
   struct Pair {
     int cells[2];

@@ -202,12 +202,17 @@ bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
         visits < kPatience ? 0.1 * epsilon_ : std::min(0.1 * resolution_, epsilon_ * double(visits) / kPatience);
     if (isFound && pair.bound >= best - allowance) break;
     if (pair.curve >= 0 && pair.surface >= 0) {
+      // Then a pair is not halved either, where a descent finds its only minimum.
+      bool isFlat = false;
+      int ends[2];
+      if (visits >= kPatience && !MayHoldMinimum(pair, isFlat, ends)) continue;
       VekCrvSurPair middle = GetMiddle(pair);
-      if (middle.squareDistance < best * best || !isFound) {
+      if (middle.squareDistance < best * best || !isFound || isFlat) {
         descend_(middle);
         const double distance = std::sqrt(middle.squareDistance);
         if (distance < best) best = distance, nearest = middle, isFound = true;
       }
+      if (isFlat) continue;
     }
     Halve(pair, best);
   }

@@ -540,6 +540,12 @@ double VekPtSurSearch::GetSteepness(const VekPtSurPlace& place) {
   return steepness;
 }
 
+std::vector<VekTouchingCells::Cell> VekPtSurSearch::GetCells(const std::vector<Flat>& flats) {
+  std::vector<VekTouchingCells::Cell> cells;
+  for (const Flat& flat : flats) cells.push_back({{flat.low[0], flat.low[1]}, {flat.high[0], flat.high[1]}});
+  return cells;
+}
+
 // One place for each group of flat cells that touch, unless the distance rises between them: then there is one on
 // either side.
 void VekPtSurSearch::AddFlat(std::vector<Flat>& flats) {
@@ -554,11 +560,11 @@ void VekPtSurSearch::AddFlat(std::vector<Flat>& flats) {
     while (lower[k] != k) k = lower[k];
     return k;
   };
+  const VekTouchingCells cells(GetCells(flats));
   for (size_t k = 0; k < flats.size(); ++k) {
     lower[k] = k;
-    for (size_t other = 0; other < k; ++other) {
-      const Flat &a = flats[k], &b = flats[other];
-      if (a.low[0] > b.high[0] || a.high[0] < b.low[0] || a.low[1] > b.high[1] || a.high[1] < b.low[1]) continue;
+    for (const size_t other : cells.Find(k)) {
+      if (other >= k) break;
       const auto [low, high] = std::minmax({getLowest(k), getLowest(other)});
       if (rise(high, k) <= same) lower[high] = low;
     }

@@ -6,6 +6,7 @@
 
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
+#include "VekTouchingCells.h"
 #include "pelmora/framework/VekSurfacePieces.h"
 
 class VekNurbsSurface;
@@ -115,6 +116,7 @@ class VekPtSurSearch {
   bool FallsAway(const int patch[2], const double at[2], int direction, int sign);
   bool IsOnePlace(const VekPtSurPlace& a, const VekPtSurPlace& b);
   double GetSteepness(const VekPtSurPlace& place);
+  static std::vector<VekTouchingCells::Cell> GetCells(const std::vector<Flat>& flats);
   void AddFlat(std::vector<Flat>& flats);
   Verdict JudgeFeet(const VekSurfacePieces::Cell& cell, const View& view, double& steepest) const;
   bool ReachFoot(const double low[2], const double high[2], const double units[2], VekPtSurPlace& place);

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cmath>
 #include <tuple>
+#include <utility>
 
 #include "VekMathInterruption.h"
 #include "VekPtSurSearch.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
+#include "VekTouchingCells.h"
 
 // Whether a cell can hold a foot, or is sure to hold one at most. `steepest` bounds how far the normals in it pass the
 // point.
@@ -112,6 +114,7 @@ bool VekPtSurSearch::IsOneFoot(const VekPtSurPlace& a, const VekPtSurPlace& b, d
 // Adds, for each group of touching cells, the feet that differ in their distance. Along a line of feet the distance is
 // constant, so one is added.
 void VekPtSurSearch::AddFlatFeet(std::vector<Flat>& flats) {
+  const VekTouchingCells cells(GetCells(flats));
   std::vector<size_t> reached;
   for (size_t first = 0; first < flats.size(); ++first) {
     if (flats[first].isReached) continue;
@@ -120,7 +123,8 @@ void VekPtSurSearch::AddFlatFeet(std::vector<Flat>& flats) {
     const size_t before = places_.size();
     while (!reached.empty()) {
       VekMathInterruption::Check();
-      const Flat from = flats[reached.back()];
+      const size_t cell = reached.back();
+      const Flat from = flats[cell];
       reached.pop_back();
       VekPtSurPlace place = from.place;
       double jet[3 * VekJetSize(2)], units[2];
@@ -140,14 +144,8 @@ void VekPtSurSearch::AddFlatFeet(std::vector<Flat>& flats) {
             return std::fabs(std::sqrt(known.squareDistance) - std::sqrt(place.squareDistance)) <= epsilon_;
           }))
         places_.push_back(place);
-      for (size_t other = first + 1; other < flats.size(); ++other) {
-        Flat& to = flats[other];
-        if (to.isReached || to.low[0] > from.high[0] || to.high[0] < from.low[0] || to.low[1] > from.high[1] ||
-            to.high[1] < from.low[1])
-          continue;
-        to.isReached = true;
-        reached.push_back(other);
-      }
+      for (const size_t other : cells.Find(cell))
+        if (!std::exchange(flats[other].isReached, true)) reached.push_back(other);
     }
   }
 }

@@ -8,12 +8,17 @@ VekTracksByFeet::VekTracksByFeet(const VekProjectionPair& pair, const std::vecto
   for (const VekProjectionTrack& track : tracks) Add(*track);
 }
 
-void VekTracksByFeet::Add(const VekMathSetOfPointsNDWithVectors& track) {
+void VekTracksByFeet::MeasureNew() const {
+  for (; measured_ < tracks_.size(); ++measured_) Measure(measured_);
+}
+
+void VekTracksByFeet::Measure(size_t rank) const {
   constexpr int kLength = 12;
+  const VekMathSetOfPointsNDWithVectors& track = *tracks_[rank];
   const int last = track.GetNumberOfPoints() - 1;
   VekMathPoint before = pair_.EvalFoot(track[0]);
   for (int first = 0; first < last; first += kLength) {
-    const Chain chain{tracks_.size(), first, std::min(first + kLength, last)};
+    const Chain chain{rank, first, std::min(first + kLength, last)};
     VekMathBox box(before, before);
     double longest = 0;
     for (int i = first + 1; i <= chain.last; ++i) {
@@ -26,10 +31,11 @@ void VekTracksByFeet::Add(const VekMathSetOfPointsNDWithVectors& track) {
     chains_.push_back(chain);
     boxes_.Add(box);
   }
-  tracks_.push_back(&track);
 }
 
 bool VekTracksByFeet::HaveFoot(const double* x, double near, double beyond) const {
+  MeasureNew();
+  if (chains_.empty()) return false;
   const VekMathPoint foot = pair_.EvalFoot(x);
   return boxes_.FindNear(foot, near, [&](int i) {
     const auto& [rank, first, last] = chains_[static_cast<size_t>(i)];
@@ -43,7 +49,9 @@ bool VekTracksByFeet::HaveFoot(const double* x, double near, double beyond) cons
 }
 
 std::vector<size_t> VekTracksByFeet::FindAround(const double* x) const {
+  MeasureNew();
   std::vector<size_t> found;
+  if (chains_.empty()) return found;
   const double beside = pair_.resolution / pair_.speed[2];
   boxes_.FindNear(pair_.EvalFoot(x), pair_.resolution, [&](int i) {
     const auto& [rank, first, last] = chains_[static_cast<size_t>(i)];

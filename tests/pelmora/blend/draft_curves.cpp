@@ -136,6 +136,37 @@ TEST(DraftCurves, LinesAndCirclesHaveClosedForms) {
     }
 }
 
+// Just as steep as the profile at two places: there half of the rulings come to lie flat beside it, and never meet; the
+// others meet at once, behind the profile.
+TEST(DraftCurves, MeetOnOneSideWhereTheyTouchTheirProfile) {
+  for (const double scale : {0.1, 1., 100.})
+    for (const double radius : {5., 20.}) {
+      TestModel model(scale);
+      VekCurve* const circle = model.factory->CreateCircle(
+          radius * scale, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI);
+      const std::unique_ptr<VekDraftCrv> op(VekCreateDraftCrv(model.factory, model.newest, circle,
+                                                              VekMathVector(0, 1, 1), 45, -100 * scale, 100 * scale,
+                                                              nullptr, nullptr, VekSkillRunNow));
+      double lengths[2];
+      EXPECT_EQ(op->GetMaxLength(lengths[0], lengths[1]), 5);
+      EXPECT_NEAR(lengths[0], 0, 1e-3 * scale);
+      EXPECT_EQ(lengths[1], 100 * scale);
+    }
+}
+
+// However rounding places the apex.
+TEST(DraftCurves, MayEndInTheirApex) {
+  const TestModel model;
+  for (int turn = 0; turn < 10; ++turn) {
+    const VekMathVector x(std::cos(turn), 0, std::sin(turn)), y(0, 1, 0);
+    VekCurve* const circle = model.factory->CreateCircle(5, VekMathPlane(VekMathPoint(), x, y), 0, Vek2PI);
+    const std::unique_ptr<VekDraftCrv> op(
+        VekCreateDraftCrv(model.factory, model.newest, circle, x ^ y, 30, -10, 10, nullptr, nullptr, VekSkillRunNow));
+    double lengths[2];
+    EXPECT_EQ(op->GetMaxLength(lengths[0], lengths[1]), 1) << turn;
+  }
+}
+
 // Straight up to a knot, then a parabola, which is bent most where it begins.
 TEST(DraftCurves, AreShortenedByABendThatBeginsAtAKnot) {
   const TestModel model;

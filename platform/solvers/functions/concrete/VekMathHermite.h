@@ -13,3 +13,8 @@ PELMORA_EXPORT double VekMathEvalHermiteQuintic(double f0, double d0, double s0,
                                                 double x);
 // The cubic with these values and slopes at 0 and at `length`.
 PELMORA_EXPORT void VekMathPointsToCubic(double f0, double d0, double f1, double d1, double length, double c[4]);
+
+// The value of such a quintic.
+inline double VekMathEvalQuintic(const double* c, double s) {
+  return c[0] + s * (c[1] + s * (c[2] + s * (c[3] + s * (c[4] + s * c[5]))));
+}

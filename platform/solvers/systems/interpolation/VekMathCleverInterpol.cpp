@@ -4,6 +4,7 @@
 #include <cfloat>
 #include <cmath>
 
+#include "VekMathHermite.h"
 #include "VekMathIntervalND.h"
 #include "VekMathMarch.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -271,6 +272,13 @@ void VekMathCleverInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2
   } else {
     if (!isFactored) return;
     lu.Solve(rhs, d2X);
+    // An equation whose gradient vanishes there looks independent, and says nothing. No track turns so much within a
+    // step.
+    constexpr double kMostTurn = 0.1;
+    if (looksSingular && Dot(d2X, d2X) * h * h > kMostTurn * kMostTurn) {
+      std::fill_n(d2X, n, 0.0);
+      FindCurvatureBeside(X, dX, d2X);
+    }
   }
   for (int k = 0; k < n; ++k)
     if (!std::isfinite(d2X[k])) {
@@ -340,7 +348,8 @@ double VekMathCleverInterpol::Quality(const double* X) {
 
 double VekMathCleverInterpol::Quality(double ratio, double start, double end, double length, unsigned char& inDomain) {
   if (inDomain) {
-    EvalQuintic(ratio * length, point_.data());
+    for (size_t k = 0; k < static_cast<size_t>(Unknowns()); ++k)
+      point_[k] = VekMathEvalQuintic(&quintic_[6 * k], ratio * length);
     if (!WithinDomain(point_.data(), bounds_, std::sqrt(squareMaxDev_))) {
       inDomain = 0;
       return 2 * squareMaxDev_;

@@ -120,7 +120,7 @@ void VekMathInterpol::ComputeQuintic(const double* X0, const double* dX0, const 
 void VekMathInterpol::EvalQuintic(double s, double* X, double* dX, double* d2X) const {
   for (int k = 0; k < dimension_; ++k) {
     const double* c = &quintic_[static_cast<size_t>(6 * k)];
-    if (X) X[k] = c[0] + s * (c[1] + s * (c[2] + s * (c[3] + s * (c[4] + s * c[5]))));
+    if (X) X[k] = VekMathEvalQuintic(c, s);
     if (dX) dX[k] = c[1] + s * (2 * c[2] + s * (3 * c[3] + s * (4 * c[4] + s * 5 * c[5])));
     if (d2X) d2X[k] = 2 * c[2] + s * (6 * c[3] + s * (12 * c[4] + s * 20 * c[5]));
   }
