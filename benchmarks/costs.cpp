@@ -125,7 +125,8 @@ void AskSurface(const TestModel& m, const std::string& shape, VekSurface* surfac
   VekCurve* const circle = m.factory->CreateCircle(5, VekMathPlane(foot, su, up));
   Measure("Circle through a surface", shape,
           [&] { return CountPoints(VekCreateIntersection(m.factory, m.newest, circle, surface, VekSkillRunNow)); });
-  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(foot + up, x, y, z), 3);
+  // Its seam must not cut the curve on some surfaces only: two pieces cost more than a ring.
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(foot + up, su, up ^ su, up), 3);
   Measure("Small ball that meets a surface", shape,
           [&] { return CountCurves(m, VekCreateIntersection(m.factory, m.newest, ball, surface, VekSkillRunNow)); });
   VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(foot, (su + 0.3 * up) * (1 / std::sqrt(1.09)), up ^ su));

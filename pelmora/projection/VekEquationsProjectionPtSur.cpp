@@ -3,6 +3,7 @@
 #include <array>
 #include <string_view>
 
+#include "VekGivenArray.h"
 #include "VekMathAttrScaleOption.h"
 #include "VekMathInterval2D.h"
 #include "VekMathJets.h"
@@ -14,7 +15,8 @@
 VekEquationsProjectionPtSur::VekEquationsProjectionPtSur(VekSoftwareConfiguration* configuration, const double point[3],
                                                          const VekMathFunctionXY* x, const VekMathFunctionXY* y,
                                                          const VekMathFunctionXY* z, const VekTolerance& tolerance)
-    : VekMathSystemXY(configuration, tolerance), s_{x, y, z}, p_{point[0], point[1], point[2]} {
+    : VekMathSystemXY(configuration, tolerance), s_{x, y, z} {
+  std::copy_n(VekGivenArray(point), 3, p_);
   for (const VekMathFunctionXY*& part : s_)
     if (!part) {
       VekOzmnull();

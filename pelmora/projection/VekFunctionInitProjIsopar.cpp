@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "VekFunctionXReader.h"
+#include "VekGivenArray.h"
 #include "VekMathFunctionDomainType.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathNormal.h"
@@ -26,12 +27,12 @@ VekFunctionInitProjIsopar::VekFunctionInitProjIsopar(VekSoftwareConfiguration* c
                                                      const VekTolerance& tolerance)
     : VekMathBasisFunctionX(tolerance),
       direction_(direction),
-      p_{point[0], point[1], point[2]},
       s_(surface),
       fixed_(fixed),
       running_(runningParameter),
       configuration_(configuration),
       level_(GetOzmLevel(configuration, "VekFunctionInitProjIsopar")) {
+  std::copy_n(VekGivenArray(point), 3, p_);
   if (IsComplete()) normal_ = std::make_unique<VekMathNormal>(s_[0], s_[1], s_[2], tolerance, configuration);
 }
 

@@ -27,12 +27,17 @@ std::vector<VekBoxTree::Pair> VekBoxTree::FindNear(const Run& a, const Run& b, d
   struct Both {
     Node a, b;
   };
+  constexpr double kRounding = 1e-6;
+  const double square = distance * distance * (1 + kRounding);
+  const auto areApart = [&](const VekMathBox& first, const VekMathBox& second) {
+    return !first.IsIntersecting(second, distance) || (distance > 0 && first.SquareDistanceTo(second) > square);
+  };
   std::vector<Pair> found;
   std::vector<Both> open = {{{1, 0, a.tree.leaves_}, {1, 0, b.tree.leaves_}}};
   while (!open.empty()) {
     const auto [x, y] = open.back();
     open.pop_back();
-    if (x.Misses(a) || y.Misses(b) || !a.tree.Get(x.index).IsIntersecting(b.tree.Get(y.index), distance)) continue;
+    if (x.Misses(a) || y.Misses(b) || areApart(a.tree.Get(x.index), b.tree.Get(y.index))) continue;
     if (x.count == 1 && y.count == 1)
       found.push_back({x.start, y.start});
     else if (x.count >= y.count)

@@ -35,6 +35,7 @@
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekGeoUtility.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 VekCheckCurve::VekCheckCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve)
     : VekOzmOperator(factory), curve_(curve), configuration_(configuration) {
@@ -83,6 +84,7 @@ int VekCheckCurve::Run() {
     VekOzmnull();
     return 0;
   }
+  VekRequireFinite(*this, "VekCrvLimits", limits_);
   const VekLocked<const VekCurve> locked(curve_);
   limits_ = VekGetOneTurn(*curve_, limits_);
   const int level = GetOzmLevel(configuration_.Get(), "VekCheckCurve");

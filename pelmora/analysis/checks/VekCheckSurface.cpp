@@ -16,6 +16,7 @@
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/AnalysisFactories.h"
+#include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
 VekCheckSurface::VekCheckSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface)
@@ -40,6 +41,7 @@ int VekCheckSurface::Run() {
     VekOzmnull();
     return 0;
   }
+  VekRequireFinite(*this, "VekSurLimits", limits_);
   if (limits_.IsEmpty()) {
     Report("Empty Limits\n");
     return 0;

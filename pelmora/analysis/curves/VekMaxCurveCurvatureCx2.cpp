@@ -29,6 +29,7 @@
 #include "pelmora/framework/VekGeoUtility.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/mass/VekMathCurvatureFunctionX.h"
 
 const VekOzmVirtualMetaClass& VekMaxCurveCurvature::StaticMetaClass() {
@@ -63,6 +64,7 @@ int VekMaxCurveCurvatureCx2::RunOperator() {
     VekOzmnull();
     return 0;
   }
+  VekRequireFinite(*this, "VekCrvLimits", limits_);
   const VekTolerance& tolerance = curve_->GetToleranceObject();
   const VekMathCurvatureFunctionX curvature =
       pcurve_ ? VekMathCurvatureFunctionX(configuration_.Get(), pcurve_, tolerance, orientation_)

@@ -18,6 +18,7 @@
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
 
@@ -33,6 +34,7 @@ int VekPCrvPatchAnalysisCx2::RunOperator() {
     VekOzmnull();
     return -1;
   }
+  VekRequireFinite(*this, "VekCrvLimits", limits_);
   const VekSurface& surface = *pcurve_.GetSurface();
   int nU, nV;
   surface.GetNumberOfPatches(nU, nV);

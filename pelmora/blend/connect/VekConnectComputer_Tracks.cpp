@@ -6,6 +6,7 @@
 #include <limits>
 #include <numeric>
 
+#include "VekBlendStartSystem.h"
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekCurve.h"
@@ -136,11 +137,15 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
                                        const std::function<bool(const double*, const double*)>& areRivals) {
   constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
   constexpr double kBesideEnd = 10;  // resolutions
+  constexpr double kChords = 100;    // the most that chords of mirrored tracks differ by, in resolutions
   // Along a spine, a track that is wanted for a shorter way than this counts as outdone. In reaches; and in parts of
-  // the track. Several places of each step are compared there: how long the steps are says nothing about the blend.
+  // the track.
   constexpr double kLeastBest = 0.1, kLeastPart = 0.03;
   const bool isAlongSpine = unknown >= sides_.GetParam(GetNumberOfSupports());
-  const int places = isAlongSpine ? 8 : 1;
+  const bool areWidths = !isAlongSpine && !areRivals;  // drafts compare their angles
+  // Several places of each step are compared: how long the steps are says nothing about the blend. Widths may be least
+  // at any of them, but others are below them only in the middle: beside that, chords differ too much.
+  const int places = isAlongSpine ? 8 : areWidths ? 9 : 1;
   double turn = 0;  // of a closed curve, which blends may go round beyond its end
   for (int i = 0; i < sides_.GetNumber(); ++i)
     if (const VekCurve* const curve = sides_[i].GetCurve();
@@ -158,6 +163,12 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
       range.Set(std::min(range.GetMin(), points[k][unknown]), std::max(range.GetMax(), points[k][unknown]));
     ranges.push_back(range);
   }
+  const auto measureExactly = [&](const double* place) {
+    double x[kRoom];
+    std::copy_n(place, dimension_, x);
+    VekBlendStartSystem(configuration_, *system_, unknown, x[unknown], tolerance_).Reconverge(extendedDomain_, x);
+    return measure(x);
+  };
   // By how much the best other solution there is below it, or any that is below it by more than the resolution. The
   // track that is below one place is mostly below the next one, too, and so comes first.
   size_t rival = 0;
@@ -178,7 +189,11 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
         if (before * behind > 0 && std::min(std::fabs(before), std::fabs(behind)) > tolerance_.Epsg()) continue;
         const double part = before == behind ? 0.5 : std::clamp(before / (before - behind), 0., 1.);
         for (int c = 0; c < dimension_; ++c) y[c] = std::lerp(other[k - 1][c], other[k][c], part);
-        if (!areRivals || areRivals(x, y)) deficit = std::max(deficit, own - measure(y));
+        if (areRivals && !areRivals(x, y)) continue;
+        double below = own - measure(y);
+        if (areWidths && below > tolerance_.Resolution() && below <= kChords * tolerance_.Resolution())
+          below = std::clamp(measureExactly(x) - measureExactly(y), 0., below);
+        deficit = std::max(deficit, below);
       }
     }
     return deficit;
@@ -199,7 +214,7 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
         continue;
       const double deficit = getDeficit(i, x);
       if (deficit < -resolution) best += isAlongSpine ? MeasureMove(own[k], own[k + 1]) / places : 1;
-      most = std::max(most, deficit);
+      if (isAlongSpine || n % places == places / 2) most = std::max(most, deficit);
     }
     areOutdone[i] = best <= least && most > resolution;
   }

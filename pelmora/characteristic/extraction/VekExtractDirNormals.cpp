@@ -9,6 +9,7 @@
 #include "VekLocked.h"
 #include "VekSurface.h"
 #include "pelmora/extension/VekPCurveNormalEquation.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
 
@@ -94,6 +95,7 @@ class NormalAcrossRevolDir : public NormalRelation {
 template <class Operator>
 int VekExtractDirNormals<Operator>::Search(const VekDirRelation& relation, int valuePower) {
   this->Clear();
+  VekRequireFinite(*this, "VekCrvParam", start_, end_);
   if (start_ > end_) VekRaiseInput(VekGeoOpeInputError::InvalidArgument);
   const VekTolerance& tolerance = this->GetModelTolerance();
   const double sine = std::sin(this->angle_);

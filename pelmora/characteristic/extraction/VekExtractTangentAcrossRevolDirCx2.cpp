@@ -7,6 +7,7 @@
 #include "VekLocked.h"
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
+#include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekTangentAcrossRevolDirEquation.h"
 
 namespace {
@@ -63,6 +64,7 @@ int VekExtractTangentAcrossRevolDirCx2::Run() {
   Clear();
   VekCrvParam start, end;
   GetCheckedLimits(start, end);
+  VekRequireFinite(*this, "VekPointOnCurve", start, end);
   const VekLocked<const VekCurve> lock(curve_.Get());
   const VekTolerance& tolerance = GetModelTolerance();
   const bool isNear = GetOzmLevel(configuration_.Get(), "Ozm_Versionning_Revol_NewPerpendicularChecker") >=

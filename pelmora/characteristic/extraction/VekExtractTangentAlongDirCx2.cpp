@@ -7,6 +7,7 @@
 #include "VekLocked.h"
 #include "VekOzmVersionLevels.h"
 #include "pelmora/distance/VekEquationExtractSameTangent3D.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
 
@@ -48,6 +49,7 @@ int VekExtractTangentAlongDirCx2::Run() {
   Clear();
   VekCrvParam start, end;
   GetCheckedLimits(start, end);
+  VekRequireFinite(*this, "VekPointOnCurve", start, end);
   const VekLocked<const VekCurve> lock(curve_.Get());
   const VekTolerance& tolerance = GetModelTolerance();
   const double sine = std::sin(angle_);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekGivenArray.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekReflectSideSign.h"
@@ -11,12 +12,11 @@ VekFunctionConicalReflectCurve::VekFunctionConicalReflectCurve(VekSoftwareConfig
                                                                const VekMathFunctionXY* const xyz[3],
                                                                const double eye[3], double angle,
                                                                const double domain[4], const VekTolerance& tolerance)
-    : VekMathImplicitSystem(configuration, 2, tolerance),
-      xyz_{xyz[0], xyz[1], xyz[2]},
-      normal_(xyz[0], xyz[1], xyz[2], 0.5 * (domain[0] + domain[1]), 0.5 * (domain[2] + domain[3]), &tolerance,
-              configuration),
-      cosine_(std::cos(angle)) {
-  std::copy_n(eye, 3, eye_);
+    : VekMathImplicitSystem(configuration, 2, tolerance), normal_(tolerance, configuration), cosine_(std::cos(angle)) {
+  domain = VekGivenArray(domain);
+  std::copy_n(VekGivenArray(xyz), 3, xyz_), std::copy_n(VekGivenArray(eye), 3, eye_);
+  normal_.SetEquations(xyz_);
+  normal_.SetDomainCenter(0.5 * (domain[0] + domain[1]), 0.5 * (domain[2] + domain[3]));
 }
 
 void VekFunctionConicalReflectCurve::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {

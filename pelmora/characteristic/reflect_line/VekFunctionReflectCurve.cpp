@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekGivenArray.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekReflectSideSign.h"
 
@@ -11,10 +12,12 @@ VekFunctionReflectCurve::VekFunctionReflectCurve(VekSoftwareConfiguration* confi
                                                  double angle, const double domain[4], const VekTolerance& tolerance,
                                                  const VekMathAttrList* attributes)
     : VekMathImplicitSystem(configuration, 2, tolerance, attributes),
-      normal_(xyz[0], xyz[1], xyz[2], 0.5 * (domain[0] + domain[1]), 0.5 * (domain[2] + domain[3]), &tolerance,
-              configuration),
+      normal_(tolerance, configuration),
       cosine_(std::cos(angle)) {
-  std::copy_n(direction, 3, direction_);
+  domain = VekGivenArray(domain);
+  std::copy_n(VekGivenArray(direction), 3, direction_);
+  normal_.SetEquations(VekGivenArray(xyz));
+  normal_.SetDomainCenter(0.5 * (domain[0] + domain[1]), 0.5 * (domain[2] + domain[3]));
 }
 
 void VekFunctionReflectCurve::Eval(const double* x, double* f) {

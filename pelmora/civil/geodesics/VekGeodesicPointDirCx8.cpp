@@ -1,5 +1,7 @@
 #include "VekGeodesicPointDirCx8.h"
 
+#include <cmath>
+
 #include "VekFactoryTools.h"
 #include "VekMathSetOfLongs.h"
 #include "VekSurface.h"
@@ -9,7 +11,8 @@
 
 void VekGeodesicPointDirCx8::Run() {
   if (isComputed_) return;
-  if (!(length_ >= 0)) VekRaiseFrF(VekFrFOpeInputError::InvalidInputValue, "VekGeodesicPointDir");
+  if (!(length_ >= 0 && std::isfinite(length_)))
+    VekRaiseFrF(VekFrFOpeInputError::InvalidInputValue, "VekGeodesicPointDir");
   result_.reset();
   isComputed_ = true;
 

@@ -20,6 +20,7 @@
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 const VekOzmVirtualMetaClass& VekCurveAffineSupport::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekCurveAffineSupport", &VekGeoOperator::StaticMetaClass());
@@ -94,6 +95,7 @@ int VekCurveAffineSupportCx2::RunOperator() {
     VekOzmnull();
     return 0;
   }
+  for (const Part& part : parts_) VekRequireFinite(*this, "VekCrvLimits", part.limits);
   const short level = GetOzmLevel(configuration_.Get(), "VekCurveAffineSupportCx2::RunOperator");
   const bool isNew = level >= VekOzmVersionLevel_CurveAffineSupport_NewRun;
   if (!TakeKnownForm(level < VekOzmVersionLevel_CurveAffineSupport_PCurveOnPlane)) {

@@ -10,6 +10,7 @@
 #include "VekTolerance.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
 #include "pelmora/factories/CurveToolsFactories.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 const VekOzmVirtualMetaClass& VekDeviationLnCrv::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekDeviationLnCrv", &VekGeoOperator::StaticMetaClass());
@@ -28,6 +29,7 @@ double VekDeviationLnCrvCx2::GetDistance() const { return std::sqrt(std::max(dev
 int VekDeviationLnCrvCx2::RunOperator() {
   deviation_ = -1;
   if (VekReportMissing(curve_) || limits_.IsEmpty()) return 0;
+  VekRequireFinite(*this, "VekCrvLimits", limits_, line_.GetOrigin());
   const VekLocked<const VekCurve> lock(curve_);
   const VekTolerance& tolerance = GetModelTolerance();
   const VekFarthestPlace farthest = VekFarthestPlace::Find(

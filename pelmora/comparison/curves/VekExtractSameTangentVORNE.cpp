@@ -24,6 +24,7 @@
 #include "pelmora/factories/FrameworkFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 const VekOzmVirtualMetaClass& VekExtractSameTangent::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekExtractSameTangent", &VekOzmOperator::StaticMetaClass());
@@ -74,6 +75,7 @@ int VekExtractSameTangentVORNE::RunOperator() {
   current_ = -1;
   diagnostic_ = 0;
   if (VekReportMissing(GetFactory(), curve_)) return 0;
+  VekRequireFinite(*this, "VekCrvParam", low_, high_);
   const short level = GetOzmLevel(configuration_.Get(), "VekExtractSameTangentVORNE::Run3D");
   VekMathVector normal;
   if (!FindNormal(level, normal)) {

@@ -13,6 +13,7 @@
 #include "VekTangentLineTools.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
 VekTangentLinePCrvPCrvCx2::VekTangentLinePCrvPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -34,6 +35,7 @@ void VekTangentLinePCrvPCrvCx2::SetLimits(const VekPCurve* curve, const VekCrvLi
 int VekTangentLinePCrvPCrvCx2::RunOperator() {
   solutions_.clear(), current_ = -1, isSingular_ = 0;
   const VekLocked<const VekCurve> locks[] = {curves_[0].Get(), curves_[1].Get()};
+  VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1]);
   for (int i = 0; i < 2; ++i) limits_[i] = VekGetSearchedPart(*curves_[i], limits_[i]);
   if (curves_[0]->IsATypeOf(VekPLine::kType) || curves_[1]->IsATypeOf(VekPLine::kType))
     RunOnPLines();

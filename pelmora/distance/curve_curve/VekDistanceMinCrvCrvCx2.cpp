@@ -36,6 +36,24 @@
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
 
+// The least square distance between places where arcs of two curves meet, as far as it is below a known one. Between
+// curves of many arcs, few pairs of them are as near as that.
+static double FindNearestKnots(const VekCurve* const curves[2], const VekCrvLimits limits[2], double known) {
+  constexpr long kMany = 1000;  // pairs of arcs
+  int first[2], last[2];
+  for (int i = 0; i < 2; ++i) first[i] = limits[i].GetLow().GetArc() + 1, last[i] = limits[i].GetHigh().GetArc();
+  if (last[0] < first[0] || last[1] < first[1] || long(last[0] - first[0] + 1) * (last[1] - first[1] + 1) < kMany)
+    return known;
+  for (int i = first[0]; i <= last[0]; ++i) {
+    const VekMathPoint knot = curves[0]->EvalPoint(curves[0]->CreateParam(0, i));
+    curves[1]->VisitArcsNear(knot, first[1], last[1], known, [&](int k) {
+      known = std::min(known, knot.SquareDistanceTo(curves[1]->EvalPoint(curves[1]->CreateParam(0, k))));
+      return true;
+    });
+  }
+  return known;
+}
+
 VekDistanceMinCrvCrvCx2::VekDistanceMinCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                  VekCurve* curve1, VekCurve* curve2)
     : VekDistanceMinCrvCrv(factory), curve_{curve1, curve2}, configuration_(configuration) {
@@ -242,12 +260,15 @@ void VekDistanceMinCrvCrvCx2::RunCurveCurve() {
   LeaveOutTurns();
   const double noise = GetModelTolerance().SquareMinLength();
   if (square_ <= noise) return;
-  std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, limits_, std::sqrt(square_));
+  constexpr double kRounding = 1e-9, kSame = 1e-14;
+  const double reach = std::sqrt(FindNearestKnots(curve_, limits_, square_)) * (1 + kRounding);
+  std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, limits_, reach);
   const auto apart = [](const VekStretchPair& pair) { return pair.on[0].box.SquareDistanceTo(pair.on[1].box); };
   std::stable_sort(pairs.begin(), pairs.end(),
                    [&](const VekStretchPair& a, const VekStretchPair& b) { return apart(a) < apart(b); });
   for (const VekStretchPair& pair : pairs) {
-    if (apart(pair) >= square_ || square_ <= noise) break;
+    // Curves that keep their distance come no nearer anywhere, but for rounding.
+    if (apart(pair) >= square_ * (1 - kSame) || square_ <= noise) break;
     const VekMathFunctionX* xyz[2][3];
     for (int i = 0; i < 2; ++i) curve_[i]->GetArcEquation(pair.on[i].arc, xyz[i][0], xyz[i][1], xyz[i][2]);
     SearchArcs(VekMathSquareDistXYs(3, xyz[0], xyz[1], configuration_.Get()), pair, 0);

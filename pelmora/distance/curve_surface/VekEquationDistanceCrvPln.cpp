@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekGivenArray.h"
 #include "VekMathBernstein.h"
 #include "VekMathJets.h"
 #include "VekTolerance.h"
@@ -12,7 +13,7 @@ VekEquationDistanceCrvPln::VekEquationDistanceCrvPln(VekSoftwareConfiguration* c
                                                      const VekMathFunctionX* y, const VekMathFunctionX* z,
                                                      const VekTolerance& tolerance)
     : VekMathCombinedFunctionX(tolerance, 2, 1), c_({x, y, z}), configuration_(configuration) {
-  std::copy_n(origin, 3, origin_), std::copy_n(normal, 3, normal_);
+  std::copy_n(VekGivenArray(origin), 3, origin_), std::copy_n(VekGivenArray(normal), 3, normal_);
   const auto isFlat = [&](int i) { return std::fabs(normal_[i]) < tolerance.RelativeEpsilon(); };
   for (const int axis : {2, 1, 0})
     if (isFlat((axis + 1) % 3) && isFlat((axis + 2) % 3)) {

@@ -14,7 +14,7 @@ class VekCrvArcSplitter {
   VekCrvArcSplitter(const VekTolerance& tolerance, const VekCurve& curve, const VekCrvLimits& limits, bool isOnPCurve,
                     double turnsAtOnce = 0);
   int GetNumberOfArcs() const { return static_cast<int>(arcs_.size()); }
-  VekCrvArcRecord& GetArc(int i) { return arcs_[static_cast<size_t>(i)]; }
+  const VekCrvArcRecord& GetArc(int i) const { return arcs_[static_cast<size_t>(i)]; }
 
  private:
   std::vector<VekCrvArcRecord> arcs_;

@@ -8,6 +8,7 @@
 #include "VekCurve.h"
 #include "VekDistanceExtremaEquation.h"
 #include "VekDistanceExtremaSolver.h"
+#include "VekFacingArcs.h"
 #include "VekGeoFactory.h"
 #include "VekLocked.h"
 #include "VekMathInterval.h"
@@ -36,6 +37,13 @@ double LeaveOutTurns(const VekCurve* const curves[2], VekCrvLimits parts[2]) {
       parts[i] = winding->GetTurnsWithFeet(*curves[1 - i], parts[1 - i]);
     if (const auto winding = VekWinding::Find(*curves[i], parts[i])) most = std::max(most, winding->GetNumberOfTurns());
   }
+  // A short arc faces some places of a turn only.
+  constexpr double kBesideArcs = 1. / 32;
+  constexpr int kManyArcs = 32;
+  for (int i = 0; i < 2; ++i)
+    if (parts[1 - i].GetHigh().GetArc() - parts[1 - i].GetLow().GetArc() >= kManyArcs &&
+        VekWinding::Find(*curves[i], parts[i], kAtOnce))
+      return most < kMost ? kBesideArcs : 0;
   return most < kMost ? kAtOnce : 0;
 }
 
@@ -88,18 +96,22 @@ int VekDistanceExtremaCrvCrvAbstract::RunOperator() {
   VekCrvLimits part[2];
   for (int i = 0; i < 2; ++i) part[i] = VekGetSearchedPart(*curve_[i], limits_[i]);
   const double turnsAtOnce = IsInPlane() ? 0 : LeaveOutTurns(curve_, part);
-  VekCrvArcSplitter first(model, *curve_[0], part[0], IsInPlane(), turnsAtOnce),
+  const VekCrvArcSplitter first(model, *curve_[0], part[0], IsInPlane(), turnsAtOnce),
       second(model, *curve_[1], part[1], IsInPlane(), turnsAtOnce);
+  const VekFacingArcs facing(solver_->GetEquation(), first, second);
   for (int i = 0; i < first.GetNumberOfArcs() && keepsGoing_; ++i)
-    for (int k = 0; k < second.GetNumberOfArcs() && keepsGoing_; ++k) SearchArcs(first.GetArc(i), second.GetArc(k));
+    for (const VekFacingArcs::Pair& pair : facing.FindPairs(i))
+      SearchArcs(first.GetArc(i), second.GetArc(pair.second), pair.range);
   for (VekExtremumRecord& extremum : extrema_)
     if (extremum.SecondType == ConstantExtremum) extremum.Classify(model, true);
   solver_.reset();  // it borrows the functions of the curves
   return 0;
 }
 
-void VekDistanceExtremaCrvCrvAbstract::SearchArcs(const VekCrvArcRecord& arc1, const VekCrvArcRecord& arc2) {
-  for (const auto& [s, t] : solver_->SolveOnArcs(arc1, arc2)) {
+void VekDistanceExtremaCrvCrvAbstract::SearchArcs(const VekCrvArcRecord& arc1, const VekCrvArcRecord& arc2,
+                                                  const VekStationaryRange& range) {
+  if (!keepsGoing_) return;
+  for (const auto& [s, t] : solver_->Solve(range)) {
     if (!keepsGoing_) return;
     // An extremum where arcs meet is found on both sides.
     AddExtremum(s, t,

@@ -13,6 +13,7 @@ class VekDistanceExtremaEquation;
 class VekGeoQBRScaleManager;
 class VekGeometryPack;
 class VekPCurve;
+struct VekStationaryRange;
 
 // The search arc by arc. Subclasses choose the space in which the curves are compared.
 class VekDistanceExtremaCrvCrvAbstract : public VekDistanceExtremaCrvCrv {
@@ -73,7 +74,7 @@ class VekDistanceExtremaCrvCrvAbstract : public VekDistanceExtremaCrvCrv {
     void Dump(VekOzmOutput& out) const;
   };
   RunState GetState() const { return {keepsGoing_, isMaxReached_, largestSquare_, {largestAt_[0], largestAt_[1]}}; }
-  void SearchArcs(const VekCrvArcRecord& arc1, const VekCrvArcRecord& arc2);
+  void SearchArcs(const VekCrvArcRecord& arc1, const VekCrvArcRecord& arc2, const VekStationaryRange& range);
   void AddExtremum(double s, double t, bool checksDuplicate);
 
   std::unique_ptr<VekDistanceExtremaSolver> solver_;

@@ -1,5 +1,6 @@
 #include "VekDistanceExtremaEquation.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "CreateCombination.h"
@@ -9,6 +10,30 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekTolerance.h"
+
+void VekStretchBound::Join(const VekStretchBound& other) {
+  const auto join = [](VekMathInterval& own, const VekMathInterval& added) {
+    own.Set(std::min(own.GetMin(), added.GetMin()), std::max(own.GetMax(), added.GetMax()));
+  };
+  for (int k = 0; k < 3; ++k) join(at[k], other.at[k]), join(along[k], other.along[k]);
+}
+
+bool VekStretchBound::MayFace(const VekStretchBound& a, const VekStretchBound& b) {
+  VekMathInterval between[3];
+  for (int k = 0; k < 3; ++k) between[k] = a.at[k] - b.at[k];
+  const auto isSquareTo = [&](const VekMathInterval(&along)[3]) {
+    return (between[0] * along[0] + between[1] * along[1] + between[2] * along[2]).Contains(0);
+  };
+  return isSquareTo(a.along) && isSquareTo(b.along);
+}
+
+bool VekStretchBound::MayBeParallel(const VekStretchBound& a, const VekStretchBound& b) {
+  for (int i = 0; i < 3; ++i) {
+    const int k = (i + 1) % 3;
+    if (!(a.along[i] * b.along[k] - a.along[k] * b.along[i]).Contains(0)) return false;
+  }
+  return true;
+}
 
 VekDistanceExtremaEquation::VekDistanceExtremaEquation(VekSoftwareConfiguration* configuration,
                                                        const VekTolerance& tolerance, int dimension)
@@ -72,6 +97,15 @@ double VekDistanceExtremaEquation::EvalSquareDistance(double s, double t) const 
 
 VekMathSquareDistXYs VekDistanceExtremaEquation::GetSquareDistance() const {
   return VekMathSquareDistXYs(dimension_, c_[0], c_[1], held_.Get());
+}
+
+VekStretchBound VekDistanceExtremaEquation::Enclose(int curve, double low, double high) const {
+  VekStretchBound bound;
+  if (!IsComplete()) return bound;
+  for (int k = 0; k < dimension_; ++k)
+    c_[curve][k]->Eval(VekMathInterval(low, high), VekEvalRange | VekEvalFirstRange, &bound.at[k], &bound.along[k],
+                       nullptr);
+  return bound;
 }
 
 void VekDistanceExtremaEquation::EvalTangentNorms(double s, double t, double norms[2]) const {

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
 #include "VekMathSquareDistXYs.h"
 #include "VekMathSystemXY.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -11,6 +12,15 @@ class VekCurve;
 class VekMathTransformation2D;
 class VekMathVector2D;
 class VekPCurve;
+
+// Where a stretch of a curve lies and in which directions it runs: an enclosure of its places and first derivatives.
+struct VekStretchBound {
+  VekMathInterval at[3], along[3];
+  void Join(const VekStretchBound& other);
+  // Whether a segment between the stretches may be square to both.
+  static bool MayFace(const VekStretchBound& a, const VekStretchBound& b);
+  static bool MayBeParallel(const VekStretchBound& a, const VekStretchBound& b);
+};
 
 // (C1(s) - C2(t)) C1'(s) = 0 and (C2(t) - C1(s)) C2'(t) = 0: half the derivatives of the squared distance of two
 // curves, which vanish where the segment between them is square to both. The curves are borrowed.
@@ -32,6 +42,7 @@ class VekDistanceExtremaEquation : public VekMathSystemXY {
   bool TestParallelism(double s, double t, double otherS, double otherT, double length) const;
   // The squared distance as a function, of which enclosures are known; it borrows those of the curves.
   VekMathSquareDistXYs GetSquareDistance() const;
+  VekStretchBound Enclose(int curve, double low, double high) const;
   // The second derivatives of half the squared distance by their eigenvalues, the larger one in size first, and their
   // directions. True when there are none.
   bool AnalyseHessian(double s, double t, double values[2], VekMathVector2D directions[2]) const;

@@ -14,14 +14,7 @@ VekDistanceExtremaSolver::VekDistanceExtremaSolver(std::unique_ptr<VekDistanceEx
 
 VekDistanceExtremaSolver::~VekDistanceExtremaSolver() = default;
 
-std::vector<VekStationaryPair> VekDistanceExtremaSolver::SolveOnArcs(const VekCrvArcRecord& arc1,
-                                                                     const VekCrvArcRecord& arc2) const {
-  VekStationaryRange range;
-  const VekCrvArcRecord* const arcs[2] = {&arc1, &arc2};
-  for (int k = 0; k < 2; ++k) {
-    arcs[k]->GetExtremities(range.low[k], range.high[k]);
-    std::copy(arcs[k]->IsSharp, arcs[k]->IsSharp + 2, range.isSharp[k]);
-  }
+std::vector<VekStationaryPair> VekDistanceExtremaSolver::Solve(const VekStationaryRange& range) const {
   return VekFindStationaryPairs(equation_->GetSquareDistance(), range);
 }
 

@@ -16,8 +16,8 @@ class VekDistanceExtremaSolver {
   VekDistanceExtremaSolver(std::unique_ptr<VekDistanceExtremaEquation> equation, bool isLinear);
   ~VekDistanceExtremaSolver();
 
-  // Pairs of global values on two arcs.
-  std::vector<VekStationaryPair> SolveOnArcs(const VekCrvArcRecord& arc1, const VekCrvArcRecord& arc2) const;
+  const VekDistanceExtremaEquation& GetEquation() const { return *equation_; }
+  std::vector<VekStationaryPair> Solve(const VekStationaryRange& range) const;  // pairs of global values
   double EvalSquareDistance(double s, double t) const;
   bool AnalyseHessian(double s, double t, double values[2], VekMathVector2D directions[2]) const;  // true: it has none
   void GetSpeeds(double s, double t, double speeds[2]) const;

@@ -11,13 +11,15 @@
 namespace {
 
 constexpr int kMostBoxes = 20000, kMostSteps = 30;
-constexpr double kSmall = 1e-7;    // of the whole box: nothing more is learnt by halving
-constexpr double kSame = 1e-9;     // of the whole box, between two finds of one place
-constexpr size_t kMany = 200;      // boxes of one size, as only a line of places beside each other has
-constexpr double kSteady = 1e-12;  // change of the function that counts as none, for the square of the whole
-constexpr double kFlat = 1e-3;     // of the bend across a valley: that along it
-constexpr double kSlim = 1. / 16;  // of the whole box: from then on a valley is followed
-constexpr double kBeside = 0.05;   // of a box, looked at beyond its sides: a place on a side belongs to both
+constexpr double kSmall = 1e-7;      // of the whole box: nothing more is learnt by halving
+constexpr double kSame = 1e-9;       // of the whole box, between two finds of one place
+constexpr size_t kMany = 200;        // boxes of one size, as only a line of places beside each other has
+constexpr double kRounding = 1e-15;  // of a value
+constexpr double kSlack = 1e-12;     // of the largest slope
+constexpr double kSteady = 1e-12;    // change of the function that counts as none, for the square of the whole
+constexpr double kFlat = 1e-3;       // of the bend across a valley: that along it
+constexpr double kSlim = 1. / 16;    // of the whole box: from then on a valley is followed
+constexpr double kBeside = VekStationaryRange::kBeside;
 
 struct Box {
   double low[2], high[2];
@@ -25,7 +27,8 @@ struct Box {
 
 class Search {
  public:
-  Search(const VekMathAnalyticFunctionXY& f, const VekStationaryRange& range) : f_(f) {
+  Search(const VekMathAnalyticFunctionXY& f, const VekStationaryRange& range, bool leavesCorners)
+      : f_(f), leavesCorners_(leavesCorners) {
     for (int k = 0; k < 2; ++k) {
       whole_.low[k] = range.low[k], whole_.high[k] = range.high[k];
       smooth_.low[k] = range.isSharp[k][0] ? range.low[k] : -HUGE_VAL;
@@ -77,18 +80,35 @@ class Search {
     }
     return box;
   }
+  // At a sharp high end, and nowhere before, the function has the next formula. An enclosure of both would hold any
+  // slope, so that end is left out unless a place may lie right on it.
+  Box LeaveCorners(Box box) {
+    for (int k = 0; k < 2; ++k) {
+      if (box.high[k] < smooth_.high[k]) continue;
+      Box end = box;
+      end.low[k] = end.high[k];
+      if (VekMathInterval jet[3]; !MayBeStationary(end, 1, jet)) box.high[k] -= kRounding * std::fabs(box.high[k]);
+    }
+    return box;
+  }
+  bool MayBeStationary(const Box& box, int order, VekMathInterval* jet) {
+    f_.EvalJet(VekMathInterval(box.low[0], box.high[0]), VekMathInterval(box.low[1], box.high[1]), order, jet);
+    if (leavesCorners_ && slack_ == 0)
+      for (int k = 1; k <= 2; ++k)
+        slack_ = std::max({slack_, kSlack * std::fabs(jet[k].GetMin()), kSlack * std::fabs(jet[k].GetMax())});
+    return jet[1].Contains(0, slack_) && jet[2].Contains(0, slack_);
+  }
   // Whether the box needs no halving: it holds no place, or one that was found. The box goes to M - Y g + (1 - Y H)(B -
   // M) with the inverse Y of the second derivatives H in its middle M: all places lie there, and one place when that is
   // inside the box. `isValley`: the function hardly changes along one line through the box, and bends evenly across it.
   bool IsSettled(const Box& inner, bool& isValley) {
     constexpr double kEven = 0.25;
-    const Box box = Widen(inner);
+    const Box box = leavesCorners_ ? LeaveCorners(Widen(inner)) : Widen(inner);
     double middle[2], half[2];
     for (int k = 0; k < 2; ++k)
       middle[k] = 0.5 * (box.low[k] + box.high[k]), half[k] = 0.5 * (box.high[k] - box.low[k]);
     VekMathInterval jet[6];
-    f_.EvalJet(VekMathInterval(box.low[0], box.high[0]), VekMathInterval(box.low[1], box.high[1]), 2, jet);
-    if (!jet[1].Contains(0) || !jet[2].Contains(0)) return true;
+    if (!MayBeStationary(box, 2, jet)) return true;
     double g[2], h[3];
     f_.Eval(middle[0], middle[1], VekEvalUpToSecond, nullptr, &g[0], &g[1], &h[0], &h[1], &h[2]);
     const double determinant = h[0] * h[2] - h[1] * h[1], trace = h[0] + h[2];
@@ -300,15 +320,34 @@ class Search {
 
   const VekMathAnalyticFunctionXY& f_;
   Box whole_, smooth_;  // no derivative jumps in the second one
+  const bool leavesCorners_;
+  double slack_ = 0;  // slopes below it may vanish at the end that was left out
   std::vector<VekStationaryPair> found_;
   std::vector<Box> unclear_;
   std::vector<VekStationaryPair> inValleys_;  // those of the found ones
 };
+
+bool IsAtCorner(const VekStationaryPair& place, const VekStationaryRange& range) {
+  constexpr double kAtEnd = 1e-6;  // of the range
+  const double at[2] = {place.x, place.y};
+  bool isAtCorner = false;
+  for (int k = 0; k < 2; ++k) {
+    const double beside = kAtEnd * (range.high[k] - range.low[k]);
+    isAtCorner = isAtCorner || (range.isSharp[k][0] && at[k] < range.low[k] + beside) ||
+                 (range.isSharp[k][1] && at[k] > range.high[k] - beside);
+  }
+  return isAtCorner;
+}
 
 }  // namespace
 
 std::vector<VekStationaryPair> VekFindStationaryPairs(const VekMathAnalyticFunctionXY& f,
                                                       const VekStationaryRange& range) {
   if (!(range.low[0] < range.high[0] && range.low[1] < range.high[1])) return {};
-  return Search(f, range).Run();
+  if (!range.mayBeLine) {
+    // The fast way. The full search determines the order of several places, and on which side of a corner one stands.
+    const std::vector<VekStationaryPair> found = Search(f, range, true).Run();
+    if (found.empty() || (found.size() == 1 && !IsAtCorner(found[0], range))) return found;
+  }
+  return Search(f, range, false).Run();
 }

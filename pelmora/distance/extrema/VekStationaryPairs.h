@@ -11,8 +11,10 @@ struct VekStationaryPair {
 
 // Where to look. The derivatives may jump at a side that is sharp, low or high, and nowhere inside.
 struct VekStationaryRange {
+  static constexpr double kBeside = 0.05;  // of a box, looked at beyond its sides: a place on a side belongs to both
   double low[2], high[2];
   bool isSharp[2][2] = {{false, false}, {false, false}};
+  bool mayBeLine = true;  // whether places may form a line; its ends at sharp sides then count
 };
 
 // All places of a box where a function of two variables is stationary: minima, maxima and saddles.

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "VekGivenArray.h"
 #include "VekMathFunctionDomainType.h"
 #include "VekMathStream.h"
 
@@ -10,10 +11,11 @@ VekEquationPtCrv::VekEquationPtCrv(VekSoftwareConfiguration* configuration, cons
                                    const VekTolerance& tolerance, short streamType)
     : VekMathCombinedFunctionX(tolerance),
       c_({x, y, z}),
-      p_{point[0], point[1], point[2]},
       configuration_(configuration),
       isComplete_(x && y && z),
-      streamType_(streamType) {}
+      streamType_(streamType) {
+  std::copy_n(VekGivenArray(point), 3, p_);
+}
 
 int VekEquationPtCrv::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
   return c_.Components(n, components);

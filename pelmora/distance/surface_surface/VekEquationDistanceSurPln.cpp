@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VekGivenArray.h"
 #include "VekMathBernsteinXY.h"
 #include "VekMathInterval.h"
 #include "VekMathJets.h"
@@ -11,7 +12,7 @@ VekEquationDistanceSurPln::VekEquationDistanceSurPln(VekSoftwareConfiguration* c
                                                      const VekMathFunctionXY* y, const VekMathFunctionXY* z,
                                                      const VekTolerance& tolerance)
     : VekMathBasisFunctionXY(tolerance, 2, 1), s_({x, y, z}), configuration_(configuration) {
-  std::copy_n(origin, 3, origin_), std::copy_n(normal, 3, normal_);
+  std::copy_n(VekGivenArray(origin), 3, origin_), std::copy_n(VekGivenArray(normal), 3, normal_);
 }
 
 bool VekEquationDistanceSurPln::IsAKindOf(const char* name) const {

@@ -23,6 +23,7 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 VekMaxOffset::VekMaxOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
                            const VekSurLimits& limits)
@@ -81,6 +82,7 @@ int VekMaxOffset::RunOperator() {
     VekOzmnull();
     return 0;
   }
+  VekRequireFinite(*this, "VekSurLimits", limits_);
   double u0, v0, u1, v1;
   limits_.GetExtremities(u0, v0, u1, v1);
   const double resolution = GetModelTolerance().Resolution();

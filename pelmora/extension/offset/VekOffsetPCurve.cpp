@@ -16,6 +16,7 @@
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 VekOffsetPCurve::VekOffsetPCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                  const VekPCurve* curve, const VekCrvLimits& limits, const VekSurface* target)
@@ -52,6 +53,7 @@ int VekOffsetPCurve::RunOperator() {
   isSameUV_ = true;
   mapUV_ = VekMathTransformation2D();
   mapW_ = VekMathTransformation1D();
+  VekRequireFinite(*this, "VekCrvLimits", limits_);
   if (VekIsMissing(GetFactory(), curve_, target_) || !FindMap()) return 0;
   result_ = curve_->CreateTransformed(GetFactory(), target_, mapUV_, mapW_);
   if (!result_) return 0;

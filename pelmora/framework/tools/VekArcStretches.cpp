@@ -1,6 +1,10 @@
 #include "VekArcStretches.h"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
+#include <optional>
+#include <utility>
 
 #include "VekPCurve.h"
 #include "VekSurLimits.h"
@@ -52,6 +56,92 @@ struct ArcWalk {
   }
 };
 
+double GetSize(const VekMathBox& box) {
+  double x[6];
+  box.GetLimits(x);
+  return x[1] - x[0] + x[3] - x[2] + x[5] - x[4];
+}
+
+// An arc that is near to many others, as a spring is, which winds around them: each of them is near to a part of it.
+// Boxes of such parts are made where they are asked for.
+class LongArc {
+ public:
+  LongArc(const VekCurve* curve, const VekArcStretch& whole) : curve_(curve), arc_(whole.arc) {
+    parts_.push_back({whole.low, whole.high, whole.box});
+  }
+
+  // Narrows a stretch of the arc to what comes within a distance of the box. Returns false when nothing does.
+  bool Narrow(const VekMathBox& box, double distance, VekArcStretch& stretch) {
+    constexpr double kFine = 0.25;  // of the distance: shorter parts tell no more
+    const double fine = std::max(GetSize(box), kFine * distance);
+    VekArcStretch near{arc_, HUGE_VAL, -HUGE_VAL, {}};
+    std::vector<size_t> open = {0};
+    while (!open.empty()) {
+      const size_t i = open.back();
+      open.pop_back();
+      if (!parts_[i].box.IsIntersecting(box, distance)) continue;
+      if (GetSize(parts_[i].box) > fine && Halve(i)) {
+        open.push_back(parts_[i].halves), open.push_back(parts_[i].halves + 1);
+        continue;
+      }
+      near.low = std::min(near.low, parts_[i].low), near.high = std::max(near.high, parts_[i].high);
+      near.box.AddInside(parts_[i].box);
+    }
+    if (near.low > near.high) return false;
+    stretch = near;
+    return true;
+  }
+
+ private:
+  struct Part {
+    double low, high;
+    VekMathBox box;
+    size_t halves = 0;  // the first of them; 0: not made yet
+  };
+  bool Halve(size_t i) {
+    constexpr double kLeast = 1e-5;  // of the arc
+    if (parts_[i].halves > 0) return true;
+    const double low = parts_[i].low, high = parts_[i].high, middle = 0.5 * (low + high);
+    if (high - low < kLeast * (parts_[0].high - parts_[0].low)) return false;
+    parts_[i].halves = parts_.size();
+    for (const auto& [from, to] : {std::pair(low, middle), std::pair(middle, high)}) {
+      Part half{from, to, {}};
+      curve_->GetBoundingBox(VekCrvLimits(curve_->CreateParam(from, arc_), curve_->CreateParam(to, arc_)), half.box);
+      parts_.push_back(half);
+    }
+    return true;
+  }
+
+  const VekCurve* curve_;
+  int arc_;
+  std::vector<Part> parts_;
+};
+
+// Whether a stretch is much longer than the way between its ends.
+bool Winds(const VekCurve* curve, const VekArcStretch& stretch) {
+  constexpr double kLonger = 1.5;
+  const auto at = [&](double t) { return curve->CreateParam(t, stretch.arc); };
+  const double length =
+      (stretch.high - stretch.low) * curve->EvalFirstDeriv(at(0.5 * (stretch.low + stretch.high))).Norm();
+  return length > kLonger * curve->EvalPoint(at(stretch.low)).DistanceTo(curve->EvalPoint(at(stretch.high)));
+}
+
+void NarrowLongArcs(const VekCurve* const curves[2], double distance, std::vector<VekStretchPair>& pairs) {
+  constexpr int kMany = 32;  // pairs
+  for (int i = 0; i < 2; ++i) {
+    std::map<int, int> counts;
+    for (const VekStretchPair& pair : pairs) ++counts[pair.on[i].arc];
+    std::map<int, std::optional<LongArc>> arcs;  // none for those that do not wind
+    std::erase_if(pairs, [&](VekStretchPair& pair) {
+      VekArcStretch& stretch = pair.on[i];
+      if (counts[stretch.arc] < kMany) return false;
+      const auto [arc, isNew] = arcs.try_emplace(stretch.arc);
+      if (isNew && Winds(curves[i], stretch)) arc->second.emplace(curves[i], stretch);
+      return arc->second && !arc->second->Narrow(pair.on[1 - i].box, distance, stretch);
+    });
+  }
+}
+
 }  // namespace
 
 std::vector<VekStretchPair> VekFindNearStretches(const VekCurve* const curves[2], const VekCrvLimits limits[2],
@@ -85,18 +175,14 @@ std::vector<VekStretchPair> VekFindNearStretches(const VekCurve* const curves[2]
     }
     if (both.on[0].box.IsIntersecting(both.on[1].box, distance)) pairs.push_back(both);
   }
+  NarrowLongArcs(curves, distance, pairs);
   return pairs;
 }
 
 std::vector<VekStretchPair> VekHalveStretches(const VekCurve* const curves[2], const VekStretchPair& pair,
                                               double distance) {
-  const auto getSize = [](const VekArcStretch& stretch) {
-    double x[6];
-    stretch.box.GetLimits(x);
-    return x[1] - x[0] + x[3] - x[2] + x[5] - x[4];
-  };
   std::vector<VekStretchPair> halves;
-  const int longer = getSize(pair.on[0]) >= getSize(pair.on[1]) ? 0 : 1;
+  const int longer = GetSize(pair.on[0].box) >= GetSize(pair.on[1].box) ? 0 : 1;
   const double low = pair.on[longer].low, high = pair.on[longer].high, middle = 0.5 * (low + high);
   if (!(middle > low && middle < high)) return halves;
   for (const bool isHigh : {false, true}) {

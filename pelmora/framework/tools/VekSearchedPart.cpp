@@ -14,6 +14,7 @@
 #include "VekMathLine.h"
 #include "VekPConic.h"
 #include "VekPlane.h"
+#include "VekProcOffsetSurface.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekTabulatedCylinder.h"
@@ -88,7 +89,8 @@ VekCrvLimits VekGetSearchedPart(const VekCurve& curve, const VekCrvLimits& limit
   double low, high, first, last;
   limits.GetExtremities(low, high);
   curve.GetMaxLimits().GetExtremities(first, last);
-  if ((low >= first && high <= last) || !(low < high)) return limits;
+  // Callers refuse what is not finite, and must see it.
+  if ((low >= first && high <= last) || !(low < high) || !std::isfinite(high - low)) return limits;
   if (GetPeriod(curve) > 0) return VekGetOneTurn(curve, limits);
   const double size = curve.GetToleranceObject().ModelSize();
   const auto isInside = [&](double t) {
@@ -114,6 +116,7 @@ VekSurLimits VekGetSearchedPart(const VekSurface& surface, const VekSurLimits& l
   surface.GetMaxLimits().GetExtremities(first[0], first[1], last[0], last[1]);
   bool isCut = false;
   for (int k = 0; k < 2; ++k) {
+    if (!std::isfinite(high[k] - low[k])) return limits;
     if (!(high[k] - low[k] > kMuchWider * (last[k] - first[k])) || high[k] <= first[k] || low[k] >= last[k]) continue;
     low[k] = std::max(low[k], first[k]), high[k] = std::min(high[k], last[k]), isCut = true;
   }
@@ -124,8 +127,11 @@ VekSurLimits VekGetFacingPart(const VekSurface& surface, const VekSurLimits& lim
   const VekSurface& basic = *surface.GetBasicSurface();
   if (&basic == &surface && surface.IsATypeOf(VekCone::kType) && !box.IsEmpty() && !limits.IsEmpty())
     return VekGetPartNearApex(static_cast<const VekCone&>(surface), limits, box, 1, kMuchLonger);
+  const VekSurface& shape = basic.IsATypeOf(VekProcOffsetSurface::kType)  // its lines are as straight
+                                ? *static_cast<const VekProcOffsetSurface&>(basic).GetReferenceSurface()
+                                : basic;
   const bool isPlane = basic.IsATypeOf(VekPlane::kType), isCylinder = basic.IsATypeOf(VekCylinder::kType),
-             isExtruded = basic.IsATypeOf(VekTabulatedCylinder::kType);
+             isExtruded = shape.IsATypeOf(VekTabulatedCylinder::kType);
   if (box.IsEmpty() || limits.IsEmpty() || !(isPlane || isCylinder || isExtruded)) return limits;
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);

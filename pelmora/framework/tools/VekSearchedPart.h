@@ -19,7 +19,8 @@ VekCrvLimits VekGetSearchedPart(const VekCurve& curve, const VekCrvLimits& limit
 // Takes the maximal limits in place of some that are several times as wide.
 VekSurLimits VekGetSearchedPart(const VekSurface& surface, const VekSurLimits& limits);
 
-// Of a much longer plane, cylinder, cone or extruded surface only the part opposite a box, and a little more.
+// Of a much longer plane, cylinder, cone or extruded surface, or the offset of one, only the part opposite a box, and a
+// little more.
 // Perpendiculars from places in the box end nowhere else.
 VekSurLimits VekGetFacingPart(const VekSurface& surface, const VekSurLimits& limits, const VekMathBox& box);
 

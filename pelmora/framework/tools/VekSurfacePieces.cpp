@@ -295,8 +295,16 @@ int VekSurfacePieces::AddCell(const int patch[2], const double low[2], const dou
   }
   cell.a = terms[1], cell.b = terms[2], cell.e = terms[3], cell.f = terms[4], cell.g = terms[5];
   std::copy(terms + 6, terms + kTerms, cell.cubic);
-  cell.splitsU =
-      2 * sizes[3] + 6 * sizes[6] + rest.ss + 0.05 * sizes[1] > 2 * sizes[5] + 6 * sizes[9] + rest.tt + 0.05 * sizes[2];
+  // On an endless surface, pieces along its straight lines need not be as short as they are wide.
+  constexpr double kLength = 0.05, kEndlessLength = 1e-3, kEndless = 1000;
+  const double bends[2] = {2 * sizes[3] + 6 * sizes[6] + rest.ss, 2 * sizes[5] + 6 * sizes[9] + rest.tt};
+  const double straight = 1e-12 * (sizes[1] + sizes[2]);
+  const auto getWhole = [&](int k) { return sizes[1 + k] / cell.half[k] * (high_[k] - low_[k]); };
+  const auto getNeed = [&](int k) {
+    const bool isEndless = bends[k] + sizes[4] <= straight && getWhole(k) > kEndless * getWhole(1 - k);
+    return bends[k] + (isEndless ? kEndlessLength : kLength) * sizes[1 + k];
+  };
+  cell.splitsU = getNeed(0) > getNeed(1);
   if (continuity >= 1 && rest.value <= reach[1] + reach[2])
     SetBounds(cell, sizes, rest);
   else

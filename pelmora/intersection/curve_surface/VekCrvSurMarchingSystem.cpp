@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCrvSurPlace.h"
+#include "VekGivenArray.h"
 #include "VekTolerance.h"
 
 VekCrvSurMarchingSystem::VekCrvSurMarchingSystem(VekSoftwareConfiguration* configuration, const VekMathFunctionX* x,
@@ -15,8 +16,9 @@ VekCrvSurMarchingSystem::VekCrvSurMarchingSystem(VekSoftwareConfiguration* confi
     : VekCrvSurImplicitSystem(configuration, x, y, z, X, Y, Z, tolerance, attributes),
       maxDistance_(maxDistance),
       minStep_(minStep),
-      stepLength_(0),
-      maxSteps_{maxSteps[0], maxSteps[1], maxSteps[2]} {}
+      stepLength_(0) {
+  std::copy_n(VekGivenArray(maxSteps), 3, maxSteps_);
+}
 
 VekCrvSurMarchingSystem::VekCrvSurMarchingSystem(VekSoftwareConfiguration* configuration, const VekMathFunctionX* x,
                                                  const VekMathFunctionX* y, const VekMathFunctionX* z,

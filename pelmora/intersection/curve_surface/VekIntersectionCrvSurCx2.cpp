@@ -16,6 +16,7 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 VekIntersectionCrvSurCx2::VekIntersectionCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                    VekCurve* curve, VekSurface* surface)
@@ -86,7 +87,7 @@ void VekIntersectionCrvSurCx2::SetSurface(VekSurface* surface) {
 
 void VekIntersectionCrvSurCx2::SetCurveLimits(const VekCrvLimits& limits) {
   crvLimits_ = limits;
-  if (curve_ && level_ >= VekOzmVersionLevel_IntersectionSurSur_PLinePLineCanonical)
+  if (curve_ && VekIsFinite(limits) && level_ >= VekOzmVersionLevel_IntersectionSurSur_PLinePLineCanonical)
     crvLimits_.SetToIntersection(curve_->GetMaxLimits());
 }
 

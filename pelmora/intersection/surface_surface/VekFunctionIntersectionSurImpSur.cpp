@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekGivenArray.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathPoint.h"
@@ -25,8 +26,8 @@ VekFunctionIntersectionSurImpSur::VekFunctionIntersectionSurImpSur(VekSoftwareCo
       isLimited_(limited != 0 && plane && planeLimits),
       plane_(plane) {
   epsSol_ = tolerance.Resolution();  // the equation is a distance in space
-  std::copy_n(xyz, 3, equations_);
-  std::copy_n(normal, 3, normal_);
+  std::copy_n(VekGivenArray(xyz), 3, equations_);
+  std::copy_n(VekGivenArray(normal), 3, normal_);
   if (planeLimits) std::copy_n(planeLimits, 4, planeLimits_);
 }
 

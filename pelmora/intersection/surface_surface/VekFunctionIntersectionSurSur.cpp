@@ -7,6 +7,7 @@
 
 #include "VekBasicTypes.h"
 #include "VekBisect.h"
+#include "VekGivenArray.h"
 #include "VekMathConstants.h"
 #include "VekMathCurvature.h"
 #include "VekMathFunctionXY.h"
@@ -88,8 +89,8 @@ VekFunctionIntersectionSurSur::VekFunctionIntersectionSurSur(VekSoftwareConfigur
       squareEpsSol_(epsSol > 0 ? epsSol * epsSol : tolerance.SquareEpsg()),
       squareEqualPoints_(equalPoints * equalPoints),
       singularSine_(kSingularSine) {
-  std::copy(first, first + 3, equations_[0]);
-  std::copy(second, second + 3, equations_[1]);
+  std::copy_n(VekGivenArray(first), 3, equations_[0]);
+  std::copy_n(VekGivenArray(second), 3, equations_[1]);
 }
 
 void VekFunctionIntersectionSurSur::Eval(const double* x, double* f) {

@@ -58,10 +58,14 @@ static void CutEndless(const VekSurface* const surfaces[2], VekSurLimits limits[
   for (int i = 0; i < 2; ++i) limits[i] = VekGetSearchedPart(*surfaces[i], limits[i]);
   for (int i = 0; i < 2 && areOnBoth; ++i) {
     const VekSurface* const shape = surfaces[i]->GetBasicSurface();  // an offset may be a cone, too
-    if (!shape->IsATypeOf(VekCone::kType)) continue;
     VekMathBox other;
-    surfaces[1 - i]->GetBoundingBox(limits[1 - i], other);
-    limits[i] = VekGetPartNearApex(static_cast<const VekCone&>(*shape), limits[i], other);
+    if (shape->IsATypeOf(VekCone::kType)) {
+      surfaces[1 - i]->GetBoundingBox(limits[1 - i], other);
+      limits[i] = VekGetPartNearApex(static_cast<const VekCone&>(*shape), limits[i], other);
+    } else if (!shape->IsATypeOf(VekPlane::kType) && !shape->IsATypeOf(VekCanonicalSurface::kType)) {
+      surfaces[1 - i]->GetRoughBox(limits[1 - i], other);
+      limits[i] = VekGetFacingPart(*surfaces[i], limits[i], other);  // of a tall wall
+    }
   }
 }
 

@@ -149,11 +149,18 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
   for (size_t i = 0; i < state_->curves.size(); ++i) {
     double places[3][4];
     state_->curves[i]->GetExtremities(places[0], places[2]), state_->curves[i]->GetMiddlePoint(places[1]);
+    // Beside a contact an end is uncertain.
+    const auto isEndOn = [&](VekSurSurResultCurve& other, const double* end) {
+      double foot[4];
+      return other.IsContaining(end) ||
+             (pair.system->IsInSingularNeighbourhood(end) &&
+              pair.FindFoot(*other.GetDefinitionPoints(), end, foot) <= kBesideContact * pair.resolution);
+    };
     const auto isInOther = [&](bool isTwin) {
       for (size_t j = 0; j < state_->curves.size(); ++j) {
         VekSurSurResultCurve& other = *state_->curves[j].Get();
-        if (i != j && !other._RemovalMark && other.IsContaining(places[1]) == 2 && other.IsContaining(places[0]) &&
-            other.IsContaining(places[2]) && (isTwin || RunsOn(*state_->curves[i].Get(), other)))
+        if (i != j && !other._RemovalMark && other.IsContaining(places[1]) == 2 && isEndOn(other, places[0]) &&
+            isEndOn(other, places[2]) && (isTwin || RunsOn(*state_->curves[i].Get(), other)))
           return true;
       }
       return false;

@@ -113,9 +113,15 @@ bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x
     bool isThere = isNode && IsSamePlace(x, ratio == 0 ? a : b);
     if (!isNode) {
       // Between the points the track may bend. The place on it in the plane through x across the chord is exact.
-      double y[4], normal[4], offset = 0;
-      EvalOnTrack(track, i + ratio, y);
+      double y[4], normal[4], offset = 0, at = ratio;
       for (int k = 0; k < 4; ++k) normal[k] = chord[k] * speed[k], offset -= normal[k] * x[k];
+      constexpr int kRounds = 4;  // the track may run faster at one end, as it does beside an apex
+      for (int round = 0; round < kRounds; ++round) {
+        EvalOnTrack(track, i + at, y);
+        double beyond = offset;
+        for (int k = 0; k < 4; ++k) beyond += normal[k] * y[k];
+        at = std::clamp(at - beyond / square, 0., 0.999999);
+      }
       // A border within the resolution of the other surface is no solution itself, and another curve may run beside it.
       const auto leadsThere = [&](VekMathImplicitSystem& solver) {
         constexpr double kAstray = 100, kAstrayOfChord = 0.01;  // the first in resolutions

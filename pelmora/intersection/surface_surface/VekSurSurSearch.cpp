@@ -27,6 +27,8 @@ constexpr size_t kMostSmallPairs = 1000, kMostSmallPairsOnLine = 200;
 // as the curve has resolutions.
 constexpr double kContactShare = 0.005;
 constexpr double kUnknown = 1e300;
+// With more pairs than these, a curve of contact has not been seen.
+constexpr size_t kFarTooMany = 8000;
 
 bool MayHaveOneNormal(const VekSurfaceCell& a, const VekSurfaceCell& b) {
   const VekRange3 across = Cross(Cross(a.first[0], a.first[1]), Cross(b.first[0], b.first[1]));
@@ -303,7 +305,8 @@ bool VekSurSurSearch::IsContinuum(Sheet& first, Sheet& second, const std::vector
       const Cell &a = first[candidates[k].a], &b = second[candidates[k].b];
       double x[4];
       isHit = isOnLine ? LiesOnLine(a, b, condition, x)
-                       : FindContact(a, b, condition, foldTest_ ? 100 * smallest_ : contactSize_, x, true);
+                       : FindContact(a, b, condition, foldTest_ ? 100 * smallest_ : contactSize_, x, true,
+                                     pairs.size() > kFarTooMany);
       if (isHit && (!isOnLine || foldTest_)) Add(places, x, !isOnLine);
     }
     hits += isHit;
@@ -438,7 +441,8 @@ bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair
     const double size = std::max({a.size[0], a.size[1], b.size[0], b.size[1]});
     constexpr double kReach = 8;  // the steps slide along the curve
     double x[4];
-    if (!FindContact(a, b, {}, kReach * size, x, true) || (foldTest_ && foldTest_->IsTrivial(x))) return false;
+    if (!FindContact(a, b, {}, kReach * size, x, true, before > kFarTooMany) || (foldTest_ && foldTest_->IsTrivial(x)))
+      return false;
     const bool isNear = std::any_of(finds.begin(), finds.end(), [&](const Find& find) {
       double away[4];
       for (int k = 0; k < 4; ++k) away[k] = find.x[k] - x[k];
@@ -674,10 +678,13 @@ bool VekSurSurSearch::IsNear(const double* x, const double* y, double reach) con
 
 // The place nearest to both parts where the surfaces touch.
 bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition& condition, double reach, double* x,
-                                  bool isOnCurve) const {
+                                  bool isOnCurve, bool goesOn) const {
   const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]};
   std::copy_n(c, 4, x);
   VekMoveToCommonNormal(pair_, x, condition.fixed, condition.value, isOnCurve);
+  // Surfaces that bend almost alike in all directions are not there yet.
+  if (goesOn && pair_.ComputeGap(x) > pair_.resolution)
+    VekMoveToCommonNormal(pair_, x, condition.fixed, condition.value);
   return pair_.ComputeGap(x) <= pair_.resolution && IsNear(c, x, reach) &&
          (condition.fixed < 0 ||
           std::fabs(x[condition.fixed] - condition.value) * pair_.speed[condition.fixed] <= pair_.resolution) &&

@@ -5,6 +5,7 @@
 #include "VekFactoryTools.h"
 #include "VekPlane.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 const VekOzmVirtualMetaClass& VekIntersectionTriSurCx2::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekIntersectionTriSurCx2", &VekIntersectionTriSurImp::StaticMetaClass());
@@ -15,6 +16,7 @@ const VekOzmVirtualMetaClass& VekIntersectionTriSurCx2::GetMetaClass() const { r
 int VekIntersectionTriSurCx2::RunOperator() {
   ResetSolutions();
   if (VekReportMissing(surfaces_[0], surfaces_[1], surfaces_[2])) return 0;
+  VekRequireFinite(*this, "VekSurLimits", limits_[0], limits_[1], limits_[2]);
   const VekPlane* planes[3];
   VekMathPoint origins[3];
   VekMathVector directions[3][2], normals[3];

@@ -19,6 +19,7 @@
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 #include "pelmora/intersection/VekSystem6x6s.h"
@@ -103,6 +104,7 @@ VekIntersectionTriSurImp::Roles VekIntersectionTriSurImp::ChooseRoles() const {
 int VekIntersectionTriSurImp::RunOperator() {
   ResetSolutions();
   if (VekReportMissing(GetFactory(), surfaces_[0], surfaces_[1], surfaces_[2])) return 0;
+  VekRequireFinite(*this, "VekSurLimits", limits_[0], limits_[1], limits_[2]);
   Roles roles = ChooseRoles();
   try {
     for (int i = 0; i < 3; ++i) {

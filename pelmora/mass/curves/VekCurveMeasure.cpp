@@ -17,6 +17,7 @@
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
 
@@ -50,6 +51,7 @@ int VekCurveMeasure::RunOperator() {
     VekOzmnull();
     return 1;
   }
+  VekRequireFinite(*this, "VekCrvLimits", start_, end_, tolerance_);
   if (tolerance_ <= 0) tolerance_ = 0.5 * GetResolution();
   if (start_ > end_) start_ = curve_->GetLimits().GetLowParam(), end_ = curve_->GetLimits().GetHighParam();
   table_->Build(configuration_.Get(), *curve_, kind_ == kLength ? VekMeasureTable::kLength : VekMeasureTable::kTurning,

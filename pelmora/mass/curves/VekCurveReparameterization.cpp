@@ -26,6 +26,7 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/mass/VekCrvLengths.h"
 #include "pelmora/mass/VekCurveCurvilinearParameterization.h"
 #include "pelmora/mass/VekCurveUserParameterization.h"
@@ -316,6 +317,7 @@ class ByLength : public Reparameterization<VekCurveCurvilinearParameterization> 
  protected:
   int RunOperator() override {
     if (VekReportMissing(curve_)) return 1;
+    VekRequireFinite(*this, "VekCrvLimits", limits_, tolerance_);
     Approximate(FromLength(configuration_.Get(), curve_, limits_, 0.1 * tolerance_));
     return 0;
   }
@@ -370,6 +372,7 @@ class ByFunction : public Reparameterization<VekCurveUserParameterization> {
  protected:
   int RunOperator() override {
     if (VekReportMissing(curve_)) return 1;
+    VekRequireFinite(*this, "VekCrvLimits", limits_, tolerance_);
     if (!(limits_.GetLowParam() < limits_.GetHighParam())) {
       VekOzmOutput::GetOut() << "VekCurveUserParameterization : input crvlimits are not valid\n";
       return 1;

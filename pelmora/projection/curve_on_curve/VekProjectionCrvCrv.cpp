@@ -15,6 +15,7 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 VekProjectionCrvCrv::VekProjectionCrvCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          VekCurve* toProject, const VekCrvLimits& onProjected, VekCurve* target,
@@ -94,6 +95,7 @@ int VekProjectionCrvCrv::RunOperator() {
   constexpr int kIncomplete = -2, kNoTrack = -1;
   Forget();
   if (!IsComplete()) return kIncomplete;
+  VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1], start_[0], start_[1]);
   const VekLocked<const VekCurve> locked[] = {toProject_, target_};
   if (const VekCrvLimits turn = VekGetOneTurn(*toProject_, limits_[0]); turn != limits_[0]) {  // the one of the start
     const double from = turn.GetLowParam(), period = turn.GetHighParam() - from;

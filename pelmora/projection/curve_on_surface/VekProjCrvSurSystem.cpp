@@ -6,6 +6,7 @@
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
+#include "VekGivenArray.h"
 #include "VekMathAttrScaleOption.h"
 #include "VekMathBasisFunctionX.h"
 #include "VekMathFunctionXY.h"
@@ -159,6 +160,7 @@ VekDirProjCrvSurSystem::VekDirProjCrvSurSystem(VekSoftwareConfiguration* configu
                                                const VekTolerance& tolerance)
     : VekProjCrvSurSystem(configuration, x, y, z, cx, cy, cz, tolerance), orthogonal_{} {
   // The two chosen rows are independent, because both contain the largest component.
+  D = VekGivenArray(D);
   int k = 0;
   for (int i = 1; i < 3; ++i)
     if (std::fabs(D[i]) > std::fabs(D[k])) k = i;

@@ -235,7 +235,11 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
       marched.Add(std::move(track));
     }
   }
-  for (const VekProjectionTrack& track : marched.GetTracks()) TakeTrack(images, track);
+  for (const VekProjectionTrack& track : marched.GetTracks())
+    if (!pair.direction)
+      TakeTrack(images, track);
+    else if (const VekProjectionTrack tight = VekDropLooseEnds(pair, track))
+      TakeTrack(images, tight);
   for (const VekProjectionTrack& border : images.borders) TakeTrack(images, border);
 }
 

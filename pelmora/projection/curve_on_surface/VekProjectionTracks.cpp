@@ -4,11 +4,13 @@
 #include <cmath>
 #include <numeric>
 
+#include "VekBisect.h"
 #include "VekMathAttrDecomposition.h"
 #include "VekMathAttrDoubleArray.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrRepartition.h"
 #include "VekMathAttrString.h"
+#include "VekSurface.h"
 #include "VekTracksByFeet.h"
 
 namespace {
@@ -95,6 +97,75 @@ bool SetEndFromInside(const VekProjectionPair& pair, Track& track, bool isEnd) {
   return true;
 }
 
+// Whether a place is no more than near a branch. At the outline of the surface, where the direction touches it,
+// equations that hold but for a trace are met far around.
+bool IsLoose(const VekProjectionPair& pair, const double* x) {
+  VekMathVector normal;
+  if (!pair.direction || !pair.surface->EvalNormal(pair.surface->CreateParam(x[0], x[1]), normal)) return false;
+  const double sine = std::fabs(normal * *pair.direction) / (normal.Norm() * pair.direction->Norm());
+  return pair.GetMiss(x) > sine * pair.resolution;
+}
+
+// Where the curve all but touches the outline, a march goes on along it behind the end of its branch, up to the next
+// one. Sets the end where the branch ends.
+void DropLooseEnd(const VekProjectionPair& pair, Track& track, bool isEnd) {
+  if (!pair.direction) return;
+  while (track.GetNumberOfPoints() > 2) {
+    const int end = isEnd ? track.GetNumberOfPoints() - 1 : 0, next = isEnd ? end - 1 : 1;
+    if (!IsLoose(pair, track[end]) || !IsLoose(pair, track[next])) break;
+    track.RemovePoint(end);
+  }
+  const int last = track.GetNumberOfPoints() - 1, at = isEnd ? last : 0;
+  double end[3], inner[3], x[3], tangent[3];
+  track.GetPoint(at, end), track.GetPoint(isEnd ? last - 1 : 1, inner);
+  const auto holds = [&](double share) {
+    double y[3];
+    if (!pair.SolveBetween(end, inner, share, y) || IsLoose(pair, y)) return false;
+    std::copy_n(y, 3, x);
+    return true;
+  };
+  for (const double share : {0.3, 0.1, 0.03, 0.01, 0.003}) {
+    if (holds(share)) continue;
+    const double inside = VekBisect(1., share, holds).inside;
+    if (inside < 1 && pair.GetTangent(x, isEnd ? inner : end, isEnd ? end : inner, tangent))
+      track.ReplacePoint(at, x), track.ReplaceVector(at, tangent);
+    return;
+  }
+}
+
+// Where branches cross on a border, or touch it, equations that hold but for a trace are met far around the place. The
+// exact end is where the branch leads from inside.
+bool SetEndOnBorder(const VekProjectionPair& pair, Track& track, bool isEnd) {
+  constexpr double kExact = 1e-7;             // resolutions
+  constexpr double kShares[] = {0.05, 0.15};  // of the way to the place before
+  const int last = track.GetNumberOfPoints() - 1, at = isEnd ? last : 0;
+  double end[3], inner[3], places[2][3], tangents[2][3];
+  track.GetPoint(at, end), track.GetPoint(isEnd ? last - 1 : 1, inner);
+  const double miss = pair.GetMiss(end);
+  int border = -1;
+  for (int k = 0; k < 2; ++k)
+    if ((end[k] == pair.domain.GetMin(k) || end[k] == pair.domain.GetMax(k)) && inner[k] != end[k]) border = k;
+  if (border < 0 || miss <= kExact * pair.resolution) return false;
+  for (const int i : {0, 1})
+    if (!pair.SolveBetween(end, inner, kShares[i], places[i]) ||
+        !pair.GetTangent(places[i], isEnd ? inner : end, isEnd ? end : inner, tangents[i]))
+      return false;
+  // The tangents turn evenly.
+  const double between = places[0][border] - places[1][border], left = end[border] - places[0][border];
+  if (!(left / between > 0)) return false;
+  double exact[3], tangent[3];
+  for (int k = 0; k < 3; ++k) tangent[k] = tangents[0][k] + left / between * (tangents[0][k] - tangents[1][k]);
+  const double mean = 0.5 * (tangent[border] + tangents[0][border]);
+  for (int k = 0; k < 3; ++k) exact[k] = places[0][k] + left / mean * 0.5 * (tangent[k] + tangents[0][k]);
+  exact[border] = end[border];
+  if (!pair.domain.ContainsPoint(exact) || !(pair.GetMiss(exact) < miss)) return false;
+  const double size = std::hypot(tangent[0], tangent[1], tangent[2]);
+  for (double& value : tangent) value /= size;
+  track.ReplacePoint(at, exact);
+  track.ReplaceVector(at, tangent);
+  return true;
+}
+
 // A march goes on along the many feet of one place, as round an axis on which the curve ends. They are no image: the
 // end follows what comes behind them.
 void DropSweep(const VekProjectionPair& pair, Track& track, bool isEnd) {
@@ -114,19 +185,22 @@ void DropSweep(const VekProjectionPair& pair, Track& track, bool isEnd) {
 // feet, the tangent there is arbitrary. The right one continues the tangents of the track.
 void SetEndTangents(const VekProjectionPair& pair, Track& track) {
   constexpr double kInside = 0.5;  // resolutions
+  constexpr double kOfWay = 1e-3;  // between two places: in a large model, rounding is larger than a resolution there
   constexpr double kSharp = 2;     // times the turn between two places inside
   for (const bool isEnd : {false, true}) {
     DropSweep(pair, track, isEnd);
     const int last = track.GetNumberOfPoints() - 1;
     const double *end = track[isEnd ? last : 0], *inner = track[isEnd ? last - 1 : 1];
     if (pair.HasManyFeet(end) && SetEndFromInside(pair, track, isEnd)) continue;
+    if (SetEndOnBorder(pair, track, isEnd)) continue;
     const double way = std::max(pair.GetLengthOnSurface(end, inner), pair.GetLengthOnCurve(end, inner));
+    const double step = std::max(kInside * pair.resolution / way, kOfWay);
     double x[3], near[3], far[3];
-    const auto getTangent = [&](double inside, double* tangent) {
-      return pair.SolveBetween(end, inner, inside * pair.resolution / way, x) &&
+    const auto getTangent = [&](double share, double* tangent) {
+      return pair.SolveBetween(end, inner, share, x) &&
              pair.GetTangent(x, isEnd ? inner : end, isEnd ? end : inner, tangent);
     };
-    if (way <= 10 * kInside * pair.resolution || !getTangent(kInside, near) || !getTangent(2 * kInside, far)) continue;
+    if (way <= 10 * kInside * pair.resolution || !getTangent(step, near) || !getTangent(2 * step, far)) continue;
     double own[3], bend = 0, gap = 0;
     track.GetVector(isEnd ? last : 0, own);
     for (int k = 0; k < 3; ++k) {
@@ -293,6 +367,15 @@ std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair
     if (isWhole) break;
   }
   return pieces;
+}
+
+VekProjectionTrack VekDropLooseEnds(const VekProjectionPair& pair, const VekProjectionTrack& track) {
+  auto tight = std::make_unique<Track>(3);
+  tight->AddSet(*track, 0);
+  for (const bool isEnd : {false, true}) DropLooseEnd(pair, *tight, isEnd);
+  SetEndTangents(pair, *tight);
+  if (tight->GetNumberOfPoints() == 2 && IsLoose(pair, (*tight)[0]) && IsLoose(pair, (*tight)[1])) return nullptr;
+  return tight;
 }
 
 void VekReachEnds(const VekProjectionPair& pair, Track& track) {

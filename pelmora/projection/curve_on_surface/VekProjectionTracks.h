@@ -12,6 +12,10 @@ using VekProjectionTrack = std::unique_ptr<VekMathSetOfPointsNDWithVectors>;
 // Both ways from a place on a branch, as far as the branch is smooth.
 std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair, const VekProjectionPlace& start);
 
+// The track without stretches at its ends where the curve passes the outline of the surface, as the direction shows it,
+// but for a trace. Null when nothing else is left.
+VekProjectionTrack VekDropLooseEnds(const VekProjectionPair& pair, const VekProjectionTrack& track);
+
 // Adds the ends of the curve to a track that stops just before them, as it does where they have a whole line of feet.
 void VekReachEnds(const VekProjectionPair& pair, VekMathSetOfPointsNDWithVectors& track);
 

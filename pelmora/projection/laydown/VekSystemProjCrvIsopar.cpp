@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VekGivenArray.h"
 #include "VekMathAttrScaleOption.h"
 #include "VekMathFunctionX.h"
 #include "VekMathFunctionXY.h"
@@ -13,7 +14,7 @@ VekSystemProjCrvIsopar::VekSystemProjCrvIsopar(VekSoftwareConfiguration* configu
                                                const VekMathFunctionX* const curve[3], int fixed, double value,
                                                const VekTolerance& tolerance)
     : VekMathSystemXY(configuration, tolerance), fixed_(fixed), value_(value) {
-  std::copy_n(surface, 3, surface_), std::copy_n(curve, 3, curve_);
+  std::copy_n(VekGivenArray(surface), 3, surface_), std::copy_n(VekGivenArray(curve), 3, curve_);
   if (VekTolerance_IsScaleNeeded(tolerance)) {
     constexpr int kOnes[2] = {1, 1};
     SetScaleOption(VekMathAttrScaleOption(2, kOnes, 2, kOnes, 0, nullptr));

@@ -22,6 +22,7 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/RecognitionFactories.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 const VekOzmVirtualMetaClass& VekCurveToCanonic::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekCurveToCanonic", &VekCanonicalProjectionCrvSur::StaticMetaClass());
@@ -96,6 +97,7 @@ int VekCurveToCanonic::RunOperator() {
     VekOzmnull();
     return 1;
   }
+  for (const Piece& piece : pieces_) VekRequireFinite(*this, "VekCrvParam", piece.start, piece.end);
   found_ = Found::Nothing;
   if (!edgeCurve_ || looksInParameters_ || !FindAmongMembers()) RunOnPieces();
   return 1;

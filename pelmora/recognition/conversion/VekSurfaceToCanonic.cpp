@@ -18,6 +18,7 @@
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/RecognitionFactories.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 const VekOzmVirtualMetaClass& VekSurfaceToCanonic::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekSurfaceToCanonic", &VekGeoOperator::StaticMetaClass());
@@ -83,6 +84,7 @@ int VekSurfaceToCanonic::RunOperator() {
     VekOzmnull();
     return 0;
   }
+  for (const Input& input : inputs_) VekRequireFinite(*this, "VekSurLimits", input.limits);
   VekMathPlane common;
   for (const Input& input : inputs_) {
     const bool isFirst = &input == inputs_.data();

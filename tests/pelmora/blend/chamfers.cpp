@@ -234,6 +234,22 @@ TEST(Chamfers, MayBeWide) {
   }
 }
 
+// Between the knots of the dimple, where it is as level as the plate, stands a bump.
+TEST(Chamfers, SurroundADimple) {
+  const AlignedModels models;
+  BlendModel model;
+  for (const AlignedPart* const part : {&models.drawn, &models.turned}) {
+    const auto find = [&](const char* name) {
+      return std::find_if(part->surfaces.begin(), part->surfaces.end(), [&](const auto& s) { return s.name == name; })
+          ->is;
+    };
+    VekChamferTool tool(model.newest, 2, 1.5, VekChamferD1D2ToolType);
+    const std::vector<double> answer = RunAndMeasure(*model.Create({find("plate"), 1}, {find("dimple"), 1}, tool), 2);
+    EXPECT_EQ(answer[0], 1);
+    EXPECT_NEAR(answer[1], 151.47, 0.01);
+  }
+}
+
 TEST(Chamfers, NeedLengthsAndAnAngle) {
   BlendModel model;
   const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50), 1},

@@ -64,6 +64,8 @@
 #include "pelmora/blend/VekSurTo2DMapping.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
 #include "pelmora/blend/VekTriTangentFilletInit.h"
+#include "pelmora/characteristic/VekFunctionConicalReflectCurve.h"
+#include "pelmora/characteristic/VekFunctionReflectCurve.h"
 #include "pelmora/characteristic/VekReflectCurve.h"
 #include "pelmora/civil/VekCivilCurveRecognizer.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
@@ -76,6 +78,7 @@
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
 #include "pelmora/comparison/VekIdenticalSurSur.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
+#include "pelmora/construction/VekCornerPCrvPCrv.h"
 #include "pelmora/curve_tools/VekContourPCurves.h"
 #include "pelmora/curve_tools/VekExtractIsoParametricCurve.h"
 #include "pelmora/curve_tools/VekGeoPreTransformation.h"
@@ -86,6 +89,8 @@
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/distance/VekDistanceSurSur.h"
+#include "pelmora/distance/VekEquationDistanceCrvPln.h"
+#include "pelmora/distance/VekEquationDistanceSurPln.h"
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/distance/VekProjectionInDirectionPtSur.h"
@@ -100,12 +105,14 @@
 #include "pelmora/extension/VekOffsetPCurve.h"
 #include "pelmora/extension/VekPCurvesOffset.h"
 #include "pelmora/extension/VekSurfaceCurvatureFunction.h"
+#include "pelmora/extension/VekTwistAnalysis.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/CharacteristicFactories.h"
 #include "pelmora/factories/CivilFactories.h"
 #include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/factories/ConstructionFactories.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/ExtensionFactories.h"
@@ -117,6 +124,9 @@
 #include "pelmora/intersection/FastIntersectionCrvCrv.h"
 #include "pelmora/intersection/IsSurfaceIntersecting.h"
 #include "pelmora/intersection/VekAutoIntersectionPCrv.h"
+#include "pelmora/intersection/VekCrvSurMarchingSystem.h"
+#include "pelmora/intersection/VekFunctionIntersectionSurImpSur.h"
+#include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
 #include "pelmora/intersection/VekGeoOctreeSolver.h"
 #include "pelmora/intersection/VekHaveSameNormalCurvature.h"
 #include "pelmora/intersection/VekHomotopy3Sur.h"
@@ -127,11 +137,14 @@
 #include "pelmora/intersection/VekIntersectionTriSur.h"
 #include "pelmora/intersection/VekOrientationLoop.h"
 #include "pelmora/intersection/VekUtilSurSurGen.h"
+#include "pelmora/mass/VekCrvLength.h"
 #include "pelmora/mass/VekCrvLengths.h"
 #include "pelmora/mass/VekCurveCurvilinearParameterization.h"
 #include "pelmora/mass/VekCurveUserParameterization.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 #include "pelmora/mass/VekPCrvLengthUV.h"
+#include "pelmora/projection/VekEquationProjectionPtCrv.h"
+#include "pelmora/projection/VekEquationsProjectionPtSur.h"
 #include "pelmora/projection/VekProjCrvSurSystem.h"
 #include "pelmora/recognition/VekConicsAsNurbsComputation.h"
 #include "pelmora/recognition/VekCurveToCanonic.h"
@@ -191,6 +204,7 @@ TEST(CallersInputs, NumbersThatAreNotFiniteAreRefused) {
   Model m;
   VekSoftwareConfiguration* const c = m.newest;
   VekPCurve* const line = m.f->CreatePLine(m.tube->CreateParam(1, 1), m.tube->CreateParam(5, 9), m.tube);
+  VekPCurve* const arc = m.f->CreatePCircle(4, m.tube->CreateParam(5, 9), 0, 3, m.tube);
   const auto on = [](const VekCurve* curve, double t) { return curve->CreateParam(t); };
   const auto upTo = [&](const VekCurve* curve, double t) { return VekCrvLimits(on(curve, 0), on(curve, t)); };
   const struct {
@@ -268,6 +282,34 @@ TEST(CallersInputs, NumbersThatAreNotFiniteAreRefused) {
       {"wall on a curve",
        [&](double x) {
          Own(CreatePCurvesOffset(m.f, c, nullptr, line, nullptr, upTo(line, x), line->GetLimits(), 0, 1))->Run();
+       }},
+      {"greatest curvature",
+       [&](double x) { Own(VekCreateMaxCurveCurvature(m.f, c, m.wave, upTo(m.wave, x)))->Run(); }},
+      {"check of a curve",
+       [&](double x) {
+         const auto op = Own(VekCreateCheckCurve(m.f, c, m.wave));
+         op->SetLimits(upTo(m.wave, x)), op->Run();
+       }},
+      {"recognition of a curve",
+       [&](double x) { Own(VekCreateCurveToCanonic(m.f, c, m.wave, upTo(m.wave, x), nullptr, VekSkillRunNow)); }},
+      {"curve by its length",
+       [&](double x) { Own(VekCreateCurveCurvilinearParameterization(m.f, c, m.wave, upTo(m.wave, x), 1e-3))->Run(); }},
+      {"length of a stretch",
+       [&](double x) { Own(VekCreateCrvLength(c, m.wave, on(m.wave, 0), on(m.wave, x), 1e-3))->Run(); }},
+      {"twists",
+       [&](double x) {
+         Own(VekCreateTwistAnalysis(m.f, c, m.sheet, VekSurLimits(0, 0, 5, x, m.sheet->GetParamReference())))->Run();
+       }},
+      {"three surfaces",
+       [&](double x) {
+         const auto op = Own(CreateIntersectionTriSur(m.f, m.sheet, m.tube, m.sphere, VekSkillUnrun));
+         const VekSurLimits limits(0, 0, 5, x, m.tube->GetParamReference());
+         op->SetLimits(nullptr, &limits, nullptr), op->Run();
+       }},
+      {"corner",
+       [&](double x) {
+         const auto op = Own(VekCreateCornerPCrvPCrv(m.f, c, line, 1, arc, 1, 1, VekSkillUnrun));
+         op->SetLimits(upTo(line, x), arc->GetLimits()), op->Run();
        }},
       {"length",
        [&](double x) { Own(CreateMassProperties1DVORNE(m.wave))->GetLengthFromParams(on(m.wave, 0), on(m.wave, x)); }},
@@ -612,6 +654,22 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   int found;
   EXPECT_EQ(VekUtilSurSurGen::Distance(c, 3, nullptr, 3, nullptr, tolerance, places[0], places[1], found, 0), 0);
   EXPECT_EQ(CreateConnectTriTangent(m.f, nullptr, nullptr, nullptr, nullptr, VekSkillRunNow), nullptr);
+
+  // Equations report an array that is missing, and count its numbers and functions as 0.
+  const VekMathFunctionX *x, *y, *z;
+  const VekMathFunctionXY *sx, *sy, *sz;
+  const VekMathFunctionXY* const* const none = nullptr;
+  m.line->GetEquation(x, y, z), m.tube->GetEquation(sx, sy, sz);
+  EXPECT_EQ(VekEquationProjectionPtCrv(c, nullptr, x, y, z, tolerance).Eval(0), 0);
+  EXPECT_EQ(VekEquationDistanceCrvPln(c, nullptr, nullptr, x, y, z, tolerance).Eval(9), 0);
+  EXPECT_EQ(VekEquationDistanceSurPln(c, nullptr, nullptr, sx, sy, sz, tolerance).Eval(9, 9), 0);
+  VekEquationsProjectionPtSur(c, nullptr, sx, sy, sz, tolerance);
+  VekFunctionReflectCurve(c, none, nullptr, 1, nullptr, tolerance);
+  VekFunctionConicalReflectCurve(c, none, nullptr, 1, nullptr, tolerance);
+  VekFunctionIntersectionSurSur(c, none, none, 1e-3, 1e-3, tolerance);
+  VekFunctionIntersectionSurImpSur(c, sx, none, 1e-3, nullptr, 0, nullptr, nullptr, tolerance);
+  VekDirProjCrvSurSystem(c, nullptr, sx, sy, sz, x, y, z, tolerance);
+  VekCrvSurMarchingSystem(c, x, y, z, sx, sy, sz, 1, nullptr, 1, tolerance, nullptr);
 
   VekCheapApproximation cheap(c, 1, 0, 1, nullptr, 1e-3);
   cheap.Eval(0, places, 0), cheap.EvalFirstDeriv(0, nullptr, -1);

@@ -16,10 +16,13 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPlane.h"
+#include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
@@ -36,21 +39,22 @@ namespace {
 
 long evaluations = 0;
 
-struct Counted : VekNurbsSurface {
-  using VekNurbsSurface::VekNurbsSurface;
+template <class Surface>
+struct Counted : Surface {
+  using Surface::Surface;
   void EvalJet(int i, int j, double u, double v, int order, double* jet) const override {
     ++evaluations;
-    VekNurbsSurface::EvalJet(i, j, u, v, order, jet);
+    Surface::EvalJet(i, j, u, v, order, jet);
   }
   void EvalJet(int i, int j, const VekMathInterval& u, const VekMathInterval& v, int order,
                VekMathInterval* jet) const override {
     ++evaluations;
-    VekNurbsSurface::EvalJet(i, j, u, v, order, jet);
+    Surface::EvalJet(i, j, u, v, order, jet);
   }
   void ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
                       VekMathInterval* extents) const override {
     ++evaluations;
-    VekNurbsSurface::ComputeExtents(area, n, directions, extents);
+    Surface::ComputeExtents(area, n, directions, extents);
   }
 };
 
@@ -66,7 +70,7 @@ VekSurface* MakeSheet(VekGeoFactory* factory) {
   for (int i = 0; i < kPatches + 3; ++i)
     for (int j = 0; j < kPatches + 3; ++j)
       data.points.insert(data.points.end(), {place(i), place(j), 2 * std::sin(0.7 * i) * std::cos(0.8 * j)});
-  return VekMakeGeometry<Counted>(factory, std::move(data));
+  return VekMakeGeometry<Counted<VekNurbsSurface>>(factory, std::move(data));
 }
 
 }  // namespace
@@ -152,4 +156,31 @@ TEST(LargeSurfaces, CostWhatTheirAnswersCost) {
         EXPECT_LE(evaluations, one.most) << one.name << ", " << call << " call" << (isPart ? " on a part" : "");
       }
     }
+}
+
+// A wall that is 20,000 times as high as it is wide, and a line as long.
+TEST(LargeSurfaces, EndlessOnesCostLittleMore) {
+  const TestModel m;
+  VekGeoFactory* const f = m.factory;
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i < 12; ++i) {
+    const double at[3] = {10. * i - 50, 20 * std::sin(i), 0};
+    points.AddPoint(at);
+  }
+  VekCurve* const wave = f->CreateSpline(points);
+  VekCurve* const line = f->CreateLine(VekMathPoint(1, 2, 3), VekMathPoint(40, 13, -22));
+  long costs[2];
+  int images[2];
+  for (const int i : {0, 1}) {
+    const double far = i == 0 ? 1e2 : 9e5;
+    VekSurface* const wall = VekMakeGeometry<Counted<VekTabulatedCylinder>>(f, wave, wave->GetLimits(),
+                                                                            VekMathDirection(0, 0.3, 1), -far, far);
+    const VekCrvLimits onLine(-far, far, line->GetParamReference());
+    evaluations = 0;
+    const std::unique_ptr<VekProjectionCrvSur> op(
+        VekCreateProjection(f, m.newest, line, &onLine, wall, nullptr, nullptr, VekSkillRunNow));
+    costs[i] = evaluations, images[i] = op->GetNumberOfCurves();
+  }
+  EXPECT_GE(images[1], images[0]);
+  EXPECT_LT(costs[1], 20 * costs[0]);
 }

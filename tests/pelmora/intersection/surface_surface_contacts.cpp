@@ -23,6 +23,7 @@
 #include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
@@ -305,6 +306,44 @@ TEST(Contacts, BallInATubeIsOneCircle) {
       length += part->GetLength();
     }
     EXPECT_NEAR(length, Vek2PI * radius, 1e-3);
+  }
+}
+
+// A free-form ball given twice is shared as one region, which begins and ends at the seam of both.
+TEST(Contacts, OneBallGivenTwiceIsOneRegion) {
+  const Place m((VekMathAxis()));
+  constexpr double kRadius = 5;
+  VekSurface* balls[2];
+  for (VekSurface*& ball : balls)
+    ball = m.Turn(
+        m.frame,
+        {{0, -kRadius, 1}, {kRadius, -kRadius, kHalf}, {kRadius, 0, 1}, {kRadius, kRadius, kHalf}, {0, kRadius, 1}});
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, balls[0], balls[1], VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0);
+}
+
+// Two rings of one width touch from inside, round the tube. Beside that circle they part so slowly that it was hard to
+// see.
+TEST(Contacts, NestedRingsTouchRoundTheTube) {
+  constexpr double kTube = 50;
+  const Place m((VekMathAxis()));
+  VekSurface* const inner = m.factory->CreateTorus(m.frame, 100, 0, Vek2PI, kTube, 0, Vek2PI);
+  VekCurve* const half = m.factory->CreateCircle(
+      kTube, VekMathPlane(VekMathPoint(150, 50, 0), m.Along(0, 0, 1), m.Along(1, 0, 0)), 0, VekPI);
+  VekSurface* const outer = m.factory->CreateRevolutionSurface(
+      half, half->GetLimits(),
+      VekMathAxis(VekMathPoint(0, 50, 0), m.Along(1, 0, 0), m.Along(0, 1, 0), m.Along(0, 0, 1)), 0, Vek2PI);
+  for (const bool isSwapped : {false, true}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        m.factory, m.newest, isSwapped ? outer : inner, isSwapped ? inner : outer, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) {
+      const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+      length += mass->GetLength();
+    }
+    EXPECT_NEAR(length, VekPI * kTube, 0.2) << isSwapped;
   }
 }
 

@@ -11,9 +11,12 @@
 #include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCone.h"
 #include "VekCrvLimits.h"
+#include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
@@ -21,7 +24,10 @@
 #include "VekOffsetSurface.h"
 #include "VekPlane.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/mass/VekDynMassProperties1D.h"
+#include "pelmora/mass/VekMassProperties1D.h"
 
 namespace {
 
@@ -52,6 +58,25 @@ struct Model : TestModel {
 const VekMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
 
 }  // namespace
+
+// A curve that turns sharply beside the apex of a cone is one curve, whichever of its places a march began at.
+TEST(SurfaceSurface, ACurveBesideAnApexIsFoundOnce) {
+  const Model m;
+  VekSurface* const core = m.factory->CreateCylinder(VekMathAxis(), 15, -60, 60, 0, Vek2PI);
+  VekSurface* const pipes[] = {m.factory->CreateCylinder(VekMathAxis(), 20, -60, 60, 0, Vek2PI), m.Offset(core, 5)};
+  VekSurface* const cone =
+      m.factory->CreateCone(VekMathAxis(VekMathPoint(0, 18, 0), kX, kY, kZ), 2, VekPI / 4, 0, Vek2PI, 0, 56);
+  double lengths[2] = {};
+  for (const int i : {0, 1}) {
+    const auto op = m.Intersect(pipes[i], cone);
+    while (op->NextCurve()) {
+      const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+      lengths[i] += mass->GetLength();
+    }
+  }
+  EXPECT_GT(lengths[0], 100);
+  EXPECT_NEAR(lengths[0], lengths[1], 1e-3);
+}
 
 // An offset beyond the radius of curvature turns back in cusps; the curves on it run through their edges.
 TEST(SurfaceSurface, FoldedOffsetsLoseNothing) {

@@ -607,25 +607,28 @@ TEST(CurvesOnSurfaces, EdgesBesideARimHaveAllFeetOnIt) {
   }
 }
 
-// A rim that was approximated sways over the border by a hundredth of the resolution. Its image is the border.
+// A rim that was approximated sways over the border by a hundredth of the resolution, a large one by more than half of
+// it. Its image is the border.
 TEST(CurvesOnSurfaces, ApproximatedBordersHaveOneImage) {
   TestModel model;
-  const double radius = 5, turn = 2 * std::acos(-1.0);
-  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
-  VekSurface* const cone = model.factory->CreateCone(axis, radius, turn / 8, 0, turn, -4, 0);
-  constexpr int kPoints = 33;
-  VekMathSetOfPointsND places(3);
-  for (int i = 0; i < kPoints; ++i) {
-    const double angle = turn * i / (kPoints - 1), place[] = {radius * std::cos(angle), radius * std::sin(angle), 0};
-    places.AddPoint(place);
+  for (const double radius : {5., 46.}) {
+    const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+    VekSurface* const cone = model.factory->CreateCone(axis, radius, VekPI / 4, 0, Vek2PI, -4, 0);
+    constexpr int kPoints = 41;
+    VekMathSetOfPointsND places(3);
+    for (int i = 0; i < kPoints; ++i) {
+      const double angle = Vek2PI * i / (kPoints - 1),
+                   place[] = {radius * std::cos(angle), radius * std::sin(angle), 0};
+      places.AddPoint(place);
+    }
+    VekCurve* const rim = model.factory->CreateSpline(places);
+    VekProjectionCrvSurGen op(model.factory, model.newest, rim, cone);
+    op.SetMaxDistance(0.01);
+    op.Run();
+    ASSERT_EQ(op.GetNumberOfCurves(), 1) << radius;
+    op.NextCurve();
+    EXPECT_TRUE(op.IsComplete());
   }
-  VekCurve* const rim = model.factory->CreateSpline(places);
-  VekProjectionCrvSurGen op(model.factory, model.newest, rim, cone);
-  op.SetMaxDistance(0.01);
-  op.Run();
-  ASSERT_EQ(op.GetNumberOfCurves(), 1);
-  op.NextCurve();
-  EXPECT_TRUE(op.IsComplete());
 }
 
 // A ring has the same images at the foot of a curved wall as in its middle, also where these jump to another part of
@@ -1331,34 +1334,41 @@ TEST(CurvesOnSurfaces, LeaveNoCrumbs) {
 
 // A spline through places on the outline of a ring runs so close to it that its images cross there at small angles.
 TEST(CurvesOnSurfaces, SplinesAlongAnOutlineHaveFewArcs) {
-  constexpr int kPlaces = 16;
+  constexpr int kPlaces = 20;
   TestModel model;
-  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 150, 0, Vek2PI, 50, 0, Vek2PI);
-  VekMathSetOfPointsND places(3);
-  for (int i = 0; i < kPlaces; ++i) {
-    const double place[3] = {200 * std::cos(0.28 * i + 1), 200 * std::sin(0.28 * i + 1), 6. * i};
-    places.AddPoint(place);
-  }
-  VekCurve* const spline = model.factory->CreateSpline(places);
-  const VekMathDirection down(0, 0, -1);
-  VekProjectionCrvSurGen op(model.factory, model.newest, ring, ring->GetLimits(), spline, spline->GetLimits(), &down);
-  op.Run();
-  int arcs = 0;
-  while (op.NextCurve()) {
-    VekPCurve* const image = op.GetPCurve();
-    arcs += image->GetNumberOfArcs();
-    double low, high, length = 0;
-    image->GetLimits().GetExtremities(low, high);
-    VekMathPoint before = image->EvalPoint(image->CreateParam(low));
-    const VekMathPoint start = before;
-    for (int i = 1; i <= 500; ++i) {
-      const VekMathPoint next = image->EvalPoint(image->CreateParam(std::lerp(low, high, i / 500.)));
-      length += next.DistanceTo(before), before = next;
+  for (const double size : {1., 100.}) {
+    VekSurface* const ring =
+        model.factory->CreateTorus(VekMathAxis(VekMathPoint(50 * size, 50 * size, 0), VekMathVector(1, 0, 0),
+                                               VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
+                                   30 * size, 0, Vek2PI, 10 * size, 0, Vek2PI);
+    VekMathSetOfPointsND places(3);
+    for (int i = 0; i < kPlaces; ++i) {
+      const double t = i / 39.,
+                   place[3] = {size * (50 + 40 * std::cos(11 * t)), size * (50 + 40 * std::sin(11 * t)), size * 50 * t};
+      places.AddPoint(place);
     }
-    EXPECT_LT(length, 1.01 * start.DistanceTo(before));  // no more than one of the places' distances
+    VekCurve* const spline = model.factory->CreateSpline(places);
+    const VekMathDirection down(0, 0, -1);
+    VekProjectionCrvSurGen op(model.factory, model.newest, ring, ring->GetLimits(), spline, spline->GetLimits(), &down);
+    op.Run();
+    int arcs = 0;
+    while (op.NextCurve()) {
+      VekPCurve* const image = op.GetPCurve();
+      ASSERT_TRUE(image);
+      arcs += image->GetNumberOfArcs();
+      double low, high, length = 0;
+      image->GetLimits().GetExtremities(low, high);
+      VekMathPoint before = image->EvalPoint(image->CreateParam(low));
+      const VekMathPoint start = before;
+      for (int i = 1; i <= 500; ++i) {
+        const VekMathPoint next = image->EvalPoint(image->CreateParam(std::lerp(low, high, i / 500.)));
+        length += next.DistanceTo(before), before = next;
+      }
+      EXPECT_LT(length, 1.01 * start.DistanceTo(before)) << size;  // no more than one of the places' distances
+    }
+    EXPECT_GE(op.GetNumberOfCurves(), kPlaces) << size;
+    EXPECT_LT(arcs, 3000) << size;
   }
-  EXPECT_GE(op.GetNumberOfCurves(), kPlaces);
-  EXPECT_LT(arcs, 3000);
 }
 
 // The curves in which surfaces meet are off the outline by less than the resolution, to either side.

@@ -272,6 +272,13 @@ void VekMathCleverInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2
   } else {
     if (!isFactored) return;
     lu.Solve(rhs, d2X);
+    // An equation whose gradient vanishes there looks independent, and says nothing. No track turns so much within a
+    // step.
+    constexpr double kMostTurn = 0.1;
+    if (looksSingular && Dot(d2X, d2X) * h * h > kMostTurn * kMostTurn) {
+      std::fill_n(d2X, n, 0.0);
+      FindCurvatureBeside(X, dX, d2X);
+    }
   }
   for (int k = 0; k < n; ++k)
     if (!std::isfinite(d2X[k])) {

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+#include <vector>
+
+// Bounds in a row, and above them a tree of the joint bounds of two neighbours each. The tree finds the bounds that
+// pass a test without testing all of them.
+//
+// A bound has an operation `Join`, which widens it so that it holds for another one, too.
+template <class Bound>
+class VekBoundTree {
+ public:
+  explicit VekBoundTree(const std::vector<Bound>& bounds) : size_(bounds.size()) {
+    if (size_ == 0) return;
+    while (leaves_ < size_) leaves_ *= 2;
+    nodes_.assign(2 * leaves_, bounds.back());
+    std::copy(bounds.begin(), bounds.end(), nodes_.begin() + static_cast<std::ptrdiff_t>(leaves_));
+    for (size_t i = leaves_ - 1; i > 0; --i) nodes_[i] = nodes_[2 * i], nodes_[i].Join(nodes_[2 * i + 1]);
+  }
+
+  size_t GetSize() const { return size_; }
+  const Bound& operator[](size_t i) const { return nodes_[leaves_ + i]; }
+
+  // Calls visit(i) for the bounds that pass, in their order. `passes(bound)` may be false for a joint bound only when
+  // it is false for all bounds in it.
+  template <class Test, class Visit>
+  void VisitWhere(const Test& passes, const Visit& visit) const {
+    Walk(1, 0, leaves_, passes, visit);
+  }
+
+ private:
+  template <class Test, class Visit>
+  void Walk(size_t node, size_t start, size_t count, const Test& passes, const Visit& visit) const {
+    if (start >= size_ || !passes(nodes_[node])) return;
+    if (count == 1) {
+      visit(start);
+      return;
+    }
+    Walk(2 * node, start, count / 2, passes, visit);
+    Walk(2 * node + 1, start + count / 2, count / 2, passes, visit);
+  }
+
+  // Node 1 is the root, node i has the children 2i and 2i + 1, and the bounds begin at `leaves_`, a power of 2. Behind
+  // the last one there are copies of it, which widen nothing.
+  size_t size_, leaves_ = 1;
+  std::vector<Bound> nodes_;
+};
