@@ -311,11 +311,14 @@ class VekConnectComputer : public VekOzmVirtual {
   void StartAtRest(const double* x);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool MoveOverSeam(int side, int param, double* x) const;
+  bool FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const;
   bool CrossSeam(const VekBlendTrack& track, bool atEnd, double* x) const;
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
   void MarchOverSeam(size_t track, bool atEnd);
   void MarchOverSeams(const VekMathSetOfPointsND& starts);
   bool IsCrossing(const VekBlendTrack& track, bool atEnd) const;
+  void MarchFrom(const double* x, VekMathSetOfPointsND& starts);
+  void MarchAlongEdge(VekMathSetOfPointsND& starts);
   void MarchAlongEdges(VekMathSetOfPointsND& starts);
   void TurnAtCrossings(const VekMathSetOfPointsND& starts);
   bool IsAtPole(int param, const double* x) const;

@@ -108,10 +108,18 @@ size_t VekConnectComputer::RemoveRepeats(size_t known) {
     tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
     outlines.erase(outlines.begin() + static_cast<std::ptrdiff_t>(i));
   };
+  const auto isTwin = [&](const VekMathSetOfPointsND& twin, size_t i, size_t j) {
+    return i != j && std::all_of(outlines[i].inner.begin(), outlines[i].inner.end(),
+                                 [&](int k) { return system_->IsContaining(domain_, *tracks_[j].points, twin[k]); });
+  };
   for (size_t i = known; i < tracks_.size();) {
+    VekMathSetOfPointsND twin(dimension_);
+    const bool hasTwin = FindTwin(*tracks_[i].points, twin);
     size_t whole = 0;
-    while (whole < tracks_.size() && !isPart(i, whole)) ++whole;
+    while (whole < tracks_.size() && !isPart(i, whole) && !(hasTwin && isTwin(twin, i, whole))) ++whole;
     if (whole < tracks_.size()) {
+      if (hasTwin && MeasureLength(*tracks_[i].points) > MeasureLength(*tracks_[whole].points))
+        std::swap(tracks_[i], tracks_[whole]), std::swap(outlines[i], outlines[whole]);
       remove(i);
       continue;
     }
