@@ -32,7 +32,8 @@ class VekPlaceTree {
   size_t CountPieces() const { return line_ ? line_->CountPieces() : 0; }  // of a line
   // Whether a line leaps there: the cells on both sides hold all places.
   bool IsCorner(const VekPlaceCell& cell, double least) const {
-    return line_ && !cell.isClear && cell.low[0] < cell.high[0] && cell.high[0] - cell.low[0] <= least;
+    constexpr double kTurn = 0.01;  // no smooth line turns so far on such a short way
+    return line_ && cell.turn > kTurn && cell.low[0] < cell.high[0] && cell.high[0] - cell.low[0] <= least;
   }
   // Limits a range to the piece of the line that holds this cell.
   void KeepToPiece(const VekPlaceCell& cell, double& low, double& high) const;
