@@ -108,7 +108,7 @@ class BorderWalk {
 
  private:
   bool IsOnBorder(const double* x) const {
-    constexpr double kNear = 0.25;  // resolutions
+    constexpr double kNear = 0.9;  // resolutions
     return std::fabs(x[k_] - border_) * pair_.speed[k_] <= kNear * pair_.resolution && pair_.IsFoot(x) &&
            (mayBeFar_ || pair_.GetDistance(x) <= pair_.resolution);
   }

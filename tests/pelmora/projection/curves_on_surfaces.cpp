@@ -607,25 +607,28 @@ TEST(CurvesOnSurfaces, EdgesBesideARimHaveAllFeetOnIt) {
   }
 }
 
-// A rim that was approximated sways over the border by a hundredth of the resolution. Its image is the border.
+// A rim that was approximated sways over the border by a hundredth of the resolution, a large one by more than half of
+// it. Its image is the border.
 TEST(CurvesOnSurfaces, ApproximatedBordersHaveOneImage) {
   TestModel model;
-  const double radius = 5, turn = 2 * std::acos(-1.0);
-  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
-  VekSurface* const cone = model.factory->CreateCone(axis, radius, turn / 8, 0, turn, -4, 0);
-  constexpr int kPoints = 33;
-  VekMathSetOfPointsND places(3);
-  for (int i = 0; i < kPoints; ++i) {
-    const double angle = turn * i / (kPoints - 1), place[] = {radius * std::cos(angle), radius * std::sin(angle), 0};
-    places.AddPoint(place);
+  for (const double radius : {5., 46.}) {
+    const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+    VekSurface* const cone = model.factory->CreateCone(axis, radius, VekPI / 4, 0, Vek2PI, -4, 0);
+    constexpr int kPoints = 41;
+    VekMathSetOfPointsND places(3);
+    for (int i = 0; i < kPoints; ++i) {
+      const double angle = Vek2PI * i / (kPoints - 1),
+                   place[] = {radius * std::cos(angle), radius * std::sin(angle), 0};
+      places.AddPoint(place);
+    }
+    VekCurve* const rim = model.factory->CreateSpline(places);
+    VekProjectionCrvSurGen op(model.factory, model.newest, rim, cone);
+    op.SetMaxDistance(0.01);
+    op.Run();
+    ASSERT_EQ(op.GetNumberOfCurves(), 1) << radius;
+    op.NextCurve();
+    EXPECT_TRUE(op.IsComplete());
   }
-  VekCurve* const rim = model.factory->CreateSpline(places);
-  VekProjectionCrvSurGen op(model.factory, model.newest, rim, cone);
-  op.SetMaxDistance(0.01);
-  op.Run();
-  ASSERT_EQ(op.GetNumberOfCurves(), 1);
-  op.NextCurve();
-  EXPECT_TRUE(op.IsComplete());
 }
 
 // A ring has the same images at the foot of a curved wall as in its middle, also where these jump to another part of
