@@ -20,8 +20,11 @@ VekPlacesAcross::VekPlacesAcross(const VekBlendSide& curve, const VekBlendSide& 
       tolerance_(tolerance),
       trees_{VekPlaceTree(curve_), VekPlaceTree(spine_)} {}
 
+// Formulas remember the last place by its parameter, which therefore goes on from one line to the next.
+void VekPlacesAcross::Restart() { pieces_.clear(), borders_ = {borders_.back() + 1}; }
+
 bool VekPlacesAcross::FindAlong(const VekMathInterval& onCurve, const VekMathInterval& onSpine) {
-  pieces_.clear(), borders_ = {0};
+  Restart();
   if (!Find(onCurve, onSpine)) return false;
   for (const Piece& piece : pieces_)
     borders_.push_back(borders_.back() + piece.high[piece.leading] - piece.low[piece.leading] +
@@ -30,7 +33,7 @@ bool VekPlacesAcross::FindAlong(const VekMathInterval& onCurve, const VekMathInt
 }
 
 bool VekPlacesAcross::FindAt(const std::vector<double>& onCurve, const VekMathInterval& onSpine) {
-  pieces_.clear(), borders_ = {0};
+  Restart();
   const auto isBefore = [](const Piece& a, const Piece& b) { return a.ends[0] < b.ends[0]; };
   for (const double t : onCurve) {
     const size_t first = pieces_.size();
@@ -45,7 +48,7 @@ bool VekPlacesAcross::FindAt(const std::vector<double>& onCurve, const VekMathIn
   }
   // Planes that are alike stand side by side, so that cells exclude places for several of them.
   std::sort(pieces_.begin(), pieces_.end(), isBefore);
-  for (size_t k = 0; k < pieces_.size(); ++k) borders_.push_back(double(k + 1));
+  for (size_t k = 0; k < pieces_.size(); ++k) borders_.push_back(borders_.back() + 1);
   return true;
 }
 

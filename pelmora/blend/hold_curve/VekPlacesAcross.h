@@ -60,6 +60,7 @@ class VekPlacesAcross : public VekPlaceLine {
   double Measure(int leading, double at, double other) const;
   double FindOther(const Piece& piece, double at) const;
   size_t FindPiece(double at) const;
+  void Restart();
   bool Find(const VekMathInterval& onCurve, const VekMathInterval& onSpine);
   enum class Content { kNothing, kPiece, kUnclear };
   Content Judge(const VekPlaceCell* const* cells, Piece& piece) const;
