@@ -323,6 +323,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void TurnAtCrossings(const VekMathSetOfPointsND& starts);
   bool IsAtPole(int param, const double* x) const;
   bool DoesEdgeGoOn(bool whereTouching) const;
+  bool RunsRound() const;
   bool LeavesEdge() const;
   bool IsEdgeSpine() const;
   bool KeepFromTouch();

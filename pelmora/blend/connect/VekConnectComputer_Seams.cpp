@@ -195,6 +195,21 @@ void VekConnectComputer::MarchFrom(const double* x, VekMathSetOfPointsND& starts
   RemoveRepeats(known);
 }
 
+// Whether every track goes on in another one, or in itself.
+bool VekConnectComputer::RunsRound() const {
+  return std::all_of(tracks_.begin(), tracks_.end(), [this](const VekBlendTrack& track) {
+    VekMathSetOfPointsND next(dimension_);
+    if (track.startDiagnostic == VekMathStopByStartingPoint) return true;
+    CrossSeams(track, next);
+    for (int k = 0; k < next.GetNumberOfPoints(); ++k)
+      if (std::none_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& other) {
+            return system_->IsContaining(domain_, *other.points, next[k]);
+          }))
+        return false;
+    return next.GetNumberOfPoints() == 2;
+  });
+}
+
 // A closed edge has no middle: its blend is all that begins beside it, also where a ball is too large to go round.
 void VekConnectComputer::MarchAlongEdge(VekMathSetOfPointsND& starts) {
   for (int k = 0; k < kPlaces; ++k) {
@@ -263,7 +278,7 @@ void VekConnectComputer::MarchOverSeams(const VekMathSetOfPointsND& starts) {
                        !CrossSeam(tracks_[0], true, x);
   VekMathSetOfPointsND beside(starts);
   const bool isEdgeSpine = IsEdgeSpine();
-  if (commonEdge_->IsClosed() && !isEdgeSpine && (hasEnds || LeavesEdge())) MarchAlongEdge(beside);
+  if (commonEdge_->IsClosed() && !isEdgeSpine && (!RunsRound() || LeavesEdge())) MarchAlongEdge(beside);
   TurnAtCrossings(beside);
   // Where a contact rests, marches may have turned back early, at different places for each edge.
   LetContactsRest();

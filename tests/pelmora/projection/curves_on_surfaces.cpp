@@ -645,15 +645,26 @@ TEST(CurvesOnSurfaces, RingsAtTheFootOfAWall) {
   const struct {
     VekCurve* foot;
     double at, radius;
-  } cases[] = {{model.factory->CreateSpline(points), 50, 30}, {oval, 30, 10}, {oval, 50, 20}};  // the last ones cross
+  } cases[] = {{model.factory->CreateSpline(points), 50, 30},
+               {oval, 30, 10},
+               {oval, 50, 20},   // its images cross
+               {oval, 0, 100}};  // a winding road: its feet leave out short stretches
+  const auto draw = [&](double at, double radius, double height) -> VekCurve* {
+    if (at > 0) return model.factory->CreateCircle(radius, VekMathPlane(VekMathPoint(at, 40, height), x, y));
+    VekMathSetOfPointsND places(3);
+    for (int i = 0; i <= 35; ++i) {
+      const double t = i / 35.,
+                   place[3] = {radius * t, 40 + 2.097 * std::sin(2.6705 * t) + 2.8237 * std::sin(72.6214 * t), height};
+      places.AddPoint(place);
+    }
+    return model.factory->CreateSpline(places);
+  };
   for (const auto& [foot, at, radius] : cases) {
     VekSurface* const wall =
         model.factory->CreateTabulatedCylinder(foot, foot->GetLimits(), VekMathDirection(0, 0, 1), 0, 60);
     double lengths[2] = {};
     for (const bool isAtFoot : {false, true}) {
-      VekCurve* const ring =
-          model.factory->CreateCircle(radius, VekMathPlane(VekMathPoint(at, 40, isAtFoot ? 0 : 30), x, y));
-      VekProjectionCrvSurGen op(model.factory, model.newest, ring, wall);
+      VekProjectionCrvSurGen op(model.factory, model.newest, draw(at, radius, isAtFoot ? 0 : 30), wall);
       op.Run();
       while (op.NextCurve()) {
         const VekPCurve* const image = op.GetPCurve();
