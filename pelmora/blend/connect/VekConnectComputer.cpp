@@ -294,8 +294,10 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
   for (int i = GetNumberOfSupports(); i < sides_.GetNumber(); ++i)
     CutAtKinks(i, aside, parts), CutAtKinks(i, aside, extendedParts);
   if (parts.size() == 1) return MarchInPart(starts);
+  std::vector<std::vector<double>> stretches;
+  for (int i = GetNumberOfSupports(); i < sides_.GetNumber(); ++i) stretches.push_back(CutAtKinks(i, aside));
   VekMathSetOfPointsND left(dimension_);
-  for (int k = 0; k < starts.GetNumberOfPoints(); ++k) AddOffCorners(starts[k], left);
+  for (int k = 0; k < starts.GetNumberOfPoints(); ++k) AddOffCorners(starts[k], stretches, left);
   // The places on both sides of a corner are closer together than a start may lie off its part.
   const auto findPart = [&](const double* x) {
     for (const double beyond : {0.1 * aside, tolerance_.Epsg()})
@@ -321,12 +323,12 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
 }
 
 // Appends the start. One at a corner, or too close to it for a step, is replaced by those on both sides of the corner.
-void VekConnectComputer::AddOffCorners(const double* x, VekMathSetOfPointsND& starts) const {
-  constexpr double kClose = 0.01;
-  const double aside = kBesideCorner * tolerance_.Epsg(), close = std::max(aside, kClose * GetReach());
+void VekConnectComputer::AddOffCorners(const double* x, const std::vector<std::vector<double>>& stretches,
+                                       VekMathSetOfPointsND& starts) const {
+  const double aside = kBesideCorner * tolerance_.Epsg(), close = std::max(aside, GetCornerRoom());
   for (int side = GetNumberOfSupports(); side < sides_.GetNumber(); ++side) {
     const int param = sides_.GetParam(side);
-    const std::vector<double> ends = CutAtKinks(side, aside);
+    const std::vector<double>& ends = stretches[size_t(side - GetNumberOfSupports())];
     for (size_t k = 1; k + 1 < ends.size(); k += 2) {
       if (x[param] < ends[k] - close || x[param] > ends[k + 1] + close) continue;
       for (const double value : {ends[k], ends[k + 1]}) AddAlongSpine(x, param, value, starts);

@@ -163,6 +163,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // Parameters of a side that is a curve at which the blend leaps or has a corner: each stretch between them is marched
   // apart. By default where the curve has a corner itself, or a size that varies along it.
   virtual std::vector<double> FindKinks(int side) const;
+  // A start that is closer to a corner of a spine is moved there.
+  virtual double GetCornerRoom() const { return 0.01 * GetReach(); }
   // Where the kind's equation has no direction at the first start: marches another equation from starts of its own,
   // which replace the given ones. Returns false when it does nothing. `mayMove`: the start may have other contacts than
   // the given ones.
@@ -290,7 +292,9 @@ class VekConnectComputer : public VekOzmVirtual {
   void CutAtKinks(int side, double aside, std::vector<VekMathIntervalND>& boxes) const;
   void MarchInPart(const VekMathSetOfPointsND& starts);
   void MarchTogether(const VekMathSetOfPointsND& starts);
-  void AddOffCorners(const double* x, VekMathSetOfPointsND& starts) const;
+  // The stretches between corners of each spine.
+  void AddOffCorners(const double* x, const std::vector<std::vector<double>>& stretches,
+                     VekMathSetOfPointsND& starts) const;
   bool AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const;
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
@@ -307,15 +311,19 @@ class VekConnectComputer : public VekOzmVirtual {
   void StartAtRest(const double* x);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool MoveOverSeam(int side, int param, double* x) const;
+  bool FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const;
   bool CrossSeam(const VekBlendTrack& track, bool atEnd, double* x) const;
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
   void MarchOverSeam(size_t track, bool atEnd);
   void MarchOverSeams(const VekMathSetOfPointsND& starts);
   bool IsCrossing(const VekBlendTrack& track, bool atEnd) const;
+  void MarchFrom(const double* x, VekMathSetOfPointsND& starts);
+  void MarchAlongEdge(VekMathSetOfPointsND& starts);
   void MarchAlongEdges(VekMathSetOfPointsND& starts);
   void TurnAtCrossings(const VekMathSetOfPointsND& starts);
   bool IsAtPole(int param, const double* x) const;
   bool DoesEdgeGoOn(bool whereTouching) const;
+  bool RunsRound() const;
   bool LeavesEdge() const;
   bool IsEdgeSpine() const;
   bool KeepFromTouch();

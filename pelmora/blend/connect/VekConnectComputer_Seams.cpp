@@ -25,6 +25,7 @@
 
 constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 constexpr double kSameEnd = 10;  // resolutions
+constexpr int kPlaces = 8;       // along an edge, where one is not enough
 
 using Line = std::vector<VekMathVector>;  // points along a curve
 
@@ -90,6 +91,25 @@ bool VekConnectComputer::MoveOverSeam(int side, int param, double* x) const {
   const double from = std::exchange(x[param], isLow ? range.GetMax() : range.GetMin());
   if ((sides_.EvalPoint(side, x) - place).Norm() <= tolerance_.Resolution()) return true;
   x[param] = from;
+  return false;
+}
+
+// Where a contact stays on the seam of its support, all of the track has other parameters, too. Returns false
+// elsewhere.
+bool VekConnectComputer::FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const {
+  double x[kRoom];
+  track.GetPoint(track.GetNumberOfPoints() / 2, x);
+  for (int i = 0; i < GetNumberOfSupports(); ++i)
+    for (int k = 0; k < sides_[i].GetNumberOfParams() && sides_[i].GetSurface(); ++k) {
+      const int param = sides_.GetParam(i) + k;
+      const double value = x[param];
+      int point = 0;
+      while (point < track.GetNumberOfPoints() && std::fabs(track[point][param] - value) <= tolerance_.Epsg()) ++point;
+      if (point < track.GetNumberOfPoints() || !MoveOverSeam(i, param, x)) continue;
+      twin.AddSet(track, 0);
+      for (int n = 0; n < twin.GetNumberOfPoints(); ++n) twin.SetCoordAtPoint(n, param, x[param]);
+      return true;
+    }
   return false;
 }
 
@@ -161,25 +181,51 @@ bool VekConnectComputer::IsCrossing(const VekBlendTrack& track, bool atEnd) cons
          contacts[0].DistanceTo(contacts[1]) > tolerance_.Resolution();
 }
 
-// Marches from places all along the edges in which the supports meet, and appends the starts that there are.
+// Marches from the place, unless a march has been there, and adds it to the starts.
+void VekConnectComputer::MarchFrom(const double* x, VekMathSetOfPointsND& starts) {
+  starts.AddPoint(x);
+  VekMathSetOfPointsND start(dimension_);
+  start.AddPoint(x);
+  const size_t known = tracks_.size();
+  if (std::any_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& track) { return IsAnyOn(start, track); }))
+    return;
+  March(start);
+  for (size_t i = known; i < tracks_.size(); ++i)
+    for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
+  RemoveRepeats(known);
+}
+
+// Whether every track goes on in another one, or in itself.
+bool VekConnectComputer::RunsRound() const {
+  return std::all_of(tracks_.begin(), tracks_.end(), [this](const VekBlendTrack& track) {
+    VekMathSetOfPointsND next(dimension_);
+    if (track.startDiagnostic == VekMathStopByStartingPoint) return true;
+    CrossSeams(track, next);
+    for (int k = 0; k < next.GetNumberOfPoints(); ++k)
+      if (std::none_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& other) {
+            return system_->IsContaining(domain_, *other.points, next[k]);
+          }))
+        return false;
+    return next.GetNumberOfPoints() == 2;
+  });
+}
+
+// A closed edge has no middle: its blend is all that begins beside it, also where a ball is too large to go round.
+void VekConnectComputer::MarchAlongEdge(VekMathSetOfPointsND& starts) {
+  for (int k = 0; k < kPlaces; ++k) {
+    VekCrvParam place;
+    place.SetParam((k + 0.5) / kPlaces, commonEdge_->GetLimits());
+    if (double x[kRoom]; FindStartAt(domain_, place, x)) MarchFrom(x, starts);
+  }
+}
+
+// Does the same along all edges in which the supports meet.
 void VekConnectComputer::MarchAlongEdges(VekMathSetOfPointsND& starts) {
-  constexpr int kPlaces = 8;
   std::vector<VekMathSetOfPointsND> edges;
   FindEdges(edges);
-  for (size_t k = 0; k < kPlaces * edges.size(); ++k) {
-    double x[kRoom];
-    if (!FindStartBeside(edges[k / kPlaces], (k % kPlaces + 0.5) / kPlaces, x)) continue;
-    starts.AddPoint(x);
-    VekMathSetOfPointsND start(dimension_);
-    start.AddPoint(x);
-    const size_t known = tracks_.size();
-    if (std::any_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& track) { return IsAnyOn(start, track); }))
-      continue;
-    March(start);
-    for (size_t i = known; i < tracks_.size(); ++i)
-      for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
-    RemoveRepeats(known);
-  }
+  for (const VekMathSetOfPointsND& edge : edges)
+    for (int k = 0; k < kPlaces; ++k)
+      if (double x[kRoom]; FindStartBeside(edge, (k + 0.5) / kPlaces, x)) MarchFrom(x, starts);
 }
 
 // Where two branches of a blend cross, a march ends or goes straight on. The blend of an edge stays beside edges: there
@@ -226,15 +272,18 @@ void VekConnectComputer::MarchOverSeams(const VekMathSetOfPointsND& starts) {
   const size_t known = tracks_.size();
   for (size_t i = 0; i < tracks_.size(); ++i)
     for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
-  if (tracks_.size() > known) RemoveRepeats(known);
-  TurnAtCrossings(starts);
-  // Where a contact rests, marches may have turned back early, at different places for each edge.
-  LetContactsRest();
-  for (VekBlendTrack& track : tracks_) track.equation = nullptr;
+  if (tracks_.size() > 1) RemoveRepeats(1);
   double x[kRoom];
   const bool hasEnds = tracks_[0].startDiagnostic != VekMathStopByStartingPoint && !CrossSeam(tracks_[0], false, x) &&
                        !CrossSeam(tracks_[0], true, x);
-  if (IsEdgeSpine()) return;
+  VekMathSetOfPointsND beside(starts);
+  const bool isEdgeSpine = IsEdgeSpine();
+  if (commonEdge_->IsClosed() && !isEdgeSpine && (!RunsRound() || LeavesEdge())) MarchAlongEdge(beside);
+  TurnAtCrossings(beside);
+  // Where a contact rests, marches may have turned back early, at different places for each edge.
+  LetContactsRest();
+  for (VekBlendTrack& track : tracks_) track.equation = nullptr;
+  if (isEdgeSpine) return;
   if (DoesEdgeGoOn(!hasEnds) ? !KeepFromTouch() : LeavesEdge()) KeepBesideEdge(known == 1 && tracks_.size() > 1);
 }
 
@@ -277,14 +326,14 @@ bool VekConnectComputer::DoesEdgeGoOn(bool whereTouching) const {
 // Whether the blend gets away from the edge, and may run on beside another one. Beside an edge the tangent planes of
 // its contacts meet.
 bool VekConnectComputer::LeavesEdge() const {
-  constexpr int kPlaces = 32;
+  constexpr int kChords = 32;
   constexpr double kFar = 2;  // times as far as the edge should be
   const VekBlendSide edge(commonEdge_);
   const VekCrvLimits limits = commonEdge_->GetLimits();
   Line line;
-  for (int k = 0; k <= kPlaces; ++k) {
+  for (int k = 0; k <= kChords; ++k) {
     VekMathVector place;
-    edge.EvalCurve(std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kPlaces), &place, 0);
+    edge.EvalCurve(std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kChords), &place, 0);
     line.push_back(place);
   }
   const auto isAway = [&](const double* x) {
@@ -450,10 +499,15 @@ bool VekConnectComputer::FindStartBeside(const VekMathSetOfPointsND& edge, doubl
          IsGoodStart(x);
 }
 
-// Where marches from an edge begin: in its middle, or else beside its ends. These are the places at which a run for
-// that edge begins.
+// Where marches from an edge begin: in its middle, or else beside its ends, and all round a closed one. These are the
+// places at which a run for that edge begins.
 void VekConnectComputer::FindStartsBeside(const VekMathSetOfPointsND& edge, VekMathSetOfPointsND& starts) const {
   double x[kRoom];
+  const bool isClosed =
+      (sides_.EvalPoint(0, edge[0]) - sides_.EvalPoint(0, edge[edge.GetNumberOfPoints() - 1])).Norm() <=
+      tolerance_.Resolution();
+  for (int k = 0; k < kPlaces && isClosed; ++k)
+    if (FindStartBeside(edge, (k + 0.5) / kPlaces, x)) starts.AddPoint(x);
   if (FindStartBeside(edge, 0.5, x)) return void(starts.AddPoint(x));
   for (const double part : {0.25, 0.75, 0.1, 0.9})
     if (FindStartBeside(edge, part, x)) starts.AddPoint(x);
@@ -588,13 +642,14 @@ VekMathVector VekConnectComputer::FindMiddleOf(const VekBlendTrack& track) const
 }
 
 // To which edge each track belongs: that beside its middle. An edge that has none gets the nearest track of one that
-// has several. Empty when there are too few.
+// has several. Empty when there are too few, or rings.
 std::vector<size_t> VekConnectComputer::FindOwners(const std::vector<Line>& edges) {
   const VekMathVector kAnyWay(0.48, -0.36, 0.8);  // decides between two that are equally near
   const double resolution = tolerance_.Resolution();
   std::vector<VekMathVector> middles;
   std::vector<size_t> owners;
   for (const VekBlendTrack& track : tracks_) {
+    if (MeasureMove(GetEnd(track, false), GetEnd(track, true)) <= resolution) return {};  // a ring has no middle
     middles.push_back(FindMiddleOf(track));
     owners.push_back(FindNearest(edges, middles.back(), resolution));
   }

@@ -108,10 +108,18 @@ size_t VekConnectComputer::RemoveRepeats(size_t known) {
     tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
     outlines.erase(outlines.begin() + static_cast<std::ptrdiff_t>(i));
   };
+  const auto isTwin = [&](const VekMathSetOfPointsND& twin, size_t i, size_t j) {
+    return i != j && std::all_of(outlines[i].inner.begin(), outlines[i].inner.end(),
+                                 [&](int k) { return system_->IsContaining(domain_, *tracks_[j].points, twin[k]); });
+  };
   for (size_t i = known; i < tracks_.size();) {
+    VekMathSetOfPointsND twin(dimension_);
+    const bool hasTwin = FindTwin(*tracks_[i].points, twin);
     size_t whole = 0;
-    while (whole < tracks_.size() && !isPart(i, whole)) ++whole;
+    while (whole < tracks_.size() && !isPart(i, whole) && !(hasTwin && isTwin(twin, i, whole))) ++whole;
     if (whole < tracks_.size()) {
+      if (hasTwin && MeasureLength(*tracks_[i].points) > MeasureLength(*tracks_[whole].points))
+        std::swap(tracks_[i], tracks_[whole]), std::swap(outlines[i], outlines[whole]);
       remove(i);
       continue;
     }
@@ -139,11 +147,13 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
   constexpr double kBesideEnd = 10;  // resolutions
   constexpr double kChords = 100;    // the most that chords of mirrored tracks differ by, in resolutions
   // Along a spine, a track that is wanted for a shorter way than this counts as outdone. In reaches; and in parts of
-  // the track. Several places of each step are compared there: how long the steps are says nothing about the blend.
+  // the track.
   constexpr double kLeastBest = 0.1, kLeastPart = 0.03;
   const bool isAlongSpine = unknown >= sides_.GetParam(GetNumberOfSupports());
   const bool areWidths = !isAlongSpine && !areRivals;  // drafts compare their angles
-  const int places = isAlongSpine ? 8 : 1;
+  // Several places of each step are compared: how long the steps are says nothing about the blend. Widths may be least
+  // at any of them, but others are below them only in the middle: beside that, chords differ too much.
+  const int places = isAlongSpine ? 8 : areWidths ? 9 : 1;
   double turn = 0;  // of a closed curve, which blends may go round beyond its end
   for (int i = 0; i < sides_.GetNumber(); ++i)
     if (const VekCurve* const curve = sides_[i].GetCurve();
@@ -212,7 +222,7 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
         continue;
       const double deficit = getDeficit(i, x);
       if (deficit < -resolution) best += isAlongSpine ? MeasureMove(own[k], own[k + 1]) / places : 1;
-      most = std::max(most, deficit);
+      if (isAlongSpine || n % places == places / 2) most = std::max(most, deficit);
     }
     areOutdone[i] = best <= least && most > resolution;
   }

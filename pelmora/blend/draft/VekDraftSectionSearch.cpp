@@ -281,7 +281,7 @@ double VekDraftSectionSearch<Params>::GetLargest(int draft) const {
 // Where an angle is near its minimum the places are closer together.
 template <int Params>
 std::vector<double> VekDraftSectionSearch<Params>::GetAngles(int draft) const {
-  constexpr double kBeside = 1e-4;
+  constexpr double kBeside = 1e-4, kLeastOver = 1e-3, kMostOver = 0.25;
   constexpr int kAnglesAtLeast = 10;
   const double least = std::fabs(formula_.least[draft]);
   if (formula_.isMaster && draft == 0) return {least - kBeside, least + kBeside};  // the sign changes there
@@ -290,6 +290,11 @@ std::vector<double> VekDraftSectionSearch<Params>::GetAngles(int draft) const {
     const double part = double(k) / kAnglesAtLeast;
     angles.push_back(GetLargest(draft) * part * part);
   }
+  // Two sections share what is needed: in one of them this draft has nearly the least angle, in the other one nearly
+  // all that is over.
+  for (double over = kMostOver * GetLargest(draft); over > kLeastOver; over *= 0.5) angles.push_back(least + over);
+  angles.push_back(least);
+  std::sort(angles.begin(), angles.end());
   return angles;
 }
 

@@ -109,7 +109,7 @@ void VekHoldCurveComputer::FindPlaces(int unknown, const std::vector<double>& va
     if (const std::vector<double> ends = FindEnds(k, domain); k != unknown) box.SetInterval(k, {ends[0], ends[1]});
   VekMathSetOfPointsND found(box.GetDimension());
   const auto search = [&](const std::vector<double>& at) {
-    if (cells_ && cells_->Find(unknown, at, box, found)) return;
+    if (FindAtOnce(unknown, at, box, found)) return;
     for (const double value : at) FindBySamples(equation, unknown, value, box, found);
   };
   if (unknown == 0)
@@ -122,6 +122,11 @@ void VekHoldCurveComputer::FindPlaces(int unknown, const std::vector<double>& va
     if (search_) CompleteUnknowns(x);
     if (domain.ContainsPoint(x) && IsSolution(x)) places.AddPoint(x);
   }
+}
+
+bool VekHoldCurveComputer::FindAtOnce(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
+                                      VekMathSetOfPointsND& places) const {
+  return cells_ && cells_->Find(unknown, values, domain, places);
 }
 
 void VekHoldCurveComputer::FindBySamples(VekConnectEquation& equation, int unknown, double value,

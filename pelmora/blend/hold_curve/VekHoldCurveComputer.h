@@ -2,6 +2,7 @@
 
 #include "VekConnectComputer.h"
 #include "VekPlaceSearch.h"
+#include "VekTolerance.h"
 #include "VekUnknownRadius.h"
 
 // Marches a blend that a curve on a face holds. The radius of arcs follows: it is the last unknown.
@@ -14,6 +15,8 @@ class VekHoldCurveComputer : public VekConnectComputer {
  protected:
   void SetupDomain() override;
   void CompleteUnknowns(double* x) const override;
+  // The reach is that of the largest blend, and most are far smaller.
+  double GetCornerRoom() const override { return 10 * tolerance_.Resolution(); }
   // Also at places of the curve between its ends: a blend that is closed inside and passes none of these is too short.
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
@@ -27,6 +30,10 @@ class VekHoldCurveComputer : public VekConnectComputer {
   virtual std::unique_ptr<VekConnectEquation> CreateSearchEquation() const;
   // Bounds these conditions, so that all starts are found quickly. Null for kinds that do without.
   virtual VekBoundConditions BoundSearchConditions() const { return nullptr; }
+  // Appends all places in the domain where an unknown has one of these values. Returns false, and appends nothing,
+  // where they are not isolated, and for kinds that do without such a search.
+  virtual bool FindAtOnce(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
+                          VekMathSetOfPointsND& places) const;
 
   const VekUnknownRadius radius_;
 

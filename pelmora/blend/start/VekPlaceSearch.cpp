@@ -29,6 +29,7 @@ bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const 
   // For each value: of all sizes, and of those as small as points. Where a whole region meets the conditions there is
   // no end of them.
   constexpr size_t kMostBoxes = 20000;
+  constexpr size_t kForPiece = 20;  // of a line
   constexpr int kMostPoints = 100;
   constexpr size_t kBreath = 256;  // boxes between two looks at whether the search shall go on
   given_ = unknown;
@@ -37,9 +38,11 @@ bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const 
   VekMathSetOfPointsND found(dimension_);
   std::vector<double> guesses;
   std::vector<int> points(values.size());
+  size_t mostBoxes = kMostBoxes * values.size();
+  for (const VekPlaceTree& tree : trees_) mostBoxes += kForPiece * tree.CountPieces();
   for (size_t count = 0; !boxes.empty(); ++count) {
     if (count % kBreath == 0) VekMathInterruption::Check();
-    if (count > kMostBoxes * values.size()) return false;
+    if (count > mostBoxes) return false;
     const Box box = boxes.back();
     boxes.pop_back();
     guesses.clear();
@@ -94,6 +97,7 @@ VekPlaceSearch::Content VekPlaceSearch::Judge(const Box& box, std::vector<double
   int folded = -1;
   for (int i = 0; i < sides_.GetNumber(); ++i) {
     cells[i] = &GetCell(box, i);
+    if (trees_[size_t(i)].IsCorner(*cells[i], tolerance_.Epsg())) return Content::kNothing;
     if (!cells[i]->isClear) return Content::kUnclear;
     if (cells[i]->holdsOpposite) folded = i;
   }
@@ -124,15 +128,17 @@ VekPlaceSearch::Content VekPlaceSearch::Judge(const VekPlaceCell* const* cells, 
   VekConditionBound f[kRoom];
   bound_(cells, f);
   double slopes[kRoom * kRoom], right[kRoom], at[kRoom], strays[kRoom] = {};
+  bool isKnown = true;
   for (int i = 0; i < n; ++i) {
     f[i].rest += std::fabs(f[i].gains[given_]) + tolerance_.Epsg();
     double reach = f[i].rest;
     for (int j = 0; j < n; ++j)
       slopes[i * n + j] = f[i].gains[j < given_ ? j : j + 1], reach += std::fabs(slopes[i * n + j]);
     if (std::fabs(f[i].value) > reach) return Content::kNothing;
-    if (!std::isfinite(reach)) return Content::kUnclear;
+    isKnown = isKnown && std::isfinite(reach);
     right[i] = -f[i].value;
   }
+  if (!isKnown) return Content::kUnclear;
   VekMathSmallLu lu;
   if (!lu.Factor(n, slopes)) return Content::kUnclear;
   lu.Solve(right, at);
@@ -171,16 +177,25 @@ bool VekPlaceSearch::ChooseCut(const Box& box, int& side, int& k) const {
   for (int i = 0; i < sides_.GetNumber(); ++i)
     for (int c = 0; c < sides_[i].GetNumberOfParams(); ++c) {
       const VekPlaceCell& cell = GetCell(box, i);
-      const double width = getSize(cell.point, c);
-      if (cell.isWhole ? width + cell.placeBends[c] <= tolerance_.Resolution() : cell.halves[c][0] < 0) continue;
-      const double turn = getSize(cell.normal, c), whole = cell.reach + way * cell.turn;
+      const bool isLine = trees_[size_t(i)].CountPieces() > 0;
+      const double width = getSize(cell.point, c), whole = cell.reach + way * cell.turn,
+                   turn = std::max(getSize(cell.normal, c), isLine ? getSize(cell.along, c) : 0);
+      // A line may turn while its places stand still.
+      const double size = width + cell.placeBends[c] + (isLine ? way * (turn + cell.turnBends[c]) : 0);
+      if (cell.isWhole ? size <= tolerance_.Resolution() : cell.halves[c][0] < 0) continue;
       // What two parameters bend together matters less beside the longer one's linear part.
       double bend = kStraight * width + cell.placeBends[c] + way * cell.turnBends[c] +
                     (width * turns + turn * reaches) * (width + way * turn) / whole;
-      if (!cell.isClear)
+      // While the planes of a line are spread wider than the other side, they exclude nothing there.
+      const double others = reaches - cell.reach;
+      if (isLine && whole > others)
+        bend = kFirst * (1 + cell.turn);
+      else if (!cell.isClear)
         bend = kFirst * (1 + cell.turnBends[c] + turn);
       else if (!cell.isWhole || sides_.GetParam(i) + c == given_)
         bend = whole;
+      else if (isLine)
+        bend *= whole / others;
       if (bend > most) most = bend, side = i, k = c;
     }
   return most >= 0;

@@ -46,6 +46,8 @@ class VekPlaceSearch {
   // All unknowns are parameters of the sides. Borrows the equation.
   VekPlaceSearch(VekSoftwareConfiguration* configuration, VekConnectEquation& equation, const VekBlendSides& sides,
                  VekBoundConditions bound, const VekTolerance& tolerance);
+  // Searches along a line in place of a curve, whose unknown is then the line's parameter. Borrows it.
+  void UseLine(int side, const VekPlaceLine& line) { trees_[size_t(side)] = VekPlaceTree(sides_[side], line); }
   // Appends all places inside the domain, sorted. Several values must increase, and be those of a curve: its cells
   // exclude places for many of them at once. False, and nothing appended, where the places are not isolated.
   bool Find(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,

@@ -38,8 +38,9 @@ struct VekPlaceTree::Samples {
 
   // The middle, the slopes and the rest of one coordinate. `bends`: along each parameter.
   VekPlaceCell::Coordinate Fit(int coordinate, double* bends) const {
-    constexpr double kUnseen = 1.1;  // samples see nearly all of what is not linear
-    constexpr double kHidden = 0.2;  // what a slope betrays: just that for a cubic
+    constexpr double kUnseen = 1.1;         // samples see nearly all of what is not linear
+    constexpr double kHidden = 0.2;         // what a slope betrays: just that for a cubic
+    constexpr double kEnd = 1 - 2 * kHair;  // where the last sample is
     const auto& f = values[coordinate];
     VekPlaceCell::Coordinate fitted;
     double hidden = 0;
@@ -49,16 +50,17 @@ struct VekPlaceTree::Samples {
       double steepest = 0;
       for (int n = 0; n < counts[1 - k]; ++n) {
         const auto at = [&](int m) -> const Real& { return k == 0 ? f[m][n] : f[n][m]; };
-        const double slope = 0.5 * (at(2).value - at(0).value), bend = at(0).value - 2 * at(1).value + at(2).value;
+        const double slope = 0.5 * (at(2).value - at(0).value) / kEnd,
+                     bend = at(0).value - 2 * at(1).value + at(2).value;
         for (int m = 0; m < 3; ++m) steepest = std::max(steepest, std::fabs(at(m).d[k] - slope - (m - 1) * bend));
         bends[k] = std::max(bends[k], std::fabs(bend)), fitted.gains[k] += slope / counts[1 - k];
       }
       hidden += kHidden * steepest;
     }
-    double least = f[0][0].value + fitted.gains[0] + fitted.gains[1], most = least;
+    double least = f[0][0].value + kEnd * (fitted.gains[0] + fitted.gains[1]), most = least;
     for (int i = 0; i < counts[0]; ++i)
       for (int j = 0; j < counts[1]; ++j) {
-        const double left = f[i][j].value - (i - 1) * fitted.gains[0] - (j - 1) * fitted.gains[1];
+        const double left = f[i][j].value - kEnd * ((i - 1) * fitted.gains[0] + (j - 1) * fitted.gains[1]);
         least = std::min(least, left), most = std::max(most, left);
       }
     fitted.value = 0.5 * (least + most), fitted.rest = kUnseen * 0.5 * (most - least) + hidden;
@@ -94,8 +96,21 @@ VekPlaceTree::Borders VekPlaceTree::FindBorders(const double* low, const double*
           own.push_back(end);
     own.push_back(high[k]);
   }
+  if (line_) {
+    const std::vector<double>& pieces = line_->GetBorders();
+    borders[0].insert(borders[0].begin() + 1, std::upper_bound(pieces.begin(), pieces.end(), low[0]),
+                      std::lower_bound(pieces.begin(), pieces.end(), high[0]));
+    return borders;
+  }
   if (side_.GetCurve() && low[0] < high[0]) AddFormulas(low[0], high[0], borders[0]);
   return borders;
+}
+
+void VekPlaceTree::KeepToPiece(const VekPlaceCell& cell, double& low, double& high) const {
+  if (!line_) return;
+  const std::vector<double>& pieces = line_->GetBorders();
+  const auto end = std::upper_bound(pieces.begin() + 1, pieces.end() - 1, std::midpoint(cell.low[0], cell.high[0]));
+  low = std::max(low, *(end - 1)), high = std::min(high, *end);
 }
 
 // One formula may have waves, as on a surface that has.
@@ -120,7 +135,8 @@ int VekPlaceTree::Build(const Borders& borders, const int* first, const int* las
   if (last[k] - first[k] == 1) {
     const double low[2] = {borders[0][size_t(first[0])], borders[1][size_t(first[1])]},
                  high[2] = {borders[0][size_t(last[0])], borders[1][size_t(last[1])]};
-    return Measure(low, high);
+    constexpr int kMostCuts = 8;
+    return Clarify(Measure(low, high), kMostCuts);
   }
   int ends[2] = {last[0], last[1]}, starts[2] = {first[0], first[1]};
   ends[k] = starts[k] = (first[k] + last[k]) / 2;
@@ -128,8 +144,23 @@ int VekPlaceTree::Build(const Borders& borders, const int* first, const int* las
   return Join(before, Build(borders, starts, last), k);
 }
 
+// A cell that bends too much for its samples is known by its halves.
+int VekPlaceTree::Clarify(int cell, int cuts) {
+  if (cells_[size_t(cell)].isClear || cuts == 0) return cell;
+  const VekPlaceCell& whole = cells_[size_t(cell)];
+  const auto measure = [&](int c) {
+    return std::hypot(whole.normal[0].gains[c], whole.normal[1].gains[c], whole.normal[2].gains[c]) +
+           whole.turnBends[c];
+  };
+  const int k = whole.low[1] < whole.high[1] && measure(1) > measure(0);
+  const int* const halves = Cut(cell, k);
+  const int first = Clarify(halves[0], cuts - 1), second = Clarify(halves[1], cuts - 1);
+  return Join(first, second, k);
+}
+
 // The line through the middles of both halves, and how far each leaves it.
 int VekPlaceTree::Join(int first, int second, int k) {
+  constexpr double kStep = 0.75;
   const VekPlaceCell* const halves[2] = {&cells_[size_t(first)], &cells_[size_t(second)]};
   VekPlaceCell whole;
   std::copy_n(halves[0]->low, 2, whole.low), std::copy_n(halves[1]->high, 2, whole.high);
@@ -149,6 +180,14 @@ int VekPlaceTree::Join(int first, int second, int k) {
       for (int h = 0; h < 2; ++h)
         both.rest = std::max(both.rest, own[h].rest + std::fabs(own[h].gains[k] - parts[h] * both.gains[k]) +
                                             std::fabs(own[h].gains[1 - k] - both.gains[1 - k]));
+      // Where the halves are steps, the line through them leads far beyond both.
+      const double middle = std::midpoint(own[0].value, own[1].value);
+      double flat = 0;
+      for (const VekPlaceCell::Coordinate& half : own)
+        flat = std::max(flat, half.rest + std::fabs(half.value - middle) + std::fabs(half.gains[k]) +
+                                  std::fabs(half.gains[1 - k] - both.gains[1 - k]));
+      if (flat < kStep * (std::fabs(both.gains[k]) + both.rest))
+        both.value = middle, both.gains[k] = 0, both.rest = flat;
     }
   whole.holdsNormal = halves[0]->holdsNormal || halves[1]->holdsNormal;
   whole.holdsOpposite = halves[0]->holdsOpposite || halves[1]->holdsOpposite;
@@ -179,6 +218,7 @@ int VekPlaceTree::Measure(const double* low, const double* high) {
   for (int k = 0; k < 2; ++k) {
     cell.placeBends[k] = std::hypot(bends[0][k], bends[1][k], bends[2][k]);
     cell.turnBends[k] = std::hypot(bends[3][k], bends[4][k], bends[5][k]);
+    if (line_) cell.turnBends[k] = std::max(cell.turnBends[k], std::hypot(bends[6][k], bends[7][k], bends[8][k]));
   }
   const int index = Add(cell);
   VekPlaceCell& added = cells_[size_t(index)];
@@ -198,7 +238,9 @@ VekPlaceTree::Samples VekPlaceTree::TakeSamples(VekPlaceCell& cell) const {
         const double part = std::clamp(0.5 * (k == 0 ? i : j), kHair, 1 - kHair);
         at[k].value = std::lerp(cell.low[k], cell.high[k], part), at[k].d[k] = 0.5 * (cell.high[k] - cell.low[k]);
       }
-      VekPlace<Samples::Real> place = side_.GetSurface() ? VekPlaceOnSurface(side_, at) : VekPlaceOnCurve(side_, at[0]);
+      VekPlace<Samples::Real> place = line_                ? line_->Eval(at[0])
+                                      : side_.GetSurface() ? VekPlaceOnSurface(side_, at)
+                                                           : VekPlaceOnCurve(side_, at[0]);
       if (side_.MayFold()) {
         const double uv[2] = {at[0].value, at[1].value}, area = side_.EvalFold(uv);
         leastArea = i + j == 0 ? area : std::min(leastArea, area);
@@ -215,13 +257,16 @@ VekPlaceTree::Samples VekPlaceTree::TakeSamples(VekPlaceCell& cell) const {
   return samples;
 }
 
-// Directions are those of the normals, or of a curve without any.
+// Directions are those of the normals, and those of a line, or of a curve without any normals.
 int VekPlaceTree::Add(VekPlaceCell& cell) {
   constexpr double kWhole = 10;  // turn: in every direction
   cell.reach = GetReach(cell.point);
-  const VekPlaceCell::Coordinate* const direction = side_.HasNormal() ? cell.normal : cell.along;
-  if (const double extent = GetReach(direction); extent > 0)
-    cell.turn = extent / std::max(GetSize(direction), extent / kWhole);
+  const auto measure = [&](const VekPlaceCell::Coordinate* direction) {
+    if (const double extent = GetReach(direction); extent > 0)
+      cell.turn = std::max(cell.turn, extent / std::max(GetSize(direction), extent / kWhole));
+  };
+  if (side_.HasNormal()) measure(cell.normal);
+  if (line_ || !side_.HasNormal()) measure(cell.along);
   cells_.Add() = cell;
   return static_cast<int>(cells_.size()) - 1;
 }

@@ -14,11 +14,12 @@
 
 namespace {
 
-constexpr double kFirstSwing = 0.5;  // pieces turn by less than this at the start
-constexpr int kMostHalvings = 12;    // to come there; a curve that stands still never does
-constexpr double kNoise = 1e-11;     // of angles: differences below it are none
-constexpr int kContinuum = 12;       // after as many singular solutions a continuum is looked for
-constexpr int kMostCells = 150000;
+constexpr double kFirstSwing = 0.5;                        // pieces turn by less than this at the start
+constexpr int kMostHalvings = 12;                          // to come there; a curve that stands still never does
+constexpr double kNoise = 1e-11;                           // of angles: differences below it are none
+constexpr int kContinuum = 12;                             // after as many singular solutions a continuum is looked for
+constexpr size_t kFewCells = 150000, kManyCells = 600000;  // that a search may cut, and one between many arcs
+constexpr size_t kCuts = 4;                                // ... for each of its first cells
 
 VekMathInterval Sine(double middle, double width) {
   if (width >= VekPI) return {-1, 1};
@@ -313,15 +314,9 @@ void VekContactSearch::Run(const Radius& radius) {
 void VekContactSearch::Search() {
   solutions_.clear(), areSingular_.clear(), singular_.clear();
   hasContinuum_ = gaveUp_ = false;
-  std::vector<Cell> cells{Cell{}};
-  for (size_t k = 0; k < curves_.size(); ++k) {
-    std::vector<Cell> more;
-    for (const Cell& cell : cells)
-      for (const int piece : curves_[k].first) more.push_back(cell), more.back().piece[k] = piece;
-    cells.swap(more);
-  }
+  std::vector<Cell> cells = FindFirstCells();
   // Large cells first: where curves meet there are endless small ones that hold nothing.
-  const size_t most = kMostCells + cells.size();
+  const size_t most = cells.size() + std::clamp(kCuts * cells.size(), kFewCells, kManyCells);
   for (size_t next = 0; next < cells.size() && !hasContinuum_; ++next) {
     if (next > most) {
       gaveUp_ = true;

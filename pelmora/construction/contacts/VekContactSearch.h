@@ -98,6 +98,9 @@ class VekContactSearch {
   static constexpr double kNear = 4;            // half cells
 
   void Search();
+  struct Row;
+  std::vector<Cell> FindFirstCells() const;
+  bool MayHold(const std::vector<Row>& rows) const;
   State EvalAt(int curve, int arc, double local) const;
   int AddPiece(int curve, int arc, double low, double high, const Piece* whole);  // that it is a part of, or null
   int Split(int curve, int piece);                                                // the first half; the second follows

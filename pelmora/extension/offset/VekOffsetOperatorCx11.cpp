@@ -19,6 +19,7 @@
 #include "VekReadAs.h"
 #include "VekRevolutionSurface.h"
 #include "VekScaledInput.h"
+#include "VekSearchedPart.h"
 #include "VekTabulatedCylinder.h"
 #include "VekToleranceOf.h"
 #include "pelmora/approximation/VekRegularApproxAndCuttingCurve.h"
@@ -196,7 +197,8 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
       return 0;
     }
     for (VekSurLimits* limits : {&limits_, &zone_})
-      if (!limits->IsEmpty()) *limits = VekSurLimits(limits->GetLow(), limits->GetHigh(), 1);  // in order
+      if (!limits->IsEmpty())
+        *limits = VekGetPartInModel(*surface_, VekSurLimits(limits->GetLow(), limits->GetHigh(), 1));
     const auto remove = [this](VekSurface* surface) { GetFactory()->Remove(surface, 1); };
     std::unique_ptr<VekOffsetSurface, decltype(remove)> exact(
         GetMaker().CreateOffsetSurface(offset_, surface_, limits_), remove);

@@ -22,6 +22,7 @@
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
 
@@ -81,6 +82,7 @@ bool VekTwistAnalysis::GetMaxCurvature(double& curvature) {
 
 int VekTwistAnalysis::RunOperator() {
   if (VekReportMissing(GetFactory(), surface_)) return 1;
+  VekRequireFinite(*this, "VekSurLimits", limits_);
   twists_.clear();
   maxCurvature_ = 0;
   const VekSurface& shape = *surface_->GetBasicSurface();

@@ -123,6 +123,21 @@ VekSurLimits VekGetSearchedPart(const VekSurface& surface, const VekSurLimits& l
   return isCut ? VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference()) : limits;
 }
 
+VekSurLimits VekGetPartInModel(const VekSurface& surface, const VekSurLimits& limits) {
+  constexpr double kEndless = 0.5;  // of the model
+  double low[2], high[2], first[2], last[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  surface.GetMaxLimits().GetExtremities(first[0], first[1], last[0], last[1]);
+  bool isCut = false;
+  for (int k = 0; k < 2; ++k) {
+    if (!(last[k] - first[k] > kEndless * surface.GetToleranceObject().ModelSize()) || high[k] <= first[k] ||
+        low[k] >= last[k] || (low[k] >= first[k] && high[k] <= last[k]) || !std::isfinite(high[k] - low[k]))
+      continue;
+    low[k] = std::max(low[k], first[k]), high[k] = std::min(high[k], last[k]), isCut = true;
+  }
+  return isCut ? VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference()) : limits;
+}
+
 VekSurLimits VekGetFacingPart(const VekSurface& surface, const VekSurLimits& limits, const VekMathBox& box) {
   const VekSurface& basic = *surface.GetBasicSurface();
   if (&basic == &surface && surface.IsATypeOf(VekCone::kType) && !box.IsEmpty() && !limits.IsEmpty())

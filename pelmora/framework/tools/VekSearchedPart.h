@@ -19,6 +19,10 @@ VekCrvLimits VekGetSearchedPart(const VekCurve& curve, const VekCrvLimits& limit
 // Takes the maximal limits in place of some that are several times as wide.
 VekSurLimits VekGetSearchedPart(const VekSurface& surface, const VekSurLimits& limits);
 
+// For results: no surface can be made that reaches beyond the model. Where a surface goes on endlessly, its limits are
+// cut there.
+VekSurLimits VekGetPartInModel(const VekSurface& surface, const VekSurLimits& limits);
+
 // Of a much longer plane, cylinder, cone or extruded surface, or the offset of one, only the part opposite a box, and a
 // little more.
 // Perpendiculars from places in the box end nowhere else.

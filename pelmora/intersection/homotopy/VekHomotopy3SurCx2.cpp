@@ -23,6 +23,7 @@
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekSystem6x6s.h"
 
 VekHomotopy3SurCx2::VekHomotopy3SurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -37,6 +38,7 @@ VekHomotopy3SurCx2::VekHomotopy3SurCx2(VekGeoFactory* factory, VekSoftwareConfig
 int VekHomotopy3SurCx2::RunOperator() {
   ratio_ = -1, extended_ = false;
   if (VekReportMissing(initial_, surfaces_[0], surfaces_[1], surfaces_[2])) return 1;
+  for (const double offset : offsets_) VekRequireFinite(*this, "VekSurface", offset);
   VekMathIntervalND box(6);
   double x[6], way = 0;
   for (int i = 0; i < 3; ++i) {

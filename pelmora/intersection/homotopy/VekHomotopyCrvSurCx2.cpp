@@ -24,6 +24,7 @@
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekSystem3x3s.h"
 
 VekHomotopyCrvSurCx2::VekHomotopyCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -47,6 +48,7 @@ int VekHomotopyCrvSurCx2::RunOperator() {
     VekOzmnull();
     return 1;
   }
+  VekRequireFinite(*this, "VekSurface", offsets_[0], offsets_[1], edgeOffsets_[0], edgeOffsets_[1]);
   // When no root is found on one support, the search continues along the other one.
   for (int i = 0; i < 2 && ratio_ < 1; ++i)
     if (const VekPCurve* const curve = supports_[i] ? edge_->GetCurveOn(supports_[i]) : nullptr)

@@ -199,6 +199,26 @@ Polygon MakePolygon(const VekSurSurResultLoop& region, int side) {
   return polygon;
 }
 
+// Whether a loop goes around something on both surfaces, and in the same sense.
+bool AreAlike(const VekSurSurPair& pair, const Polygon polygons[2]) {
+  double places[2][2];
+  for (const int side : {0, 1})
+    if (!polygons[side].FindInside(0, 0, places[side][0], places[side][1])) return false;
+  VekMathVector normals[2];
+  VekSurParam there;
+  if (!pair.surface[1]->InvertPoint(pair.EvalPoint(0, places[0]), pair.limits[1], there)) return true;
+  if (!pair.surface[0]->EvalNormal(pair.surface[0]->CreateParam(places[0][0], places[0][1]), normals[0]) ||
+      !pair.surface[1]->EvalNormal(there, normals[1]))
+    return true;
+  return (polygons[0].GetArea() > 0) == (polygons[1].GetArea() > 0) || normals[0] * normals[1] < 0;
+}
+
+bool HaveSameEnds(const VekSurSurPair& pair, VekSurSurResultCurve& a, VekSurSurResultCurve& b) {
+  double ends[2][2][4];
+  a.GetExtremities(ends[0][0], ends[0][1]), b.GetExtremities(ends[1][0], ends[1][1]);
+  return pair.IsSamePlace(ends[0][0], ends[1][0]) && pair.IsSamePlace(ends[0][1], ends[1][1]);
+}
+
 // Whether a curve belongs to the border of a shared area and lies inside both surfaces.
 bool IsInnerBorder(VekSurSurResultCurve& curve) {
   if (curve.GetCreatorFlag() != VekIntersectionSurSurGen::CurveOnBorder) return false;
@@ -333,7 +353,23 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
     if (std::any_of(chain.begin(), chain.end(),
                     [&](const Link& link) { return state_->curves[link.curve]->GetCreatorFlag() == CurveMarched; }))
       continue;
-    const Polygon polygons[2] = {MakePolygon(state_->curves, chain, 0), MakePolygon(state_->curves, chain, 1)};
+    Polygon polygons[2];
+    const auto isAround = [&] {  // the same, on both surfaces
+      for (const int side : {0, 1}) polygons[side] = MakePolygon(state_->curves, chain, side);
+      return AreAlike(pair, polygons);
+    };
+    // From pole to pole a closed surface has a border on either side of its seam, and the first one may lead straight
+    // back.
+    if (!isAround() && chain.size() == 2) {
+      const Link first = chain[1];
+      for (size_t i = 0; i < state_->curves.size(); ++i) {
+        if (i == chain[0].curve || i == first.curve) continue;
+        chain[1].curve = i;
+        if (HaveSameEnds(pair, *state_->curves[i].Get(), *state_->curves[first.curve].Get()) && isAround()) break;
+        chain[1] = first;
+      }
+      if (!isAround()) continue;
+    }
     Polygon inner = polygons[0];
     double x[4];
     if (!IsInnerBorder(*state_->curves[chain[0].curve].Get())) AddHoles(inner, pair, state_->curves, 0);

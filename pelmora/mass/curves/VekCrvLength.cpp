@@ -12,6 +12,7 @@
 #include "VekTrace.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/factories/MassFactories.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 VekCrvLength::VekCrvLength(VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekCrvParam& start,
                            const VekCrvParam& end, double tolerance)
@@ -40,6 +41,7 @@ VekCrvLength::VekCrvLength(VekSoftwareConfiguration* configuration, const VekPoi
 int VekCrvLength::RunOperator() {
   length_ = 0;
   if (VekReportMissing(curve_)) return 0;
+  VekRequireFinite(*this, "VekCrvParam", start_, end_, tolerance_);
   if (IsEqualForCrvParam(start_, end_, curve_, nullptr, configuration_.Get())) return 1;
   const VekLocked<const VekCurve> lock(curve_);
   const std::unique_ptr<VekMathFunctionX> speed(VekCreateNormDerivFunction(configuration_.Get(), curve_));

@@ -94,7 +94,10 @@ class BorderWalk {
       left = MakeTrack(places);
       return nullptr;
     }
-    places = AddBends(places);
+    if (!AddBends(places)) {
+      left = MakeTrack(places);
+      return nullptr;
+    }
     const VekMathInterval& along = pair_.domain.GetInterval(1 - k_);
     for (VekProjectionPlace& place : places) {
       place.x[k_] = border_;
@@ -108,7 +111,7 @@ class BorderWalk {
 
  private:
   bool IsOnBorder(const double* x) const {
-    constexpr double kNear = 0.25;  // resolutions
+    constexpr double kNear = 0.9;  // resolutions
     return std::fabs(x[k_] - border_) * pair_.speed[k_] <= kNear * pair_.resolution && pair_.IsFoot(x) &&
            (mayBeFar_ || pair_.GetDistance(x) <= pair_.resolution);
   }
@@ -211,16 +214,20 @@ class BorderWalk {
   }
 
   // Adds places until tangents predict what lies between them: on a long way the feet may turn back and forth again.
-  std::vector<VekProjectionPlace> AddBends(const std::vector<VekProjectionPlace>& places) const {
+  // Returns false where there is no such way, as a step has led over a gap between two folds.
+  bool AddBends(std::vector<VekProjectionPlace>& places) const {
     constexpr int kMostThirds = 8;
+    constexpr double kGap = 100;  // resolutions
     std::vector<VekProjectionPlace> all = {places[0]};
     for (size_t i = 1; i < places.size(); ++i) {
       const size_t known = all.size();
       if (AddBends(places[i - 1], places[i], kMostThirds, all)) continue;
+      if (pair_.GetLengthOnCurve(places[i - 1].x, places[i].x) > kGap * pair_.resolution) return false;
       all.resize(known);
       all.push_back(places[i]);
     }
-    return all;
+    places = std::move(all);
+    return true;
   }
   // Returns false where a search has found another branch, so that the feet seem to jump.
   bool AddBends(const VekProjectionPlace& from, const VekProjectionPlace& to, int depth,

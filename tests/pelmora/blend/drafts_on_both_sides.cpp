@@ -205,6 +205,25 @@ TEST(DraftsOnBothSides, RunAllRound) {
   }
 }
 
+// Between two rings either draft can have nearly its least angle. Both solutions are found, and the one with less to
+// lean is kept.
+TEST(DraftsOnBothSides, LeanAsLittleAsPossibleBetweenRings) {
+  for (const double scale : {0.1, 1.}) {
+    Model model(scale);
+    const auto circle = [&](double radius, double height) {
+      return model.Edge(model.factory->CreateCircle(
+          radius * scale,
+          VekMathPlane(VekMathPoint(0, 0, height * scale), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI));
+    };
+    VekEdgeCurve* const edges[] = {circle(10, 10), circle(12, -15)};
+    VekPCurve* const none[2] = {};
+    const double least[] = {3 * kDegree, 3 * kDegree}, size = 60 * scale;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -size, -size, size, size);
+    const std::vector<double> answer = RunAndMeasure(*model.Draft(edges, none, floor, least, 0.2 * scale), 3);
+    EXPECT_NEAR(answer[3] / Vek2PI, (9.453 + 10.588) * scale, 0.02 * scale);  // on either side of the first ring
+  }
+}
+
 // The second edge snakes under the first one: its draft is upright wherever they cross, and begins anew on the other
 // side.
 TEST(DraftsOnBothSides, BeginAnewWhereTheyLeanTheOtherWay) {

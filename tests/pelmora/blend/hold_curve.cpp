@@ -5,6 +5,7 @@
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
+#include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SolveFromRandomPlaces.h"
@@ -16,6 +17,7 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
@@ -352,6 +354,22 @@ TEST(HeldFillet, HasItsCirclesAcrossASpine) {
   }
 }
 
+// A face with a narrow step: each of its three parts holds a blend, however short it is.
+TEST(HeldFillet, RunsOnEveryStretchBetweenKinks) {
+  Model model;
+  const double along[4] = {0, 49.5, 50.5, 100}, heights[4] = {0, 0, 0.3, 0.3};
+  VekMathGridOfPoints poles(4, 2);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(along[i], 100 * j - 50, heights[i]);
+  VekSurface* const steps =
+      model.factory->CreateNurbsSurface(MakeKnots(1, {0, 49.5, 50.5, 100}), MakeKnots(1, {0, 100}), 0, poles, nullptr);
+  VekSurface* const wall = model.Plane({0, 30, 0}, {1, 30, 0}, {0, 30, 1}, 0, 0, 100, 100);
+  const Held held = model.Hold(steps, 0, 60, 100, 60);
+  const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, wall, 1, held.edge));
+  EXPECT_EQ(blends.size(), 3u);
+  for (const BlendPiece& blend : blends) ExpectHeldBalls(blend, held, wall, 1, held.edge);
+}
+
 TEST(HeldChamfer, HasTheAngleOrDistanceAskedFor) {
   Model model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
@@ -554,13 +572,15 @@ TEST(HeldFillet, MissesNoSection) {
     const double ends[4] = {pick(u), pick(v), pick(u), pick(v)};
     const Held held = model.Hold(face, ends[0], ends[1], ends[2], ends[3], random.Integer(0, 1) ? 1 : -1);
     const int side = random.Integer(0, 1) ? 1 : -1;
-    for (const double setback : {0., 15.}) {  // none: a ball
+    // A chamfer, a ball, or circles across the curve itself.
+    for (const double setback : {15., 0., -1.}) {
+      const bool isAcross = setback < 0;
       const std::unique_ptr<VekConnect> blend =
           setback > 0 ? model.Chamfer(held, surface, side, VekHoldCurveChamferGenericD2ToolType, setback)
-                      : model.Fill(held, surface, side);
+                      : model.Fill(held, surface, side, isAcross ? held.edge : nullptr);
       blend->Run();
       VekMathPoint contacts[2];
-      VekMathVector normals[2];
+      VekMathVector normals[2], along;
       const auto eval = [&](const double* x) {
         const VekCrvParam on = held.edge->CreateParam(x[0]);
         const VekSurParam at = surface->CreateParam(x[1], x[2]);
@@ -568,13 +588,20 @@ TEST(HeldFillet, MissesNoSection) {
         normals[0] = held.EvalNormal(on);
         if (!surface->EvalNormal(at, normals[1])) return false;
         normals[1] = normals[1] * side;
+        along = held.edge->EvalFirstDeriv(on);
+        along.Normalize();
+        if (isAcross) {
+          normals[1] -= along * (normals[1] * along);
+          if (normals[1].Norm() < 0.02) return false;
+          normals[1].Normalize();
+        }
         return (normals[0] ^ normals[1]).Norm() > 0.02;
       };
       const auto isSection = [&](const double* x, double* f) {
         if (!eval(x)) return false;
         const VekMathVector way = contacts[1] - contacts[0], line = normals[0] ^ normals[1];
         f[0] = setback > 0 ? way * normals[0] - setback * line.Norm() : way * (normals[0] + normals[1]);
-        f[1] = way * line / line.Norm();
+        f[1] = isAcross ? way * along : way * line / line.Norm();
         return true;
       };
       const VekCrvLimits on = held.edge->GetLimits();
@@ -583,8 +610,6 @@ TEST(HeldFillet, MissesNoSection) {
       for (const std::vector<double>& x : SolveFromRandomPlaces(box, 100, isSection)) {
         eval(x.data());
         const VekMathVector way = contacts[1] - contacts[0];
-        VekMathVector along = held.edge->EvalFirstDeriv(held.edge->CreateParam(x[0]));
-        along.Normalize();
         // On the other side of a support; or along the curve instead of across.
         if (way * normals[0] < 0.05 || way * normals[1] > -0.05 || std::fabs((normals[0] ^ normals[1]) * along) < 0.02)
           continue;

@@ -330,6 +330,48 @@ TEST(StartBesideEdge, SharesOutARingBesideItsHalves) {
   }
 }
 
+// The ball is too large to pass between the pipes: it rolls from one edge to the other, on both sides of the branch. On
+// the ring it rolls along the seam, where each place has two parameters.
+TEST(StartBesideEdge, FindsEachFilletOfClosedEdgesOnce) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const auto addPipe = [&](const VekMathAxis& axis, double radius, double from = -40) {
+    return model.factory->CreateCylinder(axis, radius, from, 40, 0, Vek2PI);
+  };
+  const struct {
+    BlendSupport supports[2];
+    double ball;
+    int pieces;
+  } cases[] = {
+      {{{addPipe(VekMathAxis({0, 0, 0}, x * 0.8 + y * 0.6, y * 0.8 - x * 0.6, z), 10), -1},
+        {addPipe(VekMathAxis({0, 0, 0}, y * 0.8 + z * 0.6, z * 0.8 - y * 0.6, x), 5), 1}},
+       5,
+       2},
+      // The branch begins on the axis. Both fillets end there, on the seam of the pipe.
+      {{{addPipe(VekMathAxis({0, 0, 0}, y, -x, z), 10), -1}, {addPipe(VekMathAxis({0, 0, 0}, z, -y, x), 5, 0), 1}},
+       5,
+       3},
+      {{{model.factory->CreateTorus(VekMathAxis({0, 0, 0}, x, y, z), 20, 0, Vek2PI, 5, VekPI / 2, VekPI / 2 + Vek2PI),
+         -1},
+        {addPipe(VekMathAxis({0, 0, 0}, x, y, z), 18), 1}},
+       2,
+       2}};
+  for (const auto& [supports, radius, pieces] : cases) {
+    VekConstantFilletTool ball(model.newest, radius);
+    const std::vector<double> whole = RunAndMeasure(*model.Create(supports[0], supports[1], ball), 2);
+    EXPECT_EQ(whole[0], pieces);
+    double sum = 0;
+    const std::unique_ptr<VekIntersectionSurSur> joint(
+        VekCreateIntersection(model.factory, model.newest, supports[0].surface, supports[1].surface, VekSkillRunNow));
+    while (joint->NextCurve()) {
+      const std::unique_ptr<VekConnect> blend = model.Create(supports[0], supports[1], ball);
+      blend->SetCommonCurve(joint->GetEdgeCurve(), nullptr, nullptr);
+      sum += RunAndMeasure(*blend, 2)[1];
+    }
+    EXPECT_NEAR(sum, whole[1], 0.1);
+  }
+}
+
 // Both faces end at their edge: only on one side of each is there a blend.
 TEST(StartBesideEdge, TellsSoonThatThereIsNone) {
   BlendModel model;

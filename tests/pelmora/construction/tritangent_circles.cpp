@@ -124,6 +124,28 @@ TEST(TriTangentPCrv, CirclesBetweenCurvesThatMeet) {
   EXPECT_EQ(m.Run(curves, -1, 1, 1)->GetNumberOfPCircles(), 14);
 }
 
+// A star with seven rounded points, a turned copy of it, and a line, drawn by more and more points.
+TEST(TriTangentPCrv, CirclesDoNotDependOnTheNumberOfArcs) {
+  Model m;
+  const auto draw = [&](int arcs, double turn) {
+    VekMathSetOfPointsND points(2);
+    for (int i = 0; i <= arcs; ++i) {
+      const double angle = Vek2PI * i / arcs, radius = 30 + 5 * std::sin(7 * angle);
+      const double at[] = {50 + radius * std::cos(angle + turn), 40 + radius * std::sin(angle + turn)};
+      points.AddPoint(at);
+    }
+    return m.factory->CreatePSpline(points, 0, 1, m.plane);
+  };
+  int found[2];
+  for (const int i : {0, 1}) {
+    const int arcs = i == 0 ? 200 : 1000;
+    VekPCurve* const curves[] = {draw(arcs, 0), draw(arcs, VekPI / 2), m.Line(0, 0, 100, 0)};
+    found[i] = m.Run(curves, 1, 1, 1)->GetNumberOfPCircles();
+  }
+  EXPECT_GT(found[0], 100);
+  EXPECT_EQ(found[0], found[1]);
+}
+
 // The surface is 100 wide and its parameters run to 1: contacts that lie apart on it are near each other there.
 TEST(TriTangentPCrv, SmallParameters) {
   const TestModel m;

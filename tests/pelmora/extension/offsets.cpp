@@ -17,6 +17,7 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathCurvature.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
@@ -279,6 +280,20 @@ TEST(OffsetOperator, KeepsWhatIsExact) {
       EXPECT_TRUE(std::equal(used, used + 4, wanted));
       EXPECT_TRUE(result->GetMaxLimits().IsContaining(surface->GetMaxLimits()));
     }
+}
+
+// No surface reaches beyond the model, but that is what limits of 1e9 say of a plane or cylinder.
+TEST(OffsetOperator, TakesEndlessLimitsForThoseOfTheModel) {
+  TestModel m;
+  VekSurface* const surfaces[] = {m.factory->CreatePlane(VekMathPlane()),
+                                  m.factory->CreateCylinder(VekMathAxis(), 20, -9e5, 9e5, 0, Vek2PI)};
+  for (VekSurface* const surface : surfaces) {
+    double low[2], high[2];
+    surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    const VekSurLimits endless(low[0], -1e9, high[0], 1e9, surface->GetParamReference());
+    const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(m.factory, m.newest, surface, 3, &endless));
+    EXPECT_EQ(op->Run(), 1) << surface->IsA();
+  }
 }
 
 TEST(TwistAnalysis, FindsFoldsAndNothingElse) {

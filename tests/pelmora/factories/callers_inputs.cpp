@@ -105,6 +105,7 @@
 #include "pelmora/extension/VekOffsetPCurve.h"
 #include "pelmora/extension/VekPCurvesOffset.h"
 #include "pelmora/extension/VekSurfaceCurvatureFunction.h"
+#include "pelmora/extension/VekTwistAnalysis.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/BlendFactories.h"
@@ -136,6 +137,7 @@
 #include "pelmora/intersection/VekIntersectionTriSur.h"
 #include "pelmora/intersection/VekOrientationLoop.h"
 #include "pelmora/intersection/VekUtilSurSurGen.h"
+#include "pelmora/mass/VekCrvLength.h"
 #include "pelmora/mass/VekCrvLengths.h"
 #include "pelmora/mass/VekCurveCurvilinearParameterization.h"
 #include "pelmora/mass/VekCurveUserParameterization.h"
@@ -292,6 +294,12 @@ TEST(CallersInputs, NumbersThatAreNotFiniteAreRefused) {
        [&](double x) { Own(VekCreateCurveToCanonic(m.f, c, m.wave, upTo(m.wave, x), nullptr, VekSkillRunNow)); }},
       {"curve by its length",
        [&](double x) { Own(VekCreateCurveCurvilinearParameterization(m.f, c, m.wave, upTo(m.wave, x), 1e-3))->Run(); }},
+      {"length of a stretch",
+       [&](double x) { Own(VekCreateCrvLength(c, m.wave, on(m.wave, 0), on(m.wave, x), 1e-3))->Run(); }},
+      {"twists",
+       [&](double x) {
+         Own(VekCreateTwistAnalysis(m.f, c, m.sheet, VekSurLimits(0, 0, 5, x, m.sheet->GetParamReference())))->Run();
+       }},
       {"three surfaces",
        [&](double x) {
          const auto op = Own(CreateIntersectionTriSur(m.f, m.sheet, m.tube, m.sphere, VekSkillUnrun));

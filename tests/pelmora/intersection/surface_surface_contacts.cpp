@@ -309,6 +309,21 @@ TEST(Contacts, BallInATubeIsOneCircle) {
   }
 }
 
+// A free-form ball given twice is shared as one region, which begins and ends at the seam of both.
+TEST(Contacts, OneBallGivenTwiceIsOneRegion) {
+  const Place m((VekMathAxis()));
+  constexpr double kRadius = 5;
+  VekSurface* balls[2];
+  for (VekSurface*& ball : balls)
+    ball = m.Turn(
+        m.frame,
+        {{0, -kRadius, 1}, {kRadius, -kRadius, kHalf}, {kRadius, 0, 1}, {kRadius, kRadius, kHalf}, {0, kRadius, 1}});
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, balls[0], balls[1], VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0);
+}
+
 // Two rings of one width touch from inside, round the tube. Beside that circle they part so slowly that it was hard to
 // see.
 TEST(Contacts, NestedRingsTouchRoundTheTube) {

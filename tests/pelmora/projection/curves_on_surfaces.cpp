@@ -607,25 +607,28 @@ TEST(CurvesOnSurfaces, EdgesBesideARimHaveAllFeetOnIt) {
   }
 }
 
-// A rim that was approximated sways over the border by a hundredth of the resolution. Its image is the border.
+// A rim that was approximated sways over the border by a hundredth of the resolution, a large one by more than half of
+// it. Its image is the border.
 TEST(CurvesOnSurfaces, ApproximatedBordersHaveOneImage) {
   TestModel model;
-  const double radius = 5, turn = 2 * std::acos(-1.0);
-  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
-  VekSurface* const cone = model.factory->CreateCone(axis, radius, turn / 8, 0, turn, -4, 0);
-  constexpr int kPoints = 33;
-  VekMathSetOfPointsND places(3);
-  for (int i = 0; i < kPoints; ++i) {
-    const double angle = turn * i / (kPoints - 1), place[] = {radius * std::cos(angle), radius * std::sin(angle), 0};
-    places.AddPoint(place);
+  for (const double radius : {5., 46.}) {
+    const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+    VekSurface* const cone = model.factory->CreateCone(axis, radius, VekPI / 4, 0, Vek2PI, -4, 0);
+    constexpr int kPoints = 41;
+    VekMathSetOfPointsND places(3);
+    for (int i = 0; i < kPoints; ++i) {
+      const double angle = Vek2PI * i / (kPoints - 1),
+                   place[] = {radius * std::cos(angle), radius * std::sin(angle), 0};
+      places.AddPoint(place);
+    }
+    VekCurve* const rim = model.factory->CreateSpline(places);
+    VekProjectionCrvSurGen op(model.factory, model.newest, rim, cone);
+    op.SetMaxDistance(0.01);
+    op.Run();
+    ASSERT_EQ(op.GetNumberOfCurves(), 1) << radius;
+    op.NextCurve();
+    EXPECT_TRUE(op.IsComplete());
   }
-  VekCurve* const rim = model.factory->CreateSpline(places);
-  VekProjectionCrvSurGen op(model.factory, model.newest, rim, cone);
-  op.SetMaxDistance(0.01);
-  op.Run();
-  ASSERT_EQ(op.GetNumberOfCurves(), 1);
-  op.NextCurve();
-  EXPECT_TRUE(op.IsComplete());
 }
 
 // A ring has the same images at the foot of a curved wall as in its middle, also where these jump to another part of
@@ -642,15 +645,26 @@ TEST(CurvesOnSurfaces, RingsAtTheFootOfAWall) {
   const struct {
     VekCurve* foot;
     double at, radius;
-  } cases[] = {{model.factory->CreateSpline(points), 50, 30}, {oval, 30, 10}, {oval, 50, 20}};  // the last ones cross
+  } cases[] = {{model.factory->CreateSpline(points), 50, 30},
+               {oval, 30, 10},
+               {oval, 50, 20},   // its images cross
+               {oval, 0, 100}};  // a winding road: its feet leave out short stretches
+  const auto draw = [&](double at, double radius, double height) -> VekCurve* {
+    if (at > 0) return model.factory->CreateCircle(radius, VekMathPlane(VekMathPoint(at, 40, height), x, y));
+    VekMathSetOfPointsND places(3);
+    for (int i = 0; i <= 35; ++i) {
+      const double t = i / 35.,
+                   place[3] = {radius * t, 40 + 2.097 * std::sin(2.6705 * t) + 2.8237 * std::sin(72.6214 * t), height};
+      places.AddPoint(place);
+    }
+    return model.factory->CreateSpline(places);
+  };
   for (const auto& [foot, at, radius] : cases) {
     VekSurface* const wall =
         model.factory->CreateTabulatedCylinder(foot, foot->GetLimits(), VekMathDirection(0, 0, 1), 0, 60);
     double lengths[2] = {};
     for (const bool isAtFoot : {false, true}) {
-      VekCurve* const ring =
-          model.factory->CreateCircle(radius, VekMathPlane(VekMathPoint(at, 40, isAtFoot ? 0 : 30), x, y));
-      VekProjectionCrvSurGen op(model.factory, model.newest, ring, wall);
+      VekProjectionCrvSurGen op(model.factory, model.newest, draw(at, radius, isAtFoot ? 0 : 30), wall);
       op.Run();
       while (op.NextCurve()) {
         const VekPCurve* const image = op.GetPCurve();

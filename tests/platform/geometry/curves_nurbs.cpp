@@ -348,7 +348,7 @@ TEST_F(Nurbs, ArcsNearAPointAreThoseWhoseBoxesAre) {
         for (int k = 1; k <= kArcs; ++k) {
           VekMathBox a, b;
           first->GetArcBox(i, a), second->GetArcBox(k, b);
-          if (a.IsIntersecting(b, reach)) expected.push_back({i, k});
+          if (a.SquareDistanceTo(b) <= reach * reach) expected.push_back({i, k});
         }
       for (const VekCurve::ArcPair& near : VekCurve::FindArcsNear({first, 3, 30}, {second, -1, 99}, reach))
         found.push_back({near.first, near.second});

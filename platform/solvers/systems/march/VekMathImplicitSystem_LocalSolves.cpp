@@ -317,11 +317,12 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint(const VekMathInterval
   if (EvalTangent(at, t) != VekMathOK) return VekMathNullVector;
   EvalConstraint(at, g);
   const double largest = std::max(std::fabs(g), tolerance_->Scale());
+  constexpr double kLeastGain = 1e-3;
   // Steps along the curve towards smaller values, secant by secant, until the sign changes or the zero is reached.
   double step = 1e-3 * tolerance_->Scale(), next[kRoom], gNext = 0, gBack = 0;
   for (int i = 0; i < 100; ++i) {
     if (std::fabs(g) <= 8 * DBL_EPSILON * largest) break;
-    bool moved = false;
+    bool moved = false, shortened = false;
     for (int halving = 0; halving < 30 && !moved; ++halving) {
       Along curve(*this, state_->settings.distortion, at, t);
       moved = curve.At(step, next);
@@ -339,13 +340,15 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint(const VekMathInterval
         }
         moved = false;
       }
-      if (!moved) step *= 0.25;
+      if (!moved) step *= 0.25, shortened = true;
     }
     if (!moved) break;
     if ((gNext < 0) != (g < 0)) {
       NarrowToConstraint(at, g, next, gNext);
       break;
     }
+    // The value turns back close by, and is far from zero there.
+    if (shortened && std::fabs(g) - std::fabs(gNext) < kLeastGain * std::fabs(g)) break;
     // The secant's zero, not too far at once.
     const double slope = (gNext - g) / step;
     double direction[kRoom];

@@ -1,0 +1,181 @@
+#include "VekPlacesAcross.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "VekBisect.h"
+#include "VekBlendBound.h"
+#include "VekMathInterruption.h"
+#include "VekMathInterval.h"
+#include "VekTolerance.h"
+
+constexpr double kHair = 1e-10;  // of a cell: at its very end another formula may begin
+constexpr double kRounding = 1e-15;
+
+VekPlacesAcross::VekPlacesAcross(const VekBlendSide& curve, const VekBlendSide& spine, const VekTolerance& tolerance)
+    : face_(curve),
+      curve_(curve.OnFace(nullptr, 1)),
+      spine_(spine),
+      tolerance_(tolerance),
+      trees_{VekPlaceTree(curve_), VekPlaceTree(spine_)} {}
+
+// Formulas remember the last place by its parameter, which therefore goes on from one line to the next.
+void VekPlacesAcross::Restart() { pieces_.clear(), borders_ = {borders_.back() + 1}; }
+
+bool VekPlacesAcross::FindAlong(const VekMathInterval& onCurve, const VekMathInterval& onSpine) {
+  Restart();
+  if (!Find(onCurve, onSpine)) return false;
+  for (const Piece& piece : pieces_)
+    borders_.push_back(borders_.back() + piece.high[piece.leading] - piece.low[piece.leading] +
+                       2 * kBeyond * tolerance_.Epsg());
+  return true;
+}
+
+bool VekPlacesAcross::FindAt(const std::vector<double>& onCurve, const VekMathInterval& onSpine) {
+  Restart();
+  const auto isBefore = [](const Piece& a, const Piece& b) { return a.ends[0] < b.ends[0]; };
+  for (const double t : onCurve) {
+    const size_t first = pieces_.size();
+    if (!Find({t, t}, onSpine)) return false;
+    // Both of two neighbouring cells hold what lies between them.
+    const auto begin = pieces_.begin() + static_cast<std::ptrdiff_t>(first);
+    std::sort(begin, pieces_.end(), isBefore);
+    pieces_.erase(
+        std::unique(begin, pieces_.end(),
+                    [&](const Piece& a, const Piece& b) { return b.ends[0] - a.ends[0] <= tolerance_.Epsg(); }),
+        pieces_.end());
+  }
+  // Planes that are alike stand side by side, so that cells exclude places for several of them.
+  std::sort(pieces_.begin(), pieces_.end(), isBefore);
+  for (size_t k = 0; k < pieces_.size(); ++k) borders_.push_back(borders_.back() + 1);
+  return true;
+}
+
+// Appends the pieces of all pairs of cells that may hold some.
+bool VekPlacesAcross::Find(const VekMathInterval& onCurve, const VekMathInterval& onSpine) {
+  constexpr int kMostBoxes = 100000, kMostPoints = 1000;  // of all sizes, and of those as small as points
+  constexpr int kBreath = 256;                            // boxes between two looks at whether the search shall go on
+  struct Box {
+    int cells[2];
+  };
+  const double low[2][2] = {{onCurve.GetMin(), 0}, {onSpine.GetMin(), 0}},
+               high[2][2] = {{onCurve.GetMax(), 0}, {onSpine.GetMax(), 0}};
+  std::vector<Box> boxes = {{{trees_[0].FindRoot(low[0], high[0]), trees_[1].FindRoot(low[1], high[1])}}};
+  if (boxes[0].cells[0] < 0 || boxes[0].cells[1] < 0) return false;
+  for (int count = 0, points = 0; !boxes.empty(); ++count) {
+    if (count % kBreath == 0) VekMathInterruption::Check();
+    if (count > kMostBoxes || points > kMostPoints) return false;
+    const Box box = boxes.back();
+    boxes.pop_back();
+    const VekPlaceCell* const cells[2] = {&trees_[0][box.cells[0]], &trees_[1][box.cells[1]]};
+    Piece piece;
+    const Content content = Judge(cells, piece);
+    if (content == Content::kNothing) continue;
+    if (content == Content::kPiece) {
+      pieces_.push_back(piece);
+      continue;
+    }
+    if (std::max(cells[0]->reach, cells[1]->reach) <= tolerance_.Resolution()) {
+      ++points;  // branches cross there, or one nearly meets a border
+      continue;
+    }
+    const double way = std::hypot(cells[0]->point[0].value - cells[1]->point[0].value,
+                                  cells[0]->point[1].value - cells[1]->point[1].value,
+                                  cells[0]->point[2].value - cells[1]->point[2].value);
+    const double reaches[2] = {cells[0]->reach, cells[1]->reach + way * cells[1]->turn};
+    const int side = reaches[1] > reaches[0];
+    const int* const halves = trees_[side].Cut(box.cells[side], 0);
+    for (const int h : {1, 0}) {
+      boxes.push_back(box);
+      boxes.back().cells[side] = halves[h];
+    }
+  }
+  return true;
+}
+
+VekPlacesAcross::Content VekPlacesAcross::Judge(const VekPlaceCell* const* cells, Piece& piece) const {
+  constexpr double kSure = 0.15;  // of a cell: no second root is hidden in such a rest
+  VekBlendBound<2> pair[2];
+  for (int i = 0; i < 2; ++i) pair[i].gains[i] = 1, pair[i].cell = cells[i];
+  const VekBlendBound<2> f = Measure(pair);
+  if (std::fabs(f.value) > f.GetReach() + tolerance_.Epsg()) return Content::kNothing;
+  piece.leading = std::fabs(f.gains[0]) > std::fabs(f.gains[1]);
+  const double gain = f.gains[1 - piece.leading];
+  if (!cells[0]->isWhole || !cells[1]->isWhole || !(f.rest <= kSure * std::fabs(gain)) ||
+      std::fabs(gain) <= tolerance_.Epsg())
+    return Content::kUnclear;
+  for (int i = 0; i < 2; ++i) {
+    const double hair = kHair * (cells[i]->high[0] - cells[i]->low[0]);
+    piece.low[i] = cells[i]->low[0] + hair, piece.high[i] = cells[i]->high[0] - hair;
+  }
+  piece.sense = gain < 0 ? -1 : 1;
+  return Clip(piece);
+}
+
+// Leaves the part of the leading range to which the other one holds a root.
+VekPlacesAcross::Content VekPlacesAcross::Clip(Piece& piece) const {
+  const int leading = piece.leading, other = 1 - leading;
+  const bool isPoint = piece.IsPoint();
+  double* const ends[2] = {&piece.low[leading], &piece.high[leading]};
+  const double borders[2] = {piece.low[other], piece.high[other]};
+  // How far the root lies beyond a border.
+  const auto measure = [&](double at, int border) {
+    return (border == 0 ? 1 : -1) * piece.sense * Measure(leading, at, borders[border]);
+  };
+  int beyond[2] = {-1, -1};  // which border, at both ends
+  for (int e = 0; e < 2; ++e)
+    for (const int border : {0, 1})
+      if (measure(*ends[e], border) > tolerance_.Epsg()) beyond[e] = border;
+  if (beyond[0] >= 0 && beyond[1] >= 0) return isPoint ? Content::kNothing : Content::kUnclear;
+  for (int e = 0; e < 2; ++e)
+    if (beyond[e] >= 0)
+      *ends[e] = VekBisect(*ends[1 - e], *ends[e], [&](double at) { return measure(at, beyond[e]) <= 0; }).inside;
+  if (!isPoint && piece.high[leading] - piece.low[leading] <= tolerance_.Epsg()) return Content::kNothing;
+  for (int e = 0; e < 2; ++e) piece.ends[e] = std::midpoint(piece.low[other], piece.high[other]);
+  for (int e = 0; e < 2; ++e) piece.ends[e] = FindOther(piece, *ends[e]);
+  return Content::kPiece;
+}
+
+double VekPlacesAcross::Measure(int leading, double at, double other) const {
+  const double pair[2] = {leading == 0 ? at : other, leading == 0 ? other : at};
+  return Measure(pair);
+}
+
+// Newton's method, and halves of the range where that leaves it.
+double VekPlacesAcross::FindOther(const Piece& piece, double at) const {
+  constexpr int kMostSteps = 60;
+  const int leading = piece.leading, other = 1 - leading;
+  const double width = piece.high[other] - piece.low[other], length = piece.high[leading] - piece.low[leading];
+  const double beyond = length > 0 ? 2 * kBeyond * tolerance_.Epsg() * (1 + width / length) : 0;
+  double low = piece.low[other] - beyond, high = piece.high[other] + beyond;
+  double root =
+      length > 0 ? std::lerp(piece.ends[0], piece.ends[1], (at - piece.low[leading]) / length) : piece.ends[0];
+  root = std::clamp(root, low, high);
+  for (int step = 0; step < kMostSteps; ++step) {
+    VekGradient<1> pair[2];
+    pair[leading] = at, pair[other] = root, pair[other].d[0] = 1;
+    const VekGradient<1> f = Measure(pair);
+    (piece.sense * f.value > 0 ? high : low) = root;
+    double next = root - f.value / f.d[0];
+    if (!(next >= low && next <= high)) next = std::midpoint(low, high);
+    const double move = std::fabs(next - root);
+    root = next;
+    if (move <= kRounding * (std::fabs(root) + width)) break;
+  }
+  return root;
+}
+
+// Keeps to the piece itself: behind its end the curve or the spine may have a corner.
+VekPlace<VekGradient<2>> VekPlacesAcross::Eval(const VekGradient<2>& at) const {
+  const size_t k = FindPiece(at.value);
+  const double beyond = pieces_[k].IsPoint() ? 0 : kBeyond * tolerance_.Epsg();
+  VekGradient<2> inside = at;
+  inside.value = std::clamp(at.value, borders_[k] + beyond, borders_[k + 1] - beyond);
+  return Locate(inside);
+}
+
+size_t VekPlacesAcross::FindPiece(double at) const {
+  const auto behind = std::upper_bound(borders_.begin() + 1, borders_.end() - 1, at);
+  return static_cast<size_t>(behind - borders_.begin()) - 1;
+}
