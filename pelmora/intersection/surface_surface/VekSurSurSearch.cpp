@@ -6,6 +6,7 @@
 #include "VekCellGap.h"
 #include "VekCommonNormal.h"
 #include "VekFoldTest.h"
+#include "VekGenericFillet.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
@@ -579,9 +580,13 @@ VekSurSurSearch::Verdict VekSurSurSearch::JudgeGap(Sheet& first, Sheet& second, 
 // Whether the surfaces touch along a line through both parts and meet nowhere else there, because across the line the
 // gap between them bends to one side. `x`: a place on the line.
 bool VekSurSurSearch::HoldsContactOnly(const Cell& a, const Cell& b, const VekCellGap& gap, double* x) const {
+  // Where a ring touches a tube other curves cross the contact, and the march needs more starts. A blend has one line.
+  const auto isBlend = [](const VekSurface* surface) {
+    return surface->GetBasicSurface()->IsATypeOf(VekGenericFillet::kType);
+  };
+  if (foldTest_ || isKnown_ || std::none_of(pair_.surface, pair_.surface + 2, isBlend)) return false;
   // In small parts the narrow end of a loop looks like a contact.
-  if (foldTest_ || isKnown_ || std::max({a.size[0], a.size[1], b.size[0], b.size[1]}) < 0.25 * contactSize_)
-    return false;
+  if (std::max({a.size[0], a.size[1], b.size[0], b.size[1]}) < 0.25 * contactSize_) return false;
   const VekRange bend[2][2] = {{gap.GetBend(0, 0), gap.GetBend(0, 1)}, {gap.GetBend(1, 0), gap.GetBend(1, 1)}};
   // The direction in which the gap bends most, and the one along the line.
   double angle = 0.5 * std::atan2(2 * bend[0][1].m, bend[0][0].m - bend[1][1].m);

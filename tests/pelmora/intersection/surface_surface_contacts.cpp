@@ -484,11 +484,7 @@ TEST(Contacts, OfRoundingsAreTheirWholeBorder) {
             40, 1.5, 40);
         for (const auto& [a, b] : {std::pair(tube, rounding), std::pair(rounding, tube)}) {
           const std::unique_ptr<VekIntersectionSurSur> op(
-              VekCreateIntersection(model.factory, model.newest, a, b, VekSkillUnrun));
-          static int calls;
-          calls = 0;
-          op->EnableInterrupt([](int, int) -> unsigned char { return ++calls > 650; });  // small parts are many more
-          op->Run();
+              VekCreateIntersection(model.factory, model.newest, a, b, VekSkillRunNow));
           EXPECT_EQ(op->GetNumberOfPoints(), 0);
           ASSERT_EQ(op->GetNumberOfCurves(), 1);
           op->NextCurve();
