@@ -288,6 +288,11 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
       !EvalBeside(line, x, sense, sense, after, tangents + unknowns))
     return false;
   if (FindLeap(line, h0, x, before, after, tangents)) return true;
+  // A solution that runs along the line is another one, which the track only crosses there.
+  constexpr double kAlong = 1e-3;
+  const double most = kAlong * line.GetGradient();
+  if (std::fabs(line.GetAcross(tangents)) <= most && std::fabs(line.GetAcross(tangents + unknowns)) <= most)
+    return false;
   // Parameters are measured as lengths in space.
   double weights[VekMathImplicitSystem::kMaxUnknowns];
   std::fill_n(weights, unknowns, 1.0);
