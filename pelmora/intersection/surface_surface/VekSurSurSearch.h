@@ -8,6 +8,7 @@
 #include "VekMathPoint.h"
 #include "VekSurfaceCells.h"
 
+class VekCellGap;
 class VekFoldTest;
 class VekOzmOperator;
 class VekSurface;
@@ -83,6 +84,7 @@ class VekSurSurSearch {
   void Examine(const Pair& pair, Descent& descent);
   bool EndsAtContinuum(Descent& descent);
   void AddPlaceOfSmallest(const Cell& a, const Cell& b, const Condition& condition, std::vector<Find>& finds);
+  void AddPlaceOfLine(const double* x, double near, std::vector<Find>& finds) const;
   bool IsContinuum(Sheet& first, Sheet& second, const std::vector<Pair>& pairs, const Condition& condition,
                    std::vector<Find>& places) const;
   bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds) const;
@@ -93,7 +95,8 @@ class VekSurSurSearch {
     kNone,
     kOne,
     kOpen,
-    kNothing  // none, and the surfaces don't just come near each other there either
+    kContactLine,  // the surfaces touch along a line, and meet nowhere else
+    kNothing       // none, and the surfaces don't just come near each other there either
   };
   // Between which values the solutions of a pair lie, and the places where the surfaces come within the resolution.
   struct Room {
@@ -103,6 +106,8 @@ class VekSurSurSearch {
   Verdict Judge(const Cell& a, const Cell& b, const Condition& condition, double* x, Room& room) const;
   Verdict JudgeGap(Sheet& first, Sheet& second, const Pair& pair, const Condition& condition, double* x,
                    Room& room) const;
+  bool HoldsContactOnly(const Cell& a, const Cell& b, const VekCellGap& gap, double* x) const;
+  bool MoveAcross(const Cell& a, const Cell& b, int moved, double* x) const;
   Verdict Settle(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool FindNear(const Cell& a, const Cell& b, double* x) const;

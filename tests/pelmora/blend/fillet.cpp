@@ -146,6 +146,29 @@ TEST(ConstantFillet, GoesRoundBesideAChamfer) {
   for (const size_t support : {1, 2}) EXPECT_NEAR(made[support], wanted[support], 1e-3);
 }
 
+// Whoever trims a support with its fillet asks for the curve on which they touch. The search knows the curve from a few
+// large parts instead of going down to small ones all along.
+TEST(ConstantFillet, MeetsItsSupportsQuicklyInOneCurve) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const supports[] = {
+      model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, z), 15, -5, 40, 0, Vek2PI),
+      model.factory->CreateCone(VekMathAxis(VekMathPoint(0, 35, 0), x, y, z), 10, VekPI / 12, 0, Vek2PI, -10, 30)};
+  VekConstantFilletTool tool(model.newest, 4);
+  const std::vector<BlendPiece> blends = model.Blend({supports[0], 1}, {supports[1], 1}, tool);
+  ASSERT_FALSE(blends.empty());
+  for (VekSurface* const support : supports) {
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, support, blends[0].surface, VekSkillUnrun));
+    static int calls;
+    calls = 0;
+    meeting->EnableInterrupt([](int, int) -> unsigned char { return ++calls > 600; });  // a question for each part
+    meeting->Run();
+    EXPECT_EQ(meeting->GetNumberOfCurves(), 1);
+    EXPECT_EQ(meeting->GetNumberOfPoints(), 0);
+  }
+}
+
 // Two pipes of one radius meet in two ellipses that cross. There the fillets run into a point, which all of them reach,
 // and none goes on beyond the edge that it belongs to.
 TEST(ConstantFillet, RunsIntoThePointsWhereEqualPipesCross) {
