@@ -262,7 +262,7 @@ void VekDistanceMinCrvCrvCx2::RunCurveCurve() {
   if (square_ <= noise) return;
   constexpr double kRounding = 1e-9, kSame = 1e-14;
   const double reach = std::sqrt(FindNearestKnots(curve_, limits_, square_)) * (1 + kRounding);
-  std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, limits_, reach);
+  std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, limits_, reach, VekWindingArcs::kTurnByTurn);
   const auto apart = [](const VekStretchPair& pair) { return pair.on[0].box.SquareDistanceTo(pair.on[1].box); };
   std::stable_sort(pairs.begin(), pairs.end(),
                    [&](const VekStretchPair& a, const VekStretchPair& b) { return apart(a) < apart(b); });

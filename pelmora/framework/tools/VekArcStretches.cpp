@@ -62,6 +62,11 @@ double GetSize(const VekMathBox& box) {
   return x[1] - x[0] + x[3] - x[2] + x[5] - x[4];
 }
 
+double GetLength(const VekCurve* curve, const VekArcStretch& stretch) {
+  const double middle = 0.5 * (stretch.low + stretch.high);
+  return (stretch.high - stretch.low) * curve->EvalFirstDeriv(curve->CreateParam(middle, stretch.arc)).Norm();
+}
+
 // An arc that is near to many others, as a spring is, which winds around them: each of them is near to a part of it.
 // Boxes of such parts are made where they are asked for.
 class LongArc {
@@ -70,26 +75,35 @@ class LongArc {
     parts_.push_back({whole.low, whole.high, whole.box});
   }
 
-  // Narrows a stretch of the arc to what comes within a distance of the box. Returns false when nothing does.
-  bool Narrow(const VekMathBox& box, double distance, VekArcStretch& stretch) {
-    constexpr double kFine = 0.25;  // of the distance: shorter parts tell no more
-    const double fine = std::max(GetSize(box), kFine * distance);
-    VekArcStretch near{arc_, HUGE_VAL, -HUGE_VAL, {}};
+  // Whether it has two turns or more. A ring is 1.6 times as long as its box is large.
+  bool IsCoil() const {
+    constexpr double kTwoRings = 3;
+    return GetLength(curve_, {arc_, parts_[0].low, parts_[0].high, {}}) > kTwoRings * GetSize(parts_[0].box);
+  }
+
+  // Returns the stretches of the arc that come within a distance of the box, in their order. To part one turn from the
+  // next takes shorter parts, and a box that is near in each coordinate may still be too far away.
+  std::vector<VekArcStretch> FindNear(const VekMathBox& box, double distance, bool byTurn) {
+    constexpr double kFine = 0.25, kFineTurns = 0.02;  // of the distance: shorter parts tell little more
+    const double fine = std::max(GetSize(box), (byTurn ? kFineTurns : kFine) * distance);
+    std::vector<VekArcStretch> near;
     std::vector<size_t> open = {0};
     while (!open.empty()) {
       const size_t i = open.back();
       open.pop_back();
       if (!parts_[i].box.IsIntersecting(box, distance)) continue;
+      if (byTurn && parts_[i].box.SquareDistanceTo(box) > distance * distance) continue;
       if (GetSize(parts_[i].box) > fine && Halve(i)) {
-        open.push_back(parts_[i].halves), open.push_back(parts_[i].halves + 1);
+        open.push_back(parts_[i].halves + 1), open.push_back(parts_[i].halves);
         continue;
       }
-      near.low = std::min(near.low, parts_[i].low), near.high = std::max(near.high, parts_[i].high);
-      near.box.AddInside(parts_[i].box);
+      const Part& part = parts_[i];
+      if (near.empty() || near.back().high < part.low)
+        near.push_back({arc_, part.low, part.high, part.box});
+      else
+        near.back().high = part.high, near.back().box.AddInside(part.box);
     }
-    if (near.low > near.high) return false;
-    stretch = near;
-    return true;
+    return near;
   }
 
  private:
@@ -121,31 +135,51 @@ class LongArc {
 bool Winds(const VekCurve* curve, const VekArcStretch& stretch) {
   constexpr double kLonger = 1.5;
   const auto at = [&](double t) { return curve->CreateParam(t, stretch.arc); };
-  const double length =
-      (stretch.high - stretch.low) * curve->EvalFirstDeriv(at(0.5 * (stretch.low + stretch.high))).Norm();
-  return length > kLonger * curve->EvalPoint(at(stretch.low)).DistanceTo(curve->EvalPoint(at(stretch.high)));
+  return GetLength(curve, stretch) >
+         kLonger * curve->EvalPoint(at(stretch.low)).DistanceTo(curve->EvalPoint(at(stretch.high)));
 }
 
-void NarrowLongArcs(const VekCurve* const curves[2], double distance, std::vector<VekStretchPair>& pairs) {
-  constexpr int kMany = 32;  // pairs
+void NarrowLongArcs(const VekCurve* const curves[2], double distance, VekWindingArcs winding,
+                    std::vector<VekStretchPair>& pairs) {
+  constexpr int kMany = 32;          // pairs
+  constexpr size_t kMost = 1000000;  // pairs: beyond them, arcs stay in one piece to save memory
   for (int i = 0; i < 2; ++i) {
     std::map<int, int> counts;
     for (const VekStretchPair& pair : pairs) ++counts[pair.on[i].arc];
     std::map<int, std::optional<LongArc>> arcs;  // none for those that do not wind
-    std::erase_if(pairs, [&](VekStretchPair& pair) {
+    std::vector<VekStretchPair> narrowed;
+    for (VekStretchPair& pair : pairs) {
       VekArcStretch& stretch = pair.on[i];
-      if (counts[stretch.arc] < kMany) return false;
-      const auto [arc, isNew] = arcs.try_emplace(stretch.arc);
-      if (isNew && Winds(curves[i], stretch)) arc->second.emplace(curves[i], stretch);
-      return arc->second && !arc->second->Narrow(pair.on[1 - i].box, distance, stretch);
-    });
+      std::optional<LongArc>* arc = nullptr;
+      if (counts[stretch.arc] >= kMany) {
+        const auto [place, isNew] = arcs.try_emplace(stretch.arc);
+        arc = &place->second;
+        if (isNew && Winds(curves[i], stretch)) arc->emplace(curves[i], stretch);
+      }
+      if (!arc || !*arc) {
+        narrowed.push_back(pair);
+        continue;
+      }
+      const bool byTurn = winding == VekWindingArcs::kTurnByTurn && narrowed.size() < kMost && (*arc)->IsCoil();
+      const std::vector<VekArcStretch> near = (*arc)->FindNear(pair.on[1 - i].box, distance, byTurn);
+      for (const VekArcStretch& part : near) {
+        if (!byTurn && &part != &near.front()) {
+          VekArcStretch& hull = narrowed.back().on[i];
+          hull.high = part.high, hull.box.AddInside(part.box);
+          continue;
+        }
+        stretch = part;
+        narrowed.push_back(pair);
+      }
+    }
+    pairs.swap(narrowed);
   }
 }
 
 }  // namespace
 
 std::vector<VekStretchPair> VekFindNearStretches(const VekCurve* const curves[2], const VekCrvLimits limits[2],
-                                                 double distance) {
+                                                 double distance, VekWindingArcs winding) {
   const ArcWalk walks[2] = {{curves[0], limits[0]}, {curves[1], limits[1]}};
   // The curves have boxes for their arcs, but not beyond their definition. That part is compared with everything.
   VekCurve::ArcRun inside[2];
@@ -162,20 +196,25 @@ std::vector<VekStretchPair> VekFindNearStretches(const VekCurve* const curves[2]
     for (int i = inside[0].first; i <= inside[0].last; ++i) near.push_back({i, k});
 
   std::vector<VekStretchPair> pairs;
+  std::optional<VekMathBox> ends[2][2];  // around the parts of the first and the last arcs, once they are needed
   for (const VekCurve::ArcPair& pair : near) {
     VekStretchPair both{{walks[0].Get(pair.first), walks[1].Get(pair.second)}};
     for (int i = 0; i < 2; ++i) {
       VekArcStretch& stretch = both.on[i];
-      if (walks[i].IsPart(stretch.arc))
+      if (!walks[i].IsPart(stretch.arc)) {
+        curves[i]->GetArcBox(stretch.arc, stretch.box);
+        continue;
+      }
+      std::optional<VekMathBox>& box = ends[i][stretch.arc == walks[i].first ? 0 : 1];
+      if (!box)
         curves[i]->GetBoundingBox(VekCrvLimits(curves[i]->CreateParam(stretch.low, stretch.arc),
                                                curves[i]->CreateParam(stretch.high, stretch.arc)),
-                                  stretch.box);
-      else
-        curves[i]->GetArcBox(stretch.arc, stretch.box);
+                                  box.emplace());
+      stretch.box = *box;
     }
     if (both.on[0].box.IsIntersecting(both.on[1].box, distance)) pairs.push_back(both);
   }
-  NarrowLongArcs(curves, distance, pairs);
+  NarrowLongArcs(curves, distance, winding, pairs);
   return pairs;
 }
 

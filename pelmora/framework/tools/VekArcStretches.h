@@ -17,13 +17,17 @@ struct VekArcStretch {
   VekMathBox box;
 };
 
+// An arc that winds, as a spring does, may come near to another one in many of its turns. A search gets one stretch
+// that holds all of them, or one for each: then it skips what lies between, but meets the same two arcs several times.
+enum class VekWindingArcs { kInOnePiece, kTurnByTurn };
+
 // The stretches of two curves within their limits, which may go beyond the curves, that may come within a distance of
 // each other, in pairs. Ends of arcs too short to matter are left out.
 struct VekStretchPair {
   VekArcStretch on[2];
 };
 std::vector<VekStretchPair> VekFindNearStretches(const VekCurve* const curves[2], const VekCrvLimits limits[2],
-                                                 double distance);
+                                                 double distance, VekWindingArcs winding = VekWindingArcs::kInOnePiece);
 
 // The two halves of a pair, cut in the middle of its longer stretch, as far as their boxes come within the distance:
 // for searches that a solver gives up. None where nothing can be cut any more.

@@ -21,6 +21,8 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekSplineCurve.h"
 #include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
 #include "pelmora/distance/VekDistanceMinMaxCrvCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -105,6 +107,11 @@ TEST(CurveDistance, IsNeverMoreThanADenseSearchFinds) {
 TEST(CurveDistance, KnowsClosedForms) {
   Model m;
   using P = VekMathPoint;
+  VekMathSetOfPointsND wire(3);  // along a spring of radius 10, with a bulge to one of its turns
+  for (double z = 0; z <= 34; z += 0.5) {
+    const double place[] = {12 - 1.75 * std::exp(-4 * (z - 13) * (z - 13)), 0, z};
+    wire.AddPoint(place);
+  }
   const struct {
     const char* name;
     VekCurve *first, *second;
@@ -119,6 +126,8 @@ TEST(CurveDistance, KnowsClosedForms) {
       {"a line that ends before a circle", m.Line(P(13, 0, 0), P(50, 0, 0)), m.Circle(10, P()), 3},
       {"circles in each other", m.Circle(10, P()), m.Circle(4, P(1, 0, 0)), 5},
       {"circles about one axis", m.Circle(10, P()), m.Circle(7, P(0, 0, 4)), 5},
+      {"one turn of many", m.factory->CreateHelix(VekMathAxis(), P(10, 0, 0), 1, 0, 34 * Vek2PI),
+       m.factory->CreateSpline(wire), 0.25},
   };
   for (const auto& c : cases)
     for (const bool swaps : {false, true}) {
