@@ -238,6 +238,13 @@ bool VekTrackBreaks::FindDip(const VekMathSetOfPointsNDWithVectors& track, int f
   return false;
 }
 
+bool VekTrackBreaks::RunsAlong(const Line& line, const double* way) const {
+  constexpr double kMostSine = 1e-3;
+  double gradient = line.line.a * line.line.a / lengths_.GetSquare(line.column);
+  if (line.line.b != 0) gradient += line.line.b * line.line.b / lengths_.GetSquare(line.column + 1);
+  return std::fabs(line.GetAcross(way)) <= kMostSine * std::sqrt(gradient * lengths_.Dot(way, way));
+}
+
 // The track crosses a line of a support between two of its points: gives places a hair before and behind the crossing,
 // each in its own patch, with their tangents. False when it doesn't, or goes on smoothly.
 bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int first, int second, const Line& line,
@@ -288,6 +295,8 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
       !EvalBeside(line, x, sense, sense, after, tangents + unknowns))
     return false;
   if (FindLeap(line, h0, x, before, after, tangents)) return true;
+  // A solution that runs along the line is another one, which the track only crosses there.
+  if (RunsAlong(line, tangents) && RunsAlong(line, tangents + unknowns)) return false;
   // Parameters are measured as lengths in space.
   double weights[VekMathImplicitSystem::kMaxUnknowns];
   std::fill_n(weights, unknowns, 1.0);
