@@ -1302,6 +1302,19 @@ TEST(CurvesOnSurfaces, DistancesOfManyTurns) {
   }
 }
 
+// The image of a standing helix is a ring, though at even steps it seems to stand straight.
+TEST(CurvesOnSurfaces, StandingHelixIsNoPoint) {
+  TestModel model;
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  for (const int turns : {15, 16, 32}) {
+    VekCurve* const helix = model.factory->CreateHelix(VekMathAxis(), VekMathPoint(10, 0, 0), 2, 0, Vek2PI * turns);
+    VekProjectionCrvSurGen op(model.factory, model.newest, helix, plane);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), 0) << turns;
+    EXPECT_EQ(op.GetNumberOfCurves(), 1) << turns;
+  }
+}
+
 // Beside the tip of a cone, and where an image only touches a face, a march goes a few steps and comes back.
 TEST(CurvesOnSurfaces, LeaveNoCrumbs) {
   TestModel model;
