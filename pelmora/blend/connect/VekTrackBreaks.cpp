@@ -276,11 +276,17 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
     const double along = lengths_.Dot(low, x, chord), length = lengths_.Dot(chord, chord);
     return along >= -kBeside * length && along <= (1 + kBeside) * length;
   };
+  // Where the equations lose a rank, the solver may lead far away along the line.
+  const auto isNear = [&] {
+    constexpr double kFarthest = 10;  // steps; even two are rare
+    const double most = kFarthest * kFarthest * lengths_.MeasureSquare(from, to);
+    return lengths_.MeasureSquare(from, x) <= most && lengths_.MeasureSquare(x, to) <= most;
+  };
   constexpr int kHalvings = 20;
   for (int k = 0;; ++k) {
     const double hl = line.GetHeight(low), hh = line.GetHeight(high);
     for (int c = 0; c < unknowns; ++c) x[c] = low[c] + (high[c] - low[c]) * hl / (hl - hh);
-    if (equation.SolveSafeOnHyperPlane(computer_.GetDomain(), normal, -line.line.c, x) == VekMathOK &&
+    if (equation.SolveSafeOnHyperPlane(computer_.GetDomain(), normal, -line.line.c, x) == VekMathOK && isNear() &&
         (k == 0 ? isBetween() : isOnChord()))
       break;
     double middle[VekMathImplicitSystem::kMaxUnknowns], work[VekMathImplicitSystem::kMaxUnknowns];
