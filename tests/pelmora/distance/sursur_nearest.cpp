@@ -268,13 +268,14 @@ TEST(SurfaceSurfaceDistance, IsFoundBetweenExtrudedProfilesOfManyArcs) {
     VekCurve* const profile = model.factory->CreateSpline(points);
     return model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(kZ), -20, 20);
   };
-  const auto getDistance = [&](int arcs, double height) {
+  const auto getDistance = [&](int arcs, double height, VekDistanceType type) {
     const Operator op(VekCreateDistance(model.factory, model.newest, makeWall(arcs, 0, false),
-                                        makeWall(arcs * 3 / 2, height, true), VekAbsoluteMinDist, VekSkillRunNow));
+                                        makeWall(arcs * 3 / 2, height, true), type, VekSkillRunNow));
     return op->GetAbsoluteMinDistance();
   };
-  EXPECT_NEAR(getDistance(1000, 0), 0, 1e-9);
-  EXPECT_NEAR(getDistance(1000, 70), getDistance(60, 70), 1e-3);
+  EXPECT_NEAR(getDistance(1000, 0, VekAbsoluteMinDist), 0, 1e-9);
+  for (const VekDistanceType type : {VekAbsoluteMinDist, VekAbsoluteMaxDist})
+    EXPECT_NEAR(getDistance(1000, 70, type), getDistance(60, 70, type), 1e-3);
 }
 
 // Parts of turns about one axis are nearest in a common half plane and where their ends face each other, and farthest
