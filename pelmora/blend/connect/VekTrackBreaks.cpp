@@ -238,6 +238,13 @@ bool VekTrackBreaks::FindDip(const VekMathSetOfPointsNDWithVectors& track, int f
   return false;
 }
 
+bool VekTrackBreaks::RunsAlong(const Line& line, const double* way) const {
+  constexpr double kMostSine = 1e-3;
+  double gradient = line.line.a * line.line.a / lengths_.GetSquare(line.column);
+  if (line.line.b != 0) gradient += line.line.b * line.line.b / lengths_.GetSquare(line.column + 1);
+  return std::fabs(line.GetAcross(way)) <= kMostSine * std::sqrt(gradient * lengths_.Dot(way, way));
+}
+
 // The track crosses a line of a support between two of its points: gives places a hair before and behind the crossing,
 // each in its own patch, with their tangents. False when it doesn't, or goes on smoothly.
 bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int first, int second, const Line& line,
@@ -269,11 +276,17 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
     const double along = lengths_.Dot(low, x, chord), length = lengths_.Dot(chord, chord);
     return along >= -kBeside * length && along <= (1 + kBeside) * length;
   };
+  // Where the equations lose a rank, the solver may lead far away along the line.
+  const auto isNear = [&] {
+    constexpr double kFarthest = 10;  // steps; even two are rare
+    const double most = kFarthest * kFarthest * lengths_.MeasureSquare(from, to);
+    return lengths_.MeasureSquare(from, x) <= most && lengths_.MeasureSquare(x, to) <= most;
+  };
   constexpr int kHalvings = 20;
   for (int k = 0;; ++k) {
     const double hl = line.GetHeight(low), hh = line.GetHeight(high);
     for (int c = 0; c < unknowns; ++c) x[c] = low[c] + (high[c] - low[c]) * hl / (hl - hh);
-    if (equation.SolveSafeOnHyperPlane(computer_.GetDomain(), normal, -line.line.c, x) == VekMathOK &&
+    if (equation.SolveSafeOnHyperPlane(computer_.GetDomain(), normal, -line.line.c, x) == VekMathOK && isNear() &&
         (k == 0 ? isBetween() : isOnChord()))
       break;
     double middle[VekMathImplicitSystem::kMaxUnknowns], work[VekMathImplicitSystem::kMaxUnknowns];
@@ -288,6 +301,8 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
       !EvalBeside(line, x, sense, sense, after, tangents + unknowns))
     return false;
   if (FindLeap(line, h0, x, before, after, tangents)) return true;
+  // A solution that runs along the line is another one, which the track only crosses there.
+  if (RunsAlong(line, tangents) && RunsAlong(line, tangents + unknowns)) return false;
   // Parameters are measured as lengths in space.
   double weights[VekMathImplicitSystem::kMaxUnknowns];
   std::fill_n(weights, unknowns, 1.0);

@@ -58,6 +58,7 @@ class VekTrackBreaks {
   void MoveOffLine(VekMathSetOfPointsNDWithVectors& track, int point, bool isSingular, const Line& line) const;
   bool FindDip(const VekMathSetOfPointsNDWithVectors& track, int first, const Line& line, double* x,
                double* tangent) const;
+  bool RunsAlong(const Line& line, const double* way) const;
   bool FindBreak(const VekMathSetOfPointsNDWithVectors& track, int first, int second, const Line& line, double* before,
                  double* after, double* tangents) const;
   bool FindLeap(const Line& line, double height, const double* x, double* before, double* after,

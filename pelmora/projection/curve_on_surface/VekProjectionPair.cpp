@@ -205,12 +205,14 @@ bool VekProjectionPair::FindNormalOfPole(int running, double* x) const {
 template <class FindFoot>
 bool VekProjectionPair::MeasureStand(const FindFoot& findFoot, Stand& stand) const {
   constexpr int kSteps = 16;
+  constexpr double kUneven = 0.236;  // a helix of as many turns would look straight at even steps
   double x[3] = {stand.place[0], stand.place[1], 0};
   VekMathPoint before;
   double length = 0;
   stand.distance = HUGE_VAL;
   for (int i = 0; i <= kSteps; ++i) {
-    x[2] = std::lerp(stand.low, stand.high, i / double{kSteps});
+    const double share = i / double{kSteps};
+    x[2] = std::lerp(stand.low, stand.high, share * (1 + kUneven * (1 - share)));
     if (!findFoot(x)) return false;
     const VekMathPoint at = EvalCurve(x), place = EvalFoot(x);
     const VekMathVector step = at - before;

@@ -18,6 +18,7 @@
 namespace {
 
 constexpr long kMaxVisits = 4000000;
+constexpr long kMoreVisits = 20;  // for each pair with a block: curves and surfaces of many arcs need more
 constexpr double kLinear = 0.25;  // of a piece: by how much a line of solutions may bend
 constexpr double kFine = 200;     // resolutions: smaller pieces come last, as there may be very many beside a pole
 constexpr double kCrossing = 10;  // resolutions: pieces of this size may hold a crossing of branches
@@ -72,19 +73,21 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
   surfacePieces_.Cover(low, high);
   surfacePieces_.Prepare();
   waiting_.push_back({VekCurvePieces::kAll, VekSurfacePieces::kAll});
+  long most = kMaxVisits;
   for (long visits = 1; !waiting_.empty() || !late_.empty(); ++visits) {
     if (waiting_.empty()) waiting_.assign(late_.rbegin(), late_.rend()), late_.clear(), isLate_ = true;
     VekMathInterruption::Check();
     // A search that takes long may have met a region of solutions. That is checked now and then, and always after it
     // was found once.
     mayBeFilled_ = isFilled_ || (visits % 16 == 0 && std::has_single_bit(static_cast<unsigned long>(visits / 1024)));
-    if (visits > kMaxVisits) {
+    if (visits > most) {
       isComplete = false;
       TakeRest();
-      break;
+      if (waiting_.empty()) break;
     }
     const Pair next = waiting_.back();
     waiting_.pop_back();
+    if (next.curve < 0 || next.surface < 0) most += kMoreVisits;
     Treat(next);
   }
   if (outline.pair) {
@@ -138,13 +141,16 @@ bool VekProjectionStarts::RunsAlongDirection(const VekSurface& basic) const {
   return isAlong(lines);
 }
 
-// One try for each pair that is left.
+// One try for each pair of cells that is left. Pairs with a block go on waiting: whole arcs were not searched yet.
 void VekProjectionStarts::TakeRest() {
   constexpr double kMiddle[3] = {0, 0, 0};
   waiting_.insert(waiting_.end(), late_.begin(), late_.end());
-  for (const Pair& pair : waiting_)
-    if (pair.curve >= 0 && pair.surface >= 0)
-      AddPlace(curvePieces_.GetCell(pair.curve), surfacePieces_.GetCell(pair.surface), kMiddle);
+  late_.clear();
+  std::erase_if(waiting_, [&](const Pair& pair) {
+    if (pair.curve < 0 || pair.surface < 0) return false;
+    AddPlace(curvePieces_.GetCell(pair.curve), surfacePieces_.GetCell(pair.surface), kMiddle);
+    return true;
+  });
 }
 
 void VekProjectionStarts::Halve(const Pair& pair, bool curve) {

@@ -940,7 +940,7 @@ static void ExpectSameInAnAlignedPart(const std::set<std::string>& wanted, bool 
 }
 
 TEST(RollingEdge, IsTheSameInAnAlignedPart) {
-  ExpectSameInAnAlignedPart({"seam of the boss", "edge of the plate", "quarter of it", "axis"}, false);
+  ExpectSameInAnAlignedPart({"seam of the boss", "edge of the plate", "quarter of it", "axis", "arch"}, false);
 }
 
 TEST(RollingEdge, VariesAlongItsOwnEdgeInAnAlignedPart) {

@@ -52,6 +52,7 @@
 #include "VekPointOnSurface.h"
 #include "VekProjectionPair.h"
 #include "VekProjectionTracks.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekSurface.h"
@@ -809,6 +810,31 @@ TEST(CurvesOnSurfaces, CurvesWithHugeLimitsAreProjectedAtOnce) {
   }
 }
 
+// However many arcs the curve and the profile of a turned surface have, no image is left out.
+TEST(CurvesOnSurfaces, ManyArcsOnManyPatchesKeepAllImages) {
+  TestModel model;
+  const auto makeSpline = [&](int arcs, auto eval) {
+    VekMathSetOfPointsND points(3);
+    for (int i = 0; i <= arcs; ++i) {
+      const VekMathPoint place = eval(i / double(arcs));
+      const double x[3] = {place[0], place[1], place[2]};
+      points.AddPoint(x);
+    }
+    return model.factory->CreateSpline(points);
+  };
+  VekCurve* const profile =
+      makeSpline(500, [](double t) { return VekMathPoint(10 + 3 * std::sin(9 * t), 0, 40 * t - 15); });
+  VekSurface* const surface =
+      model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  for (const int arcs : {20, 1000}) {
+    VekCurve* const curve =
+        makeSpline(arcs, [](double t) { return VekMathPoint(50 * t - 25, 18 + 4 * std::sin(5 * t), 3 + 6 * t); });
+    VekProjectionCrvSurGen op(model.factory, model.newest, curve, surface);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 9) << arcs;
+  }
+}
+
 // A line that crosses the axis of a cylinder has one foot on either side, also where it misses the axis by a rounding.
 TEST(CurvesOnSurfaces, LinesAcrossAnAxisHaveTwoFeet) {
   TestModel model;
@@ -1299,6 +1325,19 @@ TEST(CurvesOnSurfaces, DistancesOfManyTurns) {
     op.Run();
     ASSERT_TRUE(op.NextCurve());
     EXPECT_NEAR(op.GetDistance(), 40, 1e-3) << turns;
+  }
+}
+
+// The image of a standing helix is a ring, though at even steps it seems to stand straight.
+TEST(CurvesOnSurfaces, StandingHelixIsNoPoint) {
+  TestModel model;
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  for (const int turns : {15, 16, 32}) {
+    VekCurve* const helix = model.factory->CreateHelix(VekMathAxis(), VekMathPoint(10, 0, 0), 2, 0, Vek2PI * turns);
+    VekProjectionCrvSurGen op(model.factory, model.newest, helix, plane);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), 0) << turns;
+    EXPECT_EQ(op.GetNumberOfCurves(), 1) << turns;
   }
 }
 
