@@ -20,7 +20,7 @@
 namespace {
 
 constexpr double kFlat = 0.15;        // a piece bends by less than this part of its size
-constexpr long kMaxVisits = 1000000;  // of pairs
+constexpr long kMaxVisits = 1000000;  // of pairs of cells, which become countless; those of blocks do not
 
 double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVector*> terms) {
   double sum = 0;
@@ -191,7 +191,7 @@ bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
   if (firstDistance < maxDistance) best = std::min(best, firstDistance + epsilon_);
   waiting_.clear();
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, best);
-  for (long visits = 0; !waiting_.empty() && visits < kMaxVisits; ++visits) {
+  for (long visits = 0, ofCells = 0; !waiting_.empty() && ofCells < kMaxVisits; ++visits) {
     VekMathInterruption::Check();
     const Pair pair = waiting_.front();
     std::pop_heap(waiting_.begin(), waiting_.end());
@@ -202,6 +202,7 @@ bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
         visits < kPatience ? 0.1 * epsilon_ : std::min(0.1 * resolution_, epsilon_ * double(visits) / kPatience);
     if (isFound && pair.bound >= best - allowance) break;
     if (pair.curve >= 0 && pair.surface >= 0) {
+      ++ofCells;
       // Then a pair is not halved either, where a descent finds its only minimum.
       bool isFlat = false;
       int ends[2];
@@ -277,11 +278,12 @@ std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
   if (curvePieces_.IsEmpty()) return found;
   waiting_.clear();
   Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, maxDistance);
-  for (long visits = 0; !waiting_.empty() && visits < kMaxVisits; ++visits) {
+  for (long ofCells = 0; !waiting_.empty() && ofCells < kMaxVisits;) {
     VekMathInterruption::Check();
     const Pair pair = waiting_.back();  // the order does not matter
     waiting_.pop_back();
     if (pair.curve >= 0 && pair.surface >= 0) {
+      ++ofCells;
       bool isFlat;
       int ends[2];
       if (!MayHoldMinimum(pair, isFlat, ends)) continue;

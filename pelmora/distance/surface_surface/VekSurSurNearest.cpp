@@ -20,7 +20,7 @@
 namespace {
 
 constexpr double kFlat = 0.15;        // a piece bends by less than this part of its size
-constexpr long kMaxVisits = 1000000;  // of pairs
+constexpr long kMaxVisits = 1000000;  // of pairs of cells, which become countless; those of blocks do not
 
 // Returns whether a piece bends little for its size in space. That also holds for some pieces about a pole, though
 // their parameters degenerate.
@@ -203,7 +203,7 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
   const bool isFirstAllowed = GetCost(first) <= limit;
   if (isFirstAllowed) limit = std::min(limit, GetCost(first) + epsilon_);
   Push(VekSurfacePieces::kAll, VekSurfacePieces::kAll, limit);
-  for (long visits = 0; !waiting_.empty() && visits < kMaxVisits; ++visits) {
+  for (long visits = 0, ofCells = 0; !waiting_.empty() && ofCells < kMaxVisits; ++visits) {
     VekMathInterruption::Check();
     const Pair pair = waiting_.front();
     std::pop_heap(waiting_.begin(), waiting_.end());
@@ -214,6 +214,7 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
         visits < kPatience ? 0.1 * epsilon_ : std::min(0.1 * resolution_, epsilon_ * double(visits) / kPatience);
     if (isFound && pair.bound >= limit - allowance) break;
     if (pair.pieces[0] >= 0 && pair.pieces[1] >= 0) {
+      ++ofCells;
       bool isFlat, isEnd[2][4];
       if (!MayHoldBest(pair, sign_ > 0 && pair.bound <= 0, isFlat, isEnd)) continue;
       if (isFound && visits > kPatience / 10) {

@@ -8,6 +8,7 @@
 #include "VekPatchBlock.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -132,6 +133,25 @@ void SetBoundsOfBentCell(Cell& cell, const double* sizes, const double* reach) {
   }
 }
 
+// An extruded surface is defined far beyond its limits. Its box is a profile, moved along a straight line.
+void CutToLimits(const VekTabulatedCylinder& surface, double low, double high, VekSurfacePieces::Block& block) {
+  constexpr double kRounding = 1e-14;
+  VekMathVector direction;
+  surface.GetDirection(direction);
+  VekSurLimits whole;
+  surface.GetPatchLimits(block.first[0], block.first[1], whole);
+  if (whole.IsEmpty()) return;
+  double u0, u1, v0, v1;
+  whole.GetExtremities(u0, v0, u1, v1);
+  const double margin = kRounding * (std::fabs(v0) + std::fabs(v1));
+  for (int k = 0; k < 3; ++k) {
+    const double along = direction * block.axes[k];
+    const double fromLow = along * (low - v0), fromHigh = along * (high - v1);
+    block.low[k] += std::max(0.0, (along > 0 ? fromLow : fromHigh) - margin);
+    block.high[k] += std::min(0.0, (along > 0 ? fromHigh : fromLow) + margin);
+  }
+}
+
 }  // namespace
 
 VekSurfacePieces::VekSurfacePieces(const VekSurface& surface, const VekSurLimits& limits)
@@ -192,6 +212,8 @@ int VekSurfacePieces::AddBlock(const VekPatchBlock& patches) {
     const VekPatchBlock::Box& box = block.patches->GetBox();
     std::copy(box.axes, box.axes + 3, block.axes);
     std::copy(box.low, box.low + 3, block.low), std::copy(box.high, box.high + 3, block.high);
+    if (surface_.IsATypeOf(VekTabulatedCylinder::kType))
+      CutToLimits(static_cast<const VekTabulatedCylinder&>(surface_), low_[1], high_[1], block);
   } else {
     std::fill(block.low, block.low + 3, -kHuge), std::fill(block.high, block.high + 3, kHuge);
   }

@@ -79,6 +79,7 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
   const VekMathPoint p(rows);
   const VekMathVector along(rows + 3);
   node.speed = along.Norm();
+  node.place = p;
   constexpr int kMost = 40;
   for (int k = 0; k < 2; ++k) node.uv[k] = std::clamp(node.uv[k], low[k], high[k]);
   double former = HUGE_VAL;
@@ -297,6 +298,9 @@ void VekCrvSurFollower::Follow(const VekCrvSurNode& start, Walk& walk) {
 bool VekCrvSurFollower::IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& b) const {
   const double step = b.local - a.local, length = std::fabs(step) * std::max(a.speed, b.speed);
   if (length <= 0.01 * tolerance_) return true;
+  // A curve that winds may look the same after whole or half turns.
+  constexpr double kLeastWay = 0.25;  // of its length
+  if (a.place.DistanceTo(b.place) < kLeastWay * length) return false;
   if (std::fabs(b.height - a.height - 0.5 * step * (a.rise + b.rise)) > 0.05 * tolerance_) return false;
   double miss = 0;
   for (int k = 0; k < 2; ++k)

@@ -27,6 +27,7 @@ struct VekCrvSurNode {
   double over[2] = {0, 0};   // by how much (u, v) would go beyond the limits
   double drift = 0;          // of half the squared distance along w
   double speed = 0;          // of the curve
+  VekMathPoint place;        // of the curve
   double size[2] = {0, 0};   // length of a unit of u and of v
   double span[2] = {0, 0};   // by how much u and v can change over a unit of length
 };

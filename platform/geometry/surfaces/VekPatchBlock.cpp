@@ -59,6 +59,14 @@ const VekPatchBlock::Box& VekPatchBlock::GetBox() const {
     axes[0].Normalize();
     axes[2].Normalize();
     axes[1] = axes[2] ^ axes[0];
+    // An endless strip is thin only across its straight lines, also where its profile is not perpendicular to them.
+    constexpr double kEndless = 1000;
+    const VekMathVector su(jet + 3), sv(jet + 6);
+    if ((high[1] - low[1]) * sv.Norm() > kEndless * (last_[0] - first_[0] + 1) * (high[0] - low[0]) * su.Norm()) {
+      axes[1] = sv;
+      axes[1].Normalize();
+      axes[0] = axes[1] ^ axes[2];
+    }
     if (std::fabs(axes[0] * axes[2]) > 1e-6)  // no tangent plane
       axes[0] = VekMathVector(1, 0, 0), axes[1] = VekMathVector(0, 1, 0), axes[2] = VekMathVector(0, 0, 1);
     VekMathInterval extents[3];

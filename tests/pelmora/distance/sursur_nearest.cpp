@@ -19,14 +19,18 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekSplineCurve.h"
 #include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/distance/VekDistanceSurSur.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -249,6 +253,28 @@ TEST(SurfaceSurfaceDistance, IsFoundBetweenManyPatchesThatRunAlongside) {
       VekCreateDistance(model.factory, model.newest, makeSheet(0), makeSheet(3), VekAbsoluteMinDist, VekSkillRunNow));
   ASSERT_TRUE(op->NextPoint());
   EXPECT_NEAR(op->GetDistance(), 3 / std::hypot(1, 0.3), 1e-4);
+}
+
+// Extruded surfaces are defined far beyond their limits, and their profiles need not be level.
+TEST(SurfaceSurfaceDistance, IsFoundBetweenExtrudedProfilesOfManyArcs) {
+  TestModel model;
+  const auto makeWall = [&](int arcs, double height, bool isAcross) {
+    VekMathSetOfPointsND points(3);
+    for (int i = 0; i <= arcs; ++i) {
+      const double t = double(i) / arcs, along = 100 * t - 50, aside = 25 * std::sin(9 * t);
+      const double place[] = {isAcross ? aside : along, isAcross ? along : aside, height + 3 * std::sin(4 * t)};
+      points.AddPoint(place);
+    }
+    VekCurve* const profile = model.factory->CreateSpline(points);
+    return model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(kZ), -20, 20);
+  };
+  const auto getDistance = [&](int arcs, double height) {
+    const Operator op(VekCreateDistance(model.factory, model.newest, makeWall(arcs, 0, false),
+                                        makeWall(arcs * 3 / 2, height, true), VekAbsoluteMinDist, VekSkillRunNow));
+    return op->GetAbsoluteMinDistance();
+  };
+  EXPECT_NEAR(getDistance(1000, 0), 0, 1e-9);
+  EXPECT_NEAR(getDistance(1000, 70), getDistance(60, 70), 1e-3);
 }
 
 // Parts of turns about one axis are nearest in a common half plane and where their ends face each other, and farthest

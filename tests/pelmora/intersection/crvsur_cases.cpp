@@ -534,6 +534,18 @@ TEST(CurveSurface, GrazingCrossingsBoundAStretch) {
   }
 }
 
+// A spring begins on the plane that cuts it along its axis, and comes back there after each half turn.
+TEST(CurveSurface, SpringsCrossAPlaneTwiceInEachTurn) {
+  Model model;
+  const VekPlane* plane = model.factory->CreatePlane(VekMathPlane(model.P(0, 0, 0), kX, kZ));
+  for (const int turns : {16, 30, 64, 100}) {
+    const VekCurve* spring = model.factory->CreateHelix(VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), model.P(10, 0, 0),
+                                                        24. / turns, 0, turns * Vek2PI);
+    const Operator op(VekCreateIntersection(model.factory, model.newest, spring, plane, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 2 * turns + 1);
+  }
+}
+
 TEST(CurveSurface, BordersOfStretchesArePointsOnDemand) {
   Model model;
   const VekMathAxis axis(model.P(0, 0, 0), kX, kY, kZ);
