@@ -1,10 +1,83 @@
 #include "VekSurfaceCells.h"
 
 #include <algorithm>
+#include <optional>
+#include <unordered_map>
 
 #include "VekMathInterval.h"
 #include "VekPatchBlock.h"
 #include "VekSurface.h"
+
+namespace {
+
+struct Axes {
+  VekMathVector axis[3];
+  double steadiness = 0;  // of the first one, up to 1
+};
+
+// The hulls of blocks of patches along other axes than those of the model. Each is made at first use.
+class TurnedHulls {
+ public:
+  TurnedHulls(const VekSurface* surface, const Axes& axes) : surface_(surface), axes_(axes) {}
+  const VekMathBox& Get(const VekPatchBlock& block) {
+    const auto known = hulls_.find(&block);
+    if (known != hulls_.end()) return known->second;
+    VekMathBox hull;
+    if (block.IsSinglePatch() || surface_->IsATypeOf(VekNurbsSurfaceType)) {
+      VekMathInterval x[3];
+      surface_->GetHullExtents(block.GetFirst(0), block.GetFirst(1), block.GetLast(0), block.GetLast(1), 3, axes_.axis,
+                               x);
+      if (std::all_of(x, x + 3, [](const VekMathInterval& extent) { return extent.GetMin() <= extent.GetMax(); }))
+        hull.SetExtremities(x[0].GetMin(), x[0].GetMax(), x[1].GetMin(), x[1].GetMax(), x[2].GetMin(), x[2].GetMax());
+    } else {
+      hull = Get(block.GetHalf(0));
+      hull.AddInside(Get(block.GetHalf(1)));
+    }
+    return hulls_[&block] = hull;
+  }
+
+ private:
+  const VekSurface* const surface_;
+  const Axes& axes_;
+  std::unordered_map<const VekPatchBlock*, VekMathBox> hulls_;
+};
+
+// The first axis runs along that parameter of the surface whose lines turn less: an extruded one is thin across it.
+Axes GetOwnAxes(const VekSurface& surface, const int* first, const int* last) {
+  constexpr int kSamples = 6;  // in each direction
+  VekMathVector sums[2];
+  int count = 0;
+  for (int m = 0; m < kSamples * kSamples; ++m) {
+    const int i = first[0] + (last[0] - first[0]) * (m / kSamples) / (kSamples - 1),
+              j = first[1] + (last[1] - first[1]) * (m % kSamples) / (kSamples - 1);
+    VekSurLimits limits;
+    surface.GetPatchLimits(i, j, limits);
+    if (limits.GetState()) continue;
+    double low[2], high[2], jet[9];
+    limits.GetExtremities(low[0], low[1], high[0], high[1]);
+    surface.EvalJet(i, j, 0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1]), 1, jet);
+    ++count;
+    for (int d = 0; d < 2; ++d) {
+      const VekMathVector along(jet + 3 + 3 * d);
+      if (along.Norm() > 0) sums[d] += along * (1 / along.Norm());
+    }
+  }
+  const int steady = sums[1].Norm() > sums[0].Norm();
+  const double length = sums[steady].Norm();
+  Axes axes;
+  if (!(length > 0)) return axes;
+  axes.steadiness = length / count;
+  axes.axis[0] = sums[steady] * (1 / length);
+  VekMathVector across = axes.axis[0] ^ sums[1 - steady];
+  constexpr double kLeast = 1e-3;
+  for (int k = 0; k < 3 && !(across.Norm() > kLeast); ++k)  // a closed surface may run in all directions alike
+    across = axes.axis[0] ^ VekMathVector(k == 0, k == 1, k == 2);
+  axes.axis[2] = across * (1 / across.Norm());
+  axes.axis[1] = axes.axis[2] ^ axes.axis[0];
+  return axes;
+}
+
+}  // namespace
 
 VekSurfaceCells::VekSurfaceCells(const VekSurface* surface, const VekSurLimits& limits, int fixed, double value)
     : surface_(surface), fixed_(fixed) {
@@ -101,7 +174,22 @@ std::vector<VekBoxTree::Pair> VekSurfaceCells::FindNear(VekSurfaceCells& a, VekS
   const int few = a.GetSize() > b.GetSize();
   std::vector<Both> open = {{{&a.surface_->GetBasicSurface()->GetPatchBlock(),  //
                               &b.surface_->GetBasicSurface()->GetPatchBlock()}}};
+  // Boxes along the axes of the model hold a long slanting surface badly. When too many of them meet, those along its
+  // own axes are worth their making.
+  constexpr size_t kManyForEach = 8;
+  const size_t many = kManyForEach * (a.known_.size() + b.known_.size());
+  size_t visited = 0;
+  Axes axes;
+  std::optional<TurnedHulls> turned[2];
   while (!open.empty()) {
+    if (++visited == many) {
+      for (const VekSurfaceCells* sheet : sheets) {
+        const Axes own = GetOwnAxes(*sheet->surface_->GetBasicSurface(), sheet->firstPatch_, sheet->lastPatch_);
+        if (own.steadiness > axes.steadiness) axes = own;
+      }
+      for (int k = 0; k < 2 && axes.steadiness > 0; ++k)
+        turned[k].emplace(sheets[k]->surface_->GetBasicSurface(), axes);
+    }
     const Both both = open.back();
     open.pop_back();
     if (a.IsBeside(*both.blocks[0]) || b.IsBeside(*both.blocks[1])) continue;
@@ -117,6 +205,9 @@ std::vector<VekBoxTree::Pair> VekSurfaceCells::FindNear(VekSurfaceCells& a, VekS
     }
     const bool areSingle = counts[0] == 1 && counts[1] == 1;
     if (haveHulls && !areSingle && !both.blocks[0]->GetHull().IsIntersecting(both.blocks[1]->GetHull(), distance))
+      continue;
+    if (haveHulls && turned[0] &&
+        !turned[0]->Get(*both.blocks[0]).IsIntersecting(turned[1]->Get(*both.blocks[1]), distance))
       continue;
     // A patch of the smaller surface is refined at once: a plane whose box meets many patches crosses few of them.
     if (haveHulls && !areSingle && counts[few] == 1 &&

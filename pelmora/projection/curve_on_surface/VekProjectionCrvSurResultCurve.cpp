@@ -176,12 +176,12 @@ bool VekProjectionCrvSurResultCurve::IsClosed() const {
          start.DistanceTo(pair_->EvalFoot(middle)) > pair_->resolution;
 }
 
-// Whether the image runs along a line of the parameter plane, without turning back.
-bool VekProjectionCrvSurResultCurve::IsStraight() const {
+// Whether the image runs along a line of the parameter plane, without turning back; `tolerance` in resolutions.
+bool VekProjectionCrvSurResultCurve::IsStraight(double tolerance) const {
   const int n = track_->GetNumberOfPoints();
   const double *a = (*track_)[0], *b = (*track_)[n - 1];
   const double chord[2] = {(b[0] - a[0]) * pair_->speed[0], (b[1] - a[1]) * pair_->speed[1]};
-  const double length = std::hypot(chord[0], chord[1]), allowed = kStraightTolerance * pair_->resolution;
+  const double length = std::hypot(chord[0], chord[1]), allowed = tolerance * pair_->resolution;
   if (length <= pair_->resolution) return false;
   double former = 0;
   const auto isOnLine = [&](const double* x) {
@@ -311,17 +311,20 @@ VekPCurve* VekProjectionCrvSurResultCurve::CopyOwnImage() {
   return image;
 }
 
+VekPCurve* VekProjectionCrvSurResultCurve::CreatePLine() {
+  VekSurface* const surface = pair_->surface;
+  const double *a = (*track_)[0], *b = (*track_)[track_->GetNumberOfPoints() - 1];
+  VekTemporary<VekPCurve> line(
+      pair_->factory->CreatePLine(surface->CreateParam(a[0], a[1]), surface->CreateParam(b[0], b[1]), surface));
+  if (!line) return nullptr;
+  line_ = {line->GetLimits().GetLowParam(), line->GetLimits().GetHighParam()};
+  return line.release();
+}
+
 VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
   VekSurface* const surface = pair_->surface;
   const int n = track_->GetNumberOfPoints();
-  if (IsStraight()) {
-    const double *a = (*track_)[0], *b = (*track_)[n - 1];
-    VekTemporary<VekPCurve> line(
-        pair_->factory->CreatePLine(surface->CreateParam(a[0], a[1]), surface->CreateParam(b[0], b[1]), surface));
-    if (!line) return nullptr;
-    line_ = {line->GetLimits().GetLowParam(), line->GetLimits().GetHighParam()};
-    return line.release();
-  }
+  if (IsStraight(kStraightTolerance)) return CreatePLine();
   if (VekPCurve* const image = CopyOwnImage()) return image;
   arcs_ = std::make_unique<Arcs>();
   auto& [params, points, first, second, interpol] = *arcs_;
@@ -340,6 +343,11 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
     if (interpol->Run(*track_, params, points, first, second) != 0) continue;
     error_ = interpol->GetWorstError();
     if (error_ <= pair_->resolution) break;
+  }
+  // The image of a rim of many arcs may wind about the border, by next to nothing, more often than arcs can follow.
+  if (params.GetNumberOfPoints() < 2 && IsStraight(kArcTolerance)) {
+    arcs_.reset();
+    return CreatePLine();
   }
   // Close beside a pole an arc may leave the branch altogether. Where the whole curve is near the surface, its distance
   // to the image shows that.

@@ -41,7 +41,8 @@ class VekProjectionCrvSurResultCurve {
 
  private:
   double MeasureDistance() const;
-  bool IsStraight() const;
+  bool IsStraight(double tolerance) const;
+  VekPCurve* CreatePLine();
   VekPCurve* CreatePCurve();
   VekPCurve* CopyOwnImage();  // null when the curve has none
   template <class Visit>

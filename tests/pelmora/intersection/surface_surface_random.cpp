@@ -2,15 +2,21 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <ctime>
 #include <memory>
 
 #include "DenseIntersection.h"
 #include "RandomSurfaces.h"
 #include "TestModel.h"
+#include "VekMathDirection.h"
 #include "VekMathPoint.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekSetOfSurParams.h"
+#include "VekSplineCurve.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
@@ -108,4 +114,33 @@ TEST(SurfaceSurface, CurvesAreFoundFromAPlaceOnThem) {
       }
     }
   EXPECT_GT(tried, 40);
+}
+
+TEST(SurfaceSurface, SlantingWallsMeetAsSoonAsUprightOnes) {
+  const VekMathVector upright[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
+                      slanting[] = {{2. / 3, -2. / 3, 1. / 3}, {1. / 3, 2. / 3, 2. / 3}, {-2. / 3, -1. / 3, 2. / 3}};
+  double times[2];
+  for (int k = 0; k < 2; ++k) {
+    const TestModel m;
+    const auto& [x, y, z] = k ? slanting : upright;
+    VekSurface* walls[2];
+    for (int i = 0; i < 2; ++i) {
+      constexpr int kArcs = 1000;
+      VekMathSetOfPointsND points(3);
+      for (int n = 0; n <= kArcs; ++n) {
+        const double along = 100. * n / kArcs - 50, aside = 20 * std::sin(0.06 * along + i);
+        const VekMathPoint p = VekMathPoint() + (i ? aside : along) * x + (i ? along : aside) * y;
+        const double row[] = {p[0], p[1], p[2]};
+        points.AddPoint(row);
+      }
+      VekCurve* const road = m.factory->CreateSpline(points);
+      walls[i] = m.factory->CreateTabulatedCylinder(road, road->GetLimits(), VekMathDirection(z), -20, 20);
+    }
+    const std::clock_t start = std::clock();
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, walls[0], walls[1], VekSkillRunNow));
+    times[k] = double(std::clock() - start);
+    EXPECT_EQ(op->GetNumberOfCurves(), 1);
+  }
+  EXPECT_LT(times[1], 30 * times[0]);
 }

@@ -16,6 +16,7 @@
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
@@ -833,6 +834,35 @@ TEST(CurvesOnSurfaces, ManyArcsOnManyPatchesKeepAllImages) {
     op.Run();
     EXPECT_EQ(op.GetNumberOfCurves(), 9) << arcs;
   }
+}
+
+// A spline through places on the rim of a surface winds about it, so closely that some images are hardly off the
+// border.
+TEST(CurvesOnSurfaces, RimsThatWindAboutABorderHaveAllTheirCurves) {
+  constexpr double kSize = 200;
+  constexpr int kPlaces = 60;
+  TestModel model;
+  const auto eval = [](double t, double side, double up) {
+    const double y = 22 * std::sin(5 * t) + 5 * std::sin(13 * t),
+                 slope = (110 * std::cos(5 * t) + 65 * std::cos(13 * t)) / 100, length = std::hypot(1, slope);
+    return VekMathPoint((100 * t - 50 - side * slope / length) * kSize, (y + side / length) * kSize,
+                        (up + 3 * std::sin(4 * t)) * kSize);
+  };
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i <= kPlaces; ++i) {
+    const VekMathPoint place = eval(i / double(kPlaces), 3, 1);
+    const double x[3] = {place[0], place[1], place[2]};
+    places.AddPoint(x);
+  }
+  VekCurve* const rim = model.factory->CreateSpline(places);
+  VekSurface* const road = MakeSplineSurface(
+      model.factory, [&](double u, double v) { return eval(u, 6 * v - 3, 0.5 + 0.3 * v); }, 140 * kSize, 6 * kSize,
+      kPlaces, 5);
+  const VekMathDirection up(0, 0, 1);
+  VekProjectionCrvSurGen op(model.factory, model.newest, road, road->GetLimits(), rim, rim->GetLimits(), &up);
+  op.Run();
+  EXPECT_GT(op.GetNumberOfCurves(), 1);
+  for (int i = 0; op.NextCurve(); ++i) EXPECT_TRUE(op.GetPCurve()) << i;
 }
 
 // A line that crosses the axis of a cylinder has one foot on either side, also where it misses the axis by a rounding.

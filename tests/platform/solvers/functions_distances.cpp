@@ -12,6 +12,7 @@
 #include "VekMathAttrList.h"
 #include "VekMathAttrString.h"
 #include "VekMathConstants.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval2D.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPointsND.h"
@@ -255,6 +256,32 @@ TEST(CurvePairs, FindCrossingsOfSmallCurvesFarAway) {
     }
   EXPECT_EQ(found.GetNumberOfPoints(), crossings);
   EXPECT_GE(crossings, 1);
+}
+
+// No halving parts curves that run side by side, far apart and all but in parallel.
+TEST(CurvePairs, FindTheNearestPlaceOfParallelsWithoutHalving) {
+  constexpr double kNearest = 0.02;
+  const auto arc = [](double radius, double shift, double phase) {  // a coordinate
+    return Formula(
+        [=](double t, double* j) {
+          j[0] = radius * std::sin(t + phase) - shift * std::sin(kNearest + phase);
+          j[1] = radius * std::cos(t + phase), j[2] = -radius * std::sin(t + phase);
+        },
+        Formula::Slopes);
+  };
+  const Formula x = arc(20, 0, 0), y = arc(20, 0, VekPIBY2), u = arc(23, 0.02, 0), v = arc(23, 0.02, VekPIBY2);
+  const VekMathFunctionX *first[2] = {&x, &y}, *second[2] = {&u, &v};
+  const VekMathSquareDistXYs distance(2, first, second, nullptr);
+  VekMathAttrDoubleValue limit("LimitValue", 9.1);
+  VekMathAttrList attributes(&limit);
+  VekMathSetOfPointsND found(2);
+  static int questions;  // one in many steps
+  questions = 0;
+  const VekMathInterruption counting([](int, int) -> unsigned char { return ++questions, 0; });
+  EXPECT_EQ(distance.Minimize(VekMathInterval2D({0, 0.05}, {0, 0.05}), found, &attributes, nullptr), VekMathOK);
+  ASSERT_EQ(found.GetNumberOfPoints(), 1);
+  EXPECT_NEAR(found[0][0], kNearest, 1e-4);
+  EXPECT_LE(questions, 1);
 }
 
 }  // namespace

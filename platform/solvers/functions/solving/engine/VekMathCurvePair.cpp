@@ -362,15 +362,22 @@ class Search {
     if (!IsShared(at)) selection_.Add(at.x, at.y);
   }
 
-  // Whether all of an arc keeps so near to another one that halving both would not part them soon.
+  // Whether all of an arc keeps so near to another one that halving both would not part them soon, or keeps the same
+  // distance from it, which is large compared with the arc.
   static bool RunsBeside(const VekMathPolynomialArcs& along, const Arc& arc, const VekMathPolynomialArcs& beside,
                          const Arc& other) {
-    constexpr double kNear = 0.02;  // of its length
+    constexpr double kNear = 0.02, kSame = 1e-4;  // of its length: the distance, and how much it changes
     double square = 0.0, t;
     for (int i = 0; i < along.GetCoordinates(); ++i) square += std::pow(arc.b[i][arc.degree] - arc.b[i][0], 2);
     const Valley valley(along, arc, beside, other, 1.0);
-    for (const double s : {0.0, 1.0, 0.5})
-      if (2.0 * valley.FindNearest(s, t).value > kNear * kNear * square) return false;
+    double least = HUGE_VAL, most = 0.0;
+    for (const double s : {0.0, 1.0, 0.5}) {
+      const double apart = 2.0 * valley.FindNearest(s, t).value;
+      least = std::min(least, apart), most = std::max(most, apart);
+      if (most > kNear * kNear * square &&
+          (least < square || std::sqrt(most) - std::sqrt(least) > kSame * std::sqrt(square)))
+        return false;
+    }
     return true;
   }
 
