@@ -34,11 +34,18 @@ struct Link {  // a curve of a chain, and whether the chain follows it
 class ChainFinder {
  public:
   ChainFinder(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves) : used_(curves.size()) {
-    std::vector<std::vector<double>> places;
+    struct Place {
+      VekMathPoint point;
+      std::array<double, 4> x;
+    };
+    std::vector<Place> places;
+    constexpr double kFar = 10;  // in resolutions: surely another place
+    const double squareFar = kFar * kFar * pair.resolution * pair.resolution;
     const auto number = [&](const double* x) {
+      const VekMathPoint point = pair.EvalPoint(x);
       for (size_t i = 0; i < places.size(); ++i)
-        if (pair.IsSamePlace(places[i].data(), x)) return i;
-      places.emplace_back(x, x + 4);
+        if (places[i].point.SquareDistanceTo(point) <= squareFar && pair.IsSamePlace(places[i].x.data(), x)) return i;
+      places.push_back({point, {x[0], x[1], x[2], x[3]}});
       isPole_.push_back(false);
       for (int k = 0; k < 4; ++k) isPole_.back() = isPole_.back() || pair.IsPole(k, x[k]);
       return places.size() - 1;
@@ -326,12 +333,22 @@ bool VekIntersectionSurSurGen::LeaveRegionsOut() {
   std::vector<double> margin;
   for (const double speed : pair.speed) margin.push_back(kBeside * pair.resolution / speed);
   RequireSearch().SetThorough(true);
-  RequireSearch().SetSharedAreas([polygons, margin](int side, const double* c, const double* h) {
+  std::vector<std::array<double, 4>> bounds;  // of each polygon
+  for (const Polygon& polygon : *polygons) {
+    const auto [u0, u1] = std::minmax_element(polygon.u.begin(), polygon.u.end());
+    const auto [v0, v1] = std::minmax_element(polygon.v.begin(), polygon.v.end());
+    bounds.push_back({*u0, *v0, *u1, *v1});
+  }
+  RequireSearch().SetSharedAreas([polygons, bounds, margin](int side, const double* c, const double* h) {
     const double wide[2] = {h[0] + margin[static_cast<size_t>(2 * side)],
                             h[1] + margin[static_cast<size_t>(2 * side + 1)]};
     int answer = -1;
-    for (size_t i = static_cast<size_t>(side); i < polygons->size(); i += 2)
-      answer = std::max(answer, (*polygons)[i].Compare(c, wide));
+    for (size_t i = static_cast<size_t>(side); i < polygons->size() && answer < 1; i += 2) {
+      const std::array<double, 4>& b = bounds[i];
+      const bool isBeside =
+          c[0] + wide[0] < b[0] || c[1] + wide[1] < b[1] || c[0] - wide[0] > b[2] || c[1] - wide[1] > b[3];
+      if (!isBeside) answer = std::max(answer, (*polygons)[i].Compare(c, wide));
+    }
     return answer;
   });
   return true;
@@ -508,9 +525,10 @@ bool VekIntersectionSurSurGen::IsPointInLoop(const double* uvrs, const VekSurSur
   const VekSurSurPair& pair = RequirePair();
   const auto holds = [&](int side) {
     Polygon polygon = MakePolygon(region, side);
-    AddHoles(polygon, pair, state_->curves, side);
     const double* const speed = pair.speed + 2 * side;
     const double margin[2] = {pair.resolution / speed[0], pair.resolution / speed[1]};
+    if (!polygon.Contains(uvrs[2 * side], uvrs[2 * side + 1], margin)) return false;
+    AddHoles(polygon, pair, state_->curves, side);
     return polygon.Contains(uvrs[2 * side], uvrs[2 * side + 1], margin);
   };
   return holds(0) || (pair.system->IsInSingularNeighbourhood(uvrs) && holds(1));

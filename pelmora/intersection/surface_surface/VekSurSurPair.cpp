@@ -108,7 +108,9 @@ bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x
     const double ratio = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
     for (int k = 0; k < 4; ++k) away[k] = x[k] - a[k] - ratio * (b[k] - a[k]);
     // A quarter of the chord is far beyond what the march allows between its points.
-    if (ComputeLength(away) > 0.25 * std::sqrt(square) + resolution) continue;
+    const double far = 0.25 * std::sqrt(square) + resolution;
+    for (int k = 0; k < 4; ++k) away[k] *= speed[k];
+    if (std::max(away[0] * away[0] + away[1] * away[1], away[2] * away[2] + away[3] * away[3]) > far * far) continue;
     const bool isNode = ratio == 0 || ratio == 1;
     bool isThere = isNode && IsSamePlace(x, ratio == 0 ? a : b);
     if (!isNode) {

@@ -329,7 +329,7 @@ int VekSurSurResultCurve::IsContaining(const double* uvrs, double tolerance) {
   GetExtremities(ends[0], ends[1]);
   const VekMathPoint p = pair_->EvalPoint(uvrs);
   for (const double* end : {ends[0], ends[1]})
-    if (pair_->IsSamePlace(uvrs, end) && p.DistanceTo(pair_->EvalPoint(end)) <= tolerance) return 1;
+    if (p.DistanceTo(pair_->EvalPoint(end)) <= tolerance && pair_->IsSamePlace(uvrs, end)) return 1;
   return pair_->IsOnTrack(*track_, uvrs) ? 2 : 0;
 }
 
