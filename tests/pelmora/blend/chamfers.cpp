@@ -217,18 +217,18 @@ TEST(Chamfers, SurroundABossOnARoof) {
     }
 }
 
+static VekSurface* Find(const AlignedPart& part, const char* name) {
+  return std::find_if(part.surfaces.begin(), part.surfaces.end(), [&](const auto& s) { return s.name == name; })->is;
+}
+
 // From a ring across to the far side of a bore, ten times as wide as its setback: there is no nearer one.
 TEST(Chamfers, MayBeWide) {
   const AlignedModels models;
   BlendModel model;
   for (const AlignedPart* const part : {&models.drawn, &models.turned}) {
-    const auto find = [&](const char* name) {
-      return std::find_if(part->surfaces.begin(), part->surfaces.end(), [&](const auto& s) { return s.name == name; })
-          ->is;
-    };
     VekChamferTool tool(model.newest, 2, 0.6, VekChamferD1A1ToolType);
     const std::vector<double> answer =
-        RunAndMeasure(*model.Create({find("cross bore"), -1}, {find("ring"), -1}, tool), 2);
+        RunAndMeasure(*model.Create({Find(*part, "cross bore"), -1}, {Find(*part, "ring"), -1}, tool), 2);
     EXPECT_EQ(answer[0], 4);  // two, and their mirror images
     EXPECT_NEAR(answer[1], 94.040, 0.01);
   }
@@ -239,12 +239,9 @@ TEST(Chamfers, SurroundADimple) {
   const AlignedModels models;
   BlendModel model;
   for (const AlignedPart* const part : {&models.drawn, &models.turned}) {
-    const auto find = [&](const char* name) {
-      return std::find_if(part->surfaces.begin(), part->surfaces.end(), [&](const auto& s) { return s.name == name; })
-          ->is;
-    };
     VekChamferTool tool(model.newest, 2, 1.5, VekChamferD1D2ToolType);
-    const std::vector<double> answer = RunAndMeasure(*model.Create({find("plate"), 1}, {find("dimple"), 1}, tool), 2);
+    const std::vector<double> answer =
+        RunAndMeasure(*model.Create({Find(*part, "plate"), 1}, {Find(*part, "dimple"), 1}, tool), 2);
     EXPECT_EQ(answer[0], 1);
     EXPECT_NEAR(answer[1], 151.47, 0.01);
   }
