@@ -173,6 +173,12 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
     int side = 0;  // of the plane
     double centre[2], radius, start, end;
   };
+  struct Reach {  // where places on the track can lie at all, and its ends in space
+    double ends[2][4], low[4], high[4];
+    VekMathPoint points[2];
+    bool Holds(const double* uvrs) const;
+  };
+  const Reach& RequireReach();
   void RecogniseShape();
   bool IsStraight() const;
   Shape RecogniseCircle(int side);
@@ -184,6 +190,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   std::unique_ptr<VekMathIntervalND> smoothPart_;         // null: the whole domain
   std::shared_ptr<VekMathImplicitSystem> contactSystem_;  // null where the surfaces cross
   int useCount_ = 1;
+  std::unique_ptr<Reach> reach_;  // of the current track; null: not measured
   std::unique_ptr<VekMathSetOfPointsND> data_[4];
   Shape shape_ = NotTested;
   bool isLine_ = false;  // known to be straight

@@ -304,8 +304,10 @@ void VekIntersectionSurSurGen::ComputeIndexes() {
   struct End {
     double x[4];
     int index;
+    VekMathPoint place;
   };
   const VekSurSurPair& pair = RequirePair();
+  const double near = 10 * pair.resolution;  // what is farther off is surely another point
   std::vector<End> ends;
   // Regions keep the numbers of their borders: a place on a border shares its number, and no other place gets it.
   for (const auto& region : state_->regions)
@@ -313,14 +315,17 @@ void VekIntersectionSurSurGen::ComputeIndexes() {
       End start, end;
       region->GetEdge(i)->GetExtremities(start.x, end.x);
       region->GetEdge(i)->GetIndexes(start.index, end.index);
+      start.place = pair.EvalPoint(start.x), end.place = pair.EvalPoint(end.x);
       ends.push_back(start), ends.push_back(end);
     }
   if (ends.empty()) state_->numberOfIndexes = 0;
   const auto number = [&](const double* x) {
-    const auto known =
-        std::find_if(ends.begin(), ends.end(), [&](const End& end) { return pair.IsSamePoint(end.x, x); });
+    const VekMathPoint place = pair.EvalPoint(x);
+    const auto known = std::find_if(ends.begin(), ends.end(), [&](const End& end) {
+      return end.place.DistanceTo(place) <= near && pair.IsSamePoint(end.x, x);
+    });
     if (known != ends.end()) return known->index;
-    ends.push_back({{x[0], x[1], x[2], x[3]}, state_->numberOfIndexes});
+    ends.push_back({{x[0], x[1], x[2], x[3]}, state_->numberOfIndexes, place});
     return state_->numberOfIndexes++;
   };
   for (VekSurSurCurveRef& curve : state_->curves) {

@@ -55,8 +55,12 @@ VekMathPoint VekSurSurPair::EvalPoint(int side, const double* x) const {
 
 VekMathPoint VekSurSurPair::EvalPoint(const double* x) const {
   VekMathInterruption::Check();  // all work on finished tracks comes by here
-  const VekMathPoint p = EvalPoint(0, x);
-  return p + (EvalPoint(1, x) - p) * 0.5;
+  if (!std::equal(x, x + 4, last_)) {
+    const VekMathPoint p = EvalPoint(0, x);
+    lastPoint_ = p + (EvalPoint(1, x) - p) * 0.5;
+    std::copy_n(x, 4, last_);
+  }
+  return lastPoint_;
 }
 
 double VekSurSurPair::ComputeGap(const double* x) const { return EvalPoint(0, x).DistanceTo(EvalPoint(1, x)); }
@@ -94,6 +98,25 @@ void VekSurSurPair::EvalOnTrack(const VekMathSetOfPointsND& track, double positi
                    : a[k] + s * (b[k] - a[k]);
 }
 
+// How far a place on a track can lie beside a chord.
+static double GetSag(double squareOfChord, double resolution) {
+  return 0.25 * std::sqrt(squareOfChord) + resolution;  // far beyond what the march allows between its points
+}
+
+double VekSurSurPair::GetReachOfTrack(const VekMathSetOfPointsND& track) const {
+  double longest = 0;
+  for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i) {
+    double square = 0;
+    for (int k = 0; k < 4; ++k) {
+      const double chord = (track[i + 1][k] - track[i][k]) * speed[k];
+      square += chord * chord;
+    }
+    longest = std::max(longest, square);
+  }
+  constexpr double kForRounding = 1.001;
+  return kForRounding * GetSag(longest, resolution);
+}
+
 bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position) const {
   // Chords stay within the sag of the march; a branch nearer than that is excluded below.
   const int n = track.GetNumberOfPoints();
@@ -107,8 +130,7 @@ bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x
     }
     const double ratio = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
     for (int k = 0; k < 4; ++k) away[k] = x[k] - a[k] - ratio * (b[k] - a[k]);
-    // A quarter of the chord is far beyond what the march allows between its points.
-    const double far = 0.25 * std::sqrt(square) + resolution;
+    const double far = GetSag(square, resolution);
     for (int k = 0; k < 4; ++k) away[k] *= speed[k];
     if (std::max(away[0] * away[0] + away[1] * away[1], away[2] * away[2] + away[3] * away[3]) > far * far) continue;
     const bool isNode = ratio == 0 || ratio == 1;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <memory>
 #include <vector>
 
@@ -46,8 +47,10 @@ class VekSurSurPair {
   // curve beside the place, not with the chords of the track. `position` receives the index of the track's point before
   // it, with the fraction of the way to the next one.
   bool IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position = nullptr) const;
-  // The distance from the chords of a track in the unknowns, which leave its curve by no more than the march allows, and
-  // the nearest place on them. Measured in space, because beside a pole the unknowns are far apart.
+  // A length: no place whose unknowns are farther from those of all points of a track lies on it.
+  double GetReachOfTrack(const VekMathSetOfPointsND& track) const;
+  // The distance from the chords of a track in the unknowns, which leave its curve by no more than the march allows,
+  // and the nearest place on them. Measured in space, because beside a pole the unknowns are far apart.
   double FindFoot(const VekMathSetOfPointsND& track, const double* x, double* nearest) const;
   // Evaluates the track itself, which bends between its points according to its vectors.
   static void EvalOnTrack(const VekMathSetOfPointsND& track, double position, double* x);
@@ -69,4 +72,9 @@ class VekSurSurPair {
   std::unique_ptr<const VekTolerance> unknownTolerance;
   std::unique_ptr<VekFunctionIntersectionSurSur> system;
   std::unique_ptr<VekFunctionContactSurSur> contactSystem;  // for curves along which the surfaces touch
+
+ private:
+  // The last place asked for: one is compared with many others.
+  mutable double last_[4] = {NAN, NAN, NAN, NAN};
+  mutable VekMathPoint lastPoint_;
 };

@@ -106,6 +106,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAt(const double* 
   if (smoothPart_) rest->SetSmoothPart(*smoothPart_);
   rest->contactSystem_ = contactSystem_, rest->isLine_ = isLine_;
   track_ = std::move(parts[0]);
+  reach_.reset();
   shape_ = NotTested;
   return rest;
 }
@@ -321,16 +322,42 @@ VekIntersectionCrossing VekSurSurResultCurve::GetTangencyType(VekSurface* surfac
 
 // --- Relations
 
+// Each place is compared with each curve, and most curves are far away.
+const VekSurSurResultCurve::Reach& VekSurSurResultCurve::RequireReach() {
+  double ends[2][4];
+  GetExtremities(ends[0], ends[1]);
+  if (reach_ && std::equal(ends[0], ends[0] + 4, reach_->ends[0]) && std::equal(ends[1], ends[1] + 4, reach_->ends[1]))
+    return *reach_;
+  reach_ = std::make_unique<Reach>();
+  for (const int end : {0, 1}) {
+    std::copy_n(ends[end], 4, reach_->ends[end]);
+    reach_->points[end] = pair_->EvalPoint(ends[end]);
+  }
+  const double margin = pair_->GetReachOfTrack(*track_);
+  for (int k = 0; k < 4; ++k) {
+    double low = 1e300, high = -1e300;
+    for (int i = 0; i < track_->GetNumberOfPoints(); ++i)
+      low = std::min(low, (*track_)[i][k]), high = std::max(high, (*track_)[i][k]);
+    reach_->low[k] = low - margin / pair_->speed[k], reach_->high[k] = high + margin / pair_->speed[k];
+  }
+  return *reach_;
+}
+
+bool VekSurSurResultCurve::Reach::Holds(const double* uvrs) const {
+  for (int k = 0; k < 4; ++k)
+    if (uvrs[k] < low[k] || uvrs[k] > high[k]) return false;
+  return true;
+}
+
 int VekSurSurResultCurve::IsContaining(const double* uvrs) { return IsContaining(uvrs, pair_->resolution); }
 
 int VekSurSurResultCurve::IsContaining(const double* uvrs, double tolerance) {
   if (!track_) return 0;
-  double ends[2][4];
-  GetExtremities(ends[0], ends[1]);
+  const Reach& reach = RequireReach();
   const VekMathPoint p = pair_->EvalPoint(uvrs);
-  for (const double* end : {ends[0], ends[1]})
-    if (p.DistanceTo(pair_->EvalPoint(end)) <= tolerance && pair_->IsSamePlace(uvrs, end)) return 1;
-  return pair_->IsOnTrack(*track_, uvrs) ? 2 : 0;
+  for (const int end : {0, 1})
+    if (p.DistanceTo(reach.points[end]) <= tolerance && pair_->IsSamePlace(uvrs, reach.ends[end])) return 1;
+  return reach.Holds(uvrs) && pair_->IsOnTrack(*track_, uvrs) ? 2 : 0;
 }
 
 int VekSurSurResultCurve::EliminateInit(VekSurSurResultPoint* start, bool checkTangent, bool checkInteriorTangent) {
@@ -340,7 +367,7 @@ int VekSurSurResultCurve::EliminateInit(VekSurSurResultPoint* start, bool checkT
   }
   double x[4], position;
   start->GetUVRS(x);
-  if (!track_ || !pair_->IsOnTrack(*track_, x, &position)) return 0;
+  if (!track_ || !RequireReach().Holds(x) || !pair_->IsOnTrack(*track_, x, &position)) return 0;
   const int last = track_->GetNumberOfPoints() - 1;
   const bool atEnd = position < 1e-9 || position > last - 1e-9;
   if ((atEnd ? checkTangent : checkInteriorTangent) && start->HasTangent()) {

@@ -67,6 +67,7 @@ void VekSurSurResultCurve::RemoveData() {
   }
   keepsCurve_ = keepsEdgeCurve_ = false;
   track_.reset();
+  reach_.reset();
   for (auto& set : data_) set.reset();
   shape_ = NotTested;
 }

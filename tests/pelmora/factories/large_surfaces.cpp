@@ -61,15 +61,17 @@ struct Counted : Surface {
 constexpr int kPatches = 60;
 
 // Patches of 10 by 10 in flat waves, around the origin.
-VekSurface* MakeSheet(VekGeoFactory* factory) {
+VekSurface* MakeSheet(VekGeoFactory* factory, double waves = 1) {
   std::vector<double> knots;
   for (int k = 0; k <= kPatches; ++k) knots.push_back(10 * k);
   VekNurbsBiparData data;
   data.u = data.v = MakeKnots(3, knots);
   const auto place = [](int i) { return 10 * (i - 0.5 * (kPatches + 2)); };
   for (int i = 0; i < kPatches + 3; ++i)
-    for (int j = 0; j < kPatches + 3; ++j)
-      data.points.insert(data.points.end(), {place(i), place(j), 2 * std::sin(0.7 * i) * std::cos(0.8 * j)});
+    for (int j = 0; j < kPatches + 3; ++j) {
+      const double height = 2 * std::sin(0.7 * waves * i) * std::cos(0.8 * waves * j);
+      data.points.insert(data.points.end(), {place(i), place(j), height});
+    }
   return VekMakeGeometry<Counted<VekNurbsSurface>>(factory, std::move(data));
 }
 
@@ -156,6 +158,21 @@ TEST(LargeSurfaces, CostWhatTheirAnswersCost) {
         EXPECT_LE(evaluations, one.most) << one.name << ", " << call << " call" << (isPart ? " on a part" : "");
       }
     }
+}
+
+// A sea between waves has many shores. Each is compared with those near it only.
+TEST(LargeSurfaces, ManyCurvesCostAsMuchEachAsFew) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  constexpr double kEarth = 3e5, kSea = 1e-3;
+  VekCylinder* const sea = m.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, 0.3 - kEarth), y, z, x), kEarth,
+                                                     -400, 400, VekPIBY2 - kSea, VekPIBY2 + kSea);
+  VekSurface* const sheet = MakeSheet(m.factory, 2);
+  evaluations = 0;
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, sea, sheet, VekSkillRunNow));
+  EXPECT_GT(op->GetNumberOfCurves(), 400);
+  EXPECT_LT(evaluations, 600 * op->GetNumberOfCurves());
 }
 
 // A wall that is 20,000 times as high as it is wide, and a line as long.
