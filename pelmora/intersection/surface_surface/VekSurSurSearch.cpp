@@ -452,16 +452,25 @@ VekSurSurSearch::Kinship VekSurSurSearch::Compare(const Cell& a, const Cell& b) 
 
 // Takes the parts along curves of contact away, so that what lies elsewhere can still be found. False when most are of
 // another kind.
-bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs,
-                                   std::vector<Find>& finds) const {
-  const size_t before = pairs.size();
+bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds) {
+  const size_t before = pairs.size(), known = contacts_.size();
+  const bool goesOn = before > kFarTooMany;
   std::erase_if(pairs, [&](const Pair& pair) {
     const Cell &a = first[pair.a], &b = second[pair.b];
     const double size = std::max({a.size[0], a.size[1], b.size[0], b.size[1]});
     constexpr double kReach = 8;  // the steps slide along the curve
-    double x[4];
-    if (!FindContact(a, b, {}, kReach * size, x, true, before > kFarTooMany) || (foldTest_ && foldTest_->IsTrivial(x)))
-      return false;
+    Contact contact{{pair.a, pair.b, goesOn}, false, {}};
+    const auto end = contacts_.begin() + static_cast<long>(known);
+    const auto same = std::lower_bound(contacts_.begin(), end, contact);
+    if (same != end && same->key == contact.key) {
+      contact = *same;
+    } else {
+      contact.isFound = FindContact(a, b, {}, kReach * size, contact.x, true, goesOn);
+      constexpr size_t kMostKept = 200000;
+      if (contacts_.size() < kMostKept) contacts_.push_back(contact);
+    }
+    const double* const x = contact.x;
+    if (!contact.isFound || (foldTest_ && foldTest_->IsTrivial(x))) return false;
     const bool isNear = std::any_of(finds.begin(), finds.end(), [&](const Find& find) {
       double away[4];
       for (int k = 0; k < 4; ++k) away[k] = find.x[k] - x[k];
@@ -471,6 +480,7 @@ bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair
     if (!isNear) Add(finds, x, true);
     return true;
   });
+  std::sort(contacts_.begin(), contacts_.end());
   return 2 * pairs.size() < before;
 }
 

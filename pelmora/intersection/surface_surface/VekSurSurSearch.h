@@ -3,6 +3,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <tuple>
 #include <vector>
 
 #include "VekMathPoint.h"
@@ -87,7 +88,7 @@ class VekSurSurSearch {
   void AddPlaceOfLine(const double* x, double near, std::vector<Find>& finds) const;
   bool IsContinuum(Sheet& first, Sheet& second, const std::vector<Pair>& pairs, const Condition& condition,
                    std::vector<Find>& places) const;
-  bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds) const;
+  bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds);
   enum Kinship { kStrangers, kNeighbours, kSame };
   Kinship Compare(const Cell& a, const Cell& b) const;  // of parts of one surface
   bool FindArea(Sheet& first, const std::vector<Pair>& pairs, std::vector<Find>& finds) const;
@@ -134,5 +135,12 @@ class VekSurSurSearch {
   double slant_[2];        // the direction of turns, in the first parameter plane
   double smallest_, contactSize_, margin_;
   std::vector<Find> touches_, approaches_;
+  struct Contact {  // which one, if any, lies beside a pair of parts
+    std::tuple<int, int, bool> key;
+    bool isFound;
+    double x[4];
+    bool operator<(const Contact& other) const { return key < other.key; }
+  };
+  std::vector<Contact> contacts_;  // sorted: when shared areas are known, most pairs are looked at again
   bool hasContinuum_ = false, hasArea_ = false, isThorough_ = false;
 };
