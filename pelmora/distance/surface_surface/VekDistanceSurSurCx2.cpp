@@ -218,7 +218,7 @@ int VekDistanceSurSurCx2::RunOperator() {
     for (int s = 0; s < 2; ++s) limits_[s] = VekGetSearchedPart(*surfaces_[s], limits_[s]);
     for (int s = 0; s < 2; ++s) {
       VekMathBox other;
-      surfaces_[1 - s]->GetBoundingBox(limits_[1 - s], other);
+      surfaces_[1 - s]->GetRoughBox(limits_[1 - s], other);
       limits_[s] = VekGetFacingPart(*surfaces_[s], limits_[s], other);
     }
   }

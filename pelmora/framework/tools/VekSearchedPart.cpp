@@ -173,12 +173,13 @@ VekSurLimits VekGetFacingPart(const VekSurface& surface, const VekSurLimits& lim
 VekCrvLimits VekGetFacingPart(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
                               const VekSurLimits& part) {
   constexpr double kEndless = 1000;  // times as long as it is wide
+  const auto winding = VekWinding::Find(curve, limits);
+  const std::unique_ptr<VekMathCurve> form(!winding && curve.HasMathCurve() ? curve.CreateMathCurve() : nullptr);
+  if (!winding && (!form || !form->IsATypeOf(VekMathCurve::kLine))) return limits;
   VekMathBox box;
-  surface.GetBoundingBox(part, box);
+  surface.GetRoughBox(part, box);
   if (box.IsEmpty()) return limits;
-  if (const auto winding = VekWinding::Find(curve, limits)) return winding->GetTurnsWithFeet(box);
-  const std::unique_ptr<VekMathCurve> form(curve.HasMathCurve() ? curve.CreateMathCurve() : nullptr);
-  if (!form || !form->IsATypeOf(VekMathCurve::kLine)) return limits;
+  if (winding) return winding->GetTurnsWithFeet(box);
   const auto& line = static_cast<const VekMathLine&>(*form);
   VekMathVector along = line.GetDirection();
   const VekSurface& basic = *surface.GetBasicSurface();

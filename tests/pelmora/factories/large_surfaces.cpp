@@ -21,11 +21,14 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPlane.h"
+#include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/distance/VekDistanceCrvSur.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
+#include "pelmora/distance/VekDistanceSurSur.h"
 #include "pelmora/distance/VekProjectionPtSur.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -90,6 +93,7 @@ TEST(LargeSurfaces, CostWhatTheirAnswersCost) {
   VekPlane* const plane = f->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0.2, 1, 0), z));
   plane->SetLimits(VekSurLimits(-900, -50, 900, 50, plane->GetParamReference()));
   VekCylinder* const boss = f->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, z), 6, -10, 15, 0, Vek2PI);
+  VekSphere* const ball = f->CreateSphere(VekMathAxis(VekMathPoint(3, 2, 12), x, y, z), 5);
   const struct {
     const char* name;
     int answers;
@@ -101,6 +105,18 @@ TEST(LargeSurfaces, CostWhatTheirAnswersCost) {
          const std::unique_ptr<VekDistanceMinPtSur> op(
              VekCreateDistanceMin(f, m.newest, above, sheet, 0, VekSkillRunNow));
          return op->GetMinDistance() > 0 ? 1 : 0;
+       }},
+      {"the distance of a curve", 1, 500,
+       [&] {
+         const std::unique_ptr<VekDistanceCrvSur> op(
+             VekCreateDistance(f, m.newest, arc, sheet, VekAbsoluteMinDist, VekSkillRunNow));
+         return op->GetMinDistance() > 0 ? 1 : 0;
+       }},
+      {"the distance of a ball", 1, 1800,
+       [&] {
+         const std::unique_ptr<VekDistanceSurSur> op(
+             VekCreateDistance(f, m.newest, ball, sheet, VekAbsoluteMinDist, VekSkillRunNow));
+         return op->GetAbsoluteMinDistance() > 0 ? 1 : 0;
        }},
       {"a foot", 1, 800,
        [&] {
