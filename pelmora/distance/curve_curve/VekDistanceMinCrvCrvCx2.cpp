@@ -44,10 +44,11 @@ static double FindNearestKnots(const VekCurve* const curves[2], const VekCrvLimi
   for (int i = 0; i < 2; ++i) first[i] = limits[i].GetLow().GetArc() + 1, last[i] = limits[i].GetHigh().GetArc();
   if (last[0] < first[0] || last[1] < first[1] || long(last[0] - first[0] + 1) * (last[1] - first[1] + 1) < kMany)
     return known;
-  for (int i = first[0]; i <= last[0]; ++i) {
-    const VekMathPoint knot = curves[0]->EvalPoint(curves[0]->CreateParam(0, i));
-    curves[1]->VisitArcsNear(knot, first[1], last[1], known, [&](int k) {
-      known = std::min(known, knot.SquareDistanceTo(curves[1]->EvalPoint(curves[1]->CreateParam(0, k))));
+  const int few = last[0] - first[0] < last[1] - first[1] ? 0 : 1, many = 1 - few;
+  for (int i = first[few]; i <= last[few]; ++i) {
+    const VekMathPoint knot = curves[few]->EvalPoint(curves[few]->CreateParam(0, i));
+    curves[many]->VisitArcsNear(knot, first[many], last[many], known, [&](int k) {
+      known = std::min(known, knot.SquareDistanceTo(curves[many]->EvalPoint(curves[many]->CreateParam(0, k))));
       return true;
     });
   }

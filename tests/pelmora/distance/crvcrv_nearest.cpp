@@ -23,6 +23,7 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekSplineCurve.h"
+#include "VekSplineData.h"
 #include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
 #include "pelmora/distance/VekDistanceMinMaxCrvCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -246,4 +247,35 @@ TEST(CurveDistance, HasMaximaAndLocalExtremaToo) {
                                VekDistanceMinMaxCrvCrv::LocalExtrema);
     op.Run();
   });
+}
+
+// Wherever the short one comes first.
+TEST(CurveDistance, OfAShortCurveLooksAtFewArcsOfALongOne) {
+  static int evaluations;
+  struct Counted : VekSplineCurve {
+    using VekSplineCurve::VekSplineCurve;
+    void EvalLocal(int arc, double t, int order, double* jet) const override {
+      ++evaluations;
+      VekSplineCurve::EvalLocal(arc, t, order, jet);
+    }
+  };
+  Model m;
+  const auto wave = [&](int arcs, double height) {
+    VekMathSetOfPointsND points(3);
+    for (int i = 0; i <= arcs; ++i) {
+      const double row[] = {8 * (i - 0.5 * arcs), 3 * std::sin(0.9 * i), height};
+      points.AddPoint(row);
+    }
+    constexpr int kColumns[] = {0, 1, 2};
+    return VekMakeGeometry<Counted>(
+        m.factory, VekSplineData::Interpolate(points, kColumns, 3, nullptr, m.factory->GetToleranceObject()));
+  };
+  VekCurve *const road = wave(1000, 0), *const bridge = wave(4, 5);
+  for (const bool isFirst : {true, false}) {
+    evaluations = 0;
+    const std::unique_ptr<VekDistanceMinCrvCrv> op(
+        VekCreateDistanceMin(m.factory, m.newest, isFirst ? road : bridge, isFirst ? bridge : road, VekSkillRunNow));
+    EXPECT_LE(op->GetDistance(), 5.2);
+    EXPECT_LT(evaluations, 300);
+  }
 }
