@@ -11,6 +11,7 @@
 #include "VekGeoOpTimer.h"
 #include "VekKeepOneOfEach.h"
 #include "VekLocked.h"
+#include "VekMathAxis.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
@@ -24,7 +25,9 @@
 #include "VekPointOnSurface.h"
 #include "VekRestore.h"
 #include "VekSearchedPart.h"
+#include "VekSphere.h"
 #include "VekTolerance.h"
+#include "pelmora/distance/VekDistanceMinPtSurImp.h"
 #include "pelmora/distance/VekEquationDistanceSurPln.h"
 #include "pelmora/distance/VekEquationDistanceSurSur.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -290,12 +293,52 @@ VekSurSurNearest VekDistanceSurSurCx2::MakeSearch(const VekMathVector& only) {
   return search;
 }
 
+// The nearest place to a whole ball is the one to its centre, as long as that lies outside. False for other surfaces.
+bool VekDistanceSurSurCx2::FindNearestOfBall(VekSurSurPlaces& nearest) const {
+  for (const int s : {0, 1}) {
+    const VekSurface *const ball = surfaces_[s]->GetBasicSurface(), *const other = surfaces_[1 - s]->GetBasicSurface();
+    if (!ball->IsATypeOf(VekSphere::kType)) continue;
+    constexpr double kWhole = 1 - 1e-12;
+    double low[2], high[2], first[2], last[2];
+    searched_[s].GetExtremities(low[0], low[1], high[0], high[1]);
+    ball->GetMaxLimits().GetExtremities(first[0], first[1], last[0], last[1]);
+    if (high[0] - low[0] < kWhole * (last[0] - first[0]) || high[1] - low[1] < kWhole * (last[1] - first[1])) continue;
+    VekMathAxis axis;
+    static_cast<const VekSphere*>(ball)->GetAxis(axis);
+    VekMathPoint place = axis.GetOrigin();
+    const double radius = static_cast<const VekSphere*>(ball)->GetRadius();
+    for (const int on : {1 - s, s}) {  // first from the centre to the other surface, then back
+      VekDistanceMinPtSurImp foot(GetFactory(), configuration_.Get(), place, on == s ? ball : other);
+      foot.SetLimits(searched_[on]);
+      foot.SetBorderSolutionMode(true);
+      foot.Run();
+      if (!foot.NextPoint()) return false;
+      if (on != s && foot.GetDistance() <= radius + GetModelTolerance().Resolution()) return false;
+      foot.GetSurParam().GetParams(nearest.x[2 * on], nearest.x[2 * on + 1]);
+      const VekMathPoint there = (on == s ? ball : other)->EvalPoint(foot.GetSurParam());
+      nearest.squareDistance = place.SquareDistanceTo(there);
+      place = there;
+    }
+    return true;
+  }
+  return false;
+}
+
+bool VekDistanceSurSurCx2::FindNearest(double reach, VekSurSurPlaces& nearest) {
+  if (!WantsAll() && FindNearestOfBall(nearest)) return nearest.squareDistance <= reach * reach;
+  return MakeSearch(VekMathVector()).FindBest(reach, nearest);
+}
+
 void VekDistanceSurSurCx2::Search(const VekFacingStrips& strips) {
-  VekSurSurNearest search = MakeSearch(VekMathVector());
   const double reach = 4 * GetModelTolerance().ModelSize();
   std::vector<VekSurSurPlaces> found;
-  if (VekSurSurPlaces best; search.FindBest(reach, best)) found.push_back(best);
-  if (WantsAll()) found = KeepOneOfEach(search.FindAll(reach, found), VekMathVector());
+  if (VekSurSurPlaces best; WantsLeast() && !WantsAll()) {
+    if (FindNearest(reach, best)) found.push_back(best);
+  } else {
+    VekSurSurNearest search = MakeSearch(VekMathVector());
+    if (search.FindBest(reach, best)) found.push_back(best);
+    if (WantsAll()) found = KeepOneOfEach(search.FindAll(reach, found), VekMathVector());
+  }
   const double resolution = GetModelTolerance().Resolution();
   for (const VekSurSurPlaces& places : found)
     if (strips.Holds(EvalPoint(0, places.x), EvalPoint(1, places.x + 2), resolution)) AddSolution(places, 2);
@@ -338,7 +381,7 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
   std::vector<VekSurSurPlaces> known;
   if (WantsLeast()) {
     VekSurSurPlaces nearest;
-    if (!MakeSearch(VekMathVector()).FindBest(reach, nearest)) return;
+    if (!FindNearest(reach, nearest)) return;
     if (isParallel) {
       if (!IsRightAbove(plane, nearest)) return;
       MoveToCentre(nearest);

@@ -84,6 +84,8 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   VekMathPoint EvalPoint(int side, const double* uv) const;
 
   VekSurSurNearest MakeSearch(const VekMathVector& only);
+  bool FindNearest(double reach, VekSurSurPlaces& nearest);
+  bool FindNearestOfBall(VekSurSurPlaces& nearest) const;
   void SearchStrips();
   void Search(const VekFacingStrips& strips);
   void FindCreases();

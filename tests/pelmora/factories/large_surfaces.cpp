@@ -112,7 +112,7 @@ TEST(LargeSurfaces, CostWhatTheirAnswersCost) {
              VekCreateDistance(f, m.newest, arc, sheet, VekAbsoluteMinDist, VekSkillRunNow));
          return op->GetMinDistance() > 0 ? 1 : 0;
        }},
-      {"the distance of a ball", 1, 1800,
+      {"the distance of a ball", 1, 300,
        [&] {
          const std::unique_ptr<VekDistanceSurSur> op(
              VekCreateDistance(f, m.newest, ball, sheet, VekAbsoluteMinDist, VekSkillRunNow));
