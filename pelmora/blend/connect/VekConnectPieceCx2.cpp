@@ -208,7 +208,9 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
     for (int i = 0; i < count_; ++i)
       if (auto* const border = dynamic_cast<VekPCurve*>(onSupports[i]); border && GetGuide(i))
         MergeBorder(face, i, border, t0, t1);
-    for (int i = 0; i < count_; ++i) contacts_[i]->HandOut();
+    // The borders that the caller gets lie on them.
+    const bool hasBorders = std::any_of(onSupports, onSupports + count_, [](const VekGeometry* on) { return on; });
+    for (int i = 0; i < count_ && hasBorders; ++i) contacts_[i]->HandOut();
     keepInitial();
     face.surface = made, face.orientation = orientation, face.range = {t0, t1};
   }

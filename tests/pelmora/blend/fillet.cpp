@@ -1074,6 +1074,18 @@ TEST(ConstantFillet, LeavesNothingBehind) {
   };
   run({hill, 1}, 6, 1);
   EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
+  VekSurface* surface = nullptr;
+  {
+    VekConstantFilletTool tool(model.newest, 6);
+    const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {hill, 1}, tool);
+    blend->Run(), blend->Beginning(), blend->Next();
+    VekCrvParam start, end;
+    int side, status = 0;
+    blend->GetPiece()->GetSupportCurveLimits(start, end, side, 0);
+    blend->GetPiece()->CreateSurface(surface, status, start, end, 0, 0, nullptr);
+  }
+  model.factory->Remove(surface, 1);
+  EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
   run({hill, 1}, 1000, 0);       // no room for the ball
   run({model.floor, -1}, 6, 0);  // a surface with itself
   // Between the floor and a rounding that is tangent to it a ball touches both in one place, whatever its radius; one
