@@ -59,7 +59,7 @@ void FindZerosOnCurve(const VekBlendSide& curve, const VekSideSamples& samples, 
 template <class Function>
 void FindZerosOnSurface(const VekBlendSide& surface, const VekSideSamples& samples, const Function& function,
                         std::vector<Place>& zeros) {
-  constexpr double kSlack = 0.25, kSame = 1e-9, kBeside = 1;  // the last ones in cells
+  static constexpr double kSlack = 0.25, kSame = 1e-9, kBeside = 1;  // the last ones in cells
   constexpr int kSteps = 12;
   const size_t columns = size_t(samples.columns), rows = samples.places.size() / columns;
   std::vector<Place> values(samples.places.size());
@@ -67,18 +67,28 @@ void FindZerosOnSurface(const VekBlendSide& surface, const VekSideSamples& sampl
     function(
         VekPlace<double>{VekMakeTriple<double>(samples.places[k].P), VekMakeTriple<double>(samples.places[k].N), {}},
         values[k].data());
+  // Whether both functions may vanish where they have these values: most places are far off, as a rule whole rows.
+  struct Range {
+    double low[2] = {HUGE_VAL, HUGE_VAL}, high[2] = {-HUGE_VAL, -HUGE_VAL};
+    void Add(const Place& value) {
+      for (size_t f = 0; f < 2; ++f) low[f] = std::min(low[f], value[f]), high[f] = std::max(high[f], value[f]);
+    }
+    bool MayHold() const {
+      for (size_t f = 0; f < 2; ++f)
+        if (const double slack = kSlack * (high[f] - low[f]); !(low[f] <= slack && high[f] >= -slack)) return false;
+      return true;
+    }
+  };
   const double *const first = samples.places.front().param, *const last = samples.places.back().param;
-  for (size_t i = 0; i + 1 < rows; ++i)
+  for (size_t i = 0; i + 1 < rows; ++i) {
+    Range both;
+    for (size_t k = i * columns; k < (i + 2) * columns; ++k) both.Add(values[k]);
+    if (!both.MayHold()) continue;
     for (size_t j = 0; j + 1 < columns; ++j) {
       const size_t corner = i * columns + j, corners[] = {corner, corner + 1, corner + columns, corner + columns + 1};
-      bool mayHold = true;
-      for (size_t f = 0; f < 2 && mayHold; ++f) {
-        double low = values[corner][f], high = low;
-        for (const size_t k : corners) low = std::min(low, values[k][f]), high = std::max(high, values[k][f]);
-        const double slack = kSlack * (high - low);
-        mayHold = low <= slack && high >= -slack;
-      }
-      if (!mayHold) continue;
+      Range cell;
+      for (const size_t k : corners) cell.Add(values[k]);
+      if (!cell.MayHold()) continue;
       const double *const from = samples.places[corners[0]].param, *const to = samples.places[corners[3]].param;
       const double size[] = {to[0] - from[0], to[1] - from[1]};
       Place uv = {0.5 * (from[0] + to[0]), 0.5 * (from[1] + to[1])};
@@ -110,6 +120,7 @@ void FindZerosOnSurface(const VekBlendSide& surface, const VekSideSamples& sampl
       if (isFound && !isOutside(0) && !isOutside(1) && std::none_of(zeros.begin(), zeros.end(), isSame))
         zeros.push_back(uv);
     }
+  }
 }
 
 }  // namespace
