@@ -173,6 +173,24 @@ VekReflectTrack Reverse(const Track& track) {
   return turned;
 }
 
+// Where places of a track can lie. Each track is asked for many places, most of them far off.
+struct Reach {
+  Reach(const VekReflectPlane& plane, const Track& track) {
+    double longest = 0;
+    for (int i = 0; i < track.GetNumberOfPoints(); ++i) {
+      if (i > 0) longest = std::max(longest, plane.GetLength(track[i - 1], track[i]));
+      for (int k = 0; k < 2; ++k) low[k] = std::min(low[k], track[i][k]), high[k] = std::max(high[k], track[i][k]);
+    }
+    for (int k = 0; k < 2; ++k) {  // between its points it keeps nearer to the chord than that
+      const double margin = (longest + 2 * plane.resolution) / plane.speed[k];
+      low[k] -= margin, high[k] += margin;
+    }
+  }
+  bool Holds(const double* x) const { return x[0] >= low[0] && x[0] <= high[0] && x[1] >= low[1] && x[1] <= high[1]; }
+
+  double low[2] = {HUGE_VAL, HUGE_VAL}, high[2] = {-HUGE_VAL, -HUGE_VAL};
+};
+
 // Whether one track holds all of another.
 bool Covers(const VekReflectPlane& plane, const Track& track, const Track& other) {
   const int n = other.GetNumberOfPoints();
@@ -202,12 +220,16 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
     group->starts.push_back(place.data());
   }
   std::vector<VekReflectTrack> tracks;
+  std::vector<Reach> reaches;
   for (const Group& group : groups) {
     SmoothPart part(plane, group.part);
     const size_t before = tracks.size();
     for (const double* start : group.starts) {
-      const auto isKnown = [&](const VekReflectTrack& track) { return plane.IsOnTrack(*track, start); };
-      if (std::any_of(tracks.begin() + static_cast<long>(before), tracks.end(), isKnown)) continue;
+      while (reaches.size() < tracks.size()) reaches.emplace_back(plane, *tracks[reaches.size()]);
+      bool isKnown = false;
+      for (size_t i = before; i < tracks.size() && !isKnown; ++i)
+        isKnown = reaches[i].Holds(start) && plane.IsOnTrack(*tracks[i], start);
+      if (isKnown) continue;
       VekMathInterruption::Check();
       if (VekReflectTrack* const line = part.FindLineAt(start)) {
         tracks.push_back(std::make_unique<Track>(**line));
@@ -219,9 +241,13 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
     }
   }
   std::erase_if(tracks, [](const VekReflectTrack& track) { return track->GetNumberOfPoints() < 2; });
+  reaches.clear();
+  for (const VekReflectTrack& track : tracks) reaches.emplace_back(plane, *track);
   for (size_t i = 0; i < tracks.size(); ++i)
     for (size_t j = 0; j < tracks.size(); ++j)
-      if (i != j && tracks[i] && tracks[j] && Covers(plane, *tracks[i], *tracks[j])) tracks[j].reset();
+      if (i != j && tracks[i] && tracks[j] && reaches[i].Holds((*tracks[j])[0]) &&
+          Covers(plane, *tracks[i], *tracks[j]))
+        tracks[j].reset();
   std::erase(tracks, nullptr);
   for (VekReflectTrack& track : tracks) {
     if (!plane.circle) break;
