@@ -151,6 +151,7 @@ struct VekSurSurSearch::Descent {
   size_t mostSmall;
   std::vector<Find> finds = {};
   std::vector<Pair> next = {}, close = {};  // the latter come near each other and don't meet
+  size_t before = 0;                        // pairs at the start of this round
   size_t small = 0;                         // counted pairs of this round that are not cut up yet
   double nearLength =
       0;  // of a line, how much of its part in a pair may come within the resolution of the other surface
@@ -193,7 +194,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
                   isOnLine || foldTest_ ? smallSize : contactSize_,
                   isOnLine ? kMostSmallPairsOnLine : kMostSmallPairs};
   while (!pairs.empty()) {
-    descent.next.clear(), descent.small = 0;
+    descent.next.clear(), descent.small = 0, descent.before = pairs.size();
     for (const Pair& pair : pairs) {
       VekMathInterruption::Check();
       Examine(pair, descent);
@@ -259,7 +260,8 @@ bool VekSurSurSearch::EndsAtContinuum(Descent& descent) {
     return hasContinuum_ = hasArea_ = true;
   if (descent.small <= descent.mostSmall) return false;
   std::vector<Find> places;
-  if (IsContinuum(descent.first, descent.second, descent.next, condition, places)) {
+  if (IsContinuum(descent.first, descent.second, descent.next, condition, places) &&
+      !(descent.seesApproaches && descent.next.size() <= descent.before && AreAlone(places))) {
     hasContinuum_ = true;
     for (const Find& place : places)
       Add(descent.finds, place.x, place.isContact);  // starts for a march along the curve
@@ -448,6 +450,18 @@ VekSurSurSearch::Kinship VekSurSurSearch::Compare(const Cell& a, const Cell& b) 
     default:
       return kStrangers;
   }
+}
+
+// Whether contacts are no part of a curve of them. Surfaces that nearly coincide have many such places.
+bool VekSurSurSearch::AreAlone(const std::vector<Find>& contacts) const {
+  return std::all_of(contacts.begin(), contacts.end(), [&](const Find& find) {
+    double tangents[4 * 3];
+    int n = 0;
+    pair_.system->EvalTangents(find.x, n, tangents, 1);
+    const int kind = pair_.system->GetLastSingularPointClassification();
+    return kind == VekFunctionIntersectionSurSur::Isolated || kind == VekFunctionIntersectionSurSur::TwoTangents ||
+           kind == VekFunctionIntersectionSurSur::ThreeTangents;
+  });
 }
 
 // Takes the parts along curves of contact away, so that what lies elsewhere can still be found. False when most are of

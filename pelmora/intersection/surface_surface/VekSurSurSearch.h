@@ -88,6 +88,7 @@ class VekSurSurSearch {
   void AddPlaceOfLine(const double* x, double near, std::vector<Find>& finds) const;
   bool IsContinuum(Sheet& first, Sheet& second, const std::vector<Pair>& pairs, const Condition& condition,
                    std::vector<Find>& places) const;
+  bool AreAlone(const std::vector<Find>& contacts) const;
   bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds);
   enum Kinship { kStrangers, kNeighbours, kSame };
   Kinship Compare(const Cell& a, const Cell& b) const;  // of parts of one surface

@@ -493,3 +493,18 @@ TEST(Contacts, OfRoundingsAreTheirWholeBorder) {
         }
       }
 }
+
+// Two surveys of one land cross again and again at tiny angles. Where they only come near each other they have one
+// normal, too, but no curve of contact.
+TEST(Contacts, DontHideTheCrossingsOfSurfacesThatNearlyCoincide) {
+  const TestModel m;
+  const auto survey = [&](int patches) {
+    return MakeSplineSurface(
+        m.factory,
+        [](double u, double v) { return VekMathPoint(1000 * u, 1000 * v, 30 * std::sin(20 * u) * std::cos(16 * v)); },
+        1000, 1000, patches + 3, patches + 3);
+  };
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, survey(30), survey(45), VekSkillRunNow));
+  EXPECT_GT(op->GetNumberOfCurves(), 600);
+}
