@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "VekCartesianPoint.h"
+#include "VekCone.h"
 #include "VekCreasedDescent.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
@@ -217,21 +218,20 @@ int VekDistanceSurSurCx2::RunOperator() {
   VekRequireFinite(*this, "VekSurLimits", limits_[0], limits_[1]);
   if (limits_[0].IsEmpty() || limits_[1].IsEmpty() || IsBeyondOffset()) return 0;
   const VekRestore given1(limits_[0]), given2(limits_[1]);
-  if (WantsLeast()) {
-    for (int s = 0; s < 2; ++s) limits_[s] = VekGetSearchedPart(*surfaces_[s], limits_[s]);
-    for (int s = 0; s < 2; ++s) {
-      VekMathBox other;
-      surfaces_[1 - s]->GetRoughBox(limits_[1 - s], other);
-      limits_[s] = VekGetFacingPart(*surfaces_[s], limits_[s], other);
-    }
+  for (int s = 0; s < 2 && WantsLeast(); ++s) limits_[s] = VekGetSearchedPart(*surfaces_[s], limits_[s]);
+  std::copy_n(limits_, 2, searched_);
+  for (int s = 0; s < 2 && WantsLeast(); ++s) {
+    VekMathBox other;
+    surfaces_[1 - s]->GetRoughBox(searched_[1 - s], other);
+    searched_[s] = VekGetFacingPart(*surfaces_[s], searched_[s], other);
   }
   const VekLocked<const VekSurface> locked[] = {surfaces_[0], surfaces_[1]};
   try {
     if (const VekPlane* const plane = GetPlane(1)) {
-      std::copy_n(limits_, 2, searched_);
       FindCreases();
       RunPlaneSurface(*plane);
     } else {
+      std::copy_n(searched_, 2, limits_);
       SearchStrips();
     }
   } catch (...) {
@@ -409,6 +409,10 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
                           VekOzmVersionLevel_DistanceSurSurCx2_PlaneSurface_Perfo;
   VekMathPlane frame;
   plane.GetPlane(frame);
+  if (!RunsAlong(frame)) {  // what is right above the plane need not be near it
+    std::copy_n(limits_, 2, searched_);
+    FindCreases();
+  }
   double low[2], high[2];
   limits_[1].GetExtremities(low[0], low[1], high[0], high[1]);
   const auto isBeside = [&](VekSurSurPlaces& places) {  // the plane; sets the foot on it
@@ -477,6 +481,16 @@ bool VekDistanceSurSurCx2::IsRightAbove(const VekPlane& plane, const VekSurSurPl
   plane.GetPlane(frame);
   return ((EvalPoint(0, places.x) - EvalPoint(1, places.x + 2)) ^ frame.GetNormal()).Norm() <=
          GetModelTolerance().Resolution();
+}
+
+// Whether the first surface is cut from straight lines that keep their height over the plane.
+bool VekDistanceSurSurCx2::RunsAlong(const VekMathPlane& plane) const {
+  const VekSurface& shape = *surfaces_[0]->GetBasicSurface();
+  if (shape.IsATypeOf(VekPlane::kType) || shape.IsATypeOf(VekCone::kType)) return false;
+  double low[2], high[2];
+  limits_[0].GetExtremities(low[0], low[1], high[0], high[1]);
+  const double end[2] = {low[0], high[1]};
+  return std::fabs((EvalPoint(0, end) - EvalPoint(0, low)) * plane.GetNormal()) <= GetModelTolerance().Resolution();
 }
 
 // Whether the first surface has a point right above or below the limits of the plane.

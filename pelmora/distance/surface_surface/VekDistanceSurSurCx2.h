@@ -94,6 +94,7 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   std::vector<VekSurSurPlaces> KeepOneOfEach(const std::vector<VekSurSurPlaces>& found, const VekMathVector& only);
   void Descend(VekSurSurPlaces& places, const VekMathVector& only, const VekSurSurNearest::Box* box) const;
   bool IsRightAbove(const VekPlane& plane, const VekSurSurPlaces& places) const;
+  bool RunsAlong(const VekMathPlane& plane) const;
   bool FacesPlane(const VekPlane& plane) const;
   bool IsParallelTo(const VekPlane& plane) const;
   void MoveToCentre(VekSurSurPlaces& places) const;

@@ -16,6 +16,7 @@ constexpr double kInjective = 0.8;   // the linear part outweighs what else the 
 constexpr double kRegular = 0.5;     // the same for the foot on a piece of the surface
 constexpr double kSmallPiece = 0.2;  // tolerances: a piece of this size is one place
 constexpr double kOnBorder = 1e-3;   // tolerances beside the limits that are rounding
+constexpr double kLevel = 1e-6;      // sine of a slope that may be rounding
 constexpr long kMaxVisits = 2000000;
 
 double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVector*> terms) {
@@ -511,9 +512,11 @@ void VekCrvSurSearch::TakeWalk(const VekCrvSurFollower::Walk& walk) {
 // Heights below this are as good as none.
 double VekCrvSurSearch::GetFlatHeight() const { return 20 * follower_.GetNoise(); }
 
-// Whether the curve goes away from the surface, or comes nearer. Beside a border rounding is ignored.
+// Whether the curve goes away from the surface, or comes nearer. Beside a border rounding is ignored, and where the
+// curve is level, neither is told.
 double VekCrvSurSearch::GetDrift(const VekCrvSurNode& node) const {
-  return node.beside > kOnBorder * tolerance_ ? node.drift : node.height * node.rise;
+  if (node.beside > kOnBorder * tolerance_) return node.drift;
+  return std::fabs(node.rise) <= kLevel * node.speed ? 0 : node.height * node.rise;
 }
 
 std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFollower::Walk& walk) {
@@ -611,7 +614,6 @@ void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passa
   }
   // When the curve turns just at a seam, neither of the walks that end there shows it.
   const auto isNearest = [&](const VekCrvSurNode& node) {
-    constexpr double kLevel = 1e-6;  // sine
     const double height = std::fabs(node.height) - follower_.GetNoise();
     return height > GetFlatHeight() && std::fabs(node.rise) <= kLevel * node.speed &&
            std::all_of(marks.begin() + static_cast<std::ptrdiff_t>(passage.first),

@@ -12,6 +12,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
+#include "VekRestore.h"
 #include "VekSearchedPart.h"
 #include "VekSharedSheet.h"
 #include "VekSoftwareConfiguration.h"
@@ -76,6 +77,7 @@ int VekIntersectionSurSurGen::RunOperator() {
     return 0;
   }
   if (!CheckInputs()) return 0;
+  const VekRestore onFirst(state_->limits[0]), onSecond(state_->limits[1]);  // another surface may follow
   CutEndless(state_->surfaces, state_->limits, !state_->reaches[0] && !state_->reaches[1] && !state_->isExtrapolated);
   try {
     Run2();

@@ -273,15 +273,19 @@ TEST(CurveSurfaceDistance, OfAPlaneIsAHeight) {
   };
   VekCircle *over = stand(0), *beside = stand(13);
   const double apart = std::hypot(3, 6) - 5;  // from the border to the circle beside it
+  // Lines that come down beyond the border, and pass beside it from far above to far below.
+  VekLine* const falling = model.factory->CreateLine(VekMathPoint(0, 0, 30), VekMathPoint(100, 0, 5));
+  VekLine* const passing = model.factory->CreateLine(VekMathPoint(13, 0, 500), VekMathPoint(13, 0, -500));
   struct {
-    VekCircle* curve;
+    VekCurve* curve;
     VekSoftwareConfiguration* configuration;
     VekDistanceType type;
     double distance;  // -1: no solution
   } const cases[] = {{over, model.newest, VekAbsoluteMinDist, 1},       {over, model.newest, VekLocalMinDist, 1},
                      {over, model.newest, VekAbsoluteMaxDist, 11},      {over, model.newest, VekLocalMaxDist, 11},
                      {beside, model.newest, VekAbsoluteMinDist, apart}, {beside, model.newest, VekLocalMinDist, -1},
-                     {beside, nullptr, VekAbsoluteMinDist, 1},          {beside, nullptr, VekLocalMinDist, 1}};
+                     {beside, nullptr, VekAbsoluteMinDist, 1},          {beside, nullptr, VekLocalMinDist, 1},
+                     {falling, nullptr, VekAbsoluteMinDist, 5},         {passing, model.newest, VekLocalMinDist, 3}};
   for (const auto& one : cases) {
     SCOPED_TRACE(&one - cases);
     const Operator op(VekCreateDistance(model.factory, one.configuration, one.curve, plane, one.type, VekSkillRunNow));

@@ -337,6 +337,11 @@ TEST(SurfaceSurfaceDistance, APlaneHasOneFromWhatItFaces) {
       {model.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 5, 9), kX, kY, kZ), 5), 4, 0},
       {model.factory->CreateSphere(VekMathAxis(VekMathPoint(14, 0, 9), kX, kY, kZ), 5), std::hypot(4, 9) - 5, 0},
       {model.factory->CreateSphere(VekMathAxis(VekMathPoint(16, 0, 9), kX, kY, kZ), 5), -1, 0},
+      // A rod that leans over the plane: its upper end is above, but another part is nearest.
+      {model.factory->CreateCylinder(
+           VekMathAxis(VekMathPoint(-80, 0, 0), VekMathVector(-0.6, 0, 0.8), kY, VekMathVector(0.8, 0, 0.6)), 2, 0, 100,
+           0, Vek2PI),
+       40, 0},
   };
   for (const auto& [surface, expected, dimension] : cases) {
     const Operator op(

@@ -266,6 +266,24 @@ TEST(CurveSurface, TouchesOnSeams) {
   }
 }
 
+// Lines that leave a ball along its tangent plane, from places just beside it. Rounding makes some of them come nearer
+// at first.
+TEST(CurveSurface, LinesLeaveWhereTheyTouch) {
+  Model model;
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), 20);
+  int found = 0;
+  constexpr int kLines = 200;
+  for (int i = 0; i < kLines; ++i) {
+    const double a = 0.03 * (i + 1), b = 0.006 * i;
+    const VekMathVector out(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), std::sin(b));
+    VekMathVector along = out ^ VekMathVector(std::sin(7 * a), std::cos(7 * a), 0.3);
+    along.Normalize();
+    const VekMathPoint start = model.P(0, 0, 0) + out * (20 + 4e-4), far = start + along * 30;
+    found += model.Run(i % 2 ? model.Line(start, far) : model.Line(far, start), ball)->GetNumberOfPoints();
+  }
+  EXPECT_EQ(found, kLines);
+}
+
 // A ring of many arcs touches a tube of its radius from inside, once on the seam. Where that is at a knot, both arcs
 // are level there.
 TEST(CurveSurface, TouchesAtKnots) {

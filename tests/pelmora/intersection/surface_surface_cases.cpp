@@ -16,6 +16,7 @@
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekEllipse.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekLine.h"
@@ -23,6 +24,7 @@
 #include "VekMathBox.h"
 #include "VekMathCompositionRN.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
@@ -34,6 +36,7 @@
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
@@ -230,6 +233,20 @@ TEST(SurfaceSurface, LongConesMeetSmallSurfacesInWholeCurves) {
       op.Run();
       EXPECT_EQ(op.GetNumberOfCurves(), 1) << surface->IsA() << length;
     }
+  }
+}
+
+// The second surface is replaced by one that stands elsewhere on the same wall.
+TEST(SurfaceSurface, ALongWallMeetsOneSurfaceAfterAnother) {
+  const TestModel m;
+  VekCurve* const profile = m.factory->CreateEllipse(40, 9, VekMathPlane(), 0, VekPI);
+  VekSurface* const wall =
+      m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), 0, 1000);
+  VekIntersectionSurSurGen op(m.factory, m.newest, wall, MakeSphere(m, VekMathPoint(0, 9, 30), 8));
+  for (const double height : {30., 900.}) {
+    op.SetSurface(MakeSphere(m, VekMathPoint(0, 9, height), 8));
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 1) << height;
   }
 }
 
