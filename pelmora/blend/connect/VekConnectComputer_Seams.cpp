@@ -95,16 +95,21 @@ bool VekConnectComputer::MoveOverSeam(int side, int param, double* x) const {
 }
 
 // Where a contact stays on the seam of its support, all of the track has other parameters, too. Returns false
-// elsewhere.
-bool VekConnectComputer::FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const {
-  double x[kRoom];
+// elsewhere, also where a short way over the seam has no points but its ends.
+bool VekConnectComputer::FindTwin(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& twin) const {
+  double x[kRoom], way[kRoom];
   track.GetPoint(track.GetNumberOfPoints() / 2, x);
   for (int i = 0; i < GetNumberOfSupports(); ++i)
     for (int k = 0; k < sides_[i].GetNumberOfParams() && sides_[i].GetSurface(); ++k) {
       const int param = sides_.GetParam(i) + k;
       const double value = x[param];
+      const auto stays = [&](int point) {
+        track.GetVector(point, way);
+        return std::fabs(track[point][param] - value) <= tolerance_.Epsg() &&
+               std::fabs(way[param]) <= tolerance_.AngularTolerance();
+      };
       int point = 0;
-      while (point < track.GetNumberOfPoints() && std::fabs(track[point][param] - value) <= tolerance_.Epsg()) ++point;
+      while (point < track.GetNumberOfPoints() && stays(point)) ++point;
       if (point < track.GetNumberOfPoints() || !MoveOverSeam(i, param, x)) continue;
       twin.AddSet(track, 0);
       for (int n = 0; n < twin.GetNumberOfPoints(); ++n) twin.SetCoordAtPoint(n, param, x[param]);

@@ -224,7 +224,7 @@ TEST(StartBesideEdge, KnowsEveryKindBetweenSurfaces) {
 TEST(StartBesideEdge, SharesOutARingAmongItsEdges) {
   const struct {
     double pipe, branch;  // where the seams are
-  } seams[] = {{-0.451, 5.341}, {-0.1914, 3.707}, {-0.4136, 4.147}, {-0.3872, 5.152}};
+  } seams[] = {{-0.451, 5.341}, {-0.1914, 3.707}, {-0.4136, 4.147}, {-0.3872, 5.152}, {0.87, 5.341}};
   for (const auto& seam : seams) {
     SCOPED_TRACE(seam.pipe);
     BlendModel model;
