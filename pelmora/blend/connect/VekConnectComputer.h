@@ -333,7 +333,9 @@ class VekConnectComputer : public VekOzmVirtual {
   std::vector<VekMathVector> FindBlendEnds() const;
   void LeaveOutOthers(Lines& edges, const std::vector<VekMathSetOfPointsND>& onSupports, size_t& named);
   bool FindStartBeside(const VekMathSetOfPointsND& edge, double part, double* x) const;
+  size_t FindNamed(const Lines& edges) const;
   void FindStartsBeside(const VekMathSetOfPointsND& edge, VekMathSetOfPointsND& starts) const;
+  bool FindStartsBesideNamed(VekMathSetOfPointsND& starts);
   bool IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const;
   void LeaveToOtherEdges();
   const double* AddNearest(const VekMathVector& place);

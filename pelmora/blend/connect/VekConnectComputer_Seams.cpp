@@ -430,6 +430,12 @@ std::vector<Line> VekConnectComputer::FindEdges(std::vector<VekMathSetOfPointsND
   return edges;
 }
 
+size_t VekConnectComputer::FindNamed(const std::vector<Line>& edges) const {
+  VekMathVector place;
+  VekBlendSide(commonEdge_).EvalCurve(onCommonEdge_.GetParam(), &place, 0);
+  return FindNearest(edges, place, 0);
+}
+
 // Seams cut a ring in which the supports meet into several edges, and its blend into pieces at other places. Each edge
 // gets whole pieces, when there are enough; else what lies beside it. So all edges together get the whole ring once:
 // whatever decides here must not depend on the edge at which the march began.
@@ -437,9 +443,7 @@ void VekConnectComputer::KeepBesideEdge(bool isLonger) {
   std::vector<VekMathSetOfPointsND> onSupports;
   std::vector<Line> edges = FindEdges(onSupports);
   if (edges.empty()) return isLonger ? tracks_.resize(1) : void();  // that at the named place
-  VekMathVector place;
-  VekBlendSide(commonEdge_).EvalCurve(onCommonEdge_.GetParam(), &place, 0);
-  size_t named = FindNearest(edges, place, 0);
+  size_t named = FindNamed(edges);
   if (edges.size() == 1) return;
   LeaveOutOthers(edges, onSupports, named);
   if (edges.size() == 1) return;
@@ -518,6 +522,16 @@ void VekConnectComputer::FindStartsBeside(const VekMathSetOfPointsND& edge, VekM
     if (FindStartBeside(edge, part, x)) starts.AddPoint(x);
 }
 
+// A caller's own edge may have no p-curves on the supports. It stands for that one in which they meet.
+bool VekConnectComputer::FindStartsBesideNamed(VekMathSetOfPointsND& starts) {
+  std::vector<VekMathSetOfPointsND> onSupports;
+  const std::vector<Line> edges = FindEdges(onSupports);
+  if (edges.empty()) return false;
+  FindStartsBeside(onSupports[FindNamed(edges)], starts);
+  for (int k = 0; k < starts.GetNumberOfPoints(); ++k) KeepStart(kByContinuation, starts[k]);
+  return starts.GetNumberOfPoints() > 0;
+}
+
 bool VekConnectComputer::IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const {
   for (int k = 0; k < starts.GetNumberOfPoints(); ++k)
     if (system_->IsContaining(domain_, *track.points, starts[k])) return true;
@@ -531,9 +545,7 @@ void VekConnectComputer::LeaveToOtherEdges() {
   std::vector<VekMathSetOfPointsND> onSupports;
   const std::vector<Line> edges = FindEdges(onSupports);
   if (edges.size() < 2) return;
-  VekMathVector place;
-  VekBlendSide(commonEdge_).EvalCurve(onCommonEdge_.GetParam(), &place, 0);
-  const size_t named = FindNearest(edges, place, 0);
+  const size_t named = FindNamed(edges);
   VekMathSetOfPointsND starts(dimension_);
   std::vector<Line> without;
   size_t own = 0;  // among those
