@@ -334,6 +334,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void LeaveOutOthers(Lines& edges, const std::vector<VekMathSetOfPointsND>& onSupports, size_t& named);
   bool FindStartBeside(const VekMathSetOfPointsND& edge, double part, double* x) const;
   size_t FindNamed(const Lines& edges) const;
+  bool EndsBesideOther(const Lines& edges, size_t named) const;
   void FindStartsBeside(const VekMathSetOfPointsND& edge, VekMathSetOfPointsND& starts) const;
   bool FindStartsBesideNamed(VekMathSetOfPointsND& starts);
   bool IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const;

@@ -436,6 +436,18 @@ size_t VekConnectComputer::FindNamed(const std::vector<Line>& edges) const {
   return FindNearest(edges, place, 0);
 }
 
+// Whether the common edge runs along several of the edges, as a caller's own one may.
+bool VekConnectComputer::EndsBesideOther(const std::vector<Line>& edges, size_t named) const {
+  const VekCrvLimits limits = commonEdge_->GetLimits();
+  for (const double end : {limits.GetLowParam(), limits.GetHighParam()}) {
+    VekMathVector place;
+    VekBlendSide(commonEdge_).EvalCurve(end, &place, 0);
+    const double slack = kSameEnd * tolerance_.Resolution();
+    if (MeasureTo(edges[FindNearest(edges, place, 0)], place) + slack < MeasureTo(edges[named], place)) return true;
+  }
+  return false;
+}
+
 // Seams cut a ring in which the supports meet into several edges, and its blend into pieces at other places. Each edge
 // gets whole pieces, when there are enough; else what lies beside it. So all edges together get the whole ring once:
 // whatever decides here must not depend on the edge at which the march began.
@@ -444,7 +456,7 @@ void VekConnectComputer::KeepBesideEdge(bool isLonger) {
   std::vector<Line> edges = FindEdges(onSupports);
   if (edges.empty()) return isLonger ? tracks_.resize(1) : void();  // that at the named place
   size_t named = FindNamed(edges);
-  if (edges.size() == 1) return;
+  if (edges.size() == 1 || EndsBesideOther(edges, named)) return;
   LeaveOutOthers(edges, onSupports, named);
   if (edges.size() == 1) return;
   const std::vector<size_t> owners = FindOwners(edges);

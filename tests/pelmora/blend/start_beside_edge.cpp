@@ -7,6 +7,7 @@
 #include "BlendModel.h"
 #include "SplineSurface.h"
 #include "VekBlendSides.h"
+#include "VekCircle.h"
 #include "VekConstantFilletEquation.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
@@ -316,7 +317,8 @@ TEST(StartBesideEdge, SharesOutAFilletBesideSeveralEdges) {
   }
 }
 
-// Seams cut the circle in which a ball meets a plane. The fillet, which is wider, runs round in one go.
+// Seams cut the circle in which a ball meets a plane. The fillet, which is wider, runs round in one go. A caller's own
+// edge that goes on behind a seam gets all of it.
 TEST(StartBesideEdge, SharesOutARingBesideItsHalves) {
   BlendModel model;
   const VekMathVector x(2. / 3, 1. / 3, -2. / 3), y(-1. / 3, -2. / 3, -2. / 3);
@@ -332,6 +334,12 @@ TEST(StartBesideEdge, SharesOutARingBesideItsHalves) {
     blend->SetCommonCurve(joint->GetEdgeCurve(), nullptr, nullptr);
     EXPECT_NEAR(RunAndMeasure(*blend, 2)[2], VekPI * radius, 1e-2);
   }
+  const std::unique_ptr<VekConnect> blend = model.Create(ball, plane, tool);
+  blend->SetCommonCurve(
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+          ->CreateMergedCurve(model.factory->CreateCircle(10, VekMathPlane({0, 0, 0}, x, x ^ y), 1, 5)),
+      nullptr, nullptr);
+  EXPECT_NEAR(RunAndMeasure(*blend, 2)[2], Vek2PI * radius, 5e-2);
 }
 
 // The ball is too large to pass between the pipes: it rolls from one edge to the other, on both sides of the branch. On
