@@ -229,9 +229,10 @@ bool VekExtrapolConnect::GrowCarrier(bool atHighEnd, double length) {
       else
         beyond = middle;
     }
-    if (grown++ >= recipe_.count || !GrowSupports(last, length)) return false;
+    if (grown++ >= recipe_.count || !GrowSupports(last, length)) break;
   }
-  moved += step * kSamples;
+  if (std::fabs(last.param - moved) <= factory_->GetResolution()) return false;
+  moved = last.param;
   basic->SetLimits(VekSurLimits(ends[0], ends[1], ends[2], ends[3], basic->GetParamReference()));
   blend_.Update();
   return true;

@@ -27,6 +27,7 @@
 #include "VekPLine.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
+#include "VekTorus.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
@@ -412,6 +413,23 @@ TEST(LongerBlends, GoOnAtBothEndsOfAnArc) {
   const double before = GetLength(*blend[0].surface);
   Grow(model.newest, blend[0].surface, 5);
   EXPECT_NEAR(GetLength(*blend[0].surface), before + 10, 1e-6);
+}
+
+// An imported corner is round as far as it was imported, and another curve where it grows.
+TEST(LongerBlends, GoAsFarAsTheirSupportsAreRound) {
+  BlendModel model;
+  VekSurface* const corner = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(25 * std::cos(1.5 * u), 25 * std::sin(1.5 * u), 20 * v); }, 37.5, 20,
+      30, 4);
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50), 1}, wall{corner, 1};
+  VekConstantFilletTool tool(model.newest, 3);
+  const std::unique_ptr<VekConnect> blend = model.Create(floor, wall, tool);
+  const BlendPiece part = MakePart({"", nullptr}, *blend);
+  ASSERT_TRUE(part.surface && part.surface->GetBasicSurface()->IsATypeOf(VekTorus::kType));
+  const double before = GetLength(*part.surface);
+  Grow(model.newest, part.surface, 4 * before);
+  EXPECT_GT(GetLength(*part.surface), 4.99 * before);
 }
 
 // As far as the contacts go, and where one of them almost rests.
