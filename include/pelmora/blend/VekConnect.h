@@ -71,9 +71,10 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   // lies on its border.
   virtual void SetPointingPoint(const double* point) = 0;
   virtual bool HasPointingDeformation() const = 0;  // whether a piece was deformed to reach it
-  // Computes only the blend along this common edge of both surfaces. It starts at `middle` (null: the middle of the
-  // edge) and ends at the first gap; beside a closed edge, what follows a gap belongs to it, too. Without a blend
-  // there, all blends are computed that do not begin at another edge of both surfaces.
+  // Computes only the blend along this common edge of both surfaces, which must be a VekEdgeCurve; p-curves on them
+  // make it faster. It starts at `middle` (null: the middle of the edge) and ends at the first gap; beside a closed
+  // edge, what follows a gap belongs to it, too. Without a blend there, all blends are computed that do not begin at
+  // another edge of both surfaces.
   virtual short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides /*2*/) = 0;
   virtual void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
                                const VekCrvLimits* limits12, const VekCrvLimits* limits23) = 0;

@@ -15,6 +15,9 @@ class VekSpineLaw;
 // parameter of the spine into that of the radius law. Both are needed. The tool holds a reference of the laws, and
 // borrows the spine.
 //
+// The spine runs along the edge, and the fillet ends where the spine does. Edges that continue each other smoothly need
+// one spine for all of them: with a spine for each, gaps remain between their fillets.
+//
 // Constraints are the places where the formula of the radius law changes, numbered from 1 along the spine.
 class PELMORA_EXPORT VekVariableFilletTool : public VekSectionTool {
  public:

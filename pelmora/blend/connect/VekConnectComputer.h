@@ -311,7 +311,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void StartAtRest(const double* x);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool MoveOverSeam(int side, int param, double* x) const;
-  bool FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const;
+  bool FindTwin(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& twin) const;
   bool CrossSeam(const VekBlendTrack& track, bool atEnd, double* x) const;
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
   void MarchOverSeam(size_t track, bool atEnd);
@@ -333,7 +333,10 @@ class VekConnectComputer : public VekOzmVirtual {
   std::vector<VekMathVector> FindBlendEnds() const;
   void LeaveOutOthers(Lines& edges, const std::vector<VekMathSetOfPointsND>& onSupports, size_t& named);
   bool FindStartBeside(const VekMathSetOfPointsND& edge, double part, double* x) const;
+  size_t FindNamed(const Lines& edges) const;
+  bool EndsBesideOther(const Lines& edges, size_t named) const;
   void FindStartsBeside(const VekMathSetOfPointsND& edge, VekMathSetOfPointsND& starts) const;
+  bool FindStartsBesideNamed(VekMathSetOfPointsND& starts);
   bool IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const;
   void LeaveToOtherEdges();
   const double* AddNearest(const VekMathVector& place);

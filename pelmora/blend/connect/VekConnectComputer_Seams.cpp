@@ -95,16 +95,21 @@ bool VekConnectComputer::MoveOverSeam(int side, int param, double* x) const {
 }
 
 // Where a contact stays on the seam of its support, all of the track has other parameters, too. Returns false
-// elsewhere.
-bool VekConnectComputer::FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const {
-  double x[kRoom];
+// elsewhere, also where a short way over the seam has no points but its ends.
+bool VekConnectComputer::FindTwin(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& twin) const {
+  double x[kRoom], way[kRoom];
   track.GetPoint(track.GetNumberOfPoints() / 2, x);
   for (int i = 0; i < GetNumberOfSupports(); ++i)
     for (int k = 0; k < sides_[i].GetNumberOfParams() && sides_[i].GetSurface(); ++k) {
       const int param = sides_.GetParam(i) + k;
       const double value = x[param];
+      const auto stays = [&](int point) {
+        track.GetVector(point, way);
+        return std::fabs(track[point][param] - value) <= tolerance_.Epsg() &&
+               std::fabs(way[param]) <= tolerance_.AngularTolerance();
+      };
       int point = 0;
-      while (point < track.GetNumberOfPoints() && std::fabs(track[point][param] - value) <= tolerance_.Epsg()) ++point;
+      while (point < track.GetNumberOfPoints() && stays(point)) ++point;
       if (point < track.GetNumberOfPoints() || !MoveOverSeam(i, param, x)) continue;
       twin.AddSet(track, 0);
       for (int n = 0; n < twin.GetNumberOfPoints(); ++n) twin.SetCoordAtPoint(n, param, x[param]);
@@ -425,6 +430,24 @@ std::vector<Line> VekConnectComputer::FindEdges(std::vector<VekMathSetOfPointsND
   return edges;
 }
 
+size_t VekConnectComputer::FindNamed(const std::vector<Line>& edges) const {
+  VekMathVector place;
+  VekBlendSide(commonEdge_).EvalCurve(onCommonEdge_.GetParam(), &place, 0);
+  return FindNearest(edges, place, 0);
+}
+
+// Whether the common edge runs along several of the edges, as a caller's own one may.
+bool VekConnectComputer::EndsBesideOther(const std::vector<Line>& edges, size_t named) const {
+  const VekCrvLimits limits = commonEdge_->GetLimits();
+  for (const double end : {limits.GetLowParam(), limits.GetHighParam()}) {
+    VekMathVector place;
+    VekBlendSide(commonEdge_).EvalCurve(end, &place, 0);
+    const double slack = kSameEnd * tolerance_.Resolution();
+    if (MeasureTo(edges[FindNearest(edges, place, 0)], place) + slack < MeasureTo(edges[named], place)) return true;
+  }
+  return false;
+}
+
 // Seams cut a ring in which the supports meet into several edges, and its blend into pieces at other places. Each edge
 // gets whole pieces, when there are enough; else what lies beside it. So all edges together get the whole ring once:
 // whatever decides here must not depend on the edge at which the march began.
@@ -432,10 +455,8 @@ void VekConnectComputer::KeepBesideEdge(bool isLonger) {
   std::vector<VekMathSetOfPointsND> onSupports;
   std::vector<Line> edges = FindEdges(onSupports);
   if (edges.empty()) return isLonger ? tracks_.resize(1) : void();  // that at the named place
-  VekMathVector place;
-  VekBlendSide(commonEdge_).EvalCurve(onCommonEdge_.GetParam(), &place, 0);
-  size_t named = FindNearest(edges, place, 0);
-  if (edges.size() == 1) return;
+  size_t named = FindNamed(edges);
+  if (edges.size() == 1 || EndsBesideOther(edges, named)) return;
   LeaveOutOthers(edges, onSupports, named);
   if (edges.size() == 1) return;
   const std::vector<size_t> owners = FindOwners(edges);
@@ -513,6 +534,16 @@ void VekConnectComputer::FindStartsBeside(const VekMathSetOfPointsND& edge, VekM
     if (FindStartBeside(edge, part, x)) starts.AddPoint(x);
 }
 
+// A caller's own edge may have no p-curves on the supports. It stands for that one in which they meet.
+bool VekConnectComputer::FindStartsBesideNamed(VekMathSetOfPointsND& starts) {
+  std::vector<VekMathSetOfPointsND> onSupports;
+  const std::vector<Line> edges = FindEdges(onSupports);
+  if (edges.empty()) return false;
+  FindStartsBeside(onSupports[FindNamed(edges)], starts);
+  for (int k = 0; k < starts.GetNumberOfPoints(); ++k) KeepStart(kByContinuation, starts[k]);
+  return starts.GetNumberOfPoints() > 0;
+}
+
 bool VekConnectComputer::IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const {
   for (int k = 0; k < starts.GetNumberOfPoints(); ++k)
     if (system_->IsContaining(domain_, *track.points, starts[k])) return true;
@@ -526,9 +557,7 @@ void VekConnectComputer::LeaveToOtherEdges() {
   std::vector<VekMathSetOfPointsND> onSupports;
   const std::vector<Line> edges = FindEdges(onSupports);
   if (edges.size() < 2) return;
-  VekMathVector place;
-  VekBlendSide(commonEdge_).EvalCurve(onCommonEdge_.GetParam(), &place, 0);
-  const size_t named = FindNearest(edges, place, 0);
+  const size_t named = FindNamed(edges);
   VekMathSetOfPointsND starts(dimension_);
   std::vector<Line> without;
   size_t own = 0;  // among those

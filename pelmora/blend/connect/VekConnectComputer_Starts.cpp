@@ -273,7 +273,7 @@ const VekPCurve* VekConnectComputer::GetCommonEdgeOn(int support) const {
 
 bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   const VekPCurve* const edge[2] = {GetCommonEdgeOn(0), GetCommonEdgeOn(1)};
-  if (!edge[0] || !edge[1]) return false;
+  if (!edge[0] || !edge[1]) return FindStartsBesideNamed(starts);
   const auto add = [&](const VekCrvParam& named) {
     double x[VekMathImplicitSystem::kMaxUnknowns];
     if (!FindStartAt(domain, named, x)) return false;

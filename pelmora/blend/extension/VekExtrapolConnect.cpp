@@ -229,9 +229,10 @@ bool VekExtrapolConnect::GrowCarrier(bool atHighEnd, double length) {
       else
         beyond = middle;
     }
-    if (grown++ >= recipe_.count || !GrowSupports(last, length)) return false;
+    if (grown++ >= recipe_.count || !GrowSupports(last, length)) break;
   }
-  moved += step * kSamples;
+  if (std::fabs(last.param - moved) <= factory_->GetResolution()) return false;
+  moved = last.param;
   basic->SetLimits(VekSurLimits(ends[0], ends[1], ends[2], ends[3], basic->GetParamReference()));
   blend_.Update();
   return true;
@@ -372,39 +373,45 @@ bool VekExtrapolConnect::RollOn(const Section& from, double length, VekBlendArc&
   return false;
 }
 
-// On a closed support or spine the blend goes on behind the seam, unless this is a crease. Contacts cannot: there they
-// end.
+// Whether a support or spine, which ends at a place in the direction of its k-th parameter, comes round there: then the
+// place has these other parameters, too. All there is of a support may be closed where its limits are not.
+bool VekExtrapolConnect::FindBehindSeam(const VekBlendSide& side, int k, bool leadsUp, const double* place,
+                                        double* behind) const {
+  const int params = side.GetNumberOfParams();
+  double most[4] = {};
+  VekMathVector speeds[2];
+  if (const VekSurface* const surface = side.GetSurface()) {
+    surface->GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
+    surface->EvalFirstDeriv(surface->CreateParam(place[0], place[1]), speeds[0], speeds[1]);
+  } else if (const VekCurve* const curve = side.GetCurve()) {
+    curve->GetMaxLimits().GetExtremities(most[0], most[1]);
+    speeds[0] = curve->EvalFirstDeriv(curve->CreateParam(place[0]));
+  }
+  std::copy_n(place, params, behind);
+  behind[k] = most[leadsUp ? k : params + k];
+  const double resolution = factory_->GetResolution();
+  return std::fabs(place[k] - most[leadsUp ? params + k : k]) * speeds[k].Norm() <= resolution &&
+         (side.EvalPoint(place) - side.EvalPoint(behind)).Norm() <= resolution;
+}
+
+// On a closed support or spine the blend goes on behind the seam, unless this is a crease that would move the section.
+// Contacts cannot: there they end.
 void VekExtrapolConnect::CrossSeams(Section& section) const {
   const std::unique_ptr<VekConnectComputer> computer = MakeComputer(recipe_.supports, nullptr);
   const VekBlendSides& sides = computer->GetSides();
-  const VekTolerance& tolerance = factory_->GetToleranceObject();
+  const double width = (section.points[1] - section.points[0]).Norm();
   for (int i = 0; i < sides.GetNumber(); ++i) {
-    const VekSurface* const surface = sides[i].GetSurface();
-    const VekCurve* const curve = sides[i].GetCurve();
-    const int params = sides[i].GetNumberOfParams();
-    double most[4] = {}, *const x = section.x + sides.GetParam(i), *const way = section.way + sides.GetParam(i);
-    if (surface) surface->GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
-    if (curve) curve->GetMaxLimits().GetExtremities(most[0], most[1]);
-    // Directions that a smooth seam does not change, and the speeds of the parameters.
-    const auto eval = [&](const double* at, VekMathVector* speeds) {
-      if (surface) {
-        surface->EvalFirstDeriv(surface->CreateParam(at[0], at[1]), speeds[0], speeds[1]);
-        return sides[i].EvalNormal(at);
-      }
-      speeds[0] = curve->EvalFirstDeriv(curve->CreateParam(at[0]));
-      return speeds[0] / speeds[0].Norm();
+    double *const x = section.x + sides.GetParam(i), *const way = section.way + sides.GetParam(i);
+    // A direction that a smooth seam does not change.
+    const auto evalDirection = [&](const double* at) {
+      if (sides[i].GetSurface()) return sides[i].EvalNormal(at);
+      const VekMathVector speed = sides[i].GetCurve()->EvalFirstDeriv(sides[i].GetCurve()->CreateParam(*at));
+      return speed / speed.Norm();
     };
-    for (int k = 0; k < params; ++k) {
-      VekMathVector speeds[2];
-      const VekMathVector here = eval(x, speeds);
-      const bool leadsUp = way[k] > 0;
-      if (way[k] == 0 || std::fabs(x[k] - most[leadsUp ? params + k : k]) * speeds[k].Norm() > tolerance.Resolution())
-        continue;
-      // All there is of a support may be closed where its limits are not.
-      double behind[2] = {x[0], params > 1 ? x[1] : 0};
-      behind[k] = most[leadsUp ? k : params + k];
-      if ((sides[i].EvalPoint(x) - sides[i].EvalPoint(behind)).Norm() > tolerance.Resolution() ||
-          (here - eval(behind, speeds)).Norm() > tolerance.AngleEpsilon())
+    for (int k = 0; k < sides[i].GetNumberOfParams(); ++k) {
+      double behind[2];
+      if (way[k] == 0 || !FindBehindSeam(sides[i], k, way[k] > 0, x, behind) ||
+          (evalDirection(x) - evalDirection(behind)).Norm() * width > factory_->GetResolution())
         continue;
       x[k] = behind[k];
       if (i < recipe_.count) section.isAcross[i] = true;
@@ -466,7 +473,7 @@ static bool TryToGrow(Extrapolation&& extrapolation) {
   }
 }
 
-// Extends each support or spine that ends here by what is missing.
+// Extends each support or spine that ends here by what is missing. One that is closed would run over itself.
 bool VekExtrapolConnect::GrowSupports(const Section& from, double length) const {
   const std::unique_ptr<VekConnectComputer> computer = MakeComputer(recipe_.supports, nullptr);
   const VekBlendSides& sides = computer->GetSides();
@@ -474,7 +481,9 @@ bool VekExtrapolConnect::GrowSupports(const Section& from, double length) const 
   for (int i = 0; i < sides.GetNumber(); ++i) {
     const double *const x = from.x + sides.GetParam(i), *const way = from.way + sides.GetParam(i);
     const auto ends = [&](int k, double low, double high) {
-      return way[k] != 0 && (way[k] > 0 ? high - x[k] : x[k] - low) <= factory_->GetResolution();
+      double behind[2];
+      return way[k] != 0 && (way[k] > 0 ? high - x[k] : x[k] - low) <= factory_->GetResolution() &&
+             !FindBehindSeam(sides[i], k, way[k] > 0, x, behind);
     };
     if (auto* const curve = const_cast<VekCurve*>(sides[i].GetCurve())) {
       const VekCrvLimits most = curve->GetMaxLimits();

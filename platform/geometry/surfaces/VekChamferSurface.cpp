@@ -69,8 +69,16 @@ VekSurface* VekChamferSurface::CreateCarrier(VekGeoFactory* holder, const VekBle
           }
           isStrip = isStrip && isSame(u[0], u[1]) && isSame(v[0], 0) && isSame(v[1], across.Norm());
         }
-        if (isStrip) {
-          VekPlane* const surface = VekMakeGeometry<VekPlane>(holder, plane);
+        // A plane reaches no farther from its origin than the model. That of a longer strip, as between planes without
+        // limits, lies in the middle.
+        const double reach = tolerance.ModelSize();
+        VekSurNaturalMap track;
+        if (u1 > reach) {
+          track.b = -0.5 * u1;
+          plane.Set(points[0] + plane.GetFirstDirection() * (0.5 * u1), along, across);
+        }
+        if (isStrip && u1 <= 2 * reach + tolerance.Epsg()) {
+          VekPlane* const surface = VekMakeGeometry<VekPlane>(holder, plane, track, VekSurNaturalMap());
           surface->SetLimits(VekSurLimits(u0, v0, u1, v1, surface->GetParamReference()));
           return surface;
         }

@@ -131,6 +131,17 @@ TEST(Chamfers, CutEdgesBetweenPlanesAtAnyAngle) {
   }
 }
 
+TEST(Chamfers, CutEdgesBetweenPlanesWithoutLimits) {
+  BlendModel model;
+  const BlendSupport floor{model.factory->CreatePlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}), 1},
+      wall{model.factory->CreatePlane({3, 4, 5}, {4, 4.1, 5}, {3.02, 4.03, 6}), 1};
+  VekChamferTool tool(model.newest, 3, 2, VekChamferD1D2ToolType);
+  const std::vector<BlendPiece> blends = model.Blend(floor, wall, tool);
+  ASSERT_EQ(blends.size(), 1u);
+  EXPECT_TRUE(blends[0].surface->GetBasicSurface()->IsATypeOf(VekPlane::kType));
+  ExpectChamfer(blends[0], floor, wall, tool);
+}
+
 // A chamfer of equal setbacks has the contacts of the fillet, also where the floor is just as wide.
 TEST(Chamfers, StandWhereFilletsDo) {
   constexpr double kRadius = 5;

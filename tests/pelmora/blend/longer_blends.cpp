@@ -27,6 +27,7 @@
 #include "VekPLine.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
+#include "VekTorus.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
@@ -414,6 +415,23 @@ TEST(LongerBlends, GoOnAtBothEndsOfAnArc) {
   EXPECT_NEAR(GetLength(*blend[0].surface), before + 10, 1e-6);
 }
 
+// An imported corner is round as far as it was imported, and another curve where it grows.
+TEST(LongerBlends, GoAsFarAsTheirSupportsAreRound) {
+  BlendModel model;
+  VekSurface* const corner = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(25 * std::cos(1.5 * u), 25 * std::sin(1.5 * u), 20 * v); }, 37.5, 20,
+      30, 4);
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50), 1}, wall{corner, 1};
+  VekConstantFilletTool tool(model.newest, 3);
+  const std::unique_ptr<VekConnect> blend = model.Create(floor, wall, tool);
+  const BlendPiece part = MakePart({"", nullptr}, *blend);
+  ASSERT_TRUE(part.surface && part.surface->GetBasicSurface()->IsATypeOf(VekTorus::kType));
+  const double before = GetLength(*part.surface);
+  Grow(model.newest, part.surface, 4 * before);
+  EXPECT_GT(GetLength(*part.surface), 4.99 * before);
+}
+
 // As far as the contacts go, and where one of them almost rests.
 TEST(LongerBlends, AreTheWholeOfWhichTheyWereAPart) {
   for (const unsigned seed : {122, 138, 500, 715}) {
@@ -549,10 +567,18 @@ TEST(LongerBlends, GrowAcrossAtOnce) {
     }
 }
 
-// A fifth of a ring about a post grows until it closes, also over the seam of the post and the start of the spine.
+// A fifth of a ring about a post grows until it closes, also over the seam of the post and the start of the spine. The
+// seam of an imported post is a slight crease; the post must not grow beyond it.
 TEST(LongerBlends, RunRoundARing) {
   BlendModel model;
-  const BlendSupport post{model.factory->CreateCylinder(VekMathAxis(), 20, -60, 60, 0, Vek2PI), 1};
+  VekSurface* const posts[] = {model.factory->CreateCylinder(VekMathAxis(), 20, -60, 60, 0, Vek2PI),
+                               MakeSplineSurface(
+                                   model.factory,
+                                   [](double u, double v) {
+                                     const double turn = u < 1 ? Vek2PI * u : 0;
+                                     return VekMathPoint(20 * std::cos(turn), 20 * std::sin(turn), 120 * v - 60);
+                                   },
+                                   20 * Vek2PI, 120, 60, 4)};
   VekConstantFilletTool fillet(model.newest, 5);
   VekChamferTool chamfer(model.newest, 4, 6, VekChamferD1D2ToolType);
   VekCurve* const ring = model.factory->CreateCircle(
@@ -560,9 +586,10 @@ TEST(LongerBlends, RunRoundARing) {
   const VekCrvLimits on = ring->GetLimits();
   VekVariableFilletTool variable(model.newest, ring, model.factory->CreateConstantLaw(0, 1, 7),
                                  model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
-  for (const double slope : {0., 0.3})
+  for (const auto& [surface, slope] : {std::pair{posts[0], 0.}, {posts[0], 0.3}, {posts[1], 0.3}})
     for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&fillet, &chamfer, &variable}) {
-      SCOPED_TRACE(slope);
+      SCOPED_TRACE(testing::Message() << surface->IsA() << ", slope " << slope);
+      const BlendSupport post{surface, 1};
       const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, slope}, {0, 1, 0}, -100, -100, 100, 100), 1};
       const std::unique_ptr<VekConnect> blend = model.Create(floor, post, *tool);
       const BlendPiece part = MakePart({"", nullptr}, *blend);
@@ -571,6 +598,7 @@ TEST(LongerBlends, RunRoundARing) {
       EXPECT_NEAR(GetLength(*part.surface), 3 * before, 1e-6);
       Grow(model.newest, part.surface, 3 * before);
       EXPECT_TRUE(part.surface->IsClosedU());
+      EXPECT_TRUE(surface->IsClosedU());
       part.surface->SetLimits(part.surface->GetMaxLimits());
       ExpectCovered(part, model.Blend(floor, post, *tool));
     }

@@ -7,6 +7,7 @@
 #include "BlendModel.h"
 #include "SplineSurface.h"
 #include "VekBlendSides.h"
+#include "VekCircle.h"
 #include "VekConstantFilletEquation.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
@@ -220,11 +221,11 @@ TEST(StartBesideEdge, KnowsEveryKindBetweenSurfaces) {
 }
 
 // Where a branch leaves a bent pipe, the seams of both cut the joint into edges, and its blend at other places. One
-// edge after the other, all of the blend is made once.
+// edge after the other, all of the blend is made once, also for a caller's own edges, which are not on both supports.
 TEST(StartBesideEdge, SharesOutARingAmongItsEdges) {
   const struct {
     double pipe, branch;  // where the seams are
-  } seams[] = {{-0.451, 5.341}, {-0.1914, 3.707}, {-0.4136, 4.147}, {-0.3872, 5.152}};
+  } seams[] = {{-0.451, 5.341}, {-0.1914, 3.707}, {-0.4136, 4.147}, {-0.3872, 5.152}, {0.87, 5.341}};
   for (const auto& seam : seams) {
     SCOPED_TRACE(seam.pipe);
     BlendModel model;
@@ -241,25 +242,29 @@ TEST(StartBesideEdge, SharesOutARingAmongItsEdges) {
     VekConstantFilletTool ball(model.newest, 2);
     VekChamferTool cut(model.newest, 2, 1.5, VekChamferD1D2ToolType);
     // The last one is a fillet along each edge, whose radius might vary.
-    for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&ball, &cut, nullptr}) {
-      const std::vector<double> whole = RunAndMeasure(*model.Create(pipe, branch, tool ? *tool : ball), 2);
-      std::vector<double> sum(whole.size());
-      for (joint->BeginningCurve(); joint->NextCurve();) {
-        VekEdgeCurve* const edge = joint->GetEdgeCurve();
-        const VekCrvLimits on = edge->GetLimits();
-        VekCrvParam middle;
-        middle.SetParam(0.5, on);
-        VekVariableFilletTool along(model.newest, edge, model.factory->CreateLinearLaw(0, 2, 1, 2),
-                                    model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
-        const std::unique_ptr<VekConnect> blend = model.Create(pipe, branch, tool ? *tool : along);
-        blend->SetCommonCurve(edge, &middle, nullptr);
-        const std::vector<double> part = RunAndMeasure(*blend, 2);
-        EXPECT_GT(part[0], 0);
-        for (size_t i = 0; i < sum.size(); ++i) sum[i] += part[i];
+    for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&ball, &cut, nullptr})
+      for (const bool isOwn : {false, true}) {
+        const std::vector<double> whole = RunAndMeasure(*model.Create(pipe, branch, tool ? *tool : ball), 2);
+        std::vector<double> sum(whole.size());
+        for (joint->BeginningCurve(); joint->NextCurve();) {
+          VekEdgeCurve* edge = joint->GetEdgeCurve();
+          if (isOwn)
+            edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                       ->CreateMergedCurve(edge->GetRefCurve());
+          const VekCrvLimits on = edge->GetLimits();
+          VekCrvParam middle;
+          middle.SetParam(0.5, on);
+          VekVariableFilletTool along(model.newest, edge, model.factory->CreateLinearLaw(0, 2, 1, 2),
+                                      model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+          const std::unique_ptr<VekConnect> blend = model.Create(pipe, branch, tool ? *tool : along);
+          blend->SetCommonCurve(edge, &middle, nullptr);
+          const std::vector<double> part = RunAndMeasure(*blend, 2);
+          EXPECT_GT(part[0], 0);
+          for (size_t i = 0; i < sum.size(); ++i) sum[i] += part[i];
+        }
+        // The last one's pieces end with their edges, too: only their lengths count.
+        for (size_t i = tool ? 0 : 1; i < sum.size(); ++i) EXPECT_NEAR(sum[i], whole[i], 1e-2) << i << ", " << isOwn;
       }
-      // The last one's pieces end with their edges, too: only their lengths count.
-      for (size_t i = tool ? 0 : 1; i < sum.size(); ++i) EXPECT_NEAR(sum[i], whole[i], 1e-2) << i;
-    }
   }
 }
 
@@ -312,7 +317,8 @@ TEST(StartBesideEdge, SharesOutAFilletBesideSeveralEdges) {
   }
 }
 
-// Seams cut the circle in which a ball meets a plane. The fillet, which is wider, runs round in one go.
+// Seams cut the circle in which a ball meets a plane. The fillet, which is wider, runs round in one go. A caller's own
+// edge that goes on behind a seam gets all of it.
 TEST(StartBesideEdge, SharesOutARingBesideItsHalves) {
   BlendModel model;
   const VekMathVector x(2. / 3, 1. / 3, -2. / 3), y(-1. / 3, -2. / 3, -2. / 3);
@@ -328,6 +334,12 @@ TEST(StartBesideEdge, SharesOutARingBesideItsHalves) {
     blend->SetCommonCurve(joint->GetEdgeCurve(), nullptr, nullptr);
     EXPECT_NEAR(RunAndMeasure(*blend, 2)[2], VekPI * radius, 1e-2);
   }
+  const std::unique_ptr<VekConnect> blend = model.Create(ball, plane, tool);
+  blend->SetCommonCurve(
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+          ->CreateMergedCurve(model.factory->CreateCircle(10, VekMathPlane({0, 0, 0}, x, x ^ y), 1, 5)),
+      nullptr, nullptr);
+  EXPECT_NEAR(RunAndMeasure(*blend, 2)[2], Vek2PI * radius, 5e-2);
 }
 
 // The ball is too large to pass between the pipes: it rolls from one edge to the other, on both sides of the branch. On
