@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "VekBisect.h"
+#include "VekCrvContAnalysis.h"
 #include "VekFactoryTools.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
@@ -95,7 +96,23 @@ void VekGeodesicSampledCurve::Run() {
     }
     samples.push_back(next);
   };
-  for (int i = 1; i <= kSamples; ++i) add(look(static_cast<double>(i) / kSamples), kHalvings);
+  const std::vector<double> breaks = FindBreaks();
+  auto next = breaks.begin();
+  for (int i = 1; i <= kSamples; ++i) {
+    const double at = static_cast<double>(i) / kSamples;
+    constexpr double kBeside = 1e-9;
+    for (; next != breaks.end() && *next < at + kBeside; ++next) {
+      const Sample before = look(*next - kBeside), after = look(*next + kBeside);
+      add(before, kHalvings);
+      const auto getPoint = [&](const Sample& sample) { return surface_->EvalPoint(chart.ToParam(sample.xy)); };
+      constexpr double kHalfDegree = 0.0087266;  // a smaller turn is no corner
+      const double leap = before.isThere && after.isThere ? getPoint(before).DistanceTo(getPoint(after)) : 0;
+      if (leap > std::fmax(tolerance.Resolution(), kHalfDegree * distance_))
+        samples.push_back({*next, false, true, {0, 0}});
+      samples.push_back(after);
+    }
+    if (at > samples.back().at) add(look(at), kHalvings);
+  }
 
   // The stretches on which there are places; their ends are found by halving.
   const auto find = [&](const Sample& there, const Sample& gap) {
@@ -168,6 +185,20 @@ VekGeodesicSampledCurve::Shot VekGeodesicParallel::Aim(double ratio) const {
   // The next geodesic starts ahead, on the right of one that goes to the left, and turns as the curve does.
   shot.neighbour = {-side_ * speed * range, d2 * left / speed * range};
   return shot;
+}
+
+std::vector<double> VekGeodesicParallel::FindBreaks() const {
+  const VekCrvLimits limits = curve_->GetLimits();
+  VekCrvContAnalysis analysis(curve_, limits);
+  analysis.SetOrder(2);  // leaps of the tangent
+  analysis.Run();
+  std::vector<double> breaks;
+  for (int i = 0; i < analysis.GetNumberOfDiscontinuities(); ++i) {
+    VekCrvParam at;
+    analysis.GetDiscontinuity(i, at);
+    breaks.push_back((at.GetParam() - limits.GetLowParam()) / (limits.GetHighParam() - limits.GetLowParam()));
+  }
+  return breaks;
 }
 
 // --- Factories

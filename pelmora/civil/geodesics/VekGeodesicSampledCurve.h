@@ -24,6 +24,7 @@ class VekGeodesicSampledCurve : public VekGeodesicOperator {
   VekGeodesicSampledCurve(VekGeoFactory* factory, const VekSurface* surface, double distance)
       : factory_(factory), surface_(surface), distance_(distance) {}
   virtual Shot Aim(double ratio) const = 0;
+  virtual std::vector<double> FindBreaks() const { return {}; }  // the ratios at which the direction may leap, in order
   const VekSurface& GetSurface() const { return *surface_; }
   double GetDistance() const { return distance_; }
 
@@ -51,13 +52,15 @@ class VekGeodesicCircle : public VekGeodesicSampledCurve {
   double angle0_, angle1_;
 };
 
-// All places at one distance from a curve, straight across it: on its left for a positive distance.
+// All places at one distance from a curve, straight across it: on its left for a positive distance. At a corner of the
+// curve one stretch ends and another one starts.
 class VekGeodesicParallel : public VekGeodesicSampledCurve {
  public:
   VekGeodesicParallel(VekGeoFactory* factory, const VekPCurve* curve, double distance);
 
  protected:
   Shot Aim(double ratio) const override;
+  std::vector<double> FindBreaks() const override;
 
  private:
   const VekPCurve* curve_;

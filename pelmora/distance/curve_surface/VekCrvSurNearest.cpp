@@ -178,7 +178,7 @@ VekCrvSurPair VekCrvSurNearest::FindFirst() {
     }
   }
   VekCrvSurPair places = GetMiddle({0, curve, surface});
-  descend_(places);
+  descend_(places, nullptr);
   return places;
 }
 
@@ -209,7 +209,7 @@ bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
       if (visits >= kPatience && !MayHoldMinimum(pair, isFlat, ends)) continue;
       VekCrvSurPair middle = GetMiddle(pair);
       if (middle.squareDistance < best * best || !isFound || isFlat) {
-        descend_(middle);
+        descend_(middle, nullptr);
         const double distance = std::sqrt(middle.squareDistance);
         if (distance < best) best = distance, nearest = middle, isFound = true;
       }
@@ -273,6 +273,45 @@ bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2
   return VekMayHoldExtremum(VekPieceForm(on1), VekPieceForm(on2), counts, VekBest::kLeast, pair.bound <= 0);
 }
 
+void VekCrvSurNearest::AddMinima(VekCrvSurPair middle, const Pair& pair, const int ends[2],
+                                 std::vector<VekCrvSurPair>& found) const {
+  const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
+  const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
+  double ranges[3][2] = {
+      {curve_.CreateParam(on1.low, on1.arc).GetParam(), curve_.CreateParam(on1.high, on1.arc).GetParam()}};
+  bool mayStart[3][2] = {{on1.isFirst, on1.isLast}}, isLow[2], isHigh[2];
+  bool isEnd[3][2] = {};  // of the surface: the closing point of a curve may have a way on
+  VekFindBorders(on2, low_, high_, goesOn_, isLow, isHigh);
+  for (int k = 0; k < 2; ++k) {
+    ranges[1 + k][0] = std::max(on2.low[k], low_[k]), ranges[1 + k][1] = std::min(on2.high[k], high_[k]);
+    isEnd[1 + k][0] = on2.low[k] <= low_[k] && !goesOn_[k][0];
+    isEnd[1 + k][1] = on2.high[k] >= high_[k] && !goesOn_[k][1];
+    // From the middle the descent might pass a minimum at the border, and end far away.
+    if (ends[k] != 0) middle.wuv[1 + k] = ranges[1 + k][ends[k] > 0];
+    mayStart[1 + k][0] = ends[k] == 0 && isLow[k], mayStart[1 + k][1] = ends[k] == 0 && isHigh[k];
+  }
+  // A border may hold a minimum of its own, that the descent from the middle does not reach.
+  std::vector<VekCrvSurPair> starts{middle};
+  for (int i = 0; i < 3; ++i)
+    for (const int end : {0, 1})
+      if (mayStart[i][end]) starts.push_back(middle), starts.back().wuv[i] = ranges[i][end];
+  for (VekCrvSurPair& places : starts) {
+    // The first steps are long, and might lead past a minimum of these pieces.
+    descend_(places, ranges);
+    bool isInside = true;
+    for (int i = 0; i < 3; ++i)
+      isInside =
+          isInside && (isEnd[i][0] || places.wuv[i] > ranges[i][0]) && (isEnd[i][1] || places.wuv[i] < ranges[i][1]);
+    if (!isInside) {
+      const double w = places.wuv[0];
+      descend_(places, nullptr);
+      // Other pieces of the curve hold what is so far away.
+      if (std::fabs(places.wuv[0] - w) > 0.5 * (ranges[0][1] - ranges[0][0])) continue;
+    }
+    found.push_back(places);
+  }
+}
+
 std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
   std::vector<VekCrvSurPair> found;
   if (curvePieces_.IsEmpty()) return found;
@@ -289,27 +328,12 @@ std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
       if (!MayHoldMinimum(pair, isFlat, ends)) continue;
       VekCrvSurPair middle = GetMiddle(pair);
       if (isFlat || pair.bound + resolution_ > std::sqrt(middle.squareDistance)) {
-        // From the middle the descent might pass a minimum at the border, and end far away.
-        const VekSurfacePieces::Cell& piece = surfacePieces_.GetCell(pair.surface);
-        for (int k = 0; k < 2; ++k)
-          if (ends[k] != 0)
-            middle.wuv[1 + k] = std::clamp(ends[k] < 0 ? piece.low[k] : piece.high[k], low_[k], high_[k]);
-        // An end may hold a minimum of its own, that the descent from the middle does not reach.
-        const VekCurvePieces::Cell& cell = curvePieces_.GetCell(pair.curve);
-        std::vector<VekCrvSurPair> starts{middle};
-        for (const bool isLast : {false, true}) {
-          if (!(isLast ? cell.isLast : cell.isFirst)) continue;
-          starts.push_back(middle);
-          starts.back().wuv[0] = curve_.CreateParam(isLast ? cell.high : cell.low, cell.arc).GetParam();
-        }
-        for (VekCrvSurPair& start : starts) {
-          descend_(start);
-          if (start.squareDistance <= maxDistance * maxDistance) found.push_back(start);
-        }
+        AddMinima(middle, pair, ends, found);
         continue;
       }
     }
     Halve(pair, maxDistance);
   }
+  std::erase_if(found, [&](const VekCrvSurPair& places) { return places.squareDistance > maxDistance * maxDistance; });
   return found;
 }

@@ -24,8 +24,8 @@ struct VekCrvSurPair {
 // pair of places ends when no pieces can be nearer.
 class VekCrvSurNearest {
  public:
-  // Moves a pair to where the distance is least near by, inside the limits.
-  using Descent = std::function<void(VekCrvSurPair&)>;
+  // Moves a pair to where the distance is least near by: inside the limits, or inside given ranges of w, u and v.
+  using Descent = std::function<void(VekCrvSurPair&, const double (*ranges)[2])>;
 
   // Kinks of the curve by global values, increasing.
   VekCrvSurNearest(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
@@ -53,6 +53,8 @@ class VekCrvSurNearest {
   bool IsAtKink(int arc, double local) const;
   // `ends` gives towards which end of the surface's parameters the distance falls all over the pieces: -1 low, 1 high.
   bool MayHoldMinimum(const Pair& pair, bool& isFlat, int ends[2]) const;
+  // Adds those of small pieces, found from their middle and their borders.
+  void AddMinima(VekCrvSurPair middle, const Pair& pair, const int ends[2], std::vector<VekCrvSurPair>& found) const;
 
   const VekCurve& curve_;
   double low_[2], high_[2], size_;

@@ -194,7 +194,8 @@ void VekDistanceCrvSurCx2::Search() {
   } else if (WantsLeast()) {
     for (const SearchedParts& parts : FindSearchedParts()) {
       VekCrvSurNearest search(*curve_, parts.onCurve, *surface_->GetBasicSurface(), parts.onSurface,
-                              variables_[0].stretches, [this](VekCrvSurPair& pair) { Descend(pair); });
+                              variables_[0].stretches,
+                              [this](VekCrvSurPair& pair, const double(*ranges)[2]) { Descend(pair, ranges); });
       if (WantsAll()) {
         for (const VekCrvSurPair& pair : search.FindAll(reach))
           if (parts.strips.Holds(curve_->EvalPoint(curve_->CreateParam(pair.wuv[0])),
@@ -334,7 +335,7 @@ void VekDistanceCrvSurCx2::FindCreases() {
   VekAddVariables(*surface_->GetBasicSurface(), searched_, WantsAll(), variables_);
 }
 
-void VekDistanceCrvSurCx2::Descend(VekCrvSurPair& pair) {
+void VekDistanceCrvSurCx2::Descend(VekCrvSurPair& pair, const double (*ranges)[2]) {
   const VekMathFunctionX* c[3];
   const VekMathFunctionXY* s[3];
   curve_->GetEquation(c[0], c[1], c[2]), surface_->GetEquation(s[0], s[1], s[2]);
@@ -343,8 +344,13 @@ void VekDistanceCrvSurCx2::Descend(VekCrvSurPair& pair) {
   const auto evalPoint = [&](const double* x) { return curve_->EvalPoint(curve_->CreateParam(x[0])); };
   const auto evalOther = [&](const double* x) { return surface_->EvalPoint(surface_->CreateParam(x[1], x[2])); };
   const double same = GetModelTolerance().Epsg();
-  VekCreasedDescent descent(distance, variables_, !WantsLeast(), GetModelTolerance(), configuration_.Get(),
-                            [&](const double* a, const double* b) {
+  std::vector<VekCreasedDescent::Variable> parts;
+  for (size_t k = 0; ranges && k < variables_.size(); ++k) {
+    const std::vector<double>& ends = variables_[k].stretches;
+    parts.push_back({{std::max(ranges[k][0], ends.front()), std::min(ranges[k][1], ends.back())}});
+  }
+  VekCreasedDescent descent(distance, ranges ? parts : variables_, !WantsLeast(), GetModelTolerance(),
+                            configuration_.Get(), [&](const double* a, const double* b) {
                               return evalPoint(a).DistanceTo(evalPoint(b)) <= same &&
                                      evalOther(a).DistanceTo(evalOther(b)) <= same;
                             });

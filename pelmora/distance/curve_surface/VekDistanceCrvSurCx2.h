@@ -79,7 +79,8 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
   };
   std::vector<SearchedParts> FindSearchedParts() const;
   bool Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& pair);
-  void Descend(VekCrvSurPair& pair);
+  // Inside the limits, or inside ranges of w, u and v without creases.
+  void Descend(VekCrvSurPair& pair, const double (*ranges)[2] = nullptr);
   // Keeps each pair once and, when requested, one of each line of pairs that are equally near.
   std::vector<VekCrvSurPair> KeepOneOfEach(const std::vector<VekCrvSurPair>& found, bool joinsLines);
   void FindCreases();

@@ -154,8 +154,8 @@ void VekExtrapolSurfacesForOffset::FindSides() {
   }
 }
 
-// Spreads points evenly along the edge, which is enough because the offsets of smooth surfaces meet along a smooth
-// curve. Adds the places where the edge reaches farthest on one of the surfaces.
+// Spreads points evenly along the edge: the offsets of wavy surfaces meet along a wavy curve, even where the edge runs
+// along a border of both. Adds the places where the edge reaches farthest on one of the surfaces.
 void VekExtrapolSurfacesForOffset::CreatePoints() {
   points_.clear();
   const VekPCurve* curves[] = {edge_->GetCurveOn(sides_[0].surface), edge_->GetCurveOn(sides_[1].surface)};
@@ -176,7 +176,7 @@ void VekExtrapolSurfacesForOffset::CreatePoints() {
   };
   double low, high;
   range_.GetExtremities(low, high);
-  constexpr int kPoints = 9;
+  constexpr int kPoints = 33;
   for (int i = 0; i < kPoints; ++i) add(edge_->CreateParam(low + (high - low) * i / (kPoints - 1)));
   for (const VekPCurve* const curve : curves) {
     VekCrvParam ends[2], extremes[4], onEdge;

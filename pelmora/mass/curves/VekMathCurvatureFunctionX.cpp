@@ -48,9 +48,7 @@ double VekMathCurvatureFunctionX::EvalAt(const VekCrvParam& param) const {
   pcurve_->GetSurParam(param, place);
   if (!pcurve_->GetSurface()->EvalNormal(place, normal)) return curvature;
   const double left = normal * cross;
-  if (left == 0) return 0;
-  constexpr double kRounding =
-      1e-10;  // where it alone decides, as on a circle around a cylinder, the side may not jump
-  if (std::fabs(left) <= kRounding * cross.Norm()) return curvature;
+  constexpr double kRounding = 1e-10;  // a circle around a cylinder turns to neither side, however the cylinder stands
+  if (std::fabs(left) <= kRounding * cross.Norm()) return 0;
   return left > 0 ? sign_ * curvature : -sign_ * curvature;
 }

@@ -293,14 +293,14 @@ TEST(CurveCurvature, TheLargestOneBetweenLimits) {
     EXPECT_NEAR(op->GetMaxCurvature(), 0.2 * side, 1e-9);
   }
 
-  // A circle around a cylinder turns to neither side: rounding must not make the curvature change its sign.
+  // A circle around a cylinder turns to neither side, whatever rounding says.
   const VekMathVector first(0.36, 0.48, 0.8), second(0.8, -0.6, 0);
   VekSurface* const cylinder =
       model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), first, second, first ^ second), 20, 0, 50, 0, Vek2PI);
   const VekPCurve* const around =
       model.factory->CreatePLine(cylinder->CreateParam(1, 10), cylinder->CreateParam(100, 10), cylinder);
   const VekMathCurvatureFunctionX curvature(model.newest, around, around->GetToleranceObject(), 1);
-  for (int t = 0; t < 99; ++t) EXPECT_GE(curvature.Eval(t), 0) << t;
+  for (int t = 0; t < 99; ++t) EXPECT_EQ(curvature.Eval(t), 0) << t;
 }
 
 TEST(CurveOnPatches, PassagesThroughAGridOfPatches) {

@@ -19,6 +19,7 @@
 #include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
@@ -389,6 +390,30 @@ TEST_F(Surfaces, ParallelsKeepTheirDistance) {
                                                       i / 50.0 * (limits.GetHighParam() - limits.GetLowParam())))
                     .DistanceTo(VekMathPoint()),
                 30, 1e-3);
+}
+
+// A turn of less than half a degree is no corner.
+TEST_F(Surfaces, ParallelsEndAtCorners) {
+  VekPlane* const plane = factory->CreatePlane(VekMathPlane());
+  constexpr double kDistance = 30;
+  for (const double turn : {0.005, 0.05, 1.5})
+    for (const int side : {-1, 1}) {
+      const double poles[] = {-50, 0, 0, 0, 50 * std::cos(turn), 50 * std::sin(turn)};
+      const VekPCurve* const bent = factory->CreatePNurbs(MakeKnots(1, {0, 50, 100}), 0, poles, nullptr, plane);
+      const std::unique_ptr<VekGeodesicOperator> op(
+          CreateGeodesicParallel(factory, bent, side * kDistance, VekSkillRunNow));
+      const VekListPtrVekPCurve result = op->GetResult();
+      ASSERT_EQ(result.Size(), turn < 0.01 ? 1 : 2) << turn;
+      for (int k = 1; k <= result.Size(); ++k)
+        for (int i = 0; i <= 50; ++i) {
+          VekCrvParam at;
+          at.SetParam(i / 50.0, result[k]->GetLimits());
+          const VekMathPoint point = result[k]->EvalPoint(at);
+          const double fromFirst = side * point[1],
+                       fromSecond = side * (point[1] * std::cos(turn) - point[0] * std::sin(turn));
+          EXPECT_NEAR(k == 1 && turn > 0.01 ? fromFirst : fromSecond, kDistance, turn < 0.01 ? 0.3 : 1e-3) << turn;
+        }
+    }
 }
 
 TEST_F(Surfaces, ParallelsGoAllRoundATube) {

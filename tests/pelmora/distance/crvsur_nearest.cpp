@@ -6,7 +6,7 @@
 #include <cmath>
 #include <memory>
 #include <string>
-#include <utility>
+#include <tuple>
 #include <vector>
 
 #include "DenseMeeting.h"
@@ -107,9 +107,11 @@ TEST(CurveSurfaceDistance, FindsAllPlacesNearerThanTheirNeighbours) {
 // As seen along the curve: creases, seams and ends of a formula are no places of their own.
 TEST(CurveSurfaceDistance, LocalMinimaAreThoseAlongTheCurve) {
   constexpr int kSamples = 120;
-  for (const auto& [kind1, kind2] : {std::pair("circle", "creased NURBS"), std::pair("closed NURBS", "creased NURBS"),
-                                     std::pair("ellipse", "closed NURBS"), std::pair("NURBS", "torus")})
-    for (unsigned seed = 6; seed < 6 + static_cast<unsigned>(RunLength(2)); ++seed) {
+  for (const auto& [kind1, kind2, first] :
+       {std::tuple("circle", "creased NURBS", 6u), std::tuple("closed NURBS", "creased NURBS", 6u),
+        std::tuple("ellipse", "closed NURBS", 6u), std::tuple("NURBS", "torus", 6u),
+        std::tuple("helix", "sphere", 114u)})
+    for (unsigned seed = first; seed < first + static_cast<unsigned>(RunLength(2)); ++seed) {
       SCOPED_TRACE(std::string(kind1) + ", " + kind2 + " " + std::to_string(seed));
       TestModel model;
       VekSurface* surface = RandomSurfaces(model.factory, seed).Make(kind2);

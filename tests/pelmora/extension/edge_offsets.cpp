@@ -16,6 +16,7 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
@@ -26,6 +27,7 @@
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
+#include "VekSplineCurve.h"
 #include "VekSurface.h"
 #include "VekTabulatedCylinder.h"
 #include "pelmora/extension/VekExtrapolSurfacesForOffset.h"
@@ -206,7 +208,7 @@ struct Room : TestModel {
 TEST(ExtrapolSurfacesForOffset, SurfacesReachWhereTheirOffsetsMeet) {
   for (const double offset : {2.0, -2.0}) {
     const Room room(offset);
-    EXPECT_EQ(room.op->GetNumberOfPoints(), 9);
+    EXPECT_EQ(room.op->GetNumberOfPoints(), 33);
     for (int k = 0; k < 2; ++k) {
       int sides;
       const int diagnostic = room.op->GetDiagnosticForSurface(k, sides);
@@ -270,6 +272,37 @@ TEST(ExtrapolSurfacesForOffset, BoxesCoverTheWholeEdge) {
   VekSurLimits onFloor, onWall;
   op.GetBoxOnSurfaces(onFloor, onWall);
   EXPECT_GT(onFloor.GetHigh().GetParamV(), 2.99);
+}
+
+// The border of two wavy sheets that lean on each other at 45 degrees is straight on both, but that of their offsets is
+// not: it comes farthest where the waves are steepest.
+TEST(ExtrapolSurfacesForOffset, BoxesCoverTheEdgeOfWaves) {
+  const TestModel model;
+  constexpr double kSteepest = 1, kOffset = 0.01;
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i <= 160; ++i) {
+    const double a = 4 * Vek2PI * i / 160, place[] = {a, 0, kSteepest * std::cos(a)};
+    points.AddPoint(place);
+  }
+  VekCurve* const wave = model.factory->CreateSpline(points);
+  VekSurface* sheets[2];
+  VekPCurve* borders[2];
+  for (const int k : {0, 1}) {
+    sheets[k] = model.factory->CreateTabulatedCylinder(wave, wave->GetLimits(), VekMathDirection(0, 1, k), 0, 10);
+    const VekSurLimits area = sheets[k]->GetLimits();
+    borders[k] = model.factory->CreatePLine(
+        area.GetLow(), sheets[k]->CreateParam(area.GetHigh().GetParamU(), area.GetLow().GetParamV()), sheets[k]);
+  }
+  const VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(borders[0], borders[1]);
+  VekExtrapolSurfacesForOffset op(model.factory, model.newest, edge, edge->GetLimits(), sheets[0], sheets[1], kOffset,
+                                  0);
+  op.Run();
+  VekSurLimits boxes[2];
+  op.GetBoxOnSurfaces(boxes[0], boxes[1]);
+  const double reached[] = {std::fabs(boxes[0].GetLow().GetParamV()), std::fabs(boxes[0].GetHigh().GetParamV())};
+  EXPECT_NEAR(std::min(reached[0], reached[1]), kOffset, 2e-4);
+  EXPECT_NEAR(std::max(reached[0], reached[1]), std::hypot(1, kSteepest) * kOffset, 2e-4);
 }
 
 TEST(EdgeOffsets, RunsAreReplayed) {

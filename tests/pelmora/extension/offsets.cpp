@@ -279,6 +279,15 @@ TEST(OffsetOperator, KeepsWhatIsExact) {
       limits.GetExtremities(wanted[0], wanted[1], wanted[2], wanted[3]);
       EXPECT_TRUE(std::equal(used, used + 4, wanted));
       EXPECT_TRUE(result->GetMaxLimits().IsContaining(surface->GetMaxLimits()));
+
+      // Whoever asks for the whole surface gets all of it.
+      const VekSurLimits widest = surface->GetMaxLimits();
+      const std::unique_ptr<VekOffsetOperator> asked(
+          VekCreateOffsetOperator(scene.factory, scene.newest, surface, cuts ? 1 : -1, &widest));
+      asked->Run();
+      asked->GetResult(result);
+      ASSERT_TRUE(result);
+      EXPECT_TRUE(result->GetLimits().IsContaining(widest));
     }
 }
 
