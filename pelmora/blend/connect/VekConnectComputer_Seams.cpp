@@ -119,10 +119,20 @@ bool VekConnectComputer::CrossSeam(const VekBlendTrack& track, bool atEnd, doubl
   if ((atEnd ? track.endDiagnostic : track.startDiagnostic) != VekMathStopByDomain) return false;
   points.GetPoint(atEnd ? points.GetNumberOfPoints() - 1 : 0, y);
   bool isCrossing = false;
+  int onSpine = -1;
   for (int i = 0; i < sides_.GetNumber(); ++i)
-    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k)
-      isCrossing = MoveOverSeam(i, sides_.GetParam(i) + k, y) || isCrossing;
-  return isCrossing && IsSolution(y);
+    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
+      const int param = sides_.GetParam(i) + k;
+      if (!MoveOverSeam(i, param, y)) continue;
+      isCrossing = true;
+      if (i >= GetNumberOfSupports()) onSpine = param;
+    }
+  if (!isCrossing || IsSolution(y)) return isCrossing;
+  // A closed spine may have a slight corner where it begins: the section behind that is another one.
+  VekMathSetOfPointsND behind(dimension_);
+  if (onSpine < 0 || !AddAlongSpine(y, onSpine, y[onSpine], behind)) return false;
+  behind.GetPoint(0, y);
+  return true;
 }
 
 void VekConnectComputer::CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const {

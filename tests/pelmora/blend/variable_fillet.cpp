@@ -558,6 +558,48 @@ TEST(VariableFillet, GoesOnOverTheStartOfItsSpine) {
     }
 }
 
+// The outline of a leaning boss, which may come as two halves, is almost smooth where the spine begins. Sections and
+// faces end at different places there.
+TEST(VariableFillet, GoesOnOverASlightCornerAtTheStartOfItsSpine) {
+  for (const double corner : {3e-4, 3e-3}) {
+    VariableModel model;
+    const BlendSupport ground{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100), 1};
+    const auto makeBoss = [&](double from, double to) {
+      const auto eval = [=](double u, double v) {
+        const double angle = std::lerp(from, to, u), height = 40 * v - 10,
+                     radius = 20 + 10 * corner * angle * (1 - angle / Vek2PI);
+        return VekMathPoint(radius * std::cos(angle + 1) + height / 3, radius * std::sin(angle + 1), height);
+      };
+      return MakeSplineSurface(model.factory, eval, 20 * (to - from), 40, 40, 4);
+    };
+    VekSurface *const whole = makeBoss(0, Vek2PI), *const halves[] = {makeBoss(0, VekPI), makeBoss(VekPI, Vek2PI)};
+    const auto findEdge = [&](VekSurface* boss) {
+      const std::unique_ptr<VekIntersectionSurSur> meeting(
+          VekCreateIntersection(model.factory, model.newest, ground.surface, boss, VekSkillRunNow));
+      return meeting->NextCurve() ? meeting->GetEdgeCurve() : nullptr;
+    };
+    VekCurve* const spine = findEdge(whole);
+    const VekCrvLimits on = spine->GetLimits();
+    VekLaw *const size = model.factory->CreateConstantLaw(0, 1, 2), *const mapping = model.factory->CreateLinearLaw(
+                                                                        on.GetLowParam(), 0, on.GetHighParam(), 1);
+    VekConstantFilletTool ball(model.newest, 2);
+    VekVariableFilletTool smooth(model.newest, spine, size, mapping);
+    smooth.SetContinuityMode(VekVariableFilletTool::G1);
+    VekVariableCircleFilletTool circle(model.newest, spine, spine, size, mapping);
+    const auto measure = [&](VekSurface* boss, VekConnectTool& tool) {
+      const std::unique_ptr<VekConnect> blend = model.Create({boss, 1}, ground, tool);
+      blend->SetCommonCurve(findEdge(boss), nullptr, nullptr);
+      return RunAndMeasure(*blend, 2)[1];
+    };
+    const double length = measure(whole, ball);
+    for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&smooth, &circle}) {
+      EXPECT_NEAR(measure(whole, *tool), length, 0.1) << corner << " " << tool->GetType();
+      EXPECT_NEAR(measure(halves[0], *tool) + measure(halves[1], *tool), length, 0.1)
+          << corner << " " << tool->GetType();
+    }
+  }
+}
+
 // Between planes at a right angle contacts stand as far from the edge as the law says, up to where that has a corner,
 // or where no blend is left.
 TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {
