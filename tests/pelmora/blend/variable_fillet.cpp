@@ -561,7 +561,7 @@ TEST(VariableFillet, GoesOnOverTheStartOfItsSpine) {
 // The outline of a leaning boss, which may come as two halves, is almost smooth where the spine begins. Sections and
 // faces end at different places there.
 TEST(VariableFillet, GoesOnOverASlightCornerAtTheStartOfItsSpine) {
-  for (const double corner : {3e-4, 3e-3}) {
+  for (const double corner : {1e-4, 3e-4, 3e-3}) {
     VariableModel model;
     const BlendSupport ground{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100), 1};
     const auto makeBoss = [&](double from, double to) {
