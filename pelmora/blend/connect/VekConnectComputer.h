@@ -299,6 +299,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
   void MarchFromOutside(VekMathSetOfPointsND& starts);
+  void AddInnerPoint(VekMathSetOfPointsNDWithVectors& track) const;
   size_t RemoveRepeats(size_t known);
   bool MoveAcross(double* x) const;  // as FindStartNear does
   bool StepAside(double* x) const;   // from a singular place
@@ -316,6 +317,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
   void MarchOverSeam(size_t track, bool atEnd);
   void MarchOverSeams(const VekMathSetOfPointsND& starts);
+  bool IsAtCorner(const double* x) const;
   bool IsCrossing(const VekBlendTrack& track, bool atEnd) const;
   void MarchFrom(const double* x, VekMathSetOfPointsND& starts);
   void MarchAlongEdge(VekMathSetOfPointsND& starts);

@@ -145,12 +145,24 @@ void VekConnectComputer::CrossSeams(const VekBlendTrack& track, VekMathSetOfPoin
 // edge. Keeps the tracks that are connected with a start.
 void VekConnectComputer::EndWithoutWidth(const VekMathSetOfPointsND& starts) {
   if (!commonEdge_ || inputInits_ || commonEdge_->IsClosed() || tracks_.size() < 2 || !layout_.HasSurface()) return;
+  // Behind a corner of its spine a blend goes on at another place.
+  const auto goesOn = [&](const double* x, const double* y) {
+    if (system_->EqualPoints(x, y)) return true;
+    for (int side = GetNumberOfSupports(); side < sides_.GetNumber(); ++side) {
+      const int param = sides_.GetParam(side);
+      VekMathSetOfPointsND behind(dimension_);
+      if (std::fabs(x[param] - y[param]) <= tolerance_.Epsg() && AddAlongSpine(x, param, y[param], behind) &&
+          system_->EqualPoints(behind[0], y))
+        return true;
+    }
+    return false;
+  };
   const auto hangTogether = [&](const VekBlendTrack& a, const VekBlendTrack& b) {
     for (const bool atEnd : {false, true})
       for (const bool atOtherEnd : {false, true}) {
         const Contacts contacts = GetContacts(GetEnd(a, atEnd));
         if (contacts[0].DistanceTo(contacts[1]) > tolerance_.Resolution() &&
-            system_->EqualPoints(GetEnd(a, atEnd), GetEnd(b, atOtherEnd)))
+            goesOn(GetEnd(a, atEnd), GetEnd(b, atOtherEnd)))
           return true;
       }
     return false;
@@ -184,11 +196,19 @@ void VekConnectComputer::MarchOverSeam(size_t track, bool atEnd) {
   March(start);
 }
 
+// Whether marches end there because a spine, or the law of a size along it, has a corner.
+bool VekConnectComputer::IsAtCorner(const double* x) const {
+  for (int side = GetNumberOfSupports(); side < sides_.GetNumber(); ++side)
+    for (const double kink : FindKinks(side))
+      if (std::fabs(x[sides_.GetParam(side)] - kink) <= tolerance_.Epsg()) return true;
+  return false;
+}
+
 // Whether a track ends where two branches of the blend cross.
 bool VekConnectComputer::IsCrossing(const VekBlendTrack& track, bool atEnd) const {
   const Contacts contacts = GetContacts(GetEnd(track, atEnd));
   return (atEnd ? track.endDiagnostic : track.startDiagnostic) == VekMathStopBySingularPoint &&
-         contacts[0].DistanceTo(contacts[1]) > tolerance_.Resolution();
+         contacts[0].DistanceTo(contacts[1]) > tolerance_.Resolution() && !IsAtCorner(GetEnd(track, atEnd));
 }
 
 // Marches from the place, unless a march has been there, and adds it to the starts.
@@ -276,13 +296,35 @@ void VekConnectComputer::TurnAtCrossings(const VekMathSetOfPointsND& starts) {
   RemoveTracks(areWanted);
 }
 
+// Tracks are compared by the points between their ends. One that gets to its end in a single long step gets a point
+// halfway.
+void VekConnectComputer::AddInnerPoint(VekMathSetOfPointsNDWithVectors& track) const {
+  constexpr double kLongStep = 0.75;  // of the way
+  double way = 0, longest = 0, x[kRoom], tangent[kRoom];
+  int behind = 1;
+  for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
+    double square = 0;
+    for (int c = 0; c < dimension_; ++c) square += std::pow(track[k][c] - track[k - 1][c], 2);
+    way += std::sqrt(square);
+    if (std::sqrt(square) > longest) longest = std::sqrt(square), behind = k;
+  }
+  if (longest < kLongStep * way || !EvalBetween(track[behind - 1], track[behind], 0.5, x, tangent)) return;
+  VekMathSetOfPointsNDWithVectors rest(dimension_);
+  track.Split(behind, rest, 0);
+  track.AddPointWithVector(x, tangent);
+  track.AddSet(rest, 0);
+}
+
 // All of the blend is wanted, also what lies between the seams of both supports, unless other edges get a part.
 void VekConnectComputer::MarchOverSeams(const VekMathSetOfPointsND& starts) {
   if (!commonEdge_ || inputInits_ || tracks_.empty()) return;
   const size_t known = tracks_.size();
   for (size_t i = 0; i < tracks_.size(); ++i)
     for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
-  if (tracks_.size() > 1) RemoveRepeats(1);
+  if (tracks_.size() > 1) {
+    for (VekBlendTrack& track : tracks_) AddInnerPoint(*track.points);
+    RemoveRepeats(1);
+  }
   double x[kRoom];
   const bool hasEnds = tracks_[0].startDiagnostic != VekMathStopByStartingPoint && !CrossSeam(tracks_[0], false, x) &&
                        !CrossSeam(tracks_[0], true, x);

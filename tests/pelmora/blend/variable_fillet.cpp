@@ -600,6 +600,50 @@ TEST(VariableFillet, GoesOnOverASlightCornerAtTheStartOfItsSpine) {
   }
 }
 
+// Two faces of a leaning wall meet in a corner that can hardly be seen. At one place of the spine, the section behind
+// it still stands on the first face.
+TEST(VariableFillet, ReachesTheEndOfItsFaceBehindSlightCorners) {
+  for (const double corner : {3e-4, 1e-2, -1e-2})
+    for (const double bend : {0.015, -0.015}) {
+      VariableModel model;
+      const BlendSupport ground{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 160, 100), 1};
+      const auto outline = [=](double x) { return bend * (x - 15) * (x - 15) + corner * std::max(0., x - 30); };
+      VekMathSetOfPoints poles(5);
+      for (int k = 0; k < 5; ++k) poles.Set(k, VekMathPoint(15 * k, outline(15 * k), 0));
+      // The tangents at the corner.
+      poles.Set(1, VekMathPoint(15, outline(30) - 15 * 30 * bend, 0));
+      poles.Set(3, VekMathPoint(45, outline(30) + 15 * (30 * bend + corner), 0));
+      VekCurve* const spine = model.factory->CreateNurbsCurve(MakeKnots(2, {0, 30, 60}, {2}), 0, poles, nullptr);
+      VekLaw *const size = model.factory->CreateConstantLaw(0, 1, 6), *const mapping =
+                                                                          model.factory->CreateLinearLaw(0, 0, 60, 1);
+      VekVariableFilletTool plain(model.newest, spine, size, mapping), smooth(model.newest, spine, size, mapping);
+      smooth.SetContinuityMode(VekVariableFilletTool::G1);
+      VekVariableCircleFilletTool circle(model.newest, spine, spine, size, mapping);
+      for (const int face : {0, 1}) {
+        const auto eval = [=](double u, double v) {
+          const double x = 30 * (face + u), height = 30 * v - 5;
+          return VekMathPoint(x, outline(x) - height / 3, height);
+        };
+        VekSurface* const wall = MakeSplineSurface(model.factory, eval, 30, 30, 12, 4);
+        const std::unique_ptr<VekIntersectionSurSur> meeting(
+            VekCreateIntersection(model.factory, model.newest, ground.surface, wall, VekSkillRunNow));
+        ASSERT_TRUE(meeting->NextCurve());
+        for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&plain, &smooth, &circle}) {
+          const std::unique_ptr<VekConnect> blend = model.Create({wall, -1}, ground, *tool);
+          blend->SetCommonCurve(meeting->GetEdgeCurve(), nullptr, nullptr);
+          blend->Run();
+          double least = 30;  // distance from the corner
+          for (blend->Beginning(); blend->Next();) {
+            std::vector<double> first(size_t(blend->GetPiece()->GetDimension())), last(first);
+            blend->GetPiece()->GetEndPoints(first.data(), last.data());
+            for (const double end : {first[0], last[0]}) least = std::min(least, face == 0 ? 30 - end : end);
+          }
+          EXPECT_NEAR(least, 0, 1e-3) << corner << " " << bend << ", face " << face << ", " << tool->GetType();
+        }
+      }
+    }
+}
+
 // Between planes at a right angle contacts stand as far from the edge as the law says, up to where that has a corner,
 // or where no blend is left.
 TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {
