@@ -296,6 +296,9 @@ class VekConnectComputer : public VekOzmVirtual {
   void AddOffCorners(const double* x, const std::vector<std::vector<double>>& stretches,
                      VekMathSetOfPointsND& starts) const;
   bool AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const;
+  bool IsAtCorner(const double* x, double near) const;
+  double GetCreaseRoom() const { return 10 * tolerance_.Resolution(); }
+  bool AddBehindCorner(const VekBlendTrack& track, bool atEnd, VekMathSetOfPointsND& starts) const;
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
   void MarchFromOutside(VekMathSetOfPointsND& starts);
@@ -317,7 +320,6 @@ class VekConnectComputer : public VekOzmVirtual {
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
   void MarchOverSeam(size_t track, bool atEnd);
   void MarchOverSeams(const VekMathSetOfPointsND& starts);
-  bool IsAtCorner(const double* x) const;
   bool IsCrossing(const VekBlendTrack& track, bool atEnd) const;
   void MarchFrom(const double* x, VekMathSetOfPointsND& starts);
   void MarchAlongEdge(VekMathSetOfPointsND& starts);

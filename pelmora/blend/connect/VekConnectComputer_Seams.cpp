@@ -146,25 +146,18 @@ void VekConnectComputer::CrossSeams(const VekBlendTrack& track, VekMathSetOfPoin
 void VekConnectComputer::EndWithoutWidth(const VekMathSetOfPointsND& starts) {
   if (!commonEdge_ || inputInits_ || commonEdge_->IsClosed() || tracks_.size() < 2 || !layout_.HasSurface()) return;
   // Behind a corner of its spine a blend goes on at another place.
-  const auto goesOn = [&](const double* x, const double* y) {
-    if (system_->EqualPoints(x, y)) return true;
-    for (int side = GetNumberOfSupports(); side < sides_.GetNumber(); ++side) {
-      const int param = sides_.GetParam(side);
-      VekMathSetOfPointsND behind(dimension_);
-      if (std::fabs(x[param] - y[param]) <= tolerance_.Epsg() && AddAlongSpine(x, param, y[param], behind) &&
-          system_->EqualPoints(behind[0], y))
-        return true;
-    }
-    return false;
+  const auto goesOn = [&](const VekBlendTrack& a, bool atEnd, const VekBlendTrack& b) {
+    VekMathSetOfPointsND behind(dimension_);
+    return IsAtCorner(GetEnd(a, atEnd), GetCreaseRoom()) && AddBehindCorner(a, atEnd, behind) && IsAnyOn(behind, b);
   };
   const auto hangTogether = [&](const VekBlendTrack& a, const VekBlendTrack& b) {
-    for (const bool atEnd : {false, true})
-      for (const bool atOtherEnd : {false, true}) {
-        const Contacts contacts = GetContacts(GetEnd(a, atEnd));
-        if (contacts[0].DistanceTo(contacts[1]) > tolerance_.Resolution() &&
-            goesOn(GetEnd(a, atEnd), GetEnd(b, atOtherEnd)))
-          return true;
-      }
+    for (const bool atEnd : {false, true}) {
+      const Contacts contacts = GetContacts(GetEnd(a, atEnd));
+      if (contacts[0].DistanceTo(contacts[1]) <= tolerance_.Resolution()) continue;
+      for (const bool atOtherEnd : {false, true})
+        if (system_->EqualPoints(GetEnd(a, atEnd), GetEnd(b, atOtherEnd))) return true;
+      if (goesOn(a, atEnd, b)) return true;
+    }
     return false;
   };
   const auto holdsStart = [&](const VekBlendTrack& track) {
@@ -196,19 +189,12 @@ void VekConnectComputer::MarchOverSeam(size_t track, bool atEnd) {
   March(start);
 }
 
-// Whether marches end there because a spine, or the law of a size along it, has a corner.
-bool VekConnectComputer::IsAtCorner(const double* x) const {
-  for (int side = GetNumberOfSupports(); side < sides_.GetNumber(); ++side)
-    for (const double kink : FindKinks(side))
-      if (std::fabs(x[sides_.GetParam(side)] - kink) <= tolerance_.Epsg()) return true;
-  return false;
-}
-
 // Whether a track ends where two branches of the blend cross.
 bool VekConnectComputer::IsCrossing(const VekBlendTrack& track, bool atEnd) const {
   const Contacts contacts = GetContacts(GetEnd(track, atEnd));
   return (atEnd ? track.endDiagnostic : track.startDiagnostic) == VekMathStopBySingularPoint &&
-         contacts[0].DistanceTo(contacts[1]) > tolerance_.Resolution() && !IsAtCorner(GetEnd(track, atEnd));
+         contacts[0].DistanceTo(contacts[1]) > tolerance_.Resolution() &&
+         !IsAtCorner(GetEnd(track, atEnd), GetCreaseRoom());
 }
 
 // Marches from the place, unless a march has been there, and adds it to the starts.

@@ -644,6 +644,34 @@ TEST(VariableFillet, ReachesTheEndOfItsFaceBehindSlightCorners) {
     }
 }
 
+// A wall, upright or leaning, has creases that can hardly be seen. The fillet jumps there, and goes on.
+TEST(VariableFillet, GoesOnBehindSlightCreasesOfItsSupport) {
+  for (const double corner : {1e-3, -1e-3})
+    for (const double lean : {0., 0.35}) {
+      VariableModel model;
+      const BlendSupport ground{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 150, 50), 1};
+      VekMathGridOfPoints poles(7, 2);
+      for (int i = 0; i < 7; ++i)
+        for (const int j : {0, 1}) {
+          const double x = 15 * i, height = 30 * j - 5;
+          poles(i, j) = VekMathPoint(x, corner * (std::max(0., x - 30) + std::max(0., x - 60)) - lean * height, height);
+        }
+      const BlendSupport wall{model.factory->CreateNurbsSurface(MakeKnots(2, {0, 30, 60, 90}, {2, 2}),
+                                                                MakeKnots(1, {0, 30}), 0, poles, nullptr),
+                              -1};
+      const std::unique_ptr<VekIntersectionSurSur> meeting(
+          VekCreateIntersection(model.factory, model.newest, wall.surface, ground.surface, VekSkillRunNow));
+      ASSERT_TRUE(meeting->NextCurve());
+      VekCurve* const edge = meeting->GetEdgeCurve();
+      const VekCrvLimits on = edge->GetLimits();
+      VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, 6),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      const std::unique_ptr<VekConnect> blend = model.Create(wall, ground, tool);
+      blend->SetCommonCurve(edge, nullptr, nullptr);
+      EXPECT_NEAR(RunAndMeasure(*blend, 2)[1], 90, 0.1) << corner << " " << lean;
+    }
+}
+
 // Between planes at a right angle contacts stand as far from the edge as the law says, up to where that has a corner,
 // or where no blend is left.
 TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {
