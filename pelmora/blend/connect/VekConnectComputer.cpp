@@ -348,16 +348,40 @@ bool VekConnectComputer::AddAlongSpine(const double* x, int param, double value,
   return true;
 }
 
+// Appends the section behind the corner of a spine before which a track ends. Where a support has a crease there, too,
+// there may be none right behind the corner, and only a place farther off leads to the next one.
+bool VekConnectComputer::AddBehindCorner(const VekBlendTrack& track, bool atEnd, VekMathSetOfPointsND& starts) const {
+  double x[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
+  track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, way);
+  for (int side = GetNumberOfSupports(); side < sides_.GetNumber(); ++side) {
+    const int param = sides_.GetParam(side);
+    const double sense = (way[param] > 0) == atEnd ? 1 : -1, step = sense * 2 * kBesideCorner * tolerance_.Epsg();
+    if (IsAtCorner(x, tolerance_.Epsg()) && AddAlongSpine(x, param, x[param] + step, starts)) return true;
+    if (way[param] == 0) continue;
+    double there[VekMathImplicitSystem::kMaxUnknowns];
+    for (int c = 0; c < dimension_; ++c) there[c] = x[c] + way[c] * (sense * 2 * GetCreaseRoom() / way[param]);
+    if (AddAlongSpine(there, param, there[param], starts)) return true;
+  }
+  return false;
+}
+
+// Whether a spine, or the law of a size along it, has a corner so near.
+bool VekConnectComputer::IsAtCorner(const double* x, double near) const {
+  for (int side = GetNumberOfSupports(); side < sides_.GetNumber(); ++side)
+    for (const double kink : FindKinks(side))
+      if (std::fabs(x[sides_.GetParam(side)] - kink) <= near) return true;
+  return false;
+}
+
 // Where a track ends before a corner, appends the place behind the corner as a start.
 void VekConnectComputer::LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts) {
-  const double step = 2 * kBesideCorner * tolerance_.Epsg();
   for (size_t i = firstTrack; i < tracks_.size(); ++i)
     for (const bool atEnd : {false, true}) {
       VekBlendTrack& track = tracks_[i];
       int& diagnostic = atEnd ? track.endDiagnostic : track.startDiagnostic;
-      if (diagnostic != VekMathStopByDomain) continue;
-      double x[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
-      track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, way);
+      const double* const x = (*track.points)[atEnd ? track.points->GetNumberOfPoints() - 1 : 0];
+      const bool isLost = diagnostic == VekMathStopInsideDomain && IsAtCorner(x, GetCreaseRoom());
+      if (diagnostic != VekMathStopByDomain && !isLost) continue;
       const auto isOnBorder = [&](int k) {
         return std::min(x[k] - whole.GetMin(k), whole.GetMax(k) - x[k]) <= tolerance_.Epsg();
       };
@@ -365,10 +389,7 @@ void VekConnectComputer::LeaveCorners(size_t firstTrack, const VekMathIntervalND
       for (int k = 0; k < dimension_; ++k) isInside = isInside && !isOnBorder(k);
       if (!isInside) continue;
       diagnostic = VekMathStopBySingularPoint;  // no support ends there
-      for (int side = GetNumberOfSupports(); side < sides_.GetNumber(); ++side) {
-        const int param = sides_.GetParam(side);
-        if (AddAlongSpine(x, param, x[param] + ((way[param] > 0) == atEnd ? step : -step), starts)) break;
-      }
+      AddBehindCorner(track, atEnd, starts);
     }
 }
 

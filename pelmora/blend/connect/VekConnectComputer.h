@@ -296,9 +296,13 @@ class VekConnectComputer : public VekOzmVirtual {
   void AddOffCorners(const double* x, const std::vector<std::vector<double>>& stretches,
                      VekMathSetOfPointsND& starts) const;
   bool AddAlongSpine(const double* x, int param, double value, VekMathSetOfPointsND& starts) const;
+  bool IsAtCorner(const double* x, double near) const;
+  double GetCreaseRoom() const { return 10 * tolerance_.Resolution(); }
+  bool AddBehindCorner(const VekBlendTrack& track, bool atEnd, VekMathSetOfPointsND& starts) const;
   void LeaveCorners(size_t firstTrack, const VekMathIntervalND& whole, VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
   void MarchFromOutside(VekMathSetOfPointsND& starts);
+  void AddInnerPoint(VekMathSetOfPointsNDWithVectors& track) const;
   size_t RemoveRepeats(size_t known);
   bool MoveAcross(double* x) const;  // as FindStartNear does
   bool StepAside(double* x) const;   // from a singular place

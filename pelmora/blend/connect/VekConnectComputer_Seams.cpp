@@ -124,10 +124,20 @@ bool VekConnectComputer::CrossSeam(const VekBlendTrack& track, bool atEnd, doubl
   if ((atEnd ? track.endDiagnostic : track.startDiagnostic) != VekMathStopByDomain) return false;
   points.GetPoint(atEnd ? points.GetNumberOfPoints() - 1 : 0, y);
   bool isCrossing = false;
+  int onSpine = -1;
   for (int i = 0; i < sides_.GetNumber(); ++i)
-    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k)
-      isCrossing = MoveOverSeam(i, sides_.GetParam(i) + k, y) || isCrossing;
-  return isCrossing && IsSolution(y);
+    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
+      const int param = sides_.GetParam(i) + k;
+      if (!MoveOverSeam(i, param, y)) continue;
+      isCrossing = true;
+      if (i >= GetNumberOfSupports()) onSpine = param;
+    }
+  if (!isCrossing || IsSolution(y)) return isCrossing;
+  // A closed spine may have a slight corner where it begins: the section behind that is another one.
+  VekMathSetOfPointsND behind(dimension_);
+  if (onSpine < 0 || !AddAlongSpine(y, onSpine, y[onSpine], behind)) return false;
+  behind.GetPoint(0, y);
+  return true;
 }
 
 void VekConnectComputer::CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const {
@@ -140,14 +150,19 @@ void VekConnectComputer::CrossSeams(const VekBlendTrack& track, VekMathSetOfPoin
 // edge. Keeps the tracks that are connected with a start.
 void VekConnectComputer::EndWithoutWidth(const VekMathSetOfPointsND& starts) {
   if (!commonEdge_ || inputInits_ || commonEdge_->IsClosed() || tracks_.size() < 2 || !layout_.HasSurface()) return;
+  // Behind a corner of its spine a blend goes on at another place.
+  const auto goesOn = [&](const VekBlendTrack& a, bool atEnd, const VekBlendTrack& b) {
+    VekMathSetOfPointsND behind(dimension_);
+    return IsAtCorner(GetEnd(a, atEnd), GetCreaseRoom()) && AddBehindCorner(a, atEnd, behind) && IsAnyOn(behind, b);
+  };
   const auto hangTogether = [&](const VekBlendTrack& a, const VekBlendTrack& b) {
-    for (const bool atEnd : {false, true})
-      for (const bool atOtherEnd : {false, true}) {
-        const Contacts contacts = GetContacts(GetEnd(a, atEnd));
-        if (contacts[0].DistanceTo(contacts[1]) > tolerance_.Resolution() &&
-            system_->EqualPoints(GetEnd(a, atEnd), GetEnd(b, atOtherEnd)))
-          return true;
-      }
+    for (const bool atEnd : {false, true}) {
+      const Contacts contacts = GetContacts(GetEnd(a, atEnd));
+      if (contacts[0].DistanceTo(contacts[1]) <= tolerance_.Resolution()) continue;
+      for (const bool atOtherEnd : {false, true})
+        if (system_->EqualPoints(GetEnd(a, atEnd), GetEnd(b, atOtherEnd))) return true;
+      if (goesOn(a, atEnd, b)) return true;
+    }
     return false;
   };
   const auto holdsStart = [&](const VekBlendTrack& track) {
@@ -183,7 +198,8 @@ void VekConnectComputer::MarchOverSeam(size_t track, bool atEnd) {
 bool VekConnectComputer::IsCrossing(const VekBlendTrack& track, bool atEnd) const {
   const Contacts contacts = GetContacts(GetEnd(track, atEnd));
   return (atEnd ? track.endDiagnostic : track.startDiagnostic) == VekMathStopBySingularPoint &&
-         contacts[0].DistanceTo(contacts[1]) > tolerance_.Resolution();
+         contacts[0].DistanceTo(contacts[1]) > tolerance_.Resolution() &&
+         !IsAtCorner(GetEnd(track, atEnd), GetCreaseRoom());
 }
 
 // Marches from the place, unless a march has been there, and adds it to the starts.
@@ -271,13 +287,35 @@ void VekConnectComputer::TurnAtCrossings(const VekMathSetOfPointsND& starts) {
   RemoveTracks(areWanted);
 }
 
+// Tracks are compared by the points between their ends. One that gets to its end in a single long step gets a point
+// halfway.
+void VekConnectComputer::AddInnerPoint(VekMathSetOfPointsNDWithVectors& track) const {
+  constexpr double kLongStep = 0.75;  // of the way
+  double way = 0, longest = 0, x[kRoom], tangent[kRoom];
+  int behind = 1;
+  for (int k = 1; k < track.GetNumberOfPoints(); ++k) {
+    double square = 0;
+    for (int c = 0; c < dimension_; ++c) square += std::pow(track[k][c] - track[k - 1][c], 2);
+    way += std::sqrt(square);
+    if (std::sqrt(square) > longest) longest = std::sqrt(square), behind = k;
+  }
+  if (longest < kLongStep * way || !EvalBetween(track[behind - 1], track[behind], 0.5, x, tangent)) return;
+  VekMathSetOfPointsNDWithVectors rest(dimension_);
+  track.Split(behind, rest, 0);
+  track.AddPointWithVector(x, tangent);
+  track.AddSet(rest, 0);
+}
+
 // All of the blend is wanted, also what lies between the seams of both supports, unless other edges get a part.
 void VekConnectComputer::MarchOverSeams(const VekMathSetOfPointsND& starts) {
   if (!commonEdge_ || inputInits_ || tracks_.empty()) return;
   const size_t known = tracks_.size();
   for (size_t i = 0; i < tracks_.size(); ++i)
     for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
-  if (tracks_.size() > 1) RemoveRepeats(1);
+  if (tracks_.size() > 1) {
+    for (VekBlendTrack& track : tracks_) AddInnerPoint(*track.points);
+    RemoveRepeats(1);
+  }
   double x[kRoom];
   const bool hasEnds = tracks_[0].startDiagnostic != VekMathStopByStartingPoint && !CrossSeam(tracks_[0], false, x) &&
                        !CrossSeam(tracks_[0], true, x);

@@ -33,15 +33,17 @@ bool VekTrackComparison::AreSame(const VekMathSetOfPointsND& track, const VekMat
                                                       [&](int k) { return PassesBy(other, track[k], most); });
 }
 
-// The place of a track that is farthest from its ends: beside singular ones there are many points.
+// The place of a track that is farthest from its ends: beside singular ones there are many points. A short track may
+// have none but beside its ends.
 void VekTrackComparison::FindOffEnds(const VekMathSetOfPointsND& track, double* x) const {
   const int last = track.GetNumberOfPoints() - 1;
-  for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(track[0][c], track[last][c]);
-  double farthest = 0;
-  for (int k = 1; k < last; ++k) {
-    const double way = std::min(blend_.MeasureMove(track[k], track[0]), blend_.MeasureMove(track[k], track[last]));
-    if (way > farthest) farthest = way, track.GetPoint(k, x);
-  }
+  double farthest = -1, place[kRoom];
+  for (int k = 1; k <= last; ++k)
+    for (const double part : {0.5, 1.}) {
+      for (int c = 0; c < dimension_; ++c) place[c] = std::lerp(track[k - 1][c], track[k][c], part);
+      const double way = std::min(blend_.MeasureMove(place, track[0]), blend_.MeasureMove(place, track[last]));
+      if (way > farthest) farthest = way, std::copy_n(place, dimension_, x);
+    }
 }
 
 // Whether the unknowns behind those of contacts and spines lie between those of two points: balls may lie on either

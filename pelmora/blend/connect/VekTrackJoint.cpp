@@ -1,10 +1,13 @@
 #include "VekTrackJoint.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "VekBlendSides.h"
 #include "VekConnectEquation.h"
 #include "VekCurve.h"
+
+constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
 VekTrackJoint::VekTrackJoint(const VekBlendSides& sides, int side, double resolution)
     : sides_(sides), column_(sides.GetParam(side)), resolution_(resolution) {
@@ -25,11 +28,25 @@ bool VekTrackJoint::Join(VekBlendTrack& track, VekBlendTrack& other) const {
   VekMathSetOfPointsNDWithVectors& moved = *other.points;
   for (int k = 0; k < moved.GetNumberOfPoints(); ++k) moved.SetCoordAtPoint(k, column_, moved[k][column_] + shift);
   const int last = track.points->GetNumberOfPoints() - 1;
+  // Both ends are one place only up to the resolution: a shorter step from there may lead anywhere.
+  int skipped = 0;
+  for (; moved.GetNumberOfPoints() > 2 && AreOne((*track.points)[last], moved[1], moved.GetDimension()); ++skipped)
+    moved.RemovePoint(1);
   track.points->AddSet(moved, 1);
   track.pointsToKeep.push_back(last);
-  for (const int kept : other.pointsToKeep) track.pointsToKeep.push_back(kept + last);
+  for (const int kept : other.pointsToKeep)
+    if (kept > skipped) track.pointsToKeep.push_back(kept - skipped + last);
   track.endDiagnostic = other.endDiagnostic, track.endCode = other.endCode;
-  if (other.init >= 0) track.init = other.init + last;
+  if (other.init >= 0) track.init = std::max(other.init - skipped, 0) + last;
+  return true;
+}
+
+// Up to the resolution in each unknown.
+bool VekTrackJoint::AreOne(const double* x, const double* y, int unknowns) const {
+  double speeds[kRoom];
+  sides_.FindSpeeds(x, unknowns, speeds);
+  for (int k = 0; k < unknowns; ++k)
+    if (std::fabs(x[k] - y[k]) * speeds[k] > resolution_) return false;
   return true;
 }
 
@@ -37,7 +54,6 @@ bool VekTrackJoint::Join(VekBlendTrack& track, VekBlendTrack& other) const {
 // track continues there. `shift`: by how much the other one's parameters must move to continue, too.
 bool VekTrackJoint::DoMeet(const VekBlendTrack& track, bool atEnd, const VekBlendTrack& other, bool atOtherEnd,
                            double& shift) const {
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
   constexpr double kSameWay = 1e-3;  // between both directions
   const auto getEnd = [](const VekBlendTrack& of, bool isLast, double* x, double* way) {
     of.points->GetPointWithVector(isLast ? of.points->GetNumberOfPoints() - 1 : 0, x, way);
@@ -50,11 +66,11 @@ bool VekTrackJoint::DoMeet(const VekBlendTrack& track, bool atEnd, const VekBlen
   if (shift == 0) return false;
   y[column_] += shift;
   const double sense = atEnd == atOtherEnd ? -1 : 1;
+  const int unknowns = track.points->GetDimension();
+  if (!AreOne(x, y, unknowns)) return false;
   double apart = 0, length = 0, speeds[kRoom];
-  sides_.FindSpeeds(x, track.points->GetDimension(), speeds);
-  for (int k = 0; k < track.points->GetDimension(); ++k) {
-    if (std::fabs(x[k] - y[k]) * speeds[k] > resolution_) return false;
+  sides_.FindSpeeds(x, unknowns, speeds);
+  for (int k = 0; k < unknowns; ++k)
     apart += std::pow((way[k] - sense * onward[k]) * speeds[k], 2), length += std::pow(way[k] * speeds[k], 2);
-  }
   return apart <= kSameWay * kSameWay * length;
 }

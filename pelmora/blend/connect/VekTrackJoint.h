@@ -13,6 +13,7 @@ class VekTrackJoint {
   bool Join(VekBlendTrack& track, VekBlendTrack& other) const;
 
  private:
+  bool AreOne(const double* x, const double* y, int unknowns) const;
   bool DoMeet(const VekBlendTrack& track, bool atEnd, const VekBlendTrack& other, bool atOtherEnd, double& shift) const;
 
   const VekBlendSides& sides_;

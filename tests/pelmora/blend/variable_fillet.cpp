@@ -558,6 +558,120 @@ TEST(VariableFillet, GoesOnOverTheStartOfItsSpine) {
     }
 }
 
+// The outline of a leaning boss, which may come as two halves, is almost smooth where the spine begins. Sections and
+// faces end at different places there.
+TEST(VariableFillet, GoesOnOverASlightCornerAtTheStartOfItsSpine) {
+  for (const double corner : {1e-4, 3e-4, 3e-3}) {
+    VariableModel model;
+    const BlendSupport ground{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100), 1};
+    const auto makeBoss = [&](double from, double to) {
+      const auto eval = [=](double u, double v) {
+        const double angle = std::lerp(from, to, u), height = 40 * v - 10,
+                     radius = 20 + 10 * corner * angle * (1 - angle / Vek2PI);
+        return VekMathPoint(radius * std::cos(angle + 1) + height / 3, radius * std::sin(angle + 1), height);
+      };
+      return MakeSplineSurface(model.factory, eval, 20 * (to - from), 40, 40, 4);
+    };
+    VekSurface *const whole = makeBoss(0, Vek2PI), *const halves[] = {makeBoss(0, VekPI), makeBoss(VekPI, Vek2PI)};
+    const auto findEdge = [&](VekSurface* boss) {
+      const std::unique_ptr<VekIntersectionSurSur> meeting(
+          VekCreateIntersection(model.factory, model.newest, ground.surface, boss, VekSkillRunNow));
+      return meeting->NextCurve() ? meeting->GetEdgeCurve() : nullptr;
+    };
+    VekCurve* const spine = findEdge(whole);
+    const VekCrvLimits on = spine->GetLimits();
+    VekLaw *const size = model.factory->CreateConstantLaw(0, 1, 2), *const mapping = model.factory->CreateLinearLaw(
+                                                                        on.GetLowParam(), 0, on.GetHighParam(), 1);
+    VekConstantFilletTool ball(model.newest, 2);
+    VekVariableFilletTool smooth(model.newest, spine, size, mapping);
+    smooth.SetContinuityMode(VekVariableFilletTool::G1);
+    VekVariableCircleFilletTool circle(model.newest, spine, spine, size, mapping);
+    const auto measure = [&](VekSurface* boss, VekConnectTool& tool) {
+      const std::unique_ptr<VekConnect> blend = model.Create({boss, 1}, ground, tool);
+      blend->SetCommonCurve(findEdge(boss), nullptr, nullptr);
+      return RunAndMeasure(*blend, 2)[1];
+    };
+    const double length = measure(whole, ball);
+    for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&smooth, &circle}) {
+      EXPECT_NEAR(measure(whole, *tool), length, 0.1) << corner << " " << tool->GetType();
+      EXPECT_NEAR(measure(halves[0], *tool) + measure(halves[1], *tool), length, 0.1)
+          << corner << " " << tool->GetType();
+    }
+  }
+}
+
+// Two faces of a leaning wall meet in a corner that can hardly be seen. At one place of the spine, the section behind
+// it still stands on the first face.
+TEST(VariableFillet, ReachesTheEndOfItsFaceBehindSlightCorners) {
+  for (const double corner : {3e-4, 1e-2, -1e-2})
+    for (const double bend : {0.015, -0.015}) {
+      VariableModel model;
+      const BlendSupport ground{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 160, 100), 1};
+      const auto outline = [=](double x) { return bend * (x - 15) * (x - 15) + corner * std::max(0., x - 30); };
+      VekMathSetOfPoints poles(5);
+      for (int k = 0; k < 5; ++k) poles.Set(k, VekMathPoint(15 * k, outline(15 * k), 0));
+      // The tangents at the corner.
+      poles.Set(1, VekMathPoint(15, outline(30) - 15 * 30 * bend, 0));
+      poles.Set(3, VekMathPoint(45, outline(30) + 15 * (30 * bend + corner), 0));
+      VekCurve* const spine = model.factory->CreateNurbsCurve(MakeKnots(2, {0, 30, 60}, {2}), 0, poles, nullptr);
+      VekLaw *const size = model.factory->CreateConstantLaw(0, 1, 6), *const mapping =
+                                                                          model.factory->CreateLinearLaw(0, 0, 60, 1);
+      VekVariableFilletTool plain(model.newest, spine, size, mapping), smooth(model.newest, spine, size, mapping);
+      smooth.SetContinuityMode(VekVariableFilletTool::G1);
+      VekVariableCircleFilletTool circle(model.newest, spine, spine, size, mapping);
+      for (const int face : {0, 1}) {
+        const auto eval = [=](double u, double v) {
+          const double x = 30 * (face + u), height = 30 * v - 5;
+          return VekMathPoint(x, outline(x) - height / 3, height);
+        };
+        VekSurface* const wall = MakeSplineSurface(model.factory, eval, 30, 30, 12, 4);
+        const std::unique_ptr<VekIntersectionSurSur> meeting(
+            VekCreateIntersection(model.factory, model.newest, ground.surface, wall, VekSkillRunNow));
+        ASSERT_TRUE(meeting->NextCurve());
+        for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&plain, &smooth, &circle}) {
+          const std::unique_ptr<VekConnect> blend = model.Create({wall, -1}, ground, *tool);
+          blend->SetCommonCurve(meeting->GetEdgeCurve(), nullptr, nullptr);
+          blend->Run();
+          double least = 30;  // distance from the corner
+          for (blend->Beginning(); blend->Next();) {
+            std::vector<double> first(size_t(blend->GetPiece()->GetDimension())), last(first);
+            blend->GetPiece()->GetEndPoints(first.data(), last.data());
+            for (const double end : {first[0], last[0]}) least = std::min(least, face == 0 ? 30 - end : end);
+          }
+          EXPECT_NEAR(least, 0, 1e-3) << corner << " " << bend << ", face " << face << ", " << tool->GetType();
+        }
+      }
+    }
+}
+
+// A wall, upright or leaning, has creases that can hardly be seen. The fillet jumps there, and goes on.
+TEST(VariableFillet, GoesOnBehindSlightCreasesOfItsSupport) {
+  for (const double corner : {1e-3, -1e-3})
+    for (const double lean : {0., 0.35}) {
+      VariableModel model;
+      const BlendSupport ground{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 150, 50), 1};
+      VekMathGridOfPoints poles(7, 2);
+      for (int i = 0; i < 7; ++i)
+        for (const int j : {0, 1}) {
+          const double x = 15 * i, height = 30 * j - 5;
+          poles(i, j) = VekMathPoint(x, corner * (std::max(0., x - 30) + std::max(0., x - 60)) - lean * height, height);
+        }
+      const BlendSupport wall{model.factory->CreateNurbsSurface(MakeKnots(2, {0, 30, 60, 90}, {2, 2}),
+                                                                MakeKnots(1, {0, 30}), 0, poles, nullptr),
+                              -1};
+      const std::unique_ptr<VekIntersectionSurSur> meeting(
+          VekCreateIntersection(model.factory, model.newest, wall.surface, ground.surface, VekSkillRunNow));
+      ASSERT_TRUE(meeting->NextCurve());
+      VekCurve* const edge = meeting->GetEdgeCurve();
+      const VekCrvLimits on = edge->GetLimits();
+      VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, 6),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      const std::unique_ptr<VekConnect> blend = model.Create(wall, ground, tool);
+      blend->SetCommonCurve(edge, nullptr, nullptr);
+      EXPECT_NEAR(RunAndMeasure(*blend, 2)[1], 90, 0.1) << corner << " " << lean;
+    }
+}
+
 // Between planes at a right angle contacts stand as far from the edge as the law says, up to where that has a corner,
 // or where no blend is left.
 TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {

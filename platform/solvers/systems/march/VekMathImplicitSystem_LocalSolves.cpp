@@ -604,9 +604,8 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
       const double turn = 2 * std::acos(std::clamp(least, -1.0, 1.0));
       allowed = epsg + 0.05 * length * turn / 8;
       // Where the curve bends more at one place than at others, the arc is only near it: the equations decide. They
-      // have solutions beyond the ends of the track, too.
-      const bool isBeyond = (i == 0 && IsBeyond(n, x, on, direction, p, -1, epsg)) ||
-                            (i + 2 == count && IsBeyond(n, x, on, direction, q, 1, epsg));
+      // have solutions beyond the ends of the arc, too: these lie on the next one, or beyond the track.
+      const bool isBeyond = IsBeyond(n, x, on, direction, p, -1, epsg) || IsBeyond(n, x, on, direction, q, 1, epsg);
       if (double norm; near > allowed && length > 0 && !isBeyond && IsNull(given, norm) &&
                        IsSolutionBeside(*this, lengths, given, x, on, direction))
         near = 0;
