@@ -42,8 +42,6 @@ const VekOzmVirtualMetaClass& VekOffsetOperator::GetMetaClass() const { return S
 
 namespace {
 
-enum Version : short { kHasGivenLimits = 2, kNewest = 2 };
-
 // Rows of surfaces with pointers to them, as callers get them.
 struct Grid {
   int rows = 0, columns = 0;
@@ -65,7 +63,6 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
         configuration_(configuration),
         surface_(const_cast<VekSurface*>(surface)),
         offset_(offset),
-        areLimitsGiven_(limits != nullptr),
         limits_(limits                ? *limits
                 : VekIsGiven(surface) ? surface->GetMaxLimits()
                                       : VekSurLimits()),
@@ -153,9 +150,8 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     stream.WriteDouble(offset_, "Offset");
     stream.WriteDouble(tolerance_, "Tolerance");
     for (const int option : {int{canCut_}, int{approximates_}, atCuts_, inPatches_}) stream.WriteLong(option, "Option");
-    stream.WriteBoolean(areLimitsGiven_, "AreLimitsGiven");
   }
-  static VekOzmOperator* Read(VekOzmStream& stream, short version) {
+  static VekOzmOperator* Read(VekOzmStream& stream) {
     VekSoftwareConfiguration* configuration = nullptr;
     VekExtOzmReplay::UnStreamConfig(stream, configuration);
     VekScaledInput input(stream, "InputSurface", "VekOffsetOperator");
@@ -167,16 +163,13 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     for (double& value : values) value *= input.GetRatio();
     int options[4];
     for (int& option : options) stream.ReadLong(option, "Option");
-    uchar areLimitsGiven = 1;  // older results had the recorded limits
-    if (version >= kHasGivenLimits) stream.ReadBoolean(areLimitsGiven, "AreLimitsGiven");
     if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) return nullptr;
     const auto* surface = VekReadAs<VekSurface>(input.geometry);
     const auto makeLimits = [&](const double* v) {
       return VekSurLimits(v[0], v[1], v[2], v[3], surface->GetParamReference());
     };
     const VekSurLimits limits = makeLimits(values), zone = makeLimits(values + 4);
-    auto op = std::make_unique<VekOffsetOperatorCx11>(input.factory, configuration, surface, values[8],
-                                                      areLimitsGiven ? &limits : nullptr);
+    auto op = std::make_unique<VekOffsetOperatorCx11>(input.factory, configuration, surface, values[8], &limits);
     op->SetCutting(options[0], &zone);
     if (options[1]) op->SetApproximation(values[9], options[2], options[3]);
     return input.HandOver(std::move(op));
@@ -195,7 +188,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
-    return VekMakeRecordable(levelOfRuntime, versionOfStream, kNewest);
+    return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
   }
   int RunOperator() override {  // 1 when there are results
     if (diagnostic_ != -1) return 0;
@@ -229,7 +222,6 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     results_.Resize(1, 1);
     patches_.surfaces[0] = exact->GetBasicSurface();
     results_.surfaces[0] = exact.release();
-    if (!areLimitsGiven_) KeepLimits(*results_.surfaces[0]);
     diagnostic_ = approximates_ && !isSimple ? 2 : 1;
     return 1;
   }
@@ -237,13 +229,6 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
  private:
   VekGeoFactoryProtected& GetMaker() const {
     return *VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory());
-  }
-  // Without other wishes the result is prepared as far as the surface could be used, which is endless for a plane. The
-  // part in use stays the same.
-  void KeepLimits(VekSurface& result) const {
-    double low[2], high[2];
-    surface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-    result.SetLimits(VekSurLimits(low[0], low[1], high[0], high[1], result.GetParamReference()));
   }
   // The offset of a turned or extruded curve is one, too: its profile alone needs an approximation.
   bool ApproximateProfile(const VekOffsetSurface& exact) {
@@ -335,7 +320,6 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   VekConfigurationRef configuration_;
   VekSurface* surface_;
   double offset_;
-  const bool areLimitsGiven_;
   VekSurLimits limits_, zone_;  // cuts outside the zone are not allowed
   bool canCut_ = false, approximates_ = false, isTaken_ = false;
   int atCuts_ = 2, inPatches_ = 2;
@@ -383,8 +367,8 @@ VekOzmOperator::VekCheckDiagnostic VekOffsetOperatorCx11::CheckOutput(VekOzmOutp
 
 }  // namespace
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekOffsetOperator(VekOzmStream& stream, short, short version) {
-  return VekOffsetOperatorCx11::Read(stream, version);
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekOffsetOperator(VekOzmStream& stream, short, short) {
+  return VekOffsetOperatorCx11::Read(stream);
 }
 static const VekReplayLoader loader("VekOffsetOperator", &VekLoadVekOffsetOperator);
 

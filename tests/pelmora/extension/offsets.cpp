@@ -267,27 +267,14 @@ TEST(OffsetOperator, KeepsWhatIsExact) {
       ASSERT_TRUE(patch);
       EXPECT_EQ(patch->GetType(), surface->GetType());
 
-      // Without limits it can be used as far as the surface, and the part in use is the same.
+      // Without limits the whole surface has its offset, not only the part in use.
       const std::unique_ptr<VekOffsetOperator> whole(
           VekCreateOffsetOperator(scene.factory, scene.newest, surface, cuts ? 1 : -1));
       whole->Run();
       VekSurface* result = nullptr;
       whole->GetResult(result);
       ASSERT_TRUE(result);
-      double used[4], wanted[4];
-      result->GetLimits().GetExtremities(used[0], used[1], used[2], used[3]);
-      limits.GetExtremities(wanted[0], wanted[1], wanted[2], wanted[3]);
-      EXPECT_TRUE(std::equal(used, used + 4, wanted));
-      EXPECT_TRUE(result->GetMaxLimits().IsContaining(surface->GetMaxLimits()));
-
-      // Whoever asks for the whole surface gets all of it.
-      const VekSurLimits widest = surface->GetMaxLimits();
-      const std::unique_ptr<VekOffsetOperator> asked(
-          VekCreateOffsetOperator(scene.factory, scene.newest, surface, cuts ? 1 : -1, &widest));
-      asked->Run();
-      asked->GetResult(result);
-      ASSERT_TRUE(result);
-      EXPECT_TRUE(result->GetLimits().IsContaining(widest));
+      EXPECT_TRUE(result->GetLimits().IsContaining(surface->GetMaxLimits()));
     }
 }
 
