@@ -325,6 +325,22 @@ TEST(CurveSurface, CirclesTouchAConeFromEverySide) {
   EXPECT_EQ(found, kRuns);
 }
 
+// Beside the border by less than the tolerance, past a corner of the plane, from both ends.
+TEST(CurveSurface, LinesAlongABorderRunUpToTheCorner) {
+  Model model;
+  VekPlane* const plane = model.Plane(10);
+  for (const double gap : {0.0, 1e-9, 1e-5, 9e-4})
+    for (const bool isBackward : {false, true}) {
+      SCOPED_TRACE(testing::Message() << gap << (isBackward ? " backward" : ""));
+      const VekMathPoint inside = model.P(2, 10 + gap, 0), outside = model.P(13, 10 + gap, 0);
+      VekLine* const line = isBackward ? model.Line(outside, inside) : model.Line(inside, outside);
+      const Operator op = model.Run(line, plane);
+      ASSERT_EQ(op->GetNumberOfCurves(), 1);
+      ASSERT_TRUE(op->NextCurve());
+      ExpectStretch(model, *op, line, isBackward ? 3 : 0, isBackward ? 11 : 8);
+    }
+}
+
 TEST(CurveSurface, CirclesTouchTheRimOfATube) {
   Model model;
   VekSurface* const tube =
