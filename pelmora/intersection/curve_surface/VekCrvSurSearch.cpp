@@ -659,7 +659,7 @@ void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passa
     // An end counts when the curve does not come nearer beside it.
     const VekCrvSurNode& node = marks[best].node;
     const double away = GetDrift(node) * (best == passage.last && passage.exits[1] != VekCrvSurExit::kApart ? -1 : 1);
-    if (marks[best].kind != Mark::kEnd || away >= 0) AddPoint(node);
+    if (from < to || marks[best].kind != Mark::kEnd || away >= 0) AddPoint(node);
   }
 }
 

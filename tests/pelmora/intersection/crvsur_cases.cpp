@@ -341,6 +341,20 @@ TEST(CurveSurface, LinesAlongABorderRunUpToTheCorner) {
     }
 }
 
+// Rounding makes them come nearer, or not.
+TEST(CurveSurface, TangentLinesMeetATubeWhereTheyBegin) {
+  Model model;
+  VekSurface* const tube =
+      model.factory->CreateCylinder(VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), 10, -5, 5, 0, Vek2PI);
+  for (int degrees = 1; degrees < 360; ++degrees) {
+    const double angle = degrees * VekPI / 180;
+    const VekMathVector out = kX * std::cos(angle) + kY * std::sin(angle),
+                        along = kY * std::cos(angle) - kX * std::sin(angle);
+    const VekMathPoint start = model.P(0, 0, 0) + out * (10 + 1e-7);
+    EXPECT_EQ(model.Run(model.Line(start, start + along * 20), tube)->GetNumberOfPoints(), 1) << degrees;
+  }
+}
+
 TEST(CurveSurface, CirclesTouchTheRimOfATube) {
   Model model;
   VekSurface* const tube =
