@@ -280,9 +280,10 @@ bool VekCrvSurSearch::TreatAcross(const Pair& pair, const VekCurvePieces::Cell& 
   }
   if (isInjective) return TakeCrossing(on1, on2, start);
   if (!(margins[0] < 0.5)) return false;
-  const double from = std::max(-1.0, start[0] - margins[0]), to = std::min(1.0, start[0] + margins[0]);
-  const double low = std::max(on1.low, on1.middle + from * on1.half),
-               high = std::min(on1.high, on1.middle + to * on1.half);
+  // Limits that stay are kept as they are: rounding would make the end of the curve a place inside.
+  const double from = start[0] - margins[0], to = start[0] + margins[0];
+  const double low = from > -1 ? std::max(on1.low, on1.middle + from * on1.half) : on1.low,
+               high = to < 1 ? std::min(on1.high, on1.middle + to * on1.half) : on1.high;
   if (high > low)
     waiting_.push_back(
         {curvePieces_.AddCell(on1.arc, low, high, on1.isFirst && low == on1.low, on1.isLast && high == on1.high),

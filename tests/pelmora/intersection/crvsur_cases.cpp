@@ -355,6 +355,30 @@ TEST(CurveSurface, TangentLinesMeetATubeWhereTheyBegin) {
   }
 }
 
+// They begin half a tolerance beyond it, at a parameter that is not exact.
+TEST(CurveSurface, ArcsMeetABallWhereTheyBegin) {
+  Model model;
+  std::mt19937 random(3);
+  std::uniform_real_distribution<double> number(-1, 1);
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), 1);
+  int found = 0;
+  constexpr int kRuns = 500;
+  for (int run = 0; run < kRuns; ++run) {
+    VekMathVector out(number(random), number(random), number(random)), side, up;
+    out.Normalize();
+    VekMathFrameOf(out, side, up);
+    constexpr double kRadius = 30, kRise = 0.28, kLevel = 0.96;
+    const VekMathVector along = out * kRise + side * kLevel, bend = out * kLevel - side * kRise;
+    const VekMathPlane plane(model.P(0, 0, 0) + out + bend * kRadius, -bend, along);
+    VekCurve* const arc = model.factory->CreateCircle(kRadius, plane, 5e-4 / kRadius, 0.5);
+    const Operator op(VekCreateIntersection(model.factory, model.newest, arc, ball, VekSkillUnrun));
+    op->SetSearchBox({{-1e9, -1e9, -1e9}, {1e9, 1e9, 1e9}});  // no closed forms
+    op->Run();
+    found += op->GetNumberOfPoints();
+  }
+  EXPECT_EQ(found, kRuns);
+}
+
 TEST(CurveSurface, CirclesTouchTheRimOfATube) {
   Model model;
   VekSurface* const tube =
