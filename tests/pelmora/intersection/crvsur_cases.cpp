@@ -379,6 +379,19 @@ TEST(CurveSurface, ArcsMeetABallWhereTheyBegin) {
   EXPECT_EQ(found, kRuns);
 }
 
+TEST(CurveSurface, PolesAreOnePlace) {
+  Model model;
+  const VekMathAxis axis(model.P(0, 0, 0), kX, kY, kZ);
+  for (const double beside : {0.0, 1e-11, 1e-8, 5e-7})
+    EXPECT_EQ(model.Run(model.Line(model.P(beside, 0, 5), model.P(beside, 0, 9)), model.factory->CreateSphere(axis, 5))
+                  ->GetNumberOfPoints(),
+              1)
+        << beside;
+  // A meridian beside a quarter of the ball meets it in the pole alone.
+  VekCurve* const meridian = model.factory->CreateCircle(5, VekMathPlane(model.P(0, 0, 0), kX - kY, kZ), 1, 2);
+  EXPECT_EQ(model.Run(meridian, model.factory->CreateSphere(axis, 5, 0, VekPIBY2))->GetNumberOfPoints(), 1);
+}
+
 TEST(CurveSurface, CirclesTouchTheRimOfATube) {
   Model model;
   VekSurface* const tube =
