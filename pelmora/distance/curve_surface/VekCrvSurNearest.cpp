@@ -302,6 +302,14 @@ std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
           starts.push_back(middle);
           starts.back().wuv[0] = curve_.CreateParam(isLast ? cell.high : cell.low, cell.arc).GetParam();
         }
+        // So may each border.
+        for (int k = 0; k < 2; ++k) {
+          const std::vector<VekCrvSurPair> inside = starts;
+          for (const double border : {low_[k], high_[k]}) {
+            if (border < piece.low[k] || border > piece.high[k]) continue;
+            for (VekCrvSurPair start : inside) start.wuv[1 + k] = border, starts.push_back(start);
+          }
+        }
         for (VekCrvSurPair& start : starts) {
           descend_(start);
           if (start.squareDistance <= maxDistance * maxDistance) found.push_back(start);
