@@ -167,17 +167,18 @@ int VekDistanceCrvSurCx2::RunOperator() {
 
 void VekDistanceCrvSurCx2::Search() {
   CheckInterrupt();
+  const VekPlane* plane = GetPlane();
+  const int level = GetOzmLevel(configuration_.Get(), "VekDistanceCrvSurCx2::RunOnCrvPlane");
+  const bool isEndless = plane && level < VekOzmVersionLevel_DistanceCrvSur_Pln_UseLimits;
   searched_ = surLimits_;
-  if (WantsLeast()) {
+  if (isEndless) {
+    ReachBelowCurve(*plane);
+  } else if (WantsLeast()) {
     crvLimits_ = VekGetFacingPart(*curve_, crvLimits_, *surface_, surLimits_);
     VekMathBox box;
     curve_->GetBoundingBox(crvLimits_, box);
     searched_ = VekGetFacingPart(*surface_, surLimits_, box);
   }
-  const VekPlane* plane = GetPlane();
-  const int level = GetOzmLevel(configuration_.Get(), "VekDistanceCrvSurCx2::RunOnCrvPlane");
-  const bool isEndless = plane && level < VekOzmVersionLevel_DistanceCrvSur_Pln_UseLimits;
-  if (isEndless) ReachBelowCurve(*plane);
   if (plane && WantsLeast() && level >= VekOzmVersionLevel_DistanceMin_NewArchitecture && IsLongLine()) plane = nullptr;
 
   FindCreases();

@@ -186,6 +186,17 @@ TEST(CurveSurfaceDistance, LocalMinimaWhereRoundingMightDecide) {
   }
 }
 
+// By the oldest rules a plane has no limits: a long line is nearest to it far beside them.
+TEST(CurveSurfaceDistance, WithoutAConfigurationPlanesAreEndless) {
+  TestModel m;
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  plane->SetLimits(VekSurLimits(-5, -5, 5, 5, plane->GetParamReference()));
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, 0, 100), VekMathPoint(50000, 0, 1));
+  const Operator op(VekCreateDistance(m.factory, nullptr, line, plane, VekAbsoluteMinDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 1, 1e-6);
+}
+
 // Lines that pass a tube at its rims. A descent from the middle of the wall ends at one rim and leaves out the other.
 TEST(CurveSurfaceDistance, LocalMinimaAtBothRims) {
   TestModel m;
