@@ -216,7 +216,7 @@ int VekDistanceSurSurCx2::RunOperator() {
   const VekRestore given1(limits_[0]), given2(limits_[1]);
   if (WantsLeast()) {
     for (int s = 0; s < 2; ++s) limits_[s] = VekGetSearchedPart(*surfaces_[s], limits_[s]);
-    for (int s = 0; s < 2; ++s) {
+    for (int s = 0; s < 2 && !CountsBesidePlane(); ++s) {
       VekMathBox other;
       surfaces_[1 - s]->GetBoundingBox(limits_[1 - s], other);
       limits_[s] = VekGetFacingPart(*surfaces_[s], limits_[s], other);
@@ -332,6 +332,13 @@ std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::KeepOneOfEach(const std::vect
   return kept;
 }
 
+// Whether the least heights over a plane count beside its limits, too: an older rule.
+bool VekDistanceSurSurCx2::CountsBesidePlane() const {
+  return GetPlane(1) && WantsAll() &&
+         GetOzmLevel(configuration_.Get(), "VekDistanceSurSurCx2::MinimizationOnPlaneSurface") <
+             VekOzmVersionLevel_DistanceSurSurCx2_PlaneSurface_Perfo;
+}
+
 void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
   const double reach = hasBound_ ? std::sqrt(squareBound_) : 4 * GetModelTolerance().ModelSize();
   const bool isParallel = IsParallelTo(plane);
@@ -360,10 +367,8 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
     if (IsRightAbove(plane, nearest)) known.push_back(nearest);
   }
   // All other results are heights over the plane: the greatest ones wherever their feet lie, the least ones inside its
-  // limits. The older rule keeps all of them.
-  const bool heedsLimits =
-      WantsLeast() && GetOzmLevel(configuration_.Get(), "VekDistanceSurSurCx2::MinimizationOnPlaneSurface") >=
-                          VekOzmVersionLevel_DistanceSurSurCx2_PlaneSurface_Perfo;
+  // limits.
+  const bool heedsLimits = WantsLeast() && !CountsBesidePlane();
   VekMathPlane frame;
   plane.GetPlane(frame);
   double low[2], high[2];

@@ -81,6 +81,7 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   void RemoveOwnPlane();
   bool IsBeyondOffset() const;
   const VekPlane* GetPlane(int side) const;  // null for other surfaces
+  bool CountsBesidePlane() const;
   VekMathPoint EvalPoint(int side, const double* uv) const;
 
   VekSurSurNearest MakeSearch(const VekMathVector& only);
