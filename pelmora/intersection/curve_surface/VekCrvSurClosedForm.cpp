@@ -507,6 +507,7 @@ bool VekCrvSurClosedForm::TakeWhole(const Shape& shape, const Track& track) {
       if (!AddPart(shape, track,
                    {{at, next}, {{longitude, latitude}, {longitude, arc == left ? latitude + way * arc : pole}}}))
         return false;
+      if (next != track.to && !shape.IsClosed(0)) return false;  // the pole may be all that it meets
       at = next;
     } else if (arc == left) {
       break;
@@ -690,7 +691,8 @@ bool VekCrvSurClosedForm::AddPlace(const Shape& shape, const Track& track, doubl
     if (isTouch || shape.kind != Shape::kSphere) return false;
     const bool isPole = level.rho <= kOnBorder * tolerance_;
     if (!isPole && !shape.IsClosed(0)) return false;
-    if (isPole) place.uv[0] = shape.low[0], isOnSeam[0] = false;
+    if (isPole) place.uv[0] = shape.low[0];
+    if (isPole || level.rho <= shape.same) isOnSeam[0] = false;
   }
   const int first = count_;
   places_[count_++] = place;

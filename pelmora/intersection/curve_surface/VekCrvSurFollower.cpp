@@ -292,6 +292,13 @@ void VekCrvSurFollower::Follow(const VekCrvSurNode& start, Walk& walk) {
   walk.exits[0] = March(-1, walk.nodes, walk.covered[0]);
   std::reverse(walk.nodes.begin(), walk.nodes.end());
   walk.exits[1] = March(1, walk.nodes, walk.covered[1]);
+  for (const bool end : {true, false}) {  // the start may lie beyond the border
+    if (walk.exits[end] == VekCrvSurExit::kBorder && LeaveBorder(walk.nodes)) {
+      walk.exits[end] = VekCrvSurExit::kTip;
+      walk.covered[end] = walk.nodes.back().w;
+    }
+    std::reverse(walk.nodes.begin(), walk.nodes.end());
+  }
 }
 
 // Returns whether both nodes agree on the height and on the way of the foot.
@@ -381,32 +388,37 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
     }
     nodes.push_back(next);
     covered = next.w;
-    if (isOut) {
-      if (!LeaveBorder(nodes)) return VekCrvSurExit::kBorder;
-      covered = nodes.back().w;
-      return VekCrvSurExit::kTip;
-    }
+    if (isOut) return VekCrvSurExit::kBorder;
     if (next.distance > kNeighbourhood * tolerance_) return VekCrvSurExit::kApart;
     step = std::min(2 * length, (to - from) / kStepsOfAnArc);
   }
   return VekCrvSurExit::kApart;
 }
 
-// The walk has gone over a border: takes it back to where the foot reached the border. Returns true where the border is
-// one point.
+// The walk has gone over a border: takes it back to where the foot reached that border. Beside another one it may have
+// run all the way. Returns true where the border is one point.
 bool VekCrvSurFollower::LeaveBorder(std::vector<VekCrvSurNode>& nodes) {
-  VekCrvSurNode outside = nodes.back();
-  while (nodes.size() > 1 && nodes.back().beside > 0) {
+  const VekCrvSurNode end = nodes.back();
+  const double over[2] = {end.over[0] * end.size[0], end.over[1] * end.size[1]};
+  const int k = std::fabs(over[0]) > std::fabs(over[1]) ? 0 : 1;
+  const auto getBeyond = [&](const VekCrvSurNode& node) {
+    return over[k] == 0 ? node.beside : node.over[k] * over[k] > 0 ? std::fabs(node.over[k]) * node.size[k] : 0;
+  };
+  // A curve that was beyond that border from the start has only come near.
+  if (std::none_of(nodes.begin(), nodes.end(), [&](const VekCrvSurNode& node) { return getBeyond(node) == 0; }))
+    return false;
+  VekCrvSurNode outside = end;
+  while (getBeyond(nodes.back()) > 0) {
     outside = nodes.back();
     nodes.pop_back();
   }
   const VekCrvSurNode inside = nodes.back();
-  if (inside.beside > 0 || inside.arc != outside.arc) {
+  if (inside.arc != outside.arc) {
     nodes.push_back(outside);
     return false;
   }
   VekCrvSurNode border = outside, last = inside;
-  double from = 0, to = 1, beside = outside.beside;
+  double from = 0, to = 1, beyond = getBeyond(outside);
   double guess = 0.5;
   constexpr int kMost = 80;
   for (int pass = 0;
@@ -415,10 +427,10 @@ bool VekCrvSurFollower::LeaveBorder(std::vector<VekCrvSurNode>& nodes) {
     Between(inside, outside, guess, node);
     if (!Evaluate(node)) {
       to = guess, guess = 0.5 * (from + to);  // on a tip
-    } else if (node.beside > 0) {
+    } else if (getBeyond(node) > 0) {
       // Outside, the distance grows evenly from the border on.
-      const double zero = to - (to - guess) * beside / (beside - node.beside);
-      to = guess, beside = node.beside, border = node;
+      const double zero = to - (to - guess) * beyond / (beyond - getBeyond(node));
+      to = guess, beyond = getBeyond(node), border = node;
       guess = pass % 4 != 3 && zero > from && zero < to ? zero : 0.5 * (from + to);
     } else {
       from = guess, last = node;

@@ -281,9 +281,10 @@ bool VekCrvSurSearch::TreatAcross(const Pair& pair, const VekCurvePieces::Cell& 
   }
   if (isInjective) return TakeCrossing(on1, on2, start);
   if (!(margins[0] < 0.5)) return false;
-  const double from = std::max(-1.0, start[0] - margins[0]), to = std::min(1.0, start[0] + margins[0]);
-  const double low = std::max(on1.low, on1.middle + from * on1.half),
-               high = std::min(on1.high, on1.middle + to * on1.half);
+  // Limits that stay are kept as they are: rounding would make the end of the curve a place inside.
+  const double from = start[0] - margins[0], to = start[0] + margins[0];
+  const double low = from > -1 ? std::max(on1.low, on1.middle + from * on1.half) : on1.low,
+               high = to < 1 ? std::min(on1.high, on1.middle + to * on1.half) : on1.high;
   if (high > low)
     waiting_.push_back(
         {curvePieces_.AddCell(on1.arc, low, high, on1.isFirst && low == on1.low, on1.isLast && high == on1.high),
@@ -661,7 +662,7 @@ void VekCrvSurSearch::TakePassage(std::vector<Mark>& marks, const Passage& passa
     // An end counts when the curve does not come nearer beside it.
     const VekCrvSurNode& node = marks[best].node;
     const double away = GetDrift(node) * (best == passage.last && passage.exits[1] != VekCrvSurExit::kApart ? -1 : 1);
-    if (marks[best].kind != Mark::kEnd || away >= 0) AddPoint(node);
+    if (from < to || marks[best].kind != Mark::kEnd || away >= 0) AddPoint(node);
   }
 }
 

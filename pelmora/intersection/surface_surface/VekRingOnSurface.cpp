@@ -51,8 +51,10 @@ std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair
     const double size = std::hypot(toCentre.Norm(), radius);
     for (int i = 0; i < 3; ++i)
       for (int k = 0; k < 3; ++k) on.place_[i][k] = parts[i] * directions[k] / size;
-    constexpr double kAtPole = 0.1;  // in resolutions
-    on.MeetPoles(kAtPole * pair.resolution / size);
+    // In resolutions. Round the pole of a part the ring would leave the limits, and come back on the other side.
+    constexpr double kAtPole = 0.1, kAtPoleOfPart = 1;
+    const bool isWhole = on.high_[0] - on.low_[0] > Vek2PI - kRounding;
+    on.MeetPoles((isWhole ? kAtPole : kAtPoleOfPart) * pair.resolution / size);
   } else if (basic->IsATypeOf(VekTorus::kType)) {
     on.kind_ = kMeridian;
   } else {

@@ -33,8 +33,12 @@ constexpr double kUnknown = 1e300;
 constexpr size_t kFarTooMany = 8000;
 
 bool MayHaveOneNormal(const VekSurfaceCell& a, const VekSurfaceCell& b) {
-  const VekRange3 across = Cross(Cross(a.first[0], a.first[1]), Cross(b.first[0], b.first[1]));
-  return std::all_of(across.c, across.c + 3, [](const VekRange& c) { return std::fabs(c.m) <= c.r; });
+  const VekRange3 normals[2] = {Cross(a.first[0], a.first[1]), Cross(b.first[0], b.first[1])},
+                  across = Cross(normals[0], normals[1]);
+  double rounding = 1e-12;  // of the product of both lengths: normals of pipes and planes have exact coordinates
+  for (const VekRange3& normal : normals)
+    rounding *= std::max({std::fabs(normal.c[0].m), std::fabs(normal.c[1].m), std::fabs(normal.c[2].m)});
+  return std::all_of(across.c, across.c + 3, [&](const VekRange& c) { return std::fabs(c.m) <= c.r + rounding; });
 }
 
 }  // namespace
@@ -384,14 +388,20 @@ VekSurSurSearch::Verdict VekSurSurSearch::JudgeApproach(Sheet& first, Sheet& sec
   if (!VekCellGap::MayTell(a, b) || !gap.Set(a, first.GetBend(pair.a), b, second.GetBend(pair.b), pair_.resolution))
     return kOpen;
   if (gap.IsApart(pair_.resolution)) return kNone;
+  constexpr double kLevel = 1e-12;  // rounding of slopes: along a line of contact they vanish
   for (int p = 0; p < 2; ++p)
-    if (std::fabs(gap.GetSlope(p).m) > gap.GetSlope(p).r) return kNone;
+    if (std::fabs(gap.GetSlope(p).m) > gap.GetSlope(p).r + kLevel) return kNone;
   const VekRange J[2][2] = {{gap.GetBend(0, 0), gap.GetBend(0, 1)}, {gap.GetBend(1, 0), gap.GetBend(1, 1)}};
   const double determinant = J[0][0].m * J[1][1].m - J[0][1].m * J[1][0].m;
-  if (determinant == 0) return kOpen;
+  const double* const half = gap.GetHalfWidths();
+  // Along a line of contact the gap stays the same, but for rounding.
+  constexpr double kRounding = 1e-9;
+  double most = 0;
+  for (int i = 0; i < 2; ++i)
+    for (int k = 0; k < 2; ++k) most = std::max(most, std::fabs(J[i][k].m) * half[i] * half[k]);
+  if (std::fabs(determinant) * std::pow(half[0] * half[1], 2) <= kRounding * most * most) return kOpen;
   const double inverse[2][2] = {{J[1][1].m / determinant, -J[0][1].m / determinant},
                                 {-J[1][0].m / determinant, J[0][0].m / determinant}};
-  const double* const half = gap.GetHalfWidths();
   double t[2] = {};
   for (int i = 0; i < 2; ++i) {
     double error = 0, spread = 0;

@@ -188,6 +188,39 @@ TEST(CurveSurfaceDistance, LocalMinimaWhereRoundingMightDecide) {
   }
 }
 
+// By the oldest rules a plane has no limits: a long line is nearest to it far beside them.
+TEST(CurveSurfaceDistance, WithoutAConfigurationPlanesAreEndless) {
+  TestModel m;
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  plane->SetLimits(VekSurLimits(-5, -5, 5, 5, plane->GetParamReference()));
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, 0, 100), VekMathPoint(50000, 0, 1));
+  const Operator op(VekCreateDistance(m.factory, nullptr, line, plane, VekAbsoluteMinDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 1, 1e-6);
+}
+
+// Lines that pass a tube at its rims. A descent from the middle of the wall ends at one rim and leaves out the other.
+TEST(CurveSurfaceDistance, LocalMinimaAtBothRims) {
+  TestModel m;
+  VekSurface* const tube = m.factory->CreateCylinder(VekMathAxis(), 10, -3, 5, 0, Vek2PI);
+  const struct {
+    VekMathPoint from, to;
+    double distances[2];
+  } cases[] = {{{17, -10, -17}, {-5, 19, 12}, {0, 2.44062}},
+               {{10, 12, 18}, {-7, 5, -2}, {1.39767, 2.39604}},
+               {{-6, -8, 16}, {9, -1, -19}, {3.88716, 5.28396}},
+               {{-2, -13, -8}, {6, -5, 3}, {0.42413, 2.18975}}};
+  for (const auto& c : cases) {
+    const Operator op(VekCreateDistance(m.factory, m.newest, m.factory->CreateLine(c.from, c.to), tube, VekLocalMinDist,
+                                        VekSkillRunNow));
+    std::vector<double> found;
+    while (op->NextPoint()) found.push_back(op->GetDistance());
+    std::sort(found.begin(), found.end());
+    ASSERT_EQ(found.size(), 2u) << &c - cases;
+    for (size_t i = 0; i < 2; ++i) EXPECT_NEAR(found[i], c.distances[i], 1e-5) << &c - cases;
+  }
+}
+
 // What lies far beyond the curve adds no minimum and hides none.
 TEST(CurveSurfaceDistance, LocalMinimaStayWhenASurfaceIsEndless) {
   TestModel m;

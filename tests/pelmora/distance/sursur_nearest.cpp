@@ -401,6 +401,20 @@ TEST(SurfaceSurfaceDistance, ASurfaceMayBeAPoint) {
     }
 }
 
+// By the oldest rules least heights over a plane count wherever their feet are: here at the far end of a long tube.
+TEST(SurfaceSurfaceDistance, WithoutAConfigurationHeightsCountBesideAPlane) {
+  TestModel m;
+  const VekMathVector y(0, 1, 0), along(0.8, 0, -0.6), up = along ^ y;
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), y));
+  plane->SetLimits(VekSurLimits(-5, -5, 5, 5, plane->GetParamReference()));
+  VekSurface* const tube =
+      m.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, 1000), y, up, along), 5, 0, 1500, 0, Vek2PI);
+  const std::unique_ptr<VekDistanceSurSur> op(
+      VekCreateDistance(m.factory, nullptr, tube, plane, VekLocalMinDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 1000 - 0.6 * 1500 - 0.8 * 5, 1e-6);
+}
+
 TEST(SurfaceSurfaceDistance, LocalMinimaStayWhenOneIsEndless) {
   TestModel m;
   VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(4, 3, 2), kX, kY, kZ), 18);

@@ -343,6 +343,73 @@ TEST(CurveSurface, CirclesTouchAConeFromEverySide) {
   EXPECT_EQ(found, kRuns);
 }
 
+// Beside the border by less than the tolerance, past a corner of the plane, from both ends.
+TEST(CurveSurface, LinesAlongABorderRunUpToTheCorner) {
+  Model model;
+  VekPlane* const plane = model.Plane(10);
+  for (const double gap : {0.0, 1e-9, 1e-5, 9e-4})
+    for (const bool isBackward : {false, true}) {
+      SCOPED_TRACE(testing::Message() << gap << (isBackward ? " backward" : ""));
+      const VekMathPoint inside = model.P(2, 10 + gap, 0), outside = model.P(13, 10 + gap, 0);
+      VekLine* const line = isBackward ? model.Line(outside, inside) : model.Line(inside, outside);
+      const Operator op = model.Run(line, plane);
+      ASSERT_EQ(op->GetNumberOfCurves(), 1);
+      ASSERT_TRUE(op->NextCurve());
+      ExpectStretch(model, *op, line, isBackward ? 3 : 0, isBackward ? 11 : 8);
+    }
+}
+
+// Rounding makes them come nearer, or not.
+TEST(CurveSurface, TangentLinesMeetATubeWhereTheyBegin) {
+  Model model;
+  VekSurface* const tube =
+      model.factory->CreateCylinder(VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), 10, -5, 5, 0, Vek2PI);
+  for (int degrees = 1; degrees < 360; ++degrees) {
+    const double angle = degrees * VekPI / 180;
+    const VekMathVector out = kX * std::cos(angle) + kY * std::sin(angle),
+                        along = kY * std::cos(angle) - kX * std::sin(angle);
+    const VekMathPoint start = model.P(0, 0, 0) + out * (10 + 1e-7);
+    EXPECT_EQ(model.Run(model.Line(start, start + along * 20), tube)->GetNumberOfPoints(), 1) << degrees;
+  }
+}
+
+// They begin half a tolerance beyond it, at a parameter that is not exact.
+TEST(CurveSurface, ArcsMeetABallWhereTheyBegin) {
+  Model model;
+  std::mt19937 random(3);
+  std::uniform_real_distribution<double> number(-1, 1);
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), 1);
+  int found = 0;
+  constexpr int kRuns = 500;
+  for (int run = 0; run < kRuns; ++run) {
+    VekMathVector out(number(random), number(random), number(random)), side, up;
+    out.Normalize();
+    VekMathFrameOf(out, side, up);
+    constexpr double kRadius = 30, kRise = 0.28, kLevel = 0.96;
+    const VekMathVector along = out * kRise + side * kLevel, bend = out * kLevel - side * kRise;
+    const VekMathPlane plane(model.P(0, 0, 0) + out + bend * kRadius, -bend, along);
+    VekCurve* const arc = model.factory->CreateCircle(kRadius, plane, 5e-4 / kRadius, 0.5);
+    const Operator op(VekCreateIntersection(model.factory, model.newest, arc, ball, VekSkillUnrun));
+    op->SetSearchBox({{-1e9, -1e9, -1e9}, {1e9, 1e9, 1e9}});  // no closed forms
+    op->Run();
+    found += op->GetNumberOfPoints();
+  }
+  EXPECT_EQ(found, kRuns);
+}
+
+TEST(CurveSurface, PolesAreOnePlace) {
+  Model model;
+  const VekMathAxis axis(model.P(0, 0, 0), kX, kY, kZ);
+  for (const double beside : {0.0, 1e-11, 1e-8, 5e-7})
+    EXPECT_EQ(model.Run(model.Line(model.P(beside, 0, 5), model.P(beside, 0, 9)), model.factory->CreateSphere(axis, 5))
+                  ->GetNumberOfPoints(),
+              1)
+        << beside;
+  // A meridian beside a quarter of the ball meets it in the pole alone.
+  VekCurve* const meridian = model.factory->CreateCircle(5, VekMathPlane(model.P(0, 0, 0), kX - kY, kZ), 1, 2);
+  EXPECT_EQ(model.Run(meridian, model.factory->CreateSphere(axis, 5, 0, VekPIBY2))->GetNumberOfPoints(), 1);
+}
+
 TEST(CurveSurface, CirclesTouchTheRimOfATube) {
   Model model;
   VekSurface* const tube =

@@ -185,6 +185,31 @@ TEST(Contacts, OneResolutionApartIsOneContactAtMost) {
   }
 }
 
+// A third of a resolution beside each other. At most angles rounding moves their normals, and the slope of the gap
+// along the line of contact.
+TEST(Contacts, ATubeTouchesAWallAtEveryAngle) {
+  const Place m((VekMathAxis()));
+  constexpr double kRadius = 7.3, kHeight = 20, kGap = 3e-4;
+  VekSurface* const tube = m.factory->CreateCylinder(VekMathAxis(), kRadius, 0, kHeight, 0, Vek2PI);
+  for (int degrees = 10; degrees < 360; degrees += 25) {
+    const double angle = degrees * VekPI / 180;
+    const VekMathVector out(std::cos(angle), std::sin(angle), 0), up(0, 0, 1), side = up ^ out;
+    const VekMathVector first = side * 0.6 + up * 0.8, second = up * 0.6 - side * 0.8;
+    VekPlane* const wall =
+        m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 5) + out * (kRadius + kGap), first, second));
+    wall->SetLimits(VekSurLimits(-60, -60, 60, 60, wall->GetParamReference()));
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(testing::Message() << degrees << (isSwapped ? " swapped" : ""));
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, isSwapped ? wall : tube, isSwapped ? tube : wall, VekSkillRunNow));
+      ASSERT_EQ(op->GetNumberOfCurves(), 1);
+      op->NextCurve();
+      const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+      EXPECT_NEAR(mass->GetLength(), kHeight, 1e-2);
+    }
+  }
+}
+
 // The border of a plane just touches the bottom of a ring where a curve passes: marches from there and from elsewhere
 // overlap.
 TEST(Contacts, CurvesThatTouchABorderAreToldOnce) {

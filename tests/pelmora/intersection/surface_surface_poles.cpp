@@ -14,9 +14,11 @@
 #include "VekEdgeCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
@@ -87,5 +89,30 @@ TEST(SurfaceSurface, CurvesThatPassAPoleByAHairAreWhole) {
       }
       // Around the pole a curve may take a way that is some resolutions longer.
       EXPECT_NEAR(length, 4 * std::sqrt(200) * std::comp_ellint_2(std::sqrt(0.5)), 0.1);
+    }
+}
+
+// The plane runs within the resolution of a border of the part, from pole to pole and back on the other side.
+TEST(SurfaceSurface, ThePlaneOfABorderCutsAPartOfABallInOneCircle) {
+  const TestModel m;
+  constexpr double kRadius = 10;
+  for (int degrees = 195; degrees < 360; degrees += 30)
+    for (const double gap : {0., 5e-4, -9e-4}) {
+      SCOPED_TRACE(std::to_string(degrees) + ", " + std::to_string(gap));
+      const double turn = degrees * VekPI / 180;
+      const VekMathVector out(std::cos(turn), std::sin(turn), 0), up(0, 0, 1);
+      VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint() + gap * (up ^ out), out, up));
+      plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, m.factory->CreateSphere(VekMathAxis(), kRadius, 0, turn), plane, VekSkillRunNow));
+      double length = 0;
+      while (op->NextCurve()) {
+        VekEdgeCurve* const edge = op->GetEdgeCurve();
+        ASSERT_NE(edge, nullptr);
+        EXPECT_LE(edge->GetMaxGap(), m.factory->GetResolution());
+        const std::unique_ptr<VekCrvLengths> measured(VekCreateVekCrvLengths(m.newest, edge, VekSkillRunNow));
+        length += measured->GetCurveLength();
+      }
+      EXPECT_NEAR(length, Vek2PI * kRadius, 0.01);
     }
 }
