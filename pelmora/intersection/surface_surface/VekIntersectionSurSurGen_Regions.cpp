@@ -289,6 +289,15 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     if (std::none_of(state_->regions.begin(), state_->regions.end(), holds)) area.Explore(place);
   }
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
+  // A place just beside a region leads to the same area again.
+  std::erase_if(borders, [&](const auto& border) {
+    border->GetMiddlePoint(place);
+    return std::any_of(state_->regions.begin(), state_->regions.end(), [&](const auto& region) {
+      for (int i = 0; i < region->GetNumberOfEdges(); ++i)
+        if (region->GetEdge(i)->IsContaining(place) == 2) return true;
+      return false;
+    });
+  });
   if (borders.empty()) return;
   // They replace the stretches that go on until the surfaces are a resolution apart.
   for (VekSurSurCurveRef& curve : state_->curves)

@@ -50,6 +50,16 @@ struct Model : TestModel {
         },
         60, 60, 8, 8);
   }
+  // 12 x 12 cubic patches, which lie on the ground where their poles do.
+  VekSurface* Sheet(const std::function<double(int, int)>& height) const {
+    constexpr int kPoles = 15;
+    std::vector<double> knots;
+    for (int i = 0; i <= kPoles - 3; ++i) knots.push_back(10 * i);
+    VekMathGridOfPoints poles(kPoles, kPoles);
+    for (int i = 0; i < kPoles; ++i)
+      for (int j = 0; j < kPoles; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, height(i, j));
+    return factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, knots), 0, poles, nullptr);
+  }
   std::unique_ptr<VekIntersectionSurSur> Intersect(VekSurface* a, VekSurface* b) const {
     return std::unique_ptr<VekIntersectionSurSur>(VekCreateIntersection(factory, newest, a, b, VekSkillRunNow));
   }
@@ -139,10 +149,8 @@ TEST(SurfaceSurface, ABorderIsCutWhereACurveEndsOnIt) {
   }
 }
 
-// A sheet of 12 x 12 cubic patches lies on the ground where its poles do.
 TEST(SurfaceSurface, SharedAreasEndInsideBothSurfaces) {
   const Model m;
-  constexpr int kPoles = 15;
   const struct {
     const char* name;
     std::function<double(int, int)> height;
@@ -159,14 +167,8 @@ TEST(SurfaceSurface, SharedAreasEndInsideBothSurfaces) {
                                                                               : -4; }, 4,
        2 * (50 + 140), 1},
   };
-  std::vector<double> knots;
-  for (int i = 0; i <= kPoles - 3; ++i) knots.push_back(10 * i);
   for (const auto& c : cases) {
-    VekMathGridOfPoints poles(kPoles, kPoles);
-    for (int i = 0; i < kPoles; ++i)
-      for (int j = 0; j < kPoles; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, c.height(i, j));
-    VekSurface* const sheet =
-        m.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, knots), 0, poles, nullptr);
+    VekSurface* const sheet = m.Sheet(c.height);
     VekSurface* const ground = m.Plane(VekMathPoint(), kX, kY);
     for (const bool isFirst : {true, false}) {
       SCOPED_TRACE(c.name);
@@ -196,6 +198,39 @@ TEST(SurfaceSurface, SharedAreasEndInsideBothSurfaces) {
       }
       EXPECT_NEAR(length, c.length, 1e-3);
     }
+  }
+}
+
+// Land with a terrace: the shore at its height leads up to it from both sides.
+TEST(SurfaceSurface, CurvesReachSharedAreas) {
+  const Model m;
+  const struct {
+    const char* name;
+    std::function<double(int, int)> height;  // beside the terrace
+    int left;                                // the first pole of the terrace
+    int curves;
+    double length;
+  } cases[] = {{"a slope", [](int i, int) { return i - 7.; }, 6, 2, 140 - 30},
+               {"a wavy slope", [](int i, int j) { return i - 7 + 0.4 * std::sin(0.9 * j); }, 6, 2, 111.43},
+               {"a hill", [](int i, int j) { return 4 - std::hypot(i - 6.5, j - 7.2); }, 8, 1, 202.852}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto op = m.Intersect(
+        m.Sheet([&](int i, int j) { return i >= c.left && i < c.left + 6 && j > 4 && j < 11 ? 0 : c.height(i, j); }),
+        m.Plane(VekMathPoint(), kX, kY));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+    double length = 0;
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const shore = op->GetEdgeCurve();
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(shore))->GetLength();
+      for (const VekCrvParam& end : {shore->GetStartLimit(), shore->GetEndLimit()}) {
+        const double y = shore->EvalPoint(end)[1];
+        EXPECT_LT(std::min({std::fabs(y), std::fabs(y - 60), std::fabs(y - 90), std::fabs(y - 140)}), 1e-3);
+      }
+    }
+    EXPECT_NEAR(length, c.length, 0.01);
   }
 }
 
