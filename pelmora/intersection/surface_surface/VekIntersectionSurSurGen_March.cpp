@@ -2,9 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
 
-#include "VekBisect.h"
 #include "VekCommonNormal.h"
 #include "VekFunctionContactSurSur.h"
 #include "VekMathAttrDecomposition.h"
@@ -277,59 +275,6 @@ Tracks MarchToPoles(const VekSurSurPair& pair, VekMathImplicitSystem& system, co
   return tracks;
 }
 
-// Where the surfaces lie on each other there is nothing to follow: a march trembles along the border of the region
-// until it is lost. Returns the stretches of such a track that lie outside all regions, up to their borders.
-Tracks LeaveRegions(const VekSurSurPair& pair, const VekMathIntervalND& part, const VekMathSetOfPointsND& lost,
-                    const std::vector<std::unique_ptr<VekSurSurResultLoop>>& regions) {
-  const int last = lost.GetNumberOfPoints() - 1;
-  double foot[4];  // on the border of the nearest region
-  const auto isBeside = [&](const double* x) {
-    double least = 1e300, nearest[4];
-    for (const auto& region : regions)
-      for (int i = 0; i < region->GetNumberOfEdges(); ++i) {
-        const double distance = pair.FindFoot(*region->GetEdge(i)->GetDefinitionPoints(), x, nearest);
-        if (distance < least) least = distance, std::copy_n(nearest, 4, foot);
-      }
-    return least <= kBesideContact * pair.resolution;
-  };
-  // Not where the march was lost.
-  const auto isEnd = [&](const double* x, const double* inner) {
-    return ReachesBorder(pair, part, x, inner) || pair.system->IsInSingularNeighbourhood(x);
-  };
-  Tracks pieces;
-  std::unique_ptr<VekMathSetOfPointsNDWithVectors> piece;
-  // The end on a border, between a point outside and its neighbour beside the region.
-  const auto addEnd = [&](int outside, int beside) {
-    const auto isOutside = [&](double position) {
-      double x[4];
-      VekSurSurPair::EvalOnTrack(lost, position, x);
-      return !isBeside(x);
-    };
-    const double end = VekBisect(outside, beside, isOutside).outside, shortWay = 0.01 * (outside - beside);
-    double x[4], before[4], along[4], length = 0;
-    VekSurSurPair::EvalOnTrack(lost, end, x), isBeside(x);
-    VekSurSurPair::EvalOnTrack(lost, std::clamp(end + shortWay, 0., static_cast<double>(last)), before);
-    for (int k = 0; k < 4; ++k) along[k] = (x[k] - before[k]) * (beside - outside), length += along[k] * along[k];
-    for (double& value : along) value /= std::sqrt(length);
-    piece->AddPointWithVector(foot, along);
-  };
-  bool wasBeside = true;
-  for (int i = 0; i <= last; ++i) {
-    double x[4], vector[4];
-    dynamic_cast<const VekMathSetOfPointsNDWithVectors&>(lost).GetPointWithVector(i, x, vector);
-    const bool isThere = isBeside(x);
-    if (!isThere && wasBeside && (i > 0 || isEnd(x, lost[last / 2]))) {
-      piece = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
-      if (i > 0) addEnd(i, i - 1);
-    }
-    if (!isThere && piece) piece->AddPointWithVector(x, vector);
-    if (isThere && piece) addEnd(i - 1, i);
-    if (piece && (isThere || (i == last && isEnd(x, lost[(last + 1) / 2])))) pieces.push_back(std::move(piece));
-    wasBeside = isThere;
-  }
-  return pieces;
-}
-
 // Whether the intersection leaves a border there that keeps within the resolution of the other surface around it.
 bool LeavesBorder(VekSurSurResultCurve& border, const VekSurSurResultPoint& start) {
   if (border.GetCreatorFlag() != VekIntersectionSurSurGen::CurveOnBorder || !start.HasTangent() ||
@@ -545,8 +490,8 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
   Tracks tracks = MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
   if (tracks.empty() && !state_->regions.empty()) {
     attributes.SetIncomplete();
-    for (const auto& lost : MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list))
-      std::ranges::move(LeaveRegions(pair, part, *lost, state_->regions), std::back_inserter(tracks));
+    tracks = MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
+    LeaveRegions(tracks, part, true);
   }
   for (auto& track : tracks) {
     start->SetStatus(VekSurSurResultPoint::Done);
@@ -580,6 +525,14 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start, bool is
   if (!isCrossing)
     if (auto line = MakeStraightContact(pair, part, x, tangent)) tracks.push_back(std::move(line));
   if (tracks.empty()) tracks = MarchToPoles(pair, *system, part, x, tangent, attributes.list);
+  // Beside a region surfaces touch, too. A surface that lies on itself has two images of each border.
+  if (!tracks.empty() && !state_->regions.empty() && state_->surfaces[0] != state_->surfaces[1]) {
+    LeaveRegions(tracks, part, false);
+    if (tracks.empty()) {
+      start->SetStatus(VekSurSurResultPoint::Rejected);
+      return true;
+    }
+  }
   for (auto& track : tracks) {
     KeepOneWay(pair, *track);
     // Where the march was lost there is no curve. Nor does a crossing end inside a surface, unless others pass beside

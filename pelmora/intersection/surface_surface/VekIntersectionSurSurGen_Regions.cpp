@@ -5,6 +5,8 @@
 #include <cmath>
 #include <optional>
 
+#include "VekBisect.h"
+#include "VekCommonNormal.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -23,6 +25,9 @@
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 namespace {
+
+// Beyond the border of a region the surfaces part slowly: so far from it, in resolutions, they may still touch.
+constexpr double kBeside = 500;
 
 struct Link {  // a curve of a chain, and whether the chain follows it
   size_t curve;
@@ -265,12 +270,13 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     double ends[2][4];
     curve.GetExtremities(ends[0], ends[1]);
     return std::any_of(ends, ends + 2, [&](const double* x) {
-      int bounds = 0;  // an end on another border ends there for good
-      for (int k = 0; k < 4; ++k) {
+      for (int k = 0; k < 4; ++k) {  // an end on another border ends there for good
         const double near = pair.resolution / pair.speed[k];
-        bounds += x[k] <= pair.domain.GetMin(k) + near || x[k] >= pair.domain.GetMax(k) - near;
+        if (std::fabs(ends[0][k] - ends[1][k]) > near &&
+            (x[k] <= pair.domain.GetMin(k) + near || x[k] >= pair.domain.GetMax(k) - near))
+          return false;
       }
-      return bounds == 1;
+      return true;
     });
   };
   VekSharedArea area(state_->pair);
@@ -337,8 +343,6 @@ bool VekIntersectionSurSurGen::LeaveRegionsOut() {
     const double whole = pair.domain.GetInterval(2 * side).Length() * pair.domain.GetInterval(2 * side + 1).Length();
     if (areas[side] >= kAll * whole) return false;
   }
-  // Beyond the border the surfaces part slowly, so places are compared this far from it.
-  constexpr double kBeside = 500;  // in resolutions
   std::vector<double> margin;
   for (const double speed : pair.speed) margin.push_back(kBeside * pair.resolution / speed);
   RequireSearch().SetThorough(true);
@@ -361,6 +365,80 @@ bool VekIntersectionSurSurGen::LeaveRegionsOut() {
     return answer;
   });
   return true;
+}
+
+// Where the surfaces lie on each other there is nothing to follow: a march strays through the region, or trembles along
+// its border until it is lost.
+void VekIntersectionSurSurGen::LeaveRegions(std::vector<std::unique_ptr<VekMathSetOfPointsND>>& tracks,
+                                            const VekMathIntervalND& part, bool areLost) const {
+  const VekSurSurPair& pair = RequirePair();
+  std::vector<const VekMathSetOfPointsND*> borders;
+  for (const auto& region : state_->regions)
+    for (int i = 0; i < region->GetNumberOfEdges(); ++i) borders.push_back(region->GetEdge(i)->GetDefinitionPoints());
+  for (const VekSurSurCurveRef& curve : state_->curves)  // around holes
+    if (IsInnerBorder(*curve.Get())) borders.push_back(curve->GetDefinitionPoints());
+  double foot[4];  // on the nearest border
+  const auto isBeside = [&](const double* x) {
+    double least = 1e300, nearest[4];
+    for (const VekMathSetOfPointsND* const border : borders) {
+      const double distance = pair.FindFoot(*border, x, nearest);
+      if (distance < least) least = distance, std::copy_n(nearest, 4, foot);
+    }
+    return least <= (areLost ? kBesideContact : kBeside) * pair.resolution;
+  };
+  const auto isInside = [&](const double* x) {
+    return std::ranges::any_of(state_->regions, [&](const auto& region) { return IsPointInLoop(x, *region); });
+  };
+  const auto isLost = [&](const double* x) {
+    bool isOnBound = pair.system->IsInSingularNeighbourhood(x);
+    for (int k = 0; k < 4; ++k) {
+      const double near = pair.tolerance.Epsg() / pair.speed[k];
+      isOnBound = isOnBound || x[k] <= part.GetMin(k) + near || x[k] >= part.GetMax(k) - near;
+    }
+    return areLost && !isOnBound;
+  };
+  std::vector<std::unique_ptr<VekMathSetOfPointsND>> pieces;
+  for (const auto& any : tracks) {
+    const auto& track = dynamic_cast<const VekMathSetOfPointsNDWithVectors&>(*any);
+    const int last = track.GetNumberOfPoints() - 1;
+    std::unique_ptr<VekMathSetOfPointsNDWithVectors> piece;
+    // Adds the end on a border, between a point outside and its neighbour beside the region.
+    const auto addEnd = [&](int outside, int beside) {
+      const auto isOutside = [&](double position) {
+        double x[4];
+        VekSurSurPair::EvalOnTrack(track, position, x);
+        return !isBeside(x);
+      };
+      const double end = VekBisect(outside, beside, isOutside).outside, inwards = 0.01 * (outside - beside);
+      double x[4], before[4], along[4], length = 0;
+      VekSurSurPair::EvalOnTrack(track, std::clamp(end + inwards, 0., static_cast<double>(last)), before);
+      VekSurSurPair::EvalOnTrack(track, end, x), isBeside(x);
+      for (int k = 0; k < 4; ++k) along[k] = (x[k] - before[k]) * (beside - outside), length += along[k] * along[k];
+      for (double& value : along) value /= std::sqrt(length);
+      piece->AddPointWithVector(foot, along);
+    };
+    for (int i = 0; i <= last; ++i) {
+      double x[4], vector[4];
+      track.GetPointWithVector(i, x, vector);
+      if (isBeside(x)) {
+        if (piece) addEnd(i - 1, i), pieces.push_back(std::move(piece));
+        continue;
+      }
+      if (!piece) {
+        piece = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+        if (i > 0) addEnd(i, i - 1);
+      }
+      piece->AddPointWithVector(x, vector);
+      if (i == last) pieces.push_back(std::move(piece));
+    }
+  }
+  std::erase_if(pieces, [&](const auto& piece) {
+    const int n = piece->GetNumberOfPoints();
+    double middle[4];
+    VekSurSurPair::EvalOnTrack(*piece, 0.5 * (n - 1), middle);
+    return n < 2 || isLost((*piece)[0]) || isLost((*piece)[n - 1]) || isInside(middle);
+  });
+  tracks = std::move(pieces);
 }
 
 bool VekIntersectionSurSurGen::FindPartner(const VekSurSurResultCurve&, double* uvrs) const {

@@ -234,6 +234,30 @@ TEST(SurfaceSurface, CurvesReachSharedAreas) {
   }
 }
 
+// Two versions of a sheet lie on each other where nothing was changed.
+TEST(SurfaceSurface, VersionsOfASheetShareWhatIsTheSame) {
+  const Model m;
+  const struct {
+    const char* name;
+    std::function<double(int, int)> change;
+    int curves;  // around a hole in the common area, or where the versions cross
+  } cases[] = {{"a raised square", [](int i, int j) { return i > 4 && i < 10 && j > 4 && j < 10 ? 4. : 0; }, 4},
+               {"one pole", [](int i, int j) { return i == 7 && j == 7 ? 2. : 0; }, 4},
+               {"a wavy half", [](int i, int j) { return j < 7 ? 0 : 0.7 * (j - 6) * std::cos(0.6 * i); }, 3}};
+  const auto height = [](int i, int j) { return 6 * std::sin(0.5 * i) * std::cos(0.4 * j); };
+  VekSurface* const first = m.Sheet(height);
+  for (const auto& c : cases) {
+    VekSurface* const second = m.Sheet([&](int i, int j) { return height(i, j) + c.change(i, j); });
+    for (const bool isFirst : {true, false}) {
+      SCOPED_TRACE(c.name);
+      const auto op = isFirst ? m.Intersect(first, second) : m.Intersect(second, first);
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+      EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    }
+  }
+}
+
 // Sheets that end before a wall, or just behind it, by less than can be seen: the curve is their border, as far as it
 // keeps to the wall.
 TEST(SurfaceSurface, BordersWithinTheResolutionAreCurves) {
