@@ -488,10 +488,14 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
   // Not across creases: what lies beyond one has its own start beside it.
   const VekMathIntervalND part = pair.GetSmoothPart(x);
   Tracks tracks = MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
-  if (tracks.empty() && !state_->regions.empty()) {
-    attributes.SetIncomplete();
-    tracks = MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
-    LeaveRegions(tracks, part, true);
+  // A surface that lies on itself has two images of each border.
+  const bool isLost = tracks.empty(), isOther = state_->surfaces[0] != state_->surfaces[1];
+  if (!state_->regions.empty() && (isLost || isOther)) {
+    if (isLost) {
+      attributes.SetIncomplete();
+      tracks = MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
+    }
+    LeaveRegions(tracks, part, kBesideContact);
   }
   for (auto& track : tracks) {
     start->SetStatus(VekSurSurResultPoint::Done);
@@ -525,9 +529,9 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start, bool is
   if (!isCrossing)
     if (auto line = MakeStraightContact(pair, part, x, tangent)) tracks.push_back(std::move(line));
   if (tracks.empty()) tracks = MarchToPoles(pair, *system, part, x, tangent, attributes.list);
-  // Beside a region surfaces touch, too. A surface that lies on itself has two images of each border.
+  // Beside a region surfaces touch, too.
   if (!tracks.empty() && !state_->regions.empty() && state_->surfaces[0] != state_->surfaces[1]) {
-    LeaveRegions(tracks, part, false);
+    LeaveRegions(tracks, part, kBesideRegion);
     if (tracks.empty()) {
       start->SetStatus(VekSurSurResultPoint::Rejected);
       return true;

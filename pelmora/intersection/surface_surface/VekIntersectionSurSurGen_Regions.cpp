@@ -26,9 +26,6 @@
 
 namespace {
 
-// Beyond the border of a region the surfaces part slowly: so far from it, in resolutions, they may still touch.
-constexpr double kBeside = 500;
-
 struct Link {  // a curve of a chain, and whether the chain follows it
   size_t curve;
   bool isForward;
@@ -344,7 +341,7 @@ bool VekIntersectionSurSurGen::LeaveRegionsOut() {
     if (areas[side] >= kAll * whole) return false;
   }
   std::vector<double> margin;
-  for (const double speed : pair.speed) margin.push_back(kBeside * pair.resolution / speed);
+  for (const double speed : pair.speed) margin.push_back(kBesideRegion * pair.resolution / speed);
   RequireSearch().SetThorough(true);
   std::vector<std::array<double, 4>> bounds;  // of each polygon
   for (const Polygon& polygon : *polygons) {
@@ -370,24 +367,20 @@ bool VekIntersectionSurSurGen::LeaveRegionsOut() {
 // Where the surfaces lie on each other there is nothing to follow: a march strays through the region, or trembles along
 // its border until it is lost.
 void VekIntersectionSurSurGen::LeaveRegions(std::vector<std::unique_ptr<VekMathSetOfPointsND>>& tracks,
-                                            const VekMathIntervalND& part, bool areLost) const {
+                                            const VekMathIntervalND& part, double beside) const {
   const VekSurSurPair& pair = RequirePair();
   std::vector<const VekMathSetOfPointsND*> borders;
-  for (const auto& region : state_->regions)
+  std::vector<Polygon> areas;
+  for (const auto& region : state_->regions) {
     for (int i = 0; i < region->GetNumberOfEdges(); ++i) borders.push_back(region->GetEdge(i)->GetDefinitionPoints());
+    areas.push_back(MakePolygon(*region, 0));
+    AddHoles(areas.back(), pair, state_->curves, 0);
+  }
   for (const VekSurSurCurveRef& curve : state_->curves)  // around holes
     if (IsInnerBorder(*curve.Get())) borders.push_back(curve->GetDefinitionPoints());
-  double foot[4];  // on the nearest border
-  const auto isBeside = [&](const double* x) {
-    double least = 1e300, nearest[4];
-    for (const VekMathSetOfPointsND* const border : borders) {
-      const double distance = pair.FindFoot(*border, x, nearest);
-      if (distance < least) least = distance, std::copy_n(nearest, 4, foot);
-    }
-    return least <= (areLost ? kBesideContact : kBeside) * pair.resolution;
-  };
-  const auto isInside = [&](const double* x) {
-    return std::ranges::any_of(state_->regions, [&](const auto& region) { return IsPointInLoop(x, *region); });
+  const double margin[2] = {beside * pair.resolution / pair.speed[0], beside * pair.resolution / pair.speed[1]};
+  const auto isShared = [&](const double* x) {
+    return std::ranges::any_of(areas, [&](const Polygon& area) { return area.Contains(x[0], x[1], margin); });
   };
   const auto isLost = [&](const double* x) {
     bool isOnBound = pair.system->IsInSingularNeighbourhood(x);
@@ -395,32 +388,44 @@ void VekIntersectionSurSurGen::LeaveRegions(std::vector<std::unique_ptr<VekMathS
       const double near = pair.tolerance.Epsg() / pair.speed[k];
       isOnBound = isOnBound || x[k] <= part.GetMin(k) + near || x[k] >= part.GetMax(k) - near;
     }
-    return areLost && !isOnBound;
+    return !isOnBound;
   };
   std::vector<std::unique_ptr<VekMathSetOfPointsND>> pieces;
   for (const auto& any : tracks) {
-    const auto& track = dynamic_cast<const VekMathSetOfPointsNDWithVectors&>(*any);
+    VekMathSetOfPointsNDWithVectors track = dynamic_cast<const VekMathSetOfPointsNDWithVectors&>(*any);
+    for (int i = track.GetNumberOfPoints() - 1; i > 0; --i) {  // a chord may lead from region to region
+      double middle[4], vector[4], size = 0;
+      VekSurSurPair::EvalOnTrack(track, i - 0.5, middle);
+      if (!isShared(track[i - 1]) || !isShared(track[i]) || isShared(middle)) continue;
+      for (int k = 0; k < 4; ++k) vector[k] = track[i][k] - track[i - 1][k], size += vector[k] * vector[k];
+      for (double& value : vector) value /= std::sqrt(size);
+      track.InsertPointWithVector(middle, vector, i);
+    }
     const int last = track.GetNumberOfPoints() - 1;
+    const size_t first = pieces.size();
     std::unique_ptr<VekMathSetOfPointsNDWithVectors> piece;
-    // Adds the end on a border, between a point outside and its neighbour beside the region.
-    const auto addEnd = [&](int outside, int beside) {
+    // Adds the end on the nearest border, between a point outside and its neighbour in the region.
+    const auto addEnd = [&](int outside, int inside) {
       const auto isOutside = [&](double position) {
         double x[4];
         VekSurSurPair::EvalOnTrack(track, position, x);
-        return !isBeside(x);
+        return !isShared(x);
       };
-      const double end = VekBisect(outside, beside, isOutside).outside, inwards = 0.01 * (outside - beside);
-      double x[4], before[4], along[4], length = 0;
+      const double end = VekBisect(outside, inside, isOutside).outside, inwards = 0.01 * (outside - inside);
+      double x[4], before[4], along[4], foot[4], nearest[4], length = 0, least = HUGE_VAL;
+      VekSurSurPair::EvalOnTrack(track, end, x);
       VekSurSurPair::EvalOnTrack(track, std::clamp(end + inwards, 0., static_cast<double>(last)), before);
-      VekSurSurPair::EvalOnTrack(track, end, x), isBeside(x);
-      for (int k = 0; k < 4; ++k) along[k] = (x[k] - before[k]) * (beside - outside), length += along[k] * along[k];
+      for (int k = 0; k < 4; ++k) along[k] = (x[k] - before[k]) * (inside - outside), length += along[k] * along[k];
       for (double& value : along) value /= std::sqrt(length);
-      piece->AddPointWithVector(foot, along);
+      for (const VekMathSetOfPointsND* const border : borders)
+        if (const double distance = pair.FindFoot(*border, x, foot); distance < least)
+          least = distance, std::copy_n(foot, 4, nearest);
+      piece->AddPointWithVector(nearest, along);
     };
     for (int i = 0; i <= last; ++i) {
       double x[4], vector[4];
       track.GetPointWithVector(i, x, vector);
-      if (isBeside(x)) {
+      if (isShared(x)) {
         if (piece) addEnd(i - 1, i), pieces.push_back(std::move(piece));
         continue;
       }
@@ -431,12 +436,18 @@ void VekIntersectionSurSurGen::LeaveRegions(std::vector<std::unique_ptr<VekMathS
       piece->AddPointWithVector(x, vector);
       if (i == last) pieces.push_back(std::move(piece));
     }
+    // A closed track began between two regions.
+    if (pieces.size() > first + 1 && pair.IsSamePlace(track[0], track[last]) && !isShared(track[0])) {
+      pieces.back()->AddSet(*pieces[first], 1);
+      pieces.erase(pieces.begin() + static_cast<long>(first));
+    }
   }
   std::erase_if(pieces, [&](const auto& piece) {
     const int n = piece->GetNumberOfPoints();
-    double middle[4];
-    VekSurSurPair::EvalOnTrack(*piece, 0.5 * (n - 1), middle);
-    return n < 2 || isLost((*piece)[0]) || isLost((*piece)[n - 1]) || isInside(middle);
+    const double *const start = (*piece)[0], *const end = (*piece)[n - 1];
+    if (n < 2 || pair.IsSamePlace(start, end)) return n < 2;
+    const bool isScrap = pair.EvalPoint(start).DistanceTo(pair.EvalPoint(end)) <= 2 * beside * pair.resolution;
+    return isScrap || isLost(start) || isLost(end);
   });
   tracks = std::move(pieces);
 }
