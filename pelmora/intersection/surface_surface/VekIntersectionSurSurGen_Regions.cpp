@@ -445,9 +445,10 @@ void VekIntersectionSurSurGen::LeaveRegions(std::vector<std::unique_ptr<VekMathS
   std::erase_if(pieces, [&](const auto& piece) {
     const int n = piece->GetNumberOfPoints();
     const double *const start = (*piece)[0], *const end = (*piece)[n - 1];
-    if (n < 2 || pair.IsSamePlace(start, end)) return n < 2;
-    const bool isScrap = pair.EvalPoint(start).DistanceTo(pair.EvalPoint(end)) <= 2 * beside * pair.resolution;
-    return isScrap || isLost(start) || isLost(end);
+    bool isScrap = true;
+    for (int i = 1; i < n; ++i)
+      isScrap &= pair.EvalPoint(start).DistanceTo(pair.EvalPoint((*piece)[i])) <= 2 * beside * pair.resolution;
+    return isScrap || (!pair.IsSamePlace(start, end) && (isLost(start) || isLost(end)));
   });
   tracks = std::move(pieces);
 }

@@ -20,9 +20,12 @@
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -232,6 +235,25 @@ TEST(SurfaceSurface, CurvesReachSharedAreas) {
       length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
     EXPECT_NEAR(length, c.length, 0.01);
   }
+}
+
+// The section of a turned part at the height of its shoulder: the ring itself, and a circle farther out.
+TEST(SurfaceSurface, CirclesBesideASharedRingAreWhole) {
+  const Model m;
+  constexpr double kHeights[] = {-12, -8, 0, 0, 0, 0, 0, 6, 9, 4, -6, -9};
+  VekMathSetOfPoints poles(12);
+  std::vector<double> knots;
+  for (int i = 0; i < 12; ++i) poles.Set(i, VekMathPoint(10 + 4 * i, 0, kHeights[i]));
+  for (int i = 0; i <= 9; ++i) knots.push_back(i);
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(3, knots), 0, poles, nullptr);
+  VekSurface* const part = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const auto op = m.Intersect(part, m.Plane(VekMathPoint(), kX, kY));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(op->GetNumberOfPoints(), 0);
+  ASSERT_EQ(op->GetNumberOfCurves(), 1);
+  op->NextCurve();
+  const std::unique_ptr<VekMassProperties1D> circle(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+  EXPECT_NEAR(circle->GetLength(), Vek2PI * 47.46559, 1e-3);
 }
 
 // Two versions of a sheet lie on each other where nothing was changed.
