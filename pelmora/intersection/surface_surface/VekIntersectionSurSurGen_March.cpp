@@ -488,15 +488,15 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
   // Not across creases: what lies beyond one has its own start beside it.
   const VekMathIntervalND part = pair.GetSmoothPart(x);
   Tracks tracks = MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
-  // A surface that lies on itself has two images of each border.
-  const bool isLost = tracks.empty(), isOther = state_->surfaces[0] != state_->surfaces[1];
-  if (!state_->regions.empty() && (isLost || isOther)) {
-    if (isLost) {
-      attributes.SetIncomplete();
-      tracks = MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
-    }
-    LeaveRegions(tracks, part, kBesideContact);
+  // A march is lost where the surfaces lie on each other, or touch along a border: the curve ends there. From given
+  // starts, only whole curves count. A surface that lies on itself has two images of each border.
+  const bool isLost = tracks.empty() && start->_InitType != InitDefault;
+  const bool mayStray = !state_->regions.empty() && state_->surfaces[0] != state_->surfaces[1];
+  if (isLost) {
+    attributes.SetIncomplete();
+    tracks = MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
   }
+  if (isLost || mayStray) LeaveRegions(tracks, part, kBesideContact);
   for (auto& track : tracks) {
     start->SetStatus(VekSurSurResultPoint::Done);
     TurnPoleEnds(pair, part, *track);

@@ -390,6 +390,7 @@ void VekIntersectionSurSurGen::LeaveRegions(std::vector<std::unique_ptr<VekMathS
     }
     return !isOnBound;
   };
+  const VekOverlapFollower follower(state_->pair);
   std::vector<std::unique_ptr<VekMathSetOfPointsND>> pieces;
   for (const auto& any : tracks) {
     VekMathSetOfPointsNDWithVectors track = dynamic_cast<const VekMathSetOfPointsNDWithVectors&>(*any);
@@ -412,15 +413,31 @@ void VekIntersectionSurSurGen::LeaveRegions(std::vector<std::unique_ptr<VekMathS
         return !isShared(x);
       };
       const double end = VekBisect(outside, inside, isOutside).outside, inwards = 0.01 * (outside - inside);
-      double x[4], before[4], along[4], foot[4], nearest[4], length = 0, least = HUGE_VAL;
+      double x[4], before[4], along[4], foot[4], length = 0, least = HUGE_VAL;
       VekSurSurPair::EvalOnTrack(track, end, x);
       VekSurSurPair::EvalOnTrack(track, std::clamp(end + inwards, 0., static_cast<double>(last)), before);
       for (int k = 0; k < 4; ++k) along[k] = (x[k] - before[k]) * (inside - outside), length += along[k] * along[k];
       for (double& value : along) value /= std::sqrt(length);
+      const VekMathSetOfPointsND* nearest = nullptr;
       for (const VekMathSetOfPointsND* const border : borders)
         if (const double distance = pair.FindFoot(*border, x, foot); distance < least)
-          least = distance, std::copy_n(foot, 4, nearest);
-      piece->AddPointWithVector(nearest, along);
+          least = distance, nearest = border;
+      // Most borders are lines of a surface, and the track goes on to them.
+      const double *const from = (*nearest)[0], *const to = (*nearest)[nearest->GetNumberOfPoints() - 1];
+      int k = 0;
+      while (k < 4 && std::fabs(from[k] - to[k]) > pair.tolerance.Epsg() / pair.speed[k]) ++k;
+      if (k == 4) {
+        pair.FindFoot(*nearest, x, foot), std::copy_n(foot, 4, x);
+      } else {
+        constexpr double kFlat = 0.1;
+        const int other = k ^ 1;
+        if (std::fabs(along[k]) * pair.speed[k] > kFlat * std::fabs(along[other]) * pair.speed[other])
+          x[other] += (from[k] - x[k]) / along[k] * along[other];
+        x[k] = from[k],
+        x[other] = std::clamp(x[other], std::min(from[other], to[other]), std::max(from[other], to[other]));
+        follower.Project(k / 2, x);
+      }
+      piece->AddPointWithVector(x, along);
     };
     for (int i = 0; i <= last; ++i) {
       double x[4], vector[4];
