@@ -47,7 +47,7 @@ int main() {
     clash->AddBody(body, i, nullptr, 1, true);
   }
   clash->Run();
-  if (clash->GetNumberOfRegions() == 0) std::puts("the parts fit");
+  if (clash->GetNumberOfRegions() == 0) std::puts("their outlines do not meet");
   for (clash->BeginningRegion(); clash->NextRegion();) {
     VekClash2DClashRegion* taken = nullptr;
     clash->GetRegion(taken);

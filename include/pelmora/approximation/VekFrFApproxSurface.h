@@ -18,7 +18,7 @@ class PELMORA_EXPORT VekFrFApproxSurface : public VekOzmOperator {
 
   // 5 by default, and for -1. Without `minimizeArcs`, higher degrees are used only when 5 does not suffice.
   virtual void SetMaxDegree(int u, int v, bool minimizeArcs) = 0;
-  virtual void SetMaxNbPatches(int u, int v) = 0;        // 0: as many as needed
+  virtual void SetMaxNbPatches(int u, int v) = 0;        // 64 by default; 0: as many as needed
   virtual void SetInternalMinLength(double length) = 0;  // shorter patches are not cut
   virtual VekNurbsSurface* GetResult() = 0;              // null without a successful run
   virtual double GetDeviation() = 0;

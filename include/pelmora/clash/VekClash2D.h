@@ -29,7 +29,7 @@ class PELMORA_EXPORT VekClash2D : public VekGeoOperator {
   enum VekClash2DClassification {
     Unknown = -2,       // not run; for a pair: its outlines do not meet
     Error = -1,         // a region could not be closed
-    NoClash = 0,        // no outlines meet
+    NoClash = 0,        // no outlines meet; for bodies inside others see GetContainmentData
     Clash = 1,          // bodies overlap; also when several pairs of bodies meet, in whatever way
     ClashAbutting = 2,  // outlines touch, nothing overlaps
     Contained = 3,

@@ -208,7 +208,10 @@ bool VekReflectPlane::SolveBetween(const double* a, const double* b, double shar
   constexpr double kSameAngle = 1e-13;
   for (int k = 0; k < 2; ++k) x[k] = std::lerp(a[k], b[k], share);
   if (GetAngleError(x) <= kSameAngle) return true;
-  return equation->ComputeMiddlePoint(a, b, x, nullptr, domain, 1 - share) == 0;
+  const double middle[2] = {x[0], x[1]};
+  // Where the normal turns fast, the search may end on another line, far away.
+  return equation->ComputeMiddlePoint(a, b, x, nullptr, domain, 1 - share) == 0 &&
+         GetLength(middle, x) <= GetLength(a, b);
 }
 
 bool VekReflectPlane::GetTangent(const double* x, const double* a, const double* b, double* tangent) const {

@@ -16,6 +16,8 @@ void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed = -1,
 // A blend touches its support only as exactly as it was made. It may dive under by less than can be seen, and come up
 // again so far off, in resolutions: that is one contact.
 constexpr double kBesideContact = 30;
+// Beyond the border of a region in which they coincide, surfaces part slowly: so far from it they may still touch.
+constexpr double kBesideRegion = 500;
 // Whether the surfaces cross no farther off than that, on both sides of a curve on which they nearly coincide.
 bool VekIsOneContact(const VekSurSurPair& pair, const double* x);
 // The same, but only where they do cross beside the place.

@@ -123,6 +123,7 @@ void VekIntersectionSurSurGen::Run2() {
     }
   }
   ComputePolePolePoints();
+  if (state_->searchesLoops) ComputePointsBesideRegions();
   state_->search.reset();
   MultiMarching();
   CleanSolutions();

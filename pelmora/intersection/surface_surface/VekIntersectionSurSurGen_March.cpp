@@ -488,6 +488,15 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
   // Not across creases: what lies beyond one has its own start beside it.
   const VekMathIntervalND part = pair.GetSmoothPart(x);
   Tracks tracks = MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
+  // A march is lost where the surfaces lie on each other, or touch along a border: the curve ends there. From given
+  // starts, only whole curves count. A surface that lies on itself has two images of each border.
+  const bool isLost = tracks.empty() && start->_InitType != InitDefault;
+  const bool mayStray = !state_->regions.empty() && state_->surfaces[0] != state_->surfaces[1];
+  if (isLost) {
+    attributes.SetIncomplete();
+    tracks = MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
+  }
+  if (isLost || mayStray) LeaveRegions(tracks, part, kBesideContact);
   for (auto& track : tracks) {
     start->SetStatus(VekSurSurResultPoint::Done);
     TurnPoleEnds(pair, part, *track);
@@ -520,6 +529,14 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start, bool is
   if (!isCrossing)
     if (auto line = MakeStraightContact(pair, part, x, tangent)) tracks.push_back(std::move(line));
   if (tracks.empty()) tracks = MarchToPoles(pair, *system, part, x, tangent, attributes.list);
+  // Beside a region surfaces touch, too.
+  if (!tracks.empty() && !state_->regions.empty() && state_->surfaces[0] != state_->surfaces[1]) {
+    LeaveRegions(tracks, part, kBesideRegion);
+    if (tracks.empty()) {
+      start->SetStatus(VekSurSurResultPoint::Rejected);
+      return true;
+    }
+  }
   for (auto& track : tracks) {
     KeepOneWay(pair, *track);
     // Where the march was lost there is no curve. Nor does a crossing end inside a surface, unless others pass beside

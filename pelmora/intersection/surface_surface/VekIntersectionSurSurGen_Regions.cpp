@@ -5,6 +5,8 @@
 #include <cmath>
 #include <optional>
 
+#include "VekBisect.h"
+#include "VekCommonNormal.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -265,12 +267,13 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     double ends[2][4];
     curve.GetExtremities(ends[0], ends[1]);
     return std::any_of(ends, ends + 2, [&](const double* x) {
-      int bounds = 0;  // an end on another border ends there for good
-      for (int k = 0; k < 4; ++k) {
+      for (int k = 0; k < 4; ++k) {  // an end on another border ends there for good
         const double near = pair.resolution / pair.speed[k];
-        bounds += x[k] <= pair.domain.GetMin(k) + near || x[k] >= pair.domain.GetMax(k) - near;
+        if (std::fabs(ends[0][k] - ends[1][k]) > near &&
+            (x[k] <= pair.domain.GetMin(k) + near || x[k] >= pair.domain.GetMax(k) - near))
+          return false;
       }
-      return bounds == 1;
+      return true;
     });
   };
   VekSharedArea area(state_->pair);
@@ -289,6 +292,15 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     if (std::none_of(state_->regions.begin(), state_->regions.end(), holds)) area.Explore(place);
   }
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
+  // A place just beside a region leads to the same area again.
+  std::erase_if(borders, [&](const auto& border) {
+    border->GetMiddlePoint(place);
+    return std::any_of(state_->regions.begin(), state_->regions.end(), [&](const auto& region) {
+      for (int i = 0; i < region->GetNumberOfEdges(); ++i)
+        if (region->GetEdge(i)->IsContaining(place) == 2) return true;
+      return false;
+    });
+  });
   if (borders.empty()) return;
   // They replace the stretches that go on until the surfaces are a resolution apart.
   for (VekSurSurCurveRef& curve : state_->curves)
@@ -328,10 +340,8 @@ bool VekIntersectionSurSurGen::LeaveRegionsOut() {
     const double whole = pair.domain.GetInterval(2 * side).Length() * pair.domain.GetInterval(2 * side + 1).Length();
     if (areas[side] >= kAll * whole) return false;
   }
-  // Beyond the border the surfaces part slowly, so places are compared this far from it.
-  constexpr double kBeside = 500;  // in resolutions
   std::vector<double> margin;
-  for (const double speed : pair.speed) margin.push_back(kBeside * pair.resolution / speed);
+  for (const double speed : pair.speed) margin.push_back(kBesideRegion * pair.resolution / speed);
   RequireSearch().SetThorough(true);
   std::vector<std::array<double, 4>> bounds;  // of each polygon
   for (const Polygon& polygon : *polygons) {
@@ -352,6 +362,112 @@ bool VekIntersectionSurSurGen::LeaveRegionsOut() {
     return answer;
   });
   return true;
+}
+
+// Where the surfaces lie on each other there is nothing to follow: a march strays through the region, or trembles along
+// its border until it is lost.
+void VekIntersectionSurSurGen::LeaveRegions(std::vector<std::unique_ptr<VekMathSetOfPointsND>>& tracks,
+                                            const VekMathIntervalND& part, double beside) const {
+  const VekSurSurPair& pair = RequirePair();
+  std::vector<const VekMathSetOfPointsND*> borders;
+  std::vector<Polygon> areas;
+  for (const auto& region : state_->regions) {
+    for (int i = 0; i < region->GetNumberOfEdges(); ++i) borders.push_back(region->GetEdge(i)->GetDefinitionPoints());
+    areas.push_back(MakePolygon(*region, 0));
+    AddHoles(areas.back(), pair, state_->curves, 0);
+  }
+  for (const VekSurSurCurveRef& curve : state_->curves)  // around holes
+    if (IsInnerBorder(*curve.Get())) borders.push_back(curve->GetDefinitionPoints());
+  const double margin[2] = {beside * pair.resolution / pair.speed[0], beside * pair.resolution / pair.speed[1]};
+  const auto isShared = [&](const double* x) {
+    return std::ranges::any_of(areas, [&](const Polygon& area) { return area.Contains(x[0], x[1], margin); });
+  };
+  const auto isLost = [&](const double* x) {
+    bool isOnBound = pair.system->IsInSingularNeighbourhood(x);
+    for (int k = 0; k < 4; ++k) {
+      const double near = pair.tolerance.Epsg() / pair.speed[k];
+      isOnBound = isOnBound || x[k] <= part.GetMin(k) + near || x[k] >= part.GetMax(k) - near;
+    }
+    return !isOnBound;
+  };
+  const VekOverlapFollower follower(state_->pair);
+  std::vector<std::unique_ptr<VekMathSetOfPointsND>> pieces;
+  for (const auto& any : tracks) {
+    VekMathSetOfPointsNDWithVectors track = dynamic_cast<const VekMathSetOfPointsNDWithVectors&>(*any);
+    for (int i = track.GetNumberOfPoints() - 1; i > 0; --i) {  // a chord may lead from region to region
+      double middle[4], vector[4], size = 0;
+      VekSurSurPair::EvalOnTrack(track, i - 0.5, middle);
+      if (!isShared(track[i - 1]) || !isShared(track[i]) || isShared(middle)) continue;
+      for (int k = 0; k < 4; ++k) vector[k] = track[i][k] - track[i - 1][k], size += vector[k] * vector[k];
+      for (double& value : vector) value /= std::sqrt(size);
+      track.InsertPointWithVector(middle, vector, i);
+    }
+    const int last = track.GetNumberOfPoints() - 1;
+    const size_t first = pieces.size();
+    std::unique_ptr<VekMathSetOfPointsNDWithVectors> piece;
+    // Adds the end on the nearest border, between a point outside and its neighbour in the region.
+    const auto addEnd = [&](int outside, int inside) {
+      const auto isOutside = [&](double position) {
+        double x[4];
+        VekSurSurPair::EvalOnTrack(track, position, x);
+        return !isShared(x);
+      };
+      const double end = VekBisect(outside, inside, isOutside).outside, inwards = 0.01 * (outside - inside);
+      double x[4], before[4], along[4], foot[4], length = 0, least = HUGE_VAL;
+      VekSurSurPair::EvalOnTrack(track, end, x);
+      VekSurSurPair::EvalOnTrack(track, std::clamp(end + inwards, 0., static_cast<double>(last)), before);
+      for (int k = 0; k < 4; ++k) along[k] = (x[k] - before[k]) * (inside - outside), length += along[k] * along[k];
+      for (double& value : along) value /= std::sqrt(length);
+      const VekMathSetOfPointsND* nearest = nullptr;
+      for (const VekMathSetOfPointsND* const border : borders)
+        if (const double distance = pair.FindFoot(*border, x, foot); distance < least)
+          least = distance, nearest = border;
+      // Most borders are lines of a surface, and the track goes on to them.
+      const double *const from = (*nearest)[0], *const to = (*nearest)[nearest->GetNumberOfPoints() - 1];
+      int k = 0;
+      while (k < 4 && std::fabs(from[k] - to[k]) > pair.tolerance.Epsg() / pair.speed[k]) ++k;
+      if (k == 4) {
+        pair.FindFoot(*nearest, x, foot), std::copy_n(foot, 4, x);
+      } else {
+        constexpr double kFlat = 0.1;
+        const int other = k ^ 1;
+        if (std::fabs(along[k]) * pair.speed[k] > kFlat * std::fabs(along[other]) * pair.speed[other])
+          x[other] += (from[k] - x[k]) / along[k] * along[other];
+        x[k] = from[k],
+        x[other] = std::clamp(x[other], std::min(from[other], to[other]), std::max(from[other], to[other]));
+        follower.Project(k / 2, x);
+      }
+      piece->AddPointWithVector(x, along);
+    };
+    for (int i = 0; i <= last; ++i) {
+      double x[4], vector[4];
+      track.GetPointWithVector(i, x, vector);
+      if (isShared(x)) {
+        if (piece) addEnd(i - 1, i), pieces.push_back(std::move(piece));
+        continue;
+      }
+      if (!piece) {
+        piece = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+        if (i > 0) addEnd(i, i - 1);
+      }
+      piece->AddPointWithVector(x, vector);
+      if (i == last) pieces.push_back(std::move(piece));
+    }
+    // A closed track began between two regions.
+    if (pieces.size() > first + 1 && pair.IsSamePlace(track[0], track[last]) && !isShared(track[0])) {
+      pieces.back()->AddSet(*pieces[first], 1);
+      pieces.erase(pieces.begin() + static_cast<long>(first));
+    }
+  }
+  std::erase_if(pieces, [&](const auto& piece) {
+    const int n = piece->GetNumberOfPoints();
+    const double *const start = (*piece)[0], *const end = (*piece)[n - 1];
+    bool isScrap = true;
+    for (int i = 1; i < n; ++i)
+      isScrap &= pair.EvalPoint(start).DistanceTo(pair.EvalPoint((*piece)[i])) <= 2 * beside * pair.resolution;
+    return isScrap || (!pair.IsSamePlace(start, end) && (isLost(start) || isLost(end)));
+  });
+  tracks = std::move(pieces);
 }
 
 bool VekIntersectionSurSurGen::FindPartner(const VekSurSurResultCurve&, double* uvrs) const {

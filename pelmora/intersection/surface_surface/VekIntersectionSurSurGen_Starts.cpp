@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <set>
 
 #include "VekCommonNormal.h"
 #include "VekCrvLimits.h"
 #include "VekFoldTest.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekOverlapFollower.h"
 #include "VekPLine.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
@@ -129,6 +131,51 @@ void VekIntersectionSurSurGen::ComputeReturningPoints() {
 }
 
 void VekIntersectionSurSurGen::ComputePolePolePoints() {}
+
+// A curve from one region to another may have no turn, but it crosses a line beside each. There the surfaces have
+// parted.
+void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
+  constexpr double kBeside = 0.5;  // of the way to the next line between patches
+  if (state_->regions.empty()) return;
+  const VekSurSurPair& pair = RequirePair();
+  std::vector<VekSurSurResultCurve*> borders;
+  for (const auto& region : state_->regions)
+    for (int i = 0; i < region->GetNumberOfEdges(); ++i) borders.push_back(region->GetEdge(i));
+  for (const VekSurSurCurveRef& curve : state_->curves)  // around holes
+    if (curve->GetCreatorFlag() == CurveOnBorder) borders.push_back(curve.Get());
+  const VekOverlapFollower follower(state_->pair);
+  std::set<std::pair<int, double>> lines;
+  for (int k = 0; k < 4; ++k) {
+    std::vector<VekSurLine> known;
+    pair.surface[k / 2]->FindLines(known);
+    for (VekSurSurResultCurve* const border : borders) {
+      double ends[2][4];
+      border->GetExtremities(ends[0], ends[1]);
+      const double at = ends[0][k], near = pair.resolution / pair.speed[k];
+      if (std::fabs(at - ends[1][k]) > near) continue;
+      for (const int sense : {1, -1}) {
+        double next = HUGE_VAL;
+        for (const VekSurLine& line : known) {
+          const double own = k % 2 ? line.b : line.a, other = k % 2 ? line.a : line.b;
+          const double way = own != 0 && other == 0 ? (line.c / own - at) * sense : 0;
+          if (way > near) next = std::min(next, way);
+        }
+        const double beside = at + sense * kBeside * next;
+        const auto isInside = [&](double share) {  // the surfaces lie on each other there
+          double x[4];
+          for (int d = 0; d < 4; ++d) x[d] = std::lerp(ends[0][d], ends[1][d], share);
+          x[k] = beside;
+          return follower.Project(k / 2, x);
+        };
+        if (beside > pair.domain.GetMin(k) && beside < pair.domain.GetMax(k) && !(isInside(0.31) && isInside(0.69)))
+          lines.emplace(k, beside);
+      }
+    }
+  }
+  for (const auto& [k, value] : lines)
+    for (const VekSurSurSearch::Find& find : RequireSearch().FindOnLine(k, value))
+      StorePointSolution(find.x, PtBothWays, InitLoop);
+}
 
 namespace {
 

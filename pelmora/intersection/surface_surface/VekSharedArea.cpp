@@ -143,8 +143,18 @@ void VekSharedArea::Walk(const Place& crossing) {
       for (const int sense : {1, -1}) {
         Piece piece{k, line, from, {}, {}};
         if (!Travel(from, k ^ 1, sense, piece.end, &piece.middle)) continue;
-        Place beside;
-        const int sides = Travel(piece.middle, k, 1, beside, nullptr) + Travel(piece.middle, k, -1, beside, nullptr);
+        const auto countSides = [&](const Place& place) {
+          Place beside;
+          return Travel(place, k, 1, beside, nullptr) + Travel(place, k, -1, beside, nullptr);
+        };
+        const auto isBorderNear = [&](const Place& end) {
+          Place place;
+          for (int i = 0; i < 4; ++i) place.x[i] = std::lerp(piece.middle.x[i], end.x[i], 0.4);
+          return follower_.Project(k / 2, place.x) && countSides(place) == 1;
+        };
+        int sides = countSides(piece.middle);
+        // A curve along which the surfaces cross may leave the area just there.
+        if (sides == 2 && isBorderNear(from) && isBorderNear(piece.end)) sides = 1;
         if (sides == 0) continue;  // they only touch there
         if (IsNew(piece.end, crossings_)) open_.push_back(piece.end);
         if (sides == 1 && IsNew(piece.middle, middles_)) borders_.push_back(piece);

@@ -1,13 +1,11 @@
 #include "VekOzmDebugDisplay.h"
 
 #include <algorithm>
-#include <array>
 #include <charconv>
 #include <cmath>
 #include <cstdio>
 #include <fstream>
 #include <limits>
-#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -164,20 +162,21 @@ class Picture {
       for (size_t i = 1; i < mesh.points.size(); ++i) path += mesh.points[i].DistanceTo(mesh.points[i - 1]);
       return path <= (1 + 1e-6) * mesh.points.front().DistanceTo(mesh.points.back());
     };
-    const auto keyOf = [&](const VekMathPoint& point) {
-      std::array<long long, 3> key;
-      for (int k = 0; k < 3; ++k) key[static_cast<size_t>(k)] = std::llround(point[k] * scale_ * 1e4);
-      return key;
-    };
-    std::map<std::array<long long, 3>, int> ends;
+    std::vector<VekMathPoint> ends;  // of all curves
     for (const VekDisplayMesh& mesh : meshes)
-      if (isLine(mesh))
-        for (const VekMathPoint& end : {mesh.points.front(), mesh.points.back()}) ++ends[keyOf(end)];
+      if (mesh.lines.size() == 1 && mesh.facets.empty())
+        for (const int end : {mesh.lines[0].front(), mesh.lines[0].back()})
+          ends.push_back(mesh.points[static_cast<size_t>(end)]);
+    constexpr double kSame = 0.1;
+    const auto isFree = [&](const VekMathPoint& tip) {
+      return std::ranges::count_if(ends,
+                                   [&](const VekMathPoint& end) { return end.DistanceTo(tip) * scale_ <= kSame; }) < 2;
+    };
     for (const VekDisplayMesh& mesh : meshes) {
       if (!isLine(mesh)) continue;
       const VekMathPoint &foot = mesh.points.front(), &tip = mesh.points.back();
       const double length = foot.DistanceTo(tip);
-      if (length == 0 || length * scale_ > kShort || ends[keyOf(tip)] > 1) continue;
+      if (length == 0 || length * scale_ > kShort || !isFree(tip)) continue;
       const VekMathVector a = See(foot), b = See(foot + (tip - foot) * (kRay / (scale_ * length)));
       const std::string colour = Colour(mesh.rgb, 1);
       texts_ += "<polyline points=\"" + Place(a) + Place(b) + "\" fill=\"none\" stroke=\"" + colour +

@@ -648,6 +648,41 @@ TEST(ReflectLines, KeepToTheAngleInCorners) {
   EXPECT_LT(worst, 0.1);  // the normal leaps a little there
 }
 
+// A quarter of the knob on a lid. At the top its border is not quite a point: there the surface has a tiny fold.
+TEST(ReflectLines, DoNotLeapFromATinyFold) {
+  TestModel model;
+  constexpr double kRounds[4][2] = {{1, 0}, {1, -0.56}, {0.56, -1}, {0, -1}};
+  constexpr double kTop[4][2] = {{0, 0}, {0, -0.08}, {0.08, 0}, {0, 0}};
+  constexpr double kRadii[] = {0, 32, 0, 8}, kHeights[] = {126, 126, 114, 108};
+  VekMathGridOfPoints poles(4, 4);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 4; ++j) {
+      const double* const round = j == 0 ? kTop[i] : kRounds[i];
+      const double radius = j == 0 ? 1 : kRadii[j];
+      poles(i, j) = VekMathPoint(radius * round[0], radius * round[1], kHeights[j]);
+    }
+  VekSurface* const knob =
+      model.factory->CreateNurbsSurface(MakeKnots(3, {0, 1}), MakeKnots(3, {0, 1}), 0, poles, nullptr);
+  for (const VekMathDirection& view : {VekMathDirection(-0.216, 0.564, 0.797), VekMathDirection(0.273, 0.596, 0.755),
+                                       VekMathDirection(0.455, -0.094, -0.885), VekMathDirection(0.54, 0.024, 0.841)}) {
+    const Light light{nullptr, view, VekPIBY2};
+    const std::unique_ptr<VekReflectCurve> op = light.Run(model, knob);
+    while (op->NextCurve()) {
+      const VekPCurve* const line = op->GetPCurve();
+      constexpr double kFold = 0.2;
+      if (GetLength(line) < kFold) continue;
+      for (int i = 0; i <= 20; ++i) {
+        VekCrvParam at;
+        VekSurParam place;
+        double error = HUGE_VAL;
+        at.SetParam(i / 20., line->GetLimits()), line->GetSurParam(at, place);
+        EXPECT_TRUE(light.Eval(knob, place.GetParamU(), place.GetParamV(), error));
+        EXPECT_NEAR(error, 0, 1e-3);
+      }
+    }
+  }
+}
+
 TEST(ReflectLines, TellTheSideOfTheLight) {
   TestModel model;
   VekSurface* const cylinder = model.factory->CreateCylinder(kAxis, 10, 0, 50, 0, Vek2PI);

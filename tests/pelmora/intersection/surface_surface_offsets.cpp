@@ -20,9 +20,12 @@
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -49,6 +52,16 @@ struct Model : TestModel {
           return VekMathPoint(x, y, (x * x + 2 * y * y) / 20);
         },
         60, 60, 8, 8);
+  }
+  // 12 x 12 cubic patches, which lie on the ground where their poles do.
+  VekSurface* Sheet(const std::function<double(int, int)>& height) const {
+    constexpr int kPoles = 15;
+    std::vector<double> knots;
+    for (int i = 0; i <= kPoles - 3; ++i) knots.push_back(10 * i);
+    VekMathGridOfPoints poles(kPoles, kPoles);
+    for (int i = 0; i < kPoles; ++i)
+      for (int j = 0; j < kPoles; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, height(i, j));
+    return factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, knots), 0, poles, nullptr);
   }
   std::unique_ptr<VekIntersectionSurSur> Intersect(VekSurface* a, VekSurface* b) const {
     return std::unique_ptr<VekIntersectionSurSur>(VekCreateIntersection(factory, newest, a, b, VekSkillRunNow));
@@ -139,10 +152,8 @@ TEST(SurfaceSurface, ABorderIsCutWhereACurveEndsOnIt) {
   }
 }
 
-// A sheet of 12 x 12 cubic patches lies on the ground where its poles do.
 TEST(SurfaceSurface, SharedAreasEndInsideBothSurfaces) {
   const Model m;
-  constexpr int kPoles = 15;
   const struct {
     const char* name;
     std::function<double(int, int)> height;
@@ -159,14 +170,8 @@ TEST(SurfaceSurface, SharedAreasEndInsideBothSurfaces) {
                                                                               : -4; }, 4,
        2 * (50 + 140), 1},
   };
-  std::vector<double> knots;
-  for (int i = 0; i <= kPoles - 3; ++i) knots.push_back(10 * i);
   for (const auto& c : cases) {
-    VekMathGridOfPoints poles(kPoles, kPoles);
-    for (int i = 0; i < kPoles; ++i)
-      for (int j = 0; j < kPoles; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, c.height(i, j));
-    VekSurface* const sheet =
-        m.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, knots), 0, poles, nullptr);
+    VekSurface* const sheet = m.Sheet(c.height);
     VekSurface* const ground = m.Plane(VekMathPoint(), kX, kY);
     for (const bool isFirst : {true, false}) {
       SCOPED_TRACE(c.name);
@@ -195,6 +200,86 @@ TEST(SurfaceSurface, SharedAreasEndInsideBothSurfaces) {
         length += edges[i]->EvalPoint(ends[0]).DistanceTo(edges[i]->EvalPoint(ends[1]));  // all are straight
       }
       EXPECT_NEAR(length, c.length, 1e-3);
+    }
+  }
+}
+
+// Land with terraces: the shore at their height leads up to them.
+TEST(SurfaceSurface, CurvesReachSharedAreas) {
+  const Model m;
+  const auto isWithin = [](int i, int first, int last) { return first <= i && i <= last; };
+  const struct {
+    const char* name;
+    std::function<double(int, int)> height;  // beside the terraces
+    std::function<bool(int, int)> isLevel;
+    int terraces, curves;
+    double length;
+  } cases[] = {{"a slope", [](int i, int) { return i - 7.; },
+                [&](int i, int j) { return isWithin(i, 6, 11) && isWithin(j, 5, 10); }, 1, 2, 140 - 30},
+               {"a wavy slope", [](int i, int j) { return i - 7 + 0.4 * std::sin(0.9 * j); },
+                [&](int i, int j) { return isWithin(i, 6, 11) && isWithin(j, 5, 10); }, 1, 2, 111.43},
+               {"a hill", [](int i, int j) { return 4 - std::hypot(i - 6.5, j - 7.2); },
+                [&](int i, int j) { return isWithin(i, 8, 13) && isWithin(j, 5, 10); }, 1, 1, 202.852},
+               {"a dome between four pads", [](int i, int j) { return 32. - (i - 7) * (i - 7) - (j - 7) * (j - 7); },
+                [&](int i, int j) { return std::abs(std::abs(i - 7) - 4) < 3 && std::abs(std::abs(j - 7) - 4) < 3; }, 4,
+                4, 244.903}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto op = m.Intersect(m.Sheet([&](int i, int j) { return c.isLevel(i, j) ? 0 : c.height(i, j); }),
+                                m.Plane(VekMathPoint(), kX, kY));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), c.terraces);
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+    double length = 0;
+    while (op->NextCurve())
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    EXPECT_NEAR(length, c.length, 0.01);
+  }
+}
+
+// The section of a turned part at the height of its shoulder: the ring itself, and a circle farther out.
+TEST(SurfaceSurface, CirclesBesideASharedRingAreWhole) {
+  const Model m;
+  constexpr double kHeights[] = {-12, -8, 0, 0, 0, 0, 0, 6, 9, 4, -6, -9};
+  VekMathSetOfPoints poles(12);
+  std::vector<double> knots;
+  for (int i = 0; i < 12; ++i) poles.Set(i, VekMathPoint(10 + 4 * i, 0, kHeights[i]));
+  for (int i = 0; i <= 9; ++i) knots.push_back(i);
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(3, knots), 0, poles, nullptr);
+  VekSurface* const part = m.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const auto op = m.Intersect(part, m.Plane(VekMathPoint(), kX, kY));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(op->GetNumberOfPoints(), 0);
+  ASSERT_EQ(op->GetNumberOfCurves(), 1);
+  op->NextCurve();
+  const std::unique_ptr<VekMassProperties1D> circle(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+  EXPECT_NEAR(circle->GetLength(), Vek2PI * 47.46559, 1e-3);
+}
+
+// Two versions of a sheet lie on each other where nothing was changed.
+TEST(SurfaceSurface, VersionsOfASheetShareWhatIsTheSame) {
+  const Model m;
+  const struct {
+    const char* name;
+    std::function<double(int, int)> change;
+    int curves;  // around a hole in the common area, or where the versions cross
+  } cases[] = {
+      {"a raised square", [](int i, int j) { return i > 4 && i < 10 && j > 4 && j < 10 ? 4. : 0; }, 4},
+      {"one pole", [](int i, int j) { return i == 7 && j == 7 ? 2. : 0; }, 4},
+      {"half up, half down", [](int i, int j) { return i < 4 || i > 9 || j < 4 || j > 9 ? 0.
+                                                       : i < 7                          ? 3
+                                                                                        : -3; }, 7},
+      {"a wavy half", [](int i, int j) { return j < 7 ? 0 : 0.7 * (j - 6) * std::cos(0.6 * i); }, 3}};
+  const auto height = [](int i, int j) { return 6 * std::sin(0.5 * i) * std::cos(0.4 * j); };
+  VekSurface* const first = m.Sheet(height);
+  for (const auto& c : cases) {
+    VekSurface* const second = m.Sheet([&](int i, int j) { return height(i, j) + c.change(i, j); });
+    for (const bool isFirst : {true, false}) {
+      SCOPED_TRACE(c.name);
+      const auto op = isFirst ? m.Intersect(first, second) : m.Intersect(second, first);
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+      EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
     }
   }
 }

@@ -9,6 +9,7 @@
 
 #include "TemporaryFolder.h"
 #include "VekBody.h"
+#include "VekCircle.h"
 #include "VekDisplayTable.h"
 #include "VekDomain.h"
 #include "VekEdge.h"
@@ -18,6 +19,7 @@
 #include "VekGeometryContainer.h"
 #include "VekLine.h"
 #include "VekMathBox.h"
+#include "VekMathPlane.h"
 #include "VekOzmDebug.h"
 #include "VekOzmDebugAvailable.h"
 #include "VekOzmDebugDisplay.h"
@@ -71,6 +73,24 @@ TEST(FactoryDisplay, WritesModelsThatViewersOpen) {
   text.Get(dump);
   EXPECT_EQ(dump.rfind("VekCircle ", 0), 0u);
   VekCloseOzmContainer(scene.factory);
+}
+
+// Only vectors are continued: a short side of an outline ends at the next one, whether that is straight or not.
+TEST(FactoryDisplay, ContinuesShortLinesWithAFreeEnd) {
+  for (const bool isFree : {true, false}) {
+    VekGeoFactory* const factory = VekCreateOzmContainer();
+    VekListPtrVekGeometry shown;
+    shown.Append(factory->CreateLine(VekMathPoint(-100, 0, 0), VekMathPoint(0, 0, 0)));
+    shown.Append(factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0)));
+    const VekMathPlane next(VekMathPoint(isFree ? 15 : 11, 0, 0), VekMathVector(-1, 0, 0), VekMathVector(0, 1, 0));
+    shown.Append(factory->CreateCircle(10, next, 0, 2));
+    const std::string path = (std::filesystem::path(testing::TempDir()) / "short_line").string();
+    VekOzmWriteDisplay(factory, path.c_str(), &shown);
+    std::stringstream picture;
+    picture << std::ifstream(path + ".svg").rdbuf();
+    EXPECT_EQ(picture.str().find("stroke-dasharray") != std::string::npos, isFree);
+    VekCloseOzmContainer(factory);
+  }
 }
 
 // Colours come with a file, too: who closes a container did not ask for pictures.
