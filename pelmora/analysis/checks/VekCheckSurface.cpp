@@ -41,6 +41,7 @@ int VekCheckSurface::Run() {
     VekOzmnull();
     return 0;
   }
+  const VekLocked<const VekSurface> locked(surface_);  // borders that are removed take an implicit surface with them
   VekRequireFinite(*this, "VekSurLimits", limits_);
   if (limits_.IsEmpty()) {
     Report("Empty Limits\n");

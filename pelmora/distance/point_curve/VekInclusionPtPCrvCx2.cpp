@@ -183,7 +183,8 @@ void VekInclusionPtPCrvCx2::SearchLine(std::vector<VekCrvParam>& places) const {
 void VekInclusionPtPCrvCx2::SearchArcs(std::vector<VekCrvParam>& places) {
   double lowLocal, highLocal;
   int first, last;
-  const VekCrvLimits limits(low_, high_);
+  // By the values alone: the curve may lack the arcs of limits that come from another one, or from before it was cut.
+  const VekCrvLimits limits(curve_->CreateParam(low_.GetParam()), curve_->CreateParam(high_.GetParam()));
   limits.GetLocalExtremities(lowLocal, highLocal, first, last);
   const VekTolerance& model = GetModelTolerance();
   const VekMeetingAttributes bounded(tolerance_, model);

@@ -71,6 +71,7 @@ int VekPtSurCanonic::RunOperator() {
     return 0;
   }
   if (limits_.IsEmpty()) return 0;
+  ReadFrame();  // the surface may have moved since the last run
   if (basicSurface_->IsATypeOf(VekPlane::kType))
     RunOnPlane();
   else if (basicSurface_->IsATypeOf(VekCanonicalSurface::kType))

@@ -9,6 +9,7 @@
 #include "VekGeoOpIntError.h"
 #include "VekGeoOpTimer.h"
 #include "VekGeometryChecker.h"
+#include "VekLocked.h"
 #include "VekMathAxis.h"
 #include "VekMathDirection.h"
 #include "VekMathTransformation1D.h"
@@ -318,7 +319,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   }
 
   VekConfigurationRef configuration_;
-  VekSurface* surface_;
+  const VekLocked<VekSurface> surface_;  // results that are removed again take an implicit basis with them
   double offset_;
   VekSurLimits limits_, zone_;  // cuts outside the zone are not allowed
   bool canCut_ = false, approximates_ = false, isTaken_ = false;

@@ -18,6 +18,7 @@
 
 struct VekCurve::Retired {
   std::unique_ptr<const VekRetirable> data;
+  unsigned changes;  // of the curve, when the data was replaced
   Retired* next;
 };
 
@@ -213,7 +214,7 @@ const VekCurveEquations& VekCurve::GetEquations() const {
     return fresh;
   };
   if (const VekCurveEquations* known = equations_.Peek(); known && known->changes != changes)
-    Retire(equations_.Take());  // what the curve is built on has changed
+    Retire(equations_.Take(known));  // what the curve is built on has changed
   return equations_.Get(make);
 }
 
@@ -230,11 +231,19 @@ void VekCurve::GetArcEquation(int arc, const VekMathFunctionX*& x, const VekMath
 
 void VekCurve::Retire(std::unique_ptr<const VekRetirable> data) const {
   if (!data) return;
-  if (GetLockCount() == 0) VekCurve::OnUnlocked();
-  auto* entry = new Retired{std::move(data), nullptr};
-  entry->next = retired_.load(std::memory_order_relaxed);
-  while (!retired_.compare_exchange_weak(entry->next, entry, std::memory_order_acq_rel)) {
-  }
+  const unsigned changes = GetChangeCounter();
+  const auto keep = [this](Retired* entry) {
+    entry->next = retired_.load(std::memory_order_relaxed);
+    while (!retired_.compare_exchange_weak(entry->next, entry, std::memory_order_acq_rel)) {
+    }
+  };
+  // Without a lock, only what the last change replaced may still have readers.
+  if (GetLockCount() == 0)
+    for (Retired* entry = retired_.exchange(nullptr, std::memory_order_acq_rel); entry;) {
+      Retired* const former = std::exchange(entry, entry->next);
+      former->changes == changes ? keep(former) : delete former;
+    }
+  keep(new Retired{std::move(data), changes, nullptr});
 }
 
 void VekCurve::OnUnlocked() const {
@@ -291,7 +300,7 @@ void VekCurve::GetBoundingBox(const VekCrvLimits& limits, VekMathBox& box) const
 
 const VekCurve::ArcBoxes& VekCurve::GetArcBoxes() const {
   const unsigned changes = GetChangeCounter();
-  if (const ArcBoxes* known = arcBoxes_.Peek(); known && known->changes != changes) Retire(arcBoxes_.Take());
+  if (const ArcBoxes* known = arcBoxes_.Peek(); known && known->changes != changes) Retire(arcBoxes_.Take(known));
   return arcBoxes_.Get([&] {
     const int first = GetFirstArc();
     std::vector<VekMathBox> boxes(static_cast<size_t>(GetNumberOfArcs()));

@@ -53,7 +53,10 @@ int VekPLine::Set(const VekSurParam& start, const VekSurParam& end, VekSurface* 
   if (!surface) VekGeometricObjectsInputError::Raise("A curve on a surface needs its surface");
   if (surface_.Get() != surface) RequireBasis(surface);
   if (!Define(start, end)) return 0;
-  if (surface_.Get() != surface) surface_ = VekGeometryUse<VekSurface>(surface);
+  if (surface_.Get() != surface) {
+    TakeOverChanges(surface_->GetChangeCounter());
+    surface_ = VekGeometryUse<VekSurface>(surface);
+  }
   DefinitionChanged();
   return 1;
 }

@@ -27,6 +27,11 @@ class VekPublished {
   std::unique_ptr<const T> Take() const {
     return std::unique_ptr<const T>(data_.exchange(nullptr, std::memory_order_acq_rel));
   }
+  // The same for outdated data. Of several threads that notice it, one gets the data, and none takes out newer ones.
+  std::unique_ptr<const T> Take(const T* outdated) const {
+    const bool isThere = data_.compare_exchange_strong(outdated, nullptr, std::memory_order_acq_rel);
+    return std::unique_ptr<const T>(isThere ? outdated : nullptr);
+  }
 
  private:
   mutable std::atomic<const T*> data_{nullptr};

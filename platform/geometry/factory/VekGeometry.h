@@ -97,6 +97,9 @@ class PELMORA_EXPORT VekGeometry : public VekOzmObject {
  protected:
   explicit VekGeometry(VekGeoFactory* holder);  // either face; null only for an object outside any container
   void MarkChanged();  // after each change in place, of shape or of what the object is built on
+  // Before this object is put onto another basis, which may have changed less often: a counter that includes the basis
+  // must go on growing.
+  void TakeOverChanges(unsigned ofFormerBasis) { changes_.fetch_add(ofFormerBasis, std::memory_order_acq_rel); }
   // Before an object is put onto something new: an input error when that was removed, lives in another container, or
   // is built on this object itself.
   void RequireBasis(const VekGeometry* basis) const;

@@ -25,6 +25,10 @@ VekProcOffsetSurface::VekProcOffsetSurface(VekGeoFactory* holder, VekSurface* re
   SetCurrentLimits(maxLimits_);
 }
 
+void VekProcOffsetSurface::GetMaxLimits(VekSurLimits& limits) const {
+  limits.SetToIntersection(maxLimits_, base_->GetMaxLimits());  // the base may have been cut back
+}
+
 void VekProcOffsetSurface::GetPatchCounts(int& nU, int& nV) const { GetNumberOfPatches(nU, nV); }
 
 void VekProcOffsetSurface::Update(int, int, int, int) {

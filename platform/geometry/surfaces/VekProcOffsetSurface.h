@@ -23,7 +23,7 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
   void Update(int formerNU, int formerNV, int shiftU, int shiftV);
 
   using VekSurface::GetMaxLimits;
-  void GetMaxLimits(VekSurLimits& limits) const override { limits = maxLimits_; }
+  void GetMaxLimits(VekSurLimits& limits) const override;
   unsigned GetChangeCounter() const override;
   int GetContinuityInPatch(int i, int j) const override;
   std::span<const double> GetInnerLines(int order) const override;

@@ -94,6 +94,7 @@ void VekRevolutionSurface::SetProfile(VekCurve* profile) {
   RequireBasis(profile);
   const VekSurLimits former = maxLimits_;
   VekSurfaceProfile fresh(profile);
+  TakeOverChanges(GetProfile()->GetChangeCounter());
   std::swap(profile_, fresh);
   TakeProfileRange();
   Retire(std::make_shared<VekSurfaceProfile>(std::move(fresh)));

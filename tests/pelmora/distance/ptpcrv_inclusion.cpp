@@ -12,9 +12,11 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPNurbs.h"
+#include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekSetOfSurParams.h"
 #include "pelmora/distance/VekInclusionPtPCrvCx2.h"
@@ -84,6 +86,22 @@ TEST(InclusionOnSurface, MeasuresInSpaceButStaysOnItsSideOfASeam) {
     if (op.NextPoint()) {
       EXPECT_NEAR(op.GetDistance(), 5e-3, 1e-8);
     }
+  }
+}
+
+// The circle lacks the arcs at which limits of a spline end.
+TEST(InclusionOnSurface, TakesLimitsOfAnotherCurveByTheirValues) {
+  Model m;
+  VekMathSetOfPointsND points(2);
+  for (int i = 0; i < 12; ++i) points.AddPoint(std::vector<double>{10. * i, i % 2 * 5.}.data());
+  const VekPCurve* const spline = m.factory->CreatePSpline(points, 0, 1, m.plane);
+  const VekCrvLimits limits(spline->CreateParam(15), spline->CreateParam(60));
+  const double tolerance = 1e-3;
+  for (const double angle : {0.25, 1., 2.25}) {  // parameters 7.5, 30 and 67.5
+    VekInclusionPtPCrvCx2 op(m.factory, m.newest, m.plane->CreateParam(30 * std::cos(angle), 30 * std::sin(angle)),
+                             m.Circle(30), &tolerance, limits);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), angle == 1) << angle;
   }
 }
 

@@ -326,6 +326,23 @@ TEST(PointOnCanonicalSurface, OptionsChooseAmongThePlaces) {
   }
 }
 
+TEST(PointOnCanonicalSurface, TheNextRunSeesThatASurfaceHasMoved) {
+  TestModel model;
+  VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
+  VekCylinder* const tube = model.factory->CreateCylinder(VekMathAxis(), 20, -40, 40, 0, Vek2PI);
+  const VekMathPoint point(30, 0, 10);
+  VekPtSurCanonic toPlane(model.factory, model.newest, point, plane), toTube(model.factory, model.newest, point, tube);
+  for (const double moved : {0., 4.}) {
+    plane->SetPlane(VekMathPlane(VekMathPoint(0, 0, moved), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    tube->SetOrigin(VekMathPoint(moved, 0, 0));
+    for (VekPtSurCanonic* const op : {&toPlane, &toTube}) {
+      op->Run();
+      ASSERT_TRUE(op->NextPoint());
+      EXPECT_NEAR(op->GetDistance(), 10 - moved, 1e-9);
+    }
+  }
+}
+
 TEST(PointOnCanonicalSurface, CirclesOfFeetEndAtTheLimits) {
   TestModel model;
   const VekSurface* torus = model.factory->CreateTorus(VekMathAxis(), 10, 0, Vek2PI, 3, 0, Vek2PI);

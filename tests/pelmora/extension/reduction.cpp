@@ -3,17 +3,23 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 
 #include "RandomCurves.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekError.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekMathBox.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "pelmora/extension/VekDesextrapolator.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
+#include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/factories/ExtensionFactories.h"
 
 namespace {
@@ -107,6 +113,27 @@ TEST(Desextrapolator, GivesTheOriginalSurfaceBack) {
             1e-8);
       }
   }
+}
+
+// The limits of the offset stay, and it goes on evenly beyond its basis.
+TEST(Desextrapolator, AnOffsetOfTheSurfaceStaysInItsBox) {
+  const TestModel model;
+  VekSurface* const surface = MakeSplineSurface(
+      model.factory, [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 8 * std::sin(3 * u)); }, 100, 100,
+      8, 8);
+  VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                 ->CreateOffsetSurface(3, surface, surface->GetMaxLimits());
+  const VekSurLimits whole = surface->GetMaxLimits();
+  const VekSurParam corner = whole.GetHigh();
+  const std::unique_ptr<VekExtrapolSurface> longer(
+      CreateExtrapolation(model.factory, offset, &corner, VekExtrapolSurface::HighU, VekMathVector2D(80, 0), 0,
+                          VekSkillRunNow, model.newest));
+  const std::unique_ptr<VekDesextrapolator> former(
+      VekCreateDesextrapolator(model.factory, model.newest, surface, &whole, 0, VekSkillRunNow));
+  VekMathBox box;
+  offset->GetBoundingBox(box);
+  EXPECT_GT(offset->GetLimits().GetHigh().GetParamU(), 170);
+  EXPECT_TRUE(box.IsContaining(offset->EvalPoint(offset->GetLimits().GetHigh()), 1e-6));
 }
 
 TEST(Desextrapolator, IsRecordedAndReplayed) {

@@ -41,6 +41,7 @@
 #include "VekSimCurve.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekCheckCurve.h"
 #include "pelmora/analysis/VekCheckSurface.h"
@@ -813,4 +814,16 @@ TEST(CallersInputs, NothingStaysAfterAnError) {
                VekError::ThrowSmartPtr);
   EXPECT_EQ(m.tube->GetUseCount(), uses);
   VekCloseOzmContainer(other);
+}
+
+// What an operator removes after its run stands on the surface, and takes an implicit basis with it that nothing uses.
+TEST(CallersInputs, ImplicitSurfacesOutliveTheirOperators) {
+  Model m;
+  VekLine* const line = m.f->CreateLine(VekMathPoint(30, 0, 0), VekMathPoint(32, 0, 30));
+  VekSurface* const surface = m.f->GetImplicitFactory()->CreateTabulatedCylinder(
+      line, line->GetLimits(), VekMathDirection(VekMathVector(0, 1, 0)), -5, 5);
+  Own(VekCreateCheckSurface(m.f, m.newest, surface))->Run();
+  EXPECT_EQ(surface->GetState(), 0u);
+  Own(VekCreateOffsetOperator(m.f, m.newest, surface, 3))->Run();
+  EXPECT_EQ(surface->GetState(), 0u);
 }

@@ -20,6 +20,7 @@
 #include "VekLockSurface.h"
 #include "VekLocked.h"
 #include "VekMathAxis.h"
+#include "VekMathBox.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekOzmAttribute.h"
@@ -175,6 +176,32 @@ TEST_F(FactoryLife, ChangesInPlaceKeepObjectsOffThemselves) {
   EXPECT_EQ(upon->EvalPoint(upon->GetStartLimit()).DistanceTo(before), 0);
   putOn(factory->CreatePlane(VekMathPlane()));
   VekCloseOzmContainer(other);
+}
+
+// Also when the new basis has changed less often than the former one.
+TEST_F(FactoryLife, WhatMovesToAnotherBasisForgetsTheFormerOne) {
+  const auto getRadius = [](const VekPLine* meridian) {
+    VekMathBox box;
+    meridian->GetBoundingBox(box);
+    return box.GetBoxCenter().GetX();
+  };
+  for (int changes = 0; changes < 4; ++changes) {
+    VekLine* const profiles[] = {factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(10, 0, 30)),
+                                 factory->CreateLine(VekMathPoint(20, 0, 0), VekMathPoint(20, 0, 30))};
+    for (int i = 0; i < changes; ++i) profiles[0]->SetOrigin(VekMathPoint(10, 0, 0));
+    VekRevolutionSurface* pipes[3];
+    for (int i = 0; i < 3; ++i)
+      pipes[i] = factory->CreateRevolutionSurface(profiles[i / 2], profiles[0]->GetLimits(), VekMathAxis(), 0, 1);
+    const VekSurLimits whole = pipes[0]->GetMaxLimits();
+    const VekSurParam low = pipes[0]->CreateParam(whole.GetLow().GetParamU(), 0);
+    const VekSurParam high = pipes[0]->CreateParam(whole.GetHigh().GetParamU(), 0);
+    VekPLine* const meridians[] = {factory->CreatePLine(low, high, pipes[0]),
+                                   factory->CreatePLine(low, high, pipes[1])};
+    for (const VekPLine* const meridian : meridians) EXPECT_NEAR(getRadius(meridian), 10, 1e-9);
+    pipes[0]->SetProfile(profiles[1]);
+    meridians[1]->Set(low, high, pipes[2]);
+    for (const VekPLine* const meridian : meridians) EXPECT_NEAR(getRadius(meridian), 20, 1e-9) << changes;
+  }
 }
 
 #ifndef PELMORA_SANITIZED
