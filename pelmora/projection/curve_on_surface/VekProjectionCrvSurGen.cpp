@@ -207,9 +207,11 @@ bool VekProjectionCrvSurGen::ProjectCanonically(const std::shared_ptr<VekProject
   VekSurLimits range;
   const VekCrvLimits onImage(low, high, 1);
   image->GetBoxUV(onImage, range);
-  // An image that leaves the surface has to be cut; so has one that turns back or is closed, when that is asked for.
+  // An image that leaves the surface has to be cut; so has one that turns back or is closed, when that is asked for,
+  // and an arc that runs over the start of a whole circle.
   const bool isWhole =
-      onSurface_.IsContaining(range, pair->tolerance.Epsg()) && (!options_.cuspCut || IsSimple(*image)) &&
+      image->GetMaxLimits().IsContaining(onImage) && onSurface_.IsContaining(range, pair->tolerance.Epsg()) &&
+      (!options_.cuspCut || IsSimple(*image)) &&
       (!options_.noClosed || image->EvalPoint(low).DistanceTo(image->EvalPoint(high)) > pair->resolution);
   if (!isWhole ||
       HasPointedArc(*image, onImage, pair->domain.GetInterval(2).Length() * pair->speed[2], pair->resolution)) {

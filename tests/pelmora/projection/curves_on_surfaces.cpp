@@ -356,6 +356,18 @@ TEST(CurvesOnSurfaces, ExactImagesOnPlanes) {
     wound.GetMappingParam(at, on);
     EXPECT_LT(((winding->EvalPoint(at) - wound.GetPCurve()->EvalPoint(on)) ^ up).Norm(), 1e-3) << i;
   }
+  // Part of a circle may run over the place where the circle starts.
+  VekCurve* const whole = factory->CreateCircle(5, VekMathPlane(VekMathPoint(1, 2, 9), VekMathVector(0, 0, 1)));
+  VekProjectionCrvSurGen over(factory, model.newest, whole, plane);
+  over.SetLimits(VekCrvLimits(25, 40, 0));
+  over.Run();
+  ASSERT_TRUE(over.NextCurve());
+  for (const double w : {25., 40.}) {
+    VekCrvParam on;
+    over.GetMappingParam(whole->CreateParam(w), on);
+    const VekMathPoint expected = whole->EvalPoint(whole->CreateParam(w)), image = over.GetPCurve()->EvalPoint(on);
+    EXPECT_LT(std::hypot(expected[0] - image[0], expected[1] - image[1]), 1e-3) << w;
+  }
   // What stands upright is a point, whatever kind of curve it is.
   VekMathSetOfPoints poles(4);
   for (int i = 0; i < 4; ++i) poles[i] = VekMathPoint(3, 4, 1 + i * i);
