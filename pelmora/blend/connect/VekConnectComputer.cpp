@@ -84,11 +84,8 @@ int VekConnectComputer::Run() {
     return 0;
   }
   VekMathSetOfPointsND starts(dimension_);
-  if (UseInputInits(starts) || (commonEdge_ && ComputeInitOnCommonEdge(domain_, starts)))
-    MarchBlocked(starts, false) ||
-        (InParts([&] { March(starts), EndWithoutWidth(starts), MarchOverSeams(starts); }), true);
-  else if (!onlyCommonEdge_ && IsSearchAllowed())
-    MarchAll(starts), LeaveToOtherEdges();
+  FindTracks(starts);
+  FollowBorders(starts);
   if (tracks_.empty()) SearchBesideInput(starts);
   if (tracks_.empty()) return 0;
   CutAtTurns();
@@ -108,6 +105,14 @@ int VekConnectComputer::Run() {
   ExtendTracks();
   for (VekBlendTrack& track : tracks_) GetEnds().LeaveLost(track);
   return 0;
+}
+
+void VekConnectComputer::FindTracks(VekMathSetOfPointsND& starts) {
+  if (UseInputInits(starts) || (commonEdge_ && ComputeInitOnCommonEdge(domain_, starts)))
+    MarchBlocked(starts, false) ||
+        (InParts([&] { March(starts), EndWithoutWidth(starts), MarchOverSeams(starts); }), true);
+  else if (!onlyCommonEdge_ && IsSearchAllowed())
+    MarchAll(starts), LeaveToOtherEdges();
 }
 
 void VekConnectComputer::CheckBall(double radius) const {

@@ -279,6 +279,16 @@ class VekConnectComputer : public VekOzmVirtual {
   };
   std::vector<Law> laws_;
 
+  void FindTracks(VekMathSetOfPointsND& starts);
+  // The end of an unknown along which a contact runs, and how far beyond it a place still counts as on it.
+  struct Border {
+    int unknown;
+    bool isHigh;
+    double value;
+  };
+  void FindBordersAlong(const double* x, const double* way, std::vector<Border>& borders) const;
+  std::vector<Border> FindBordersAlong();
+  void FollowBorders(VekMathSetOfPointsND& starts);
   void CompleteFrom(int known, double* x) const;  // of which the first unknowns are known
   void CompleteInputInits();
   bool UseExactTrack();

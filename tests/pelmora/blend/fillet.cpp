@@ -647,6 +647,52 @@ TEST(ConstantFillet, MayBeAsHighAsItsWall) {
   EXPECT_LT(blend->GetNumberOfInits(), 100);
 }
 
+// A strip along a wavy wall is as wide as the ball, but for what rounding and importers do: the contact runs along its
+// border. Only where the strip really becomes narrower than the ball, the fillet ends.
+TEST(ConstantFillet, MayBeAsWideAsItsFloor) {
+  FilletModel model;
+  constexpr double kBall = 8;
+  const auto wave = [](double u) { return VekMathPoint(100 * u, 6 * std::sin(6 * u), 0); };
+  const BlendSupport wall{
+      MakeSplineSurface(
+          model.factory, [&](double u, double v) { return wave(u) + VekMathVector(0, 0, 40 * v); }, 100, 40, 60, 4),
+      -1};
+  VekConstantFilletTool tool(model.newest, kBall);
+  struct Strip {
+    double wider[2];  // than the ball, at its ends
+    bool isEdgeNamed;
+    double part;  // of the wall that has a fillet
+  };
+  for (const Strip& strip : {Strip{{0, 0}, false, 1},
+                             {{0, 0}, true, 1},
+                             {{1e-4, -1e-4}, false, 1},
+                             {{-1e-4, -1e-4}, true, 1},
+                             {{0.02, -0.02}, false, 0.5}}) {
+    SCOPED_TRACE(testing::Message() << strip.wider[0] << " " << strip.wider[1] << " " << strip.isEdgeNamed);
+    const BlendSupport floor{MakeSplineSurface(
+                                 model.factory,
+                                 [&](double u, double v) {
+                                   const VekMathVector across(-0.36 * std::cos(6 * u), 1, 0);
+                                   const double width = kBall + std::lerp(strip.wider[0], strip.wider[1], u);
+                                   return wave(u) + across * (v * width / across.Norm());
+                                 },
+                                 100, kBall, 60, 4),
+                             1};
+    const std::unique_ptr<VekConnect> blend = model.Create(wall, floor, tool);
+    if (strip.isEdgeNamed) {
+      const auto drawEdge = [&](VekSurface* on) {
+        return model.factory->CreatePLine(on->CreateParam(0, 0), on->CreateParam(100, 0), on);
+      };
+      blend->SetCommonCurve(VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                ->CreateIntCurve(drawEdge(wall.surface), drawEdge(floor.surface)),
+                            nullptr, nullptr);
+    }
+    const std::vector<double> found = RunAndMeasure(*blend, 2);
+    EXPECT_EQ(found[0], 1);
+    EXPECT_NEAR(found[1], 103 * strip.part, 1);
+  }
+}
+
 // Two roundings touch each other in a point of their upper borders, and there a ball below them has no room left.
 TEST(ConstantFillet, ReachesThePointWhereSupportsAndBordersTouch) {
   FilletModel model;

@@ -1,0 +1,105 @@
+// Blends that are exactly as wide as one of their supports.
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "VekConnectComputer.h"
+#include "VekConnectEquation.h"
+#include "VekConnectSupport.h"
+#include "VekMathMarchingDiagnostic.h"
+#include "VekTolerance.h"
+
+constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+
+// Appends the borders on which x lies, or beyond which by less than a resolution, when the contact runs along them, and
+// the blend has no other end there. Marked supports have room behind theirs, and behind a seam the support itself goes
+// on.
+void VekConnectComputer::FindBordersAlong(const double* x, const double* way, std::vector<Border>& borders) const {
+  constexpr double kAlong = 0.01;  // the most that the contact moves across the border, as a part of its way
+  double speeds[kRoom], there[kRoom];
+  sides_.FindSpeeds(x, dimension_, speeds);
+  std::vector<Border> found;
+  for (int i = 0; i < sides_.GetNumber(); ++i)
+    for (int k = 0; k < sides_[i].GetNumberOfParams(); ++k) {
+      const int across = sides_.GetParam(i) + k, along = sides_.GetParam(i) + 1 - k;
+      const bool isHigh = x[across] > domain_.GetInterval(across).Middle();
+      const double border = isHigh ? domain_.GetMax(across) : domain_.GetMin(across),
+                   beyond = isHigh ? x[across] - border : border - x[across],
+                   room = tolerance_.Resolution() / speeds[across];
+      if (beyond < -tolerance_.Epsg() || beyond > room) continue;
+      if (!sides_[i].GetSurface() ||
+          std::fabs(way[across]) * speeds[across] > kAlong * std::fabs(way[along]) * speeds[along])
+        return;
+      std::copy_n(x, dimension_, there);
+      if (!supports_[i].marked && !MoveOverSeam(i, across, there))
+        found.push_back({across, isHigh, border + (isHigh ? room : -room)});
+    }
+  borders.insert(borders.end(), found.begin(), found.end());
+}
+
+std::vector<VekConnectComputer::Border> VekConnectComputer::FindBordersAlong() {
+  // In doubt on which side of the border it is, a march may also get stuck there, or take countless steps.
+  constexpr int kMayGoOn = VekMathStopByDomain | VekMathStopInsideDomain | VekMathTooMuchPoints;
+  std::vector<Border> borders;
+  double x[kRoom], way[kRoom];
+  for (const VekBlendTrack& track : tracks_)
+    for (const bool atEnd : {false, true}) {
+      if (!((atEnd ? track.endDiagnostic : track.startDiagnostic) & kMayGoOn)) continue;
+      track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, way);
+      FindBordersAlong(x, way, borders);
+    }
+  if (!tracks_.empty() || !commonEdge_ || inputInits_) return borders;
+  // All of the blend beside the edge may lie beyond a border.
+  VekMathIntervalND wider = domain_;
+  double lengths[kRoom];
+  FindLengths(lengths);
+  for (int c = 0; c < sides_.GetParam(GetNumberOfSupports()); ++c) {
+    const double room = tolerance_.Resolution() / lengths[c];
+    wider.SetMin(c, wider.GetMin(c) - room), wider.SetMax(c, wider.GetMax(c) + room);
+  }
+  VekMathSetOfPointsND starts(dimension_);
+  if (ComputeInitOnCommonEdge(wider, starts) && system_->EvalTangent(starts[0], way) == VekMathOK)
+    FindBordersAlong(starts[0], way, borders);
+  return borders;
+}
+
+// Where a support is exactly as wide as the blend, rounding takes the contact over the border again and again, and the
+// blend falls to pieces. What stays within the resolution of the border is on it: the blend is marched again, with so
+// much room there. Where it uses up this room it really leaves the support, and all stays as it was.
+void VekConnectComputer::FollowBorders(VekMathSetOfPointsND& starts) {
+  const auto isBlocked = [](const VekBlendTrack& track) { return track.rest == VekBlendBallRests; };
+  if (!layout_.HasSurface() || std::any_of(tracks_.begin(), tracks_.end(), isBlocked)) return;
+  std::vector<VekMathSetOfPointsND> inits(std::begin(computedInits_), std::end(computedInits_));
+  const std::vector<Border> borders = FindBordersAlong();
+  const VekMathIntervalND domain = domain_, extended = extendedDomain_;
+  std::vector<VekBlendTrack> pieces;
+  if (!borders.empty()) {
+    for (const Border& border : borders)
+      for (VekMathIntervalND* const box : {&domain_, &extendedDomain_})
+        if (border.isHigh)
+          box->SetMax(border.unknown, std::max(box->GetMax(border.unknown), border.value));
+        else
+          box->SetMin(border.unknown, std::min(box->GetMin(border.unknown), border.value));
+    pieces.swap(tracks_);
+    for (VekMathSetOfPointsND& some : computedInits_) some.Reset();
+    VekMathSetOfPointsND again(dimension_);
+    FindTracks(again);
+    const auto leaves = [&](const VekBlendTrack& track) {
+      const VekMathSetOfPointsND& points = *track.points;
+      return std::any_of(borders.begin(), borders.end(), [&](const Border& border) {
+        const double end = border.isHigh ? domain_.GetMax(border.unknown) : domain_.GetMin(border.unknown);
+        return std::min(std::fabs(points[0][border.unknown] - end),
+                        std::fabs(points[points.GetNumberOfPoints() - 1][border.unknown] - end)) <= tolerance_.Epsg();
+      });
+    };
+    if (!tracks_.empty() && std::none_of(tracks_.begin(), tracks_.end(), leaves)) {
+      starts.Reset(), starts.AddSet(again, 0);
+      return;
+    }
+    tracks_.swap(pieces), domain_ = domain, extendedDomain_ = extended;
+    MakeEquation();
+    if (!tracks_.empty()) system_->KeepSides((*tracks_[0].points)[tracks_[0].points->GetNumberOfPoints() / 2]);
+  }
+  std::move(inits.begin(), inits.end(), computedInits_);
+}
