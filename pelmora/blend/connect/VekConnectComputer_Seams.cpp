@@ -1,6 +1,7 @@
 // Where blends go on over the seams of closed supports.
 
 #include <algorithm>
+#include <array>
 #include <cfloat>
 #include <limits>
 #include <memory>
@@ -50,11 +51,23 @@ static void MoveOntoBoth(const VekBlendSides& sides, double* on) {
     VekMathVector place;
     if (!MeetTangentPlanes(contacts, place)) return;
     for (int i = 0; i < 2; ++i) {
-      const VekMathVector way = place - (contacts[i].P - contacts[0].P), n = contacts[i].Pu ^ contacts[i].Pv;
-      on[2 * i] += ((way ^ contacts[i].Pv) * n) / n.SquareNorm();
-      on[2 * i + 1] += ((contacts[i].Pu ^ way) * n) / n.SquareNorm();
+      double move[2];
+      if (!contacts[i].FindMove(place - (contacts[i].P - contacts[0].P), move)) return;
+      on[2 * i] += move[0], on[2 * i + 1] += move[1];
     }
   }
+}
+
+static VekMathVector EvalPlace(const VekBlendSide& curve, double at) {
+  VekMathVector place;
+  curve.EvalCurve(at, &place, 0);
+  return place;
+}
+
+static std::array<VekMathVector, 2> FindEndPlaces(const VekCurve& curve) {
+  const VekBlendSide side(&curve);
+  const VekCrvLimits limits = curve.GetLimits();
+  return {EvalPlace(side, limits.GetLowParam()), EvalPlace(side, limits.GetHighParam())};
 }
 
 static double MeasureTo(const Line& line, const VekMathVector& place) {
@@ -300,10 +313,7 @@ void VekConnectComputer::AddInnerPoint(VekMathSetOfPointsNDWithVectors& track) c
     if (std::sqrt(square) > longest) longest = std::sqrt(square), behind = k;
   }
   if (longest < kLongStep * way || !EvalBetween(track[behind - 1], track[behind], 0.5, x, tangent)) return;
-  VekMathSetOfPointsNDWithVectors rest(dimension_);
-  track.Split(behind, rest, 0);
-  track.AddPointWithVector(x, tangent);
-  track.AddSet(rest, 0);
+  track.InsertPointWithVector(x, tangent, behind);
 }
 
 // All of the blend is wanted, also what lies between the seams of both supports, unless other edges get a part.
@@ -342,10 +352,8 @@ bool VekConnectComputer::IsAtPole(int param, const double* x) const {
 
 // Whether another edge may begin where this one ends: on a seam, or, when so asked, where the supports touch.
 bool VekConnectComputer::DoesEdgeGoOn(bool whereTouching) const {
-  const VekCrvLimits limits = commonEdge_->GetLimits();
-  for (const double end : {limits.GetLowParam(), limits.GetHighParam()}) {
-    VekMathVector place, normals[2];
-    VekBlendSide(commonEdge_).EvalCurve(end, &place, 0);
+  for (const VekMathVector& place : FindEndPlaces(*commonEdge_)) {
+    VekMathVector normals[2];
     double x[4];
     bool isOnSeam = false, isOnBorder = false;
     for (int i = 0; i < 2; ++i) {
@@ -374,11 +382,8 @@ bool VekConnectComputer::LeavesEdge() const {
   const VekBlendSide edge(commonEdge_);
   const VekCrvLimits limits = commonEdge_->GetLimits();
   Line line;
-  for (int k = 0; k <= kChords; ++k) {
-    VekMathVector place;
-    edge.EvalCurve(std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kChords), &place, 0);
-    line.push_back(place);
-  }
+  for (int k = 0; k <= kChords; ++k)
+    line.push_back(EvalPlace(edge, std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kChords)));
   const auto isAway = [&](const double* x) {
     VekBlendContact contacts[2];
     for (int i = 0; i < 2; ++i) sides_[i].Eval(x + 2 * i, false, contacts[i]);
@@ -398,16 +403,10 @@ bool VekConnectComputer::LeavesEdge() const {
 bool VekConnectComputer::IsEdgeSpine() const {
   const int side = GetNumberOfSupports();
   if (sides_.GetNumber() == side) return false;
-  const VekBlendSide edge(commonEdge_);
-  const VekCrvLimits limits = commonEdge_->GetLimits();
   const VekMathInterval onSpine = domain_.GetInterval(sides_.GetParam(side));
-  const auto locate = [](const VekBlendSide& curve, double at) {
-    VekMathVector place;
-    curve.EvalCurve(at, &place, 0);
-    return place;
-  };
-  const VekMathVector ends[2] = {locate(edge, limits.GetLowParam()), locate(edge, limits.GetHighParam())},
-                      start = locate(sides_[side], onSpine.GetMin()), end = locate(sides_[side], onSpine.GetMax());
+  const std::array<VekMathVector, 2> ends = FindEndPlaces(*commonEdge_);
+  const VekMathVector start = EvalPlace(sides_[side], onSpine.GetMin()),
+                      end = EvalPlace(sides_[side], onSpine.GetMax());
   const auto areEnds = [&](const VekMathVector& a, const VekMathVector& b) {
     return std::max((a - ends[0]).Norm(), (b - ends[1]).Norm()) <= kSameEnd * tolerance_.Resolution();
   };
@@ -419,10 +418,7 @@ bool VekConnectComputer::IsEdgeSpine() const {
 // other edges can tell.
 bool VekConnectComputer::KeepFromTouch() {
   if (tracks_.size() > 2) return false;
-  const VekCrvLimits limits = commonEdge_->GetLimits();
-  VekMathVector ends[2];
-  for (const int i : {0, 1})
-    VekBlendSide(commonEdge_).EvalCurve(i ? limits.GetHighParam() : limits.GetLowParam(), &ends[i], 0);
+  const std::array<VekMathVector, 2> ends = FindEndPlaces(*commonEdge_);
   const auto countTouches = [&](const VekBlendTrack& track) {
     const VekMathVector first = EvalMiddle((*track.points)[0]),
                         last = EvalMiddle((*track.points)[track.points->GetNumberOfPoints() - 1]);
@@ -469,21 +465,16 @@ std::vector<Line> VekConnectComputer::FindEdges(std::vector<VekMathSetOfPointsND
 }
 
 size_t VekConnectComputer::FindNamed(const std::vector<Line>& edges) const {
-  VekMathVector place;
-  VekBlendSide(commonEdge_).EvalCurve(onCommonEdge_.GetParam(), &place, 0);
-  return FindNearest(edges, place, 0);
+  return FindNearest(edges, EvalPlace(VekBlendSide(commonEdge_), onCommonEdge_.GetParam()), 0);
 }
 
 // Whether the common edge runs along several of the edges, as a caller's own one may.
 bool VekConnectComputer::EndsBesideOther(const std::vector<Line>& edges, size_t named) const {
-  const VekCrvLimits limits = commonEdge_->GetLimits();
-  for (const double end : {limits.GetLowParam(), limits.GetHighParam()}) {
-    VekMathVector place;
-    VekBlendSide(commonEdge_).EvalCurve(end, &place, 0);
-    const double slack = kSameEnd * tolerance_.Resolution();
-    if (MeasureTo(edges[FindNearest(edges, place, 0)], place) + slack < MeasureTo(edges[named], place)) return true;
-  }
-  return false;
+  const double slack = kSameEnd * tolerance_.Resolution();
+  const std::array<VekMathVector, 2> ends = FindEndPlaces(*commonEdge_);
+  return std::any_of(ends.begin(), ends.end(), [&](const VekMathVector& end) {
+    return MeasureTo(edges[FindNearest(edges, end, 0)], end) + slack < MeasureTo(edges[named], end);
+  });
 }
 
 // Seams cut a ring in which the supports meet into several edges, and its blend into pieces at other places. Each edge
@@ -568,7 +559,7 @@ void VekConnectComputer::FindStartsBeside(const VekMathSetOfPointsND& edge, VekM
   for (int k = 0; k < kPlaces && isClosed; ++k)
     if (FindStartBeside(edge, (k + 0.5) / kPlaces, x)) starts.AddPoint(x);
   if (FindStartBeside(edge, 0.5, x)) return void(starts.AddPoint(x));
-  for (const double part : {0.25, 0.75, 0.1, 0.9})
+  for (const double part : kAsideParts)
     if (FindStartBeside(edge, part, x)) starts.AddPoint(x);
 }
 
@@ -657,10 +648,7 @@ const double* VekConnectComputer::AddNearest(const VekMathVector& place) {
       low = a;
   }
   if (std::isinf(measure(std::midpoint(low, high))) || track->IsContaining(x, 0)) return (*track)[behind];
-  VekMathSetOfPointsNDWithVectors rest(dimension_);
-  track->Split(behind, rest, 0);
-  track->AddPointWithVector(x, tangent);
-  track->AddSet(rest, 0);
+  track->InsertPointWithVector(x, tangent, behind);
   return (*track)[behind];
 }
 
