@@ -33,5 +33,6 @@ struct VekBlendTrack {
   int init = -1;                   // the point at which the run's first start lies; -1: that lies on another track
   std::shared_ptr<VekConnectEquation> equation;  // its own, as where a contact rests; null: that of the computer
 
+  const double* GetEnd(bool atEnd) const { return (*points)[atEnd ? points->GetNumberOfPoints() - 1 : 0]; }
   void TurnRound();  // it leads the other way then
 };

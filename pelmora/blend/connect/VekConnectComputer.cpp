@@ -384,7 +384,7 @@ void VekConnectComputer::LeaveCorners(size_t firstTrack, const VekMathIntervalND
     for (const bool atEnd : {false, true}) {
       VekBlendTrack& track = tracks_[i];
       int& diagnostic = atEnd ? track.endDiagnostic : track.startDiagnostic;
-      const double* const x = (*track.points)[atEnd ? track.points->GetNumberOfPoints() - 1 : 0];
+      const double* const x = track.GetEnd(atEnd);
       const bool isLost = diagnostic == VekMathStopInsideDomain && IsAtCorner(x, GetCreaseRoom());
       if (diagnostic != VekMathStopByDomain && !isLost) continue;
       const auto isOnBorder = [&](int k) {

@@ -298,6 +298,8 @@ class VekConnectComputer : public VekOzmVirtual {
   bool FindStartAt(const VekMathIntervalND& domain, const VekCrvParam& named, double* x) const;
   const VekPCurve* GetCommonEdgeOn(int support) const;
   VekEdgeStart GetEdgeStart(const VekMathIntervalND& domain) const;
+  // Parts of an edge beside which a march begins where there is no room beside its middle.
+  static constexpr double kAsideParts[] = {0.25, 0.75, 0.1, 0.9};
   std::vector<double> CutAtKinks(int side, double aside) const;
   void CutAtKinks(int side, double aside, std::vector<VekMathIntervalND>& boxes) const;
   void MarchInPart(const VekMathSetOfPointsND& starts);

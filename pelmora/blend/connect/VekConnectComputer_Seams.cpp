@@ -1,86 +1,15 @@
 // Where blends go on over the seams of closed supports.
 
 #include <algorithm>
-#include <cfloat>
-#include <limits>
-#include <memory>
-#include <numeric>
 #include <utility>
 
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
-#include "VekConnectSupport.h"
 #include "VekEdgeCurve.h"
-#include "VekEdgeStart.h"
-#include "VekMathChord.h"
 #include "VekMathMarchingDiagnostic.h"
-#include "VekMathSetOfPointsNDTwoTangents.h"
-#include "VekStartTest.h"
-#include "VekSurParam.h"
-#include "VekSurface.h"
 #include "VekTolerance.h"
-#include "VekTrackCutter.h"
-#include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-constexpr double kSameEnd = 10;  // resolutions
-constexpr int kPlaces = 8;       // along an edge, where one is not enough
-
-using Line = std::vector<VekMathVector>;  // points along a curve
-
-// Where the tangent planes of both contacts meet, as near to these as possible, seen from the first one. False when
-// they are parallel.
-static bool MeetTangentPlanes(const VekBlendContact* contacts, VekMathVector& place) {
-  const VekMathVector &a = contacts[0].N, &b = contacts[1].N, apart = contacts[1].P - contacts[0].P;
-  const double cosine = a * b, square = 1 - cosine * cosine;
-  if (!(square > 0)) return false;
-  const VekMathVector middle = apart * 0.5;
-  const double p = -(middle * a), q = (apart - middle) * b;
-  place = middle + (a * (p - cosine * q) + b * (q - cosine * p)) / square;
-  return true;
-}
-
-// Moves a place, given on two surfaces that meet near it, onto both of them.
-static void MoveOntoBoth(const VekBlendSides& sides, double* on) {
-  constexpr int kSteps = 4;
-  for (int step = 0; step < kSteps; ++step) {
-    VekBlendContact contacts[2];
-    for (int i = 0; i < 2; ++i) sides[i].Eval(on + 2 * i, false, contacts[i]);
-    VekMathVector place;
-    if (!MeetTangentPlanes(contacts, place)) return;
-    for (int i = 0; i < 2; ++i) {
-      const VekMathVector way = place - (contacts[i].P - contacts[0].P), n = contacts[i].Pu ^ contacts[i].Pv;
-      on[2 * i] += ((way ^ contacts[i].Pv) * n) / n.SquareNorm();
-      on[2 * i + 1] += ((contacts[i].Pu ^ way) * n) / n.SquareNorm();
-    }
-  }
-}
-
-static double MeasureTo(const Line& line, const VekMathVector& place) {
-  double least = std::numeric_limits<double>::infinity();
-  for (size_t k = 1; k < line.size(); ++k)
-    least = std::min(least, VekDistanceToChord(place - line[k - 1], line[k] - line[k - 1]));
-  return least;
-}
-
-// The place that leaves a part of the line behind it.
-static VekMathVector FindPlace(const Line& line, double part) {
-  double length = 0, way = 0;
-  for (size_t k = 1; k < line.size(); ++k) length += (line[k] - line[k - 1]).Norm();
-  for (size_t k = 1; k < line.size(); ++k) {
-    const double step = (line[k] - line[k - 1]).Norm();
-    if (way + step >= part * length) return line[k - 1] + (line[k] - line[k - 1]) * ((part * length - way) / step);
-    way += step;
-  }
-  return line.back();
-}
-
-static VekMathVector FindMiddle(const Line& line) { return FindPlace(line, 0.5); }
-
-static const double* GetEnd(const VekBlendTrack& track, bool atEnd) {
-  return (*track.points)[atEnd ? track.points->GetNumberOfPoints() - 1 : 0];
-}
 
 // Moves a parameter from one end of its support, or spine, to the other one, where this ends in its own beginning.
 bool VekConnectComputer::MoveOverSeam(int side, int param, double* x) const {
@@ -120,9 +49,8 @@ bool VekConnectComputer::FindTwin(const VekMathSetOfPointsNDWithVectors& track, 
 
 // Finds the place at which the blend continues behind the seams that it has reached. Returns false when it ends there.
 bool VekConnectComputer::CrossSeam(const VekBlendTrack& track, bool atEnd, double* y) const {
-  const VekMathSetOfPointsND& points = *track.points;
   if ((atEnd ? track.endDiagnostic : track.startDiagnostic) != VekMathStopByDomain) return false;
-  points.GetPoint(atEnd ? points.GetNumberOfPoints() - 1 : 0, y);
+  std::copy_n(track.GetEnd(atEnd), dimension_, y);
   bool isCrossing = false;
   int onSpine = -1;
   for (int i = 0; i < sides_.GetNumber(); ++i)
@@ -153,14 +81,14 @@ void VekConnectComputer::EndWithoutWidth(const VekMathSetOfPointsND& starts) {
   // Behind a corner of its spine a blend goes on at another place.
   const auto goesOn = [&](const VekBlendTrack& a, bool atEnd, const VekBlendTrack& b) {
     VekMathSetOfPointsND behind(dimension_);
-    return IsAtCorner(GetEnd(a, atEnd), GetCreaseRoom()) && AddBehindCorner(a, atEnd, behind) && IsAnyOn(behind, b);
+    return IsAtCorner(a.GetEnd(atEnd), GetCreaseRoom()) && AddBehindCorner(a, atEnd, behind) && IsAnyOn(behind, b);
   };
   const auto hangTogether = [&](const VekBlendTrack& a, const VekBlendTrack& b) {
     for (const bool atEnd : {false, true}) {
-      const Contacts contacts = GetContacts(GetEnd(a, atEnd));
+      const Contacts contacts = GetContacts(a.GetEnd(atEnd));
       if (contacts[0].DistanceTo(contacts[1]) <= tolerance_.Resolution()) continue;
       for (const bool atOtherEnd : {false, true})
-        if (system_->EqualPoints(GetEnd(a, atEnd), GetEnd(b, atOtherEnd))) return true;
+        if (system_->EqualPoints(a.GetEnd(atEnd), b.GetEnd(atOtherEnd))) return true;
       if (goesOn(a, atEnd, b)) return true;
     }
     return false;
@@ -196,10 +124,10 @@ void VekConnectComputer::MarchOverSeam(size_t track, bool atEnd) {
 
 // Whether a track ends where two branches of the blend cross.
 bool VekConnectComputer::IsCrossing(const VekBlendTrack& track, bool atEnd) const {
-  const Contacts contacts = GetContacts(GetEnd(track, atEnd));
+  const Contacts contacts = GetContacts(track.GetEnd(atEnd));
   return (atEnd ? track.endDiagnostic : track.startDiagnostic) == VekMathStopBySingularPoint &&
          contacts[0].DistanceTo(contacts[1]) > tolerance_.Resolution() &&
-         !IsAtCorner(GetEnd(track, atEnd), GetCreaseRoom());
+         !IsAtCorner(track.GetEnd(atEnd), GetCreaseRoom());
 }
 
 // Marches from the place, unless a march has been there, and adds it to the starts.
@@ -231,24 +159,6 @@ bool VekConnectComputer::RunsRound() const {
   });
 }
 
-// A closed edge has no middle: its blend is all that begins beside it, also where a ball is too large to go round.
-void VekConnectComputer::MarchAlongEdge(VekMathSetOfPointsND& starts) {
-  for (int k = 0; k < kPlaces; ++k) {
-    VekCrvParam place;
-    place.SetParam((k + 0.5) / kPlaces, commonEdge_->GetLimits());
-    if (double x[kRoom]; FindStartAt(domain_, place, x)) MarchFrom(x, starts);
-  }
-}
-
-// Does the same along all edges in which the supports meet.
-void VekConnectComputer::MarchAlongEdges(VekMathSetOfPointsND& starts) {
-  std::vector<VekMathSetOfPointsND> edges;
-  FindEdges(edges);
-  for (const VekMathSetOfPointsND& edge : edges)
-    for (int k = 0; k < kPlaces; ++k)
-      if (double x[kRoom]; FindStartBeside(edge, (k + 0.5) / kPlaces, x)) MarchFrom(x, starts);
-}
-
 // Where two branches of a blend cross, a march ends or goes straight on. The blend of an edge stays beside edges: there
 // it turns into the next branch that begins at one.
 void VekConnectComputer::TurnAtCrossings(const VekMathSetOfPointsND& starts) {
@@ -271,7 +181,7 @@ void VekConnectComputer::TurnAtCrossings(const VekMathSetOfPointsND& starts) {
     for (const bool atEnd : {false, true})
       for (const bool atOtherEnd : {false, true})
         if (IsCrossing(a, atEnd) && IsCrossing(b, atOtherEnd) &&
-            system_->EqualPoints(GetEnd(a, atEnd), GetEnd(b, atOtherEnd)))
+            system_->EqualPoints(a.GetEnd(atEnd), b.GetEnd(atOtherEnd)))
           return true;
     return false;
   };
@@ -300,10 +210,7 @@ void VekConnectComputer::AddInnerPoint(VekMathSetOfPointsNDWithVectors& track) c
     if (std::sqrt(square) > longest) longest = std::sqrt(square), behind = k;
   }
   if (longest < kLongStep * way || !EvalBetween(track[behind - 1], track[behind], 0.5, x, tangent)) return;
-  VekMathSetOfPointsNDWithVectors rest(dimension_);
-  track.Split(behind, rest, 0);
-  track.AddPointWithVector(x, tangent);
-  track.AddSet(rest, 0);
+  track.InsertPointWithVector(x, tangent, behind);
 }
 
 // All of the blend is wanted, also what lies between the seams of both supports, unless other edges get a part.
@@ -328,460 +235,4 @@ void VekConnectComputer::MarchOverSeams(const VekMathSetOfPointsND& starts) {
   for (VekBlendTrack& track : tracks_) track.equation = nullptr;
   if (isEdgeSpine) return;
   if (DoesEdgeGoOn(!hasEnds) ? !KeepFromTouch() : LeavesEdge()) KeepBesideEdge(known == 1 && tracks_.size() > 1);
-}
-
-// Whether the border of a support on which the parameter lies is a single point.
-bool VekConnectComputer::IsAtPole(int param, const double* x) const {
-  const int side = param / 2, other = 2 * side + (param + 1) % 2;
-  double opposite[4];
-  std::copy_n(x, 4, opposite);
-  opposite[other] +=
-      (x[other] > domain_.GetInterval(other).Middle() ? -0.5 : 0.5) * domain_.GetInterval(other).Length();
-  return (sides_.EvalPoint(side, opposite) - sides_.EvalPoint(side, x)).Norm() <= tolerance_.Resolution();
-}
-
-// Whether another edge may begin where this one ends: on a seam, or, when so asked, where the supports touch.
-bool VekConnectComputer::DoesEdgeGoOn(bool whereTouching) const {
-  const VekCrvLimits limits = commonEdge_->GetLimits();
-  for (const double end : {limits.GetLowParam(), limits.GetHighParam()}) {
-    VekMathVector place, normals[2];
-    VekBlendSide(commonEdge_).EvalCurve(end, &place, 0);
-    double x[4];
-    bool isOnSeam = false, isOnBorder = false;
-    for (int i = 0; i < 2; ++i) {
-      VekSurParam at;
-      if (!supports_[i].surface->InvertPoint(VekMathPoint() + place, at)) return false;
-      at.GetParams(x[2 * i], x[2 * i + 1]);
-      normals[i] = sides_[i].EvalNormal(x + 2 * i);
-    }
-    for (int k = 0; k < 4 && !commonEdge_->IsClosed(); ++k)
-      if (MoveOverSeam(k / 2, k, x))
-        isOnSeam = true;
-      else if (std::min(x[k] - domain_.GetMin(k), domain_.GetMax(k) - x[k]) <= tolerance_.Epsg())
-        isOnBorder = isOnBorder || !IsAtPole(k, x);
-    if ((isOnSeam && !isOnBorder) ||
-        (whereTouching && (normals[0] ^ normals[1]).Norm() <= tolerance_.AngularTolerance()))
-      return true;
-  }
-  return false;
-}
-
-// Whether the blend gets away from the edge, and may run on beside another one. Beside an edge the tangent planes of
-// its contacts meet.
-bool VekConnectComputer::LeavesEdge() const {
-  constexpr int kChords = 32;
-  constexpr double kFar = 2;  // times as far as the edge should be
-  const VekBlendSide edge(commonEdge_);
-  const VekCrvLimits limits = commonEdge_->GetLimits();
-  Line line;
-  for (int k = 0; k <= kChords; ++k) {
-    VekMathVector place;
-    edge.EvalCurve(std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kChords), &place, 0);
-    line.push_back(place);
-  }
-  const auto isAway = [&](const double* x) {
-    VekBlendContact contacts[2];
-    for (int i = 0; i < 2; ++i) sides_[i].Eval(x + 2 * i, false, contacts[i]);
-    const VekMathVector middle = (contacts[1].P - contacts[0].P) * 0.5;
-    VekMathVector meeting;
-    return MeetTangentPlanes(contacts, meeting) &&
-           MeasureTo(line, contacts[0].P + middle) > kFar * std::max((meeting - middle).Norm(), middle.Norm());
-  };
-  return std::any_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& track) {
-    for (int k = 0; k < track.points->GetNumberOfPoints(); ++k)
-      if (isAway((*track.points)[k])) return true;
-    return false;
-  });
-}
-
-// Returns whether the spine is the edge. Then the blend ends with the edge, and all of it is wanted.
-bool VekConnectComputer::IsEdgeSpine() const {
-  const int side = GetNumberOfSupports();
-  if (sides_.GetNumber() == side) return false;
-  const VekBlendSide edge(commonEdge_);
-  const VekCrvLimits limits = commonEdge_->GetLimits();
-  const VekMathInterval onSpine = domain_.GetInterval(sides_.GetParam(side));
-  const auto locate = [](const VekBlendSide& curve, double at) {
-    VekMathVector place;
-    curve.EvalCurve(at, &place, 0);
-    return place;
-  };
-  const VekMathVector ends[2] = {locate(edge, limits.GetLowParam()), locate(edge, limits.GetHighParam())},
-                      start = locate(sides_[side], onSpine.GetMin()), end = locate(sides_[side], onSpine.GetMax());
-  const auto areEnds = [&](const VekMathVector& a, const VekMathVector& b) {
-    return std::max((a - ends[0]).Norm(), (b - ends[1]).Norm()) <= kSameEnd * tolerance_.Resolution();
-  };
-  return areEnds(start, end) || areEnds(end, start);
-}
-
-// Where the supports touch at an end of the edge, and its blend runs into that point, the piece from there belongs to
-// the edge, and at most one other piece, behind a seam, to the next edge. Returns false when only a comparison with the
-// other edges can tell.
-bool VekConnectComputer::KeepFromTouch() {
-  if (tracks_.size() > 2) return false;
-  const VekCrvLimits limits = commonEdge_->GetLimits();
-  VekMathVector ends[2];
-  for (const int i : {0, 1})
-    VekBlendSide(commonEdge_).EvalCurve(i ? limits.GetHighParam() : limits.GetLowParam(), &ends[i], 0);
-  const auto countTouches = [&](const VekBlendTrack& track) {
-    const VekMathVector first = EvalMiddle((*track.points)[0]),
-                        last = EvalMiddle((*track.points)[track.points->GetNumberOfPoints() - 1]);
-    int count = 0;
-    for (const VekMathVector& end : ends)
-      count += std::min((first - end).Norm(), (last - end).Norm()) <= kSameEnd * tolerance_.Resolution();
-    return count;
-  };
-  if (tracks_.size() == 1) return countTouches(tracks_[0]) == 2;
-  const int touches[2] = {countTouches(tracks_[0]), countTouches(tracks_[1])};
-  if (touches[0] + touches[1] != 1 || FindBlendEnds().size() != 2) return false;
-  if (!DoesEdgeGoOn(false)) return !LeavesEdge();
-  RemoveTracks({touches[0] == 0, touches[1] == 0});
-  return true;
-}
-
-// The first one of those that are as good as equally near.
-static size_t FindNearest(const std::vector<Line>& lines, const VekMathVector& place, double slack) {
-  std::vector<double> distances;
-  for (const Line& line : lines) distances.push_back(MeasureTo(line, place));
-  const double least = *std::min_element(distances.begin(), distances.end());
-  return static_cast<size_t>(
-      std::find_if(distances.begin(), distances.end(), [&](double distance) { return distance <= least + slack; }) -
-      distances.begin());
-}
-
-// The curves in which both supports meet, and their points in the parameters of both.
-std::vector<Line> VekConnectComputer::FindEdges(std::vector<VekMathSetOfPointsND>& onSupports) const {
-  const std::unique_ptr<VekIntersectionSurSur> meeting(
-      VekCreateIntersection(factory_, configuration_, supports_[0].surface, supports_[1].surface, VekSkillUnrun));
-  VekSurLimits limits[2] = {supports_[0].GetSurLimits(), supports_[1].GetSurLimits()};
-  meeting->SetLimits(&limits[0], &limits[1]);
-  meeting->Run();
-  std::vector<Line> edges;
-  for (meeting->BeginningCurve(); meeting->NextCurve();) {
-    VekMathSetOfPointsNDTwoTangents track(4);
-    meeting->GetDefinitionPoints(track);
-    Line line;
-    for (int k = 0; k < track.GetNumberOfPoints(); ++k) line.push_back(sides_.EvalPoint(0, track[k]));
-    if (line.size() < 2) continue;
-    edges.push_back(std::move(line)), onSupports.push_back(track);
-  }
-  return edges;
-}
-
-size_t VekConnectComputer::FindNamed(const std::vector<Line>& edges) const {
-  VekMathVector place;
-  VekBlendSide(commonEdge_).EvalCurve(onCommonEdge_.GetParam(), &place, 0);
-  return FindNearest(edges, place, 0);
-}
-
-// Whether the common edge runs along several of the edges, as a caller's own one may.
-bool VekConnectComputer::EndsBesideOther(const std::vector<Line>& edges, size_t named) const {
-  const VekCrvLimits limits = commonEdge_->GetLimits();
-  for (const double end : {limits.GetLowParam(), limits.GetHighParam()}) {
-    VekMathVector place;
-    VekBlendSide(commonEdge_).EvalCurve(end, &place, 0);
-    const double slack = kSameEnd * tolerance_.Resolution();
-    if (MeasureTo(edges[FindNearest(edges, place, 0)], place) + slack < MeasureTo(edges[named], place)) return true;
-  }
-  return false;
-}
-
-// Seams cut a ring in which the supports meet into several edges, and its blend into pieces at other places. Each edge
-// gets whole pieces, when there are enough; else what lies beside it. So all edges together get the whole ring once:
-// whatever decides here must not depend on the edge at which the march began.
-void VekConnectComputer::KeepBesideEdge(bool isLonger) {
-  std::vector<VekMathSetOfPointsND> onSupports;
-  std::vector<Line> edges = FindEdges(onSupports);
-  if (edges.empty()) return isLonger ? tracks_.resize(1) : void();  // that at the named place
-  size_t named = FindNamed(edges);
-  if (edges.size() == 1 || EndsBesideOther(edges, named)) return;
-  LeaveOutOthers(edges, onSupports, named);
-  if (edges.size() == 1) return;
-  const std::vector<size_t> owners = FindOwners(edges);
-  if (owners.empty()) return CutBesideEdge(edges, named);
-  std::vector<bool> areUnwanted;
-  for (const size_t owner : owners) areUnwanted.push_back(owner != named);
-  RemoveTracks(areUnwanted);
-}
-
-// Keeps the edges whose marches get to this blend. Where one of them also begins elsewhere, that is marched, too: then
-// each of the edges has the same tracks to share.
-void VekConnectComputer::LeaveOutOthers(std::vector<Line>& edges, const std::vector<VekMathSetOfPointsND>& onSupports,
-                                        size_t& named) {
-  std::vector<VekMathSetOfPointsND> starts(edges.size(), VekMathSetOfPointsND(dimension_));
-  for (size_t k = 0; k < edges.size(); ++k)
-    if (k != named) FindStartsBeside(onSupports[k], starts[k]);
-  const auto getsHere = [this](const VekMathSetOfPointsND& some) {
-    return std::any_of(tracks_.begin(), tracks_.end(),
-                       [&](const VekBlendTrack& track) { return IsAnyOn(some, track); });
-  };
-  for (size_t known = 0; known < tracks_.size();) {
-    known = tracks_.size();
-    for (const VekMathSetOfPointsND& some : starts) {
-      if (some.GetNumberOfPoints() < 2 || !getsHere(some)) continue;
-      for (int k = 0; k < some.GetNumberOfPoints(); ++k) {
-        VekMathSetOfPointsND start(dimension_);
-        start.AddPoint(some[k]);
-        if (!getsHere(start)) March(start);
-      }
-    }
-    for (size_t i = known; i < tracks_.size(); ++i)
-      for (const bool atEnd : {false, true}) MarchOverSeam(i, atEnd);
-  }
-  for (size_t k = edges.size(); k-- > 0;) {
-    if (k == named || getsHere(starts[k])) continue;
-    edges.erase(edges.begin() + static_cast<int>(k)), named -= k < named;
-  }
-}
-
-// The place of both supports that leaves a part of the edge behind it.
-static void FindPlaceOnBoth(const VekBlendSides& sides, const VekMathSetOfPointsND& edge, double part, double* on) {
-  std::vector<double> ways(1);
-  for (int k = 1; k < edge.GetNumberOfPoints(); ++k) {
-    double square = 0;
-    for (int c = 0; c < 4; ++c) square += std::pow(edge[k][c] - edge[k - 1][c], 2);
-    ways.push_back(ways.back() + std::sqrt(square));
-  }
-  const double wanted = part * ways.back();
-  size_t k = 1;
-  while (k + 1 < ways.size() && ways[k] < wanted) ++k;
-  const double between = (wanted - ways[k - 1]) / (ways[k] - ways[k - 1]);
-  for (int c = 0; c < 4; ++c) on[c] = std::lerp(edge[int(k) - 1][c], edge[int(k)][c], between);
-  MoveOntoBoth(sides, on);
-}
-
-// The start in the section through the place that leaves a part of an edge behind it.
-bool VekConnectComputer::FindStartBeside(const VekMathSetOfPointsND& edge, double part, double* x) const {
-  double on[4];
-  FindPlaceOnBoth(sides_, edge, part, on);
-  return GetEdgeStart(domain_).GrowFromPlace(on, nullptr, nullptr, x) && GetStartTest().HasDirection(x, true) &&
-         IsGoodStart(x);
-}
-
-// Where marches from an edge begin: in its middle, or else beside its ends, and all round a closed one. These are the
-// places at which a run for that edge begins.
-void VekConnectComputer::FindStartsBeside(const VekMathSetOfPointsND& edge, VekMathSetOfPointsND& starts) const {
-  double x[kRoom];
-  const bool isClosed =
-      (sides_.EvalPoint(0, edge[0]) - sides_.EvalPoint(0, edge[edge.GetNumberOfPoints() - 1])).Norm() <=
-      tolerance_.Resolution();
-  for (int k = 0; k < kPlaces && isClosed; ++k)
-    if (FindStartBeside(edge, (k + 0.5) / kPlaces, x)) starts.AddPoint(x);
-  if (FindStartBeside(edge, 0.5, x)) return void(starts.AddPoint(x));
-  for (const double part : {0.25, 0.75, 0.1, 0.9})
-    if (FindStartBeside(edge, part, x)) starts.AddPoint(x);
-}
-
-// A caller's own edge may have no p-curves on the supports. It stands for that one in which they meet.
-bool VekConnectComputer::FindStartsBesideNamed(VekMathSetOfPointsND& starts) {
-  std::vector<VekMathSetOfPointsND> onSupports;
-  const std::vector<Line> edges = FindEdges(onSupports);
-  if (edges.empty()) return false;
-  FindStartsBeside(onSupports[FindNamed(edges)], starts);
-  for (int k = 0; k < starts.GetNumberOfPoints(); ++k) KeepStart(kByContinuation, starts[k]);
-  return starts.GetNumberOfPoints() > 0;
-}
-
-bool VekConnectComputer::IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const {
-  for (int k = 0; k < starts.GetNumberOfPoints(); ++k)
-    if (system_->IsContaining(domain_, *track.points, starts[k])) return true;
-  return false;
-}
-
-// A search of everything also finds the blends of other edges. Removes those, with all that continues them behind
-// seams. Of the others each belongs to the nearest edge at which no blend begins.
-void VekConnectComputer::LeaveToOtherEdges() {
-  if (!commonEdge_ || inputInits_ || tracks_.empty()) return;
-  std::vector<VekMathSetOfPointsND> onSupports;
-  const std::vector<Line> edges = FindEdges(onSupports);
-  if (edges.size() < 2) return;
-  const size_t named = FindNamed(edges);
-  VekMathSetOfPointsND starts(dimension_);
-  std::vector<Line> without;
-  size_t own = 0;  // among those
-  for (size_t k = 0; k < edges.size(); ++k) {
-    const int known = starts.GetNumberOfPoints();
-    if (k == named)
-      own = without.size();
-    else
-      FindStartsBeside(onSupports[k], starts);
-    if (starts.GetNumberOfPoints() == known) without.push_back(edges[k]);
-  }
-  std::vector<bool> areUnwanted(tracks_.size());
-  for (bool isNew = starts.GetNumberOfPoints() > 0; isNew;) {
-    isNew = false;
-    for (size_t i = 0; i < tracks_.size(); ++i)
-      if (!areUnwanted[i] && IsAnyOn(starts, tracks_[i])) areUnwanted[i] = isNew = true, CrossSeams(tracks_[i], starts);
-  }
-  for (size_t i = 0; i < tracks_.size(); ++i)
-    areUnwanted[i] = areUnwanted[i] || FindNearest(without, FindMiddleOf(tracks_[i]), tolerance_.Resolution()) != own;
-  RemoveTracks(areUnwanted);
-}
-
-// Where the blend ends, and does not continue behind a seam.
-Line VekConnectComputer::FindBlendEnds() const {
-  Line ends;
-  double x[kRoom];
-  for (const VekBlendTrack& track : tracks_)
-    for (const bool atEnd : {false, true})
-      if (track.startDiagnostic != VekMathStopByStartingPoint && !CrossSeam(track, atEnd, x))
-        ends.push_back(EvalMiddle((*track.points)[atEnd ? track.points->GetNumberOfPoints() - 1 : 0]));
-  return ends;
-}
-
-// The place of the blend that is nearest to another place: a new point of its track.
-const double* VekConnectComputer::AddNearest(const VekMathVector& place) {
-  constexpr int kSteps = 24;
-  double least = std::numeric_limits<double>::infinity(), x[kRoom], tangent[kRoom];
-  VekMathSetOfPointsNDWithVectors* track = nullptr;
-  int behind = 1;
-  for (const VekBlendTrack& some : tracks_)
-    for (int k = 1; k < some.points->GetNumberOfPoints(); ++k) {
-      const VekMathVector start = EvalMiddle((*some.points)[k - 1]), end = EvalMiddle((*some.points)[k]);
-      if (const double distance = VekDistanceToChord(place - start, end - start); distance < least)
-        least = distance, track = some.points.get(), behind = k;
-    }
-  // The blend leaves its chords by more than a short edge is long.
-  const VekTrackCutter cutter = GetCutter();
-  const auto measure = [&](double part) {
-    return cutter.EvalBetween((*track)[behind - 1], (*track)[behind], part, x, tangent)
-               ? (EvalMiddle(x) - place).Norm()
-               : std::numeric_limits<double>::infinity();
-  };
-  double low = 0, high = 1;
-  for (int step = 0; step < kSteps; ++step) {
-    const double a = std::lerp(low, high, 1. / 3), b = std::lerp(low, high, 2. / 3);
-    if (measure(a) < measure(b))
-      high = b;
-    else
-      low = a;
-  }
-  if (std::isinf(measure(std::midpoint(low, high))) || track->IsContaining(x, 0)) return (*track)[behind];
-  VekMathSetOfPointsNDWithVectors rest(dimension_);
-  track->Split(behind, rest, 0);
-  track->AddPointWithVector(x, tangent);
-  track->AddSet(rest, 0);
-  return (*track)[behind];
-}
-
-// Which edges the blend runs along: those beside some place of it, and all that continue where these end, unless the
-// blend ends there, too, or several edges meet.
-std::vector<bool> VekConnectComputer::FindAlong(const std::vector<Line>& edges, const std::vector<size_t>& owners) {
-  const double resolution = tolerance_.Resolution();
-  std::vector<bool> areAlong(edges.size());
-  for (const size_t owner : owners) areAlong[owner] = true;
-  for (size_t i = 0; i < edges.size(); ++i) {
-    if (areAlong[i]) continue;
-    const VekMathVector nearest = EvalMiddle(AddNearest(FindMiddle(edges[i])));
-    const double own = MeasureTo(edges[i], nearest);
-    areAlong[i] = std::all_of(edges.begin(), edges.end(), [&](const Line& line) {
-      return &line == &edges[i] || own < MeasureTo(line, nearest) - resolution;
-    });
-  }
-  const Line blendEnds = FindBlendEnds();
-  const auto findNext = [&](const VekMathVector& end) {
-    std::vector<size_t> found;
-    for (const VekMathVector& place : blendEnds)
-      if ((place - end).Norm() <= kSameEnd * resolution) return found;
-    for (size_t k = 0; k < edges.size(); ++k)
-      for (const VekMathVector& other : {edges[k].front(), edges[k].back()})
-        if ((other - end).Norm() <= kSameEnd * resolution) found.push_back(k);
-    return found;
-  };
-  for (size_t changes = 1; changes > 0;) {
-    changes = 0;
-    for (const Line& edge : edges)
-      for (const VekMathVector& end : {edge.front(), edge.back()})
-        if (const std::vector<size_t> next = findNext(end); next.size() == 2 && areAlong[next[0]] != areAlong[next[1]])
-          areAlong[next[0]] = areAlong[next[1]] = true, ++changes;
-  }
-  return areAlong;
-}
-
-VekMathVector VekConnectComputer::EvalMiddle(const double* x) const {
-  return (sides_.EvalPoint(0, x) + sides_.EvalPoint(1, x)) * 0.5;
-}
-
-VekMathVector VekConnectComputer::FindMiddleOf(const VekBlendTrack& track) const {
-  Line line;
-  for (int k = 0; k < track.points->GetNumberOfPoints(); ++k) line.push_back(EvalMiddle((*track.points)[k]));
-  return FindMiddle(line);
-}
-
-// To which edge each track belongs: that beside its middle. An edge that has none gets the nearest track of one that
-// has several. Empty when there are too few, or rings.
-std::vector<size_t> VekConnectComputer::FindOwners(const std::vector<Line>& edges) {
-  const VekMathVector kAnyWay(0.48, -0.36, 0.8);  // decides between two that are equally near
-  const double resolution = tolerance_.Resolution();
-  std::vector<VekMathVector> middles;
-  std::vector<size_t> owners;
-  for (const VekBlendTrack& track : tracks_) {
-    if (MeasureMove(GetEnd(track, false), GetEnd(track, true)) <= resolution) return {};  // a ring has no middle
-    middles.push_back(FindMiddleOf(track));
-    owners.push_back(FindNearest(edges, middles.back(), resolution));
-  }
-  const std::vector<bool> areAlong = FindAlong(edges, owners);
-  const auto count = [&owners](size_t edge) { return std::count(owners.begin(), owners.end(), edge); };
-  for (size_t i = 0; i < edges.size(); ++i) {
-    if (count(i) > 0 || !areAlong[i]) continue;
-    double least = std::numeric_limits<double>::infinity();
-    size_t nearest = owners.size();
-    for (size_t k = 0; k < owners.size(); ++k) {
-      const double distance = MeasureTo(edges[i], middles[k]);
-      if (count(owners[k]) < 2 || distance > least + resolution) continue;
-      if (distance < least - resolution || middles[k] * kAnyWay < middles[nearest] * kAnyWay) nearest = k;
-      least = std::min(least, distance);
-    }
-    if (nearest == owners.size()) return {};
-    owners[nearest] = i;
-  }
-  return owners;
-}
-
-// Leaves the parts of all tracks that are nearer to this edge than to the others.
-void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges, size_t edge) {
-  // Of the squares, since it is smooth where one edge goes on in the next one. Behind the point in which both end they
-  // are equally near: there it counts a little on whose side the place lies.
-  const auto measureSquare = [&](const Line& line, const VekMathVector& place) {
-    const bool isAtStart = (place - line.front()).SquareNorm() < (place - line.back()).SquareNorm();
-    const VekMathVector &end = isAtStart ? line.front() : line.back(), &next = isAtStart ? line[1] : line.end()[-2];
-    return std::pow(MeasureTo(line, place), 2) +
-           tolerance_.Resolution() * ((place - end) * (end - next)) / (end - next).Norm();
-  };
-  const auto measure = [&](const double* x) {
-    const VekMathVector place = EvalMiddle(x);
-    size_t other = edge;
-    double least = std::numeric_limits<double>::infinity();
-    for (size_t k = 0; k < edges.size(); ++k)
-      if (const double square = k == edge ? least : measureSquare(edges[k], place); square < least)
-        least = square, other = k;
-    const double ahead = least - measureSquare(edges[edge], place);
-    if (ahead == 0) return edge < other ? DBL_MIN : -DBL_MIN;  // so that one of them gets it
-    return std::copysign(std::sqrt(std::fabs(ahead)), ahead);
-  };
-  AddNearest(FindMiddle(edges[edge]));  // a short edge may lie between two points
-  std::vector<VekBlendTrack> kept;
-  for (VekBlendTrack& track : tracks_) {
-    const bool isClosed = track.startDiagnostic == VekMathStopByStartingPoint;
-    std::vector<VekBlendTrack> pieces = GetCutter().CutWhere(measure, std::move(track));
-    const auto isWanted = [&](const VekBlendTrack& piece) {
-      const VekMathSetOfPointsND& points = *piece.points;
-      const int middle = points.GetNumberOfPoints() / 2;
-      double x[kRoom];
-      for (int c = 0; c < dimension_; ++c) x[c] = std::midpoint(points[middle - 1][c], points[middle][c]);
-      return measure(x) > 0;
-    };
-    // A ring has no end where its march began.
-    if (isClosed && pieces.size() > 2) {
-      pieces.back().points->AddSet(*pieces.front().points, 1);
-      pieces.back().endDiagnostic = pieces.front().endDiagnostic, pieces.back().endCode = pieces.front().endCode;
-      pieces.erase(pieces.begin());
-    }
-    for (VekBlendTrack& piece : pieces)
-      if (isWanted(piece) && CheckLength(*piece.points)) {
-        piece.rest = FindRest(*piece.points);
-        kept.push_back(std::move(piece));
-      }
-  }
-  tracks_ = std::move(kept);
 }

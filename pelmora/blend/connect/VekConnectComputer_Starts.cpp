@@ -285,7 +285,7 @@ bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain
       VekEdgeStart::FindSharpPlaces(*commonEdge_, onCommonEdge_, edge, configuration_, tolerance_);
   if (std::any_of(places.begin(), places.end(), add)) return true;
   // Where the edge bends sharply there may be room on both sides only.
-  for (const double part : {0.25, 0.75, 0.1, 0.9}) {
+  for (const double part : kAsideParts) {
     VekCrvParam aside;
     aside.SetParam(part, commonEdge_->GetLimits());
     add(aside);
