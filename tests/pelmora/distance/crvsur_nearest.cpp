@@ -221,6 +221,29 @@ TEST(CurveSurfaceDistance, LocalMinimaAtBothRims) {
   }
 }
 
+// A line may lead farther away from a ring at first, though it comes nearer or crosses it later: its end is a minimum.
+TEST(CurveSurfaceDistance, LocalMinimaAtBothEndsOfALine) {
+  TestModel m;
+  const struct {
+    double ring, tube;
+    VekMathPoint ends[2];
+  } cases[] = {{20, 5, {{1, 16, -10}, {7, 4, -9}}},
+               {20, 5, {{14, -19, -3}, {-18, -6, 4}}},
+               {12, 9, {{-16, -4, -1}, {5, 8, -8}}}};
+  for (const auto& c : cases) {
+    VekSurface* const ring = m.factory->CreateTorus(VekMathAxis(), c.ring, 0, Vek2PI, c.tube, 0, Vek2PI);
+    const Operator op(VekCreateDistance(m.factory, m.newest, m.factory->CreateLine(c.ends[0], c.ends[1]), ring,
+                                        VekLocalMinDist, VekSkillRunNow));
+    std::vector<double> found;
+    while (op->NextPoint()) found.push_back(op->GetDistance());
+    for (const VekMathPoint& end : c.ends) {
+      const double wanted = std::fabs(std::hypot(std::hypot(end[0], end[1]) - c.ring, end[2]) - c.tube);
+      EXPECT_TRUE(std::any_of(found.begin(), found.end(), [&](double d) { return std::fabs(d - wanted) < 1e-6; }))
+          << &c - cases << ": " << wanted;
+    }
+  }
+}
+
 // What lies far beyond the curve adds no minimum and hides none.
 TEST(CurveSurfaceDistance, LocalMinimaStayWhenASurfaceIsEndless) {
   TestModel m;
