@@ -20,6 +20,7 @@
 #include "VekCone.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekHelix.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -242,6 +243,20 @@ TEST(CurveSurfaceDistance, LocalMinimaAtBothEndsOfALine) {
           << &c - cases << ": " << wanted;
     }
   }
+}
+
+// Each turn of a long spring along a bench has a place of its own, though all are equally near.
+TEST(CurveSurfaceDistance, LocalMinimaUnderEachTurnOfASpring) {
+  constexpr int kTurns = 60;
+  TestModel m;
+  VekPlane* const bench = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  bench->SetLimits(VekSurLimits(-500, -500, 500, 500, bench->GetParamReference()));
+  VekCurve* const spring = m.factory->CreateHelix(VekMathAxis(VekMathPoint(0, 0, 20), kY, kZ, kX),
+                                                  VekMathPoint(0, 0, 30), 5, 0, kTurns * Vek2PI);
+  const Operator op(VekCreateDistance(m.factory, m.newest, spring, bench, VekLocalMinDist, VekSkillRunNow));
+  int count = 0;
+  for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), 10, 1e-6);
+  EXPECT_EQ(count, kTurns);
 }
 
 // What lies far beyond the curve adds no minimum and hides none.
