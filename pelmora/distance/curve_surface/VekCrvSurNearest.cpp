@@ -293,8 +293,15 @@ void VekCrvSurNearest::AddMinima(VekCrvSurPair middle, const Pair& pair, const i
   // A border may hold a minimum of its own, that the descent from the middle does not reach.
   std::vector<VekCrvSurPair> starts{middle};
   for (int i = 0; i < 3; ++i)
-    for (const int end : {0, 1})
-      if (mayStart[i][end]) starts.push_back(middle), starts.back().wuv[i] = ranges[i][end];
+    for (const int end : {0, 1}) {
+      if (!mayStart[i][end]) continue;
+      // Only from the best place of the border the slope tells whether a way leads on.
+      const double range[2] = {ranges[i][0], ranges[i][1]};
+      starts.push_back(middle);
+      starts.back().wuv[i] = ranges[i][0] = ranges[i][1] = range[end];
+      descend_(starts.back(), ranges);
+      std::copy_n(range, 2, ranges[i]);
+    }
   for (VekCrvSurPair& places : starts) {
     // The first steps are long, and might lead past a minimum of these pieces.
     descend_(places, ranges);

@@ -15,19 +15,25 @@ double MeasureWay(const VekBestPlaces& a, const VekBestPlaces& b) {
 // Decides whether two pairs of places are connected by others that are as good.
 class LineTest {
  public:
-  LineTest(const std::vector<VekCreasedDescent::Variable>& variables, double resolution, const VekMovePlaces& move)
-      : variables_(variables), resolution_(resolution), move_(move) {}
+  // `count`: of all pairs. The more of them may stand alone between two, the closer the way is looked at.
+  LineTest(const std::vector<VekCreasedDescent::Variable>& variables, double resolution, const VekMovePlaces& move,
+           size_t count)
+      : variables_(variables), resolution_(resolution), move_(move) {
+    constexpr int kLeastPasses = 4, kLeastPassesToEnd = 8;  // these are longer
+    const double ways = std::log(2. * double(count));
+    passes_[0] = std::max(kLeastPasses, int(std::ceil(-ways / std::log(kShares[0]))));
+    passes_[1] = std::max(kLeastPassesToEnd, int(std::ceil(-ways / std::log(1 - kShares[0]))));
+  }
 
   // `whole`: the way between both. Places that stand alone at equal intervals, as on a thread, and two lines side by
   // side, seem to be one line from afar: so the way is checked closer and closer to both ends.
   bool IsOneLine(const VekBestPlaces& a, const VekBestPlaces& b, double whole) const {
     constexpr double kBetween = 0.9;  // of the way from one to the other: what ends there belongs to neither alone
-    constexpr int kPasses = 4, kPassesToEnd = 8;  // these are longer
     if (whole <= resolution_ || IsLevel(a, b)) return true;
     for (const bool goesToEnd : {false, true}) {
       VekBestPlaces from = a, to = b;
       double way = whole;
-      for (int pass = 0; pass < (goesToEnd ? kPassesToEnd : kPasses) && way > resolution_; ++pass) {
+      for (int pass = 0; pass < passes_[goesToEnd] && way > resolution_; ++pass) {
         if (pass > 0 && IsLevel(from, to)) break;
         VekBestPlaces between = GetBetween(from, to, kShares[0]);
         move_(between, VekMoves::kAll);
@@ -76,6 +82,7 @@ class LineTest {
   const std::vector<VekCreasedDescent::Variable>& variables_;
   const double resolution_;
   const VekMovePlaces& move_;
+  int passes_[2];  // towards either end
 };
 
 // Pairs of places in groups: those of a line or area are joined one after the other.
@@ -157,7 +164,7 @@ std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
   }
   double whole = 0;
   for (const VekBestPlaces& places : found) whole = std::max(whole, MeasureWay(found[0], places));
-  const LineTest test(variables, resolution, move);
+  const LineTest test(variables, resolution, move, found.size());
   Groups groups(test, resolution, whole);
   for (VekBestPlaces& places : found) {
     VekMathInterruption::Check();

@@ -20,6 +20,7 @@
 #include "VekCone.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekHelix.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -219,6 +220,43 @@ TEST(CurveSurfaceDistance, LocalMinimaAtBothRims) {
     ASSERT_EQ(found.size(), 2u) << &c - cases;
     for (size_t i = 0; i < 2; ++i) EXPECT_NEAR(found[i], c.distances[i], 1e-5) << &c - cases;
   }
+}
+
+// A line may lead farther away from a ring at first, though it comes nearer or crosses it later: its end is a minimum.
+TEST(CurveSurfaceDistance, LocalMinimaAtBothEndsOfALine) {
+  TestModel m;
+  const struct {
+    double ring, tube;
+    VekMathPoint ends[2];
+  } cases[] = {{20, 5, {{1, 16, -10}, {7, 4, -9}}},
+               {20, 5, {{14, -19, -3}, {-18, -6, 4}}},
+               {12, 9, {{-16, -4, -1}, {5, 8, -8}}}};
+  for (const auto& c : cases) {
+    VekSurface* const ring = m.factory->CreateTorus(VekMathAxis(), c.ring, 0, Vek2PI, c.tube, 0, Vek2PI);
+    const Operator op(VekCreateDistance(m.factory, m.newest, m.factory->CreateLine(c.ends[0], c.ends[1]), ring,
+                                        VekLocalMinDist, VekSkillRunNow));
+    std::vector<double> found;
+    while (op->NextPoint()) found.push_back(op->GetDistance());
+    for (const VekMathPoint& end : c.ends) {
+      const double wanted = std::fabs(std::hypot(std::hypot(end[0], end[1]) - c.ring, end[2]) - c.tube);
+      EXPECT_TRUE(std::any_of(found.begin(), found.end(), [&](double d) { return std::fabs(d - wanted) < 1e-6; }))
+          << &c - cases << ": " << wanted;
+    }
+  }
+}
+
+// Each turn of a long spring along a bench has a place of its own, though all are equally near.
+TEST(CurveSurfaceDistance, LocalMinimaUnderEachTurnOfASpring) {
+  constexpr int kTurns = 60;
+  TestModel m;
+  VekPlane* const bench = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  bench->SetLimits(VekSurLimits(-500, -500, 500, 500, bench->GetParamReference()));
+  VekCurve* const spring = m.factory->CreateHelix(VekMathAxis(VekMathPoint(0, 0, 20), kY, kZ, kX),
+                                                  VekMathPoint(0, 0, 30), 5, 0, kTurns * Vek2PI);
+  const Operator op(VekCreateDistance(m.factory, m.newest, spring, bench, VekLocalMinDist, VekSkillRunNow));
+  int count = 0;
+  for (; op->NextPoint(); ++count) EXPECT_NEAR(op->GetDistance(), 10, 1e-6);
+  EXPECT_EQ(count, kTurns);
 }
 
 // What lies far beyond the curve adds no minimum and hides none.

@@ -416,6 +416,24 @@ TEST(Contacts, TubeThatTouchesTheSeamOfARingBesideACurve) {
   }
 }
 
+// A plane that touches a ring beside its top cuts it in a figure of eight. Both loops begin on the seam there, at a
+// small angle to each other.
+TEST(Contacts, PlaneThatTouchesTheSeamOfARingInAFigureOfEight) {
+  constexpr double kRing = 13, kTube = 3, kBesideTop = VekPIBY2 + 0.03;
+  const Place m((VekMathAxis()));
+  VekSurface* const ring = m.factory->CreateTorus(m.frame, kRing, 0, Vek2PI, kTube, 0, Vek2PI);
+  const VekMathVector normal = m.Along(std::cos(kBesideTop), 0, std::sin(kBesideTop)), across = m.Along(0, 1, 0);
+  VekPlane* const plane =
+      m.factory->CreatePlane(VekMathPlane(m.At(kRing, 0, 0) + kTube * normal, across, normal ^ across));
+  plane->SetLimits(VekSurLimits(-40, -40, 40, 40, plane->GetParamReference()));
+  for (const bool isSwapped : {false, true}) {
+    VekSurface* const both[] = {ring, plane};
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, both[isSwapped], both[!isSwapped], VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), 2) << isSwapped;
+  }
+}
+
 // The circle of contact of a ring and a tube of its width is crossed by a loop, whatever kind the tube is.
 TEST(Contacts, RingAndTubeOfAnyKind) {
   double expected = 0;
