@@ -237,14 +237,6 @@ void VekIntersectionSurSurGen::TurnCurvesToCircles() {
   for (const VekSurSurCurveRef& curve : state_->curves) curve->TurnToCircle();
 }
 
-// On the shorter way, which may lead across a seam.
-static double GetBetween(const VekSurSurPair& pair, int k, double from, double to, double part) {
-  const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k), turn = high - low;
-  if (!pair.features[k / 2].IsClosed(k % 2) || std::fabs(to - from) <= 0.5 * turn) return std::lerp(from, to, part);
-  const double value = std::lerp(from, to > from ? to - turn : to + turn, part);
-  return value < low ? value + turn : value > high ? value - turn : value;
-}
-
 void VekIntersectionSurSurGen::CleanPointSolutions() {
   const VekSurSurPair& pair = RequirePair();
   // The remaining starts are isolated points in which the surfaces meet.
@@ -255,16 +247,7 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     point.GetUVRS(x);
     const bool isContact = pair.system->IsInSingularNeighbourhood(x);
     // Where surfaces part slowly, many places around a contact are equally good.
-    const auto isOneContact = [&](const double* y) {
-      constexpr int kSteps = 8;
-      constexpr double kMost = 1.001;  // in resolutions: surfaces may lie just one apart, but for rounding
-      for (int step = 1; step < kSteps; ++step) {
-        double between[4];
-        for (int k = 0; k < 4; ++k) between[k] = GetBetween(pair, k, x[k], y[k], static_cast<double>(step) / kSteps);
-        if (pair.ComputeGap(between) > kMost * pair.resolution) return false;
-      }
-      return true;
-    };
+    const auto isOneContact = [&](const double* y) { return pair.KeepsTouching(x, y); };
     const bool isDouble =
         std::any_of(state_->points.begin(), state_->points.begin() + static_cast<long>(i), [&](const auto& other) {
           return !other->HasAnyStatus() &&
@@ -287,8 +270,15 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
              IsBesideBorder(pair, x, *curve.Get()) ||
              (isContact && (pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= 2 * near || isOneContact(foot)));
     });
-    const bool isInRegion = std::any_of(state_->regions.begin(), state_->regions.end(),
-                                        [&](const auto& region) { return IsPointInLoop(x, *region); });
+    const bool isInRegion = std::any_of(state_->regions.begin(), state_->regions.end(), [&](const auto& region) {
+      bool isBeside = IsPointInLoop(x, *region);
+      for (int edge = 0; isContact && !isBeside && edge < region->GetNumberOfEdges(); ++edge) {
+        double foot[4];
+        pair.FindFoot(*region->GetEdge(edge)->GetDefinitionPoints(), x, foot);
+        isBeside = isOneContact(foot);
+      }
+      return isBeside;
+    });
     // A crossing is reported as curves only, however near they pass. If none does, it is too small for one.
     if (isDouble || isOnCurve || isInRegion ||
         (isContact && VekJudgeMeeting(pair, x) == VekFunctionIntersectionSurSur::CrossingBeside &&

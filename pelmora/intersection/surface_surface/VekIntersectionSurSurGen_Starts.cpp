@@ -175,6 +175,16 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
   for (const auto& [k, value] : lines)
     for (const VekSurSurSearch::Find& find : RequireSearch().FindOnLine(k, value))
       StorePointSolution(find.x, PtBothWays, InitLoop);
+  // Beside regions the search looks closely, and finds many places along a border on which the surfaces touch.
+  std::erase_if(state_->points, [&](const auto& start) {
+    const double* const x = start->GetUVRSPtr();
+    return start->_Type == PtBothWays && pair.system->IsInSingularNeighbourhood(x) &&
+           std::ranges::any_of(state_->curves, [&](const VekSurSurCurveRef& curve) {
+             double foot[4];
+             pair.FindFoot(*curve->GetDefinitionPoints(), x, foot);
+             return pair.KeepsTouching(x, foot);
+           });
+  });
 }
 
 namespace {

@@ -65,6 +65,25 @@ VekMathPoint VekSurSurPair::EvalPoint(const double* x) const {
 
 double VekSurSurPair::ComputeGap(const double* x) const { return EvalPoint(0, x).DistanceTo(EvalPoint(1, x)); }
 
+// On the shorter way, which may lead across a seam.
+static double GetBetween(const VekSurSurPair& pair, int k, double from, double to, double part) {
+  const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k), turn = high - low;
+  if (!pair.features[k / 2].IsClosed(k % 2) || std::fabs(to - from) <= 0.5 * turn) return std::lerp(from, to, part);
+  const double value = std::lerp(from, to > from ? to - turn : to + turn, part);
+  return value < low ? value + turn : value > high ? value - turn : value;
+}
+
+bool VekSurSurPair::KeepsTouching(const double* x, const double* y) const {
+  constexpr int kSteps = 8;
+  constexpr double kMost = 1.001;  // in resolutions: surfaces may lie just one apart, but for rounding
+  for (int step = 1; step < kSteps; ++step) {
+    double between[4];
+    for (int k = 0; k < 4; ++k) between[k] = GetBetween(*this, k, x[k], y[k], static_cast<double>(step) / kSteps);
+    if (ComputeGap(between) > kMost * resolution) return false;
+  }
+  return true;
+}
+
 VekSurParam VekSurSurPair::CreateParam(int side, const double* x) const {
   return surface[side]->CreateParam(x[2 * side], x[2 * side + 1]);
 }

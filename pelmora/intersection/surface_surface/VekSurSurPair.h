@@ -30,6 +30,8 @@ class VekSurSurPair {
   VekMathPoint EvalPoint(int side, const double* x) const;  // on one surface
   VekMathPoint EvalPoint(const double* x) const;            // half way between both
   double ComputeGap(const double* x) const;
+  // Whether the surfaces keep within the resolution on the way between two places where they meet.
+  bool KeepsTouching(const double* x, const double* y) const;
   VekSurParam CreateParam(int side, const double* x) const;
   // Whether the line on which unknown k has the value is one point.
   bool IsPole(int k, double value) const { return features[k / 2].IsPoleAt(k % 2, value); }

@@ -269,7 +269,14 @@ TEST(SurfaceSurface, VersionsOfASheetShareWhatIsTheSame) {
       {"half up, half down", [](int i, int j) { return i < 4 || i > 9 || j < 4 || j > 9 ? 0.
                                                        : i < 7                          ? 3
                                                                                         : -3; }, 7},
-      {"a wavy half", [](int i, int j) { return j < 7 ? 0 : 0.7 * (j - 6) * std::cos(0.6 * i); }, 3}};
+      {"a wavy half", [](int i, int j) { return j < 7 ? 0 : 0.7 * (j - 6) * std::cos(0.6 * i); }, 3},
+      {"beside a border that stays", [](int i, int j) { return i < 8 || j < 1 || j > 7 ? 0.
+                                                               : j < 4                 ? 3
+                                                                                       : -3; }, 2},
+      {"and farther from its ends", [](int i, int j) { return i < 4 || i > 9 || j < 1 || j > 5 ? 0.
+                                                              : i < 7                          ? 3
+                                                                                               : -3; },
+       3}};
   const auto height = [](int i, int j) { return 6 * std::sin(0.5 * i) * std::cos(0.4 * j); };
   VekSurface* const first = m.Sheet(height);
   for (const auto& c : cases) {
