@@ -1,0 +1,170 @@
+#include "Questions.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <exception>
+
+#include "RandomCurves.h"
+#include "RandomSurfaces.h"
+#include "VekCurve.h"
+#include "VekError.h"
+#include "VekOzmContainer.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekSurface.h"
+
+static std::string wantedOperator;  // a part of its name; empty: all
+
+Answer& Answer::operator<<(const char* word) {
+  text_ += ' ';
+  text_ += word;
+  return *this;
+}
+
+Answer& Answer::AddCount(long count) { return *this << std::to_string(count).c_str(); }
+
+Answer& Answer::operator<<(double number) {
+  constexpr double kZero = 5e-6;  // what is less is printed without its sign
+  char text[64];
+  std::snprintf(text, sizeof text, "%.5f", std::fabs(number) < kZero ? 0 : number);
+  return *this << text;
+}
+
+Answer& Answer::operator<<(const VekMathVector& vector) {
+  return *this << vector.GetX() << vector.GetY() << vector.GetZ();
+}
+
+Answer& Answer::operator<<(const VekMathPoint& place) { return *this << place.GetX() << place.GetY() << place.GetZ(); }
+
+Answer& Answer::operator<<(const VekCurve* curve) {
+  if (!curve) return *this << "null";
+  *this << curve->IsA();
+  for (const double ratio : {0., 0.5, 1.}) *this << curve->EvalPoint(GetParamAt(*curve, ratio));
+  return *this;
+}
+
+Answer& Answer::operator<<(const VekSurface* surface) {
+  if (!surface) return *this << "null";
+  *this << surface->IsA();
+  for (const double u : {0., 0.5, 1.})
+    for (const double v : {0., 0.5, 1.}) *this << surface->EvalPoint(GetParamAt(*surface, u, v));
+  return *this;
+}
+
+Answer& Answer::AddSorted(std::vector<double> numbers) {
+  std::sort(numbers.begin(), numbers.end());
+  *this << numbers.size();
+  for (const double number : numbers) *this << number;
+  return *this;
+}
+
+// Endless limits are cut where the shapes of a round end.
+static std::pair<double, double> CutEndless(double low, double high) {
+  constexpr double kReach = 50, kEndless = 1e4;
+  return high - low > kEndless ? std::pair(std::max(low, -kReach), std::min(high, kReach)) : std::pair(low, high);
+}
+
+VekCrvParam GetParamAt(const VekCurve& curve, double ratio) {
+  const VekCrvLimits limits = curve.GetLimits();
+  const auto [low, high] = CutEndless(limits.GetLowParam(), limits.GetHighParam());
+  return curve.CreateParam(std::lerp(low, high, ratio));
+}
+
+VekSurParam GetParamAt(const VekSurface& surface, double ratioU, double ratioV) {
+  double lowU, lowV, highU, highV;
+  surface.GetLimits().GetExtremities(lowU, lowV, highU, highV);
+  std::tie(lowU, highU) = CutEndless(lowU, highU);
+  std::tie(lowV, highV) = CutEndless(lowV, highV);
+  return surface.CreateParam(std::lerp(lowU, highU, ratioU), std::lerp(lowV, highV, ratioV));
+}
+
+VekCrvLimits GetPart(const VekCurve& curve, double from, double to) {
+  return VekCrvLimits(GetParamAt(curve, from), GetParamAt(curve, to), 1);
+}
+
+VekSurLimits GetPart(const VekSurface& surface, double fromU, double toU, double fromV, double toV) {
+  return VekSurLimits(GetParamAt(surface, fromU, fromV), GetParamAt(surface, toU, toV), 1);
+}
+
+double MeasureLength(const VekCurve& curve) {
+  constexpr int kChords = 200;
+  double length = 0;
+  VekMathPoint last = curve.EvalPoint(GetParamAt(curve, 0));
+  for (int i = 1; i <= kChords; ++i) {
+    const VekMathPoint next = curve.EvalPoint(GetParamAt(curve, double(i) / kChords));
+    length += next.DistanceTo(last), last = next;
+  }
+  return length;
+}
+
+Round::Round(int number)
+    : number(number),
+      factory(VekCreateOzmContainer()),
+      ordinary(factory, static_cast<unsigned>(number)),
+      plane(factory->CreatePlane(VekMathPlane())),
+      newest_(VekCreateSoftwareConfiguration()) {
+  constexpr double kCurvePart[][2] = {{0.2, 0.9}, {0.1, 0.6}},
+                   kSurfacePart[][4] = {{0.1, 1, 0, 0.7}, {0.2, 0.8, 0.3, 1}};
+  RandomCurves randomCurves(factory, static_cast<unsigned>(number));
+  RandomSurfaces randomSurfaces(factory, static_cast<unsigned>(number));
+  const bool isOrdinary = number % 3 < 2;
+  const auto pick = [&](const std::vector<std::string>& all) {
+    const std::string kind = all[static_cast<size_t>(ordinary.Integer(0, static_cast<int>(all.size()) - 1))];
+    kinds += kind + ", ";
+    return kind;
+  };
+  for (int i = 0; i < 2; ++i) {
+    curves[i] = isOrdinary ? ordinary.MakeCurve() : randomCurves.Make(pick(RandomCurves::Kinds()));
+    surfaces[i] = isOrdinary ? ordinary.MakeSurface() : randomSurfaces.Make(pick(RandomSurfaces::Kinds()));
+    if (isOrdinary) kinds += std::string(curves[i]->IsA()) + ", " + surfaces[i]->IsA() + ", ";
+    curveParts[i] = GetPart(*curves[i], kCurvePart[i][0], kCurvePart[i][1]);
+    const double* const part = kSurfacePart[i];
+    surfaceParts[i] = GetPart(*surfaces[i], part[0], part[1], part[2], part[3]);
+  }
+  place = isOrdinary ? ordinary.Place() : randomSurfaces.Point(0.8);
+  for (VekPCurve*& curve : onPlane) curve = ordinary.MakePCurve(plane);
+}
+
+Round::~Round() {
+  VekCloseOzmContainer(factory);
+  VekSoftwareConfigurationRelease(newest_, nullptr);
+}
+
+void Round::Put(const std::string& name, int options, const Ask& ask) const {
+  if (name.find(wantedOperator) == std::string::npos) return;
+  for (int option = 0; option < options; ++option)
+    for (const bool hasRules : {false, true})
+      for (const bool isUsed : {false, true}) {
+        // The question goes out first: so a line without answer names the one at which the program crashed.
+        std::printf("%s %d, option %d, %s, %s, %s|", name.c_str(), number, option,
+                    hasRules ? "newest rules" : "no rules", isUsed ? "used" : "new", kinds.c_str());
+        std::fflush(stdout);
+        Answer answer;
+        const auto start = std::chrono::steady_clock::now();
+        try {
+          ask({factory, hasRules ? newest_ : nullptr, option, isUsed}, answer);
+        } catch (VekError::ThrowSmartPtr& error) {
+          answer << "error" << error->IsA() << error->GetId();
+        } catch (const std::exception& error) {
+          answer << "exception" << error.what();
+        }
+        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+        std::printf("%.6f|%s\n", time.count(), answer.GetText().c_str());
+      }
+}
+
+int AskAll(int count, char** arguments, const std::vector<void (*)(const Round&)>& questions) {
+  if (count < 3) {
+    std::fprintf(stderr, "usage: %s FIRST END [OPERATOR]\n", arguments[0]);
+    return 2;
+  }
+  if (count > 3) wantedOperator = arguments[3];
+  for (int number = std::atoi(arguments[1]); number < std::atoi(arguments[2]); ++number) {
+    const Round round(number);
+    for (const auto& question : questions) question(round);
+  }
+  return 0;
+}

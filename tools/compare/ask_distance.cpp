@@ -1,0 +1,229 @@
+// Questions about distances, and about points that lie on curves and surfaces.
+
+#include <pelmora/distance/VekDistanceCrvSur.h>
+#include <pelmora/distance/VekDistanceExtremaCrvCrv.h>
+#include <pelmora/distance/VekDistanceMinCrvCrv.h>
+#include <pelmora/distance/VekDistanceMinMaxPtCrv.h>
+#include <pelmora/distance/VekDistanceMinPtCrv.h>
+#include <pelmora/distance/VekDistanceMinPtSur.h>
+#include <pelmora/distance/VekDistanceSurSur.h>
+#include <pelmora/distance/VekInclusionPtCrv.h>
+#include <pelmora/distance/VekInclusionPtSur.h>
+#include <pelmora/distance/VekProjectionPtSur.h>
+#include <pelmora/factories/DistanceFactories.h>
+#include <pelmora/factories/ProjectionFactories.h>
+
+#include "Questions.h"
+#include "VekCartesianPoint.h"
+#include "VekCurve.h"
+#include "VekMathDirection.h"
+#include "VekRawColl.h"
+#include "VekSurface.h"
+
+// The distances of all solutions, in no order.
+template <class Operator>
+static std::vector<double> ListDistances(Operator& solved) {
+  std::vector<double> distances;
+  for (solved.BeginningPoint(); solved.NextPoint();) distances.push_back(solved.GetDistance());
+  return distances;
+}
+
+static void AskPointCurve(const Round& round) {
+  const VekCurve* const curve = round.curves[0];
+  const VekCrvLimits &whole = curve->GetLimits(), &part = round.curveParts[0];
+  round.Put("DistanceMinPtCrv", 5, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekDistanceMinPtCrv> nearest(
+        VekCreateDistanceMin(question.factory, question.rules, round.place, curve, VekSkillRunNow));
+    const double distance = nearest->GetDistance();
+    if (question.isUsed) nearest->SetLimits(part), nearest->Run(), nearest->SetLimits(whole);
+    switch (question.option) {
+      case 1:
+        nearest->SetLimits(part);
+        break;
+      case 2:
+        nearest->SetMaxDistance(0.9 * distance);
+        break;
+      case 3:
+        nearest->SetMaxDistance(1.1 * distance);
+        break;
+      case 4:
+        nearest->SetPointWithInit(round.place, GetParamAt(*curve, 0.4));
+        break;
+    }
+    answer << nearest->Run() << nearest->IsSolution() << nearest->GetDistance();
+  });
+
+  round.Put("DistanceMinMaxPtCrv", 5, [&](const Question& question, Answer& answer) {
+    VekDistanceMinMaxPtCrv extremes(question.factory, question.rules, round.place, curve,
+                                    question.isUsed ? part : whole, question.option);
+    VekRawColldouble distances;
+    VekRawCollint types;
+    answer << extremes.Run();
+    extremes.GetDistances(distances), extremes.GetExtremumTypes(types);
+    for (int i = 1; i <= distances.Size(); ++i) answer << types[i] << distances[i];
+  });
+
+  round.Put("InclusionPtCrv", 3, [&](const Question& question, Answer& answer) {
+    constexpr double kTolerance = 0.5;
+    const VekMathPoint beside =
+        curve->EvalPoint(GetParamAt(*curve, question.option == 2 ? 0 : 0.3)) + VekMathVector(0.6 * kTolerance, 0, 0);
+    const std::unique_ptr<VekInclusionPtCrv> passages(
+        VekCreateInclusion(question.factory, question.rules, beside, curve, kTolerance));
+    if (question.isUsed) passages->SetLimits(part), passages->Run(), passages->SetLimits(whole);
+    if (question.option == 1) passages->SetLimits(part);
+    answer << passages->Run();
+    answer.AddSorted(ListDistances(*passages));
+  });
+}
+
+static void AskCurveCurve(const Round& round) {
+  const auto& [first, second] = round.curves;
+  const auto& [firstPart, secondPart] = round.curveParts;
+  round.Put("DistanceMinCrvCrv", 5, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekDistanceMinCrvCrv> nearest(
+        VekCreateDistanceMin(question.factory, question.rules, first, second, VekSkillRunNow));
+    const double distance = nearest->GetDistance();
+    if (question.isUsed) {
+      nearest->SetLimits(firstPart, secondPart);
+      nearest->Run();
+      nearest->SetLimits(first->GetLimits(), second->GetLimits());
+    }
+    switch (question.option) {
+      case 1:
+        nearest->SetLimits(firstPart, secondPart);
+        break;
+      case 2:
+        nearest->SetLimits(firstPart, second->GetLimits());
+        break;
+      case 3:
+        nearest->SetMaxDistance(0.9 * distance);
+        break;
+      case 4:
+        nearest->SetMaxDistance(1.1 * distance);
+        break;
+    }
+    answer << nearest->Run() << nearest->MinDistanceFound();
+    if (nearest->MinDistanceFound()) answer << nearest->GetDistance();
+  });
+
+  round.Put("DistanceExtremaCrvCrv", 4, [&](const Question& question, Answer& answer) {
+    constexpr double kMaxDistance = 60;
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> extremes(
+        CreateVekDistanceExtremaCrvCrv(question.factory, question.rules, first, second));
+    if (question.isUsed) extremes->SetLimits(firstPart, secondPart);  // a second run would add to the first
+    if (question.option == 1) extremes->SetMaxDistance(kMaxDistance, false);
+    if (question.option == 2) extremes->SetMaxDistance(kMaxDistance, true);
+    if (question.option == 3) extremes->SetLinear(true);
+    answer << extremes->Run() << extremes->IsMaxDistanceReached() << extremes->IsStoppedAboveMaxDistance();
+    if (question.option == 2) return;  // it stops at any of those that exceed the distance
+    std::vector<double> distances;
+    VekCrvParam onFirst, onSecond;
+    double distance;
+    for (extremes->BeginningExtremum(); extremes->NextExtremum();)
+      extremes->GetExtremum(onFirst, onSecond, distance), distances.push_back(distance);
+    answer.AddSorted(distances) << extremes->GetNumberOfExtremumAreas();
+  });
+}
+
+static constexpr VekDistanceType kDistanceTypes[] = {VekAbsoluteMinDist, VekAbsoluteMaxDist, VekLocalMinDist,
+                                                     VekLocalMaxDist};
+
+static void AskCurveSurface(const Round& round) {
+  const VekCurve* const curve = round.curves[0];
+  const VekSurface* const surface = round.surfaces[0];
+  const auto ask = [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekDistanceCrvSur> distances(
+        VekCreateDistance(question.factory, question.rules, curve, surface,
+                          kDistanceTypes[question.option < 4 ? question.option : 0], VekSkillUnrun));
+    if (question.isUsed) {
+      distances->SetLimits(round.curveParts[0]), distances->SetLimits(round.surfaceParts[0]);
+      distances->Run();
+      distances->SetLimits(curve->GetLimits()), distances->SetLimits(surface->GetLimits());
+    }
+    if (question.option == 4) distances->SetLimits(round.curveParts[0]), distances->SetLimits(round.surfaceParts[0]);
+    if (question.option == 5) distances->SetCurve(round.curves[1]);
+    if (question.option == 6) distances->Run(), distances->SetMaxDistance(0.9 * distances->GetMinDistance());
+    answer << distances->Run();
+    answer.AddSorted(ListDistances(*distances));
+  };
+  round.Put("DistanceCrvSur", 7, ask);
+}
+
+static void AskPointSurface(const Round& round) {
+  const VekSurface* const surface = round.surfaces[0];
+  const VekSurLimits whole = surface->GetLimits(), &part = round.surfaceParts[0];
+  round.Put("DistanceMinPtSur", 6, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekDistanceMinPtSur> nearest(
+        VekCreateDistanceMin(question.factory, question.rules, round.place, surface, 1, VekSkillRunNow));
+    const double distance = nearest->GetDistance();
+    if (question.isUsed) nearest->SetLimits(part), nearest->Run(), nearest->SetLimits(whole);
+    switch (question.option) {
+      case 1:
+        nearest->SetLimits(part);
+        break;
+      case 2:
+        nearest->SetSolutionMode(2);
+        break;
+      case 3:
+        nearest->SetBorderSolutionMode(false);
+        break;
+      case 4:
+        nearest->SetMaxDistanceBound(1.1 * distance);
+        break;
+      case 5:
+        nearest->SetPoint(round.place, GetParamAt(*surface, 0.3, 0.6));
+        break;
+    }
+    nearest->Run();
+    answer.AddSorted(ListDistances(*nearest)) << nearest->GetMinDistance();
+  });
+
+  round.Put("ProjectionPtSur", 4, [&](const Question& question, Answer& answer) {
+    const VekMathDirection direction(0.3, 0.4, 0.86);
+    const std::unique_ptr<VekProjectionPtSur> feet(
+        VekCreateProjection(question.factory, question.rules, question.factory->CreateCartesianPoint(round.place),
+                            surface, question.option == 3 ? &direction : nullptr, VekSkillUnrun));
+    if (question.isUsed) feet->SetLimits(&part), feet->Run(), feet->SetLimits(&whole);
+    if (question.option == 1) feet->SetLimits(&part);
+    if (question.option == 2) feet->SetInteriorSolMode(true);
+    answer << feet->Run() << feet->GetNumberOfCurves() << feet->GetNumberOfSurfaces();
+    answer.AddSorted(ListDistances(*feet));
+  });
+
+  round.Put("InclusionPtSur", 3, [&](const Question& question, Answer& answer) {
+    constexpr double kTolerance = 0.1;
+    const VekSurParam foot = GetParamAt(*surface, question.option == 2 ? 0 : 0.4, 0.6);
+    VekMathVector normal;
+    surface->EvalNormal(foot, normal);
+    const std::unique_ptr<VekInclusionPtSur> places(
+        VekCreateInclusion(question.factory, question.rules, surface->EvalPoint(foot) + normal * (kTolerance / 2),
+                           surface, kTolerance, 1, VekSkillUnrun));
+    if (question.isUsed) places->SetLimits(part), places->Run(), places->SetLimits(whole);
+    if (question.option == 1) places->SetBorderSolutionMode(false);
+    answer << places->Run();
+    answer.AddSorted(ListDistances(*places));
+  });
+}
+
+static void AskSurfaceSurface(const Round& round) {
+  const auto& [first, second] = round.surfaces;
+  const auto& [firstPart, secondPart] = round.surfaceParts;
+  round.Put("DistanceSurSur", 6, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekDistanceSurSur> distances(
+        VekCreateDistance(question.factory, question.rules, first, second,
+                          kDistanceTypes[question.option < 4 ? question.option : 0], VekSkillUnrun));
+    if (question.isUsed) {
+      distances->SetLimits(first, firstPart), distances->SetLimits(second, secondPart);
+      distances->Run();
+      distances->SetLimits(first, first->GetLimits()), distances->SetLimits(second, second->GetLimits());
+    }
+    if (question.option == 4) distances->SetLimits(first, firstPart), distances->SetLimits(second, secondPart);
+    if (question.option == 5) distances->Run(), distances->SetMaxDistance(0.9 * distances->GetAbsoluteMinDistance());
+    answer << distances->Run();
+    answer.AddSorted(ListDistances(*distances));
+  });
+}
+
+int main(int count, char** arguments) {
+  return AskAll(count, arguments, {AskPointCurve, AskCurveCurve, AskCurveSurface, AskPointSurface, AskSurfaceSurface});
+}
