@@ -65,6 +65,7 @@
 #include "pelmora/blend/VekSurTo2DMapping.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
 #include "pelmora/blend/VekTriTangentFilletInit.h"
+#include "pelmora/blend/VekTritangentFilletTool.h"
 #include "pelmora/characteristic/VekFunctionConicalReflectCurve.h"
 #include "pelmora/characteristic/VekFunctionReflectCurve.h"
 #include "pelmora/characteristic/VekReflectCurve.h"
@@ -702,6 +703,8 @@ TEST(CallersInputs, NumbersOutOfRangeAreRefused) {
   VekExtrapolSurfacesForOffset extension(m.f, m.newest, nullptr, part, m.tube, m.tube, 1, 1);
   VekDraftSurfaceTool draft{VekSimpleDraftSurfaceCreationData()};
   VekContourPCurves chains(VekGetDefaultTolerance());
+  VekSurface* const fence = m.f->CreateTabulatedCylinder(m.wave, m.wave->GetLimits(), VekMathDirection(0, 0, 1), -5, 5);
+  const VekTritangentFilletTool between(m.newest);
   int sides;
   const std::function<void(int)> calls[] = {
       [&](int i) { offset->SetConstraintsAtExtremities({}, {}, static_cast<short>(i), nullptr, nullptr); },
@@ -713,6 +716,12 @@ TEST(CallersInputs, NumbersOutOfRangeAreRefused) {
       [&](int i) { VekGeoOctreeSolver::GetLightLine(i); },
       [&](int i) { chains.SetOpened(i); },
       [&](int i) { chains.GetList(i, sides); },
+      [&](int i) {  // reversed, or no number
+        const VekSurLimits limits(90, 0, i < 0 ? 0 : std::nan(""), 5, fence->GetParamReference());
+        Own(CreateTritangentConnectStartInPlane3D(m.f, m.newest, fence, 1, limits, m.tube, 1, m.tube->GetLimits(),
+                                                  m.sphere, 1, m.sphere->GetLimits(), VekMathPoint(), &between))
+            ->Run();
+      },
   };
   for (const auto& call : calls)
     for (const int i : {-1, 99}) EXPECT_THROW(call(i), VekError::ThrowSmartPtr) << &call - calls;
