@@ -147,6 +147,7 @@
 #include "pelmora/mass/VekPCrvLengthUV.h"
 #include "pelmora/projection/VekEquationProjectionPtCrv.h"
 #include "pelmora/projection/VekEquationsProjectionPtSur.h"
+#include "pelmora/projection/VekLayDownCrvSur.h"
 #include "pelmora/projection/VekProjCrvSurSystem.h"
 #include "pelmora/recognition/VekConicsAsNurbsComputation.h"
 #include "pelmora/recognition/VekCurveToCanonic.h"
@@ -752,6 +753,16 @@ TEST(CallersInputs, ContainersMayBeMissing) {
   EXPECT_EQ(VekCreateIntersectionVertexSur(nullptr, c, 1, &face, two, m.sphere), nullptr);
   EXPECT_EQ(VekCreateIntersectionVertexSur(m.f, c, 1, &face, two, nullptr), nullptr);
   EXPECT_EQ(VekCreateBreakPCurveImport(c, nullptr, nullptr), nullptr);
+
+  // Or be taken away from an operator, also from one that has run.
+  VekCrvLimits range = m.line->GetLimits();
+  const auto shape = Own(VekCreateCurveToCanonic(m.f, c, m.line, range, nullptr, VekSkillRunNow));
+  const auto laid = Own(VekCreateLayDownCrvSur(m.f, c, m.line, range, m.sheet, m.sheet->GetLimits(), VekSkillUnrun));
+  shape->DefineFactory(nullptr), laid->DefineFactory(nullptr);
+  EXPECT_EQ(shape->GetResult(range), nullptr);
+  shape->Run();
+  EXPECT_EQ(shape->GetResult(range), nullptr);
+  EXPECT_EQ(laid->Run(), 0);
 }
 
 // As if nothing was given.
