@@ -61,6 +61,7 @@
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekDraftBothSidesTool.h"
 #include "pelmora/blend/VekDraftSurfaceTool.h"
+#include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/blend/VekSurTo2DGlobalPlanarMapping.h"
 #include "pelmora/blend/VekSurTo2DMapping.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
@@ -691,6 +692,8 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   conic.SetPConicsDefinition(nullptr, VekMathVector2D(), 0, nullptr, nullptr);
   conic.SetPConicsDefinition(nullptr, nullptr);
   EXPECT_EQ(conic.Run(), VekConicsAsNurbsComputation::NoConic);
+  VekCrvLengths(c, m.line).GetCurveParamFromLength(1, 2, nullptr);
+  VekParallelConnectTool(c, 1, nullptr, nullptr, 1, 0).GetEndSurface(nullptr);
 }
 
 // Numbers and limits that name nothing there are refused where they would read or write other memory.
