@@ -22,6 +22,15 @@ if [ -n "$missing$faster" ] && ! install "$missing$faster" && [ -n "$missing" ] 
   exit 1
 fi
 
+# is_built PRESET TARGET...: whether nothing is out of date. A dry run stops at build.ninja, which is checked each time:
+# that is updated first, and then read as a nameless file.
+is_built() {
+  local tree=build/$1
+  shift
+  ninja -C "$tree" build.ninja >/dev/null 2>&1 &&
+    ninja -C "$tree" -n -f /dev/stdin "$@" <"$tree/build.ninja" 2>/dev/null | grep -q "no work to do"
+}
+
 # build PRESET TARGET...: configure once, then let the build tool decide what is out of date.
 build() {
   local preset=$1
@@ -30,5 +39,5 @@ build() {
   [ -t 1 ] && quiet=""
   ninja --quiet --version >/dev/null 2>&1 || quiet=""   # ninja before 1.11 always tells its progress
   [ -e "build/$preset/build.ninja" ] || cmake --preset "$preset" >/dev/null
-  cmake --build --preset "$preset" -- $quiet "$@"
+  is_built "$preset" "$@" || cmake --build --preset "$preset" -- $quiet "$@"
 }

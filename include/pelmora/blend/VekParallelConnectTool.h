@@ -101,7 +101,7 @@ class PELMORA_EXPORT VekParallelConnectTool : public VekConnectTool {
   void SetVariableAttribute(VekGeometry* attribute) { variableAttribute_ = attribute; }
   void GetVariableAttribute(VekGeometry*& attribute) const { attribute = variableAttribute_; }
   void SetEndSurface(VekSurface* surface) { endSurface_ = surface; }
-  void GetEndSurface(VekSurface** surface) const { *surface = endSurface_ ? endSurface_ : *surface; }
+  void GetEndSurface(VekSurface** surface) const;  // writes nothing when none was set
   void SetApproxDiagnostic(int bits) { approxDiagnostic_ = bits; }
   int GetApproxDiagnostic() const { return approxDiagnostic_; }
   void SetApproxDeviation(double deviation) { approxDeviation_ = deviation; }

@@ -9,6 +9,13 @@ class VekPointOnSurface;
 class VekSurLimits;
 
 // Finds the place on a surface that is nearest to a point.
+//
+// With `flag` 0 of VekCreateDistanceMin, or SetBorderSolutionMode(false), a place at which the surface ends counts only
+// when the point lies perpendicularly above it. Besides most places on borders, this leaves out the tip of a surface of
+// revolution or a free-form surface, but not that of a VekCone. Creases, and edges along which a surface closes, count.
+// When the nearest place is left out, the result is the next local minimum on surfaces of revolution and tabulated
+// cylinders, the far side of a sphere by the newer rules, and nothing on other surfaces: GetDistance returns -1.
+// SetSolutionMode(2) then finds the other minima of free-form surfaces.
 class PELMORA_EXPORT VekDistanceMinPtSur : public VekGeoOperator {
  public:
   explicit VekDistanceMinPtSur(VekGeoFactory* factory);

@@ -64,8 +64,8 @@ PELMORA_EXPORT VekDistanceMinPtCrv* VekCreateDistanceMin(VekGeoFactory*, VekSoft
                                                          VekMathNurbsMultiForm*, VekSkillValue);
 PELMORA_EXPORT VekDistanceMinPtCrv* CreateDistanceMin(VekGeoFactory*, const VekMathPoint&, VekMathNurbsMultiForm*,
                                                       VekSkillValue);
-// `flag`: 1 when the nearest place may lie on the border of the surface. With 0, a point beside the surface may have no
-// nearest place.
+// `flag`: 1 when the nearest place may lie on the border of the surface. With 0, tips don't count either, and a point
+// may have no nearest place; see the class.
 PELMORA_EXPORT VekDistanceMinPtSur* VekCreateDistanceMin(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
                                                          const VekSurface*, unsigned char flag, VekSkillValue);
 PELMORA_EXPORT VekDistanceMinPtSur* CreateDistanceMin(VekGeoFactory*, const VekMathPoint&, const VekSurface*,

@@ -7,6 +7,7 @@
 #include "VekBlendKind.h"
 #include "VekBlendLayout.h"
 #include "VekBlendSides.h"
+#include "VekCheckLimits.h"
 #include "VekConnectComputer.h"
 #include "VekConnectCutter.h"
 #include "VekConnectEdge.h"
@@ -236,32 +237,17 @@ void VekConnectCx2::SetSurfaceLimits(const VekSurLimits* first, const VekSurLimi
   if (second) SetSupportLimits(1, *second);
 }
 
-// Refuses limits that are reversed or not numbers. A run with these would find no blend, and not say why.
-static const VekCrvLimits& CheckLimits(const VekCrvLimits& limits, const char* setter) {
-  if (!limits.IsEmpty() && !(limits.GetLowParam() <= limits.GetHighParam()))
-    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekCrvLimits", setter, "VekConnect");
-  return limits;
-}
-
-static const VekSurLimits& CheckLimits(const VekSurLimits& limits, const char* setter) {
-  double u0, v0, u1, v1;
-  limits.GetExtremities(u0, v0, u1, v1);
-  if (!limits.IsEmpty() && !(u0 <= u1 && v0 <= v1))
-    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekSurLimits", setter, "VekConnect");
-  return limits;
-}
-
 void VekConnectCx2::SetSupportLimits(int support, const VekCrvLimits& limits) {
-  Support(support).crvLimits = CheckLimits(limits, "SetSupportLimits"), Support(support).hasLimits = 1;
+  Support(support).crvLimits = VekCheckLimits(limits, "SetSupportLimits"), Support(support).hasLimits = 1;
 }
 void VekConnectCx2::SetSupportLimits(int support, const VekSurLimits& limits) {
-  Support(support).surLimits = CheckLimits(limits, "SetSupportLimits"), Support(support).hasLimits = 1;
+  Support(support).surLimits = VekCheckLimits(limits, "SetSupportLimits"), Support(support).hasLimits = 1;
 }
 void VekConnectCx2::SetSupportMaxLimits(int support, const VekCrvLimits& limits) {
-  Support(support).maxCrvLimits = CheckLimits(limits, "SetSupportMaxLimits"), Support(support).hasMaxLimits = 1;
+  Support(support).maxCrvLimits = VekCheckLimits(limits, "SetSupportMaxLimits"), Support(support).hasMaxLimits = 1;
 }
 void VekConnectCx2::SetSupportMaxLimits(int support, const VekSurLimits& limits) {
-  Support(support).maxSurLimits = CheckLimits(limits, "SetSupportMaxLimits"), Support(support).hasMaxLimits = 1;
+  Support(support).maxSurLimits = VekCheckLimits(limits, "SetSupportMaxLimits"), Support(support).hasMaxLimits = 1;
 }
 void VekConnectCx2::SetSupportOrientation(int support, int orientation) { Support(support).orientation = orientation; }
 void VekConnectCx2::MarkSupport(int support) { Support(support).marked |= VekConnectSupport::kMarked; }

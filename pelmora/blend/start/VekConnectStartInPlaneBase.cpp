@@ -4,6 +4,7 @@
 
 #include "VekBlendKind.h"
 #include "VekBlendSection.h"
+#include "VekCheckLimits.h"
 #include "VekCircle.h"
 #include "VekConnectComputer.h"
 #include "VekConnectSupport.h"
@@ -122,6 +123,7 @@ std::unique_ptr<VekConnectComputer> Start::CreateComputer(std::vector<VekConnect
 }
 
 void Start::FindThroughPlace() {
+  for (const Support& support : supports_) VekCheckLimits(support.limits, "SetLimits", "VekConnectStartInPlane");
   std::vector<VekConnectSupport> records;
   const std::unique_ptr<VekConnectComputer> computer = CreateComputer(records);
   if (!computer) return;

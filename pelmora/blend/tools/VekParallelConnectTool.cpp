@@ -158,6 +158,11 @@ void VekParallelConnectTool::GetOriginSurface(VekSurface*& face, int& orientatio
   edge = originEdge_, curve = originCurve_;
 }
 
+void VekParallelConnectTool::GetEndSurface(VekSurface** surface) const {
+  if (!surface) return VekOzmnull();
+  if (endSurface_) *surface = endSurface_;
+}
+
 // --- Record
 
 const VekString* VekParallelConnectTool::GetOperatorId() {

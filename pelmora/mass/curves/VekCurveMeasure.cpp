@@ -78,7 +78,9 @@ double VekCurveMeasure::GetParam(double measure, int order) const {
 }
 
 void VekCurveMeasure::GetParams(double measure, int maxOrder, double* values) const {
-  if (maxOrder >= 0) table_->EvalParam(measure, maxOrder, values);
+  if (maxOrder < 0) return;
+  if (!values) return VekOzmnull();
+  table_->EvalParam(measure, maxOrder, values);
 }
 
 VekLaw* VekCurveMeasure::GetLawMapping(const double bounds[2]) const {

@@ -62,7 +62,7 @@ int VekLayDownCrvSurCx2::RunOperator() {
   ResetResults();
   state_ = State::Done, laid_ = -1, farthest_ = {};
   const auto isGiven = [](const VekGeometry* object) { return VekIsGiven(object); };
-  bool isComplete = given_ && std::all_of(curves_.begin(), curves_.end(), isGiven);
+  bool isComplete = GetFactory() && given_ && std::all_of(curves_.begin(), curves_.end(), isGiven);
   for (int iu = 0; isComplete && iu < given_->GetNumberOfSurfacesU(); ++iu)
     for (int iv = 0; iv < given_->GetNumberOfSurfacesV(); ++iv) {
       VekSurLimits limits;

@@ -92,13 +92,13 @@ VekMathPoint VekCurveToCanonic::EvalEnd(int end) const {
 }
 
 int VekCurveToCanonic::RunOperator() {
+  found_ = Found::Nothing;
   if (!GetFactory() || pieces_.empty() || (support_ && !VekIsGiven(support_)) ||
       std::any_of(pieces_.begin(), pieces_.end(), [](const Piece& piece) { return !VekIsGiven(piece.curve); })) {
     VekOzmnull();
     return 1;
   }
   for (const Piece& piece : pieces_) VekRequireFinite(*this, "VekCrvParam", piece.start, piece.end);
-  found_ = Found::Nothing;
   if (!edgeCurve_ || looksInParameters_ || !FindAmongMembers()) RunOnPieces();
   return 1;
 }
@@ -281,6 +281,7 @@ bool VekCurveToCanonic::AcceptsType(const VekGeometry* result) const {
 }
 
 void VekCurveToCanonic::MakeResults() {
+  if (!GetFactory()) return VekOzmnull();
   if (!result_ && found_ != Found::Nothing) {
     _CurrentIndex = 0;
     result_ = found_ == Found::Line ? GetFactory()->CreateLine(lineEnds_[0], lineEnds_[1]) : GetCurve();

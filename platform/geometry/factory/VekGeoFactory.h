@@ -52,6 +52,10 @@ class VekTorus;
 // inconsistent data raises VekGeometricObjectsInputError: sets of different counts, columns outside a set, numbers that
 // are not finite, knots that decrease, weights that are not positive, limits outside a definition, objects of another
 // container. The container is then as it was. Angles are radians.
+//
+// Coordinates should lie within GetModelSize() of the origin: 1,000,000 by default. VekCreateOzmContainer says what to
+// do with national coordinates. VekOzmDebug::PutColor has an effect only in a process that was started with
+// VekOzmDebug=1 in its environment; in others, VekOzmWriteDisplay chooses the colours.
 class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
  public:
   static const char* ClassName() { return "VekGeoFactory"; }

@@ -37,6 +37,10 @@ class PELMORA_EXPORT VekOzmContainer : public VekOzmVirtual {
 
 // Creates a container. The argument is its resolution, the length below which two points are one; the scale is the
 // resolution / 0.001. An int is a category of scales. The result is the explicit face.
+//
+// A model reaches 1e9 resolutions from the origin: 1,000,000 by default. Planes and endless lines through the origin
+// end there; beyond it operators find nothing on them, or return null. National coordinates often lie beyond: subtract
+// an offset from them, or take a coarser resolution. With 0.01, the model reaches 10,000,000.
 PELMORA_EXPORT VekGeoFactory* VekCreateOzmContainer(double resolution = 0.001);
 PELMORA_EXPORT VekGeoFactory* VekCreateOzmContainer(VekOzmScaleCategory category);
 // The same for a document, which may be null. Returns null for any other class than VekGeoFactory::ClassName().

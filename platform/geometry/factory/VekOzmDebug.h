@@ -10,7 +10,8 @@ class VekOzmStream;
 
 // Shows geometry to developers. There is no screen: what is visible is written as files that common viewers open, at
 // each check point and when a container that holds shown objects is closed (VekOzmDebugDisplay.h). Colours and
-// visibility are kept only while debugging is available; otherwise each call costs one branch.
+// visibility are kept only in a process that was started with VekOzmDebug=1 in its environment; otherwise each call
+// costs one branch.
 class PELMORA_EXPORT VekOzmDebug : public VekOzmVirtual {
  public:
   static VekOzmDebug* GetOzmImplement();  // one object a process, never null

@@ -61,10 +61,12 @@
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekDraftBothSidesTool.h"
 #include "pelmora/blend/VekDraftSurfaceTool.h"
+#include "pelmora/blend/VekParallelConnectTool.h"
 #include "pelmora/blend/VekSurTo2DGlobalPlanarMapping.h"
 #include "pelmora/blend/VekSurTo2DMapping.h"
 #include "pelmora/blend/VekSweepCircleTool.h"
 #include "pelmora/blend/VekTriTangentFilletInit.h"
+#include "pelmora/blend/VekTritangentFilletTool.h"
 #include "pelmora/characteristic/VekFunctionConicalReflectCurve.h"
 #include "pelmora/characteristic/VekFunctionReflectCurve.h"
 #include "pelmora/characteristic/VekReflectCurve.h"
@@ -146,6 +148,7 @@
 #include "pelmora/mass/VekPCrvLengthUV.h"
 #include "pelmora/projection/VekEquationProjectionPtCrv.h"
 #include "pelmora/projection/VekEquationsProjectionPtSur.h"
+#include "pelmora/projection/VekLayDownCrvSur.h"
 #include "pelmora/projection/VekProjCrvSurSystem.h"
 #include "pelmora/recognition/VekConicsAsNurbsComputation.h"
 #include "pelmora/recognition/VekCurveToCanonic.h"
@@ -689,6 +692,8 @@ TEST(CallersInputs, ArraysMayBeMissing) {
   conic.SetPConicsDefinition(nullptr, VekMathVector2D(), 0, nullptr, nullptr);
   conic.SetPConicsDefinition(nullptr, nullptr);
   EXPECT_EQ(conic.Run(), VekConicsAsNurbsComputation::NoConic);
+  VekCrvLengths(c, m.line).GetCurveParamFromLength(1, 2, nullptr);
+  VekParallelConnectTool(c, 1, nullptr, nullptr, 1, 0).GetEndSurface(nullptr);
 }
 
 // Numbers and limits that name nothing there are refused where they would read or write other memory.
@@ -702,6 +707,8 @@ TEST(CallersInputs, NumbersOutOfRangeAreRefused) {
   VekExtrapolSurfacesForOffset extension(m.f, m.newest, nullptr, part, m.tube, m.tube, 1, 1);
   VekDraftSurfaceTool draft{VekSimpleDraftSurfaceCreationData()};
   VekContourPCurves chains(VekGetDefaultTolerance());
+  VekSurface* const fence = m.f->CreateTabulatedCylinder(m.wave, m.wave->GetLimits(), VekMathDirection(0, 0, 1), -5, 5);
+  const VekTritangentFilletTool between(m.newest);
   int sides;
   const std::function<void(int)> calls[] = {
       [&](int i) { offset->SetConstraintsAtExtremities({}, {}, static_cast<short>(i), nullptr, nullptr); },
@@ -713,6 +720,12 @@ TEST(CallersInputs, NumbersOutOfRangeAreRefused) {
       [&](int i) { VekGeoOctreeSolver::GetLightLine(i); },
       [&](int i) { chains.SetOpened(i); },
       [&](int i) { chains.GetList(i, sides); },
+      [&](int i) {  // reversed, or no number
+        const VekSurLimits limits(90, 0, i < 0 ? 0 : std::nan(""), 5, fence->GetParamReference());
+        Own(CreateTritangentConnectStartInPlane3D(m.f, m.newest, fence, 1, limits, m.tube, 1, m.tube->GetLimits(),
+                                                  m.sphere, 1, m.sphere->GetLimits(), VekMathPoint(), &between))
+            ->Run();
+      },
   };
   for (const auto& call : calls)
     for (const int i : {-1, 99}) EXPECT_THROW(call(i), VekError::ThrowSmartPtr) << &call - calls;
@@ -743,6 +756,16 @@ TEST(CallersInputs, ContainersMayBeMissing) {
   EXPECT_EQ(VekCreateIntersectionVertexSur(nullptr, c, 1, &face, two, m.sphere), nullptr);
   EXPECT_EQ(VekCreateIntersectionVertexSur(m.f, c, 1, &face, two, nullptr), nullptr);
   EXPECT_EQ(VekCreateBreakPCurveImport(c, nullptr, nullptr), nullptr);
+
+  // Or be taken away from an operator, also from one that has run.
+  VekCrvLimits range = m.line->GetLimits();
+  const auto shape = Own(VekCreateCurveToCanonic(m.f, c, m.line, range, nullptr, VekSkillRunNow));
+  const auto laid = Own(VekCreateLayDownCrvSur(m.f, c, m.line, range, m.sheet, m.sheet->GetLimits(), VekSkillUnrun));
+  shape->DefineFactory(nullptr), laid->DefineFactory(nullptr);
+  EXPECT_EQ(shape->GetResult(range), nullptr);
+  shape->Run();
+  EXPECT_EQ(shape->GetResult(range), nullptr);
+  EXPECT_EQ(laid->Run(), 0);
 }
 
 // As if nothing was given.
