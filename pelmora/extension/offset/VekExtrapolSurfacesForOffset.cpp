@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCanonicalSurface.h"
 #include "VekEdgeCurve.h"
 #include "VekError.h"
 #include "VekFactoryTools.h"
@@ -13,6 +14,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "VekPlane.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
@@ -154,6 +156,11 @@ void VekExtrapolSurfacesForOffset::FindSides() {
   }
 }
 
+static bool MayBeWavy(const VekSurface& surface) {
+  const VekSurface* const shape = surface.GetBasicSurface();
+  return !shape->IsATypeOf(VekPlane::kType) && !shape->IsATypeOf(VekCanonicalSurface::kType);
+}
+
 // Spreads points evenly along the edge: the offsets of wavy surfaces meet along a wavy curve, even where the edge runs
 // along a border of both. Adds the places where the edge reaches farthest on one of the surfaces.
 void VekExtrapolSurfacesForOffset::CreatePoints() {
@@ -176,8 +183,8 @@ void VekExtrapolSurfacesForOffset::CreatePoints() {
   };
   double low, high;
   range_.GetExtremities(low, high);
-  constexpr int kPoints = 33;
-  for (int i = 0; i < kPoints; ++i) add(edge_->CreateParam(low + (high - low) * i / (kPoints - 1)));
+  const int count = MayBeWavy(*sides_[0].surface) || MayBeWavy(*sides_[1].surface) ? 33 : 9;
+  for (int i = 0; i < count; ++i) add(edge_->CreateParam(low + (high - low) * i / (count - 1)));
   for (const VekPCurve* const curve : curves) {
     VekCrvParam ends[2], extremes[4], onEdge;
     for (const int i : {0, 1}) edge_->GetEquivalentParam(edge_->CreateParam(i ? high : low), edge_, curve, ends[i]);
@@ -193,7 +200,7 @@ void VekExtrapolSurfacesForOffset::CreatePoints() {
         add(onEdge);
     }
   }
-  if (avoidsEnds_) points_.erase(points_.begin() + kPoints - 1), points_.erase(points_.begin());
+  if (avoidsEnds_) points_.erase(points_.begin() + count - 1), points_.erase(points_.begin());
 }
 
 // Closed directions, and sides that are a point.
