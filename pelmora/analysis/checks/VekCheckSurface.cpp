@@ -41,7 +41,8 @@ int VekCheckSurface::Run() {
     VekOzmnull();
     return 0;
   }
-  const VekLocked<const VekSurface> locked(surface_);  // borders that are removed take an implicit surface with them
+  // Removing the borders made below would remove an implicit surface with them.
+  const VekLocked<const VekSurface> locked(surface_);
   VekRequireFinite(*this, "VekSurLimits", limits_);
   if (limits_.IsEmpty()) {
     Report("Empty Limits\n");

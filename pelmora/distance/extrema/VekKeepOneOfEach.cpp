@@ -15,7 +15,8 @@ double MeasureWay(const VekBestPlaces& a, const VekBestPlaces& b) {
 // Decides whether two pairs of places are connected by others that are as good.
 class LineTest {
  public:
-  // `count`: of all pairs. The more of them may stand alone between two, the closer the way is looked at.
+  // `count`: the number of all pairs. The more there are, the more of them may stand alone between two, and the closer
+  // the way between these is looked at.
   LineTest(const std::vector<VekCreasedDescent::Variable>& variables, double resolution, const VekMovePlaces& move,
            size_t count)
       : variables_(variables), resolution_(resolution), move_(move) {
@@ -152,6 +153,7 @@ class Groups {
 std::vector<VekBestPlaces> VekKeepOneOfEach(std::vector<VekBestPlaces> found,
                                             const std::vector<VekCreasedDescent::Variable>& variables,
                                             double resolution, const VekMovePlaces& move) {
+  if (found.size() < 2) return found;
   std::stable_sort(found.begin(), found.end(),
                    [](const VekBestPlaces& a, const VekBestPlaces& b) { return a.distance < b.distance; });
   if (!move) {

@@ -141,6 +141,8 @@ int VekInclusionPtPCrvCx2::RunOperator() {
   }
   VekRequireFinite(*this, "VekSurParam", place_, low_, high_, tolerance_);
   if (hasNoRange_) return 0;
+  for (VekCrvParam* const end : {&low_, &high_})  // limits of another curve name its arcs
+    if (end->GetReference() != curve_->GetParamReference()) *end = curve_->CreateParam(end->GetParam());
   if (isInSpace_) inSpace_ = curve_->GetSurface()->EvalPoint(place_);
   std::vector<VekCrvParam> places = {low_, high_};
   curve_->IsATypeOf(VekPLine::kType) && !isInSpace_ ? SearchLine(places) : SearchArcs(places);
@@ -183,7 +185,7 @@ void VekInclusionPtPCrvCx2::SearchLine(std::vector<VekCrvParam>& places) const {
 void VekInclusionPtPCrvCx2::SearchArcs(std::vector<VekCrvParam>& places) {
   double lowLocal, highLocal;
   int first, last;
-  // By the values alone: the curve may lack the arcs of limits that come from another one, or from before it was cut.
+  // By the values alone: the curve may have lost the arcs of older limits when it was cut.
   const VekCrvLimits limits(curve_->CreateParam(low_.GetParam()), curve_->CreateParam(high_.GetParam()));
   limits.GetLocalExtremities(lowLocal, highLocal, first, last);
   const VekTolerance& model = GetModelTolerance();

@@ -409,7 +409,9 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
                           VekOzmVersionLevel_DistanceSurSurCx2_PlaneSurface_Perfo;
   VekMathPlane frame;
   plane.GetPlane(frame);
-  if (!RunsAlong(frame)) {  // what is right above the plane need not be near it
+  // The heights of all of the first surface count, also far from the plane. Only where straight lines of it are level,
+  // the part near the plane stands for them.
+  if (!RunsAlong(frame)) {
     std::copy_n(limits_, 2, searched_);
     FindCreases();
   }
@@ -483,7 +485,8 @@ bool VekDistanceSurSurCx2::IsRightAbove(const VekPlane& plane, const VekSurSurPl
          GetModelTolerance().Resolution();
 }
 
-// Whether the first surface is cut from straight lines that keep their height over the plane.
+// Whether the straight lines of the first surface, a cylinder or an extruded surface, keep their height over the plane.
+// Kinds of which no part is left out may answer anything.
 bool VekDistanceSurSurCx2::RunsAlong(const VekMathPlane& plane) const {
   const VekSurface& shape = *surfaces_[0]->GetBasicSurface();
   if (shape.IsATypeOf(VekPlane::kType) || shape.IsATypeOf(VekCone::kType)) return false;

@@ -319,7 +319,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   }
 
   VekConfigurationRef configuration_;
-  const VekLocked<VekSurface> surface_;  // results that are removed again take an implicit basis with them
+  const VekLocked<VekSurface> surface_;  // removing the results would remove an implicit surface with them
   double offset_;
   VekSurLimits limits_, zone_;  // cuts outside the zone are not allowed
   bool canCut_ = false, approximates_ = false, isTaken_ = false;

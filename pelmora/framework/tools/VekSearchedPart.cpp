@@ -181,7 +181,14 @@ VekCrvLimits VekGetFacingPart(const VekCurve& curve, const VekCrvLimits& limits,
   if (box.IsEmpty()) return limits;
   if (winding) return winding->GetTurnsWithFeet(box);
   const auto& line = static_cast<const VekMathLine&>(*form);
-  VekMathVector along = line.GetDirection();
+  const auto cutTo = [&](const VekMathBox& faced, const VekMathVector& along) {
+    double low, high;
+    limits.GetExtremities(low, high);
+    const VekMathInterval range = GetRange(faced, line.GetOrigin(), along / line.GetScale());
+    return Cut(low, high, range, GetMargin(faced, curve.GetToleranceObject()) / line.GetScale())
+               ? VekCrvLimits(low, high, limits.GetReference())
+               : limits;
+  };
   const VekSurface& basic = *surface.GetBasicSurface();
   if (basic.IsATypeOf(VekCylinder::kType) || basic.IsATypeOf(VekTabulatedCylinder::kType)) {
     // An endless one is met at right angles to both directions.
@@ -193,18 +200,18 @@ VekCrvLimits VekGetFacingPart(const VekCurve& curve, const VekCrvLimits& limits,
     surface.EvalFirstDeriv(surface.CreateParam(low[0], 0), across, up);
     const double margin = GetMargin(profile, surface.GetToleranceObject());
     if ((high[1] - low[1]) * up.Norm() > kEndless * margin) {
-      along = along - along * up / up.SquareNorm() * up;
-      if (along.SquareNorm() < 1 / (kEndless * kEndless)) return limits;
-      along = along / along.SquareNorm();
-      box = profile;
+      const VekMathVector level = line.GetDirection() - line.GetDirection() * up / up.SquareNorm() * up;
+      if (level.SquareNorm() < 1 / (kEndless * kEndless)) return limits;
+      const VekCrvLimits facing = cutTo(profile, level / level.SquareNorm());
+      // Where the surface ends before, another place of the line is nearest to its end.
+      const auto endsBefore = [&](const VekCrvParam& place) {
+        const VekMathInterval feet = GetRange(profile, curve.EvalPoint(place), up / -up.SquareNorm());
+        return feet.GetMin() < low[1] || feet.GetMax() > high[1];
+      };
+      if (!endsBefore(facing.GetLow()) && !endsBefore(facing.GetHigh())) return facing;
     }
   }
-  double low, high;
-  limits.GetExtremities(low, high);
-  const VekMathInterval range = GetRange(box, line.GetOrigin(), along / line.GetScale());
-  return Cut(low, high, range, GetMargin(box, curve.GetToleranceObject()) / line.GetScale())
-             ? VekCrvLimits(low, high, limits.GetReference())
-             : limits;
+  return cutTo(box, line.GetDirection());
 }
 
 VekSurLimits VekGetPartNearApex(const VekCone& cone, const VekSurLimits& limits, const VekMathBox& box, double factor,

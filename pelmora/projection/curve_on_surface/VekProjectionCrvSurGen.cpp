@@ -210,8 +210,8 @@ bool VekProjectionCrvSurGen::ProjectCanonically(const std::shared_ptr<VekProject
   // An image that leaves the surface has to be cut; so has one that turns back or is closed, when that is asked for,
   // and an arc that runs over the start of a whole circle.
   const bool isWhole =
-      image->GetMaxLimits().IsContaining(onImage) && onSurface_.IsContaining(range, pair->tolerance.Epsg()) &&
-      (!options_.cuspCut || IsSimple(*image)) &&
+      image->GetMaxLimits().IsContaining(onImage, pair->tolerance.Epsg()) &&
+      onSurface_.IsContaining(range, pair->tolerance.Epsg()) && (!options_.cuspCut || IsSimple(*image)) &&
       (!options_.noClosed || image->EvalPoint(low).DistanceTo(image->EvalPoint(high)) > pair->resolution);
   if (!isWhole ||
       HasPointedArc(*image, onImage, pair->domain.GetInterval(2).Length() * pair->speed[2], pair->resolution)) {

@@ -294,6 +294,16 @@ TEST(CurveSurfaceDistance, LocalMinimaStayWhenASurfaceIsEndless) {
     }
 }
 
+// Where a line comes nearest to the axis of a long thin rod, the rod has ended: its rim is nearest.
+TEST(CurveSurfaceDistance, OfALineFromTheEndOfALongRod) {
+  TestModel m;
+  VekSurface* const rod = m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), kY, kZ, kX), 1, 0, 600, 0, Vek2PI);
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(-84, 0, -32), VekMathPoint(36, 0, 128));
+  const Operator op(VekCreateDistance(m.factory, m.newest, line, rod, VekAbsoluteMinDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 0.8 * 60 - 0.6 * 1, 1e-6);
+}
+
 TEST(CurveSurfaceDistance, HeedsItsOptions) {
   TestModel model;
   VekPlane* plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));

@@ -103,6 +103,14 @@ TEST(InclusionOnSurface, TakesLimitsOfAnotherCurveByTheirValues) {
     op.Run();
     EXPECT_EQ(op.GetNumberOfPoints(), angle == 1) << angle;
   }
+  // Nor do they end where another curve has the same place of the same arc.
+  VekMathSetOfPointsND apart(2);
+  for (int i = 0; i < 12; ++i) apart.AddPoint(std::vector<double>{0, 30. * i}.data());
+  const VekPCurve* const straight = m.factory->CreatePSpline(apart, 0, 1, m.plane);
+  const double same = 30 * (limits.GetLow().GetArc() - 1) + limits.GetLow().GetLocalParam();
+  VekInclusionPtPCrvCx2 op(m.factory, m.newest, m.plane->CreateParam(0, same), straight, &tolerance, limits);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfPoints(), 1);
 }
 
 TEST(InclusionOnSurface, IsRecordedAndCompared) {

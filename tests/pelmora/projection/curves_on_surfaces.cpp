@@ -368,6 +368,17 @@ TEST(CurvesOnSurfaces, ExactImagesOnPlanes) {
     const VekMathPoint expected = whole->EvalPoint(whole->CreateParam(w)), image = over.GetPCurve()->EvalPoint(on);
     EXPECT_LT(std::hypot(expected[0] - image[0], expected[1] - image[1]), 1e-3) << w;
   }
+  // Rounding leads over it, too, and is no reason to approximate a circle.
+  for (int i = 0; i < 12; ++i) {
+    const double turn = i * VekPI / 6;
+    const VekMathVector first(std::cos(turn), std::sin(turn), 0), second(-std::sin(turn), std::cos(turn), 0);
+    VekCurve* const round =
+        factory->CreateCircle(20, VekMathPlane(VekMathPoint(1, 2, 9), first, second), 1, 1 + Vek2PI);
+    VekProjectionCrvSurGen exact(factory, model.newest, round, plane);
+    exact.Run();
+    ASSERT_TRUE(exact.NextCurve());
+    EXPECT_TRUE(exact.GetPCurve()->IsATypeOf(VekPConic::kType)) << i;
+  }
   // What stands upright is a point, whatever kind of curve it is.
   VekMathSetOfPoints poles(4);
   for (int i = 0; i < 4; ++i) poles[i] = VekMathPoint(3, 4, 1 + i * i);
