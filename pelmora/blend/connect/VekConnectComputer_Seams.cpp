@@ -78,21 +78,6 @@ void VekConnectComputer::CrossSeams(const VekBlendTrack& track, VekMathSetOfPoin
 // edge. Keeps the tracks that are connected with a start.
 void VekConnectComputer::EndWithoutWidth(const VekMathSetOfPointsND& starts) {
   if (!commonEdge_ || inputInits_ || commonEdge_->IsClosed() || tracks_.size() < 2 || !layout_.HasSurface()) return;
-  // Behind a corner of its spine a blend goes on at another place.
-  const auto goesOn = [&](const VekBlendTrack& a, bool atEnd, const VekBlendTrack& b) {
-    VekMathSetOfPointsND behind(dimension_);
-    return IsAtCorner(a.GetEnd(atEnd), GetCreaseRoom()) && AddBehindCorner(a, atEnd, behind) && IsAnyOn(behind, b);
-  };
-  const auto hangTogether = [&](const VekBlendTrack& a, const VekBlendTrack& b) {
-    for (const bool atEnd : {false, true}) {
-      const Contacts contacts = GetContacts(a.GetEnd(atEnd));
-      if (contacts[0].DistanceTo(contacts[1]) <= tolerance_.Resolution()) continue;
-      for (const bool atOtherEnd : {false, true})
-        if (system_->EqualPoints(a.GetEnd(atEnd), b.GetEnd(atOtherEnd))) return true;
-      if (goesOn(a, atEnd, b)) return true;
-    }
-    return false;
-  };
   const auto holdsStart = [&](const VekBlendTrack& track) {
     for (int k = 0; k < starts.GetNumberOfPoints(); ++k)
       if (track.points->IsContaining(starts[k], tolerance_.Epsg())) return true;
@@ -101,12 +86,29 @@ void VekConnectComputer::EndWithoutWidth(const VekMathSetOfPointsND& starts) {
   std::vector<bool> areUnwanted;
   for (const VekBlendTrack& track : tracks_) areUnwanted.push_back(!holdsStart(track));
   if (std::find(areUnwanted.begin(), areUnwanted.end(), false) == areUnwanted.end()) return;
+  const auto hasWidth = [this](const double* end) {
+    const Contacts contacts = GetContacts(end);
+    return contacts[0].DistanceTo(contacts[1]) > tolerance_.Resolution();
+  };
+  // Behind a corner of its spine a blend goes on at another place.
+  std::vector<VekMathSetOfPointsND> behindCorners(tracks_.size(), VekMathSetOfPointsND(dimension_));
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    for (const bool atEnd : {false, true})
+      if (const double* const end = tracks_[i].GetEnd(atEnd); hasWidth(end) && IsAtCorner(end, GetCreaseRoom()))
+        AddBehindCorner(tracks_[i], atEnd, behindCorners[i]);
+  const auto goesOnIn = [&](size_t i, const VekBlendTrack& other) {
+    for (const bool atEnd : {false, true})
+      for (const bool atOtherEnd : {false, true})
+        if (const double* const end = tracks_[i].GetEnd(atEnd);
+            system_->EqualPoints(end, other.GetEnd(atOtherEnd)) && hasWidth(end))
+          return true;
+    return IsAnyOn(behindCorners[i], other);
+  };
   for (bool isNew = true; isNew;) {
     isNew = false;
     for (size_t i = 0; i < tracks_.size(); ++i)
       for (size_t k = 0; k < tracks_.size(); ++k)
-        if (!areUnwanted[i] && areUnwanted[k] && hangTogether(tracks_[i], tracks_[k]))
-          areUnwanted[k] = false, isNew = true;
+        if (!areUnwanted[i] && areUnwanted[k] && goesOnIn(i, tracks_[k])) areUnwanted[k] = false, isNew = true;
   }
   RemoveTracks(areUnwanted);
 }
