@@ -23,25 +23,26 @@ bool VekConnectComputer::MoveOverSeam(int side, int param, double* x) const {
   return false;
 }
 
-// Where a contact stays on the seam of its support, all of the track has other parameters, too. Returns false
-// elsewhere, also where a short way over the seam has no points but its ends.
-bool VekConnectComputer::FindTwin(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& twin) const {
-  double x[kRoom], way[kRoom];
-  track.GetPoint(track.GetNumberOfPoints() / 2, x);
+// Where a contact stays within the resolution of the seam of its support, all of the track has other parameters, too.
+// Returns false elsewhere. The twin also has the places halfway between the points: a short way over the seam may have
+// no points but its ends, and these are on the tracks beside it.
+bool VekConnectComputer::FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const {
+  double x[kRoom], speeds[kRoom], way[kRoom];
+  track.GetPoint(0, x);
+  sides_.FindSpeeds(x, dimension_, speeds);
   for (int i = 0; i < GetNumberOfSupports(); ++i)
     for (int k = 0; k < sides_[i].GetNumberOfParams() && sides_[i].GetSurface(); ++k) {
       const int param = sides_.GetParam(i) + k;
-      const double value = x[param];
-      const auto stays = [&](int point) {
-        track.GetVector(point, way);
-        return std::fabs(track[point][param] - value) <= tolerance_.Epsg() &&
-               std::fabs(way[param]) <= tolerance_.AngularTolerance();
-      };
+      const double value = x[param], room = std::max(tolerance_.Epsg(), tolerance_.Resolution() / speeds[param]);
       int point = 0;
-      while (point < track.GetNumberOfPoints() && stays(point)) ++point;
+      while (point < track.GetNumberOfPoints() && std::fabs(track[point][param] - value) <= room) ++point;
       if (point < track.GetNumberOfPoints() || !MoveOverSeam(i, param, x)) continue;
-      twin.AddSet(track, 0);
-      for (int n = 0; n < twin.GetNumberOfPoints(); ++n) twin.SetCoordAtPoint(n, param, x[param]);
+      const double shift = x[param] - value;
+      for (int n = 0; n < track.GetNumberOfPoints(); ++n) {
+        if (n > 0 && EvalBetween(track[n - 1], track[n], 0.5, x, way)) twin.AddPoint(x);
+        twin.AddPoint(track[n]);
+      }
+      for (int n = 0; n < twin.GetNumberOfPoints(); ++n) twin.SetCoordAtPoint(n, param, twin[n][param] + shift);
       return true;
     }
   return false;
