@@ -296,6 +296,8 @@ class VekConnectComputer : public VekOzmVirtual {
   void SearchBesideInput(VekMathSetOfPointsND& starts);
   bool ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
   bool FindStartAt(const VekMathIntervalND& domain, const VekCrvParam& named, double* x) const;
+  using StartFinder = std::function<bool(const VekCrvParam&, double*)>;
+  StartFinder GetStartFinder(const VekMathIntervalND& domain) const;
   const VekPCurve* GetCommonEdgeOn(int support) const;
   VekEdgeStart GetEdgeStart(const VekMathIntervalND& domain) const;
   // Parts of an edge beside which a march begins where there is no room beside its middle.
@@ -327,7 +329,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void StartAtRest(const double* x);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool MoveOverSeam(int side, int param, double* x) const;
-  bool FindTwin(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& twin) const;
+  bool FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const;
   bool CrossSeam(const VekBlendTrack& track, bool atEnd, double* x) const;
   void EndWithoutWidth(const VekMathSetOfPointsND& starts);
   void MarchOverSeam(size_t track, bool atEnd);
@@ -348,11 +350,11 @@ class VekConnectComputer : public VekOzmVirtual {
   Lines FindEdges(std::vector<VekMathSetOfPointsND>& onSupports) const;
   std::vector<VekMathVector> FindBlendEnds() const;
   void LeaveOutOthers(Lines& edges, const std::vector<VekMathSetOfPointsND>& onSupports, size_t& named);
+  bool FindStartThrough(const VekMathIntervalND& domain, const double* on, double* x) const;
   bool FindStartBeside(const VekMathSetOfPointsND& edge, double part, double* x) const;
   size_t FindNamed(const Lines& edges) const;
   bool EndsBesideOther(const Lines& edges, size_t named) const;
   void FindStartsBeside(const VekMathSetOfPointsND& edge, VekMathSetOfPointsND& starts) const;
-  bool FindStartsBesideNamed(VekMathSetOfPointsND& starts);
   bool IsAnyOn(const VekMathSetOfPointsND& starts, const VekBlendTrack& track) const;
   void LeaveToOtherEdges();
   const double* AddNearest(const VekMathVector& place);

@@ -192,8 +192,10 @@ static size_t FindNearest(const std::vector<Line>& lines, const VekMathVector& p
       distances.begin());
 }
 
-// The curves in which both supports meet, and their points in the parameters of both.
+// The curves in which both supports meet, and their points in the parameters of both. A surface that is blended with
+// itself, along its seam, has none.
 std::vector<Line> VekConnectComputer::FindEdges(std::vector<VekMathSetOfPointsND>& onSupports) const {
+  if (supports_[0].surface == supports_[1].surface) return {};
   const std::unique_ptr<VekIntersectionSurSur> meeting(
       VekCreateIntersection(factory_, configuration_, supports_[0].surface, supports_[1].surface, VekSkillUnrun));
   VekSurLimits limits[2] = {supports_[0].GetSurLimits(), supports_[1].GetSurLimits()};
@@ -288,12 +290,32 @@ static void FindPlaceOnBoth(const VekBlendSides& sides, const VekMathSetOfPoints
   MoveOntoBoth(sides, on);
 }
 
+// The place of both supports on an edge that is nearest to another place. `line`: the points of the edge.
+static void FindNearestOnBoth(const VekBlendSides& sides, const VekMathSetOfPointsND& edge, const Line& line,
+                              const VekMathVector& place, double* on) {
+  double least = std::numeric_limits<double>::infinity();
+  for (size_t k = 1; k < line.size(); ++k) {
+    const VekMathVector chord = line[k] - line[k - 1], way = place - line[k - 1];
+    const double distance = VekDistanceToChord(way, chord);
+    if (distance >= least) continue;
+    least = distance;
+    const double part = chord.SquareNorm() > 0 ? std::clamp(way * chord / chord.SquareNorm(), 0., 1.) : 0;
+    for (int c = 0; c < 4; ++c) on[c] = std::lerp(edge[int(k) - 1][c], edge[int(k)][c], part);
+  }
+  MoveOntoBoth(sides, on);
+}
+
+// The start in the section through a place of both supports.
+bool VekConnectComputer::FindStartThrough(const VekMathIntervalND& domain, const double* on, double* x) const {
+  return GetEdgeStart(domain).GrowFromPlace(on, nullptr, nullptr, x) && GetStartTest().HasDirection(x, true) &&
+         IsGoodStart(x);
+}
+
 // The start in the section through the place that leaves a part of an edge behind it.
 bool VekConnectComputer::FindStartBeside(const VekMathSetOfPointsND& edge, double part, double* x) const {
   double on[4];
   FindPlaceOnBoth(sides_, edge, part, on);
-  return GetEdgeStart(domain_).GrowFromPlace(on, nullptr, nullptr, x) && GetStartTest().HasDirection(x, true) &&
-         IsGoodStart(x);
+  return FindStartThrough(domain_, on, x);
 }
 
 // Where marches from an edge begin: in its middle, or else beside its ends, and all round a closed one. These are the
@@ -310,22 +332,30 @@ void VekConnectComputer::FindStartsBeside(const VekMathSetOfPointsND& edge, VekM
     if (FindStartBeside(edge, part, x)) starts.AddPoint(x);
 }
 
-// A caller's own edge may have no p-curves on the supports. It stands for that one in which they meet.
-bool VekConnectComputer::FindStartsBesideNamed(VekMathSetOfPointsND& starts) {
+// Returns what finds the start in the section through a place of the common edge. A caller's own edge may have no
+// p-curves on the supports: then each place stands for the nearest one at which these meet.
+VekConnectComputer::StartFinder VekConnectComputer::GetStartFinder(const VekMathIntervalND& domain) const {
+  if (GetCommonEdgeOn(0) && GetCommonEdgeOn(1))
+    return [this, domain](const VekCrvParam& at, double* x) { return FindStartAt(domain, at, x); };
   std::vector<VekMathSetOfPointsND> onSupports;
   const std::vector<Line> edges = FindEdges(onSupports);
-  if (edges.empty()) return false;
-  FindStartsBeside(onSupports[FindNamed(edges)], starts);
-  for (int k = 0; k < starts.GetNumberOfPoints(); ++k) KeepStart(kByContinuation, starts[k]);
-  return starts.GetNumberOfPoints() > 0;
+  return [this, domain, edges, onSupports](const VekCrvParam& at, double* x) {
+    if (edges.empty()) return false;
+    const VekMathVector place = EvalPlace(VekBlendSide(commonEdge_), at.GetParam());
+    const size_t nearest = FindNearest(edges, place, 0);
+    double on[4];
+    FindNearestOnBoth(sides_, onSupports[nearest], edges[nearest], place, on);
+    return FindStartThrough(domain, on, x);
+  };
 }
 
 // A closed edge has no middle: its blend is all that begins beside it, also where a ball is too large to go round.
 void VekConnectComputer::MarchAlongEdge(VekMathSetOfPointsND& starts) {
+  const StartFinder findStart = GetStartFinder(domain_);
   for (int k = 0; k < kPlaces; ++k) {
     VekCrvParam place;
     place.SetParam((k + 0.5) / kPlaces, commonEdge_->GetLimits());
-    if (double x[kRoom]; FindStartAt(domain_, place, x)) MarchFrom(x, starts);
+    if (double x[kRoom]; findStart(place, x)) MarchFrom(x, starts);
   }
 }
 

@@ -23,25 +23,26 @@ bool VekConnectComputer::MoveOverSeam(int side, int param, double* x) const {
   return false;
 }
 
-// Where a contact stays on the seam of its support, all of the track has other parameters, too. Returns false
-// elsewhere, also where a short way over the seam has no points but its ends.
-bool VekConnectComputer::FindTwin(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& twin) const {
-  double x[kRoom], way[kRoom];
-  track.GetPoint(track.GetNumberOfPoints() / 2, x);
+// Where a contact stays within the resolution of the seam of its support, all of the track has other parameters, too.
+// Returns false elsewhere. The twin also has the places halfway between the points: a short way over the seam may have
+// no points but its ends, and these are on the tracks beside it.
+bool VekConnectComputer::FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const {
+  double x[kRoom], speeds[kRoom], way[kRoom];
+  track.GetPoint(0, x);
+  sides_.FindSpeeds(x, dimension_, speeds);
   for (int i = 0; i < GetNumberOfSupports(); ++i)
     for (int k = 0; k < sides_[i].GetNumberOfParams() && sides_[i].GetSurface(); ++k) {
       const int param = sides_.GetParam(i) + k;
-      const double value = x[param];
-      const auto stays = [&](int point) {
-        track.GetVector(point, way);
-        return std::fabs(track[point][param] - value) <= tolerance_.Epsg() &&
-               std::fabs(way[param]) <= tolerance_.AngularTolerance();
-      };
+      const double value = x[param], room = std::max(tolerance_.Epsg(), tolerance_.Resolution() / speeds[param]);
       int point = 0;
-      while (point < track.GetNumberOfPoints() && stays(point)) ++point;
+      while (point < track.GetNumberOfPoints() && std::fabs(track[point][param] - value) <= room) ++point;
       if (point < track.GetNumberOfPoints() || !MoveOverSeam(i, param, x)) continue;
-      twin.AddSet(track, 0);
-      for (int n = 0; n < twin.GetNumberOfPoints(); ++n) twin.SetCoordAtPoint(n, param, x[param]);
+      const double shift = x[param] - value;
+      for (int n = 0; n < track.GetNumberOfPoints(); ++n) {
+        if (n > 0 && EvalBetween(track[n - 1], track[n], 0.5, x, way)) twin.AddPoint(x);
+        twin.AddPoint(track[n]);
+      }
+      for (int n = 0; n < twin.GetNumberOfPoints(); ++n) twin.SetCoordAtPoint(n, param, twin[n][param] + shift);
       return true;
     }
   return false;
@@ -78,21 +79,6 @@ void VekConnectComputer::CrossSeams(const VekBlendTrack& track, VekMathSetOfPoin
 // edge. Keeps the tracks that are connected with a start.
 void VekConnectComputer::EndWithoutWidth(const VekMathSetOfPointsND& starts) {
   if (!commonEdge_ || inputInits_ || commonEdge_->IsClosed() || tracks_.size() < 2 || !layout_.HasSurface()) return;
-  // Behind a corner of its spine a blend goes on at another place.
-  const auto goesOn = [&](const VekBlendTrack& a, bool atEnd, const VekBlendTrack& b) {
-    VekMathSetOfPointsND behind(dimension_);
-    return IsAtCorner(a.GetEnd(atEnd), GetCreaseRoom()) && AddBehindCorner(a, atEnd, behind) && IsAnyOn(behind, b);
-  };
-  const auto hangTogether = [&](const VekBlendTrack& a, const VekBlendTrack& b) {
-    for (const bool atEnd : {false, true}) {
-      const Contacts contacts = GetContacts(a.GetEnd(atEnd));
-      if (contacts[0].DistanceTo(contacts[1]) <= tolerance_.Resolution()) continue;
-      for (const bool atOtherEnd : {false, true})
-        if (system_->EqualPoints(a.GetEnd(atEnd), b.GetEnd(atOtherEnd))) return true;
-      if (goesOn(a, atEnd, b)) return true;
-    }
-    return false;
-  };
   const auto holdsStart = [&](const VekBlendTrack& track) {
     for (int k = 0; k < starts.GetNumberOfPoints(); ++k)
       if (track.points->IsContaining(starts[k], tolerance_.Epsg())) return true;
@@ -101,12 +87,29 @@ void VekConnectComputer::EndWithoutWidth(const VekMathSetOfPointsND& starts) {
   std::vector<bool> areUnwanted;
   for (const VekBlendTrack& track : tracks_) areUnwanted.push_back(!holdsStart(track));
   if (std::find(areUnwanted.begin(), areUnwanted.end(), false) == areUnwanted.end()) return;
+  const auto hasWidth = [this](const double* end) {
+    const Contacts contacts = GetContacts(end);
+    return contacts[0].DistanceTo(contacts[1]) > tolerance_.Resolution();
+  };
+  // Behind a corner of its spine a blend goes on at another place.
+  std::vector<VekMathSetOfPointsND> behindCorners(tracks_.size(), VekMathSetOfPointsND(dimension_));
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    for (const bool atEnd : {false, true})
+      if (const double* const end = tracks_[i].GetEnd(atEnd); hasWidth(end) && IsAtCorner(end, GetCreaseRoom()))
+        AddBehindCorner(tracks_[i], atEnd, behindCorners[i]);
+  const auto goesOnIn = [&](size_t i, const VekBlendTrack& other) {
+    for (const bool atEnd : {false, true})
+      for (const bool atOtherEnd : {false, true})
+        if (const double* const end = tracks_[i].GetEnd(atEnd);
+            system_->EqualPoints(end, other.GetEnd(atOtherEnd)) && hasWidth(end))
+          return true;
+    return IsAnyOn(behindCorners[i], other);
+  };
   for (bool isNew = true; isNew;) {
     isNew = false;
     for (size_t i = 0; i < tracks_.size(); ++i)
       for (size_t k = 0; k < tracks_.size(); ++k)
-        if (!areUnwanted[i] && areUnwanted[k] && hangTogether(tracks_[i], tracks_[k]))
-          areUnwanted[k] = false, isNew = true;
+        if (!areUnwanted[i] && areUnwanted[k] && goesOnIn(i, tracks_[k])) areUnwanted[k] = false, isNew = true;
   }
   RemoveTracks(areUnwanted);
 }

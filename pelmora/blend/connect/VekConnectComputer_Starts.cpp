@@ -273,16 +273,17 @@ const VekPCurve* VekConnectComputer::GetCommonEdgeOn(int support) const {
 
 bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   const VekPCurve* const edge[2] = {GetCommonEdgeOn(0), GetCommonEdgeOn(1)};
-  if (!edge[0] || !edge[1]) return FindStartsBesideNamed(starts);
+  const StartFinder findStart = GetStartFinder(domain);
   const auto add = [&](const VekCrvParam& named) {
     double x[VekMathImplicitSystem::kMaxUnknowns];
-    if (!FindStartAt(domain, named, x)) return false;
+    if (!findStart(named, x)) return false;
     KeepStart(kByContinuation, x);
     starts.AddPoint(x);
     return true;
   };
-  const std::vector<VekCrvParam> places =
-      VekEdgeStart::FindSharpPlaces(*commonEdge_, onCommonEdge_, edge, configuration_, tolerance_);
+  std::vector<VekCrvParam> places(1, onCommonEdge_);
+  if (edge[0] && edge[1])
+    places = VekEdgeStart::FindSharpPlaces(*commonEdge_, onCommonEdge_, edge, configuration_, tolerance_);
   if (std::any_of(places.begin(), places.end(), add)) return true;
   // Where the edge bends sharply there may be room on both sides only.
   for (const double part : kAsideParts) {

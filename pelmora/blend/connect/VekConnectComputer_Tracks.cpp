@@ -109,7 +109,8 @@ size_t VekConnectComputer::RemoveRepeats(size_t known) {
     outlines.erase(outlines.begin() + static_cast<std::ptrdiff_t>(i));
   };
   const auto isTwin = [&](const VekMathSetOfPointsND& twin, size_t i, size_t j) {
-    return i != j && std::all_of(outlines[i].inner.begin(), outlines[i].inner.end(),
+    const VekTrackComparison::Outline outline = comparison.FindOutline(twin);
+    return i != j && std::all_of(outline.inner.begin(), outline.inner.end(),
                                  [&](int k) { return system_->IsContaining(domain_, *tracks_[j].points, twin[k]); });
   };
   for (size_t i = known; i < tracks_.size();) {

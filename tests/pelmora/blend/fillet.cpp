@@ -123,6 +123,25 @@ TEST(ConstantFillet, GoesRoundALyingSphere) {
   }
 }
 
+// The contact on an imported pipe just touches its seam. What lies behind that, by less than the resolution, is no
+// piece of its own.
+TEST(ConstantFillet, TouchesTheSeamOfAPipe) {
+  FilletModel model;
+  const BlendSupport pipe{MakeSplineSurface(
+                              model.factory,
+                              [](double u, double v) {
+                                const double turn = u < 1 ? Vek2PI * u : 0;
+                                return VekMathPoint(120 * v - 60, -20 * std::sin(turn), 20 * std::cos(turn));
+                              },
+                              20 * Vek2PI, 120, 40, 4),
+                          1},
+      branch{model.factory->CreateCylinder(VekMathAxis({10, 15, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 9, -50, 50, 0,
+                                           Vek2PI),
+             1};
+  VekConstantFilletTool tool(model.newest, 6);
+  EXPECT_EQ(RunAndMeasure(*model.Create(pipe, branch, tool), 2)[0], 2);
+}
+
 // A pipe leans on the floor and has a chamfer below. Where the fillet beside that passes the seams of both, it lies
 // between them for a moment.
 TEST(ConstantFillet, GoesRoundBesideAChamfer) {

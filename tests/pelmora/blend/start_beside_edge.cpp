@@ -342,6 +342,32 @@ TEST(StartBesideEdge, SharesOutARingBesideItsHalves) {
   EXPECT_NEAR(RunAndMeasure(*blend, 2)[2], Vek2PI * radius, 5e-2);
 }
 
+// In two places the floor is too narrow for the ball. The fillet of a named place ends there, also when the edge is the
+// caller's own.
+TEST(StartBesideEdge, BeginsAtTheNamedPlaceOfACallersOwnEdge) {
+  BlendModel model;
+  const BlendSupport wall{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, -10, 0, 110, 30), -1},
+      floor{MakeSplineSurface(
+                model.factory,
+                [](double u, double v) { return VekMathPoint(100 * u, v * (8 + 4 * std::cos(4 * VekPI * u)), 0); }, 100,
+                12, 40, 4),
+            1};
+  VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                 ->CreateMergedCurve(model.factory->CreateLine({0, 0, 0}, {100, 0, 0}));
+  VekConstantFilletTool tool(model.newest, 8);
+  for (const auto& [place, length] : {std::pair{0.05, 12.5}, {0.5, 25.}}) {
+    VekCrvParam named;
+    named.SetParam(place, edge->GetLimits());
+    const std::unique_ptr<VekConnect> blend = model.Create(wall, floor, tool);
+    blend->SetCommonCurve(edge, &named, nullptr);
+    EXPECT_NEAR(RunAndMeasure(*blend, 2)[1], length, 1e-2) << place;
+  }
+  // A surface does not meet itself.
+  const std::unique_ptr<VekConnect> blend = model.Create(floor, floor, tool);
+  blend->SetCommonCurve(edge, nullptr, nullptr);
+  EXPECT_EQ(RunAndMeasure(*blend, 2)[0], 0);
+}
+
 // The ball is too large to pass between the pipes: it rolls from one edge to the other, on both sides of the branch. On
 // the ring it rolls along the seam, where each place has two parameters.
 TEST(StartBesideEdge, FindsEachFilletOfClosedEdgesOnce) {
