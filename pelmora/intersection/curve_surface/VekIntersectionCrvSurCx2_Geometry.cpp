@@ -156,6 +156,11 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
       follower.PlaceAt(middle.node, a.node.w + share * (b.node.w - a.node.w));
       middle.node.uv[0] = uv[0], middle.node.uv[1] = uv[1];
       if (!follower.Evaluate(middle.node)) continue;
+      if (middle.node.distance > tolerance_) {  // beside a tip, the guess may lie on the other side of the surface
+        VekCrvSurNode other = middle.node;
+        std::copy_n(b.node.uv, 2, other.uv);
+        if (follower.Evaluate(other) && other.distance < 0.1 * middle.node.distance) middle.node = other;
+      }
       for (int k = 0; k < 2; ++k) worst = std::max(worst, std::fabs(middle.node.uv[k] - uv[k]) * middle.node.size[k]);
     }
     if (worst > kDeviation * tolerance_ && (b.node.w - a.node.w) * b.node.speed > kLeast * tolerance_) {

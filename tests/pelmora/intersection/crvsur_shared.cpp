@@ -215,6 +215,30 @@ TEST(CurveSurfaceShared, RulingsLieOnAConeUpToItsTip) {
   }
 }
 
+// Beside the tip, the foot turns round the cone within a hair.
+TEST(CurveSurfaceShared, PCurvesOfRulingsThatPassATipStayOnThem) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const cone = m.factory->CreateCone(VekMathAxis(VekMathPoint(), x, y, z), 0, 1, 0, Vek2PI, 0, 20);
+  for (int i = 0; i < 24; ++i) {
+    SCOPED_TRACE(i);
+    const double angle = 0.13 + i * VekPI / 12;
+    const VekMathVector out = x * std::cos(angle) + y * std::sin(angle),
+                        aside = x * std::sin(angle) - y * std::cos(angle);
+    const VekMathVector ruling = out * std::cos(1) + z * std::sin(1);
+    const VekMathPoint tip = VekMathPoint() + aside * 1e-7;
+    const std::unique_ptr<VekIntersectionCrvSur> op(VekCreateIntersection(
+        m.factory, m.newest, m.factory->CreateLine(tip - ruling * 15, tip + ruling * 15), cone, VekSkillRunNow));
+    ASSERT_TRUE(op->NextCurve());
+    const VekPCurve* const image = op->GetPCurve();
+    const VekCrvLimits limits = image->GetLimits();
+    for (int k = 0; k <= 100; ++k) {
+      const double w = limits.GetLowParam() + k * (limits.GetHighParam() - limits.GetLowParam()) / 100;
+      EXPECT_LT(((image->EvalPoint(image->CreateParam(w)) - tip) ^ ruling).Norm(), 1e-3) << w;
+    }
+  }
+}
+
 // Several walks pass a tip within the resolution, and tell of one contact.
 TEST(CurveSurfaceShared, LinesBesideADoubleTipAreToldOnce) {
   const TestModel m;
