@@ -460,12 +460,20 @@ void VekIntersectionSurSurGen::LeaveRegions(std::vector<std::unique_ptr<VekMathS
       pieces.erase(pieces.begin() + static_cast<long>(first));
     }
   }
+  // What a march leaves beside a region, or where it was lost, may be a scrap. Elsewhere short curves are whole.
+  const double shortest = 2 * beside * pair.resolution;
+  const auto isBesideRegion = [&](const double* x) {
+    double foot[4];
+    return std::ranges::any_of(borders,
+                               [&](const auto* border) { return pair.FindFoot(*border, x, foot) <= shortest; });
+  };
   std::erase_if(pieces, [&](const auto& piece) {
     const int n = piece->GetNumberOfPoints();
     const double *const start = (*piece)[0], *const end = (*piece)[n - 1];
     bool isScrap = true;
-    for (int i = 1; i < n; ++i)
-      isScrap &= pair.EvalPoint(start).DistanceTo(pair.EvalPoint((*piece)[i])) <= 2 * beside * pair.resolution;
+    for (int i = 1; i < n && isScrap; ++i)
+      isScrap = pair.EvalPoint(start).DistanceTo(pair.EvalPoint((*piece)[i])) <= shortest;
+    isScrap = isScrap && (borders.empty() || isBesideRegion(start));
     return isScrap || (!pair.IsSamePlace(start, end) && (isLost(start) || isLost(end)));
   });
   tracks = std::move(pieces);

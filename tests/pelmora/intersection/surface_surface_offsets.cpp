@@ -237,6 +237,28 @@ TEST(SurfaceSurface, CurvesReachSharedAreas) {
   }
 }
 
+// A strip lies on the ground, and farther on touches it again, all across. It may be thin.
+TEST(SurfaceSurface, ShortContactsFarFromASharedAreaAreFound) {
+  const Model m;
+  constexpr double kHeights[] = {0, 0, 0, 0, 0, -3, -3, 1, -3, -3, -3, -3};
+  for (const double width : {0.2, 0.8, 5.}) {
+    SCOPED_TRACE(width);
+    std::vector<double> knots;
+    VekMathGridOfPoints poles(12, 3);
+    for (int i = 0; i <= 10; ++i) knots.push_back(10 * i);
+    for (int i = 0; i < 12; ++i)
+      for (int j = 0; j < 3; ++j) poles(i, j) = VekMathPoint(10 * i, 0.5 * j * width, kHeights[i]);
+    VekSurface* const strip =
+        m.factory->CreateNurbsSurface(MakeKnots(2, knots), MakeKnots(2, {0, width}), 0, poles, nullptr);
+    const auto op = m.Intersect(strip, m.Plane(VekMathPoint(), kX, kY));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    const std::unique_ptr<VekMassProperties1D> contact(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+    EXPECT_NEAR(contact->GetLength(), width, 1e-3);
+  }
+}
+
 // The section of a turned part at the height of its shoulder: the ring itself, and a circle farther out.
 TEST(SurfaceSurface, CirclesBesideASharedRingAreWhole) {
   const Model m;
