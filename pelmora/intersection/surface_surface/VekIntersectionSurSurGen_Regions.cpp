@@ -136,7 +136,8 @@ struct Polygon {
       const double du = (u[i] - u[j]) / margin[0], dv = (v[i] - v[j]) / margin[1];
       const double px = (x - u[j]) / margin[0], py = (y - v[j]) / margin[1], square = du * du + dv * dv;
       const double t = square > 0 ? std::clamp((px * du + py * dv) / square, 0., 1.) : 0;
-      isOn |= std::hypot(px - t * du, py - t * dv) <= 1;
+      const double awayX = px - t * du, awayY = py - t * dv;
+      isOn |= awayX * awayX + awayY * awayY <= 1;
       if ((v[i] > y) != (v[j] > y) && x < u[i] + (y - v[i]) / (v[j] - v[i]) * (u[j] - u[i])) isInside = !isInside;
     });
     return isInside || isOn;
