@@ -428,7 +428,9 @@ void VekIntersectionSurSurGen::LeaveRegions(std::vector<std::unique_ptr<VekMathS
       for (int k = 0; k < 4; ++k) between[k] = std::lerp(x[k], border[k], share);
       return follower.Project(0, between) && pair.system->IsInSingularNeighbourhood(between);
     };
-    if ((isEnd ? forwards : -forwards) > 0 && isTouching(0.25) && isTouching(0.5) && isTouching(0.75))
+    constexpr double kFarthest = 10 * kBesideRegion;  // in resolutions
+    if (pair.EvalPoint(x).DistanceTo(pair.EvalPoint(border)) <= kFarthest * pair.resolution &&
+        (isEnd ? forwards : -forwards) > 0 && isTouching(0.25) && isTouching(0.5) && isTouching(0.75))
       track.InsertPointWithVector(border, along, isEnd ? at + 1 : 0);
   };
   std::vector<std::unique_ptr<VekMathSetOfPointsND>> pieces;
@@ -483,11 +485,10 @@ void VekIntersectionSurSurGen::LeaveRegions(std::vector<std::unique_ptr<VekMathS
     }
   }
   // What a march leaves beside a region, or where it was lost, may be a scrap. Elsewhere short curves are whole.
-  const double shortest = 2 * beside * pair.resolution;
+  const double shortest = 2 * beside * pair.resolution, near = 2 * kBesideRegion * pair.resolution;
   const auto isBesideRegion = [&](const double* x) {
     double foot[4];
-    return std::ranges::any_of(borders,
-                               [&](const auto* border) { return pair.FindFoot(*border, x, foot) <= shortest; });
+    return std::ranges::any_of(borders, [&](const auto* border) { return pair.FindFoot(*border, x, foot) <= near; });
   };
   std::erase_if(pieces, [&](const auto& piece) {
     const int n = piece->GetNumberOfPoints();
