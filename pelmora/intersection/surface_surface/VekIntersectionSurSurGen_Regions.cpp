@@ -136,7 +136,8 @@ struct Polygon {
       const double du = (u[i] - u[j]) / margin[0], dv = (v[i] - v[j]) / margin[1];
       const double px = (x - u[j]) / margin[0], py = (y - v[j]) / margin[1], square = du * du + dv * dv;
       const double t = square > 0 ? std::clamp((px * du + py * dv) / square, 0., 1.) : 0;
-      isOn |= std::hypot(px - t * du, py - t * dv) <= 1;
+      const double awayX = px - t * du, awayY = py - t * dv;
+      isOn |= awayX * awayX + awayY * awayY <= 1;
       if ((v[i] > y) != (v[j] > y) && x < u[i] + (y - v[i]) / (v[j] - v[i]) * (u[j] - u[i])) isInside = !isInside;
     });
     return isInside || isOn;
@@ -383,18 +384,59 @@ void VekIntersectionSurSurGen::LeaveRegions(std::vector<std::unique_ptr<VekMathS
   const auto isShared = [&](const double* x) {
     return std::ranges::any_of(areas, [&](const Polygon& area) { return area.Contains(x[0], x[1], margin); });
   };
-  const auto isLost = [&](const double* x) {
-    bool isOnBound = pair.system->IsInSingularNeighbourhood(x);
+  const auto isOnBound = [&](const double* x) {
     for (int k = 0; k < 4; ++k) {
       const double near = pair.tolerance.Epsg() / pair.speed[k];
-      isOnBound = isOnBound || x[k] <= part.GetMin(k) + near || x[k] >= part.GetMax(k) - near;
+      if (x[k] <= part.GetMin(k) + near || x[k] >= part.GetMax(k) - near) return true;
     }
-    return !isOnBound;
+    return false;
   };
+  const auto isLost = [&](const double* x) { return !isOnBound(x) && !pair.system->IsInSingularNeighbourhood(x); };
   const VekOverlapFollower follower(state_->pair);
+  // Moves a place of a track to the nearest border. Most borders are lines of a surface, and the track goes on to them.
+  const auto moveToBorder = [&](double* x, const double* along) {
+    const VekMathSetOfPointsND* nearest = nullptr;
+    double foot[4], least = HUGE_VAL;
+    for (const VekMathSetOfPointsND* const border : borders)
+      if (const double distance = pair.FindFoot(*border, x, foot); distance < least) least = distance, nearest = border;
+    const double *const from = (*nearest)[0], *const to = (*nearest)[nearest->GetNumberOfPoints() - 1];
+    int k = 0;
+    while (k < 4 && std::fabs(from[k] - to[k]) > pair.tolerance.Epsg() / pair.speed[k]) ++k;
+    if (k == 4) {
+      pair.FindFoot(*nearest, x, foot), std::copy_n(foot, 4, x);
+      return;
+    }
+    constexpr double kFlat = 0.1;
+    const int other = k ^ 1;
+    if (std::fabs(along[k]) * pair.speed[k] > kFlat * std::fabs(along[other]) * pair.speed[other])
+      x[other] += (from[k] - x[k]) / along[k] * along[other];
+    x[k] = from[k];
+    x[other] = std::clamp(x[other], std::min(from[other], to[other]), std::max(from[other], to[other]));
+    follower.Project(k / 2, x);
+  };
+  // Beside a region the surfaces part so slowly that a march may take them for touching, and end before the border.
+  const auto goOnToBorder = [&](VekMathSetOfPointsNDWithVectors& track, bool isEnd) {
+    const int at = isEnd ? track.GetNumberOfPoints() - 1 : 0;
+    double x[4], along[4], border[4], forwards = 0;
+    track.GetPointWithVector(at, x, along);
+    if (areas.empty() || isShared(x) || isOnBound(x) || !pair.system->IsInSingularNeighbourhood(x)) return;
+    std::copy_n(x, 4, border);
+    moveToBorder(border, along);
+    for (int k = 0; k < 4; ++k) forwards += (border[k] - x[k]) * along[k] * pair.speed[k] * pair.speed[k];
+    const auto isTouching = [&](double share) {
+      double between[4];
+      for (int k = 0; k < 4; ++k) between[k] = std::lerp(x[k], border[k], share);
+      return follower.Project(0, between) && pair.system->IsInSingularNeighbourhood(between);
+    };
+    constexpr double kFarthest = 10 * kBesideRegion;  // in resolutions
+    if (pair.EvalPoint(x).DistanceTo(pair.EvalPoint(border)) <= kFarthest * pair.resolution &&
+        (isEnd ? forwards : -forwards) > 0 && isTouching(0.25) && isTouching(0.5) && isTouching(0.75))
+      track.InsertPointWithVector(border, along, isEnd ? at + 1 : 0);
+  };
   std::vector<std::unique_ptr<VekMathSetOfPointsND>> pieces;
   for (const auto& any : tracks) {
     VekMathSetOfPointsNDWithVectors track = dynamic_cast<const VekMathSetOfPointsNDWithVectors&>(*any);
+    for (const bool isEnd : {false, true}) goOnToBorder(track, isEnd);
     for (int i = track.GetNumberOfPoints() - 1; i > 0; --i) {  // a chord may lead from region to region
       double middle[4], vector[4], size = 0;
       VekSurSurPair::EvalOnTrack(track, i - 0.5, middle);
@@ -414,30 +456,12 @@ void VekIntersectionSurSurGen::LeaveRegions(std::vector<std::unique_ptr<VekMathS
         return !isShared(x);
       };
       const double end = VekBisect(outside, inside, isOutside).outside, inwards = 0.01 * (outside - inside);
-      double x[4], before[4], along[4], foot[4], length = 0, least = HUGE_VAL;
+      double x[4], before[4], along[4], length = 0;
       VekSurSurPair::EvalOnTrack(track, end, x);
       VekSurSurPair::EvalOnTrack(track, std::clamp(end + inwards, 0., static_cast<double>(last)), before);
       for (int k = 0; k < 4; ++k) along[k] = (x[k] - before[k]) * (inside - outside), length += along[k] * along[k];
       for (double& value : along) value /= std::sqrt(length);
-      const VekMathSetOfPointsND* nearest = nullptr;
-      for (const VekMathSetOfPointsND* const border : borders)
-        if (const double distance = pair.FindFoot(*border, x, foot); distance < least)
-          least = distance, nearest = border;
-      // Most borders are lines of a surface, and the track goes on to them.
-      const double *const from = (*nearest)[0], *const to = (*nearest)[nearest->GetNumberOfPoints() - 1];
-      int k = 0;
-      while (k < 4 && std::fabs(from[k] - to[k]) > pair.tolerance.Epsg() / pair.speed[k]) ++k;
-      if (k == 4) {
-        pair.FindFoot(*nearest, x, foot), std::copy_n(foot, 4, x);
-      } else {
-        constexpr double kFlat = 0.1;
-        const int other = k ^ 1;
-        if (std::fabs(along[k]) * pair.speed[k] > kFlat * std::fabs(along[other]) * pair.speed[other])
-          x[other] += (from[k] - x[k]) / along[k] * along[other];
-        x[k] = from[k],
-        x[other] = std::clamp(x[other], std::min(from[other], to[other]), std::max(from[other], to[other]));
-        follower.Project(k / 2, x);
-      }
+      moveToBorder(x, along);
       piece->AddPointWithVector(x, along);
     };
     for (int i = 0; i <= last; ++i) {
@@ -460,12 +484,19 @@ void VekIntersectionSurSurGen::LeaveRegions(std::vector<std::unique_ptr<VekMathS
       pieces.erase(pieces.begin() + static_cast<long>(first));
     }
   }
+  // What a march leaves beside a region, or where it was lost, may be a scrap. Elsewhere short curves are whole.
+  const double shortest = 2 * beside * pair.resolution, near = 2 * kBesideRegion * pair.resolution;
+  const auto isBesideRegion = [&](const double* x) {
+    double foot[4];
+    return std::ranges::any_of(borders, [&](const auto* border) { return pair.FindFoot(*border, x, foot) <= near; });
+  };
   std::erase_if(pieces, [&](const auto& piece) {
     const int n = piece->GetNumberOfPoints();
     const double *const start = (*piece)[0], *const end = (*piece)[n - 1];
     bool isScrap = true;
-    for (int i = 1; i < n; ++i)
-      isScrap &= pair.EvalPoint(start).DistanceTo(pair.EvalPoint((*piece)[i])) <= 2 * beside * pair.resolution;
+    for (int i = 1; i < n && isScrap; ++i)
+      isScrap = pair.EvalPoint(start).DistanceTo(pair.EvalPoint((*piece)[i])) <= shortest;
+    isScrap = isScrap && (borders.empty() || isBesideRegion(start));
     return isScrap || (!pair.IsSamePlace(start, end) && (isLost(start) || isLost(end)));
   });
   tracks = std::move(pieces);

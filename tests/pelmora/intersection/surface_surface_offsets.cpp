@@ -34,6 +34,8 @@
 
 namespace {
 
+const VekMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+
 struct Model : TestModel {
   VekSurface* Offset(VekSurface* base, double distance) const {
     return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(distance, base,
@@ -54,21 +56,20 @@ struct Model : TestModel {
         60, 60, 8, 8);
   }
   // 12 x 12 cubic patches, which lie on the ground where their poles do.
-  VekSurface* Sheet(const std::function<double(int, int)>& height) const {
+  VekSurface* Sheet(const std::function<double(int, int)>& height, const VekMathVector& u = kX,
+                    const VekMathVector& v = kY) const {
     constexpr int kPoles = 15;
     std::vector<double> knots;
     for (int i = 0; i <= kPoles - 3; ++i) knots.push_back(10 * i);
     VekMathGridOfPoints poles(kPoles, kPoles);
     for (int i = 0; i < kPoles; ++i)
-      for (int j = 0; j < kPoles; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, height(i, j));
+      for (int j = 0; j < kPoles; ++j) poles(i, j) = VekMathPoint() + 10 * i * u + 10 * j * v + height(i, j) * (u ^ v);
     return factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, knots), 0, poles, nullptr);
   }
   std::unique_ptr<VekIntersectionSurSur> Intersect(VekSurface* a, VekSurface* b) const {
     return std::unique_ptr<VekIntersectionSurSur>(VekCreateIntersection(factory, newest, a, b, VekSkillRunNow));
   }
 };
-
-const VekMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
 
 }  // namespace
 
@@ -223,17 +224,42 @@ TEST(SurfaceSurface, CurvesReachSharedAreas) {
                {"a dome between four pads", [](int i, int j) { return 32. - (i - 7) * (i - 7) - (j - 7) * (j - 7); },
                 [&](int i, int j) { return std::abs(std::abs(i - 7) - 4) < 3 && std::abs(std::abs(j - 7) - 4) < 3; }, 4,
                 4, 244.903}};
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.name);
-    const auto op = m.Intersect(m.Sheet([&](int i, int j) { return c.isLevel(i, j) ? 0 : c.height(i, j); }),
-                                m.Plane(VekMathPoint(), kX, kY));
-    EXPECT_EQ(op->GetNumberOfSurfaces(), c.terraces);
-    EXPECT_EQ(op->GetNumberOfPoints(), 0);
-    EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
-    double length = 0;
-    while (op->NextCurve())
-      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
-    EXPECT_NEAR(length, c.length, 0.01);
+  const VekMathVector turned[2] = {{2. / 3, 2. / 3, 1. / 3}, {-2. / 3, 1. / 3, 2. / 3}};
+  for (const auto& c : cases)
+    for (const bool isTurned : {false, true}) {
+      SCOPED_TRACE(testing::Message() << c.name << (isTurned ? ", turned" : ""));
+      const VekMathVector &u = isTurned ? turned[0] : kX, &v = isTurned ? turned[1] : kY;
+      const auto op = m.Intersect(m.Sheet([&](int i, int j) { return c.isLevel(i, j) ? 0 : c.height(i, j); }, u, v),
+                                  m.Plane(VekMathPoint(), u, v));
+      EXPECT_EQ(op->GetNumberOfSurfaces(), c.terraces);
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+      double length = 0;
+      while (op->NextCurve())
+        length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+      EXPECT_NEAR(length, c.length, 0.01);
+    }
+}
+
+// A strip lies on the ground, and farther on touches it again, all across. It may be thin.
+TEST(SurfaceSurface, ShortContactsFarFromASharedAreaAreFound) {
+  const Model m;
+  constexpr double kHeights[] = {0, 0, 0, 0, 0, -3, -3, 1, -3, -3, -3, -3};
+  for (const double width : {0.2, 0.8, 5.}) {
+    SCOPED_TRACE(width);
+    std::vector<double> knots;
+    VekMathGridOfPoints poles(12, 3);
+    for (int i = 0; i <= 10; ++i) knots.push_back(10 * i);
+    for (int i = 0; i < 12; ++i)
+      for (int j = 0; j < 3; ++j) poles(i, j) = VekMathPoint(10 * i, 0.5 * j * width, kHeights[i]);
+    VekSurface* const strip =
+        m.factory->CreateNurbsSurface(MakeKnots(2, knots), MakeKnots(2, {0, width}), 0, poles, nullptr);
+    const auto op = m.Intersect(strip, m.Plane(VekMathPoint(), kX, kY));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    const std::unique_ptr<VekMassProperties1D> contact(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+    EXPECT_NEAR(contact->GetLength(), width, 1e-3);
   }
 }
 
