@@ -6,6 +6,7 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekLine.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMathTransformation.h"
 #include "VekMergedCurve.h"
 #include "VekOffsetSurface.h"
@@ -74,9 +75,19 @@ VekPCurve* MakeLineOn(const Round& round, VekSurface* surface) {
                                     surface);
 }
 
+VekEdgeCurve* Join(const Round& round, VekPCurve* first, VekPCurve* second, double gap) {
+  VekMathSetOfPointsND pairs(2);
+  for (const double ratio : {0., 1.}) {
+    const double pair[] = {GetParamAt(*first, ratio).GetParam(), GetParamAt(*second, ratio).GetParam()};
+    pairs.AddPoint(pair);
+  }
+  return VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory)
+      ->CreateMergedCurve(first, first->GetLimits(), second, second->GetLimits(), pairs, gap);
+}
+
 VekEdgeCurve* MakeEdge(const Round& round, VekSurface* surface) {
-  VekGeoFactoryProtected* const factory = VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory);
-  VekSurface* const beside =
-      factory->CreateOffsetSurface(round.number % 2 ? 0.01 : 0.0002, surface, surface->GetLimits());
-  return factory->CreateMergedCurve(MakeLineOn(round, surface), MakeLineOn(round, beside));
+  const double gap = round.number % 2 ? 0.01 : 0.0002;
+  VekSurface* const beside = VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory)
+                                 ->CreateOffsetSurface(gap, surface, surface->GetLimits());
+  return Join(round, MakeLineOn(round, surface), MakeLineOn(round, beside), gap);
 }

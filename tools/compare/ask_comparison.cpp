@@ -21,8 +21,6 @@
 #include "VekCompareContext.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
-#include "VekGeoFactoryProtected.h"
-#include "VekMergedCurve.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
@@ -188,8 +186,8 @@ constexpr double kCorners[5][2] = {{0.2, 0.2}, {0.7, 0.2}, {0.7, 0.8}, {0.2, 0.8
 
 static void AskFaces(const Round& round) {
   VekSurface* const surface = round.surfaces[0];
-  VekSurface* const copy =
-      MakeCopy(round, surface, Foothold(round, *surface).normal * (round.number % 2 ? 0.0004 : 0.02));
+  const double gap = round.number % 2 ? 0.0004 : 0.02;
+  VekSurface* const copy = MakeCopy(round, surface, Foothold(round, *surface).normal * gap);
   VekListPtrVekPCurve onSurface, onCopy;
   VekListPtrVekEdgeCurve edges;
   std::vector<VekCrvLimits> limits;
@@ -199,8 +197,7 @@ static void AskFaces(const Round& round) {
                                         GetParamAt(*on, kCorners[i + 1][0], kCorners[i + 1][1]), on);
     };
     onSurface.Append(makeSide(surface)), onCopy.Append(makeSide(copy));
-    edges.Append(VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory)
-                     ->CreateMergedCurve(onSurface[i + 1], onCopy[i + 1]));
+    edges.Append(Join(round, onSurface[i + 1], onCopy[i + 1], gap));
     limits.push_back(onSurface[i + 1]->GetLimits());
     if (!edges[i + 1]) return;
   }
@@ -209,6 +206,7 @@ static void AskFaces(const Round& round) {
   VekRawCollint sizes;
   sizes.Append(4);
   round.Put("ConfusionSurSur", 3, [&](const Question& question, Answer& answer) {
+    if (!question.rules) return;  // it has none
     const std::unique_ptr<VekConfusionSurSur> comparison(VekCreateConfusion(question.factory, question.rules, surface,
                                                                             copy, sizes, onSurface, onCopy, edges, all,
                                                                             kTolerance, VekSkillUnrun));

@@ -269,11 +269,16 @@ static void TellMeetings(VekIntersectionSurSur& meeting, VekSurface* first, Answ
 }
 
 static void AskTwoSurfaces(const Round& round, const std::string& name, VekSurface* first, VekSurface* second) {
-  round.Put("IntersectionSurSur-" + name, 9, [&](const Question& question, Answer& answer) {
+  round.Put("IntersectionSurSur-" + name, 10, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekIntersectionSurSur> meeting(
         VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
     VekSurLimits firstPart = round.surfaceParts[0], secondPart = GetPart(*second, 0.2, 0.8, 0.3, 1);
-    if (question.isUsed) meeting->SetSurface(round.surfaces[1]), meeting->Run(), meeting->SetSurface(second);
+    if (question.isUsed) {
+      VekSurLimits firstWhole = first->GetLimits(), secondWhole = second->GetLimits();
+      meeting->SetLimits(&firstPart, &secondPart);
+      meeting->Run();
+      meeting->SetLimits(&firstWhole, &secondWhole);
+    }
     if (question.option == 1) meeting->SetLimits(&firstPart, &secondPart);
     if (question.option == 2) meeting->HoldDomain(&firstPart, nullptr);
     if (question.option == 3) meeting->SearchInBox(kBox);
@@ -282,6 +287,7 @@ static void AskTwoSurfaces(const Round& round, const std::string& name, VekSurfa
     if (question.option == 6) meeting->SetExtrapol(1);
     if (question.option == 7) meeting->SetCanonicalPCurveOnPlane();
     if (question.option == 8) meeting->Run(), meeting->SetLimits(nullptr, &secondPart);
+    if (question.option == 9) meeting->Run(), meeting->SetSurface(round.surfaces[1]);
     answer << meeting->Run();
     TellMeetings(*meeting, first, answer);
   });

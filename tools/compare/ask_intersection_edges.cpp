@@ -287,7 +287,7 @@ static void AskGrids(const Round& round) {
     const std::unique_ptr<VekCubicMultiSurfaceIntersectionCurve> meeting(
         VekCreateCubicMultiSurfaceIntersectionCurve(question.factory, question.rules, pipes.get(), floors.get()));
     VekRawColldouble params;
-    for (int i = 0; i <= 8; ++i) params.Append(i);
+    for (size_t i = 0; i < places.size(); ++i) params.Append(static_cast<double>(i));
     meeting->SetPoints(&all), meeting->SetParameters(&params);
     if (question.isUsed) meeting->Run();
     answer << meeting->Run();
