@@ -51,7 +51,7 @@ static void AddSlot(const Round& round, Outline& outline) {
 static VekBody* MakeBody(const Round& round, OrdinaryShapes& random) {
   const bool isOdd = round.number % 3 == 2;  // places that nothing shares
   const double shift = isOdd ? 0.37 * random.Integer(-9, 9) : 0;
-  Outline outline{round.plane, 10. * random.Integer(-3, 3) + shift, 10. * random.Integer(-3, 3) - shift, {}};
+  Outline outline{round.plane, 10. * random.Integer(-2, 2) + shift, 10. * random.Integer(-2, 2) - shift, {}};
   const double width = 10 * random.Integer(1, 4), height = 10 * random.Integer(1, 4);
   switch (random.Integer(0, 4)) {
     case 0:

@@ -268,8 +268,9 @@ static void TellMeetings(VekIntersectionSurSur& meeting, VekSurface* first, Answ
   answer.AddSorted(crossings).AddSorted(touches).AddSorted(borders);
 }
 
-static void AskTwoSurfaces(const Round& round, const std::string& name, VekSurface* first, VekSurface* second) {
-  round.Put("IntersectionSurSur-" + name, 10, [&](const Question& question, Answer& answer) {
+static void AskTwoSurfaces(const Round& round, const std::string& name, VekSurface* first, VekSurface* second,
+                           int options = 10) {
+  round.Put("IntersectionSurSur-" + name, options, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekIntersectionSurSur> meeting(
         VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
     VekSurLimits firstPart = round.surfaceParts[0], secondPart = GetPart(*second, 0.2, 0.8, 0.3, 1);
@@ -355,7 +356,7 @@ static void AskSurfaces(const Round& round) {
   AskTwoSurfaces(round, "chance", first, second);
   AskTwoSurfaces(round, "cut", first, MakePlaneThrough(round, *first));
   AskTwoSurfaces(round, "touch", first, MakeTouchingPlane(round, *first));
-  AskTwoSurfaces(round, "copy", first, MakeCopy(round, first, normal * kHair));
+  AskTwoSurfaces(round, "copy", first, MakeCopy(round, first, normal * kHair), 3);  // they can take seconds
   AskTwoSurfaces(round, "moved", first, MakeCopy(round, first, normal * 5));
   AskWithStart(round);
   AskThreeSurfaces(round);
