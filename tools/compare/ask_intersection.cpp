@@ -356,7 +356,8 @@ static void AskSurfaces(const Round& round) {
   AskTwoSurfaces(round, "chance", first, second);
   AskTwoSurfaces(round, "cut", first, MakePlaneThrough(round, *first));
   AskTwoSurfaces(round, "touch", first, MakeTouchingPlane(round, *first));
-  AskTwoSurfaces(round, "copy", first, MakeCopy(round, first, normal * kHair), 3);  // they can take seconds
+  // Balls that are half a resolution apart take seconds.
+  AskTwoSurfaces(round, "copy", first, MakeCopy(round, first, normal * (0.25 * kHair)), 3);
   AskTwoSurfaces(round, "moved", first, MakeCopy(round, first, normal * 5));
   AskWithStart(round);
   AskThreeSurfaces(round);
