@@ -198,6 +198,12 @@ double VekIntersectionEdgeCrvSur::Transfer(const Start& start) {
       const double end = stretches_[static_cast<size_t>(stretch)].high;
       return side == 0 ? end : CarryOver(1, end);
     }
+    // This curve may be as far from the surface as the gap allows, where the other one lies on it.
+    if (const int stretch = curves_[1] ? FindStretch(1 - side, start.on[1 - side]) : -1; stretch >= 0) {
+      TakeStretch(stretch, start.given);
+      const double end = stretches_[static_cast<size_t>(stretch)].high;
+      return side == 1 ? end : CarryOver(1, end);
+    }
   }
   if (curves_[1]) return TransferToOther(start, side);
   AddPoint(start, nullptr);

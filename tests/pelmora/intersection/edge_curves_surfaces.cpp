@@ -19,6 +19,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSphere.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionEdgeCrvSur.h"
 #include "pelmora/intersection/VekReportEdgeCrvSur.h"
@@ -276,6 +277,37 @@ TEST(EdgeCurvesAndSurfaces, ReportsThatThrowLeaveNothing) {
   EXPECT_THROW(op->Run(), std::runtime_error);
   EXPECT_FALSE(op->IsSolution());
   EXPECT_EQ(m.factory->GetNumberOfObjects(), objects);
+}
+
+// One curve of the edge lies on a ball, the other one is everywhere as far from it as the gap allows.
+TEST(EdgeCurvesAndSurfaces, AStretchIsToldOnceWhereTheOtherCurveKeepsItsDistance) {
+  constexpr double kGap = 0.01;
+  for (const double radius : {10., 20., 30.}) {
+    SCOPED_TRACE(radius);
+    const TestModel m;
+    VekSurface* const balls[2] = {m.factory->CreateSphere(VekMathAxis(), radius),
+                                  m.factory->CreateSphere(VekMathAxis(), radius + kGap)};
+    VekCurve* curves[2];
+    VekMathSetOfPointsND ends(2);
+    for (const int i : {0, 1}) {
+      const double unit = radius + i * kGap;
+      curves[i] = m.factory->CreatePLine(balls[i]->CreateParam(0.6 * unit, -0.9 * unit),
+                                         balls[i]->CreateParam(5.6 * unit, 0.9 * unit), balls[i]);
+    }
+    for (const bool isEnd : {false, true}) {
+      const auto get = [&](int i) {
+        return (isEnd ? curves[i]->GetEndLimit() : curves[i]->GetStartLimit()).GetParam();
+      };
+      const double pair[2] = {get(0), get(1)};
+      ends.AddPoint(pair);
+    }
+    const VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateMergedCurve(
+        curves[0], curves[0]->GetLimits(), curves[1], curves[1]->GetLimits(), ends, kGap);
+    const std::unique_ptr<VekIntersectionEdgeCrvSur> op(
+        VekCreateIntersection(m.factory, m.newest, edge, curves, 2, balls[0], VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    EXPECT_EQ(op->GetNumberOfCurves(), 1);
+  }
 }
 
 TEST(EdgeCurvesAndSurfaces, MissingInput) {

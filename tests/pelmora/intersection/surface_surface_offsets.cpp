@@ -17,6 +17,7 @@
 #include "VekEdgeCurve.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
+#include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
@@ -202,6 +203,28 @@ TEST(SurfaceSurface, SharedAreasEndInsideBothSurfaces) {
       }
       EXPECT_NEAR(length, c.length, 1e-3);
     }
+  }
+}
+
+// Solutions that begin in a search box are whole, also beyond it.
+TEST(SurfaceSurface, SharedAreasGoOnBeyondASearchBox) {
+  const Model m;
+  VekSurface *const sheet = m.Sheet([](int, int) { return 0; }), *const ground = m.Plane(VekMathPoint(), kX, kY);
+  const VekMathBox boxes[] = {{VekMathPoint(-5, -5, -5), VekMathPoint(60, 200, 5)},
+                              {VekMathPoint(40, 30, -5), VekMathPoint(90, 100, 5)}};
+  for (const VekMathBox& box : boxes) {
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, sheet, ground, VekSkillUnrun));
+    op->SearchInBox(box);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), 0);
+    ASSERT_EQ(op->GetNumberOfSurfaces(), 1);
+    op->NextSurface();
+    short *senses, onFirst, onSecond;
+    double length = 0;
+    for (const VekEdgeCurve* const edge : op->GetSurfaceBoundaries(&senses, &onFirst, &onSecond))
+      length += edge->EvalPoint(edge->GetStartLimit()).DistanceTo(edge->EvalPoint(edge->GetEndLimit()));
+    EXPECT_NEAR(length, 4 * 140, 1e-3);
   }
 }
 

@@ -1,0 +1,93 @@
+#include "MeetingShapes.h"
+
+#include <cmath>
+
+#include "VekCurve.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekLine.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathTransformation.h"
+#include "VekMergedCurve.h"
+#include "VekOffsetSurface.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekSurface.h"
+#include "VekTransfoManager.h"
+
+static constexpr double kReach = 60;  // of lines, to both sides
+
+Foothold::Foothold(const Round& round, const VekSurface& surface)
+    : at(round.number % 2 ? GetParamAt(surface, 0.5, 0.25) : GetParamAt(surface, 0.37, 0.61)),
+      place(surface.EvalPoint(at)) {
+  VekMathVector alongV;
+  surface.EvalFirstDeriv(at, along, alongV);
+  along.Normalize();
+  normal = along ^ alongV;
+  normal.Normalize();
+}
+
+VekCurve* MakeLineThrough(const Round& round, const VekSurface& surface) {
+  const Foothold foot(round, surface);
+  const VekMathVector way = foot.normal + foot.along * (round.number % 4);
+  return round.factory->CreateLine(foot.place - way * kReach, foot.place + way * kReach);
+}
+
+VekCurve* MakeTangent(const Round& round, const VekSurface& surface) {
+  const Foothold foot(round, surface);
+  return round.factory->CreateLine(foot.place - foot.along * kReach, foot.place + foot.along * kReach);
+}
+
+VekCurve* MakeIsoCurve(const Round& round, const VekSurface& surface) {
+  return surface.CreateIsoParametricCurve(1 + round.number / 2 % 2, Foothold(round, surface).at, round.factory);
+}
+
+VekPlane* MakePlaneThrough(const Round& round, const VekSurface& surface) {
+  const Foothold foot(round, surface);
+  return round.factory->CreatePlane(VekMathPlane(foot.place, foot.along, foot.normal));
+}
+
+VekPlane* MakeTouchingPlane(const Round& round, const VekSurface& surface) {
+  const Foothold foot(round, surface);
+  return round.factory->CreatePlane(VekMathPlane(foot.place, foot.along, foot.normal ^ foot.along));
+}
+
+template <class Shape>
+static Shape* Copy(const Round& round, const Shape* shape, const VekMathVector& by) {
+  VekTransfoManager copies(VekMathTransformation(VekMath3x3Matrix(), by), round.factory, VekTransfoManager::kCopy,
+                           nullptr);
+  copies.Add(shape);
+  copies.Run();
+  return static_cast<Shape*>(copies.ReadImage(shape));
+}
+
+VekCurve* MakeCopy(const Round& round, const VekCurve* curve, const VekMathVector& by) {
+  return Copy(round, curve, by);
+}
+
+VekSurface* MakeCopy(const Round& round, const VekSurface* surface, const VekMathVector& by) {
+  return Copy(round, surface, by);
+}
+
+VekPCurve* MakeLineOn(const Round& round, VekSurface* surface) {
+  const double skew = round.number % 4 ? 0.3 : 0;
+  return round.factory->CreatePLine(GetParamAt(*surface, 0.1, 0.5 - skew), GetParamAt(*surface, 0.9, 0.5 + skew),
+                                    surface);
+}
+
+VekEdgeCurve* Join(const Round& round, VekPCurve* first, VekPCurve* second, double gap) {
+  VekMathSetOfPointsND pairs(2);
+  for (const double ratio : {0., 1.}) {
+    const double pair[] = {GetParamAt(*first, ratio).GetParam(), GetParamAt(*second, ratio).GetParam()};
+    pairs.AddPoint(pair);
+  }
+  return VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory)
+      ->CreateMergedCurve(first, first->GetLimits(), second, second->GetLimits(), pairs, gap);
+}
+
+VekEdgeCurve* MakeEdge(const Round& round, VekSurface* surface) {
+  const double gap = round.number % 2 ? 0.01 : 0.0002;
+  VekSurface* const beside = VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory)
+                                 ->CreateOffsetSurface(gap, surface, surface->GetLimits());
+  return Join(round, MakeLineOn(round, surface), MakeLineOn(round, beside), gap);
+}

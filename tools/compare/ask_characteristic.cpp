@@ -1,0 +1,174 @@
+// Questions about reflect lines, silhouettes, and places of curves where a tangent or normal has a given direction.
+
+#include <pelmora/characteristic/VekExtractNormalAcrossRevolDir.h>
+#include <pelmora/characteristic/VekExtractNormalAlongDir.h>
+#include <pelmora/characteristic/VekExtractTangentAcrossRevolDir.h>
+#include <pelmora/characteristic/VekExtractTangentAlongDir.h>
+#include <pelmora/characteristic/VekReflectCurve.h>
+#include <pelmora/factories/CharacteristicFactories.h>
+
+#include <cmath>
+
+#include "MeetingShapes.h"
+#include "VekCartesianPoint.h"
+#include "VekCurve.h"
+#include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekPLine.h"
+#include "VekPointOnCurve.h"
+#include "VekSurface.h"
+
+// The axes, diagonals between them, and a direction that lies along nothing. Each round has one of them.
+static VekMathDirection GetLight(const Round& round) {
+  constexpr double kLights[][3] = {{0, 0, 1}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}, {0, 1, 1}, {0.3, 0.4, 0.86}};
+  const double* const light = kLights[round.number % 6];
+  return VekMathDirection(light[0], light[1], light[2]);
+}
+
+// --- Lines of a surface
+
+static void TellLines(VekReflectCurve& lines, Answer& answer) {
+  std::vector<double> lengths;
+  for (lines.BeginningCurve(); lines.NextCurve();) {
+    const VekPCurve* const line = lines.GetPCurve();
+    lengths.push_back(line ? MeasureLength(*line) : -1);
+  }
+  int areas = 0;
+  for (lines.BeginningSurface(); lines.NextSurface();) ++areas;
+  answer.AddSorted(lengths) << areas;
+}
+
+using MakeLines = std::function<VekReflectCurve*(const Question&)>;
+
+static void AskLines(const Round& round, const std::string& name, const MakeLines& make) {
+  const VekSurLimits whole = round.surfaces[0]->GetLimits(), &part = round.surfaceParts[0];
+  round.Put(name, 4, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekReflectCurve> lines(make(question));
+    if (question.isUsed) lines->SetLimits(&part), lines->Run(), lines->SetLimits(&whole);
+    if (question.option == 1) lines->SetLimits(&part);
+    if (question.option == 2) lines->EnableExtractIsoCurves();
+    if (question.option == 3) lines->EnableBorderSolutionFilter();
+    answer << lines->Run();
+    TellLines(*lines, answer);
+  });
+}
+
+static void AskReflectLines(const Round& round) {
+  const VekSurface* const surface = round.surfaces[0];
+  const VekMathDirection light = GetLight(round);
+  for (const int degrees : {90, 60, 45})
+    AskLines(round, "ReflectCurve-" + std::to_string(degrees), [&](const Question& question) {
+      return VekCreateReflectCurve(question.factory, question.rules, surface, light, degrees * VekPI / 180,
+                                   VekSkillUnrun);
+    });
+
+  // The angle at a place of the surface: so there is a line.
+  const double angle = std::acos(Foothold(round, *surface).normal * light);
+  AskLines(round, "ReflectCurve-through", [&](const Question& question) {
+    return VekCreateReflectCurve(question.factory, question.rules, surface, light, angle, VekSkillUnrun);
+  });
+
+  const VekPoint* const eye =
+      round.factory->CreateCartesianPoint(round.number % 2 ? VekMathPoint(0, 0, 100) : VekMathPoint(150, 90, 200));
+  AskLines(round, "ReflectCurve-eye", [&](const Question& question) {
+    return VekCreateReflectCurve(question.factory, question.rules, surface, eye, VekPI / 2, VekSkillUnrun);
+  });
+}
+
+static void AskSweep(const Round& round) {
+  const VekSurface* const surface = round.surfaces[0];
+  const VekMathVector move = GetLight(round) * 5., turn = round.number % 4 ? VekMathVector(0, 0, 0.1) : VekMathVector();
+  AskLines(round, "SweepCharacteristicCurve", [&](const Question& question) {
+    return VekCreateSweepCharacteristicCurve(question.factory, question.rules, surface, move, turn, VekSkillUnrun);
+  });
+}
+
+// --- Places of a curve
+
+template <class Operator>
+static void TellPlaces(Operator& found, Answer& answer) {
+  std::vector<double> places;
+  VekCrvParam param;
+  for (found.BeginningPoint(); found.NextPoint();) {
+    found.GetPointOnCurve()->GetParam(param);
+    places.push_back(param.GetParam());
+  }
+  answer.AddSorted(places);
+}
+
+template <class Operator>
+static void TellStretches(Operator& found, Answer& answer) {
+  std::vector<double> ends;
+  VekCrvLimits limits;
+  for (found.BeginningCurve(); found.NextCurve();) {
+    found.GetPartOfCurves(limits);
+    ends.push_back(limits.GetLowParam()), ends.push_back(limits.GetHighParam());
+  }
+  answer.AddSorted(ends);
+}
+
+// Options: 1 a part of the curve, 2 a loose tolerance, 3 another direction.
+template <class Operator>
+static void SetOption(int option, VekPointOnCurve* const part[2], Operator& found) {
+  if (option == 1) found.SetLimits(part[0], part[1]);
+  if (option == 2) found.SetTolerance(0.05);
+  if (option == 3) found.SetDirection(VekMathDirection(0, 1, 0));
+}
+
+static void AskTangents(const Round& round) {
+  VekCurve* const curve = round.curves[0];
+  const auto makePoint = [&](double ratio) {
+    return round.factory->CreatePointOnCurve(GetParamAt(*curve, ratio), curve);
+  };
+  VekPointOnCurve *const whole[] = {makePoint(0), makePoint(1)}, *const part[] = {makePoint(0.2), makePoint(0.6)};
+  VekMathVector along = curve->EvalFirstDeriv(GetParamAt(*curve, 0.4));
+  const VekMathDirection direction = round.number % 2 ? VekMathDirection(along) : VekMathDirection(1, 0, 0);
+
+  round.Put("TangentAlongDir", 4, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekExtractTangentAlongDir> places(VekCreateTangentAlongDir(
+        question.factory, question.rules, curve, direction, whole[0], whole[1], VekSkillUnrun));
+    if (question.isUsed) places->SetLimits(part[0], part[1]), places->Run(), places->SetLimits(whole[0], whole[1]);
+    SetOption(question.option, part, *places);
+    answer << places->Run();
+    TellPlaces(*places, answer), TellStretches(*places, answer);
+  });
+
+  round.Put("TangentAcrossRevolDir", 4, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekExtractTangentAcrossRevolDir> places(VekCreateTangentAcrossRevolDir(
+        question.factory, question.rules, curve, VekMathPoint(), direction, whole[0], whole[1], VekSkillUnrun));
+    if (question.isUsed) places->SetLimits(part[0], part[1]), places->Run(), places->SetLimits(whole[0], whole[1]);
+    SetOption(question.option, part, *places);
+    answer << places->Run();
+    TellPlaces(*places, answer);
+  });
+}
+
+static void AskNormals(const Round& round) {
+  VekSurface* const surface = round.surfaces[0];
+  const VekPCurve* const line = MakeLineOn(round, surface);
+  if (!line) return;
+  const VekMathDirection light = GetLight(round);
+  const auto getEnd = [&](const Question& question) { return GetParamAt(*line, question.option == 1 ? 0.5 : 1); };
+  const auto tell = [&](auto& places, const Question& question, Answer& answer) {
+    if (question.isUsed) places.Run();
+    if (question.option == 2) places.SetTolerance(0.05);
+    answer << places.Run();
+    TellPlaces(places, answer), TellStretches(places, answer);
+  };
+  round.Put("NormalAlongDir", 3, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekExtractNormalAlongDir> places(VekCreateNormalAlongDir(
+        question.factory, question.rules, line, light, GetParamAt(*line, 0), getEnd(question), VekSkillUnrun));
+    tell(*places, question, answer);
+  });
+  round.Put("NormalAcrossRevolDir", 3, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekExtractNormalAcrossRevolDir> places(
+        VekCreateNormalAcrossRevolDir(question.factory, question.rules, line, VekMathPoint(5, 0, 0), light,
+                                      GetParamAt(*line, 0), getEnd(question), VekSkillUnrun));
+    tell(*places, question, answer);
+  });
+}
+
+int main(int count, char** arguments) {
+  return AskAll(count, arguments, {AskReflectLines, AskSweep, AskTangents, AskNormals});
+}

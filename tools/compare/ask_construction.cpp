@@ -1,0 +1,213 @@
+// Questions about circles, corners, tangent lines and conics in the parameters of a plane.
+
+#include <pelmora/construction/VekCircleTriRelations.h>
+#include <pelmora/construction/VekCornerPCrvPCrv.h>
+#include <pelmora/construction/VekCornerPtPCrv.h>
+#include <pelmora/construction/VekPConicsComputation.h>
+#include <pelmora/construction/VekTangentLinePCrvPCrv.h>
+#include <pelmora/construction/VekTangentLinePtPCrv.h>
+#include <pelmora/construction/VekTriTangentPCrv.h>
+#include <pelmora/factories/ConstructionFactories.h>
+
+#include "Questions.h"
+#include "VekMathDirection2D.h"
+#include "VekMathInterval.h"
+#include "VekMathPoint2D.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekPointOnSurface.h"
+
+static double GetRadius(const Round& round) { return 5 * (1 + round.number % 6); }
+
+static VekPointOnSurface* MakePoint(const Round& round) {
+  const double u = 10 * (round.number % 11 - 5), v = 10 * (round.number % 9 - 4);
+  return round.factory->CreatePointOnSurface(round.plane->CreateParam(u, v), round.plane);
+}
+
+// Bit `i` says on which side of a curve the circle lies.
+static int GetSide(int sides, int i) { return sides >> i & 1 ? 1 : -1; }
+
+// --- Straight lines. Their sense is free.
+
+template <class Operator>
+static void TellLines(Operator& lines, Answer& answer) {
+  answer << lines.IsSingular();
+  std::vector<double> lengths;
+  for (lines.BeginningTangentLine(); lines.NextTangentLine();) {
+    const VekPLine* const line = lines.GetPLine();
+    lengths.push_back(line ? MeasureLength(*line) : -1);
+  }
+  answer.AddSorted(lengths);
+}
+
+static void AskTangentLines(const Round& round) {
+  const auto& [first, second, third] = round.onPlane;
+  const VekCrvLimits firstPart = GetPart(*first, 0.2, 0.9), secondPart = GetPart(*second, 0, 0.5);
+  round.Put("TangentLinePCrvPCrv", 3, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekTangentLinePCrvPCrv> lines(
+        VekCreateTangentLinePCrvPCrv(question.factory, question.rules, first, second, VekSkillUnrun, 1));
+    if (question.isUsed) lines->SetLimits(first, firstPart), lines->Run(), lines->SetLimits(first, first->GetLimits());
+    if (question.option > 0) lines->SetLimits(first, firstPart);
+    if (question.option > 1) lines->SetLimits(second, secondPart);
+    answer << lines->Run();
+    TellLines(*lines, answer);
+  });
+
+  round.Put("TangentLinePtPCrv", 3, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekTangentLinePtPCrv> lines(
+        VekCreateTangentLinePtPCrv(question.factory, question.rules, MakePoint(round), first, VekSkillUnrun, 1));
+    if (question.isUsed) lines->SetLimits(firstPart), lines->Run(), lines->SetLimits(first->GetLimits());
+    if (question.option == 1) lines->SetLimits(firstPart);
+    if (question.option == 2) lines->SetPCurve(third), lines->SetLimits(third->GetLimits());
+    answer << lines->Run();
+    TellLines(*lines, answer);
+  });
+}
+
+// --- Corners
+
+template <class Operator>
+static void TellCorners(Operator& corners, Answer& answer) {
+  answer << corners.GetNumberOfCorners() << corners.HasConfusion();
+  std::vector<double> lengths;
+  for (corners.BeginningCorner(); corners.NextCorner();) {
+    const VekPCurve* const arc = corners.GetCircle();
+    lengths.push_back(arc ? MeasureLength(*arc) : -1);
+  }
+  answer.AddSorted(lengths);
+}
+
+static void AskCorners(const Round& round) {
+  const auto& [first, second, third] = round.onPlane;
+  const VekCrvLimits part = GetPart(*first, 0.2, 0.9);
+  const double radius = GetRadius(round);
+  round.Put("CornerPCrvPCrv", 6, [&](const Question& question, Answer& answer) {
+    const bool isIndicated = question.option == 4;
+    const std::unique_ptr<VekCornerPCrvPCrv> corners(
+        isIndicated
+            ? VekCreateCorner(question.factory, question.rules, first, second, MakePoint(round), radius, VekSkillUnrun)
+            : VekCreateCornerPCrvPCrv(question.factory, question.rules, first, GetSide(question.option, 0), second,
+                                      GetSide(question.option, 1), radius, VekSkillUnrun));
+    if (question.isUsed) corners->SetLimits(first, part), corners->Run(), corners->SetLimits(first, first->GetLimits());
+    if (question.option == 5) corners->SetLimits(first, part);
+    answer << corners->Run();
+    TellCorners(*corners, answer);
+  });
+
+  round.Put("CornerPtPCrv", 4, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekCornerPtPCrv> corners(
+        question.option == 2
+            ? VekCreateCorner(question.factory, question.rules, MakePoint(round), first,
+                              round.factory->CreatePointOnSurface(round.plane->CreateParam(0, 0), round.plane), radius,
+                              VekSkillUnrun)
+            : VekCreateCornerPtPCrv(question.factory, question.rules, MakePoint(round), first,
+                                    GetSide(question.option, 0), radius, VekSkillUnrun));
+    if (question.isUsed) corners->Run();
+    if (question.option == 3) corners->SetLimits(first, part);
+    answer << corners->Run();
+    TellCorners(*corners, answer);
+  });
+}
+
+// --- Circles
+
+static void AskTriTangent(const Round& round) {
+  const auto& [first, second, third] = round.onPlane;
+  const VekCrvLimits part = GetPart(*first, 0.2, 0.9);
+  round.Put("TriTangentPCrv", 10, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekTriTangentPCrv> circles(
+        VekCreateTriTangentPCrv(question.factory, question.rules, first, GetSide(question.option, 0), second,
+                                GetSide(question.option, 1), third, GetSide(question.option, 2), VekSkillUnrun));
+    if (question.isUsed) circles->SetLimits(first, part), circles->Run(), circles->SetLimits(first, first->GetLimits());
+    if (question.option == 8) circles->SetLimits(first, part);
+    if (question.option == 9) circles->SetRadiusLimits(5, 40);
+    answer << circles->Run();
+    std::vector<double> lengths;
+    for (circles->BeginningPCircle(); circles->NextPCircle();) {
+      const VekPCurve* const circle = circles->GetPCircle();
+      lengths.push_back(circle ? MeasureLength(*circle) : -1);
+    }
+    answer.AddSorted(lengths);
+  });
+}
+
+static void AddRelations(const Round& round, int option, VekCircleTriRelations& circles) {
+  const VekMathPoint2D place(10, 20), other(-30, 10);
+  const double radius = GetRadius(round);
+  const auto touch = [&](int i) {
+    circles.AddRelationTangentCurve(round.onPlane[i], round.onPlane[i]->GetLimits(), 0);
+  };
+  switch (option) {
+    case 0:
+      return touch(0), touch(1), touch(2);
+    case 1:
+      return touch(0), touch(1), static_cast<void>(circles.AddRelationByPoint(place));
+    case 2:
+      return touch(0), static_cast<void>(circles.AddRelationByPoint(other) + circles.AddRelationByPoint(place));
+    case 3:
+      return touch(0), static_cast<void>(circles.AddRelationByPoint(other) + circles.AddRelationRadius(radius));
+    case 4:
+      return touch(0), touch(1), static_cast<void>(circles.AddRelationRadius(radius));
+    case 5:
+      return touch(0), static_cast<void>(circles.AddRelationByTangent(place, VekMathVector2D(1, 0), 0));
+    case 6:
+      circles.AddRelationByPoint(place), circles.AddRelationByPoint(other), circles.AddRelationRadius(radius);
+  }
+}
+
+static void AskRelations(const Round& round) {
+  const VekSurLimits reach(-200, -100, 200, 100, round.plane->GetParamReference());
+  round.Put("CircleTriRelations", 7, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekCircleTriRelations> circles(
+        VekCreateCircleTriRelations(question.factory, question.rules, round.plane, reach, VekMathInterval(0.1, 1000)));
+    AddRelations(round, question.option, *circles);
+    if (question.isUsed) circles->Run();
+    answer << circles->Run() << circles->GetDiagnostic();
+    std::vector<double> lengths;
+    for (circles->Beginning(); circles->Next();) {
+      const VekPCircle* const circle = circles->CreatePCircleSolution(nullptr);
+      lengths.push_back(circle ? MeasureLength(*circle) : -1);
+    }
+    answer.AddSorted(lengths);
+  });
+}
+
+// --- Conics
+
+static void Define(const Round& round, int option, VekPConicsComputation& conic) {
+  const double a = 10 + round.number % 17, b = 5 + round.number % 13;
+  const VekMathPoint2D onEllipse[] = {{a, 0}, {0.8 * a, 0.6 * b}, {0, b}, {-0.8 * a, 0.6 * b}, {-a, 0}};
+  const VekMathPoint2D triangle[] = {{0, 0}, {a, 2 * b}, {2 * a, 0}};
+  switch (option) {
+    case 0:
+      return conic.SetPConicsDefinition(onEllipse);
+    case 1:
+      return conic.SetPConicsDefinition(onEllipse, VekMathVector2D(0, 1), 0);
+    case 2:
+      return conic.SetPConicsDefinition(triangle, 0.3);
+    case 3:
+      return conic.SetPConicsDefinition(triangle, 0.5);
+    case 4:
+      return conic.SetPConicsDefinition(triangle, 0.7);
+    case 5:
+      return conic.SetPConicsDefinition(triangle, VekMathPoint2D(a, 0.8 * b));
+  }
+}
+
+static void AskConics(const Round& round) {
+  round.Put("PConicsComputation", 12, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekPConicsComputation> conic(CreatePConicsComputation(question.factory, round.plane));
+    constexpr int kDefinitions = 6;
+    if (question.isUsed) Define(round, 3, *conic), conic->Run();
+    Define(round, question.option % kDefinitions, *conic);
+    conic->SetRelimitation(question.option >= kDefinitions);
+    answer << conic->Run();
+    const VekPCurve* const curve = conic->GetPConic();
+    answer << (curve ? curve->IsA() : "null") << (curve ? MeasureLength(*curve) : -1);
+  });
+}
+
+int main(int count, char** arguments) {
+  return AskAll(count, arguments, {AskTangentLines, AskCorners, AskTriTangent, AskRelations, AskConics});
+}

@@ -1,0 +1,369 @@
+// Questions about intersections.
+
+#include <pelmora/factories/IntersectionFactories.h>
+#include <pelmora/intersection/VekAutoIntersectionPCrv.h>
+#include <pelmora/intersection/VekIntersectionCrvCrv.h>
+#include <pelmora/intersection/VekIntersectionCrvSur.h>
+#include <pelmora/intersection/VekIntersectionPCrvPCrv.h>
+#include <pelmora/intersection/VekIntersectionSurSur.h>
+#include <pelmora/intersection/VekIntersectionTriSur.h>
+#include <pelmora/intersection/VekTangentSurSurSingular.h>
+
+#include <algorithm>
+
+#include "MeetingShapes.h"
+#include "VekCurve.h"
+#include "VekEdgeCurve.h"
+#include "VekLine.h"
+#include "VekMathBox.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekPSpline.h"
+#include "VekPlane.h"
+#include "VekSetOfSurParams.h"
+#include "VekSurface.h"
+
+static const VekMathBox kBox(VekMathPoint(-35, -35, -35), VekMathPoint(25, 45, 35));
+static constexpr double kLooseTolerance = 0.1, kHair = 0.0004;  // the resolution is 0.001
+
+static std::vector<double> ListEnds(const VekCrvLimits& limits) {
+  return {limits.GetLowParam(), limits.GetHighParam()};
+}
+
+// --- Curve and curve
+
+static void TellMeetings(VekIntersectionCrvCrv& meeting, const VekCurve* first, Answer& answer) {
+  std::vector<double> places;
+  for (meeting.BeginningPoint(); meeting.NextPoint();) places.push_back(meeting.GetCurveParam(first, 1).GetParam());
+  answer.AddSorted(places) << meeting.GetNumberOfCurves();
+  for (meeting.BeginningCurve(); meeting.NextCurve();) answer.AddSorted(ListEnds(meeting.GetCurveLimits(first)));
+}
+
+static void AskCurveCurve(const Round& round, const std::string& name, VekCurve* first, VekCurve* second) {
+  const VekCrvLimits firstPart = GetPart(*first, 0.2, 0.9), secondPart = GetPart(*second, 0.1, 0.6);
+  round.Put("IntersectionCrvCrv-" + name, 8, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekIntersectionCrvCrv> meeting(VekCreateIntersection(
+        question.factory, question.rules, static_cast<const VekCurve*>(first), second, VekSkillUnrun));
+    if (question.isUsed) meeting->SetCurve(round.curves[1]), meeting->Run(), meeting->SetCurve(second);
+    switch (question.option) {
+      case 1:
+        meeting->UseLimits(&firstPart, &secondPart);
+        break;
+      case 2:
+        meeting->SetTolerance(kLooseTolerance);
+        break;
+      case 3:
+        meeting->Force3DCompute(true);
+        break;
+      case 4:
+        meeting->SetReconvergence(1);
+        break;
+      case 5:
+        meeting->SetPlaneMethod(true);
+        break;
+      case 6:
+        meeting->UseLimits(&firstPart, nullptr);
+        break;
+      case 7:
+        meeting->SetCurve(round.curves[0]);
+        break;
+    }
+    answer << meeting->Run();
+    TellMeetings(*meeting, first, answer);
+  });
+}
+
+static void AskCurves(const Round& round) {
+  VekCurve* const curve = round.curves[0];
+  const VekCrvParam middle = GetParamAt(*curve, round.number % 2 ? 0.5 : 0.37);
+  const VekMathPoint place = curve->EvalPoint(middle);
+  VekMathVector along = curve->EvalFirstDeriv(middle);
+  along.Normalize();
+  const VekMathVector across(3, 40, 5);
+  AskCurveCurve(round, "chance", curve, round.curves[1]);
+  AskCurveCurve(round, "through", curve, round.factory->CreateLine(place - across, place + across));
+  AskCurveCurve(round, "tangent", curve, round.factory->CreateLine(place - along * 50, place + along * 50));
+  AskCurveCurve(round, "copy", curve, MakeCopy(round, curve, VekMathVector(kHair, 0, 0)));
+}
+
+// --- Curves on one surface
+
+static void AskPCurves(const Round& round, const std::string& name, const VekPCurve* first, const VekPCurve* second) {
+  const VekCrvLimits firstPart = GetPart(*first, 0.2, 0.9), secondPart = GetPart(*second, 0.1, 0.6);
+  round.Put("IntersectionPCrvPCrv-" + name, 8, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekIntersectionPCrvPCrv> meeting(
+        VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
+    if (question.isUsed) {
+      meeting->SetPCurves(first, firstPart, second, secondPart);
+      meeting->Run();
+      meeting->SetPCurves(first, first->GetLimits(), second, second->GetLimits());
+    }
+    if (question.option == 1) meeting->SetPCurves(first, firstPart, second, secondPart);
+    if (question.option == 2) meeting->SetExtremityTol(kLooseTolerance);
+    if (question.option == 3) meeting->SetConfusionTol(kLooseTolerance);
+    if (question.option == 4) meeting->SetTangentialTolerance(kLooseTolerance);
+    if (question.option == 5) meeting->SetNoTangentialExtremitySolution();
+    if (question.option == 6) meeting->SetStabilizeConfusions(1);
+    if (question.option == 7) meeting->SetPCurve(round.onPlane[2], round.onPlane[2]->GetLimits());
+    answer << meeting->Run() << meeting->GetNumberOfPoints() << meeting->GetNumberOfMixedPoints();
+    const VekPCurve* const asked = question.option == 7 ? round.onPlane[2] : first;
+    VekCrvParam place;
+    for (meeting->BeginningPoint(); meeting->NextPoint();) {
+      meeting->GetCurveParam(asked, place, 1);
+      answer << place.GetParam() << meeting->GetPointCrossing(asked);
+    }
+    for (meeting->BeginningConfusion(); meeting->NextConfusion();) {
+      VekCrvLimits stretch;
+      meeting->GetConfusionLimits(asked, stretch);
+      answer.AddSorted(ListEnds(stretch));
+    }
+  });
+}
+
+// A spline that is likely to cross itself.
+static VekPCurve* MakeTangle(const Round& round) {
+  constexpr double kPlaces[][2] = {{0, 0}, {40, 10}, {30, 40}, {10, 30}, {20, -10}, {50, -20}, {50, 30}, {0, 20}};
+  VekMathSetOfPointsND places(2);
+  for (const auto& [u, v] : kPlaces) {
+    const double place[] = {u + 5 * (round.number % 7), v - 5 * (round.number % 5) * (u > 20)};
+    places.AddPoint(place);
+  }
+  return round.factory->CreatePSpline(places, 0, 1, round.plane);
+}
+
+static void AskSelfIntersection(const Round& round) {
+  const VekPCurve* const tangle = MakeTangle(round);
+  round.Put("AutoIntersectionPCrv", 3, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekAutoIntersectionPCrv> crossings(
+        VekCreateAutoIntersectionPCrv(question.factory, question.rules, tangle,
+                                      question.option == 1 ? GetPart(*tangle, 0.2, 0.9) : tangle->GetLimits()));
+    if (question.isUsed) crossings->Run();
+    if (question.option == 2) crossings->SetMaximumNumSolutions(1);
+    answer << crossings->Run() << crossings->GetNumberOfSelfIntersection() << crossings->GetNumberOfCuttingLimits();
+    if (question.option == 2) return;  // any of them
+    for (crossings->BeginningSelfIntersection(); crossings->NextSelfIntersection();) {
+      double both[2];
+      crossings->GetSelfIntersection(both);
+      answer << both[0] << both[1];
+    }
+  });
+}
+
+static void AskOnSurface(const Round& round) {
+  const auto& [first, second, third] = round.onPlane;
+  AskPCurves(round, "chance", first, second);
+  AskPCurves(round, "itself", first, first);
+  AskPCurves(round, "tangle", MakeTangle(round), third);
+  AskSelfIntersection(round);
+}
+
+// --- Curve and surface
+
+static void TellMeetings(VekIntersectionCrvSur& meeting, Answer& answer) {
+  answer << meeting.GetNumberOfPoints() << meeting.GetNumberOfCurves() << meeting.IsMixedSolution();
+  for (meeting.BeginningPoint(); meeting.NextPoint();)
+    answer << meeting.GetCurveParam().GetParam() << meeting.GetPointSign();
+  for (meeting.BeginningCurve(); meeting.NextCurve();) {
+    answer.AddSorted(ListEnds(meeting.GetCurveBoundaries()));
+    const VekPCurve* const onSurface = meeting.GetPCurve();
+    answer << (onSurface ? MeasureLength(*onSurface) : -1);
+  }
+}
+
+// Asks for the first shared stretch once more, now from end to end.
+static void AskBetweenEnds(VekIntersectionCrvSur& meeting, bool triesOnly) {
+  meeting.Run();
+  if (!meeting.NextCurve()) return;
+  const VekPCurve* const onSurface = meeting.GetPCurve();
+  if (!onSurface) return;
+  VekCrvParam start, end;
+  VekSurParam startOnSurface, endOnSurface;
+  meeting.GetCurveBoundaries(start, end);
+  onSurface->GetSurParam(onSurface->GetStartLimit(), startOnSurface);
+  onSurface->GetSurParam(onSurface->GetEndLimit(), endOnSurface);
+  if (meeting.GetOrientation() < 0) std::swap(startOnSurface, endOnSurface);
+  if (triesOnly)
+    meeting.SetTryOnlyConfusion(start, startOnSurface, end, endOnSurface, true);
+  else
+    meeting.ComputeConfusionBetweenPoints(start, startOnSurface, end, endOnSurface);
+}
+
+static void SetOption(const Round& round, int option, const VekCurve& curve, VekIntersectionCrvSur& meeting) {
+  switch (option) {
+    case 1:
+      return meeting.SetCurveLimits(GetPart(curve, 0.2, 0.9));
+    case 2:
+      return meeting.SetSurfaceLimits(round.surfaceParts[0]);
+    case 3:
+      return meeting.SetTolerance(kLooseTolerance);
+    case 4:
+      return meeting.UnsetExtremitiesSearch();
+    case 5:
+      return meeting.SetSearchBox(kBox);
+    case 6:
+      return meeting.UnsetConfusionBetweenZeros();
+    case 7:
+      return meeting.SetBorderSolutions(true);
+    case 8:
+      return meeting.SetNoPointAtConfusionExtremity(true);
+    case 9:
+      return meeting.SetMixedSolutionsTreatment();
+    case 10:
+      return meeting.SetExpensiveSurface();
+    case 11:
+      return meeting.SetCurveLimits(GetPart(curve, 0.5, 1));  // where a line through the surface meets it
+    case 12:
+      return AskBetweenEnds(meeting, false);
+    case 13:
+      return AskBetweenEnds(meeting, true);
+    case 14:
+      return meeting.SetSurface(round.surfaces[1]);
+  }
+}
+
+static void AskCurveSurface(const Round& round, const std::string& name, VekCurve* curve) {
+  if (!curve) return;
+  VekSurface* const surface = round.surfaces[0];
+  round.Put("IntersectionCrvSur-" + name, 15, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekIntersectionCrvSur> meeting(
+        VekCreateIntersection(question.factory, question.rules, curve, surface, VekSkillUnrun));
+    if (question.isUsed) {
+      meeting->SetSurface(round.surfaces[1]), meeting->SetCurve(round.curves[1]);
+      meeting->Run();
+      meeting->SetSurface(surface), meeting->SetCurve(curve);
+    }
+    SetOption(round, question.option, *curve, *meeting);
+    answer << meeting->Run();
+    TellMeetings(*meeting, answer);
+  });
+}
+
+static void AskCurvesAndSurface(const Round& round) {
+  const VekSurface& surface = *round.surfaces[0];
+  VekCurve* const iso = MakeIsoCurve(round, surface);
+  AskCurveSurface(round, "chance", round.curves[0]);
+  AskCurveSurface(round, "through", MakeLineThrough(round, surface));
+  AskCurveSurface(round, "tangent", MakeTangent(round, surface));
+  AskCurveSurface(round, "iso", iso);
+  if (iso) AskCurveSurface(round, "beside", MakeCopy(round, iso, Foothold(round, surface).normal * kHair));
+}
+
+// --- Surfaces
+
+static void TellMeetings(VekIntersectionSurSur& meeting, VekSurface* first, Answer& answer) {
+  answer << meeting.GetNumberOfPoints() << meeting.GetNumberOfSurfaces();
+  std::vector<double> crossings, touches, borders;
+  for (meeting.BeginningCurve(); meeting.NextCurve();) {
+    const VekPCurve* const curve = meeting.GetPCurve(0);
+    const VekIntersectionSign sign = meeting.GetSignatureOn(first);
+    const bool touching = sign == VekIntersectionSignSameDirection || sign == VekIntersectionSignOppositeDirection;
+    (touching ? touches : crossings).push_back(curve ? MeasureLength(*curve) : -1);
+  }
+  for (meeting.BeginningSurface(); meeting.NextSurface();) {
+    short *sides = nullptr, onFirst, onSecond;
+    const VekListPtrVekEdgeCurve chain = meeting.GetSurfaceBoundaries(&sides, &onFirst, &onSecond);
+    double length = 0;
+    for (int i = 1; i <= chain.Size(); ++i) length += MeasureLength(*chain[i]);
+    borders.push_back(length);
+  }
+  answer.AddSorted(crossings).AddSorted(touches).AddSorted(borders);
+}
+
+static void AskTwoSurfaces(const Round& round, const std::string& name, VekSurface* first, VekSurface* second,
+                           int options = 10) {
+  round.Put("IntersectionSurSur-" + name, options, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
+    VekSurLimits firstPart = round.surfaceParts[0], secondPart = GetPart(*second, 0.2, 0.8, 0.3, 1);
+    if (question.isUsed) {
+      VekSurLimits firstWhole = first->GetLimits(), secondWhole = second->GetLimits();
+      meeting->SetLimits(&firstPart, &secondPart);
+      meeting->Run();
+      meeting->SetLimits(&firstWhole, &secondWhole);
+    }
+    if (question.option == 1) meeting->SetLimits(&firstPart, &secondPart);
+    if (question.option == 2) meeting->HoldDomain(&firstPart, nullptr);
+    if (question.option == 3) meeting->SearchInBox(kBox);
+    if (question.option == 4) meeting->SetLimits(&firstPart, &secondPart), meeting->ReachBoundaryOf(0);
+    if (question.option == 5) meeting->SetLimits(&firstPart, &secondPart), meeting->ReachBoundaryOf(1);
+    if (question.option == 6) meeting->SetExtrapol(1);
+    if (question.option == 7) meeting->SetCanonicalPCurveOnPlane();
+    if (question.option == 8) meeting->Run(), meeting->SetLimits(nullptr, &secondPart);
+    if (question.option == 9) meeting->Run(), meeting->SetSurface(round.surfaces[1]);
+    answer << meeting->Run();
+    TellMeetings(*meeting, first, answer);
+  });
+}
+
+// Curves from a known place where a plane cuts the surface.
+static void AskWithStart(const Round& round) {
+  VekSurface* const surface = round.surfaces[0];
+  VekPlane* const plane = MakePlaneThrough(round, *surface);
+  round.Put("IntersectionWithInits", 5, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersectionWithInits(question.factory, question.rules, surface, plane, VekSkillUnrun));
+    VekSetOfSurParams onSurface, onPlane;
+    onSurface.Add(Foothold(round, *surface).at), onPlane.Add(plane->CreateParam(0, 0));
+    VekSurLimits part = round.surfaceParts[0];
+    if (question.option == 1) meeting->SetLimits(&part, nullptr);
+    meeting->SetStartingPoints(onSurface, onPlane, nullptr, nullptr, question.option == 2);
+    if (question.option == 3) meeting->SetNonCutting(1);
+    if (question.option == 4) meeting->SetConvergeInit(1);
+    if (question.isUsed) meeting->Run();
+    answer << meeting->Run();
+    TellMeetings(*meeting, surface, answer);
+  });
+}
+
+static void AskThreeSurfaces(const Round& round) {
+  VekSurface *const first = round.surfaces[0], *const second = round.surfaces[1];
+  const VekPlane* const third = MakePlaneThrough(round, *first);
+  round.Put("IntersectionTriSur", 3, [&](const Question& question, Answer& answer) {
+    const VekSurface* const other = question.option == 2 ? static_cast<VekSurface*>(round.plane) : second;
+    const std::unique_ptr<VekIntersectionTriSur> meeting(
+        VekCreateIntersectionTriSur(question.factory, question.rules, first, other, third, VekSkillUnrun));
+    if (question.isUsed) {
+      const VekSurLimits whole = first->GetLimits();
+      meeting->SetLimits(&round.surfaceParts[0], nullptr, nullptr);
+      meeting->Run();
+      meeting->SetLimits(&whole, nullptr, nullptr);
+    }
+    if (question.option == 1) meeting->SetLimits(&round.surfaceParts[0], nullptr, nullptr);
+    answer << meeting->Run() << meeting->GetNumberOfPoints();
+    std::vector<double> places;
+    VekSurParam on[3];
+    for (meeting->BeginningPoint(); meeting->NextPoint();) {
+      meeting->GetParams(on[0], on[1], on[2]);
+      places.push_back(first->EvalPoint(on[0]).DistanceTo(round.place));
+    }
+    answer.AddSorted(places);
+  });
+}
+
+static void AskContact(const Round& round) {
+  const VekSurface* const surface = round.surfaces[0];
+  const VekPlane* const plane = MakeTouchingPlane(round, *surface);
+  round.Put("TangentSurSurSingular", 1, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekTangentSurSurSingular> contact(VekCreateTangentSurSurSingular(
+        question.factory, question.rules, surface, Foothold(round, *surface).at, plane, plane->CreateParam(0, 0)));
+    if (question.isUsed) contact->Run();
+    answer << contact->Run() << contact->IsSingular();
+  });
+}
+
+static void AskSurfaces(const Round& round) {
+  const auto& [first, second] = round.surfaces;
+  const VekMathVector normal = Foothold(round, *first).normal;
+  AskTwoSurfaces(round, "chance", first, second);
+  AskTwoSurfaces(round, "cut", first, MakePlaneThrough(round, *first));
+  AskTwoSurfaces(round, "touch", first, MakeTouchingPlane(round, *first));
+  // Balls that are half a resolution apart take seconds.
+  AskTwoSurfaces(round, "copy", first, MakeCopy(round, first, normal * (0.25 * kHair)), 3);
+  AskTwoSurfaces(round, "moved", first, MakeCopy(round, first, normal * 5));
+  AskWithStart(round);
+  AskThreeSurfaces(round);
+  AskContact(round);
+}
+
+int main(int count, char** arguments) {
+  return AskAll(count, arguments, {AskCurves, AskOnSurface, AskCurvesAndSurface, AskSurfaces});
+}

@@ -1,0 +1,323 @@
+// Questions about projections of points on curves, and of curves on curves and surfaces.
+
+#include <pelmora/distance/VekProjectionInDirectionPtSur.h>
+#include <pelmora/factories/ProjectionFactories.h>
+#include <pelmora/projection/VekCanonicalProjectionCrvSur.h>
+#include <pelmora/projection/VekCouplingProjectionOnSurface.h>
+#include <pelmora/projection/VekLayDownCrvSur.h>
+#include <pelmora/projection/VekListOfProjectionCrvSur.h>
+#include <pelmora/projection/VekProjCrvSurSystem.h>
+#include <pelmora/projection/VekProjectionCrvCrv.h>
+#include <pelmora/projection/VekProjectionCrvSur.h>
+#include <pelmora/projection/VekProjectionPtCrv.h>
+
+#include <algorithm>
+
+#include "MeetingShapes.h"
+#include "VekCurve.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekLine.h"
+#include "VekMathDirection.h"
+#include "VekMathFunctionX.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSimCurve.h"
+#include "VekSurface.h"
+
+static const VekMathDirection kSlanting(0.3, 0.4, 0.86);
+
+// --- Points
+
+static void AskPointCurve(const Round& round) {
+  const VekCurve* const curve = round.curves[0];
+  const VekCrvLimits whole = curve->GetLimits(), &part = round.curveParts[0];
+  const VekMathPoint onLine = curve->EvalPoint(GetParamAt(*curve, 0.4)) + kSlanting * 12.;
+  round.Put("ProjectionPtCrv", 4, [&](const Question& question, Answer& answer) {
+    const bool isSlanting = question.option == 3;
+    const std::unique_ptr<VekProjectionPtCrv> feet(
+        VekCreateProjection(question.factory, question.rules, isSlanting ? onLine : round.place, curve, whole,
+                            isSlanting ? &kSlanting : nullptr, VekSkillUnrun));
+    if (question.isUsed) feet->SetLimits(part), feet->Run(), feet->SetLimits(whole);
+    if (question.option == 1) feet->SetLimits(part);
+    if (question.option == 2) feet->SetPoint(onLine);
+    answer << feet->Run() << feet->GetNumberOfCurves();
+    std::vector<double> distances;
+    for (feet->BeginningPoint(); feet->NextPoint();) distances.push_back(feet->GetDistance());
+    answer.AddSorted(distances);
+  });
+}
+
+static void AskManyPoints(const Round& round) {
+  const VekSurface* const surface = round.surfaces[0];
+  const VekMathVector down(0.2, -0.1, 1);
+  VekMathSetOfPoints places(3);
+  places.Set(0, round.place), places.Set(1, VekMathPoint(5, 5, 50)), places.Set(2, Foothold(round, *surface).place);
+  round.Put("ProjectionInDirectionPtSur", 2, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekProjectionInDirectionPtSur> feet(
+        VekCreateProjectionInDirectionPtSur(question.factory, question.rules, &down, &places, surface));
+    if (question.isUsed) feet->SetLimits(round.surfaceParts[0]), feet->Run(), feet->SetLimits(surface->GetLimits());
+    if (question.option == 1) feet->SetLimits(round.surfaceParts[0]);
+    answer << feet->Run();
+    for (int point = 0; point < 3; ++point) {
+      std::vector<double> heights;
+      double u, v, height;
+      for (int i = 0; i < feet->GetNumberOfPoints(point); ++i)
+        feet->GetPointOnLocalAxis(u, v, height, point, i), heights.push_back(height);
+      answer.AddSorted(heights);
+    }
+  });
+}
+
+// --- A curve on a surface
+
+struct Projected {
+  double from, to, distance, length;
+  int covers;  // what the result says of itself
+};
+
+static void TellProjections(VekProjectionCrvSur& projection, Answer& answer) {
+  const auto getCover = [&] {
+    return projection.IsComplete() + 2 * projection.IsPartial() + 4 * projection.IsCompletelyOnSurface() +
+           8 * projection.IsPartiallyOnSurface();
+  };
+  std::vector<Projected> all;
+  for (projection.BeginningCurve(); projection.NextCurve();) {
+    VekCrvLimits limits;
+    projection.GetLimitsOnCurve(limits);
+    const VekPCurve* const curve = projection.GetPCurve();
+    all.push_back({limits.GetLowParam(), limits.GetHighParam(), projection.GetDistance(),
+                   curve ? MeasureLength(*curve) : -1, getCover()});
+  }
+  constexpr double kSame = 0.01;  // a rounding error must not change the order
+  std::sort(all.begin(), all.end(), [](const Projected& a, const Projected& b) {
+    return std::round(a.from / kSame) != std::round(b.from / kSame) ? a.from < b.from : a.distance < b.distance;
+  });
+  answer << all.size();
+  for (const Projected& one : all) answer << one.from << one.to << one.distance << one.length << one.covers;
+  std::vector<double> distances;
+  for (projection.BeginningPoint(); projection.NextPoint();) distances.push_back(projection.GetDistance());
+  answer.AddSorted(distances);
+}
+
+static void SetOption(const Round& round, int option, VekProjectionCrvSur& projection) {
+  const VekSurface& surface = *round.surfaces[0];
+  constexpr double kNear = 6, kFar = 30;
+  switch (option) {
+    case 1:
+      return projection.SetLimits(round.surfaceParts[0]);
+    case 2:
+      return projection.SetClosestProjection();
+    case 3:
+      return projection.SetMaxDistance(kNear);
+    case 4:
+      return projection.SetMaxDistance(kFar);
+    case 5:
+      return projection.SetLayDownDistance(kNear);
+    case 6:
+      return projection.SetCuspCut(true);
+    case 7:
+      return projection.SetNoClosedProjection();
+    case 8:
+      return projection.SetClosestProjection(), projection.UnsetClosestProjection();
+    case 9:
+      return projection.SetClosestProjection(), projection.SetMaxDistance(kNear);
+    case 10:
+      return projection.SetSurface(round.surfaces[1]);
+    case 11:
+      return projection.SetCurve(round.curves[1]);
+    case 12:
+      return projection.SetStartPoint(GetParamAt(surface, 0.2, 0.3), GetParamAt(*round.curves[0], 0));
+  }
+}
+
+static void AskCurveSurface(const Round& round, const std::string& name, VekCurve* curve,
+                            const VekMathDirection* direction) {
+  VekSurface* const surface = round.surfaces[0];
+  round.Put("ProjectionCrvSur-" + name, 13, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekProjectionCrvSur> projection(VekCreateProjection(
+        question.factory, question.rules, curve, nullptr, surface, nullptr, direction, VekSkillUnrun));
+    if (question.isUsed) {
+      projection->SetLimits(GetPart(*curve, 0.2, 0.6)), projection->SetLimits(round.surfaceParts[0]);
+      projection->Run();
+      projection->SetLimits(curve->GetLimits()), projection->SetLimits(surface->GetLimits());
+    }
+    SetOption(round, question.option, *projection);
+    answer << projection->Run();
+    TellProjections(*projection, answer);
+  });
+}
+
+// From a place above the surface to another one.
+static VekCurve* MakeLineAbove(const Round& round) {
+  const VekSurface& surface = *round.surfaces[0];
+  const auto getPlace = [&](double u, double v, double height) {
+    const VekSurParam at = GetParamAt(surface, u, v);
+    VekMathVector normal;
+    surface.EvalNormal(at, normal);
+    return surface.EvalPoint(at) + normal * height;
+  };
+  return round.factory->CreateLine(getPlace(0.2, 0.3, 7), getPlace(0.8, 0.7, 4));
+}
+
+static void AskCurvesAndSurface(const Round& round) {
+  VekCurve *const chance = round.curves[0], *const above = MakeLineAbove(round);
+  AskCurveSurface(round, "chance", chance, nullptr);
+  AskCurveSurface(round, "slanting", chance, &kSlanting);
+  if (!above) return;
+  AskCurveSurface(round, "above", above, nullptr);
+  AskCurveSurface(round, "above-slanting", above, &kSlanting);
+}
+
+// --- Conics on a plane, in closed form
+
+static void AskConic(const Round& round) {
+  const VekCurve* const curve = round.curves[0];
+  const VekMathPlane planes[] = {VekMathPlane(), VekMathPlane(VekMathPoint(5, 0, 0), VekMathVector(1, 0, 0)),
+                                 VekMathPlane(VekMathPoint(), VekMathVector(1, 1, 1))};
+  round.Put("CanonicalProjectionCrvSur", 4, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekCanonicalProjectionCrvSur> projection(
+        VekCreateCanonicalProjection(question.factory, question.rules, curve, planes[question.option % 3]));
+    if (question.isUsed) projection->Run();
+    if (question.option == 3) projection->SetLimits(round.curveParts[0]);
+    answer << projection->Run();
+    while (projection->NextCurve()) answer << projection->GetCurve();
+  });
+}
+
+// --- A curve on a curve
+
+static void AskCurveCurve(const Round& round) {
+  const auto& [curve, target] = round.curves;
+  round.Put("ProjectionCrvCrv", 6, [&](const Question& question, Answer& answer) {
+    VekProjectionCrvCrv projection(question.factory, question.rules, curve, curve->GetLimits(), target,
+                                   target->GetLimits(), question.option == 5 ? &kSlanting : nullptr);
+    projection.SetInitParams(GetParamAt(*curve, 0.4), GetParamAt(*target, 0.5));
+    if (question.isUsed) {
+      projection.SetLimitsToProjects(round.curveParts[0]);
+      projection.Run();
+      projection.SetLimitsToProjects(curve->GetLimits());
+    }
+    if (question.option == 1) projection.SetLimitsToProjects(round.curveParts[0]);
+    if (question.option == 2) projection.SetLimitsOnTarget(round.curveParts[1]);
+    if (question.option == 3) projection.SetAreWireLimits(false, false);
+    if (question.option == 4) projection.DisableConstraint();
+    answer << projection.Run();
+    VekProjectionCrvCrv::Diagnostic start, end;
+    projection.GetDiagnostics(start, end);
+    answer << start << end;
+    VekMathSetOfPointsND* found = nullptr;
+    projection.GetResult(found);
+    const std::unique_ptr<VekMathSetOfPointsND> pairs(found);
+    if (!pairs || pairs->GetNumberOfPoints() < 2) return;
+    for (const int row : {0, pairs->GetNumberOfPoints() - 1}) answer << (*pairs)[row][0] << (*pairs)[row][1];
+  });
+}
+
+// --- Curves laid down on surfaces
+
+static void TellLaidDown(VekLayDownCrvSur& laidDown, Answer& answer) {
+  answer << laidDown.Run();
+  int count = 0, curve, u, v;
+  double length = 0;
+  for (laidDown.BeginningCurve(); laidDown.NextCurve(); ++count) {
+    VekSurface* support = nullptr;
+    VekCrvLimits limits;
+    const VekPCurve* const onSurface = laidDown.GetCurve(support, limits);
+    if (onSurface) length += MeasureLength(*onSurface);
+  }
+  answer << count << length << laidDown.GetMaxDistance(curve, u, v) << laidDown.GetLayDownDistance();
+}
+
+static void AskLayDown(const Round& round) {
+  const VekSurface* const surface = round.surfaces[0];
+  VekCurve* const iso = MakeIsoCurve(round, *surface);
+  VekCurve* const above = MakeLineAbove(round);
+  if (!iso || !above) return;
+  const VekCurve* const beside = MakeCopy(round, iso, Foothold(round, *surface).normal * 0.01);
+  round.Put("LayDownCrvSur", 5, [&](const Question& question, Answer& answer) {
+    const VekCurve* const curve = question.option == 3 ? above : question.option == 4 ? beside : iso;
+    const std::unique_ptr<VekLayDownCrvSur> laidDown(VekCreateLayDownCrvSur(
+        question.factory, question.rules, curve, curve->GetLimits(), surface,
+        question.option == 1 ? GetPart(*surface, 0, 0.9, 0, 0.9) : surface->GetLimits(), VekSkillUnrun));
+    if (question.isUsed) laidDown->Run();
+    if (question.option == 2) laidDown->SetExpandDomain(true);
+    if (question.option == 3) laidDown->SetLayDownDistance(20);
+    TellLaidDown(*laidDown, answer);
+  });
+
+  round.Put("ListOfProjectionCrvSur", 3, [&](const Question& question, Answer& answer) {
+    VekListPtrVekCurve curves;
+    VekListPtrVekSurface surfaces;
+    curves.Append(question.option ? above : iso), surfaces.Append(round.surfaces[0]);
+    const std::unique_ptr<VekListOfProjectionCrvSur> projection(
+        VekCreateProjection(question.factory, question.rules, &curves, &surfaces, 1, 1,
+                            question.option == 2 ? &kSlanting : nullptr, VekSkillUnrun));
+    projection->SetMaxDistance(20);
+    if (question.isUsed) projection->Run();
+    answer << projection->Run();
+    VekListPtrVekPCurve** lists = nullptr;
+    answer << projection->GetResult(lists) << projection->GetMaxDistance();
+    double length = 0;
+    if (lists && lists[0])
+      for (const VekPCurve* const curve : *lists[0]) length += MeasureLength(*curve);
+    answer << length;
+    if (lists) delete lists[0];
+    delete[] lists;
+  });
+}
+
+// Whether both ends of an edge above the surface have their feet at the given places.
+static void AskCoupling(const Round& round) {
+  const VekSurface* const surface = round.surfaces[0];
+  VekCurve* const above = MakeLineAbove(round);
+  if (!above) return;
+  VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory)->CreateSimCurve(above);
+  const VekPointOnEdgeCurve* const ends[] = {round.factory->CreatePointOnEdgeCurve(edge, edge->GetStartLimit(), edge),
+                                             round.factory->CreatePointOnEdgeCurve(edge, edge->GetEndLimit(), edge)};
+  round.Put("CouplingProjectionOnSurface", 3, [&](const Question& question, Answer& answer) {
+    const VekSurParam start = GetParamAt(*surface, 0.2, 0.3),
+                      end = GetParamAt(*surface, question.option == 1 ? 0.5 : 0.8, 0.7);
+    const std::unique_ptr<VekCouplingProjectionOnSurface> coupling(
+        VekCreateCouplingProjectionOnSurface(question.factory, question.rules, edge, ends[0], edge, ends[1], surface,
+                                             &start, &end, question.option == 2 ? &kSlanting : nullptr));
+    if (question.isUsed) coupling->Run();
+    answer << coupling->Run() << coupling->GetCoupling();
+    VekPointOnEdgeCurve *first = nullptr, *second = nullptr;
+    const VekEdgeCurve* const joining = coupling->GetEdgeCurve(first, second);
+    answer << (joining ? MeasureLength(*joining) : -1);
+  });
+}
+
+// --- Equations, whose roots are projections
+
+static void AskEquations(const Round& round) {
+  const VekCurve* const curve = round.curves[0];
+  const VekSurface* const surface = round.surfaces[0];
+  const double direction[] = {0.3, 0.4, 0.86}, place[] = {round.place.GetX(), round.place.GetY(), round.place.GetZ()};
+  round.Put("EquationsOfProjections", 1, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekMathFunctionX> tangent(VekCreateCurveTangentDotFunction(curve, direction)),
+        foot(VekCreateEquationProjectionPtCrv(question.rules, question.factory->GetToleranceObject(), place, curve, 1));
+    const std::unique_ptr<VekProjCrvSurSystem> systems[] = {
+        std::unique_ptr<VekProjCrvSurSystem>(VekCreateProjCrvSurSystem(question.rules, surface, curve)),
+        std::unique_ptr<VekProjCrvSurSystem>(VekCreateDirProjCrvSurSystem(question.rules, direction, surface, curve))};
+    const VekSurParam onSurface = Foothold(round, *surface).at;
+    for (const double ratio : {0.1, 0.5, 0.9}) {
+      const double at = GetParamAt(*curve, ratio).GetParam();
+      answer << tangent->Eval(at) << foot->Eval(at);
+      const double unknowns[] = {onSurface.GetParamU(), onSurface.GetParamV(), at};
+      double values[2];
+      for (const auto& system : systems) system->Eval(unknowns, values), answer << values[0] << values[1];
+    }
+  });
+}
+
+int main(int count, char** arguments) {
+  return AskAll(count, arguments,
+                {AskPointCurve, AskManyPoints, AskCurvesAndSurface, AskConic, AskCurveCurve, AskLayDown, AskCoupling,
+                 AskEquations});
+}
