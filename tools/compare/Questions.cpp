@@ -3,10 +3,10 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <exception>
 
 #include "RandomCurves.h"
@@ -152,7 +152,7 @@ void Round::Put(const std::string& name, int options, const Ask& ask) const {
                      hasRules ? "newest rules" : "no rules", isUsed ? "used" : "new", kinds.c_str());
         std::fflush(answers);
         Answer answer;
-        const auto start = std::chrono::steady_clock::now();
+        const std::clock_t start = std::clock();  // of the processor: other programs do not count
         try {
           ask({factory, hasRules ? newest_ : nullptr, option, isUsed}, answer);
         } catch (VekError::ThrowSmartPtr& error) {
@@ -160,8 +160,8 @@ void Round::Put(const std::string& name, int options, const Ask& ask) const {
         } catch (const std::exception& error) {
           answer << "exception" << error.what();
         }
-        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-        std::fprintf(answers, "%.6f|%s\n", time.count(), answer.GetText().c_str());
+        const double time = double(std::clock() - start) / CLOCKS_PER_SEC;
+        std::fprintf(answers, "%.6f|%s\n", time, answer.GetText().c_str());
       }
 }
 
