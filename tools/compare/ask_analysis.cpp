@@ -155,7 +155,9 @@ static void AskFunctionsOfCurvature(const Round& round) {
                                          ->CreateOffsetSurface(2, round.surfaces[0], round.surfaces[0]->GetLimits());
     const std::unique_ptr<VekLocalComparison2D> stretch(VekCreateLocalComparison2D(
         question.rules, surface, question.option ? round.surfaces[1] : offset, GetParamAt(*surface, 0.3, 0.6)));
-    if (question.isUsed) stretch->GetDeformation(), stretch->SetParam(GetParamAt(*surface, 0.6, 0.1));
+    if (question.isUsed) stretch->GetDeformation();
+    answer << stretch->GetDeformation();
+    stretch->SetParam(GetParamAt(*surface, 0.6, 0.1));
     answer << stretch->GetDeformation();
   });
 }

@@ -292,12 +292,15 @@ static void AskGeodesics(const Round& round) {
     answer << surface->EvalPoint(end) << tangent << reached << way->GetGeodesic().Size();
   });
 
+  // These take long, and know neither configurations nor another run: they are asked once.
+  const auto isAskedAgain = [](const Question& question) { return question.rules || question.isUsed; };
   const auto tell = [](Answer& answer, const VekListPtrVekPCurve& curves) {
     std::vector<double> lengths;
     for (int i = 1; i <= curves.Size(); ++i) lengths.push_back(MeasureLength(*curves[i]));
     answer.AddSorted(lengths);
   };
   round.Put("GeodesicCircle", 2, [&](const Question& question, Answer& answer) {
+    if (isAskedAgain(question)) return;
     const std::unique_ptr<VekGeodesicOperator> circle(CreateGeodesicCircle(
         question.factory, surface, &start, question.option ? 20 : 5, nullptr, 0, Vek2PI, VekSkillUnrun));
     circle->Run();
@@ -305,6 +308,7 @@ static void AskGeodesics(const Round& round) {
   });
 
   round.Put("GeodesicParallel", 2, [&](const Question& question, Answer& answer) {
+    if (isAskedAgain(question)) return;
     const VekPCurve* const line = question.factory->CreatePLine(GetParamAt(*surface, 0.1, 0.3),
                                                                 GetParamAt(*surface, 0.8, 0.5), round.surfaces[0]);
     const std::unique_ptr<VekGeodesicOperator> parallel(

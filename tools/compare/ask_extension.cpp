@@ -86,7 +86,7 @@ static void AskLongerCurves(const Round& round) {
           CreateExtrapolation(fresh.factory, curve, from, length, VekSkillUnrun, isHigh ? 1 : -1, question.rules));
       return longer->Run();
     };
-    if (question.isUsed) extend();  // the second time it is long enough
+    if (question.isUsed) extend();
     answer << extend();
     TellReach(answer, curve);
   });

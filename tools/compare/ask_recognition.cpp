@@ -212,7 +212,7 @@ using Recognizer = VekSurfaceRecognizer;
 
 static void ChooseWhatToDetect(Recognizer& face, int option) {
   constexpr Recognizer::SurfaceType kTypes[] = {Recognizer::Cylinder, Recognizer::Torus, Recognizer::TabulatedCylinder};
-  if (option == 0) face.SetCanonicDetection();
+  if (option == 0 || option >= 5) face.SetCanonicDetection();
   if (option == 1) face.SetFilletDetection();
   if (option == 2) face.SetChamferDetection();
   if (option == 3) face.SetCircularSweepDetection();
