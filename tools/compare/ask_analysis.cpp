@@ -49,6 +49,15 @@
 static constexpr double kRatios[] = {0, 0.4, 1};  // along the limits
 static constexpr double kFine = 1000;             // curvatures are small numbers: they are told in thousandths
 
+// Curves across a surface: from corner to corner, a circle in its middle, and along its border.
+static VekPCurve* MakeCurveOn(VekGeoFactory* factory, VekSurface* surface, int kind) {
+  const VekSurParam low = GetParamAt(*surface, 0, 0), high = GetParamAt(*surface, 1, 1);
+  if (kind == 0) return factory->CreatePLine(low, high, surface);
+  if (kind == 2) return factory->CreatePLine(low, GetParamAt(*surface, 0, 1), surface);
+  const double width = std::min(high.GetParamU() - low.GetParamU(), high.GetParamV() - low.GetParamV());
+  return factory->CreatePCircle(0.4 * width, GetParamAt(*surface, 0.5, 0.5), surface);
+}
+
 static void AskBendingOfCurve(const Round& round) {
   const VekCurve* const curve = round.curves[0];
   round.Put("LocalAnalysis1D", 2, [&](const Question& question, Answer& answer) {
@@ -69,8 +78,10 @@ static void AskBendingOfCurve(const Round& round) {
     answer << sharpest->Run() << kFine * sharpest->GetMaxCurvature();
   });
 
-  round.Put("MaxCurveCurvature of a p-curve", 4, [&](const Question& question, Answer& answer) {
-    const VekPCurve* const flat = round.onPlane[question.option / 2];
+  round.Put("MaxCurveCurvature of a p-curve", 8, [&](const Question& question, Answer& answer) {
+    const VekPCurve* const flat = question.option < 2
+                                      ? round.onPlane[0]
+                                      : MakeCurveOn(question.factory, round.surfaces[0], question.option / 2 - 1);
     const std::unique_ptr<VekMaxCurveCurvature> sharpest(VekCreateMaxCurveCurvature(
         question.factory, question.rules, flat, flat->GetLimits(), question.option % 2 ? 1 : -1));
     if (question.isUsed) sharpest->Run();
@@ -219,15 +230,6 @@ static void AskWhetherSound(const Round& round) {
     VekError** const findings = check->GetCheckResult(count);
     Tell(answer, findings, count);
   });
-}
-
-// Curves across a surface: from corner to corner, a circle in its middle, and along its border.
-static VekPCurve* MakeCurveOn(VekGeoFactory* factory, VekSurface* surface, int kind) {
-  const VekSurParam low = GetParamAt(*surface, 0, 0), high = GetParamAt(*surface, 1, 1);
-  if (kind == 0) return factory->CreatePLine(low, high, surface);
-  if (kind == 2) return factory->CreatePLine(low, GetParamAt(*surface, 0, 1), surface);
-  const double width = std::min(high.GetParamU() - low.GetParamU(), high.GetParamV() - low.GetParamV());
-  return factory->CreatePCircle(0.4 * width, GetParamAt(*surface, 0.5, 0.5), surface);
 }
 
 static void AskWherePCurvesRun(const Round& round) {

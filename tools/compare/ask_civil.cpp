@@ -13,6 +13,7 @@
 
 #include <cmath>
 
+#include "MakeKnots.h"
 #include "Questions.h"
 #include "VekCivilCurveEvaluator.h"
 #include "VekCivilCurveParam.h"
@@ -25,6 +26,7 @@
 #include "VekMathVector2D.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekSurface.h"
 
@@ -307,12 +309,17 @@ static void AskGeodesics(const Round& round) {
     tell(answer, circle->GetResult());
   });
 
-  round.Put("GeodesicParallel", 2, [&](const Question& question, Answer& answer) {
+  round.Put("GeodesicParallel", 4, [&](const Question& question, Answer& answer) {
     if (isAskedAgain(question)) return;
-    const VekPCurve* const line = question.factory->CreatePLine(GetParamAt(*surface, 0.1, 0.3),
-                                                                GetParamAt(*surface, 0.8, 0.5), round.surfaces[0]);
-    const std::unique_ptr<VekGeodesicOperator> parallel(
-        CreateGeodesicParallel(question.factory, line, question.option ? -5 : 5, VekSkillUnrun));
+    const VekSurParam places[] = {GetParamAt(*surface, 0.1, 0.3), GetParamAt(*surface, 0.8, 0.5),
+                                  GetParamAt(*surface, 0.6, 0.9)};
+    std::vector<double> poles;
+    for (const VekSurParam& place : places) poles.push_back(place.GetParamU()), poles.push_back(place.GetParamV());
+    const VekPCurve* const line = question.factory->CreatePLine(places[0], places[1], round.surfaces[0]);
+    const VekPCurve* const bent =
+        question.factory->CreatePNurbs(MakeKnots(1, {0, 50, 100}), 0, poles.data(), nullptr, round.surfaces[0]);
+    const std::unique_ptr<VekGeodesicOperator> parallel(CreateGeodesicParallel(
+        question.factory, question.option < 2 ? line : bent, question.option % 2 ? -5 : 5, VekSkillUnrun));
     parallel->Run();
     tell(answer, parallel->GetResult());
   });
