@@ -78,12 +78,13 @@ static void AskBendingOfCurve(const Round& round) {
     answer << sharpest->Run() << kFine * sharpest->GetMaxCurvature();
   });
 
-  round.Put("MaxCurveCurvature of a p-curve", 8, [&](const Question& question, Answer& answer) {
-    const VekPCurve* const flat = question.option < 2
-                                      ? round.onPlane[0]
-                                      : MakeCurveOn(question.factory, round.surfaces[0], question.option / 2 - 1);
+  // Half of these questions are about a part of the curve.
+  round.Put("MaxCurveCurvature of a p-curve", 16, [&](const Question& question, Answer& answer) {
+    const int kind = question.option / 4;
+    const bool isPart = question.option / 2 % 2;
+    const VekPCurve* const flat = kind == 3 ? round.onPlane[0] : MakeCurveOn(question.factory, round.surfaces[0], kind);
     const std::unique_ptr<VekMaxCurveCurvature> sharpest(VekCreateMaxCurveCurvature(
-        question.factory, question.rules, flat, flat->GetLimits(), question.option % 2 ? 1 : -1));
+        question.factory, question.rules, flat, GetPart(*flat, 0, isPart ? 0.6 : 1), question.option % 2 ? 1 : -1));
     if (question.isUsed) sharpest->Run();
     answer << sharpest->Run() << kFine * sharpest->GetMaxCurvature();
   });
