@@ -80,17 +80,28 @@ int VekMaxCurveCurvatureCx2::RunOperator() {
     maxCurvature_ = value;
     place_ = param;
   };
+  // The curvature may be largest where the curve turns to the other side of its surface. It has no sign there, and
+  // counts as 0: the places beside have the value that it comes from. Those farther off count where it turns slowly.
+  const auto takeAround = [&](int arc, double local, double from, double to) {
+    take(curve_->CreateParam(local, arc));
+    if (!pcurve_ || orientation_ == 0) return;
+    for (const double part : {1e-6, 1e-3}) {
+      const double step = part * (to - from);
+      take(curve_->CreateParam(std::max(local - step, from), arc));
+      take(curve_->CreateParam(std::min(local + step, to), arc));
+    }
+  };
   const auto searchSmooth = [&](int arc, double from, double to) {
     const double shift = curve_->CreateParam(from, arc).GetParam() - from;
     const VekMathInterval piece(from + shift, to + shift);
-    take(curve_->CreateParam(from, arc));
+    takeAround(arc, from, from, to);
     VekMathSetOfPointsND maxima(1);
     MaximizeFunctionX(curvature, piece, maxima, &search.list, configuration_.Get());
-    for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) take(curve_->CreateParam(maxima[i][0] - shift, arc));
+    for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) takeAround(arc, maxima[i][0] - shift, from, to);
     // In a cusp the curvature jumps to infinity, and a search for its maxima may miss that.
     MinimizeFunctionX(speed, piece, maxima, &search.list, configuration_.Get());
-    for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) take(curve_->CreateParam(maxima[i][0] - shift, arc));
-    take(curve_->CreateParam(to, arc));
+    for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) takeAround(arc, maxima[i][0] - shift, from, to);
+    takeAround(arc, to, from, to);
   };
   double low, high;
   int firstArc, lastArc;

@@ -17,6 +17,7 @@
 #include "VekEllipse.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathDirection2D.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathInputError.h"
@@ -31,6 +32,7 @@
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/analysis/VekLocalAnalysis1D.h"
 #include "pelmora/analysis/VekLocalAnalysis2D.h"
@@ -222,6 +224,28 @@ TEST(LocalAnalysis, StretchAgainstAnotherSurface) {
   EXPECT_LT(comparison.GetDeformation(), 0.5);
   comparison.SetReferenceSurface(nullptr);
   EXPECT_EQ(comparison.GetDeformation(), 1);
+}
+
+// A screw thread around an oval pipe turns to the other side just where the pipe is sharpest, at the end of its long
+// axis. On either side of that place the curvature has another sign.
+TEST(CurveCurvature, TheLargestOneWhereACurveChangesSides) {
+  TestModel model;
+  constexpr double kLong = 40, kShort = 10, kHeight = 5, kTurn = 1;
+  VekCurve* const oval = model.factory->CreateEllipse(kLong, kShort, VekMathPlane(), -kTurn, kTurn);
+  VekSurface* const pipe =
+      model.factory->CreateTabulatedCylinder(oval, oval->GetLimits(), VekMathDirection(0, 0, 1), -kHeight, kHeight);
+  const VekSurLimits limits = pipe->GetLimits();
+  const VekPCurve* const thread = model.factory->CreatePLine(limits.GetLow(), limits.GetHigh(), pipe);
+  const double rise = kHeight / kTurn;
+  for (const double end : {0.53, 0.6, 0.62, 1.})
+    for (const short side : {-1, 1}) {
+      VekCrvParam last;
+      last.SetParam(end, thread->GetLimits());
+      const std::unique_ptr<VekMaxCurveCurvature> search(VekCreateMaxCurveCurvature(
+          model.factory, model.newest, thread, VekCrvLimits(thread->GetStartLimit(), last), side));
+      search->Run();
+      EXPECT_NEAR(search->GetMaxCurvature(), kLong / (kShort * kShort + rise * rise), 1e-4) << end << " " << side;
+    }
 }
 
 TEST(CurveCurvature, TheLargestOneBetweenLimits) {

@@ -1,0 +1,344 @@
+// Questions about tools that work along curves, on edges, and on curves of surfaces.
+
+#include <pelmora/approximation/VekFrFApproxCurve.h>
+#include <pelmora/approximation/VekFrFApproxSurface.h>
+#include <pelmora/comparison/VekCurveAffineSupport.h>
+#include <pelmora/comparison/VekDeviationLnCrv.h>
+#include <pelmora/comparison/VekEdgeCurveComputation.h>
+#include <pelmora/curve_tools/VekActiveCloneOnLimits.h>
+#include <pelmora/curve_tools/VekBendOperator.h>
+#include <pelmora/curve_tools/VekBoxUVFrom3DLoop.h>
+#include <pelmora/curve_tools/VekCloneAndMovePCurve.h>
+#include <pelmora/curve_tools/VekCombiViewPCrv.h>
+#include <pelmora/curve_tools/VekContinuousBySamePCrv.h>
+#include <pelmora/curve_tools/VekExtractIsoParametricCurve.h>
+#include <pelmora/curve_tools/VekGeoPreTransformation.h>
+#include <pelmora/curve_tools/VekPLineOnMultiSurface.h>
+#include <pelmora/curve_tools/VekRollLinesComputation.h>
+#include <pelmora/curve_tools/VekWireOnSurfaceSimplif.h>
+#include <pelmora/factories/ApproximationFactories.h>
+#include <pelmora/factories/CurveToolsFactories.h>
+#include <pelmora/intersection/VekOrientationLoop.h>
+#include <pelmora/mass/VekCrvLength.h>
+
+#include <cmath>
+
+#include "OrdinaryEdge.h"
+#include "Questions.h"
+#include "VekCurve.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekMath2x2Matrix.h"
+#include "VekMathBox2D.h"
+#include "VekMathLine.h"
+#include "VekMathPlane.h"
+#include "VekMathPoint2D.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekMathTransformation2D.h"
+#include "VekMathVector2D.h"
+#include "VekMultiSurface.h"
+#include "VekNurbsSurface.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekPointOnCurve.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekPointOnSurface.h"
+#include "VekSimCurve.h"
+#include "VekSurface.h"
+
+static void AskMeasures(const Round& round) {
+  const VekCurve* const curve = round.curves[0];
+  const VekCrvLimits whole = GetPart(*curve, 0, 1), &part = round.curveParts[0];
+  round.Put("CrvLength", 3, [&](const Question& question, Answer& answer) {
+    const VekCrvParam &start = part.GetLow(), &end = question.option == 1 ? whole.GetLow() : part.GetHigh();
+    VekCurve* const owner = round.curves[0];
+    const std::unique_ptr<VekCrvLength> length(
+        question.option < 2 ? VekCreateCrvLength(question.rules, curve, start, end, 1e-4)
+                            : VekCreateCrvLength(question.rules, question.factory->CreatePointOnCurve(start, owner),
+                                                 question.factory->CreatePointOnCurve(end, owner), 1e-4));
+    if (question.isUsed) length->Run();
+    answer << length->Run() << length->GetLength();
+  });
+
+  round.Put("DeviationLnCrv", 3, [&](const Question& question, Answer& answer) {
+    const VekMathPoint start = question.option == 2 ? curve->EvalPoint(whole.GetLow()) : VekMathPoint();
+    const VekMathVector directions[] = {{0, 0, 1}, {1, 0, 0}, {1, 1, 0}};
+    const std::unique_ptr<VekDeviationLnCrv> deviation(
+        VekCreateDeviationLnCrv(question.factory, question.rules, VekMathLine(start, directions[question.option]),
+                                curve, question.isUsed ? VekSkillRunNow : VekSkillUnrun));
+    deviation->SetLimits(question.option == 1 ? part : whole);
+    answer << deviation->Run() << deviation->GetDistance();
+  });
+
+  round.Put("CurveAffineSupport", 4, [&](const Question& question, Answer& answer) {
+    const VekCurve* const both[] = {curve, round.curves[1]};
+    const VekCrvLimits limits[] = {whole, round.curveParts[1]};
+    const std::unique_ptr<VekCurveAffineSupport> support(
+        question.option == 3
+            ? VekCreateCurveAffineSupport(question.factory, question.rules, both, limits, 2, VekSkillUnrun)
+            : VekCreateCurveAffineSupport(question.factory, question.rules, curve, question.option == 1 ? part : whole,
+                                          VekSkillUnrun));
+    if (question.isUsed) support->Run();
+    if (question.option == 2) support->SetTolerance(5);
+    answer << support->Run() << support->GetDimension() << support->GetDistance();
+    if (question.option == 2 || support->GetDimension() != 2) return;
+    VekMathPlane plane;
+    support->GetPlane(plane);
+    VekMathVector x, y;
+    plane.GetDirections(x, y);
+    const VekMathVector normal = x ^ y;
+    for (const double value : {normal.GetX(), normal.GetY(), normal.GetZ()}) answer << std::abs(value);
+  });
+}
+
+static void AskEdges(const Round& round) {
+  round.Put("EdgeCurveComputation", 6, [&](const Question& question, Answer& answer) {
+    // With its own NURBS copy, with another curve, or the two curves of an edge.
+    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
+    const VekCurve *first = round.curves[0], *second = round.curves[1];
+    if (question.option == 0 || question.option >= 3) first = edge.curves[0], second = edge.curves[1];
+    if (question.option == 1) {
+      const std::unique_ptr<VekFrFApproxCurve> copy(VekCreateFrFApproxCurve(
+          question.factory, question.rules, first, GetPart(*first, 0, 1), 1e-4, 1, VekSkillRunNow));
+      second = copy->GetCurve();
+    }
+    const std::unique_ptr<VekEdgeCurveComputation> joint(
+        VekCreateEdgeCurveComputation(question.factory, question.rules, first, second));
+    if (question.isUsed) joint->SetNoCreateMergedCurve(), joint->Run();
+    joint->SetLimits(GetPart(*first, 0, 1), GetPart(*second, 0, 1));
+    if (question.option == 3) joint->SetMaxGap(0.001);
+    if (question.option == 4) joint->SetDetectInvalidMergedCurve(), joint->SetReducedStep();
+    if (question.option == 5) joint->SetLimits(GetPart(*first, 0.2, 0.7), GetPart(*second, 0.2, 0.7));
+    double gap = 0;
+    answer << joint->Run() << joint->IsMergedCurveComputed(gap) << gap << joint->GetDiagnostic();
+    answer << joint->GetEdgeCurve();
+  });
+}
+
+static void AskContinuation(const Round& round) {
+  round.Put("ContinuousBySamePCrv", 3, [&](const Question& question, Answer& answer) {
+    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
+    VekPCurve* const shared = edge.curves[question.option == 2];
+    VekEdgeCurve* const next =
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)->CreateSimCurve(shared);
+    const VekCrvParam place = question.option == 1 ? shared->GetStartLimit() : shared->GetEndLimit();
+    const std::unique_ptr<VekContinuousBySamePCrv> joint(
+        VekCreateContinuousBySamePCrv(question.factory, question.rules, edge.edge, next, edge.end,
+                                      question.factory->CreatePointOnEdgeCurve(shared, place, next)));
+    if (question.isUsed) joint->Run();
+    joint->Run();
+    answer << joint->GetPCurveContinuity();
+  });
+}
+
+// A wire around a rectangle on a surface. Its first side consists of two edges.
+struct Wire {
+  static constexpr int kEdges = 5;
+
+  Wire(VekGeoFactory* factory, VekSurface* surface) {
+    constexpr double kCorners[][2] = {{0.2, 0.2}, {0.5, 0.2}, {0.8, 0.2}, {0.8, 0.7}, {0.2, 0.7}, {0.2, 0.2}};
+    for (int i = 0; i < kEdges; ++i) {
+      const auto &from = kCorners[i], &to = kCorners[i + 1];
+      VekPCurve* const line =
+          factory->CreatePLine(GetParamAt(*surface, from[0], from[1]), GetParamAt(*surface, to[0], to[1]), surface);
+      VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateSimCurve(line);
+      lines[i] = line, edges[i] = edge;
+      starts[i] = factory->CreatePointOnEdgeCurve(line, line->GetStartLimit(), edge);
+      ends[i] = factory->CreatePointOnEdgeCurve(line, line->GetEndLimit(), edge);
+    }
+  }
+
+  VekPCurve* lines[kEdges];
+  VekEdgeCurve* edges[kEdges];
+  VekPointOnEdgeCurve *starts[kEdges], *ends[kEdges];
+};
+
+static void AskWires(const Round& round) {
+  VekSurface* const surface = round.surfaces[0];
+  const Wire wire(round.factory, surface);
+  round.Put("WireOnSurfaceSimplif", 2, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekWireOnSurfaceSimplif> simple(
+        VekCreateWireOnSurfaceSimplif(question.factory, question.rules, Wire::kEdges, wire.edges, wire.lines,
+                                      wire.starts, wire.ends, surface, surface->GetLimits()));
+    if (question.option) simple->SetTolerance(0.1);
+    if (question.isUsed) simple->Run();
+    answer << simple->Run() << simple->GetNumberOfCurves();
+    for (simple->BeginningCurve(); simple->NextCurve();) {
+      VekPCurve* line = nullptr;
+      VekPointOnEdgeCurve *start, *end;
+      simple->GetEdgeCurve(line, start, end);
+      answer << line << simple->GetOrientationVsWire();
+    }
+  });
+
+  round.Put("OrientationLoop", 2, [&](const Question& question, Answer& answer) {
+    std::vector<VekCrvParam> starts, ends;
+    for (const VekPCurve* const line : wire.lines)
+      starts.push_back(line->GetStartLimit()), ends.push_back(line->GetEndLimit());
+    const int count = question.option ? Wire::kEdges - 2 : Wire::kEdges;  // the last one closes the loop by itself
+    const std::unique_ptr<VekOrientationLoop> loop(
+        VekCreateOrientationLoop(question.factory, question.rules, count, wire.lines, starts.data(), ends.data()));
+    if (question.isUsed) loop->Run();
+    answer << loop->Run() << loop->GetOrientation() << loop->GetArea();
+  });
+
+  round.Put("GeoPreTransformation", 2, [&](const Question& question, Answer& answer) {
+    const VekPCurve* const slanting =
+        question.factory->CreatePLine(GetParamAt(*surface, 0.3, 0.3), GetParamAt(*surface, 0.5, 0.6), surface);
+    const VekPCurve* const curves[] = {question.option ? wire.lines[0] : slanting};
+    const VekCrvLimits limits[] = {curves[0]->GetLimits()};
+    const std::unique_ptr<VekGeoPreTransformation> turn(
+        CreateGeoPreTransformation(question.factory, surface, 1, curves, limits, nullptr, VekSkillRunNow));
+    if (question.isUsed) turn->Run();
+    answer << turn->GetSurface();
+  });
+}
+
+static void AskCopies(const Round& round) {
+  VekSurface* const surface = round.surfaces[0];
+  round.Put("ActiveCloneOnLimits", 2, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekActiveCloneOnLimits> copy(VekCreateActiveCloneOnLimits(
+        question.factory, question.rules, surface, question.option ? round.surfaceParts[0] : surface->GetLimits()));
+    if (question.isUsed) copy->Run();
+    answer << copy->Run() << copy->GetResult();
+  });
+
+  round.Put("CloneAndMovePCurve", 5, [&](const Question& question, Answer& answer) {
+    const VekPCurve* const curve = round.onPlane[question.option % 3];
+    VekMath2x2Matrix unchanged;
+    VekMathTransformation2D().GetMatrix(unchanged);
+    const std::unique_ptr<VekCloneAndMovePCurve> copy(
+        CreateCloneAndMovePCurve(question.factory, question.rules, curve, curve->GetLimits(), surface, 0.001));
+    if (question.option == 3) copy->SetTolerance3D(), copy->AllowReparameterisation();
+    if (question.option == 4) copy->SetTransformation2D(VekMathTransformation2D(unchanged, VekMathVector2D(5, 10)));
+    if (question.isUsed) copy->SetExactBoxCheck();
+    answer << copy->Run() << copy->IsExactImage() << copy->GetResult();
+  });
+
+  round.Put("ExtractIsoParametricCurve", 2, [&](const Question& question, Answer& answer) {
+    answer << VekExtractIsoParametricCurve(question.option + 1, GetParamAt(*surface, 0.3, 0.6), surface,
+                                           question.factory, question.rules);
+  });
+}
+
+static void AskSurfacesOfPatches(const Round& round) {
+  VekSurface* const original = round.surfaces[0];
+  round.Put("BoxUVFrom3DLoop", 3, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekFrFApproxSurface> copy(VekCreateFrFApproxSurface(
+        question.factory, question.rules, original, GetPart(*original, 0, 1, 0, 1), 0.001, VekSkillRunNow));
+    VekNurbsSurface* const surface = copy->GetResult();
+    const Wire wire(question.factory, surface);
+    const std::unique_ptr<VekBoxUVFrom3DLoop> patches(
+        VekCreateBoxUVFrom3DLoop(question.factory, question.rules, surface));
+    if (question.option == 1) patches->SetTolerance(5);
+    for (VekPCurve* const line : wire.lines) patches->AddCurve(line, line->GetLimits());
+    if (question.option == 2) patches->AddCurve(round.curves[0], GetPart(*round.curves[0], 0, 1));
+    if (question.isUsed) patches->Run();
+    answer << patches->Run() << patches->GetDiagnostic() << patches->GetTypeOfCurves();
+    VekMathBox2D box;
+    patches->GetBoxUV(box);
+    if (box.IsEmpty()) return;
+    VekMathPoint2D low, high;
+    box.GetLow(low), box.GetHigh(high);
+    answer << low.GetX() << low.GetY() << high.GetX() << high.GetY();
+  });
+
+  round.Put("PLineOnMultiSurface", 2, [&](const Question& question, Answer& answer) {
+    VekMultiSurface grid(2, 1);
+    for (const int i : {0, 1}) grid.SetSurface(i, 0, original, GetPart(*original, 0.5 * i, 0.5 * (i + 1), 0, 1));
+    double lowU, lowV, highU, highV;
+    grid.GetGlobalLimits(lowU, lowV, highU, highV);
+    const VekMathPoint2D start(std::lerp(lowU, highU, 0.1), std::lerp(lowV, highV, 0.2)),
+        end(std::lerp(lowU, highU, question.option ? 0.4 : 0.9), std::lerp(lowV, highV, 0.8));
+    const std::unique_ptr<VekPLineOnMultiSurface> line(
+        VekCreatePLineOnMultiSurface(question.factory, question.rules, &grid, start, end));
+    if (question.isUsed) line->Run();
+    answer << line->Run();
+    VekListPtrVekPCurve pieces;
+    line->GetPCurves(&pieces);
+    for (int i = 1; i <= pieces.Size(); ++i) answer << pieces[i];
+  });
+}
+
+static void AskBends(const Round& round) {
+  round.Put("BendOperator", 3, [&](const Question& question, Answer& answer) {
+    const VekMathVector directions[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 0, -1}, {-1, 0, 0}};
+    const bool isFlat = question.option == 0;
+    OrdinaryShapes shapes(question.factory, static_cast<unsigned>(round.number));
+    VekMathSetOfPointsNDWithVectors way(3);
+    for (int i = 0; i < 4; ++i) {
+      const double place[] = {40. * i, 20. * shapes.Integer(0, 3), isFlat ? 0. : 20. * shapes.Integer(0, 3)};
+      const VekMathVector& along = directions[shapes.Integer(0, isFlat ? 1 : 4)];
+      const double direction[] = {along.GetX(), along.GetY(), along.GetZ()};
+      way.AddPointWithVector(place, direction);
+    }
+    const std::unique_ptr<VekBendOperator> pipe(
+        VekCreateBendOperator(question.factory, question.rules, &way, question.option == 2 ? 10 : 5));
+    if (question.isUsed) pipe->Run();
+    pipe->Run();
+    int reason = 0;
+    answer << pipe->GetStatus() << pipe->GetFailureIndex(&reason) << reason << pipe->GetNumberOfCurves();
+    for (pipe->BeginningCurve(); pipe->NextCurve();) answer << pipe->GetCurve();
+  });
+
+  round.Put("RollLinesComputation", 3, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekRollLinesComputation> sheet(
+        VekCreateRollLinesComputation(question.factory, question.rules));
+    constexpr int kLines = 4;
+    sheet->SetNumberOfRollLines(kLines);
+    if (question.option == 1) sheet->SetEnergyType(1);
+    for (int i = 0; i < 4; ++i)
+      for (int j = 0; j < 4; ++j) {
+        // A cone whose rulings meet in one point, or a cylinder.
+        const VekMathPoint2D place(10 * i, 10 * j);
+        const bool isCone = question.option < 2;
+        const double x = isCone ? place.GetX() + 50 : 1 + round.number % 3, y = isCone ? place.GetY() + 20 : 1;
+        const double across[] = {-y / std::hypot(x, y), x / std::hypot(x, y)}, bend = 0.01;
+        sheet->AddPointData(bend * across[0] * across[0], bend * across[0] * across[1], bend * across[1] * across[1],
+                            place, VekMathVector2D(1, 0), VekMathVector2D(0, 1));
+      }
+    if (question.isUsed) sheet->Run();
+    answer << sheet->Run() << sheet->GetDiagnostic();
+    for (int i = 0; i < kLines; ++i) {
+      VekMathPoint2D start, end;
+      double curvature, energy;
+      sheet->GetRollLine(i, start, end, curvature, energy);
+      answer << start.GetX() << start.GetY() << end.GetX() << end.GetY() << curvature << energy;
+    }
+  });
+}
+
+static void AskThirdView(const Round& round) {
+  round.Put("CombiViewPCrv", 4, [&](const Question& question, Answer& answer) {
+    const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+    VekPlane* const front = question.factory->CreatePlane(VekMathPlane(VekMathPoint(0, -80, 0), x, z));
+    VekPlane* const top = question.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 120), x, y));
+    VekPlane* const side = question.factory->CreatePlane(VekMathPlane(VekMathPoint(200, 0, 0), y, z));
+    OrdinaryShapes shapes(question.factory, static_cast<unsigned>(4 * round.number + question.option));
+    const VekPCurve *const onFront = shapes.MakePCurve(front), *const onTop = shapes.MakePCurve(top);
+    const VekGeometry* const second =
+        question.option == 3
+            ? static_cast<const VekGeometry*>(question.factory->CreatePointOnSurface(top->CreateParam(10, 20), top))
+            : onTop;
+    const std::unique_ptr<VekCombiViewPCrv> view(
+        VekCreateCombiViewPCrv(question.factory, question.rules, onFront, second, front, top, side, VekSkillUnrun));
+    if (question.isUsed) view->Run();
+    answer << view->Run() << view->GetNumberOfCurves() << view->GetNumberOfPoints();
+    std::vector<double> lengths;
+    for (view->BeginningCurve(); view->NextCurve();) {
+      VekCrvLimits limits;
+      VekPCurve* const curve = view->GetPCurve(limits);
+      const std::unique_ptr<VekCrvLength> length(
+          VekCreateCrvLength(nullptr, curve, limits.GetLow(), limits.GetHigh(), 1e-4));
+      length->Run();
+      lengths.push_back(length->GetLength());
+    }
+    answer.AddSorted(lengths);
+  });
+}
+
+int main(int count, char** arguments) {
+  return AskAll(
+      count, arguments,
+      {AskMeasures, AskEdges, AskContinuation, AskWires, AskCopies, AskSurfacesOfPatches, AskBends, AskThirdView});
+}

@@ -1,0 +1,402 @@
+// Questions about longer curves and surfaces, and about offsets. Geometry grows in place, so each question that makes
+// it longer is about shapes of its own.
+
+#include <pelmora/approximation/VekFrFApproxCurve.h>
+#include <pelmora/approximation/VekFrFApproxSurface.h>
+#include <pelmora/extension/VekContextualSurfaceExtrapol.h>
+#include <pelmora/extension/VekDesextrapolator.h>
+#include <pelmora/extension/VekExtrapolAndReconvergeSharpCrvSur.h>
+#include <pelmora/extension/VekExtrapolCurve.h>
+#include <pelmora/extension/VekExtrapolEdgeCrv.h>
+#include <pelmora/extension/VekExtrapolMultiSurface.h>
+#include <pelmora/extension/VekExtrapolNurbsSurface.h>
+#include <pelmora/extension/VekExtrapolSurface.h>
+#include <pelmora/extension/VekExtrapolSurfaces.h>
+#include <pelmora/extension/VekExtrapolSurfacesForOffset.h>
+#include <pelmora/extension/VekMaxOffset.h>
+#include <pelmora/extension/VekOffsetOperator.h>
+#include <pelmora/extension/VekOffsetPCurve.h>
+#include <pelmora/extension/VekPCurvesOffset.h>
+#include <pelmora/extension/VekTwistAnalysis.h>
+#include <pelmora/extension/VekValidOffset.h>
+#include <pelmora/factories/ApproximationFactories.h>
+#include <pelmora/factories/ExtensionFactories.h>
+#include <pelmora/intersection/VekBorderForPocketOffset.h>
+#include <pelmora/intersection/VekEdgeCurveOffset.h>
+
+#include "OrdinaryEdge.h"
+#include "Questions.h"
+#include "VekCurve.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekMathBox.h"
+#include "VekMathLine.h"
+#include "VekMathPlane.h"
+#include "VekMathVector2D.h"
+#include "VekMultiSurface.h"
+#include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekSurface.h"
+
+static void Tell(Answer& answer, const VekSurLimits& limits) {
+  double lowU = 0, lowV = 0, highU = 0, highV = 0;
+  if (!limits.IsEmpty()) limits.GetExtremities(lowU, lowV, highU, highV);
+  answer << lowU << lowV << highU << highV;
+}
+
+// How far it can be used, and where it ends then.
+static void TellReach(Answer& answer, const VekCurve* curve) {
+  const VekCrvLimits limits = curve->GetMaxLimits();
+  answer << limits.GetLowParam() << limits.GetHighParam();
+  if (limits.GetHighParam() - limits.GetLowParam() < 1e4)
+    answer << curve->EvalPoint(limits.GetLow()) << curve->EvalPoint(limits.GetHigh());
+}
+
+static void TellReach(Answer& answer, const VekSurface* surface) {
+  const VekSurLimits limits = surface->GetMaxLimits();
+  Tell(answer, limits);
+  if (limits.GetHigh().GetParamU() - limits.GetLow().GetParamU() < 1e4)
+    answer << surface->EvalPoint(limits.GetLow()) << surface->EvalPoint(limits.GetHigh());
+}
+
+static const VekCurve* MakeNurbsCopy(const Question& question, const VekCurve* curve) {
+  const std::unique_ptr<VekFrFApproxCurve> copy(VekCreateFrFApproxCurve(
+      question.factory, question.rules, curve, GetPart(*curve, 0, 1), 0.001, 1, VekSkillRunNow));
+  return copy->GetCurve();
+}
+
+static const VekNurbsSurface* MakeNurbsCopy(const Question& question, const VekSurface* surface) {
+  const std::unique_ptr<VekFrFApproxSurface> copy(VekCreateFrFApproxSurface(
+      question.factory, question.rules, surface, GetPart(*surface, 0, 1, 0, 1), 0.001, VekSkillRunNow));
+  return copy->GetResult();
+}
+
+static void AskLongerCurves(const Round& round) {
+  round.Put("ExtrapolCurve", 6, [&](const Question& question, Answer& answer) {
+    const Round fresh(round.number);
+    const VekCurve* const curve = question.option < 4 ? fresh.curves[0] : fresh.onPlane[question.option - 4];
+    const bool isHigh = question.option % 2;
+    const double length = question.option < 2 ? 10 : 25;
+    const auto extend = [&] {
+      const VekCrvParam from = isHigh ? curve->GetEndLimit() : curve->GetStartLimit();
+      const std::unique_ptr<VekExtrapolCurve> longer(
+          CreateExtrapolation(fresh.factory, curve, from, length, VekSkillUnrun, isHigh ? 1 : -1, question.rules));
+      return longer->Run();
+    };
+    if (question.isUsed) extend();
+    answer << extend();
+    TellReach(answer, curve);
+  });
+
+  round.Put("ExtrapolCurve of an edge", 4, [&](const Question& question, Answer& answer) {
+    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
+    const std::unique_ptr<VekExtrapolCurve> longer(VekCreateExtrapolation(
+        question.factory, edge.edge, question.option % 2 ? edge.edge->GetEndLimit() : edge.edge->GetStartLimit(),
+        question.option < 2 ? 5 : 30, question.option % 2 ? VekCrvSideHigh : VekCrvSideLow, question.rules));
+    if (question.isUsed) longer->Run();
+    answer << longer->Run();
+    TellReach(answer, edge.edge);
+  });
+
+  round.Put("ExtrapolEdgeCrv", 4, [&](const Question& question, Answer& answer) {
+    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
+    VekSurParam low, high;
+    edge.curves[0]->GetSurParam(edge.curves[0]->GetStartLimit(), low);
+    edge.curves[0]->GetSurParam(edge.curves[0]->GetEndLimit(), high);
+    const VekSurLimits box(low.GetParamU() - 60, low.GetParamV() - 60, high.GetParamU() + 20, high.GetParamV() + 20,
+                           edge.surfaces[0]->GetParamReference());
+    const bool isHigh = question.option % 2;
+    const VekSurParam target = edge.surfaces[0]->CreateParam(high.GetParamU() + 10, high.GetParamV());
+    const std::unique_ptr<VekExtrapolEdgeCrv> longer(
+        question.option < 2
+            ? CreateExtrapolation(question.factory, edge.edge, edge.curves[0], edge.start, isHigh ? 1 : -1,
+                                  edge.surfaces[0], edge.surfaces[1], box, question.rules)
+            : CreateExtrapolation(question.factory, edge.edge, edge.curves[0], edge.start, 1, edge.surfaces[0],
+                                  edge.surfaces[1], target, target, box, question.rules));
+    if (isHigh) longer->ForcePCircle(), longer->Run();
+    if (question.isUsed) longer->Run();
+    answer << longer->GetDiagnostic();
+    TellReach(answer, edge.edge);
+  });
+
+  round.Put("Desextrapolator", 4, [&](const Question& question, Answer& answer) {
+    const bool isCurve = question.option < 2, makesCopy = question.option % 2;
+    const VekCurve* const curve = MakeNurbsCopy(question, round.curves[0]);
+    const VekNurbsSurface* const surface = MakeNurbsCopy(question, round.surfaces[0]);
+    const VekCrvLimits curveLimits = curve->GetLimits();
+    const VekSurLimits surfaceLimits = surface->GetLimits();
+    const VekSurParam corner = surfaceLimits.GetHigh();
+    if (isCurve)
+      delete CreateExtrapolation(question.factory, curve, curveLimits.GetHigh(), 15, VekSkillRunNow, 1, question.rules);
+    else
+      delete CreateExtrapolation(question.factory, surface, &corner, VekExtrapolSurface::HighU, VekMathVector2D(15, 0),
+                                 1, VekSkillRunNow, question.rules);
+    const std::unique_ptr<VekDesextrapolator> shorter(
+        isCurve
+            ? VekCreateDesextrapolator(question.factory, question.rules, curve, &curveLimits, makesCopy, VekSkillUnrun)
+            : VekCreateDesextrapolator(question.factory, question.rules, surface, &surfaceLimits, makesCopy,
+                                       VekSkillUnrun));
+    if (question.isUsed) shorter->AdjustLimits();
+    answer << shorter->Run();
+    VekGeometry* const result = shorter->GetResult();
+    if (isCurve && result) TellReach(answer, static_cast<const VekCurve*>(result));
+    if (!isCurve && result) TellReach(answer, static_cast<const VekSurface*>(result));
+  });
+}
+
+static void AskLongerSurfaces(const Round& round) {
+  round.Put("ExtrapolSurface", 12, [&](const Question& question, Answer& answer) {
+    using Sides = VekExtrapolSurface;
+    constexpr Sides::VekSurfaceSide kSides[] = {Sides::LowU,     Sides::HighU,     Sides::LowV,      Sides::HighV,
+                                                Sides::LowULowV, Sides::HighULowV, Sides::LowUHighV, Sides::HighUHighV,
+                                                Sides::BothU,    Sides::BothV,     Sides::AllSides,  Sides::HighV};
+    const Sides::VekSurfaceSide side = kSides[question.option];
+    const Round fresh(round.number);
+    const VekSurface* const surface = fresh.surfaces[0];
+    const VekSurLimits limits = surface->GetLimits();
+    const VekSurParam from = side == Sides::LowU || side == Sides::LowV ? limits.GetLow() : limits.GetHigh();
+    const auto form = question.option == 11 ? Sides::ParameterForm : Sides::LengthForm;
+    const std::unique_ptr<VekExtrapolSurface> longer(CreateExtrapolation(
+        fresh.factory, surface, &from, side, VekMathVector2D(10, 15), 1, VekSkillUnrun, question.rules, form));
+    if (question.isUsed) longer->Run();
+    answer << longer->Run();
+    TellReach(answer, surface);
+  });
+
+  round.Put("ExtrapolNurbsSurface", 3, [&](const Question& question, Answer& answer) {
+    const VekNurbsSurface* const surface = MakeNurbsCopy(question, round.surfaces[0]);
+    const VekSurParam corner = surface->GetLimits().GetHigh();
+    const VekMathVector2D lengths(question.option == 1 ? 0 : 10, 15);
+    VekMathVector alongU, alongV;
+    surface->EvalFirstDeriv(corner, alongU, alongV);
+    const std::unique_ptr<VekExtrapolNurbsSurface> longer(
+        question.option == 2 ? CreateExtrapolation(question.factory, surface, alongU * 5, corner)
+                             : VekCreateExtrapolSurfaces(question.factory, question.rules, surface, lengths, corner));
+    if (question.isUsed) longer->Run();
+    TellReach(answer, surface);
+  });
+
+  round.Put("ExtrapolMultiSurface", 2, [&](const Question& question, Answer& answer) {
+    const Round fresh(round.number);
+    VekSurface* const surface = fresh.surfaces[0];
+    VekMultiSurface grid(surface, GetPart(*surface, 0.1, 0.9, 0, 1));
+    double limits[4];
+    grid.GetGlobalLimits(limits[0], limits[1], limits[2], limits[3]);
+    const double wanted[] = {limits[0] - 3, limits[1] - 2, limits[2] + 6, limits[3] + 4};
+    const std::unique_ptr<VekExtrapolMultiSurface> wider(
+        CreateExtrapolation(fresh.factory, question.rules, &grid, wanted, 1, 0));
+    if (question.option) wider->SetExtensionModeOn();
+    if (question.isUsed) wider->Run();
+    answer << wider->Run() << wider->IsExtrapolated();
+    grid.GetGlobalLimits(limits[0], limits[1], limits[2], limits[3]);
+    answer << limits[2] - limits[0] << limits[3] - limits[1];
+  });
+
+  round.Put("ExtrapolAndReconvergeSharpCrvSur", 3, [&](const Question& question, Answer& answer) {
+    const Round fresh(round.number);
+    const VekSurface* const surface = fresh.surfaces[0];
+    constexpr double kPlaces[] = {0.2, 0.95, 1.2};
+    const VekSurParam place = GetParamAt(*surface, 0.3, kPlaces[question.option]);
+    VekMathVector normal;
+    surface->EvalNormal(place, normal);
+    const VekMathLine line(surface->EvalPoint(place) + normal * 3, normal);
+    const std::unique_ptr<VekExtrapolAndReconvergeSharpCrvSur> meeting(
+        VekCreateExtrapolAndReconvergeSharpCrvSur(fresh.factory, question.rules, surface, place, &line, 5));
+    if (question.isUsed) meeting->SetSingularAngle(0.1), meeting->Run();
+    answer << meeting->Run();
+    VekSurParam met = place;
+    answer << meeting->GetReconvergedSurParam(met) << meeting->IsReconverged(0) << surface->EvalPoint(met);
+  });
+}
+
+static void AskHowFarTheyReach(const Round& round) {
+  const auto& [first, second] = round.surfaces;
+  round.Put("ExtrapolSurfaces", 2, [&](const Question& question, Answer& answer) {
+    const VekSurface* const other = question.option ? static_cast<const VekSurface*>(round.plane) : second;
+    const VekSurLimits from = GetPart(*other, 0.3, 0.7, 0.3, 0.7), to = round.surfaceParts[0];
+    const std::unique_ptr<VekExtrapolSurfaces> reach(
+        VekCreateExtrapolSurfaces(question.factory, question.rules, other, &from, first, &to));
+    if (question.isUsed) reach->Run();
+    answer << reach->Run();
+    VekSurLimits limits[2];
+    reach->GetLimits(limits[0], limits[1]);
+    Tell(answer, limits[0]), Tell(answer, limits[1]);
+  });
+
+  round.Put("ContextualSurfaceExtrapol", 2, [&](const Question& question, Answer& answer) {
+    const Round fresh(round.number);
+    const auto& [draft, neutral] = fresh.surfaces;
+    const std::unique_ptr<VekContextualSurfaceExtrapol> meeting(
+        VekCreateContextualSurfaceExtrapol(fresh.factory, question.rules));
+    meeting->SetDraftNeutralContext(draft, GetPart(*draft, 0, 1, 0, 1), neutral, GetPart(*neutral, 0.2, 0.7, 0.2, 0.7),
+                                    VekMathBox(), question.option ? VekMathVector(1, 0, 0) : VekMathVector(0, 0, 1),
+                                    0.1);
+    if (question.isUsed) meeting->Run();
+    answer << meeting->Run();
+    for (VekSurface* const surface : {draft, neutral}) {
+      VekSurLimits limits;
+      meeting->GetLimits(surface, limits);
+      Tell(answer, limits);
+    }
+  });
+
+  round.Put("ExtrapolSurfacesForOffset", 6, [&](const Question& question, Answer& answer) {
+    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
+    const std::unique_ptr<VekExtrapolSurfacesForOffset> reach(CreateExtrapolationForOffset(
+        question.factory, question.rules, edge.edge, edge.edge->GetLimits(), edge.surfaces[0], edge.surfaces[1],
+        question.option % 2 ? 2 : -2, question.option / 2 % 2 ? 3 : -3, VekSkillUnrun));
+    if (question.option == 4) reach->AvoidExtremities(1);
+    if (question.option == 5)
+      reach->SetLimits(1, edge.surfaces[1]->GetLimits(), VekExtrapolSurfacesForOffset::SidesAll);
+    if (question.isUsed) reach->Run();
+    answer << reach->Run();
+    for (const int i : {0, 1}) {
+      int sides = 0;
+      answer << reach->GetDiagnosticForSurface(i, sides) << sides;
+    }
+    VekSurLimits boxes[2];
+    reach->GetBoxOnSurfaces(boxes[0], boxes[1]);
+    Tell(answer, boxes[0]), Tell(answer, boxes[1]);
+  });
+}
+
+static void AskOffsetsOfSurfaces(const Round& round) {
+  VekSurface* const surface = round.surfaces[0];
+  const VekSurLimits whole = GetPart(*surface, 0, 1, 0, 1), &part = round.surfaceParts[0];
+  round.Put("OffsetOperator", 6, [&](const Question& question, Answer& answer) {
+    const Round fresh(round.number);
+    VekSurface* const basis = fresh.surfaces[0];
+    const VekSurLimits& corner = fresh.surfaceParts[0];
+    if (question.option == 5) basis->SetLimits(corner);  // the rest is still there
+    const std::unique_ptr<VekOffsetOperator> offset(VekCreateOffsetOperator(fresh.factory, question.rules, basis,
+                                                                            question.option == 1 ? -20 : 5,
+                                                                            question.option == 4 ? &corner : nullptr));
+    if (question.option == 2) offset->SetApproximation(0.01, 1, 2);
+    if (question.option == 3) offset->SetApproximation(0.01, 1), offset->SetCutting(1);
+    if (question.isUsed) offset->Run();
+    answer << offset->Run() << offset->GetDiagnostic() << offset->GetNumberOfResults();
+    int cutsU = 0, cutsV = 0;
+    offset->GetNumberOfCuts(cutsU, cutsV);
+    VekSurface* result = nullptr;
+    offset->GetResult(result);
+    answer << cutsU << cutsV << result;
+  });
+
+  round.Put("MaxOffset", 3, [&](const Question& question, Answer& answer) {
+    VekMaxOffset most(question.factory, question.rules, surface, question.option == 1 ? part : whole);
+    if (question.option == 2) most.SetRunOption(VekMaxOffsetPositiveSide);
+    if (question.isUsed) most.Run();
+    answer << most.Run() << most.GetPositiveFlag() << most.GetPositiveThreshold();
+    if (question.option == 2) return;
+    answer << most.GetNegativeFlag() << most.GetNegativeThreshold();
+    for (const double distance : {5., 25.}) {
+      answer << most.IsoparametricPatches(distance);
+      VekSurLimits* region = nullptr;
+      for (most.Beginning(); most.GetNextRegion(&region) && region;) Tell(answer, *region);
+    }
+  });
+
+  round.Put("TwistAnalysis", 4, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekTwistAnalysis> twists(
+        VekCreateTwistAnalysis(question.factory, question.rules, surface, question.option == 1 ? part : whole));
+    if (question.isUsed) twists->SetCurvatureThreshold(0.001), twists->Run();
+    if (question.isUsed || question.option == 2) twists->SetCurvatureThreshold(0.05);
+    if (question.option == 3) twists->SetRecordMaxCurvature(), twists->SetSearchAllTwist(true);
+    twists->Run();
+    double curvature = 0;
+    answer << twists->IsTwisted();
+    if (question.option == 3) answer << twists->GetMaxCurvature(curvature) << curvature;
+  });
+
+  round.Put("ValidOffset", 4, [&](const Question& question, Answer& answer) {
+    constexpr double kOffsets[] = {5, -5, 30, -30};
+    const std::unique_ptr<VekValidOffset> valid(
+        VekCreateValidOffset(question.factory, question.rules, surface, kOffsets[question.option]));
+    if (question.isUsed) valid->Run();
+    valid->Run();
+    answer << valid->GetNumberOfCurves();
+    for (valid->BeginningCurve(); valid->NextCurve();) {
+      int side = 0;
+      const VekCurve* const line = valid->GetCurve(side);
+      answer << line << side << valid->IsA3DPoint();
+    }
+  });
+}
+
+static void AskOffsetsOfCurves(const Round& round) {
+  VekSurface* const surface = round.surfaces[0];
+  const VekSurParam low = GetParamAt(*surface, 0, 0), high = GetParamAt(*surface, 1, 1);
+  const double width = std::min(high.GetParamU() - low.GetParamU(), high.GetParamV() - low.GetParamV());
+  const VekPCurve* const across[] = {
+      round.factory->CreatePLine(low, high, surface),
+      round.factory->CreatePCircle(width / 3, GetParamAt(*surface, 0.5, 0.5), surface),
+      round.factory->CreatePLine(GetParamAt(*surface, 0, 0.5), GetParamAt(*surface, 1, 0.5), surface)};
+  round.Put("OffsetPCurve", 3, [&](const Question& question, Answer& answer) {
+    const VekPCurve* const curve = across[question.option];
+    const VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)
+                                         ->CreateOffsetSurface(3, surface, surface->GetLimits());
+    const std::unique_ptr<VekOffsetPCurve> carried(
+        VekCreateOffsetPCurve(question.factory, question.rules, curve, curve->GetLimits(), offset, VekSkillUnrun));
+    if (question.isUsed) carried->Run();
+    answer << carried->Run() << carried->GetResult() << carried->IsIsoParametricUV()
+           << carried->GetRelativeOrientation();
+  });
+
+  round.Put("BorderForPocketOffset", 5, [&](const Question& question, Answer& answer) {
+    const VekPCurve* const curve = across[question.option % 3];
+    const VekCrvLimits limits = curve->GetLimits();
+    const std::unique_ptr<VekBorderForPocketOffset> wall(
+        VekCreateBorderForPocketOffset(question.factory, question.rules, curve, &limits, 0, 5, VekSkillUnrun));
+    if (question.option >= 3) wall->SetGeneralCase(question.option - 2);
+    if (question.isUsed) wall->Run();
+    wall->SetOffsets(-2, 8);
+    answer << wall->Run() << wall->GetOrientation();
+    const VekSurface* const border = wall->GetBorderSurface();
+    if (border) answer << border->IsA() << wall->CreateTransversePLine(GetParamAt(*curve, 0.3));
+  });
+}
+
+static void AskOffsetsOfEdges(const Round& round) {
+  const OrdinaryEdge edge(round.factory, static_cast<unsigned>(round.number));
+  const auto& [first, second] = edge.curves;
+  round.Put("EdgeCurveOffset", 3, [&](const Question& question, Answer& answer) {
+    const double distance = question.option ? -3 : 2;
+    VekOffsetSurface* offsets[2];
+    for (int i = 0; i < 2; ++i)
+      offsets[i] = VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)
+                       ->CreateOffsetSurface(distance, edge.surfaces[i], edge.surfaces[i]->GetLimits());
+    const std::unique_ptr<VekEdgeCurveOffset> carried(
+        question.option == 2
+            ? VekCreateEdgeCurveOffset(question.factory, question.rules, edge.edge, edge.surfaces[0], edge.surfaces[1],
+                                       static_cast<const VekSurface*>(offsets[0]), offsets[1], VekSkillUnrun)
+            : VekCreateEdgeCurveOffset(question.factory, question.rules, edge.edge, offsets[0], offsets[1],
+                                       VekSkillUnrun));
+    if (question.isUsed) carried->Run();
+    answer << carried->Run() << carried->GetEdgeCurveOffset() << carried->GetRelativeOrientation()
+           << carried->CheckECOffset();
+  });
+
+  round.Put("PCurvesOffset", 6, [&](const Question& question, Answer& answer) {
+    const bool isOneFace = question.option == 5;
+    const std::unique_ptr<VekPCurvesOffset> rules(CreatePCurvesOffset(
+        question.factory, question.rules, isOneFace ? nullptr : edge.edge, first, isOneFace ? nullptr : second,
+        first->GetLimits(), isOneFace ? VekCrvLimits() : second->GetLimits(), -2, 10));
+    if (question.option >= 1 && question.option <= 3) rules->SetChoiceOfSurface(question.option);
+    if (question.option == 4) rules->SetTryToMakeCanonicalIfPossible(2);
+    if (question.isUsed) rules->Run();
+    answer << rules->Run();
+    const VekSurface* const ruled = rules->GetSurface();
+    if (!ruled) return;
+    answer << ruled->IsA() << rules->IsLengthValid(-5, 5) << rules->GetOrientation(first);
+    for (const double ratio : {0., 0.7}) answer << rules->CreateRuleLine(GetParamAt(*first, ratio), first);
+  });
+}
+
+int main(int count, char** arguments) {
+  return AskAll(count, arguments,
+                {AskLongerCurves, AskLongerSurfaces, AskHowFarTheyReach, AskOffsetsOfSurfaces, AskOffsetsOfCurves,
+                 AskOffsetsOfEdges});
+}

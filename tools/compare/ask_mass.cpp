@@ -1,0 +1,180 @@
+// Questions about lengths of curves, and about the mass properties of curves and faces.
+
+#include <pelmora/factories/MassFactories.h>
+#include <pelmora/mass/VekCrvLengths.h>
+#include <pelmora/mass/VekCrvMeasures.h>
+#include <pelmora/mass/VekCurveCurvilinearParameterization.h>
+#include <pelmora/mass/VekCurveUserParameterization.h>
+#include <pelmora/mass/VekMassProperties1D.h>
+#include <pelmora/mass/VekMassProperties3D.h>
+#include <pelmora/mass/VekMassProperties3DInfo.h>
+#include <pelmora/mass/VekPCrvLengthUV.h>
+#include <pelmora/mass/VekStabilizedOrientation.h>
+
+#include <algorithm>
+
+#include "Questions.h"
+#include "VekCurve.h"
+#include "VekMath3x3Matrix.h"
+#include "VekMathBox.h"
+#include "VekMathFunctionX.h"
+#include "VekMathPolynomX.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekSurface.h"
+
+static void AskLengths(const Round& round) {
+  const VekCurve* const curve = round.curves[0];
+  const VekCrvLimits whole = GetPart(*curve, 0, 1), &part = round.curveParts[0];
+  round.Put("CrvLengths", 4, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekCrvLengths> lengths(VekCreateVekCrvLengths(
+        question.rules, question.isUsed ? round.curves[1] : curve, question.isUsed ? VekSkillRunNow : VekSkillUnrun));
+    const VekCrvLimits& measured = question.option == 1 ? part : whole;
+    if (question.isUsed) lengths->SetOtherCurve(curve);
+    lengths->SetCurveInterval(measured.GetLowParam(), measured.GetHighParam());
+    if (question.option == 2) lengths->SetTolerance(0.1);
+    answer << lengths->Run() << lengths->GetCurveLength();
+    const int order = question.option == 3 ? 1 : 0;
+    for (const double ratio : {0.3, 0.8}) {
+      answer << lengths->GetLengthFromCurveParam(GetParamAt(*curve, ratio).GetParam(), order);
+      answer << lengths->GetCurveParamFromLength(ratio * lengths->GetCurveLength(), order);
+    }
+  });
+
+  round.Put("CrvMeasures", 3, [&](const Question& question, Answer& answer) {
+    const auto type = question.option == 2 ? VekMeasureArcLength : VekMeasureTangentTurning;
+    const std::unique_ptr<VekCrvMeasures> measures(
+        VekCrvMeasures::Create(question.rules, question.isUsed ? round.curves[1] : curve, type));
+    const VekCrvLimits& measured = question.option == 1 ? part : whole;
+    if (question.isUsed) measures->Run(), measures->SetCurve(curve);
+    measures->SetCurveInterval(measured.GetLowParam(), measured.GetHighParam());
+    answer << measures->Run() << measures->GetTotalCurveMeasure();
+    answer << measures->GetMeasureFromCurveParam(GetParamAt(*curve, 0.6).GetParam(), 0);
+  });
+
+  round.Put("NormDerivFunction", 1, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekMathFunctionX> speed(VekCreateNormDerivFunction(question.rules, curve));
+    for (const double ratio : {0.1, 0.5, 0.9}) answer << speed->Eval(GetParamAt(*curve, ratio).GetParam());
+  });
+
+  round.Put("PCrvLengthUV", 3, [&](const Question& question, Answer& answer) {
+    VekPCurve* const flat = round.onPlane[question.option];
+    VekPCrvLengthUV length(question.rules, flat->GetStartLimit(), GetParamAt(*flat, 0.7), flat, 1e-4);
+    if (question.isUsed) length.Run();
+    length.Run();
+    answer << length.GetLength();
+  });
+}
+
+static void AskOtherParameters(const Round& round) {
+  const VekCurve* const curve = round.curves[0];
+  const auto tell = [](Answer& answer, VekCurve* result, const VekCrvLimits& limits) {
+    answer << result;
+    if (result) answer << limits.GetLowParam() << limits.GetHighParam();
+  };
+  round.Put("CurveCurvilinearParameterization", 2, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekCurveCurvilinearParameterization> byLength(VekCreateCurveCurvilinearParameterization(
+        question.factory, question.rules, curve, question.option ? round.curveParts[0] : GetPart(*curve, 0, 1), 0.001));
+    if (question.isUsed) byLength->Run();
+    answer << byLength->Run();
+    VekCrvLimits limits;
+    VekCurve* const result = byLength->GetResult(limits);
+    tell(answer, result, limits);
+  });
+
+  round.Put("CurveUserParameterization", 2, [&](const Question& question, Answer& answer) {
+    const double coefficients[] = {3, question.option ? -2. : 2.};
+    VekMathPolynomX function(1, coefficients);
+    const std::unique_ptr<VekCurveUserParameterization> byFunction(VekCreateCurveUserParameterization(
+        question.factory, question.rules, curve, GetPart(*curve, 0, 1), &function, 0.001));
+    if (question.isUsed) byFunction->Run();
+    answer << byFunction->Run();
+    VekCrvLimits limits;
+    VekCurve* const result = byFunction->GetResult(limits);
+    tell(answer, result, limits);
+  });
+
+  round.Put("StabilizedOrientation", 2, [&](const Question& question, Answer& answer) {
+    int orientation = 0;
+    answer << GetStabilizedOrientation(question.rules, curve,
+                                       question.option ? round.curveParts[0] : GetPart(*curve, 0, 1), orientation,
+                                       question.factory->GetToleranceObject());
+    answer << orientation;
+  });
+}
+
+static void AskMassOfCurve(const Round& round) {
+  const VekCurve* const curve = round.curves[0];
+  round.Put("MassProperties1D", 4, [&](const Question& question, Answer& answer) {
+    const VekCrvLimits limits = question.option == 1 ? round.curveParts[0] : GetPart(*curve, 0, 1);
+    const VekCrvParam &low = limits.GetLow(), &high = limits.GetHigh();
+    VekMassProperties1D mass(question.rules, curve);
+    if (question.isUsed) mass.GetCenterOfGravity(low, GetParamAt(*curve, 0.3));
+    if (question.option == 2) mass.SetPrecision(0.1);
+    if (question.option == 3) mass.SetEstimateInit(1);
+    double length = 0;
+    VekMathPoint centre;
+    answer << mass.GetMassProperties(low, high, &length, &centre, nullptr) << length << centre;
+    answer << mass.GetLengthFromParams(high, low) << mass.IdenticalParams(low, high, 0.9 * length);
+    answer << mass.GetParamFromLength(low, length / 3).GetParam();
+    answer << mass.GetParamFromLength(high, -length / 4).GetParam();
+    const VekMath3x3Matrix inertia = mass.GetInertiaMatrix(low, high) / length;
+    for (int i = 0; i < 3; ++i) answer << inertia.GetColumn(i);
+  });
+}
+
+// The borders of a face: along the limits of its surface, or a circle; perhaps with a round hole.
+static std::vector<std::vector<VekPCurve*>> MakeLoops(VekGeoFactory* factory, VekSurface* surface, bool isRound,
+                                                      bool hasHole) {
+  const VekSurParam low = GetParamAt(*surface, 0, 0), high = GetParamAt(*surface, 1, 1),
+                    middle = GetParamAt(*surface, 0.5, 0.5);
+  const double width = std::min(high.GetParamU() - low.GetParamU(), high.GetParamV() - low.GetParamV());
+  std::vector<std::vector<VekPCurve*>> loops(1);
+  if (isRound) {
+    loops[0] = {factory->CreatePCircle(0.4 * width, middle, surface)};
+  } else {
+    constexpr double kCorners[][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}};
+    for (int i = 0; i < 4; ++i)
+      loops[0].push_back(factory->CreatePLine(GetParamAt(*surface, kCorners[i][0], kCorners[i][1]),
+                                              GetParamAt(*surface, kCorners[i + 1][0], kCorners[i + 1][1]), surface));
+  }
+  if (hasHole) loops.push_back({factory->CreatePCircle(0.1 * width, middle, surface)});
+  return loops;
+}
+
+static void AskMassOfFace(const Round& round) {
+  VekSurface* const surface = round.surfaces[0];
+  round.Put("MassProperties3D", 6, [&](const Question& question, Answer& answer) {
+    constexpr double kTolerance = 1e-4, kDivisor = 1;
+    const VekSurLimits limits = GetPart(*surface, 0, 1, 0, 1);
+    VekMathBox box;
+    surface->GetBoundingBox(limits, box);
+    double boxVolume, errors[11], relativeErrors[11];
+    VekMathPoint mean;
+    int order[13];
+    VekMassProperties3D::CalculateErrorMax(3, 1, kTolerance, kDivisor, box, boxVolume, mean, order, errors,
+                                           relativeErrors);
+    const bool isShareOfBody = question.option >= 3, isRound = question.option % 3 == 1,
+               hasHole = question.option % 3 == 2;
+    VekMassProperties3D mass =
+        isShareOfBody ? VekMassProperties3D(question.rules, 0, mean, order, errors, relativeErrors, surface, &limits)
+                      : VekMassProperties3D(question.rules, 1, kTolerance, kDivisor, box, surface, &limits);
+    if (question.isUsed) mass.SetIntegrationType(IntegrationTypeExact), mass.SetIntegrationV(true);
+    const auto loops = MakeLoops(question.factory, surface, isRound, hasHole);
+    for (const auto& loop : loops)
+      for (VekPCurve* const curve : loop) {
+        const bool isHole = &loop != &loops[0];  // runs the other way
+        mass.CalculateOnCurrentPCurve(curve == loop[0], !isHole, curve, curve->GetStartLimit(), curve->GetEndLimit());
+      }
+    double volume = 0, area = 0, inertia[6] = {}, volumeError, areaError;
+    VekMathPoint centre;
+    VekMathVector centreError;
+    mass.GetResult(&volume, &area, &centre, inertia, &volumeError, &areaError, &centreError);
+    answer << volume << area << centre;
+    for (const double moment : inertia) answer << moment / std::max(1., area);
+  });
+}
+
+int main(int count, char** arguments) {
+  return AskAll(count, arguments, {AskLengths, AskOtherParameters, AskMassOfCurve, AskMassOfFace});
+}
