@@ -1,10 +1,12 @@
 #include "Questions.h"
 
+#include <unistd.h>
+
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <exception>
 
 #include "RandomCurves.h"
@@ -17,6 +19,13 @@
 #include "VekSurface.h"
 
 static std::string wantedOperator;  // a part of its name; empty: all
+static FILE* answers = stdout;
+
+// The library writes remarks to the standard output, which must not fall between the answers.
+static void KeepAnswersApart() {
+  answers = fdopen(dup(STDOUT_FILENO), "w");
+  dup2(STDERR_FILENO, STDOUT_FILENO);
+}
 
 Answer& Answer::operator<<(const char* word) {
   text_ += ' ';
@@ -143,11 +152,11 @@ void Round::Put(const std::string& name, int options, const Ask& ask) const {
     for (const bool hasRules : {false, true})
       for (const bool isUsed : {false, true}) {
         // The question goes out first: so a line without answer names the one at which the program crashed.
-        std::printf("%s %d, option %d, %s, %s, %s|", name.c_str(), number, option,
-                    hasRules ? "newest rules" : "no rules", isUsed ? "used" : "new", kinds.c_str());
-        std::fflush(stdout);
+        std::fprintf(answers, "%s %d, option %d, %s, %s, %s|", name.c_str(), number, option,
+                     hasRules ? "newest rules" : "no rules", isUsed ? "used" : "new", kinds.c_str());
+        std::fflush(answers);
         Answer answer;
-        const auto start = std::chrono::steady_clock::now();
+        const std::clock_t start = std::clock();  // of the processor: other programs do not count
         try {
           ask({factory, hasRules ? newest_ : nullptr, option, isUsed}, answer);
         } catch (VekError::ThrowSmartPtr& error) {
@@ -155,8 +164,8 @@ void Round::Put(const std::string& name, int options, const Ask& ask) const {
         } catch (const std::exception& error) {
           answer << "exception" << error.what();
         }
-        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-        std::printf("%.6f|%s\n", time.count(), answer.GetText().c_str());
+        const double time = double(std::clock() - start) / CLOCKS_PER_SEC;
+        std::fprintf(answers, "%.6f|%s\n", time, answer.GetText().c_str());
       }
 }
 
@@ -166,6 +175,7 @@ int AskAll(int count, char** arguments, const std::vector<void (*)(const Round&)
     return 2;
   }
   if (count > 3) wantedOperator = arguments[3];
+  KeepAnswersApart();
   for (int number = std::atoi(arguments[1]); number < std::atoi(arguments[2]); ++number) {
     const Round round(number);
     for (const auto& question : questions) question(round);
