@@ -83,8 +83,29 @@ class Supports {
         },
         100, 40 - foot, 10, 4);
   }
+  // A wavy wall, and a floor along it. Both are just as wide as some balls are high, or taper a little from there.
+  VekSurface* Skirting() {
+    const double height = 5 * pick_.Integer(1, 2), taper = pick_.Integer(0, 2) ? 0 : 0.1;
+    return MakeSplineSurface(
+        factory_, [=](double u, double v) { return EvalWave(u) + VekMathVector(0, 0, v * (height - taper * u)); }, 100,
+        height, 40, 4);
+  }
+  VekSurface* Strip() {
+    const double width = 5 * pick_.Integer(1, 2), taper = pick_.Integer(0, 2) ? 0 : 0.1;
+    return MakeSplineSurface(
+        factory_,
+        [=](double u, double v) {
+          const VekMathVector across(1, -0.2 * std::cos((100 * u - 50) / 15), 0);
+          return EvalWave(u) + across * ((1 - v) * (width - taper * u) / across.Norm());
+        },
+        100, width, 40, 4);
+  }
 
  private:
+  static VekMathPoint EvalWave(double u) {
+    const double y = 100 * u - 50;
+    return VekMathPoint(3 * std::sin(y / 15), y, 0);
+  }
   VekSurface* Plane(const VekMathVector& u, const VekMathVector& v, double low, double high) {
     VekPlane* const plane = factory_->CreatePlane(VekMathPoint(), VekMathPoint() + u, VekMathPoint() + v);
     plane->SetLimits(u.GetX() > 0 ? VekSurLimits(low, -50, high, 50, plane->GetParamReference())
@@ -142,7 +163,10 @@ constexpr struct {
                  {"post and ball", &Supports::Post, &Supports::Ball},
                  {"log and wall", &Supports::Log, &Supports::Wall},
                  {"post and ring", &Supports::Post, &Supports::Ring},
-                 {"cone and log", &Supports::Cone, &Supports::Log}};
+                 {"cone and log", &Supports::Cone, &Supports::Log},
+                 {"floor and skirting", &Supports::Floor, &Supports::Skirting},
+                 {"strip and skirting", &Supports::Strip, &Supports::Skirting},
+                 {"land and skirting", &Supports::Land, &Supports::Skirting}};
 
 // Moves a copy of the second surface so that the middles of both are one place.
 Joint MakeRandomJoint(VekGeoFactory* factory, int number) {
