@@ -99,11 +99,15 @@ VekSurLimits GetPart(const VekSurface& surface, double fromU, double toU, double
 }
 
 double MeasureLength(const VekCurve& curve) {
+  return MeasureLength(curve, GetParamAt(curve, 0).GetParam(), GetParamAt(curve, 1).GetParam());
+}
+
+double MeasureLength(const VekCurve& curve, double from, double to) {
   constexpr int kChords = 200;
   double length = 0;
-  VekMathPoint last = curve.EvalPoint(GetParamAt(curve, 0));
+  VekMathPoint last = curve.EvalPoint(curve.CreateParam(from));
   for (int i = 1; i <= kChords; ++i) {
-    const VekMathPoint next = curve.EvalPoint(GetParamAt(curve, double(i) / kChords));
+    const VekMathPoint next = curve.EvalPoint(curve.CreateParam(std::lerp(from, to, double(i) / kChords)));
     length += next.DistanceTo(last), last = next;
   }
   return length;

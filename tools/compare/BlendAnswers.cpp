@@ -1,0 +1,121 @@
+#include "BlendAnswers.h"
+
+#include <pelmora/blend/VekConnect.h>
+#include <pelmora/blend/VekConnectPieceCx2.h>
+#include <pelmora/blend/VekConnectTool.h>
+#include <pelmora/extension/VekExtrapolSurface.h>
+
+#include <algorithm>
+
+#include "Questions.h"
+#include "VekCurve.h"
+#include "VekIPGMConnectTool.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekPLine.h"
+#include "VekSurface.h"
+
+ToolInterface::ToolInterface(VekConnectTool& tool)
+    : itf_(static_cast<VekIPGMConnectTool*>(
+          VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep))) {}
+
+ToolInterface::~ToolInterface() { itf_->Release(); }
+
+// The mean over the length of the blend. `direction`: the parameter that runs across, 1 = u.
+static double MeasureWidth(const VekSurface& blend, int direction) {
+  constexpr int kSteps = 100;
+  double length = 0, area = 0;
+  VekMathPoint last[2];
+  for (int i = 0; i <= kSteps; ++i) {
+    const double along = double(i) / kSteps;
+    VekMathPoint sides[2];
+    for (const int k : {0, 1})
+      sides[k] = blend.EvalPoint(direction == 1 ? GetParamAt(blend, k, along) : GetParamAt(blend, along, k));
+    const double step = i == 0 ? 0 : sides[0].DistanceTo(last[0]) + sides[1].DistanceTo(last[1]);
+    length += step, area += step * sides[0].DistanceTo(sides[1]);
+    last[0] = sides[0], last[1] = sides[1];
+  }
+  return length > 0 ? area / length : 0;
+}
+
+void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
+  std::vector<double> lengths[2], widths;
+  std::vector<std::string> kinds;
+  int closed = 0;
+  answer << blend.Run() << blend.GetNumberOfResults();
+  for (blend.Beginning(); blend.Next();) {
+    VekConnectPieceCx2& piece = *blend.GetPiece();
+    const int along = piece.GetGuide(0) ? 0 : 1;  // the other contact may be a point
+    VekCrvParam start, end;
+    int side, orientation = 0, direction, sense;
+    piece.GetSupportCurveLimits(start, end, side, along);
+    VekSurface* surface = nullptr;
+    VekGeometry* borders[4] = {};
+    piece.CreateSurface(surface, orientation, start, end, along, 15, borders, first, second);
+    if (!surface) {
+      kinds.push_back("null");
+      continue;
+    }
+    std::string ends[2];
+    kinds.push_back(surface->GetBasicSurface()->IsA());
+    for (const int i : {0, 1}) {
+      const auto* const border = dynamic_cast<const VekCurve*>(borders[i]);
+      lengths[i].push_back(border ? MeasureLength(*border) : 0);
+      kinds.back() += std::string("/") + (borders[i] ? borders[i]->IsA() : "null");
+      ends[i] = std::string("/") + (borders[2 + i] ? borders[2 + i]->IsA() : "null");
+    }
+    std::sort(ends, ends + 2);
+    kinds.back() += ends[0] + ends[1];
+    closed += piece.HasCoincidentPoints();
+    piece.GetConnectSurfaceDirection(direction, sense, first, second);
+    widths.push_back(MeasureWidth(*surface, direction));
+  }
+  std::sort(kinds.begin(), kinds.end());
+  for (const std::string& kind : kinds) answer << kind.c_str();
+  answer << closed;
+  answer.AddSorted(lengths[0]).AddSorted(lengths[1]).AddSorted(widths);
+}
+
+void AnswerContacts(VekConnect& blend, int support, Answer& answer) {
+  std::vector<double> lengths;
+  answer << blend.Run() << blend.GetNumberOfResults();
+  for (blend.Beginning(); blend.Next();) {
+    const VekCurve* const contact = blend.GetPiece()->GetGuide(support);
+    VekCrvParam start, end;
+    int orientation;
+    if (!contact) continue;  // a point
+    blend.GetPiece()->GetSupportCurveLimits(start, end, orientation, support);
+    lengths.push_back(MeasureLength(*contact, start.GetParam(), end.GetParam()));
+  }
+  answer.AddSorted(lengths);
+}
+
+double GrowMiddle(VekConnectPieceCx2& piece, VekSoftwareConfiguration* rules) {
+  const int support = piece.GetGuide(0) ? 0 : 1;
+  VekCrvParam start, end;
+  int orientation = 0, direction;
+  piece.GetSupportCurveLimits(start, end, orientation, support);
+  const double low = start.GetParam(), length = end.GetParam() - low;
+  start.SetParam(low + 0.4 * length), end.SetParam(low + 0.6 * length);
+  VekSurface* surface = nullptr;
+  piece.CreateSurface(surface, orientation, start, end, support, 0, nullptr);
+  if (!surface) return 0;
+  piece.GetConnectSurfaceDirection(direction, orientation);
+  const bool alongV = direction == 1;
+  const auto getAlong = [&](const VekSurParam& place) { return alongV ? place.GetParamV() : place.GetParamU(); };
+  const double more = 3 * (getAlong(surface->GetMaxLimits().GetHigh()) - getAlong(surface->GetMaxLimits().GetLow()));
+  for (const bool isHigh : {false, true}) {
+    const VekSurLimits limits = surface->GetMaxLimits();
+    const VekSurParam from = isHigh ? limits.GetHigh() : limits.GetLow();
+    const auto side = static_cast<VekExtrapolSurface::VekSurfaceSide>(1 + 2 * alongV + isHigh);
+    const double way = isHigh ? more : -more;
+    VekExtrapolSurface(surface->GetFactory(), surface, &from, side,
+                       alongV ? VekMathVector2D(0, way) : VekMathVector2D(way, 0), 0, rules,
+                       VekExtrapolSurface::ParameterForm)
+        .Run();
+  }
+  surface->SetLimits(surface->GetMaxLimits());
+  const VekSurParam from = alongV ? GetParamAt(*surface, 0.5, 0) : GetParamAt(*surface, 0, 0.5),
+                    to = alongV ? GetParamAt(*surface, 0.5, 1) : GetParamAt(*surface, 1, 0.5);
+  const VekPCurve* const middle = surface->GetFactory()->CreatePLine(from, to, surface);
+  return MeasureLength(*middle);
+}

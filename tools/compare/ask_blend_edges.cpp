@@ -1,0 +1,237 @@
+// Questions about blends that follow a curve, end on one, or lie between three supports; and about longer blends.
+
+#include <pelmora/blend/VekChamferTool.h>
+#include <pelmora/blend/VekConnect.h>
+#include <pelmora/blend/VekConnectPieceCx2.h>
+#include <pelmora/blend/VekConstantFilletTool.h>
+#include <pelmora/blend/VekDraftBothSidesTool.h>
+#include <pelmora/blend/VekDraftCrv.h>
+#include <pelmora/blend/VekDraftSurfaceComputer.h>
+#include <pelmora/blend/VekHoldCurveCircleFilletTool.h>
+#include <pelmora/blend/VekHoldCurveFilletTool.h>
+#include <pelmora/blend/VekParallelConnectTool.h>
+#include <pelmora/blend/VekSweepCircleTool.h>
+#include <pelmora/blend/VekSweepSegmentTool.h>
+#include <pelmora/blend/VekVariableFilletTool.h>
+#include <pelmora/extension/VekExtrapolSurface.h>
+#include <pelmora/factories/BlendFactories.h>
+
+#include <functional>
+
+#include "BlendAnswers.h"
+#include "Joints.h"
+#include "Questions.h"
+#include "VekCircle.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekLaw.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekSurface.h"
+
+static VekEdgeCurve* MakeEdge(const Round& round, VekCurve* curve) {
+  return VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory)->CreateMergedCurve(curve);
+}
+
+namespace {
+// The supports of a round: a joint, and curves beside and above it.
+struct Scene {
+  explicit Scene(const Round& round);
+
+  const Joint joint;
+  VekPCurve* held;         // on the first surface, along its first or second parameter
+  VekEdgeCurve* heldEdge;  // the same
+  VekEdgeCurve* edges[2];  // above both surfaces: lines, or rings
+  VekCurve* spine;         // between them
+};
+}  // namespace
+
+static VekCurve* MakeLineOrRing(const Round& round, double shift, double height) {
+  if (round.number % 2 == 0)
+    return round.factory->CreateLine(VekMathPoint(shift, -40, height), VekMathPoint(shift, 40, height));
+  return round.factory->CreateCircle(
+      30 + shift, VekMathPlane(VekMathPoint(0, 0, height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0,
+      round.number % 4 == 1 ? Vek2PI : VekPI);
+}
+
+Scene::Scene(const Round& round) : joint(MakeJoint(round.factory, round.GetNewestRules(), round.number)) {
+  VekSurface* const face = joint.surfaces[0];
+  const bool alongV = round.number / 3 % 3 > 0;  // as the edges of most ordinary supports
+  const VekSurParam start = alongV ? GetParamAt(*face, 0.7, 0.1) : GetParamAt(*face, 0.1, 0.7),
+                    end = alongV ? GetParamAt(*face, 0.7, 0.9) : GetParamAt(*face, 0.9, 0.7);
+  held = round.factory->CreatePLine(start, end, face);
+  heldEdge = MakeEdge(round, held);
+  edges[0] = MakeEdge(round, MakeLineOrRing(round, 5, 8));
+  edges[1] = MakeEdge(round, MakeLineOrRing(round, 11, 10));
+  spine = MakeLineOrRing(round, 0, 8);
+}
+
+// `make` gets the side on which the blend lies: of the option, 1 or -1.
+using MakeBlend = std::function<VekConnect*(const Question& question, int side, VekIPGMConnectTool* tool)>;
+using MakeTool = std::function<std::unique_ptr<VekConnectTool>(const Question& question)>;
+
+static void Ask(const Round& round, const Scene& scene, const std::string& name, const MakeTool& makeTool,
+                const MakeBlend& makeBlend, int first = 0, int second = 1) {
+  round.Put(name + " of " + scene.joint.kind + ",", 2, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekConnectTool> tool = makeTool(question);
+    const ToolInterface itf(*tool);
+    const std::unique_ptr<VekConnect> blend(makeBlend(question, question.option ? -1 : 1, itf.Get()));
+    if (question.isUsed) blend->Run();
+    AnswerPieces(*blend, answer, first, second);
+  });
+}
+
+static void AskHeldCurves(const Round& round, const Scene& scene) {
+  const auto hold = [&](const Question& question, int side, VekIPGMConnectTool* tool) {
+    return CreateConnect(question.factory, question.rules, scene.heldEdge, scene.held, 1, scene.joint.surfaces[1], side,
+                         tool, VekSkillUnrun);
+  };
+  const auto askChamfer = [&](const char* name, int type, double value) {
+    const auto make = [=](const Question& question) {
+      return std::make_unique<VekChamferTool>(question.rules, value, 0., type);
+    };
+    Ask(round, scene, name, make, hold);
+  };
+  Ask(
+      round, scene, "HoldCurveFillet",
+      [](const Question& question) { return std::make_unique<VekHoldCurveFilletTool>(question.rules); }, hold);
+  Ask(
+      round, scene, "HoldCurveCircleFillet",
+      [&](const Question& question) {
+        return std::make_unique<VekHoldCurveCircleFilletTool>(question.rules, scene.heldEdge);
+      },
+      hold);
+  askChamfer("HoldCurveChamferA1", VekHoldCurveChamferA1ToolType, 0.7);
+  askChamfer("HoldCurveChamferD2", VekHoldCurveChamferGenericD2ToolType, 6);
+  askChamfer("HoldCurveChamferApproxD2", VekHoldCurveChamferApproxD2ToolType, 6);
+}
+
+static void AskRollingEdges(const Round& round, const Scene& scene) {
+  const auto makeFillet = [](const Question& question) {
+    return std::make_unique<VekConstantFilletTool>(question.rules, 7);
+  };
+  const auto roll = [&](const Question& question, int side, VekIPGMConnectTool* tool) {
+    return CreateConnect(question.factory, question.rules, scene.edges[0], nullptr, 1, 0, nullptr, 1, 0, 1,
+                         scene.joint.surfaces[0], side, tool, VekSkillUnrun);
+  };
+  Ask(round, scene, "RollingEdge", makeFillet, roll);
+  Ask(
+      round, scene, "VariableRollingEdge",
+      [&](const Question& question) {
+        const VekCrvLimits on = scene.edges[0]->GetLimits();
+        return std::make_unique<VekVariableFilletTool>(
+            question.rules, scene.edges[0], question.factory->CreateLinearLaw(0, 6, 1, 9),
+            question.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      },
+      roll);
+  Ask(round, scene, "FilletBetweenCurves", makeFillet,
+      [&](const Question& question, int side, VekIPGMConnectTool* tool) {
+        return CreateConnect(question.factory, question.rules, scene.edges[0], nullptr, 1, side, nullptr, 0, 0, 1,
+                             scene.edges[1], nullptr, 0, 0, nullptr, 0, 0, 1, tool, VekSkillUnrun);
+      });
+}
+
+static void AskSweeps(const Round& round, const Scene& scene) {
+  const auto sweep = [&](const Question& question, int side, VekIPGMConnectTool* tool) {
+    return CreateConnect(question.factory, question.rules, scene.joint.surfaces[0], side, scene.edges[0], scene.spine,
+                         tool, VekSkillUnrun);
+  };
+  Ask(
+      round, scene, "SweepCircle", [](const Question&) { return std::make_unique<VekSweepCircleTool>(9); }, sweep);
+  Ask(
+      round, scene, "SweepSegment", [](const Question&) { return std::make_unique<VekSweepSegmentTool>(); }, sweep);
+}
+
+// The third support stands across from the second one: a plane.
+static void AskThreeSupports(const Round& round, const Scene& scene) {
+  VekPlane* const across =
+      round.factory->CreatePlane(VekMathPoint(30, 0, 0), VekMathPoint(30, 0, 1), VekMathPoint(30, 1, 0));
+  across->SetLimits(VekSurLimits(-50, -50, 50, 50, across->GetParamReference()));
+  const auto fill = [&](const Question& question, Answer& answer) {
+    const int side = question.option ? -1 : 1;
+    VekSurface* const* const on = scene.joint.surfaces;
+    const std::unique_ptr<VekConnect> blend(
+        CreateConnect(question.factory, question.rules, on[1], side, on[0], 1, across, 1, VekSkillUnrun));
+    if (question.isUsed) blend->Run();
+    AnswerPieces(*blend, answer, 0, 2);
+  };
+  round.Put("TritangentFillet of " + scene.joint.kind + ",", 2, fill);
+}
+
+static void AskDrafts(const Round& round, const Scene& scene) {
+  const auto makeDrafts = [](const Question& question) {
+    return std::make_unique<VekDraftBothSidesTool>(question.rules, VekMathVector(0, 0, 1), VekMathVector(0, 0, -1),
+                                                   0.14, 0.1, VekDraftBothSidesTool::MasterSlave1, 0);
+  };
+  VekEdgeCurve* const rims[] = {MakeEdge(round, MakeLineOrRing(round, 3, 13)),
+                                MakeEdge(round, MakeLineOrRing(round, 2, -12))};
+  for (const int face : {0, 1}) {
+    const auto draft = [&](const Question& question, int side, VekIPGMConnectTool* tool) {
+      const auto leaves = static_cast<short>(side);
+      return CreateConnect(question.factory, question.rules, rims[0], nullptr, leaves, 0, nullptr, 0, 0, 1, rims[1],
+                           nullptr, leaves, 0, nullptr, 0, 0, 1, scene.joint.surfaces[0], tool, VekSkillUnrun);
+    };
+    Ask(round, scene, "DraftBothSides" + std::to_string(face), makeDrafts, draft, face, 2);
+  }
+
+  round.Put("DraftSurface of " + scene.joint.kind + ",", 3, [&](const Question& question, Answer& answer) {
+    VekCurve* const profiles[] = {scene.edges[0], scene.held, scene.spine};
+    VekCurve* const profile = profiles[question.option];
+    const VekMathDirection up(0, 0, 1);
+    const std::unique_ptr<VekDraftCrv> areas(
+        VekCreateDraftCrv(question.factory, question.rules, profile, up, 10, -5, 20, nullptr, nullptr, VekSkillUnrun));
+    if (question.isUsed) areas->Run();
+    double lengths[2];
+    answer << areas->Run() << areas->GetNumberOfValidAreas() << areas->GetMaxLength(lengths[0], lengths[1]);
+    answer << lengths[0] << lengths[1] << areas->GetCanonicity();
+    const std::unique_ptr<VekDraftSurfaceComputer> draft(CreateDraftSurfaceComputer(
+        question.factory, profile, 1, up, 10, -5, 20, nullptr, nullptr, VekSkillRunNow, question.rules));
+    VekMathSetOfPointsND* mapping = nullptr;
+    answer << draft->CreateDraftSurface(mapping);
+  });
+}
+
+static void AskParallels(const Round& round, const Scene& scene) {
+  const auto ask = [&](const Question& question, Answer& answer) {
+    VekLaw* const distance = question.factory->CreateConstantLaw(0, 1, 5);
+    VekParallelConnectTool tool(question.rules, question.option ? -1 : 1, distance, nullptr, 1, 0);
+    const ToolInterface itf(tool);
+    VekCurve* const guide = scene.held;
+    const std::unique_ptr<VekConnect> parallel(CreateConnect(question.factory, question.rules, guide, 1,
+                                                             scene.joint.surfaces[0], 1, itf.Get(), VekSkillUnrun));
+    if (question.isUsed) parallel->Run();
+    AnswerContacts(*parallel, 1, answer);
+  };
+  round.Put("Parallel of " + scene.joint.kind + ",", 2, ask);
+}
+
+// The middle of each piece grows beyond the ends of the whole one. So do the supports: each question has its own.
+static void AskLongerBlends(const Round& round, const Scene& scene) {
+  const auto ask = [&](const Question& question, Answer& answer) {
+    const Joint joint = MakeJoint(question.factory, round.GetNewestRules(), round.number);
+    VekConstantFilletTool fillet(question.rules, 5);
+    VekChamferTool chamfer(question.rules, 5, 3, VekChamferD1D2ToolType);
+    const ToolInterface itf(question.option ? static_cast<VekConnectTool&>(chamfer) : fillet);
+    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, joint.surfaces[0], 1,
+                                                          joint.surfaces[1], 1, itf.Get(), VekSkillRunNow));
+    std::vector<double> lengths;
+    for (blend->Beginning(); blend->Next();) lengths.push_back(GrowMiddle(*blend->GetPiece(), question.rules));
+    answer.AddSorted(lengths);
+  };
+  round.Put("LongerBlend of " + scene.joint.kind + ",", 2, ask);
+}
+
+static void AskAlongCurves(const Round& round) {
+  const Scene scene(round);
+  for (const auto ask :
+       {AskHeldCurves, AskRollingEdges, AskSweeps, AskThreeSupports, AskDrafts, AskParallels, AskLongerBlends})
+    ask(round, scene);
+}
+
+int main(int count, char** arguments) { return AskAll(count, arguments, {AskAlongCurves}); }
