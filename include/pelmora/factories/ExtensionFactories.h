@@ -112,6 +112,7 @@ PELMORA_EXPORT VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory*, VekS
 PELMORA_EXPORT VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory*, const VekSurface*, const VekSurLimits*,
                                                             unsigned char duplicateMode, VekSkillValue);
 
+// Without limits, the offset is that of the whole surface, not only of the part in use: that of a plane is endless.
 PELMORA_EXPORT VekOffsetOperator* VekCreateOffsetOperator(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
                                                           double offset, const VekSurLimits* = nullptr);
 

@@ -100,20 +100,32 @@ bool VekConnectComputer::IsAtPole(int param, const double* x) const {
 
 // Whether another edge may begin where this one ends: on a seam, or, when so asked, where the supports touch.
 bool VekConnectComputer::DoesEdgeGoOn(bool whereTouching) const {
-  for (const VekMathVector& place : FindEndPlaces(*commonEdge_)) {
-    VekMathVector normals[2];
-    double x[4];
-    bool isOnSeam = false, isOnBorder = false;
+  const auto findOnBoth = [this](const VekMathVector& place, double* x) {
     for (int i = 0; i < 2; ++i) {
       VekSurParam at;
       if (!supports_[i].surface->InvertPoint(VekMathPoint() + place, at)) return false;
       at.GetParams(x[2 * i], x[2 * i + 1]);
-      normals[i] = sides_[i].EvalNormal(x + 2 * i);
     }
+    return true;
+  };
+  const auto isAtLimit = [this](const double* x, int k) {
+    return std::min(x[k] - domain_.GetMin(k), domain_.GetMax(k) - x[k]) <= tolerance_.Epsg();
+  };
+  const VekCrvLimits limits = commonEdge_->GetLimits();
+  double middle[4];
+  if (!findOnBoth(EvalPlace(VekBlendSide(commonEdge_), std::midpoint(limits.GetLowParam(), limits.GetHighParam())),
+                  middle))
+    return false;
+  for (const VekMathVector& place : FindEndPlaces(*commonEdge_)) {
+    VekMathVector normals[2];
+    double x[4];
+    bool isOnSeam = false, isOnBorder = false;
+    if (!findOnBoth(place, x)) return false;
+    for (int i = 0; i < 2; ++i) normals[i] = sides_[i].EvalNormal(x + 2 * i);
     for (int k = 0; k < 4 && !commonEdge_->IsClosed(); ++k)
       if (MoveOverSeam(k / 2, k, x))
         isOnSeam = true;
-      else if (std::min(x[k] - domain_.GetMin(k), domain_.GetMax(k) - x[k]) <= tolerance_.Epsg())
+      else if (isAtLimit(x, k) && !isAtLimit(middle, k))  // an edge that runs along a border does not end there
         isOnBorder = isOnBorder || !IsAtPole(k, x);
     if ((isOnSeam && !isOnBorder) ||
         (whereTouching && (normals[0] ^ normals[1]).Norm() <= tolerance_.AngularTolerance()))
@@ -350,11 +362,13 @@ VekConnectComputer::StartFinder VekConnectComputer::GetStartFinder(const VekMath
 }
 
 // A closed edge has no middle: its blend is all that begins beside it, also where a ball is too large to go round.
+// Where supports end beside the edge, short pieces may remain, as in the corners of a square.
 void VekConnectComputer::MarchAlongEdge(VekMathSetOfPointsND& starts) {
+  constexpr int kMany = 4 * kPlaces;
   const StartFinder findStart = GetStartFinder(domain_);
-  for (int k = 0; k < kPlaces; ++k) {
+  for (int k = 0; k < kMany; ++k) {
     VekCrvParam place;
-    place.SetParam((k + 0.5) / kPlaces, commonEdge_->GetLimits());
+    place.SetParam((k + 0.5) / kMany, commonEdge_->GetLimits());
     if (double x[kRoom]; findStart(place, x)) MarchFrom(x, starts);
   }
 }

@@ -231,7 +231,7 @@ void VekConnectComputer::MarchOverSeams(const VekMathSetOfPointsND& starts) {
                        !CrossSeam(tracks_[0], true, x);
   VekMathSetOfPointsND beside(starts);
   const bool isEdgeSpine = IsEdgeSpine();
-  if (commonEdge_->IsClosed() && !isEdgeSpine && (!RunsRound() || LeavesEdge())) MarchAlongEdge(beside);
+  if (commonEdge_->IsClosed() && (!RunsRound() || (!isEdgeSpine && LeavesEdge()))) MarchAlongEdge(beside);
   TurnAtCrossings(beside);
   // Where a contact rests, marches may have turned back early, at different places for each edge.
   LetContactsRest();

@@ -8,6 +8,7 @@
 #include "SplineSurface.h"
 #include "VekBlendSides.h"
 #include "VekCircle.h"
+#include "VekCone.h"
 #include "VekConstantFilletEquation.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
@@ -393,16 +394,26 @@ TEST(StartBesideEdge, FindsEachFilletOfClosedEdgesOnce) {
          -1},
         {addPipe(VekMathAxis({0, 0, 0}, x, y, z), 18), 1}},
        2,
+       2},
+      // A square around the pipe has room in its corners only.
+      {{{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -18, -18, 18, 18), 1},
+        {addPipe(VekMathAxis({0, 0, 0}, x, y, z), 18), 1}},
+       2,
+       4},
+      // Seams cut the border of a countersink in two.
+      {{{addPipe(VekMathAxis({0, 0, 0}, x, y, z), 3), 1},
+        {model.factory->CreateCone(VekMathAxis({0, 0, 0}, y, -x, z), 3, VekPI / 4, 0, Vek2PI, 0, 9), -1}},
+       1,
        2}};
   for (const auto& [supports, radius, pieces] : cases) {
     VekConstantFilletTool ball(model.newest, radius);
-    const std::vector<double> whole = RunAndMeasure(*model.Create(supports[0], supports[1], ball), 2);
+    const std::vector<double> whole = RunAndMeasure(*model.Create(supports[0], supports[1], ball, true), 2);
     EXPECT_EQ(whole[0], pieces);
     double sum = 0;
     const std::unique_ptr<VekIntersectionSurSur> joint(
         VekCreateIntersection(model.factory, model.newest, supports[0].surface, supports[1].surface, VekSkillRunNow));
     while (joint->NextCurve()) {
-      const std::unique_ptr<VekConnect> blend = model.Create(supports[0], supports[1], ball);
+      const std::unique_ptr<VekConnect> blend = model.Create(supports[0], supports[1], ball, true);
       blend->SetCommonCurve(joint->GetEdgeCurve(), nullptr, nullptr);
       sum += RunAndMeasure(*blend, 2)[1];
     }

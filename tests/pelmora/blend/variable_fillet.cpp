@@ -672,6 +672,26 @@ TEST(VariableFillet, GoesOnBehindSlightCreasesOfItsSupport) {
     }
 }
 
+// A square around a pipe has room in its corners only.
+TEST(VariableFillet, GoesOnBehindGapsBesideAClosedEdge) {
+  VariableModel model;
+  const BlendSupport ground{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -18, -18, 18, 18), 1},
+      pipe{model.factory->CreateCylinder(VekMathAxis(), 18, 0, 40, 0, Vek2PI), 1};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, ground.surface, pipe.surface, VekSkillRunNow));
+  ASSERT_TRUE(meeting->NextCurve());
+  VekCurve* const edge = meeting->GetEdgeCurve();
+  const VekCrvLimits on = edge->GetLimits();
+  VekVariableFilletTool tool(model.newest, edge, model.factory->CreateLinearLaw(0, 1, 1, 3),
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  const std::unique_ptr<VekConnect> blend = model.Create(ground, pipe, tool);
+  blend->SetCommonCurve(edge, nullptr, nullptr);
+  const std::vector<double> whole = RunAndMeasure(*model.Create(ground, pipe, tool), 2),
+                            named = RunAndMeasure(*blend, 2);
+  EXPECT_EQ(named[0], 4);
+  EXPECT_NEAR(named[1], whole[1], 1e-2);
+}
+
 // Between planes at a right angle contacts stand as far from the edge as the law says, up to where that has a corner,
 // or where no blend is left.
 TEST(VariableFillet, FollowsLawsWithCornersAndLawsThatReachZero) {
