@@ -248,10 +248,6 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   bool LeaveRegionsOut();
   // Finds start points of the curves that leave the known regions.
   void ComputePointsBesideRegions();
-  // Keeps of marched tracks what lies outside the known regions, up to their borders. `beside`: how far from a border a
-  // track may still stray, in resolutions. Drops what ends where a march was lost.
-  void LeaveRegions(std::vector<std::unique_ptr<VekMathSetOfPointsND>>& tracks, const VekMathIntervalND& part,
-                    double beside) const;
   bool FindConfusedFace();  // stores one region, and removes its border from the list of curves
   // Stores a region with a known border: a closed chain of curves, whether it runs along each of them, and whether the
   // region lies on its left in each parameter plane.

@@ -13,6 +13,7 @@
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
+#include "VekTrackTrimmer.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 namespace {
@@ -496,7 +497,7 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
     attributes.SetIncomplete();
     tracks = MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
   }
-  if (isLost || mayStray) LeaveRegions(tracks, part, kBesideContact);
+  if (isLost || mayStray) tracks = VekTrackTrimmer(*state_, part, kBesideContact).Trim(tracks);
   for (auto& track : tracks) {
     start->SetStatus(VekSurSurResultPoint::Done);
     TurnPoleEnds(pair, part, *track);
@@ -531,7 +532,7 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start, bool is
   if (tracks.empty()) tracks = MarchToPoles(pair, *system, part, x, tangent, attributes.list);
   // Beside a region surfaces touch, too.
   if (!tracks.empty() && !state_->regions.empty() && state_->surfaces[0] != state_->surfaces[1]) {
-    LeaveRegions(tracks, part, kBesideRegion);
+    tracks = VekTrackTrimmer(*state_, part, kBesideRegion).Trim(tracks);
     if (tracks.empty()) {
       start->SetStatus(VekSurSurResultPoint::Rejected);
       return true;

@@ -5,7 +5,6 @@
 #include <cmath>
 #include <optional>
 
-#include "VekBisect.h"
 #include "VekCommonNormal.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
@@ -14,6 +13,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
+#include "VekRegionPolygon.h"
 #include "VekSharedArea.h"
 #include "VekSharedFlat.h"
 #include "VekSharedSheet.h"
@@ -26,191 +26,8 @@
 
 namespace {
 
-struct Link {  // a curve of a chain, and whether the chain follows it
-  size_t curve;
-  bool isForward;
-};
-
-// The chains that lead back to where they began; each curve belongs to one at most. None passes a pole twice: what lies
-// between is a chain of its own.
-class ChainFinder {
- public:
-  ChainFinder(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves) : used_(curves.size()) {
-    struct Place {
-      VekMathPoint point;
-      std::array<double, 4> x;
-    };
-    std::vector<Place> places;
-    constexpr double kFar = 10;  // in resolutions: surely another place
-    const double squareFar = kFar * kFar * pair.resolution * pair.resolution;
-    const auto number = [&](const double* x) {
-      const VekMathPoint point = pair.EvalPoint(x);
-      for (size_t i = 0; i < places.size(); ++i)
-        if (places[i].point.SquareDistanceTo(point) <= squareFar && pair.IsSamePlace(places[i].x.data(), x)) return i;
-      places.push_back({point, {x[0], x[1], x[2], x[3]}});
-      isPole_.push_back(false);
-      for (int k = 0; k < 4; ++k) isPole_.back() = isPole_.back() || pair.IsPole(k, x[k]);
-      return places.size() - 1;
-    };
-    for (const VekSurSurCurveRef& curve : curves) {
-      double start[4], end[4];
-      curve->GetExtremities(start, end);
-      const size_t first = number(start);
-      ends_.push_back({first, number(end)});
-    }
-  }
-
-  bool Next(std::vector<Link>& chain) {
-    for (; from_ < ends_.size(); ++from_) {
-      if (used_[from_]) continue;
-      chain = {{from_, true}};
-      used_[from_] = true;
-      isDeadEnd_.assign(isPole_.size(), false);
-      if (GoOn(chain, ends_[from_][1], ends_[from_][0])) {
-        CutAtPole(chain);
-        return true;
-      }
-      used_[from_] = false;
-    }
-    return false;
-  }
-
- private:
-  bool GoOn(std::vector<Link>& chain, size_t at, size_t goal) {
-    if (at == goal) return true;
-    if (isDeadEnd_[at]) return false;
-    for (size_t i = 0; i < ends_.size(); ++i)
-      for (const bool isForward : {true, false}) {
-        if (used_[i] || ends_[i][isForward ? 0 : 1] != at) continue;
-        used_[i] = true;
-        chain.push_back({i, isForward});
-        if (GoOn(chain, ends_[i][isForward ? 1 : 0], goal)) return true;
-        chain.pop_back();
-        used_[i] = false;
-      }
-    isDeadEnd_[at] = true;
-    return false;
-  }
-
-  // Keeps the first links between two passages of a pole, and gives the others back.
-  void CutAtPole(std::vector<Link>& chain) {
-    const auto getStart = [&](const Link& link) { return ends_[link.curve][link.isForward ? 0 : 1]; };
-    for (size_t end = 1; end < chain.size(); ++end)
-      for (size_t start = 0; start < end; ++start) {
-        if (getStart(chain[start]) != getStart(chain[end]) || !isPole_[getStart(chain[end])]) continue;
-        for (size_t i = 0; i < chain.size(); ++i) used_[chain[i].curve] = i >= start && i < end;
-        chain = {chain.begin() + static_cast<long>(start), chain.begin() + static_cast<long>(end)};
-        return;
-      }
-  }
-
-  std::vector<std::vector<size_t>> ends_;
-  std::vector<bool> used_, isPole_;  // curves; places
-  std::vector<bool> isDeadEnd_;      // places from which no way leads back
-  size_t from_ = 0;
-};
-
-// Rings of places; holes are rings like the others.
-struct Polygon {
-  std::vector<double> u, v;
-  std::vector<size_t> ends = {};  // of the rings
-
-  // Calls visit(j, i) for the edge from place j to place i.
-  template <class Visit>
-  void ForEachEdge(const Visit& visit) const {
-    size_t start = 0;
-    for (const size_t end : ends) {
-      for (size_t i = start, j = end - 1; i < end; j = i++) visit(j, i);
-      start = end;
-    }
-  }
-  double GetArea() const {  // of polygons without holes
-    double area = 0;
-    ForEachEdge([&](size_t j, size_t i) { area += 0.5 * (u[j] * v[i] - u[i] * v[j]); });
-    return area;
-  }
-  // Inside, or within the margins of an edge.
-  bool Contains(double x, double y, const double margin[2]) const {
-    bool isInside = false, isOn = false;
-    ForEachEdge([&](size_t j, size_t i) {
-      const double du = (u[i] - u[j]) / margin[0], dv = (v[i] - v[j]) / margin[1];
-      const double px = (x - u[j]) / margin[0], py = (y - v[j]) / margin[1], square = du * du + dv * dv;
-      const double t = square > 0 ? std::clamp((px * du + py * dv) / square, 0., 1.) : 0;
-      const double awayX = px - t * du, awayY = py - t * dv;
-      isOn |= awayX * awayX + awayY * awayY <= 1;
-      if ((v[i] > y) != (v[j] > y) && x < u[i] + (y - v[i]) / (v[j] - v[i]) * (u[j] - u[i])) isInside = !isInside;
-    });
-    return isInside || isOn;
-  }
-  // Whether a rectangle lies inside (1), outside (-1), or meets an edge (0).
-  int Compare(const double* c, const double* h) const {
-    const double low[2] = {c[0] - h[0], c[1] - h[1]}, high[2] = {c[0] + h[0], c[1] + h[1]};
-    bool isInside = false, isMet = false;
-    ForEachEdge([&](size_t j, size_t i) {
-      const double from[2] = {u[j], v[j]}, way[2] = {u[i] - u[j], v[i] - v[j]};
-      double first = 0, last = 1;  // of the edge, inside the rectangle
-      for (int d = 0; d < 2; ++d) {
-        if (way[d] == 0) {
-          if (from[d] < low[d] || from[d] > high[d]) last = -1;
-          continue;
-        }
-        const double a = (low[d] - from[d]) / way[d], b = (high[d] - from[d]) / way[d];
-        first = std::max(first, std::min(a, b)), last = std::min(last, std::max(a, b));
-      }
-      isMet |= first <= last;
-      if ((v[i] > c[1]) != (v[j] > c[1]) && c[0] < u[i] + (c[1] - v[i]) / (v[j] - v[i]) * (u[j] - u[i]))
-        isInside = !isInside;
-    });
-    return isMet ? 0 : isInside ? 1 : -1;
-  }
-  // A place in the widest stretch inside on a level half way up. False where all is lower or narrower than the least
-  // sizes. Not in the very middle: surfaces that are no more than tangent to each other often are so there.
-  bool FindInside(double leastWidth, double leastHeight, double& x, double& y) const {
-    const auto [low, high] = std::minmax_element(v.begin(), v.end());
-    if (*high - *low <= leastHeight) return false;
-    y = *low + 0.5123 * (*high - *low);  // hardly any corner lies there
-    std::vector<double> crossings;
-    ForEachEdge([&](size_t j, size_t i) {
-      if ((v[i] > y) != (v[j] > y)) crossings.push_back(u[i] + (y - v[i]) / (v[j] - v[i]) * (u[j] - u[i]));
-    });
-    std::sort(crossings.begin(), crossings.end());
-    double widest = leastWidth;
-    for (size_t i = 0; i + 1 < crossings.size(); i += 2)
-      if (crossings[i + 1] - crossings[i] > widest)
-        widest = crossings[i + 1] - crossings[i], x = std::lerp(crossings[i], crossings[i + 1], 0.4721);
-    return widest > leastWidth;
-  }
-};
-
-void AddTo(Polygon& polygon, VekSurSurResultCurve& curve, bool isForward, int side) {
-  const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
-  const int n = track.GetNumberOfPoints();
-  for (int i = 0; i < n; ++i) {
-    const double* x = track[isForward ? i : n - 1 - i];
-    polygon.u.push_back(x[2 * side]), polygon.v.push_back(x[2 * side + 1]);
-  }
-}
-
-Polygon MakePolygon(const std::vector<VekSurSurCurveRef>& curves, const std::vector<Link>& chain, int side) {
-  Polygon polygon;
-  for (const Link& link : chain) AddTo(polygon, *curves[link.curve].Get(), link.isForward, side);
-  polygon.ends.push_back(polygon.u.size());
-  return polygon;
-}
-
-Polygon MakePolygon(const VekSurSurResultLoop& region, int side) {
-  Polygon polygon;
-  for (int i = 0; i < region.GetNumberOfEdges(); ++i) {
-    short sense, other;
-    region.GetEdgeSides(i, sense, other);
-    AddTo(polygon, *region.GetEdge(i), sense > 0, side);
-  }
-  polygon.ends.push_back(polygon.u.size());
-  return polygon;
-}
-
 // Whether a loop goes around something on both surfaces, and in the same sense.
-bool AreAlike(const VekSurSurPair& pair, const Polygon polygons[2]) {
+bool AreAlike(const VekSurSurPair& pair, const VekRegionPolygon polygons[2]) {
   double places[2][2];
   for (const int side : {0, 1})
     if (!polygons[side].FindInside(0, 0, places[side][0], places[side][1])) return false;
@@ -227,37 +44,6 @@ bool HaveSameEnds(const VekSurSurPair& pair, VekSurSurResultCurve& a, VekSurSurR
   double ends[2][2][4];
   a.GetExtremities(ends[0][0], ends[0][1]), b.GetExtremities(ends[1][0], ends[1][1]);
   return pair.IsSamePlace(ends[0][0], ends[1][0]) && pair.IsSamePlace(ends[0][1], ends[1][1]);
-}
-
-// Whether a curve belongs to the border of a shared area and lies inside both surfaces.
-bool IsInnerBorder(VekSurSurResultCurve& curve) {
-  if (curve.GetCreatorFlag() != VekIntersectionSurSurGen::CurveOnBorder) return false;
-  const VekSurSurPair& pair = curve.GetPair();
-  double x[4];
-  curve.GetMiddlePoint(x);
-  for (int k = 0; k < 4; ++k) {
-    const double near = pair.resolution / pair.speed[k];
-    if (x[k] <= pair.domain.GetMin(k) + near || x[k] >= pair.domain.GetMax(k) - near) return false;
-  }
-  return true;
-}
-
-// What is left of the inner borders beside those of the regions goes around holes.
-void AddHoles(Polygon& polygon, const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, int side) {
-  std::vector<VekSurSurCurveRef> inner;
-  for (const VekSurSurCurveRef& curve : curves)
-    if (IsInnerBorder(*curve.Get())) inner.push_back(VekSurSurCurveRef::Share(curve.Get()));
-  if (inner.empty()) return;
-  const double margin[2] = {1e-9 / pair.speed[2 * side], 1e-9 / pair.speed[2 * side + 1]};
-  ChainFinder finder(pair, inner);
-  for (std::vector<Link> chain; finder.Next(chain);) {
-    const Polygon hole = MakePolygon(inner, chain, side);
-    double x, y;
-    if (!hole.FindInside(0, 0, x, y) || !polygon.Contains(x, y, margin)) continue;
-    polygon.u.insert(polygon.u.end(), hole.u.begin(), hole.u.end());
-    polygon.v.insert(polygon.v.end(), hole.v.begin(), hole.v.end());
-    polygon.ends.push_back(polygon.u.size());
-  }
 }
 
 // Whether a curve runs along a side of the search box. The surfaces go on there.
@@ -342,13 +128,13 @@ void VekIntersectionSurSurGen::ComputeConfusedFaces() {
 bool VekIntersectionSurSurGen::LeaveRegionsOut() {
   if (state_->regions.empty()) return true;
   const VekSurSurPair& pair = RequirePair();
-  auto polygons = std::make_shared<std::vector<Polygon>>();  // of both sides in turn
+  auto polygons = std::make_shared<std::vector<VekRegionPolygon>>();  // of both sides in turn
   double areas[2] = {};
   for (const auto& region : state_->regions)
     for (int side = 0; side < 2; ++side) {
-      polygons->push_back(MakePolygon(*region, side));
+      polygons->push_back(VekMakePolygon(*region, side));
       areas[side] += std::fabs(polygons->back().GetArea());
-      AddHoles(polygons->back(), pair, state_->curves, side);
+      VekAddHoles(polygons->back(), pair, state_->curves, side);
       if (polygons->back().ends.size() > 1) areas[side] = -1e300;
     }
   for (int side = 0; side < 2; ++side) {
@@ -360,7 +146,7 @@ bool VekIntersectionSurSurGen::LeaveRegionsOut() {
   for (const double speed : pair.speed) margin.push_back(kBesideRegion * pair.resolution / speed);
   RequireSearch().SetThorough(true);
   std::vector<std::array<double, 4>> bounds;  // of each polygon
-  for (const Polygon& polygon : *polygons) {
+  for (const VekRegionPolygon& polygon : *polygons) {
     const auto [u0, u1] = std::minmax_element(polygon.u.begin(), polygon.u.end());
     const auto [v0, v1] = std::minmax_element(polygon.v.begin(), polygon.v.end());
     bounds.push_back({*u0, *v0, *u1, *v1});
@@ -380,142 +166,6 @@ bool VekIntersectionSurSurGen::LeaveRegionsOut() {
   return true;
 }
 
-// Where the surfaces lie on each other there is nothing to follow: a march strays through the region, or trembles along
-// its border until it is lost.
-void VekIntersectionSurSurGen::LeaveRegions(std::vector<std::unique_ptr<VekMathSetOfPointsND>>& tracks,
-                                            const VekMathIntervalND& part, double beside) const {
-  const VekSurSurPair& pair = RequirePair();
-  std::vector<const VekMathSetOfPointsND*> borders;
-  std::vector<Polygon> areas;
-  for (const auto& region : state_->regions) {
-    for (int i = 0; i < region->GetNumberOfEdges(); ++i) borders.push_back(region->GetEdge(i)->GetDefinitionPoints());
-    areas.push_back(MakePolygon(*region, 0));
-    AddHoles(areas.back(), pair, state_->curves, 0);
-  }
-  for (const VekSurSurCurveRef& curve : state_->curves)  // around holes
-    if (IsInnerBorder(*curve.Get())) borders.push_back(curve->GetDefinitionPoints());
-  const double margin[2] = {beside * pair.resolution / pair.speed[0], beside * pair.resolution / pair.speed[1]};
-  const auto isShared = [&](const double* x) {
-    return std::ranges::any_of(areas, [&](const Polygon& area) { return area.Contains(x[0], x[1], margin); });
-  };
-  const auto isOnBound = [&](const double* x) {
-    for (int k = 0; k < 4; ++k) {
-      const double near = pair.tolerance.Epsg() / pair.speed[k];
-      if (x[k] <= part.GetMin(k) + near || x[k] >= part.GetMax(k) - near) return true;
-    }
-    return false;
-  };
-  const auto isLost = [&](const double* x) { return !isOnBound(x) && !pair.system->IsInSingularNeighbourhood(x); };
-  const VekOverlapFollower follower(state_->pair);
-  // Moves a place of a track to the nearest border. Most borders are lines of a surface, and the track goes on to them.
-  const auto moveToBorder = [&](double* x, const double* along) {
-    const VekMathSetOfPointsND* nearest = nullptr;
-    double foot[4], least = HUGE_VAL;
-    for (const VekMathSetOfPointsND* const border : borders)
-      if (const double distance = pair.FindFoot(*border, x, foot); distance < least) least = distance, nearest = border;
-    const double *const from = (*nearest)[0], *const to = (*nearest)[nearest->GetNumberOfPoints() - 1];
-    int k = 0;
-    while (k < 4 && std::fabs(from[k] - to[k]) > pair.tolerance.Epsg() / pair.speed[k]) ++k;
-    if (k == 4) {
-      pair.FindFoot(*nearest, x, foot), std::copy_n(foot, 4, x);
-      return;
-    }
-    constexpr double kFlat = 0.1;
-    const int other = k ^ 1;
-    if (std::fabs(along[k]) * pair.speed[k] > kFlat * std::fabs(along[other]) * pair.speed[other])
-      x[other] += (from[k] - x[k]) / along[k] * along[other];
-    x[k] = from[k];
-    x[other] = std::clamp(x[other], std::min(from[other], to[other]), std::max(from[other], to[other]));
-    follower.Project(k / 2, x);
-  };
-  // Beside a region the surfaces part so slowly that a march may take them for touching, and end before the border.
-  const auto goOnToBorder = [&](VekMathSetOfPointsNDWithVectors& track, bool isEnd) {
-    const int at = isEnd ? track.GetNumberOfPoints() - 1 : 0;
-    double x[4], along[4], border[4], forwards = 0;
-    track.GetPointWithVector(at, x, along);
-    if (areas.empty() || isShared(x) || isOnBound(x) || !pair.system->IsInSingularNeighbourhood(x)) return;
-    std::copy_n(x, 4, border);
-    moveToBorder(border, along);
-    for (int k = 0; k < 4; ++k) forwards += (border[k] - x[k]) * along[k] * pair.speed[k] * pair.speed[k];
-    const auto isTouching = [&](double share) {
-      double between[4];
-      for (int k = 0; k < 4; ++k) between[k] = std::lerp(x[k], border[k], share);
-      return follower.Project(0, between) && pair.system->IsInSingularNeighbourhood(between);
-    };
-    constexpr double kFarthest = 10 * kBesideRegion;  // in resolutions
-    if (pair.EvalPoint(x).DistanceTo(pair.EvalPoint(border)) <= kFarthest * pair.resolution &&
-        (isEnd ? forwards : -forwards) > 0 && isTouching(0.25) && isTouching(0.5) && isTouching(0.75))
-      track.InsertPointWithVector(border, along, isEnd ? at + 1 : 0);
-  };
-  std::vector<std::unique_ptr<VekMathSetOfPointsND>> pieces;
-  for (const auto& any : tracks) {
-    VekMathSetOfPointsNDWithVectors track = dynamic_cast<const VekMathSetOfPointsNDWithVectors&>(*any);
-    for (const bool isEnd : {false, true}) goOnToBorder(track, isEnd);
-    for (int i = track.GetNumberOfPoints() - 1; i > 0; --i) {  // a chord may lead from region to region
-      double middle[4], vector[4], size = 0;
-      VekSurSurPair::EvalOnTrack(track, i - 0.5, middle);
-      if (!isShared(track[i - 1]) || !isShared(track[i]) || isShared(middle)) continue;
-      for (int k = 0; k < 4; ++k) vector[k] = track[i][k] - track[i - 1][k], size += vector[k] * vector[k];
-      for (double& value : vector) value /= std::sqrt(size);
-      track.InsertPointWithVector(middle, vector, i);
-    }
-    const int last = track.GetNumberOfPoints() - 1;
-    const size_t first = pieces.size();
-    std::unique_ptr<VekMathSetOfPointsNDWithVectors> piece;
-    // Adds the end on the nearest border, between a point outside and its neighbour in the region.
-    const auto addEnd = [&](int outside, int inside) {
-      const auto isOutside = [&](double position) {
-        double x[4];
-        VekSurSurPair::EvalOnTrack(track, position, x);
-        return !isShared(x);
-      };
-      const double end = VekBisect(outside, inside, isOutside).outside, inwards = 0.01 * (outside - inside);
-      double x[4], before[4], along[4], length = 0;
-      VekSurSurPair::EvalOnTrack(track, end, x);
-      VekSurSurPair::EvalOnTrack(track, std::clamp(end + inwards, 0., static_cast<double>(last)), before);
-      for (int k = 0; k < 4; ++k) along[k] = (x[k] - before[k]) * (inside - outside), length += along[k] * along[k];
-      for (double& value : along) value /= std::sqrt(length);
-      moveToBorder(x, along);
-      piece->AddPointWithVector(x, along);
-    };
-    for (int i = 0; i <= last; ++i) {
-      double x[4], vector[4];
-      track.GetPointWithVector(i, x, vector);
-      if (isShared(x)) {
-        if (piece) addEnd(i - 1, i), pieces.push_back(std::move(piece));
-        continue;
-      }
-      if (!piece) {
-        piece = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
-        if (i > 0) addEnd(i, i - 1);
-      }
-      piece->AddPointWithVector(x, vector);
-      if (i == last) pieces.push_back(std::move(piece));
-    }
-    // A closed track began between two regions.
-    if (pieces.size() > first + 1 && pair.IsSamePlace(track[0], track[last]) && !isShared(track[0])) {
-      pieces.back()->AddSet(*pieces[first], 1);
-      pieces.erase(pieces.begin() + static_cast<long>(first));
-    }
-  }
-  // What a march leaves beside a region, or where it was lost, may be a scrap. Elsewhere short curves are whole.
-  const double shortest = 2 * beside * pair.resolution, near = 2 * kBesideRegion * pair.resolution;
-  const auto isBesideRegion = [&](const double* x) {
-    double foot[4];
-    return std::ranges::any_of(borders, [&](const auto* border) { return pair.FindFoot(*border, x, foot) <= near; });
-  };
-  std::erase_if(pieces, [&](const auto& piece) {
-    const int n = piece->GetNumberOfPoints();
-    const double *const start = (*piece)[0], *const end = (*piece)[n - 1];
-    bool isScrap = true;
-    for (int i = 1; i < n && isScrap; ++i)
-      isScrap = pair.EvalPoint(start).DistanceTo(pair.EvalPoint((*piece)[i])) <= shortest;
-    isScrap = isScrap && (borders.empty() || isBesideRegion(start));
-    return isScrap || (!pair.IsSamePlace(start, end) && (isLost(start) || isLost(end)));
-  });
-  tracks = std::move(pieces);
-}
-
 bool VekIntersectionSurSurGen::FindPartner(const VekSurSurResultCurve&, double* uvrs) const {
   const VekSurSurPair& pair = RequirePair();
   VekSurParam there;
@@ -526,21 +176,22 @@ bool VekIntersectionSurSurGen::FindPartner(const VekSurSurResultCurve&, double* 
 
 bool VekIntersectionSurSurGen::FindConfusedFace() {
   const VekSurSurPair& pair = RequirePair();
-  ChainFinder finder(pair, state_->curves);
-  for (std::vector<Link> chain; finder.Next(chain);) {
+  VekClosedChainFinder finder(pair, state_->curves);
+  for (std::vector<VekChainLink> chain; finder.Next(chain);) {
     // A loop that is crossed may be so flat inside that all of it lies within the resolution.
-    if (std::any_of(chain.begin(), chain.end(),
-                    [&](const Link& link) { return state_->curves[link.curve]->GetCreatorFlag() == CurveMarched; }))
+    if (std::any_of(chain.begin(), chain.end(), [&](const VekChainLink& link) {
+          return state_->curves[link.curve]->GetCreatorFlag() == CurveMarched;
+        }))
       continue;
-    Polygon polygons[2];
+    VekRegionPolygon polygons[2];
     const auto isAround = [&] {  // the same, on both surfaces
-      for (const int side : {0, 1}) polygons[side] = MakePolygon(state_->curves, chain, side);
+      for (const int side : {0, 1}) polygons[side] = VekMakePolygon(state_->curves, chain, side);
       return AreAlike(pair, polygons);
     };
     // From pole to pole a closed surface has a border on either side of its seam, and the first one may lead straight
     // back.
     if (!isAround() && chain.size() == 2) {
-      const Link first = chain[1];
+      const VekChainLink first = chain[1];
       for (size_t i = 0; i < state_->curves.size(); ++i) {
         if (i == chain[0].curve || i == first.curve) continue;
         chain[1].curve = i;
@@ -549,9 +200,9 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
       }
       if (!isAround()) continue;
     }
-    Polygon inner = polygons[0];
+    VekRegionPolygon inner = polygons[0];
     double x[4];
-    if (!IsInnerBorder(*state_->curves[chain[0].curve].Get())) AddHoles(inner, pair, state_->curves, 0);
+    if (!VekIsInnerBorder(*state_->curves[chain[0].curve].Get())) VekAddHoles(inner, pair, state_->curves, 0);
     // Two curves of one contact are no region.
     constexpr double kLeastSize = 50;  // in resolutions
     const double least = kLeastSize * pair.resolution;
@@ -561,7 +212,7 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
     if (!pair.system->IsInSingularNeighbourhood(x)) continue;  // they only cross there
     std::vector<VekSurSurResultCurve*> edges;
     std::vector<short> senses;
-    for (const Link& link : chain)
+    for (const VekChainLink& link : chain)
       edges.push_back(state_->curves[link.curve].Get()), senses.push_back(link.isForward ? 1 : -1);
     StoreRegion(edges, senses, {polygons[0].GetArea() > 0, polygons[1].GetArea() > 0});
     return true;
@@ -686,11 +337,11 @@ bool VekIntersectionSurSurGen::ComputeSharedFlat() {
 bool VekIntersectionSurSurGen::IsPointInLoop(const double* uvrs, const VekSurSurResultLoop& region) const {
   const VekSurSurPair& pair = RequirePair();
   const auto holds = [&](int side) {
-    Polygon polygon = MakePolygon(region, side);
+    VekRegionPolygon polygon = VekMakePolygon(region, side);
     const double* const speed = pair.speed + 2 * side;
     const double margin[2] = {pair.resolution / speed[0], pair.resolution / speed[1]};
     if (!polygon.Contains(uvrs[2 * side], uvrs[2 * side + 1], margin)) return false;
-    AddHoles(polygon, pair, state_->curves, side);
+    VekAddHoles(polygon, pair, state_->curves, side);
     return polygon.Contains(uvrs[2 * side], uvrs[2 * side + 1], margin);
   };
   return holds(0) || (pair.system->IsInSingularNeighbourhood(uvrs) && holds(1));
@@ -700,7 +351,7 @@ bool VekIntersectionSurSurGen::IsPointInLoop(const double* uvrs, const VekSurSur
 void VekIntersectionSurSurGen::CleanCurveInSurface() {
   for (VekSurSurCurveRef& curve : state_->curves) {
     double x[3][4];
-    if (IsInnerBorder(*curve.Get())) continue;  // of a hole, or of another region
+    if (VekIsInnerBorder(*curve.Get())) continue;  // of a hole, or of another region
     curve->GetExtremities(x[0], x[2]), curve->GetMiddlePoint(x[1]);
     const auto holds = [&](const auto& region) {
       return std::all_of(x, x + 3, [&](const double* place) { return IsPointInLoop(place, *region); });

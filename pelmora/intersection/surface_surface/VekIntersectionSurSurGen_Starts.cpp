@@ -1,7 +1,9 @@
 // Where marches start: on borders, beside creases, and where a loop turns back.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <compare>
 #include <memory>
 #include <set>
 
@@ -132,19 +134,53 @@ void VekIntersectionSurSurGen::ComputeReturningPoints() {
 
 void VekIntersectionSurSurGen::ComputePolePolePoints() {}
 
-// A curve from one region to another may have no turn, but it crosses a line beside each. There the surfaces have
-// parted.
-void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
-  constexpr double kBeside = 0.5;  // of the way to the next line between patches
-  if (state_->regions.empty()) return;
-  const VekSurSurPair& pair = RequirePair();
+namespace {
+
+struct Line {  // of a surface
+  int k;       // the unknown that is constant there
+  double value;
+  auto operator<=>(const Line&) const = default;
+};
+
+// Returns the borders of all regions and of their holes.
+std::vector<VekSurSurResultCurve*> GetBorders(const VekSurSurState& state) {
   std::vector<VekSurSurResultCurve*> borders;
-  for (const auto& region : state_->regions)
+  for (const auto& region : state.regions)
     for (int i = 0; i < region->GetNumberOfEdges(); ++i) borders.push_back(region->GetEdge(i));
-  for (const VekSurSurCurveRef& curve : state_->curves)  // around holes
-    if (curve->GetCreatorFlag() == CurveOnBorder) borders.push_back(curve.Get());
-  const VekOverlapFollower follower(state_->pair);
-  std::set<std::pair<int, double>> lines;
+  for (const VekSurSurCurveRef& curve : state.curves)
+    if (curve->GetCreatorFlag() == VekIntersectionSurSurGen::CurveOnBorder) borders.push_back(curve.Get());
+  return borders;
+}
+
+// How far the next line between patches is from a given one, towards higher values (sense 1) or lower ones (-1).
+// Infinite where there is none. Lines nearer than `near` are the given one.
+double GetWayToNextLine(const std::vector<VekSurLine>& lines, const Line& from, int sense, double near) {
+  double next = HUGE_VAL;
+  for (const VekSurLine& line : lines) {
+    const double own = from.k % 2 ? line.b : line.a, other = from.k % 2 ? line.a : line.b;
+    const double way = own != 0 && other == 0 ? (line.c / own - from.value) * sense : 0;
+    if (way > near) next = std::min(next, way);
+  }
+  return next;
+}
+
+// Whether the surfaces lie on each other on a line, beside a border with the given ends.
+bool IsShared(const VekOverlapFollower& follower, const Line& line, const double ends[2][4]) {
+  return std::ranges::all_of(std::array{0.31, 0.69}, [&](double share) {
+    double x[4];
+    for (int d = 0; d < 4; ++d) x[d] = std::lerp(ends[0][d], ends[1][d], share);
+    x[line.k] = line.value;
+    return follower.Project(line.k / 2, x);
+  });
+}
+
+// Finds lines beside the borders of regions on which the surfaces have parted.
+std::set<Line> FindLinesBesideRegions(const VekSurSurState& state) {
+  constexpr double kBeside = 0.5;  // of the way to the next line between patches
+  const VekSurSurPair& pair = *state.pair;
+  const VekOverlapFollower follower(state.pair);
+  const std::vector<VekSurSurResultCurve*> borders = GetBorders(state);
+  std::set<Line> lines;
   for (int k = 0; k < 4; ++k) {
     std::vector<VekSurLine> known;
     pair.surface[k / 2]->FindLines(known);
@@ -154,36 +190,39 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
       const double at = ends[0][k], near = pair.resolution / pair.speed[k];
       if (std::fabs(at - ends[1][k]) > near) continue;
       for (const int sense : {1, -1}) {
-        double next = HUGE_VAL;
-        for (const VekSurLine& line : known) {
-          const double own = k % 2 ? line.b : line.a, other = k % 2 ? line.a : line.b;
-          const double way = own != 0 && other == 0 ? (line.c / own - at) * sense : 0;
-          if (way > near) next = std::min(next, way);
-        }
-        const double beside = at + sense * kBeside * next;
-        const auto isInside = [&](double share) {  // the surfaces lie on each other there
-          double x[4];
-          for (int d = 0; d < 4; ++d) x[d] = std::lerp(ends[0][d], ends[1][d], share);
-          x[k] = beside;
-          return follower.Project(k / 2, x);
-        };
-        if (beside > pair.domain.GetMin(k) && beside < pair.domain.GetMax(k) && !(isInside(0.31) && isInside(0.69)))
-          lines.emplace(k, beside);
+        const Line beside{k, at + sense * kBeside * GetWayToNextLine(known, {k, at}, sense, near)};
+        if (beside.value > pair.domain.GetMin(k) && beside.value < pair.domain.GetMax(k) &&
+            !IsShared(follower, beside, ends))
+          lines.insert(beside);
       }
     }
   }
-  for (const auto& [k, value] : lines)
-    for (const VekSurSurSearch::Find& find : RequireSearch().FindOnLine(k, value))
+  return lines;
+}
+
+// Whether a known curve passes through a place or close to it, and the surfaces touch all the way between.
+bool IsOnKnownContact(const VekSurSurState& state, const double* x) {
+  const VekSurSurPair& pair = *state.pair;
+  return pair.system->IsInSingularNeighbourhood(x) &&
+         std::ranges::any_of(state.curves, [&](const VekSurSurCurveRef& curve) {
+           double foot[4];
+           pair.FindFoot(*curve->GetDefinitionPoints(), x, foot);
+           return pair.KeepsTouching(x, foot);
+         });
+}
+
+}  // namespace
+
+// A curve from one region to another may have no turn, but it crosses a line beside each.
+void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
+  if (state_->regions.empty()) return;
+  RequirePair();
+  for (const Line& line : FindLinesBesideRegions(*state_))
+    for (const VekSurSurSearch::Find& find : RequireSearch().FindOnLine(line.k, line.value))
       StorePointSolution(find.x, PtBothWays, InitLoop);
   // Beside regions the search looks closely, and finds many places along a border on which the surfaces touch.
   std::erase_if(state_->points, [&](const auto& start) {
-    const double* const x = start->GetUVRSPtr();
-    return start->_Type == PtBothWays && pair.system->IsInSingularNeighbourhood(x) &&
-           std::ranges::any_of(state_->curves, [&](const VekSurSurCurveRef& curve) {
-             double foot[4];
-             pair.FindFoot(*curve->GetDefinitionPoints(), x, foot);
-             return pair.KeepsTouching(x, foot);
-           });
+    return start->_Type == PtBothWays && IsOnKnownContact(*state_, start->GetUVRSPtr());
   });
 }
 

@@ -1,0 +1,74 @@
+#include "VekClosedChainFinder.h"
+
+#include <array>
+
+#include "VekSurSurPair.h"
+
+VekClosedChainFinder::VekClosedChainFinder(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves)
+    : used_(curves.size()) {
+  struct Place {
+    VekMathPoint point;
+    std::array<double, 4> x;
+  };
+  std::vector<Place> places;
+  constexpr double kFar = 10;  // in resolutions: surely another place
+  const double squareFar = kFar * kFar * pair.resolution * pair.resolution;
+  const auto number = [&](const double* x) {
+    const VekMathPoint point = pair.EvalPoint(x);
+    for (size_t i = 0; i < places.size(); ++i)
+      if (places[i].point.SquareDistanceTo(point) <= squareFar && pair.IsSamePlace(places[i].x.data(), x)) return i;
+    places.push_back({point, {x[0], x[1], x[2], x[3]}});
+    isPole_.push_back(false);
+    for (int k = 0; k < 4; ++k) isPole_.back() = isPole_.back() || pair.IsPole(k, x[k]);
+    return places.size() - 1;
+  };
+  for (const VekSurSurCurveRef& curve : curves) {
+    double start[4], end[4];
+    curve->GetExtremities(start, end);
+    const size_t first = number(start);
+    ends_.push_back({first, number(end)});
+  }
+}
+
+bool VekClosedChainFinder::Next(std::vector<VekChainLink>& chain) {
+  for (; from_ < ends_.size(); ++from_) {
+    if (used_[from_]) continue;
+    chain = {{from_, true}};
+    used_[from_] = true;
+    isDeadEnd_.assign(isPole_.size(), false);
+    if (GoOn(chain, ends_[from_][1], ends_[from_][0])) {
+      CutAtPole(chain);
+      return true;
+    }
+    used_[from_] = false;
+  }
+  return false;
+}
+
+bool VekClosedChainFinder::GoOn(std::vector<VekChainLink>& chain, size_t at, size_t goal) {
+  if (at == goal) return true;
+  if (isDeadEnd_[at]) return false;
+  for (size_t i = 0; i < ends_.size(); ++i)
+    for (const bool isForward : {true, false}) {
+      if (used_[i] || ends_[i][isForward ? 0 : 1] != at) continue;
+      used_[i] = true;
+      chain.push_back({i, isForward});
+      if (GoOn(chain, ends_[i][isForward ? 1 : 0], goal)) return true;
+      chain.pop_back();
+      used_[i] = false;
+    }
+  isDeadEnd_[at] = true;
+  return false;
+}
+
+// Keeps the first links between two passages of a pole, and gives the others back.
+void VekClosedChainFinder::CutAtPole(std::vector<VekChainLink>& chain) {
+  const auto getStart = [&](const VekChainLink& link) { return ends_[link.curve][link.isForward ? 0 : 1]; };
+  for (size_t end = 1; end < chain.size(); ++end)
+    for (size_t start = 0; start < end; ++start) {
+      if (getStart(chain[start]) != getStart(chain[end]) || !isPole_[getStart(chain[end])]) continue;
+      for (size_t i = 0; i < chain.size(); ++i) used_[chain[i].curve] = i >= start && i < end;
+      chain = {chain.begin() + static_cast<long>(start), chain.begin() + static_cast<long>(end)};
+      return;
+    }
+}

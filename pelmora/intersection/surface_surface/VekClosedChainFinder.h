@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "VekSurSurCurveRef.h"
+
+class VekSurSurPair;
+
+struct VekChainLink {  // a curve of a chain, and whether the chain follows it
+  size_t curve;        // its index among those given to the finder
+  bool isForward;
+};
+
+// Finds chains of curves that lead back to where they began; each curve belongs to one at most. No chain passes a pole
+// twice: what lies between both passages is a chain of its own.
+class VekClosedChainFinder {
+ public:
+  VekClosedChainFinder(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves);
+
+  bool Next(std::vector<VekChainLink>& chain);  // false when there is no other one
+
+ private:
+  bool GoOn(std::vector<VekChainLink>& chain, size_t at, size_t goal);
+  void CutAtPole(std::vector<VekChainLink>& chain);
+
+  std::vector<std::vector<size_t>> ends_;  // of each curve: the numbers of its first and last place
+  std::vector<bool> used_, isPole_;        // curves; places
+  std::vector<bool> isDeadEnd_;            // places from which no way leads back
+  size_t from_ = 0;
+};

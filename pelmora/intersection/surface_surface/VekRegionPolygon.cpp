@@ -1,0 +1,137 @@
+#include "VekRegionPolygon.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathSetOfPointsND.h"
+#include "VekSurSurPair.h"
+#include "VekSurSurResultLoop.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
+
+namespace {
+
+// Calls visit(j, i) for the edge from place j to place i.
+template <class Visit>
+void ForEachEdge(const VekRegionPolygon& polygon, const Visit& visit) {
+  size_t start = 0;
+  for (const size_t end : polygon.ends) {
+    for (size_t i = start, j = end - 1; i < end; j = i++) visit(j, i);
+    start = end;
+  }
+}
+
+void AddTo(VekRegionPolygon& polygon, VekSurSurResultCurve& curve, bool isForward, int side) {
+  const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
+  const int n = track.GetNumberOfPoints();
+  for (int i = 0; i < n; ++i) {
+    const double* x = track[isForward ? i : n - 1 - i];
+    polygon.u.push_back(x[2 * side]), polygon.v.push_back(x[2 * side + 1]);
+  }
+}
+
+}  // namespace
+
+double VekRegionPolygon::GetArea() const {
+  double area = 0;
+  ForEachEdge(*this, [&](size_t j, size_t i) { area += 0.5 * (u[j] * v[i] - u[i] * v[j]); });
+  return area;
+}
+
+bool VekRegionPolygon::Contains(double x, double y, const double margin[2]) const {
+  bool isInside = false, isOn = false;
+  ForEachEdge(*this, [&](size_t j, size_t i) {
+    const double du = (u[i] - u[j]) / margin[0], dv = (v[i] - v[j]) / margin[1];
+    const double px = (x - u[j]) / margin[0], py = (y - v[j]) / margin[1], square = du * du + dv * dv;
+    const double t = square > 0 ? std::clamp((px * du + py * dv) / square, 0., 1.) : 0;
+    const double awayX = px - t * du, awayY = py - t * dv;
+    isOn |= awayX * awayX + awayY * awayY <= 1;
+    if ((v[i] > y) != (v[j] > y) && x < u[i] + (y - v[i]) / (v[j] - v[i]) * (u[j] - u[i])) isInside = !isInside;
+  });
+  return isInside || isOn;
+}
+
+int VekRegionPolygon::Compare(const double* c, const double* h) const {
+  const double low[2] = {c[0] - h[0], c[1] - h[1]}, high[2] = {c[0] + h[0], c[1] + h[1]};
+  bool isInside = false, isMet = false;
+  ForEachEdge(*this, [&](size_t j, size_t i) {
+    const double from[2] = {u[j], v[j]}, way[2] = {u[i] - u[j], v[i] - v[j]};
+    double first = 0, last = 1;  // of the edge, inside the rectangle
+    for (int d = 0; d < 2; ++d) {
+      if (way[d] == 0) {
+        if (from[d] < low[d] || from[d] > high[d]) last = -1;
+        continue;
+      }
+      const double a = (low[d] - from[d]) / way[d], b = (high[d] - from[d]) / way[d];
+      first = std::max(first, std::min(a, b)), last = std::min(last, std::max(a, b));
+    }
+    isMet |= first <= last;
+    if ((v[i] > c[1]) != (v[j] > c[1]) && c[0] < u[i] + (c[1] - v[i]) / (v[j] - v[i]) * (u[j] - u[i]))
+      isInside = !isInside;
+  });
+  return isMet ? 0 : isInside ? 1 : -1;
+}
+
+bool VekRegionPolygon::FindInside(double leastWidth, double leastHeight, double& x, double& y) const {
+  const auto [low, high] = std::minmax_element(v.begin(), v.end());
+  if (*high - *low <= leastHeight) return false;
+  y = *low + 0.5123 * (*high - *low);  // hardly any corner lies there
+  std::vector<double> crossings;
+  ForEachEdge(*this, [&](size_t j, size_t i) {
+    if ((v[i] > y) != (v[j] > y)) crossings.push_back(u[i] + (y - v[i]) / (v[j] - v[i]) * (u[j] - u[i]));
+  });
+  std::sort(crossings.begin(), crossings.end());
+  double widest = leastWidth;
+  for (size_t i = 0; i + 1 < crossings.size(); i += 2)
+    if (crossings[i + 1] - crossings[i] > widest)
+      widest = crossings[i + 1] - crossings[i], x = std::lerp(crossings[i], crossings[i + 1], 0.4721);
+  return widest > leastWidth;
+}
+
+VekRegionPolygon VekMakePolygon(const std::vector<VekSurSurCurveRef>& curves, const std::vector<VekChainLink>& chain,
+                                int side) {
+  VekRegionPolygon polygon;
+  for (const VekChainLink& link : chain) AddTo(polygon, *curves[link.curve].Get(), link.isForward, side);
+  polygon.ends.push_back(polygon.u.size());
+  return polygon;
+}
+
+VekRegionPolygon VekMakePolygon(const VekSurSurResultLoop& region, int side) {
+  VekRegionPolygon polygon;
+  for (int i = 0; i < region.GetNumberOfEdges(); ++i) {
+    short sense, other;
+    region.GetEdgeSides(i, sense, other);
+    AddTo(polygon, *region.GetEdge(i), sense > 0, side);
+  }
+  polygon.ends.push_back(polygon.u.size());
+  return polygon;
+}
+
+bool VekIsInnerBorder(VekSurSurResultCurve& curve) {
+  if (curve.GetCreatorFlag() != VekIntersectionSurSurGen::CurveOnBorder) return false;
+  const VekSurSurPair& pair = curve.GetPair();
+  double x[4];
+  curve.GetMiddlePoint(x);
+  for (int k = 0; k < 4; ++k) {
+    const double near = pair.resolution / pair.speed[k];
+    if (x[k] <= pair.domain.GetMin(k) + near || x[k] >= pair.domain.GetMax(k) - near) return false;
+  }
+  return true;
+}
+
+void VekAddHoles(VekRegionPolygon& polygon, const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves,
+                 int side) {
+  std::vector<VekSurSurCurveRef> inner;
+  for (const VekSurSurCurveRef& curve : curves)
+    if (VekIsInnerBorder(*curve.Get())) inner.push_back(VekSurSurCurveRef::Share(curve.Get()));
+  if (inner.empty()) return;
+  const double margin[2] = {1e-9 / pair.speed[2 * side], 1e-9 / pair.speed[2 * side + 1]};
+  VekClosedChainFinder finder(pair, inner);
+  for (std::vector<VekChainLink> chain; finder.Next(chain);) {
+    const VekRegionPolygon hole = VekMakePolygon(inner, chain, side);
+    double x, y;
+    if (!hole.FindInside(0, 0, x, y) || !polygon.Contains(x, y, margin)) continue;
+    polygon.u.insert(polygon.u.end(), hole.u.begin(), hole.u.end());
+    polygon.v.insert(polygon.v.end(), hole.v.begin(), hole.v.end());
+    polygon.ends.push_back(polygon.u.size());
+  }
+}

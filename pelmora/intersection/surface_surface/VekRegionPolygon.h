@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "VekClosedChainFinder.h"
+
+class VekSurSurPair;
+class VekSurSurResultCurve;
+class VekSurSurResultLoop;
+
+// A region over which two surfaces lie on each other, in the parameter plane of one of them: rings of places with
+// straight edges. Holes are rings like the others.
+struct VekRegionPolygon {
+  std::vector<double> u, v;
+  std::vector<size_t> ends = {};  // of the rings: the index after their last place
+
+  double GetArea() const;  // of polygons without holes; negative for clockwise ones
+  // Inside, or within the margins of an edge.
+  bool Contains(double x, double y, const double margin[2]) const;
+  // Whether a rectangle lies inside (1), outside (-1), or meets an edge (0). It is given by its centre and half widths.
+  int Compare(const double* centre, const double* half) const;
+  // Gives a place in the widest stretch inside on a level half way up. False where all is lower or narrower than the
+  // least sizes. Not in the very middle: surfaces that are no more than tangent to each other often are so there.
+  bool FindInside(double leastWidth, double leastHeight, double& x, double& y) const;
+};
+
+// The outer border alone. `side` is the rank of the surface.
+VekRegionPolygon VekMakePolygon(const std::vector<VekSurSurCurveRef>& curves, const std::vector<VekChainLink>& chain,
+                                int side);
+VekRegionPolygon VekMakePolygon(const VekSurSurResultLoop& region, int side);
+
+// Whether a curve belongs to the border of a shared area and lies inside both surfaces.
+bool VekIsInnerBorder(VekSurSurResultCurve& curve);
+// Adds the holes inside a polygon. Regions keep their borders apart, so the inner borders among the other curves go
+// around holes.
+void VekAddHoles(VekRegionPolygon& polygon, const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves,
+                 int side);

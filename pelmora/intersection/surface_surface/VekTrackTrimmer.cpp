@@ -1,0 +1,194 @@
+#include "VekTrackTrimmer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "VekBisect.h"
+#include "VekCommonNormal.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekSurSurState.h"
+
+namespace {
+
+void MakeUnit(double* vector) {
+  double square = 0;
+  for (int k = 0; k < 4; ++k) square += vector[k] * vector[k];
+  for (int k = 0; k < 4; ++k) vector[k] /= std::sqrt(square);
+}
+
+}  // namespace
+
+VekTrackTrimmer::VekTrackTrimmer(const VekSurSurState& state, const VekMathIntervalND& part, double beside)
+    : pair_(*state.pair), part_(part), beside_(beside), follower_(state.pair) {
+  for (int k = 0; k < 2; ++k) margin_[k] = beside * pair_.resolution / pair_.speed[k];
+  for (const auto& region : state.regions) {
+    for (int i = 0; i < region->GetNumberOfEdges(); ++i) borders_.push_back(region->GetEdge(i)->GetDefinitionPoints());
+    regions_.push_back(VekMakePolygon(*region, 0));
+    VekAddHoles(regions_.back(), pair_, state.curves, 0);
+  }
+  for (const VekSurSurCurveRef& curve : state.curves)  // around holes
+    if (VekIsInnerBorder(*curve.Get())) borders_.push_back(curve->GetDefinitionPoints());
+}
+
+VekTrackTrimmer::Tracks VekTrackTrimmer::Trim(const Tracks& tracks) const {
+  Tracks pieces;
+  for (const auto& marched : tracks) {
+    Track track = dynamic_cast<const Track&>(*marched);
+    for (const bool isEnd : {false, true}) ExtendToBorder(track, isEnd);
+    AddPointsBetweenRegions(track);
+    for (auto& piece : CutAtRegions(track)) pieces.push_back(std::move(piece));
+  }
+  std::erase_if(pieces, [&](const auto& piece) { return IsScrap(*piece) || IsLost(*piece); });
+  return pieces;
+}
+
+// Beside a region the surfaces part so slowly that a march may take them for touching, and end before the border. Then
+// the border becomes the end of the track, if the way there is short, leads on, and the surfaces touch all along it.
+void VekTrackTrimmer::ExtendToBorder(Track& track, bool isEnd) const {
+  const int at = isEnd ? track.GetNumberOfPoints() - 1 : 0;
+  double x[4], along[4], border[4], forwards = 0;
+  track.GetPointWithVector(at, x, along);
+  if (regions_.empty() || IsShared(x) || IsOnBound(x) || !pair_.system->IsInSingularNeighbourhood(x)) return;
+  std::copy_n(x, 4, border);
+  MoveToBorder(border, along);
+  for (int k = 0; k < 4; ++k) forwards += (border[k] - x[k]) * along[k] * pair_.speed[k] * pair_.speed[k];
+  constexpr double kFarthest = 10 * kBesideRegion;  // in resolutions
+  if (pair_.EvalPoint(x).DistanceTo(pair_.EvalPoint(border)) <= kFarthest * pair_.resolution &&
+      (isEnd ? forwards : -forwards) > 0 && AreTouchingBetween(x, border))
+    track.InsertPointWithVector(border, along, isEnd ? at + 1 : 0);
+}
+
+// A chord may lead from region to region: both its ends are shared, but its middle is not. The middle becomes a point,
+// so that something remains between the regions.
+void VekTrackTrimmer::AddPointsBetweenRegions(Track& track) const {
+  for (int i = track.GetNumberOfPoints() - 1; i > 0; --i) {
+    double middle[4], along[4];
+    VekSurSurPair::EvalOnTrack(track, i - 0.5, middle);
+    if (!IsShared(track[i - 1]) || !IsShared(track[i]) || IsShared(middle)) continue;
+    for (int k = 0; k < 4; ++k) along[k] = track[i][k] - track[i - 1][k];
+    MakeUnit(along);
+    track.InsertPointWithVector(middle, along, i);
+  }
+}
+
+// Returns what lies outside the regions, in the order of the track.
+VekTrackTrimmer::Tracks VekTrackTrimmer::CutAtRegions(const Track& track) const {
+  const int last = track.GetNumberOfPoints() - 1;
+  Tracks pieces;
+  std::unique_ptr<Track> piece;  // null inside a region
+  for (int i = 0; i <= last; ++i) {
+    double x[4], along[4];
+    track.GetPointWithVector(i, x, along);
+    if (IsShared(x)) {
+      if (piece) AddPointOnBorder(track, i - 1, i, *piece), pieces.push_back(std::move(piece));
+      continue;
+    }
+    if (!piece) {
+      piece = std::make_unique<Track>(4);
+      if (i > 0) AddPointOnBorder(track, i, i - 1, *piece);
+    }
+    piece->AddPointWithVector(x, along);
+  }
+  if (piece) pieces.push_back(std::move(piece));
+  // A closed track began between two regions: its first and last piece are one.
+  if (pieces.size() > 1 && pair_.IsSamePlace(track[0], track[last]) && !IsShared(track[0])) {
+    pieces.back()->AddSet(*pieces.front(), 1);
+    pieces.erase(pieces.begin());
+  }
+  return pieces;
+}
+
+// Whether all of a piece is short. What a march leaves beside a region, or where it was lost, may be a scrap. Elsewhere
+// short curves are whole.
+bool VekTrackTrimmer::IsScrap(const VekMathSetOfPointsND& piece) const {
+  const double shortest = 2 * beside_ * pair_.resolution;
+  const double* const start = piece[0];
+  bool isShort = true;
+  for (int i = 1; i < piece.GetNumberOfPoints() && isShort; ++i)
+    isShort = pair_.EvalPoint(start).DistanceTo(pair_.EvalPoint(piece[i])) <= shortest;
+  return isShort && (borders_.empty() || IsBesideBorder(start));
+}
+
+// Whether an open piece ends where the surfaces cross, inside the domain: a curve would go on there.
+bool VekTrackTrimmer::IsLost(const VekMathSetOfPointsND& piece) const {
+  const double *const start = piece[0], *const end = piece[piece.GetNumberOfPoints() - 1];
+  const auto isLost = [&](const double* x) { return !IsOnBound(x) && !pair_.system->IsInSingularNeighbourhood(x); };
+  return !pair_.IsSamePlace(start, end) && (isLost(start) || isLost(end));
+}
+
+// Adds the place where a track meets the nearest border, between a point outside and its neighbour in the region.
+void VekTrackTrimmer::AddPointOnBorder(const Track& track, int outside, int inside, Track& piece) const {
+  const auto isOutside = [&](double position) {
+    double x[4];
+    VekSurSurPair::EvalOnTrack(track, position, x);
+    return !IsShared(x);
+  };
+  const double end = VekBisect(outside, inside, isOutside).outside, inwards = 0.01 * (outside - inside);
+  const double last = track.GetNumberOfPoints() - 1;
+  double x[4], before[4], along[4];
+  VekSurSurPair::EvalOnTrack(track, end, x);
+  VekSurSurPair::EvalOnTrack(track, std::clamp(end + inwards, 0., last), before);
+  for (int k = 0; k < 4; ++k) along[k] = (x[k] - before[k]) * (inside - outside);
+  MakeUnit(along);
+  MoveToBorder(x, along);
+  piece.AddPointWithVector(x, along);
+}
+
+// Moves a place at the end of a track to the nearest border. Most borders are lines of a surface: there the track goes
+// on in its direction until it meets the line.
+void VekTrackTrimmer::MoveToBorder(double* x, const double* along) const {
+  const VekMathSetOfPointsND& border = FindNearestBorder(x);
+  const double *const from = border[0], *const to = border[border.GetNumberOfPoints() - 1];
+  int k = 0;  // the unknown that is constant on the border
+  while (k < 4 && std::fabs(from[k] - to[k]) > pair_.tolerance.Epsg() / pair_.speed[k]) ++k;
+  if (k == 4) {
+    double foot[4];
+    pair_.FindFoot(border, x, foot), std::copy_n(foot, 4, x);
+    return;
+  }
+  constexpr double kFlat = 0.1;  // the tangent of the angle below which a track would meet the line too far away
+  const int other = k ^ 1;
+  if (std::fabs(along[k]) * pair_.speed[k] > kFlat * std::fabs(along[other]) * pair_.speed[other])
+    x[other] += (from[k] - x[k]) / along[k] * along[other];
+  x[k] = from[k];
+  x[other] = std::clamp(x[other], std::min(from[other], to[other]), std::max(from[other], to[other]));
+  follower_.Project(k / 2, x);
+}
+
+const VekMathSetOfPointsND& VekTrackTrimmer::FindNearestBorder(const double* x) const {
+  const VekMathSetOfPointsND* nearest = nullptr;
+  double foot[4], least = HUGE_VAL;
+  for (const VekMathSetOfPointsND* const border : borders_)
+    if (const double distance = pair_.FindFoot(*border, x, foot); distance < least) least = distance, nearest = border;
+  return *nearest;
+}
+
+// Tries some places on the straight way between two others.
+bool VekTrackTrimmer::AreTouchingBetween(const double* from, const double* to) const {
+  for (const double share : {0.25, 0.5, 0.75}) {
+    double x[4];
+    for (int k = 0; k < 4; ++k) x[k] = std::lerp(from[k], to[k], share);
+    if (!follower_.Project(0, x) || !pair_.system->IsInSingularNeighbourhood(x)) return false;
+  }
+  return true;
+}
+
+bool VekTrackTrimmer::IsShared(const double* x) const {
+  return std::ranges::any_of(regions_, [&](const auto& region) { return region.Contains(x[0], x[1], margin_); });
+}
+
+bool VekTrackTrimmer::IsOnBound(const double* x) const {
+  for (int k = 0; k < 4; ++k) {
+    const double near = pair_.tolerance.Epsg() / pair_.speed[k];
+    if (x[k] <= part_.GetMin(k) + near || x[k] >= part_.GetMax(k) - near) return true;
+  }
+  return false;
+}
+
+bool VekTrackTrimmer::IsBesideBorder(const double* x) const {
+  constexpr double kNear = 2 * kBesideRegion;  // in resolutions
+  double foot[4];
+  return std::ranges::any_of(
+      borders_, [&](const auto* border) { return pair_.FindFoot(*border, x, foot) <= kNear * pair_.resolution; });
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekMathIntervalND.h"
+#include "VekOverlapFollower.h"
+#include "VekRegionPolygon.h"
+
+class VekMathSetOfPointsND;
+class VekMathSetOfPointsNDWithVectors;
+struct VekSurSurState;
+
+// Trims marched tracks to what lies outside the known regions over which both surfaces lie on each other.
+//
+// In a region there is nothing to follow: a march strays through it, or trembles along its border until it is lost. So
+// tracks are cut where they enter or leave a region, and each end there is led up to the border. Scraps are dropped,
+// and so are pieces that end where a march was lost.
+class VekTrackTrimmer {
+ public:
+  using Tracks = std::vector<std::unique_ptr<VekMathSetOfPointsND>>;
+
+  // Reads the pair, the regions and the curves of the state, which must not change as long as this object is used.
+  // `part` is the domain of the marches. `beside` is how far from a border a track may still stray, in resolutions.
+  VekTrackTrimmer(const VekSurSurState& state, const VekMathIntervalND& part, double beside);
+
+  // The tracks must have a vector at each point; so have the pieces.
+  Tracks Trim(const Tracks& tracks) const;
+
+ private:
+  using Track = VekMathSetOfPointsNDWithVectors;
+
+  // The steps, in their order.
+  void ExtendToBorder(Track& track, bool isEnd) const;
+  void AddPointsBetweenRegions(Track& track) const;
+  Tracks CutAtRegions(const Track& track) const;
+  bool IsScrap(const VekMathSetOfPointsND& piece) const;
+  bool IsLost(const VekMathSetOfPointsND& piece) const;
+
+  // New ends on borders.
+  void AddPointOnBorder(const Track& track, int outside, int inside, Track& piece) const;
+  void MoveToBorder(double* x, const double* along) const;
+  const VekMathSetOfPointsND& FindNearestBorder(const double* x) const;  // call it only when there are regions
+
+  bool AreTouchingBetween(const double* from, const double* to) const;  // the surfaces
+  bool IsShared(const double* x) const;                                 // inside a region, or hardly beside it
+  bool IsOnBound(const double* x) const;                                // of the domain of the marches
+  bool IsBesideBorder(const double* x) const;
+
+  const VekSurSurPair& pair_;
+  const VekMathIntervalND part_;
+  const double beside_;
+  const VekOverlapFollower follower_;
+  double margin_[2];                                  // `beside` in the parameters of the first surface
+  std::vector<VekRegionPolygon> regions_;             // on the first surface, with their holes
+  std::vector<const VekMathSetOfPointsND*> borders_;  // of regions and holes
+};
