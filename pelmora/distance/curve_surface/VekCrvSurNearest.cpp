@@ -290,6 +290,7 @@ void VekCrvSurNearest::AddMinima(VekCrvSurPair middle, const Pair& pair, const i
     if (ends[k] != 0) middle.wuv[1 + k] = ranges[1 + k][ends[k] > 0];
     mayStart[1 + k][0] = ends[k] == 0 && isLow[k], mayStart[1 + k][1] = ends[k] == 0 && isHigh[k];
   }
+  constexpr double kInwards = 1e-3, kBeyond = 1e-2;  // of the pieces
   // A border may hold a minimum of its own, that the descent from the middle does not reach.
   std::vector<VekCrvSurPair> starts{middle};
   for (int i = 0; i < 3; ++i)
@@ -301,21 +302,45 @@ void VekCrvSurNearest::AddMinima(VekCrvSurPair middle, const Pair& pair, const i
       starts.back().wuv[i] = ranges[i][0] = ranges[i][1] = range[end];
       descend_(starts.back(), ranges);
       std::copy_n(range, 2, ranges[i]);
+      // On the border itself all slopes may vanish, though the distance falls beside it.
+      if (starts.back().squareDistance > epsilon_ * epsilon_)
+        starts.back().wuv[i] += kInwards * (range[1 - end] - range[end]);
     }
   for (VekCrvSurPair& places : starts) {
     // The first steps are long, and might lead past a minimum of these pieces.
     descend_(places, ranges);
-    bool isInside = true;
+    // Several starts often lead to one place.
+    const auto isThere = [&](const VekCrvSurPair& other) {
+      return std::equal(other.wuv, other.wuv + 3, places.wuv,
+                        [&](double a, double b) { return std::fabs(a - b) <= epsilon_; });
+    };
+    if (std::any_of(starts.data(), &places, isThere)) continue;
+    // From the border of the pieces the way may lead on, also where the slopes vanish on it.
+    VekCrvSurPair beyond = places;
+    bool isInside = true, isAtKink = false;
     for (int i = 0; i < 3; ++i)
-      isInside =
-          isInside && (isEnd[i][0] || places.wuv[i] > ranges[i][0]) && (isEnd[i][1] || places.wuv[i] < ranges[i][1]);
-    if (!isInside) {
-      const double w = places.wuv[0];
-      descend_(places, nullptr);
-      // Other pieces of the curve hold what is so far away.
-      if (std::fabs(places.wuv[0] - w) > 0.5 * (ranges[0][1] - ranges[0][0])) continue;
+      for (const int end : {0, 1}) {
+        if (isEnd[i][end] || std::fabs(places.wuv[i] - ranges[i][end]) > epsilon_) continue;
+        beyond.wuv[i] += kBeyond * (ranges[i][end] - ranges[i][1 - end]);
+        isAtKink = isInside && i == 0 && !mayStart[0][end] && IsAtKink(on1.arc, end ? on1.high : on1.low);
+        isInside = false;
+      }
+    if (isAtKink) {
+      // Long steps would lead away from a minimum there.
+      const double around[3][2] = {{std::min(places.wuv[0], beyond.wuv[0]), std::max(places.wuv[0], beyond.wuv[0])},
+                                   {ranges[1][0], ranges[1][1]},
+                                   {ranges[2][0], ranges[2][1]}};
+      VekCrvSurPair back = beyond;
+      descend_(back, around);
+      constexpr double kRounding = 1e-12;
+      isInside = back.squareDistance >= (1 - kRounding) * places.squareDistance;
     }
-    found.push_back(places);
+    if (!isInside) {
+      descend_(beyond, nullptr);
+      // Other pieces of the curve hold what is so far away.
+      if (std::fabs(places.wuv[0] - beyond.wuv[0]) > 0.5 * (ranges[0][1] - ranges[0][0])) continue;
+    }
+    found.push_back(isInside ? places : beyond);
   }
 }
 

@@ -30,6 +30,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
@@ -242,6 +243,32 @@ TEST(CurveSurfaceDistance, LocalMinimaAtBothEndsOfALine) {
       EXPECT_TRUE(std::any_of(found.begin(), found.end(), [&](double d) { return std::fabs(d - wanted) < 1e-6; }))
           << &c - cases << ": " << wanted;
     }
+  }
+}
+
+// Places where all slopes vanish, and from which the distance falls all the same: with the cube of the way where a
+// circle touches the axis of a quarter of a pipe, with its square beside the border of a funnel.
+TEST(CurveSurfaceDistance, LocalMinimaAreNoSaddles) {
+  TestModel m;
+  VekCurve* const slope = m.factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(20, 0, -20));
+  const struct {
+    const VekCurve* curve;
+    const VekSurface* surface;
+    std::vector<double> distances;
+  } cases[] = {{m.factory->CreateCircle(10, VekMathPlane(VekMathPoint(), kX, kY)),
+                m.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, -10, 0), kY, -kZ, kX), 30, 0, 50, 0, VekPIBY2),
+                {10}},
+               {m.factory->CreateCircle(40, VekMathPlane(VekMathPoint(10, 0, 20), kY, kZ)),
+                m.factory->CreateRevolutionSurface(slope, slope->GetLimits(), VekMathAxis(VekMathPoint(), kX, -kY, -kZ),
+                                                   0, 1.5 * VekPI),
+                {0, 10}}};
+  for (const auto& c : cases) {
+    const Operator op(VekCreateDistance(m.factory, m.newest, c.curve, c.surface, VekLocalMinDist, VekSkillRunNow));
+    std::vector<double> found;
+    while (op->NextPoint()) found.push_back(op->GetDistance());
+    std::sort(found.begin(), found.end());
+    ASSERT_EQ(found.size(), c.distances.size()) << &c - cases;
+    for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], c.distances[i], 1e-6) << &c - cases;
   }
 }
 
