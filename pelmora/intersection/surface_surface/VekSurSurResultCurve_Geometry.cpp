@@ -169,7 +169,11 @@ VekSurSurResultCurve::Shape VekSurSurResultCurve::RecogniseCircle(int side) {
 
 void VekSurSurResultCurve::TurnToCircle() {
   RecogniseShape();
-  if (shape_ == RoundBackwards && !pCurves_[0] && !pCurves_[1]) Reverse();
+  if (pCurves_[0] || pCurves_[1]) return;
+  if (shape_ == RoundBackwards) Reverse();
+  // Curves along borders come with arcs of their own, which a line or a circle does not need.
+  if (IsPLinePLine() || IsPLinePCircle())
+    for (auto& set : data_) set.reset();
 }
 
 void VekSurSurResultCurve::Reverse() {
