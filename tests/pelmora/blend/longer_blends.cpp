@@ -17,6 +17,7 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekMathTransformation.h"
 #include "VekMathVector2D.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
@@ -28,6 +29,7 @@
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
+#include "VekTransfoManager.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
@@ -518,6 +520,33 @@ TEST(LongerBlends, GrowAgainWhenTheyAreLoaded) {
           << k;
     }
     VekCloseOzmContainer(loaded);
+  }
+}
+
+// A left-hand version of a part is made from the right-hand one.
+TEST(LongerBlends, GrowAlikeWhenTheyAreMirrored) {
+  constexpr int kPlaces = 20;
+  const double matrix[] = {-1, 0, 0, 0, 1, 0, 0, 0, 1};
+  const VekMathTransformation mirror(VekMath3x3Matrix(matrix), VekMathVector(0, 0, 0));
+  for (const LongBlend& kind : GetBlends()) {
+    SCOPED_TRACE(kind.name);
+    LongModel model;
+    const std::unique_ptr<VekConnect> blend(kind.make(model));
+    VekSurface* const here = MakePart(kind, *blend).surface;
+    ASSERT_NE(here, nullptr);
+    VekTransfoManager copies(mirror, model.factory, VekTransfoManager::kCopy, model.newest);
+    copies.Add(here);
+    copies.Run();
+    auto* const there = static_cast<VekSurface*>(copies.ReadImage(here));
+    const double before = GetLength(*here);
+    for (VekSurface* const surface : {here, there}) Grow(model.newest, surface, 10);
+    EXPECT_NEAR(GetLength(*there), before + 20, 1e-6);
+    for (int k = 0; k <= kPlaces; ++k) {
+      VekSurParam at;
+      at.SetParam(double(k) / kPlaces, 0.3, here->GetMaxLimits());
+      const VekMathPoint image = there->EvalPoint(there->CreateParam(at.GetParamU(), at.GetParamV()));
+      EXPECT_LT(image.DistanceTo(mirror * here->EvalPoint(at)), 1e-4) << k;
+    }
   }
 }
 
