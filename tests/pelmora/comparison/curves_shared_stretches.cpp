@@ -35,13 +35,14 @@ struct Model : TestModel {
                              VekMathVector(-0.8, 0.36, 0.48));
     return factory->CreateCircle(10 * s, plane, from * VekPI / 180, to * VekPI / 180);
   }
-  VekCurve* Polygon(const std::vector<std::array<double, 2>>& corners) {
+  // `unit`: how much a parameter grows over a unit of length.
+  VekCurve* Polygon(const std::vector<std::array<double, 2>>& corners, double unit = 1) {
     VekMathSetOfPoints poles(static_cast<int>(corners.size()));
     std::vector<double> knots;
     for (const auto& [x, y] : corners) {
       const VekMathPoint corner(x * s, y * s, 7 * s);
       const int i = static_cast<int>(knots.size());
-      knots.push_back(i ? knots.back() + corner.DistanceTo(poles[i - 1]) : 0);
+      knots.push_back(i ? knots.back() + unit * corner.DistanceTo(poles[i - 1]) : 0);
       poles[i] = corner;
     }
     return factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
@@ -77,6 +78,10 @@ TEST(SharedStretches, AreFoundWhereverTheCurvesStart) {
         {"an arc over the closing point", m.Arc(0, 360), m.Arc(300, 420), {60, 60}},
         {"circles that start elsewhere", m.Arc(0, 360), m.Arc(100, 460), {100, 260}},
         {"circles that start together", m.Arc(0, 360), m.Arc(0, 360), {360}},
+        {"loops that start almost together",
+         m.Polygon({{5, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 0}, {5, 0}}, 10),
+         m.Polygon({{5.0005, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 0}, {5.0005, 0}}, 10),
+         {400}},
         {"the same line", line, line, {100}},
     };
     for (const auto& c : cases)
