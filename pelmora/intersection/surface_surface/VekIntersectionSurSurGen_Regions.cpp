@@ -332,8 +332,8 @@ bool VekIntersectionSurSurGen::ComputeSharedFlat() {
   return true;
 }
 
-// On a seam a place may lie beside the region on one surface only. Another sheet of the first surface may cross the
-// shared area of the second one.
+// On a seam a place may lie beside the region on one surface only. So may one where another sheet of a surface crosses
+// the shared area of the other surface: it does not belong to the region.
 bool VekIntersectionSurSurGen::IsPointInLoop(const double* uvrs, const VekSurSurResultLoop& region) const {
   const VekSurSurPair& pair = RequirePair();
   const auto holds = [&](int side) {
@@ -344,7 +344,8 @@ bool VekIntersectionSurSurGen::IsPointInLoop(const double* uvrs, const VekSurSur
     VekAddHoles(polygon, pair, state_->curves, side);
     return polygon.Contains(uvrs[2 * side], uvrs[2 * side + 1], margin);
   };
-  return holds(0) || (pair.system->IsInSingularNeighbourhood(uvrs) && holds(1));
+  const bool isInFirst = holds(0);
+  return isInFirst == holds(1) ? isInFirst : pair.system->IsInSingularNeighbourhood(uvrs);
 }
 
 // Drops curves inside a region or on its border, where a seam of either surface may give them twice.

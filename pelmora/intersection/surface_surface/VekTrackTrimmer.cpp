@@ -21,11 +21,13 @@ void MakeUnit(double* vector) {
 
 VekTrackTrimmer::VekTrackTrimmer(const VekSurSurState& state, const VekMathIntervalND& part, double beside)
     : pair_(*state.pair), part_(part), beside_(beside), follower_(state.pair) {
-  for (int k = 0; k < 2; ++k) margin_[k] = beside * pair_.resolution / pair_.speed[k];
+  for (int k = 0; k < 4; ++k) margin_[k] = beside * pair_.resolution / pair_.speed[k];
   for (const auto& region : state.regions) {
     for (int i = 0; i < region->GetNumberOfEdges(); ++i) borders_.push_back(region->GetEdge(i)->GetDefinitionPoints());
-    regions_.push_back(VekMakePolygon(*region, 0));
-    VekAddHoles(regions_.back(), pair_, state.curves, 0);
+    for (const int side : {0, 1}) {
+      regions_[side].push_back(VekMakePolygon(*region, side));
+      VekAddHoles(regions_[side].back(), pair_, state.curves, side);
+    }
   }
   for (const VekSurSurCurveRef& curve : state.curves)  // around holes
     if (VekIsInnerBorder(*curve.Get())) borders_.push_back(curve->GetDefinitionPoints());
@@ -49,7 +51,7 @@ void VekTrackTrimmer::ExtendToBorder(Track& track, bool isEnd) const {
   const int at = isEnd ? track.GetNumberOfPoints() - 1 : 0;
   double x[4], along[4], border[4], forwards = 0;
   track.GetPointWithVector(at, x, along);
-  if (regions_.empty() || IsShared(x) || IsOnBound(x) || !pair_.system->IsInSingularNeighbourhood(x)) return;
+  if (regions_[0].empty() || IsShared(x) || IsOnBound(x) || !pair_.system->IsInSingularNeighbourhood(x)) return;
   std::copy_n(x, 4, border);
   MoveToBorder(border, along);
   for (int k = 0; k < 4; ++k) forwards += (border[k] - x[k]) * along[k] * pair_.speed[k] * pair_.speed[k];
@@ -174,8 +176,13 @@ bool VekTrackTrimmer::AreTouchingBetween(const double* from, const double* to) c
   return true;
 }
 
+// Where the second surface comes back, it may cross the first one's part of a region: that place is not shared.
 bool VekTrackTrimmer::IsShared(const double* x) const {
-  return std::ranges::any_of(regions_, [&](const auto& region) { return region.Contains(x[0], x[1], margin_); });
+  for (size_t i = 0; i < regions_[0].size(); ++i)
+    if (regions_[0][i].Contains(x[0], x[1], margin_) &&
+        (regions_[1][i].Contains(x[2], x[3], margin_ + 2) || pair_.system->IsInSingularNeighbourhood(x)))
+      return true;
+  return false;
 }
 
 bool VekTrackTrimmer::IsOnBound(const double* x) const {

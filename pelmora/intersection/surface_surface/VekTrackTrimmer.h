@@ -51,7 +51,7 @@ class VekTrackTrimmer {
   const VekMathIntervalND part_;
   const double beside_;
   const VekOverlapFollower follower_;
-  double margin_[2];                                  // `beside` in the parameters of the first surface
-  std::vector<VekRegionPolygon> regions_;             // on the first surface, with their holes
+  double margin_[4];                                  // `beside` in the unknowns
+  std::vector<VekRegionPolygon> regions_[2];          // on each surface, with their holes
   std::vector<const VekMathSetOfPointsND*> borders_;  // of regions and holes
 };

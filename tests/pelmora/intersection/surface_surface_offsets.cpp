@@ -286,6 +286,25 @@ TEST(SurfaceSurface, ShortContactsFarFromASharedAreaAreFound) {
   }
 }
 
+// A strip lies on the ground, bends up and back, and dives into the ground there.
+TEST(SurfaceSurface, ASharedAreaIsCrossedWhereASurfaceComesBack) {
+  const Model m;
+  constexpr double kProfile[][2] = {{0, 0}, {20, 0}, {40, 0}, {60, 0}, {70, 10}, {50, 20}, {20, -20}};
+  VekMathGridOfPoints poles(7, 2);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(kProfile[i][0], 30 * j, kProfile[i][1]);
+  VekSurface *const strip = m.factory->CreateNurbsSurface(MakeKnots(1, {0, 10, 20, 30, 40, 50, 60}),
+                                                          MakeKnots(1, {0, 30}), 0, poles, nullptr),
+                    *const ground = m.Plane(VekMathPoint(), kX, kY);
+  for (const bool isStripFirst : {true, false}) {
+    const auto op = isStripFirst ? m.Intersect(strip, ground) : m.Intersect(ground, strip);
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    EXPECT_NEAR(op->GetEdgeCurve()->EvalPoint(op->GetEdgeCurve()->GetStartLimit())[0], 35, 1e-3);
+  }
+}
+
 // The section of a turned part at the height of its shoulder: the ring itself, and a circle farther out.
 TEST(SurfaceSurface, CirclesBesideASharedRingAreWhole) {
   const Model m;
