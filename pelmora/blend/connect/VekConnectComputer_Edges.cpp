@@ -364,7 +364,7 @@ VekConnectComputer::StartFinder VekConnectComputer::GetStartFinder(const VekMath
 // A closed edge has no middle: its blend is all that begins beside it, also where a ball is too large to go round.
 // Where supports end beside the edge, short pieces may remain, as in the corners of a square.
 void VekConnectComputer::MarchAlongEdge(VekMathSetOfPointsND& starts) {
-  constexpr int kMany = 4 * kPlaces;
+  constexpr int kMany = 16 * kPlaces;
   const StartFinder findStart = GetStartFinder(domain_);
   for (int k = 0; k < kMany; ++k) {
     VekCrvParam place;
