@@ -20,12 +20,26 @@ void ForEachEdge(const VekRegionPolygon& polygon, const Visit& visit) {
   }
 }
 
+// Whether b lies on the straight way from a to c, but for rounding; by the speeds of the parameters.
+bool IsOnWay(const double* a, const double* b, const double* c, const double* speed, double near) {
+  const double ab[2] = {(b[0] - a[0]) * speed[0], (b[1] - a[1]) * speed[1]},
+               bc[2] = {(c[0] - b[0]) * speed[0], (c[1] - b[1]) * speed[1]};
+  return std::fabs(ab[0] * bc[1] - ab[1] * bc[0]) <= near * std::hypot(ab[0] + bc[0], ab[1] + bc[1]) &&
+         ab[0] * bc[0] + ab[1] * bc[1] >= 0;
+}
+
+// Most borders are straight: their ends are enough, and a search asks for the polygon again and again.
 void AddTo(VekRegionPolygon& polygon, VekSurSurResultCurve& curve, bool isForward, int side) {
+  constexpr double kNear = 1e-6;  // in resolutions
+  const VekSurSurPair& pair = curve.GetPair();
   const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
   const int n = track.GetNumberOfPoints();
-  for (int i = 0; i < n; ++i) {
-    const double* x = track[isForward ? i : n - 1 - i];
-    polygon.u.push_back(x[2 * side]), polygon.v.push_back(x[2 * side + 1]);
+  const auto get = [&](int i) { return track[isForward ? i : n - 1 - i] + 2 * side; };
+  for (int i = 0, last = 0; i < n; ++i) {
+    if (i > 0 && i + 1 < n && IsOnWay(get(last), get(i), get(i + 1), pair.speed + 2 * side, kNear * pair.resolution))
+      continue;
+    last = i;
+    polygon.u.push_back(get(i)[0]), polygon.v.push_back(get(i)[1]);
   }
 }
 
