@@ -220,7 +220,15 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
   for (const Line& line : FindLinesBesideRegions(*state_))
     for (const VekSurSurSearch::Find& find : RequireSearch().FindOnLine(line.k, line.value))
       StorePointSolution(find.x, PtBothWays, InitLoop);
-  // Beside regions the search looks closely, and finds many places along a border on which the surfaces touch.
+  // No march follows such a line well, and the search finds thousands of starts on it.
+  for (VekSurSurCurveRef& contact : state_->contacts) {
+    double middle[4];
+    contact->GetMiddlePoint(middle);
+    if (std::ranges::none_of(state_->curves, [&](const auto& curve) { return curve->IsContaining(middle) == 2; }))
+      state_->curves.push_back(std::move(contact));
+  }
+  state_->contacts.clear();
+  // Beside regions the search looks closely, and finds many places along a line on which the surfaces touch.
   std::erase_if(state_->points, [&](const auto& start) {
     return start->_Type == PtBothWays && IsOnKnownContact(*state_, start->GetUVRSPtr());
   });

@@ -155,15 +155,16 @@ void VekSharedArea::Walk(const Place& crossing) {
         int sides = countSides(piece.middle);
         // A curve along which the surfaces cross may leave the area just there.
         if (sides == 2 && isBorderNear(from) && isBorderNear(piece.end)) sides = 1;
-        if (sides == 0) continue;  // they only touch there
+        if (sides == 0 && !pair_->system->IsInSingularNeighbourhood(piece.middle.x)) continue;  // they only cross there
+        if (sides == 0 && IsNew(piece.middle, middles_)) contacts_.push_back(piece);
         if (IsNew(piece.end, crossings_)) open_.push_back(piece.end);
         if (sides == 1 && IsNew(piece.middle, middles_)) borders_.push_back(piece);
       }
     }
 }
 
-std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeBorders() const {
-  std::vector<Piece> pieces = borders_;
+std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std::vector<Piece> pieces,
+                                                                             bool areContacts) const {
   for (Piece& piece : pieces)
     if (piece.start.x[piece.k ^ 1] > piece.end.x[piece.k ^ 1]) std::swap(piece.start, piece.end);
   std::sort(pieces.begin(), pieces.end(), [](const Piece& a, const Piece& b) {
@@ -176,8 +177,8 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeBorders() 
            pair_->IsSamePlace(pieces[last].end.x, pieces[last + 1].start.x))
       ++last;
     const int along = pieces[i].k ^ 1;
-    if (auto curve =
-            follower_.Follow(pieces[i].k, pieces[i].middle.x, pieces[i].start.x[along], pieces[last].end.x[along]))
+    if (auto curve = follower_.Follow(pieces[i].k, pieces[i].middle.x, pieces[i].start.x[along],
+                                      pieces[last].end.x[along], areContacts))
       curves.push_back(std::move(curve));
     i = last + 1;
   }

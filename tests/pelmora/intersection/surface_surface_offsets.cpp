@@ -238,15 +238,18 @@ TEST(SurfaceSurface, CurvesReachSharedAreas) {
     std::function<bool(int, int)> isLevel;
     int terraces, curves;
     double length;
-  } cases[] = {{"a slope", [](int i, int) { return i - 7.; },
-                [&](int i, int j) { return isWithin(i, 6, 11) && isWithin(j, 5, 10); }, 1, 2, 140 - 30},
-               {"a wavy slope", [](int i, int j) { return i - 7 + 0.4 * std::sin(0.9 * j); },
-                [&](int i, int j) { return isWithin(i, 6, 11) && isWithin(j, 5, 10); }, 1, 2, 111.43},
-               {"a hill", [](int i, int j) { return 4 - std::hypot(i - 6.5, j - 7.2); },
-                [&](int i, int j) { return isWithin(i, 8, 13) && isWithin(j, 5, 10); }, 1, 1, 202.852},
-               {"a dome between four pads", [](int i, int j) { return 32. - (i - 7) * (i - 7) - (j - 7) * (j - 7); },
-                [&](int i, int j) { return std::abs(std::abs(i - 7) - 4) < 3 && std::abs(std::abs(j - 7) - 4) < 3; }, 4,
-                4, 244.903}};
+  } cases[] = {
+      {"a slope", [](int i, int) { return i - 7.; },
+       [&](int i, int j) { return isWithin(i, 6, 11) && isWithin(j, 5, 10); }, 1, 2, 140 - 30},
+      {"a wavy slope", [](int i, int j) { return i - 7 + 0.4 * std::sin(0.9 * j); },
+       [&](int i, int j) { return isWithin(i, 6, 11) && isWithin(j, 5, 10); }, 1, 2, 111.43},
+      {"a hill", [](int i, int j) { return 4 - std::hypot(i - 6.5, j - 7.2); },
+       [&](int i, int j) { return isWithin(i, 8, 13) && isWithin(j, 5, 10); }, 1, 1, 202.852},
+      {"a dam up to a terrace", [](int, int j) { return j - 8.; },
+       [&](int i, int j) { return isWithin(i, 3, 11) && isWithin(j, i < 7 ? 7 : 5, i < 7 ? 9 : 11); }, 1, 4, 140 - 20},
+      {"a dome between four pads", [](int i, int j) { return 32. - (i - 7) * (i - 7) - (j - 7) * (j - 7); },
+       [&](int i, int j) { return std::abs(std::abs(i - 7) - 4) < 3 && std::abs(std::abs(j - 7) - 4) < 3; }, 4, 4,
+       244.903}};
   const VekMathVector turned[2] = {{2. / 3, 2. / 3, 1. / 3}, {-2. / 3, 1. / 3, 2. / 3}};
   for (const auto& c : cases)
     for (const bool isTurned : {false, true}) {
