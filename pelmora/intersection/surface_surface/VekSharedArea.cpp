@@ -143,9 +143,16 @@ void VekSharedArea::Walk(const Place& crossing) {
       for (const int sense : {1, -1}) {
         Piece piece{k, line, from, {}, {}};
         if (!Travel(from, k ^ 1, sense, piece.end, &piece.middle)) continue;
+        // Where one pole lies beside the other surface, most of a patch may be so near it that only the far corner
+        // shows that the surfaces part.
+        const auto isSharedBeside = [&](const Place& place, int way) {
+          Place beside, corner;
+          if (!Travel(place, k, way, beside, nullptr)) return false;
+          const bool isOnLine = std::ranges::find(lines_[k], beside.x[k]) != lines_[k].end();
+          return !isOnLine || (Travel(beside, k ^ 1, 1, corner, nullptr) && Travel(beside, k ^ 1, -1, corner, nullptr));
+        };
         const auto countSides = [&](const Place& place) {
-          Place beside;
-          return Travel(place, k, 1, beside, nullptr) + Travel(place, k, -1, beside, nullptr);
+          return isSharedBeside(place, 1) + isSharedBeside(place, -1);
         };
         const auto isBorderNear = [&](const Place& end) {
           Place place;

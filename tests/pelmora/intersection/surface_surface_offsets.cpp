@@ -245,6 +245,8 @@ TEST(SurfaceSurface, CurvesReachSharedAreas) {
        [&](int i, int j) { return isWithin(i, 6, 11) && isWithin(j, 5, 10); }, 1, 2, 111.43},
       {"a hill", [](int i, int j) { return 4 - std::hypot(i - 6.5, j - 7.2); },
        [&](int i, int j) { return isWithin(i, 8, 13) && isWithin(j, 5, 10); }, 1, 1, 202.852},
+      {"a worn corner", [](int i, int j) { return i == 11 && j == 10 ? 0.01 : i - 7; },
+       [&](int i, int j) { return isWithin(i, 6, 11) && isWithin(j, 5, 10) && i + j < 21; }, 1, 2, 140 - 30},
       {"a dam up to a terrace", [](int, int j) { return j - 8.; },
        [&](int i, int j) { return isWithin(i, 3, 11) && isWithin(j, i < 7 ? 7 : 5, i < 7 ? 9 : 11); }, 1, 4, 140 - 20},
       {"a dome between four pads", [](int i, int j) { return 32. - (i - 7) * (i - 7) - (j - 7) * (j - 7); },
