@@ -154,8 +154,8 @@ void VekSharedArea::Walk(const Place& crossing) {
         const auto countSides = [&](const Place& place) {
           return isSharedBeside(place, 1) + isSharedBeside(place, -1);
         };
+        Place place = piece.middle;
         const auto isBorderNear = [&](const Place& end) {
-          Place place;
           for (int i = 0; i < 4; ++i) place.x[i] = std::lerp(piece.middle.x[i], end.x[i], 0.4);
           return follower_.Project(k / 2, place.x) && countSides(place) == 1;
         };
@@ -165,7 +165,10 @@ void VekSharedArea::Walk(const Place& crossing) {
         if (sides == 0 && !pair_->system->IsInSingularNeighbourhood(piece.middle.x)) continue;  // they only cross there
         if (sides == 0 && IsNew(piece.middle, middles_)) contacts_.push_back(piece);
         if (IsNew(piece.end, crossings_)) open_.push_back(piece.end);
-        if (sides == 1 && IsNew(piece.middle, middles_)) borders_.push_back(piece);
+        if (sides == 1 && IsNew(piece.middle, middles_)) {
+          piece.inside = isSharedBeside(place, 1) ? 1 : -1;
+          borders_.push_back(piece);
+        }
       }
     }
 }
@@ -181,6 +184,7 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
   for (size_t i = 0; i < pieces.size();) {
     size_t last = i;
     while (last + 1 < pieces.size() && pieces[last + 1].k == pieces[i].k && pieces[last + 1].line == pieces[i].line &&
+           pieces[last + 1].inside == pieces[i].inside &&  // areas may touch at a corner
            pair_->IsSamePlace(pieces[last].end.x, pieces[last + 1].start.x))
       ++last;
     const int along = pieces[i].k ^ 1;

@@ -34,6 +34,7 @@ class VekSharedArea {
     int k;
     size_t line;
     Place start, middle, end;
+    int inside = 0;  // on which side of a border the area lies: 1 towards higher values of k, or -1
   };
   // How far an unknown can go, the other one of its surface kept, until a line of either surface is met. False when the
   // surfaces part on the way, or when there is no way.

@@ -249,6 +249,11 @@ TEST(SurfaceSurface, CurvesReachSharedAreas) {
        [&](int i, int j) { return isWithin(i, 6, 11) && isWithin(j, 5, 10) && i + j < 21; }, 1, 2, 140 - 30},
       {"a dam up to a terrace", [](int, int j) { return j - 8.; },
        [&](int i, int j) { return isWithin(i, 3, 11) && isWithin(j, i < 7 ? 7 : 5, i < 7 ? 9 : 11); }, 1, 4, 140 - 20},
+      {"pads that meet at a corner", [](int, int) { return 1.; },
+       [&](int i, int j) {
+         return (isWithin(i, 3, 7) && isWithin(j, 3, 7)) || (isWithin(i, 5, 9) && isWithin(j, 5, 9));
+       },
+       2, 0, 0},
       {"a dome between four pads", [](int i, int j) { return 32. - (i - 7) * (i - 7) - (j - 7) * (j - 7); },
        [&](int i, int j) { return std::abs(std::abs(i - 7) - 4) < 3 && std::abs(std::abs(j - 7) - 4) < 3; }, 4, 4,
        244.903}};
