@@ -205,9 +205,14 @@ bool IsOnKnownContact(const VekSurSurState& state, const double* x) {
   const VekSurSurPair& pair = *state.pair;
   return pair.system->IsInSingularNeighbourhood(x) &&
          std::ranges::any_of(state.curves, [&](const VekSurSurCurveRef& curve) {
-           double foot[4];
-           pair.FindFoot(*curve->GetDefinitionPoints(), x, foot);
-           return pair.KeepsTouching(x, foot);
+           double foot[4], ends[2][4];
+           const double away = pair.FindFoot(*curve->GetDefinitionPoints(), x, foot);
+           curve->GetExtremities(ends[0], ends[1]);
+           // A line of contact may go on beyond the end that is known.
+           const bool isBeyond = curve->GetCreatorFlag() == VekIntersectionSurSurGen::CurveMarched &&
+                                 away > kBesideRegion * pair.resolution &&
+                                 (pair.IsSamePlace(foot, ends[0]) || pair.IsSamePlace(foot, ends[1]));
+           return !isBeyond && pair.KeepsTouching(x, foot);
          });
 }
 

@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <memory>
 #include <set>
+#include <vector>
 
 #include "DenseIntersection.h"
 #include "MakeKnots.h"
@@ -272,6 +274,53 @@ TEST(SurfaceSurface, CurvesReachSharedAreas) {
         length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
       EXPECT_NEAR(length, c.length, 0.01);
     }
+}
+
+// The height is a product, so that it is 0 on lines across the sheet and on a strip. The lines end at the strip.
+TEST(SurfaceSurface, StraightCurvesEndAtSharedAreas) {
+  struct Profile {
+    std::vector<double> knots, poles;
+  };
+  const struct {
+    const char* name;
+    int degree;
+    Profile across, along;
+    double length;
+  } cases[] = {
+      {"beside lines on which both only touch",
+       1,
+       {{0, 10, 20, 30, 40, 50, 60, 70}, {-4, 0, 0, 0, 0, 2, -5, 5}},
+       {{0, 10, 20, 30, 40, 50, 60, 70, 80, 90, 100, 110, 120}, {-4, 4, 5, 0, 5, -5, -4, -4, -2, -5, -5, 1, 2}},
+       2 * 120 + 4 * (70 - 30)}};
+  const Model m;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto getPlace = [&](const Profile& profile, int i) {
+      double sum = 0;
+      for (int k = i + 1 - c.degree; k <= i; ++k)
+        sum += profile.knots[static_cast<size_t>(std::clamp(k, 0, static_cast<int>(profile.knots.size()) - 1))];
+      return sum / c.degree;
+    };
+    const auto makeKnots = [&](std::vector<double> knots) {
+      const double length = knots.back();
+      for (double& knot : knots) knot /= length;
+      return MakeKnots(c.degree, knots);
+    };
+    const int n[2] = {static_cast<int>(c.across.poles.size()), static_cast<int>(c.along.poles.size())};
+    VekMathGridOfPoints poles(n[0], n[1]);
+    for (int i = 0; i < n[0]; ++i)
+      for (int j = 0; j < n[1]; ++j)
+        poles(i, j) = VekMathPoint(getPlace(c.across, i), getPlace(c.along, j),
+                                   c.across.poles[size_t(i)] * c.along.poles[size_t(j)]);
+    VekSurface* const sheet =
+        m.factory->CreateNurbsSurface(makeKnots(c.across.knots), makeKnots(c.along.knots), 0, poles, nullptr);
+    const auto op = m.Intersect(sheet, m.Plane(VekMathPoint(), kX, kY));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    double length = 0;
+    while (op->NextCurve())
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    EXPECT_NEAR(length, c.length, 0.1);
+  }
 }
 
 // A strip lies on the ground, and farther on touches it again, all across. It may be thin.
