@@ -32,7 +32,8 @@ class VekTrackTrimmer {
 
   // The steps, in their order.
   void ExtendToBorder(Track& track, bool isEnd) const;
-  void AddPointsBetweenRegions(Track& track) const;
+  void AddPointsOnChords(Track& track) const;
+  std::vector<double> FindPassages(const double* from, const double* to) const;
   Tracks CutAtRegions(const Track& track) const;
   bool IsScrap(const VekMathSetOfPointsND& piece) const;
   bool IsLost(const VekMathSetOfPointsND& piece) const;

@@ -287,6 +287,11 @@ TEST(SurfaceSurface, StraightCurvesEndAtSharedAreas) {
     Profile across, along;
     double length;
   } cases[] = {
+      {"in one long step",
+       2,
+       {{0, 8, 18, 31, 36, 41}, {5, 1, 2, 0, 0, 0, 3}},
+       {{0, 9, 17, 29, 33, 48, 53, 60, 73, 86, 98}, {-2, 4, 4, 5, 3, 5, 4, 4, 2, 3, -1, -1}},
+       2 * (41 - 5)},
       {"beside lines on which both only touch",
        1,
        {{0, 10, 20, 30, 40, 50, 60, 70}, {-4, 0, 0, 0, 0, 2, -5, 5}},
