@@ -274,6 +274,20 @@ VekMathSetOfPointsND ReadLine(VekGeoFactory* factory, VekIntersectionCrvSur& op)
   return places;
 }
 
+// Whether the surfaces lie on different sides of a border, as neighbours in a body do, but for a strip too narrow for a
+// crossing of its own. `x`: a place on the border.
+bool ArePartedByBorder(const std::shared_ptr<VekSurSurPair>& pair, int unknown, const double* x) {
+  const int side = unknown / 2;
+  const double low = pair->domain.GetMin(unknown), high = pair->domain.GetMax(unknown),
+               step = kBesideContact * pair->resolution / pair->speed[unknown];
+  double inside[4];
+  std::copy_n(x, 4, inside);
+  inside[unknown] += x[unknown] - low < high - x[unknown] ? step : -step;
+  const VekOverlapFollower follower(pair);
+  follower.Project(side, inside);
+  return !follower.IsInside(1 - side, inside);
+}
+
 }  // namespace
 
 void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double value) {
@@ -305,12 +319,14 @@ void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double valu
   while (op->NextCurve()) {
     StoreConfusion(*op, *border.line, side);
     // Where the surfaces cross on both sides of the border, as they do beside a seam, nothing else has to be checked.
+    // Neighbours that were approximated apart only would cross if they went on.
     double middle[4];
     VekSurSurResultCurve& curve = *state_->curves.back().Get();
     curve.GetMiddlePoint(middle);
     if (pair.system->IsInSingularNeighbourhood(middle) &&
         VekJudgeMeeting(pair, middle) == VekFunctionIntersectionSurSur::CrossingBeside &&
-        (pair.features[side].IsClosed(across) || !VekIsOneContact(pair, middle)))
+        (pair.features[side].IsClosed(across) ||
+         (!VekIsOneContact(pair, middle) && !ArePartedByBorder(state_->searchPair, unknown, middle))))
       state_->curves.pop_back();
   }
 }

@@ -538,6 +538,34 @@ TEST(Contacts, OfRoundingsAreTheirWholeBorder) {
         }
 }
 
+// Patches of one smooth face, each approximated for itself, cross each other's border by less than can be seen.
+TEST(Contacts, OfSmoothNeighboursAreTheirWholeBorder) {
+  for (const double gap : {-3e-4, 0., 3e-4})
+    for (const double step : {0., 2e-4})
+      for (const int places : {8, 9, 12}) {
+        SCOPED_TRACE(testing::Message() << "gap " << gap << ", step " << step << ", " << places << " places");
+        const TestModel model;
+        const auto makePatch = [&](double from, double to, double height, int n) {
+          return MakeSplineSurface(
+              model.factory,
+              [=](double u, double v) {
+                const double x = std::lerp(from, to, u);
+                return VekMathPoint(x, 80 * v,
+                                    height + 15 * std::cos(0.02 * x) - 3 * std::pow(v, 3) * std::exp(0.4 * v));
+              },
+              60, 80, 20, n);
+        };
+        VekSurface *const a = makePatch(0, 60, 0, 10), *const b = makePatch(60 + gap, 120, step, places);
+        const std::unique_ptr<VekIntersectionSurSur> op(
+            VekCreateIntersection(model.factory, model.newest, a, b, VekSkillRunNow));
+        EXPECT_EQ(op->GetNumberOfPoints(), 0);
+        ASSERT_EQ(op->GetNumberOfCurves(), 1);
+        op->NextCurve();
+        const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+        EXPECT_NEAR(mass->GetLength(), 80.245, 2e-3);
+      }
+}
+
 // Two surveys of one land cross again and again at tiny angles. Where they only come near each other they have one
 // normal, too, but no curve of contact.
 TEST(Contacts, DontHideTheCrossingsOfSurfacesThatNearlyCoincide) {
