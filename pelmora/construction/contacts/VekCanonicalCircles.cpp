@@ -86,6 +86,7 @@ class Solver {
   // The line on which both linear equations hold, then where it meets the cone.
   void MeetCone(const Linear& p, const Linear& q, const Cone& cone);
   void Add(double x, double y, double r);
+  bool AreOne(const VekTangentCircle& a, const VekTangentCircle& b) const;
   bool Touch(const Shape& shape, double r, VekTangentCircle& circle, VekTangentCircle::Contact& contact) const;
   bool SetParam(const Shape& shape, VekTangentCircle::Contact& contact) const;
 
@@ -188,8 +189,22 @@ void Solver::MeetCone(const Linear& p, const Linear& q, const Cone& cone) {
     return;
   }
   const double sum = -(b + std::copysign(std::sqrt(inner), b));
+  std::vector<VekTangentCircle>& circles = found_.circles;
+  const size_t before = circles.size();
   add(sum / a);
   add(c / sum);
+  if (circles.size() == before + 2 && AreOne(circles[before], circles[before + 1])) {
+    circles.resize(before);
+    add(t);
+  }
+}
+
+// Whether two circles touch the shapes at the same places. Rounding parts the circle that only just fits into two.
+bool Solver::AreOne(const VekTangentCircle& a, const VekTangentCircle& b) const {
+  bool areOne = a.centre.DistanceTo(b.centre) < fit_;
+  for (size_t i = 0; i < shapes_.size(); ++i)
+    areOne = areOne && a.contacts[i].point.DistanceTo(b.contacts[i].point) < fit_;
+  return areOne;
 }
 
 // The curve's parameter where it is touched; false outside its limits.
