@@ -69,6 +69,7 @@ class Solver {
         tolerance_(tolerance),
         found_(found),
         hasNoSense_(hasNoSense),
+        hasRadius_(hasRadius),
         fit_(hasRadius ? tolerance.Resolution() : tolerance.Epsg()) {}
   void Run(const int* senses);
 
@@ -93,7 +94,7 @@ class Solver {
   const std::vector<Shape>& shapes_;
   const VekTolerance& tolerance_;
   VekTangentCircles& found_;
-  const bool hasNoSense_;
+  const bool hasNoSense_, hasRadius_;
   const double fit_;  // how well a circle must fit
   const int* senses_ = nullptr;
   VekMathPoint2D origin_;
@@ -241,7 +242,9 @@ bool Solver::Touch(const Shape& shape, double r, VekTangentCircle& circle, VekTa
   } else {
     const VekMathVector2D from = circle.centre - shape.point;
     const double way = shape.size - r;  // of the centre from the middle, along the ray to the contact
-    if (std::fabs(way) < tolerance_.MinLength()) return false;  // the same circle
+    // An unknown radius is inexact by more than rounding where the given curves touch each other.
+    const double least = hasRadius_ ? tolerance_.MinLength() : tolerance_.Resolution();
+    if (std::fabs(way) < least) return false;  // the same circle
     contact.point = shape.point + from * (shape.size / way);
   }
   if (contact.side * shape.contact->side < 0) return false;

@@ -146,6 +146,11 @@ TEST(CircleTriRelations, FindsTheCirclesOfEveryKindOfRelations) {
              op.AddRelationRadius((2 * std::sqrt(2) - 1) * m.s);
        },
        {{0, -2, 2 * root2 - 1}, {0, 2, 2 * root2 - 1}}},
+      {"a circle that touches the two others",  // it is no solution itself
+       [](Model& m, Op& op) {
+         Touch(op, m.Circle(40, 20, 40)), Touch(op, m.Line(-60, 0, 60, 0)), Touch(op, m.Circle(0, -10, 10));
+       },
+       {{0, 10. / 3, 10. / 3}, {5, -0.625, 0.625}, {10, -2.5, 2.5}}},
       {"a circle and two points",
        [=](Model& m, Op& op) {
          Touch(op, m.Circle(4, 0, 2), -1);
