@@ -192,6 +192,18 @@ TEST(CircleTriRelations, FindsTheCirclesOfEveryKindOfRelations) {
     }
 }
 
+// The search has no chord to go by where the point lies on a touched curve.
+TEST(CircleTriRelations, FindsAllCirclesThroughAPlaceOfATouchedCurve) {
+  Model m;
+  VekMathSetOfPointsND points(2);
+  for (const auto& uv : {std::array{0., 20.}, {10., 20.}, {30., 30.}, {50., 20.}}) points.AddPoint(uv.data());
+  const auto op = m.Make();
+  Touch(*op, m.factory->CreatePSpline(points, 0, 1, m.plane)), Touch(*op, m.Circle(-10, 40, 10));
+  op->AddRelationByPoint(m.At(10, 20));
+  EXPECT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetNumberOfSolutions(), 3);
+}
+
 // What determines no circle, or more than can be listed, is told as a failure.
 TEST(CircleTriRelations, TellsWhyThereIsNone) {
   const struct {
