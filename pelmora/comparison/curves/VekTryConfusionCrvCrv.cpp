@@ -191,11 +191,11 @@ bool VekTryConfusionCrvCrv::TryPair(const Contact& from, const Contact& to, int 
       (isSame(from.on1, to.on1, model.Epsg()) || isSame(from.on2, to.on2, model.Epsg())))
     return false;
   CheckInterrupt();
-  // A unit of a parameter may be much shorter than one of length.
+  // A unit of a parameter may be much shorter than one of length, and a curve may stand still at its corners.
   const auto isBeside = [&](int side, const VekCrvParam& a, const VekCrvParam& b) {
-    const double resolution = model.Resolution();
-    return isSame(a, b, resolution) ||
-           std::fabs(a - b) * stretches_[side].curve->EvalFirstDeriv(a).Norm() <= resolution;
+    return isSame(a, b, model.Resolution()) ||
+           VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), a, b, stretches_[side].curve,
+                                        model.Resolution(), 0) != 0;
   };
   for (const Confusion& known : confusions_)  // from a contact that stands twice in its place
     if (isBeside(0, known.start[0], from.on1) && isBeside(1, known.start[1], from.on2) &&

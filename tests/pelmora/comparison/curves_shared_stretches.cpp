@@ -47,6 +47,18 @@ struct Model : TestModel {
     }
     return factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
   }
+  // A polygon as drawing programs write it: it stands still at its corners. Ten parameters for each side.
+  VekCurve* Drawing(const std::vector<std::array<double, 2>>& corners) {
+    const int sides = static_cast<int>(corners.size()) - 1;
+    VekMathSetOfPoints poles(3 * sides + 1);
+    std::vector<double> knots;
+    for (int i = 0; i <= 3 * sides; ++i) {
+      const auto& [x, y] = corners[static_cast<size_t>(i + 1) / 3];
+      poles[i] = VekMathPoint(x * s, y * s, 7 * s);
+      if (i % 3 == 0) knots.push_back(10 * s * (i / 3));
+    }
+    return factory->CreateNurbsCurve(MakeKnots(3, knots, std::vector<int>(corners.size() - 2, 3)), 0, poles, nullptr);
+  }
   std::unique_ptr<VekTryConfusionCrvCrv> Try(VekCurve* a, VekCurve* b) {
     return std::unique_ptr<VekTryConfusionCrvCrv>(
         VekCreateTryConfusionCrvCrv(factory, newest, a, a->GetLimits(), b, b->GetLimits(), factory->GetResolution()));
@@ -82,6 +94,10 @@ TEST(SharedStretches, AreFoundWhereverTheCurvesStart) {
          m.Polygon({{5, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 0}, {5, 0}}, 10),
          m.Polygon({{5.0005, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 0}, {5.0005, 0}}, 10),
          {400}},
+        {"drawings that share two sides",
+         m.Drawing({{0, 0}, {10, 0}, {10, 10}, {0, 10}}),
+         m.Drawing({{10, 10}, {0, 10}, {0, 0}, {10, 0}}),
+         {10, 10}},
         {"the same line", line, line, {100}},
     };
     for (const auto& c : cases)
