@@ -177,6 +177,12 @@ TEST(CurveCases, CurvesOfOneSurfaceMeetAsInSpace) {
   for (int i = 0; i < 9; ++i) weights[i] = i % 2 ? std::sqrt(0.5) : 1;
   // 8 (t^2 - 1), 2 (t^3 - t) from -1.5 to 1.5 crosses itself in the origin.
   double loop[8] = {10, -3.75, -14, 7.75, -14, -7.75, 10, 3.75};
+  // Drawn triangles, which stand still at their corners. Both start in the origin.
+  double small[20] = {0, 0, 0, 0, 10, 0, 10, 0, 10, 0, 0, 10, 0, 10, 0, 10, 0, 0, 0, 0};
+  double large[20] = {0, 0, 0, 0, 20, 5, 20, 5, 20, 5, 5, 20, 5, 20, 5, 20, 0, 0, 0, 0};
+  const auto draw = [&](double* poles) {
+    return m.factory->CreatePNurbs(MakeKnots(3, {0, 1, 2, 3}, {3, 3}), 0, poles, nullptr, ground);
+  };
   const struct {
     const char* name;
     const VekCurve *first, *second;
@@ -190,6 +196,7 @@ TEST(CurveCases, CurvesOfOneSurfaceMeetAsInSpace) {
        m.factory->CreatePNurbs(MakeKnots(3, {0, 1}), 0, loop, nullptr, ground), 2},
       {"a part from the closing point on", m.factory->CreatePCircle(9, point(0, 0), 0, Vek2PI, ground),
        m.factory->CreatePCircle(9, point(0, 0), 0, 1, ground), 0, 1},
+      {"drawings with a common corner", draw(small), draw(large), 3},
   };
   for (const auto& c : cases) {
     const std::unique_ptr<VekIntersectionCrvCrv> op(
