@@ -25,8 +25,8 @@ class PELMORA_EXPORT VekIntersectionMultiSurface : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // Pass a row of points along the curve, from its first to its last one, and then these two again. Both must lie on
-  // the row, or the curve may be lost; without a row, they are enough. They are copied.
+  // Pass points along the curve in their order, its first and its last one included, and then these two once more.
+  // When the row lacks its ends, the curve may be lost. The two end points alone will do, too. All are copied.
   virtual void SetPoints(const VekListPtrVekMathPoint* points) = 0;
   virtual void SetReservedOption(void* option) = 0;  // ignored
   // Says that one of the grids (0 or 1) bounds a blend; the curve then follows it.

@@ -116,8 +116,8 @@ void VekConnectComputer::FindTracks(VekMathSetOfPointsND& starts) {
   if (UseInputInits(starts)) return march();
   if (commonEdge_ && ComputeInitOnCommonEdge(domain_, onCommonEdge_, starts)) {
     march();
-    // No march begins where the contacts reach the seams of both supports at once. And close to a place where these
-    // touch, the start may lie on the blend of another edge. Then that in the middle counts.
+    // No march begins where the contacts reach the seams of both supports at once. And close to a place where the
+    // supports touch, the start may lie on the blend of another edge. Then the march starts at the middle of the edge.
     VekCrvParam middle;
     middle.SetParam(0.5, commonEdge_->GetLimits());
     if (!tracks_.empty() || middle.GetParam() == onCommonEdge_.GetParam()) return;

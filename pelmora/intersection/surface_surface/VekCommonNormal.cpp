@@ -118,7 +118,7 @@ static double MeasureToCrossing(const VekSurSurPair& pair, const double* x) {
 }
 
 bool VekIsOneContact(const VekSurSurPair& pair, const double* x) {
-  constexpr double kUnseen = 0.2;  // in resolutions: around a large surface they may cross far from such a place
+  constexpr double kUnseen = 0.2;  // in resolutions. Surfaces of large radii come so close far from where they cross
   return pair.ComputeGap(x) <= kUnseen * pair.resolution || MeasureToCrossing(pair, x) <= kBesideContact;
 }
 bool VekIsThinCrossing(const VekSurSurPair& pair, const double* x) {
