@@ -341,9 +341,21 @@ bool VekIntersectionSurSurGen::IsPointInLoop(const double* uvrs, const VekSurSur
     VekRegionPolygon polygon = VekMakePolygon(region, side);
     const double* const speed = pair.speed + 2 * side;
     const double margin[2] = {pair.resolution / speed[0], pair.resolution / speed[1]};
-    if (!polygon.Contains(uvrs[2 * side], uvrs[2 * side + 1], margin)) return false;
-    VekAddHoles(polygon, pair, state_->curves, side);
-    return polygon.Contains(uvrs[2 * side], uvrs[2 * side + 1], margin);
+    const auto isInside = [&](double u, double v) {
+      if (!polygon.Contains(u, v, margin)) return false;
+      VekRegionPolygon whole = polygon;
+      VekAddHoles(whole, pair, state_->curves, side);
+      return whole.Contains(u, v, margin);
+    };
+    const double at[2] = {uvrs[2 * side], uvrs[2 * side + 1]};
+    if (isInside(at[0], at[1])) return true;
+    for (const int k : {0, 1}) {  // both sides of a seam are one place
+      const double low = pair.domain.GetMin(2 * side + k), high = pair.domain.GetMax(2 * side + k);
+      if (!pair.features[side].IsClosed(k) || (at[k] - low > margin[k] && high - at[k] > margin[k])) continue;
+      const double across = at[k] - low < high - at[k] ? high : low;
+      if (k ? isInside(at[0], across) : isInside(across, at[1])) return true;
+    }
+    return false;
   };
   const bool isInFirst = holds(0);
   return isInFirst == holds(1) ? isInFirst : pair.system->IsInSingularNeighbourhood(uvrs);

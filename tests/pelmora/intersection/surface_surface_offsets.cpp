@@ -369,6 +369,27 @@ TEST(SurfaceSurface, ASharedAreaIsCrossedWhereASurfaceComesBack) {
   }
 }
 
+// Two lengths of a pipe whose section is a drop. One is cut open along the corner, where both have their seam.
+TEST(SurfaceSurface, ASeamOnTheBorderOfASharedAreaIsNoCurve) {
+  const Model m;
+  constexpr double kDrop[][2] = {{0, 0}, {20, 10}, {40, 20}, {60, 0}, {40, -20}, {20, -10}, {0, 0}};
+  const auto makePipe = [&](double from, double low, double high) {
+    VekMathGridOfPoints poles(7, 2);
+    for (int i = 0; i < 7; ++i)
+      for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(kDrop[i][0], kDrop[i][1], j ? high : low);
+    VekSurface* const pipe =
+        m.factory->CreateNurbsSurface(MakeKnots(3, {0, 30, 60, 90, 120}), MakeKnots(1, {low, high}), 0, poles, nullptr);
+    pipe->SetLimits(VekSurLimits(from, low, 120, high, pipe->GetParamReference()));
+    return pipe;
+  };
+  VekSurface *const open = makePipe(10, 0, 50), *const closed = makePipe(0, 20, 80);
+  for (const bool isOpenFirst : {true, false}) {
+    const auto op = isOpenFirst ? m.Intersect(open, closed) : m.Intersect(closed, open);
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    EXPECT_EQ(op->GetNumberOfCurves(), 0);
+  }
+}
+
 // The section of a turned part at the height of its shoulder: the ring itself, and a circle farther out.
 TEST(SurfaceSurface, CirclesBesideASharedRingAreWhole) {
   const Model m;
