@@ -7,6 +7,7 @@
 #include "VekMathInterval.h"
 #include "VekPatchBlock.h"
 #include "VekSurface.h"
+#include "VekTolerance.h"
 
 namespace {
 
@@ -80,7 +81,7 @@ Axes GetOwnAxes(const VekSurface& surface, const int* first, const int* last) {
 }  // namespace
 
 VekSurfaceCells::VekSurfaceCells(const VekSurface* surface, const VekSurLimits& limits, int fixed, double value)
-    : surface_(surface), fixed_(fixed) {
+    : surface_(surface), resolution_(surface->GetToleranceObject().Resolution()), fixed_(fixed) {
   double first[2], last[2], inner[4];
   limits.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
   surface->GetMaxLimits().GetExtremities(first[0], first[1], last[0], last[1]);
@@ -379,7 +380,8 @@ void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
     // Long parts that hardly bend are halved in the end, too.
     constexpr double kFloor = 0.01, kTube = 1e4;
     const double width = cell.size[1 - d];
-    const bool isLong = width > 0 && cell.size[d] > kTube * width && bends[1 - d] > kFloor * width;
+    // A patch between two knots that are nearly equal is no tube, however much it bends across.
+    const bool isLong = width > resolution_ && cell.size[d] > kTube * width && bends[1 - d] > kFloor * width;
     cell.need[d] = std::min(bends[d], cell.size[d]) + (isLong ? 0 : kFloor * cell.size[d]);
     cell.isTube |= isLong;
   }

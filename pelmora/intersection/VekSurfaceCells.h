@@ -108,6 +108,7 @@ class VekSurfaceCells {
   void Fill(VekSurfaceCell& cell) const;
 
   const VekSurface* const surface_;
+  const double resolution_;
   int firstPatch_[2], lastPatch_[2];
   double low_[2], high_[2];
   int fixed_;

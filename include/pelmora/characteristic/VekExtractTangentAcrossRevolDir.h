@@ -13,7 +13,7 @@ class PELMORA_EXPORT VekExtractTangentAcrossRevolDir : public VekOzmOperator {
   explicit VekExtractTangentAcrossRevolDir(VekGeoFactory* factory) : VekOzmOperator(factory) {}
 
   // These settings take effect at the next run.
-  virtual void SetCurve(VekCurve* curve) = 0;
+  virtual void SetCurve(VekCurve* curve) = 0;  // set limits on it, too: a run with those of the former one fails
   virtual void SetLimits(VekPointOnCurve* start, VekPointOnCurve* end) = 0;
   virtual void SetDirection(const VekMathDirection& axis) = 0;  // the origin stays
   virtual void SetTolerance(double angle) = 0;                  // radians; 0 by default: parallel to rounding

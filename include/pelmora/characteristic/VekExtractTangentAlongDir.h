@@ -16,7 +16,7 @@ class PELMORA_EXPORT VekExtractTangentAlongDir : public VekOzmOperator {
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   // These settings take effect at the next run.
-  virtual void SetCurve(VekCurve* curve) = 0;
+  virtual void SetCurve(VekCurve* curve) = 0;  // set limits on it, too: a run with those of the former one fails
   virtual void SetLimits(VekPointOnCurve* start, VekPointOnCurve* end) = 0;
   virtual void SetDirection(const VekMathDirection& direction) = 0;
   virtual void SetTolerance(double angle) = 0;  // radians; half a degree by default

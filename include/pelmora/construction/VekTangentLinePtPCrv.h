@@ -28,7 +28,7 @@ class PELMORA_EXPORT VekTangentLinePtPCrv : public VekOzmOperator {
   virtual VekPointOnCurve* GetPointOnPCurve(short& singular, short& confused) = 0;
   virtual VekPLine* GetPLine() = 0;  // from the point to the contact, or along the tangent when both are one point
   virtual VekLine* GetLine() = 0;    // in space, between the ends of a new p-line
-  // The new curve keeps the limits that were set.
+  // The new curve is searched within the limits of the former one, also when none were set: set its own afterwards.
   virtual void SetPCurve(const VekPCurve* curve) = 0;
   virtual void SetPoint(const VekPointOnSurface* point) = 0;
   virtual void SetLimits(const VekCrvLimits& limits) = 0;

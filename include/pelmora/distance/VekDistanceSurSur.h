@@ -32,8 +32,9 @@ class PELMORA_EXPORT VekDistanceSurSur : public VekGeoOperator {
   virtual int GetSolutionDimension() = 0;  // 0 when a single place is nearest to a plane, as it is not parallel, else 2
   virtual void SetDistanceType(VekDistanceType type) = 0;
   virtual void SetLimits(const VekSurface* surface, const VekSurLimits& limits) = 0;
-  virtual void SetSurfaces(const VekSurface* first,
-                           const VekSurface* second) = 0;  // with their current limits; null: unchanged
+  // With their current limits; null: unchanged. A plane that was named first when the operator was made for it and
+  // another surface is the second one here.
+  virtual void SetSurfaces(const VekSurface* first, const VekSurface* second) = 0;
   virtual void BeginningCurve() = 0;
   virtual bool NextCurve() = 0;
   virtual VekPCurve* GetPCurve(const VekSurface* surface) = 0;  // belongs to the caller from then on

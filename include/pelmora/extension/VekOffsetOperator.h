@@ -8,6 +8,8 @@ class VekSurface;
 // Creates the offset of a surface: the surface at a signed distance along its normal. By default the result is exact;
 // with SetApproximation, it is carried by NURBS surfaces within a tolerance. Arrays belong to the operator. Results
 // that the caller has not read are removed together with the operator.
+//
+// The operator runs once: a second run returns 0 and changes nothing, whatever was set in between.
 class PELMORA_EXPORT VekOffsetOperator : public VekGeoOperator {
  public:
   explicit VekOffsetOperator(VekGeoFactory* factory);

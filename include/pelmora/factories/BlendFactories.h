@@ -58,6 +58,9 @@ class VekVariableFilletTool;
 //     blend->GetPiece()->CreateSurface(surface, status, start, end, 0, 0, nullptr);
 //   }
 //
+// Both calls take the number of a support on which the contact is a curve. A ball as wide as a hole touches its floor
+// at one point only: then GetGuide of the piece returns null for the floor, and the number of the hole must be passed.
+//
 // The caller deletes the operator. With VekSkillRunNow it has run; an error of that run is passed on. The integer after
 // a surface is the side of the blend: 1 where the normal points, -1 behind. A null input gives null. A blend that does
 // not fit has no pieces; where a ball is too wide for a bend, the piece reports it

@@ -81,7 +81,9 @@ PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwar
                                                  const VekCivilCurveEvaluator* previous, VekMathPoint2D& origin,
                                                  VekMathInterval& domain, double& a, VekCivilCurveEvaluator*&,
                                                  uchar = 0);
-// Start at the end of another element, and lead to a straight line (one value is given) or to a circle (two values).
+// Start at the end of another element, and lead to a straight line (one value is given) or to a circle (two values). An
+// angle counts in the sense in which the curve turns at its start: towards a sharper circle on the other side it is
+// negative.
 PELMORA_EXPORT long VekCreateCivilCurveEvaluator(const VekTolerance&, VekSoftwareConfiguration*,
                                                  const VekCivilCurveEvaluator* previous, VekCivilCurveType,
                                                  const VekCivilCurveParam&, VekCivilCurveEvaluator*&);
@@ -179,7 +181,8 @@ PELMORA_EXPORT VekUnfoldCreaseCurveToExtrudeProfile* VekCreateVekUnfoldCreaseCur
 // --- Geodesics
 
 // Computes the curve that leaves a place of a surface in a direction and runs straight on for a length, or up to the
-// limits of the surface. Null inputs raise VekFrFOpeInputError. The default tolerance is 1e-5 resolutions.
+// limits of the surface: on closed surfaces, up to the seam. Null inputs raise VekFrFOpeInputError. The default
+// tolerance is 1e-5 resolutions.
 PELMORA_EXPORT VekGeodesic* CreateGeodesicPointDir(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
                                                    const VekSurParam* start, const VekMathVector* direction,
                                                    double length, VekSkillValue);

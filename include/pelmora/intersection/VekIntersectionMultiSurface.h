@@ -25,7 +25,8 @@ class PELMORA_EXPORT VekIntersectionMultiSurface : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // Pass the points between both ends in their order, then the first and the last point of the curve. They are copied.
+  // Pass points along the curve in their order, its first and its last one included, and then these two once more.
+  // When the row lacks its ends, the curve may be lost. The two end points alone will do, too. All are copied.
   virtual void SetPoints(const VekListPtrVekMathPoint* points) = 0;
   virtual void SetReservedOption(void* option) = 0;  // ignored
   // Says that one of the grids (0 or 1) bounds a blend; the curve then follows it.

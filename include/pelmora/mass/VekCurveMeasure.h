@@ -58,6 +58,7 @@ class PELMORA_EXPORT VekCurveMeasure : public VekGeoOperator {
   VekConfigurationRef configuration_;
   VekLocked<const VekCurve> curve_;
   const Kind kind_;
-  double start_ = 1, end_ = 0;
+  double start_ = 1, end_ = 0;   // as given
+  double measured_[2] = {0, 0};  // by the last run
   std::unique_ptr<VekMeasureTable> table_;
 };

@@ -42,7 +42,8 @@ class PELMORA_EXPORT VekProjectionCrvSurDisGen : public VekGeoOperator {
                             const VekMathDirection* direction, int sampling);
   ~VekProjectionCrvSurDisGen() override;
 
-  void SetCurve(VekCurve* curve);  // this and SetSurface keep the limits
+  // These two keep limits that were given. Without any, the new geometry has its own.
+  void SetCurve(VekCurve* curve);
   void SetSurface(VekSurface* surface);
   void SetLimits(const VekCrvLimits* limits);
   void SetLimits(const VekSurLimits* limits);
@@ -93,6 +94,7 @@ class PELMORA_EXPORT VekProjectionCrvSurDisGen : public VekGeoOperator {
   VekLocked<VekCurve> curve_;
   VekSurLimits onSurface_;
   VekCrvLimits onCurve_;
+  bool isPartOfSurface_, isPartOfCurve_;  // whether these limits were given
   std::optional<VekMathVector> direction_;
   int sampling_;
   VekProjCrvSurDisAdm border_ = VekProjCrvSurDisAdmNone;

@@ -14,7 +14,8 @@ class VekSurface;
 struct VekCanonicShape;
 
 // Finds out whether a surface is in truth a plane, a cylinder, a cone, a sphere or a torus, within a tolerance, and
-// creates that surface, as large as the input. Its origin may lie elsewhere on the axis than that of the original.
+// creates that surface, as large as the input. Its origin may lie elsewhere on the axis than that of the original. Only
+// planes that were requested are endless: set their limits before you use them in place of a face.
 //
 // Request the kinds to look for before the run: SearchPlane, SearchCylinder and SearchTorus find them in any
 // parametrisation. The "Iso" requests accept only surfaces whose lines of constant u and v are rulings, meridians or

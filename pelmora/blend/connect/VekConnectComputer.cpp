@@ -9,6 +9,7 @@
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
+#include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpInError.h"
 #include "VekMathAttrDecomposition.h"
@@ -108,11 +109,23 @@ int VekConnectComputer::Run() {
 }
 
 void VekConnectComputer::FindTracks(VekMathSetOfPointsND& starts) {
-  if (UseInputInits(starts) || (commonEdge_ && ComputeInitOnCommonEdge(domain_, starts)))
+  const auto march = [&] {
     MarchBlocked(starts, false) ||
         (InParts([&] { March(starts), EndWithoutWidth(starts), MarchOverSeams(starts); }), true);
-  else if (!onlyCommonEdge_ && IsSearchAllowed())
+  };
+  if (UseInputInits(starts)) return march();
+  if (commonEdge_ && ComputeInitOnCommonEdge(domain_, onCommonEdge_, starts)) {
+    march();
+    // No march begins where the contacts reach the seams of both supports at once. And close to a place where the
+    // supports touch, the start may lie on the blend of another edge. Then the march starts at the middle of the edge.
+    VekCrvParam middle;
+    middle.SetParam(0.5, commonEdge_->GetLimits());
+    if (!tracks_.empty() || middle.GetParam() == onCommonEdge_.GetParam()) return;
+    starts.Reset();
+    if (ComputeInitOnCommonEdge(domain_, middle, starts)) march();
+  } else if (!onlyCommonEdge_ && IsSearchAllowed()) {
     MarchAll(starts), LeaveToOtherEdges();
+  }
 }
 
 void VekConnectComputer::CheckBall(double radius) const {

@@ -294,7 +294,7 @@ class VekConnectComputer : public VekOzmVirtual {
   bool UseExactTrack();
   bool UseInputInits(VekMathSetOfPointsND& starts);
   void SearchBesideInput(VekMathSetOfPointsND& starts);
-  bool ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
+  bool ComputeInitOnCommonEdge(const VekMathIntervalND& domain, const VekCrvParam& named, VekMathSetOfPointsND& starts);
   bool FindStartAt(const VekMathIntervalND& domain, const VekCrvParam& named, double* x) const;
   using StartFinder = std::function<bool(const VekCrvParam&, double*)>;
   StartFinder GetStartFinder(const VekMathIntervalND& domain) const;

@@ -59,7 +59,7 @@ std::vector<VekConnectComputer::Border> VekConnectComputer::FindBordersAlong() {
     wider.SetMin(c, wider.GetMin(c) - room), wider.SetMax(c, wider.GetMax(c) + room);
   }
   VekMathSetOfPointsND starts(dimension_);
-  if (ComputeInitOnCommonEdge(wider, starts) && system_->EvalTangent(starts[0], way) == VekMathOK)
+  if (ComputeInitOnCommonEdge(wider, onCommonEdge_, starts) && system_->EvalTangent(starts[0], way) == VekMathOK)
     FindBordersAlong(starts[0], way, borders);
   return borders;
 }

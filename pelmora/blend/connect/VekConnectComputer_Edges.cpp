@@ -225,8 +225,13 @@ std::vector<Line> VekConnectComputer::FindEdges(std::vector<VekMathSetOfPointsND
   return edges;
 }
 
+// At its ends another edge may be as near: a place a little inside counts.
 size_t VekConnectComputer::FindNamed(const std::vector<Line>& edges) const {
-  return FindNearest(edges, EvalPlace(VekBlendSide(commonEdge_), onCommonEdge_.GetParam()), 0);
+  constexpr double kInside = 0.01;  // of the edge
+  const double low = commonEdge_->GetLimits().GetLowParam(), high = commonEdge_->GetLimits().GetHighParam(),
+               named =
+                   std::clamp(onCommonEdge_.GetParam(), std::lerp(low, high, kInside), std::lerp(high, low, kInside));
+  return FindNearest(edges, EvalPlace(VekBlendSide(commonEdge_), named), 0);
 }
 
 // Whether the common edge runs along several of the edges, as a caller's own one may.
@@ -364,7 +369,7 @@ VekConnectComputer::StartFinder VekConnectComputer::GetStartFinder(const VekMath
 // A closed edge has no middle: its blend is all that begins beside it, also where a ball is too large to go round.
 // Where supports end beside the edge, short pieces may remain, as in the corners of a square.
 void VekConnectComputer::MarchAlongEdge(VekMathSetOfPointsND& starts) {
-  constexpr int kMany = 4 * kPlaces;
+  constexpr int kMany = 16 * kPlaces;
   const StartFinder findStart = GetStartFinder(domain_);
   for (int k = 0; k < kMany; ++k) {
     VekCrvParam place;

@@ -271,19 +271,19 @@ const VekPCurve* VekConnectComputer::GetCommonEdgeOn(int support) const {
   return commonEdge_->GetCurveOn(supports_[support].surface, isSeam ? 2 : 1);
 }
 
-bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
+bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain, const VekCrvParam& named,
+                                                 VekMathSetOfPointsND& starts) {
   const VekPCurve* const edge[2] = {GetCommonEdgeOn(0), GetCommonEdgeOn(1)};
   const StartFinder findStart = GetStartFinder(domain);
-  const auto add = [&](const VekCrvParam& named) {
+  const auto add = [&](const VekCrvParam& place) {
     double x[VekMathImplicitSystem::kMaxUnknowns];
-    if (!findStart(named, x)) return false;
+    if (!findStart(place, x)) return false;
     KeepStart(kByContinuation, x);
     starts.AddPoint(x);
     return true;
   };
-  std::vector<VekCrvParam> places(1, onCommonEdge_);
-  if (edge[0] && edge[1])
-    places = VekEdgeStart::FindSharpPlaces(*commonEdge_, onCommonEdge_, edge, configuration_, tolerance_);
+  std::vector<VekCrvParam> places(1, named);
+  if (edge[0] && edge[1]) places = VekEdgeStart::FindSharpPlaces(*commonEdge_, named, edge, configuration_, tolerance_);
   if (std::any_of(places.begin(), places.end(), add)) return true;
   // Where the edge bends sharply there may be room on both sides only.
   for (const double part : kAsideParts) {
@@ -326,7 +326,7 @@ void VekConnectComputer::MarchFromOutside(VekMathSetOfPointsND& starts) {
       everywhere.SetInterval(sides_.GetParam(i) + k, GetLimits(sides_[i].GetSurface()->GetLimits(), k));
   VekMathSetOfPointsND all(dimension_);
   const auto collect = [&](const double* x, VekSectionSearch&) { return IsGoodStart(x) && (all.AddPoint(x), true); };
-  if ((!commonEdge_ || !ComputeInitOnCommonEdge(everywhere, all)) && !VisitSections(everywhere, collect))
+  if ((!commonEdge_ || !ComputeInitOnCommonEdge(everywhere, onCommonEdge_, all)) && !VisitSections(everywhere, collect))
     FindStarts(everywhere, all);
   if (all.GetNumberOfPoints() == 0) FindInnerStarts(everywhere, all);
   if (all.GetNumberOfPoints() == 0) return;

@@ -364,6 +364,18 @@ void VekEuclidianParallelComputer::CutAtTurns() {
   const auto isTwisted = [&](const VekBlendTrack& track) {
     return track.rest == VekBlendRegular && evalRoom((*track.points)[track.points->GetNumberOfPoints() / 2]) < 0;
   };
+  // Where the guide stands still it may bend without limit, so that its parallel runs back for a moment.
+  std::erase_if(tracks_, [&](const VekBlendTrack& track) {
+    constexpr double kLeastSpeed = 1e-3;  // parameters are lengths
+    const double* const ends[2] = {(*track.points)[0], (*track.points)[track.points->GetNumberOfPoints() - 1]};
+    const auto isStill = [&](const double* x) {
+      VekMathVector c[2];
+      sides_[0].EvalCurve(x[0], c, 1);
+      return c[1].Norm() <= kLeastSpeed;
+    };
+    return isTwisted(track) && (isStill(ends[0]) || isStill(ends[1])) &&
+           (sides_[1].EvalPoint(ends[0] + 1) - sides_[1].EvalPoint(ends[1] + 1)).Norm() <= GetMoment();
+  });
   if (tracks_.size() > whole || std::any_of(tracks_.begin(), tracks_.end(), isTwisted))
     (new VekGeoOpInError("GeoOpInConnectTooLargeOffset_ERR_3050", "VekPelmora"))->Throw(__FILE__, __LINE__);
 }

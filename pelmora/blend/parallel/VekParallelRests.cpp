@@ -139,7 +139,8 @@ void VekParallelRests::FindCirclesInPlane() {
   const auto addIfUpright = [&](double t) {
     VekMathVector c[2];
     sides_[0].EvalCurve(t, c, 1);
-    if ((c[1] ^ normal).Norm() * reach_ <= resolution_ * c[1].Norm()) AddCircle(t);
+    const double speed = c[1].Norm();  // none where the guide stands still, which says nothing about its direction
+    if (speed > 0 && (c[1] ^ normal).Norm() * reach_ <= resolution_ * speed) AddCircle(t);
   };
   double last = domain_.GetMin(0), lastHeight = 0;  // 0: in the plane, which was looked at
   for (int i = 0; i <= kSamples; ++i) {

@@ -38,8 +38,7 @@ Def::VekCivilRunStatus VekApproxCivilCurveImp::Compute() {
   SetResult(type == VekCivilCurve_Parabola_2 || type == VekCivilCurve_Parabola_3
                 ? VekCreatePolynomialPNurbs(GetFactory(), curve, interval_, type == VekCivilCurve_Parabola_2 ? 2 : 3,
                                             GetPlane())
-                : VekCreateApproximatePNurbs(GetFactory(), GetSoftwareConfiguration(), curve, interval_, GetPlane(),
-                                             resolution));
+                : VekCreateApproximatePNurbs(GetFactory(), curve, interval_, GetPlane(), resolution));
   return GetMade() ? Def::OK : Def::ComputationIssue;
 }
 

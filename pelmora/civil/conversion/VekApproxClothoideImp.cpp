@@ -55,7 +55,7 @@ Def::VekCivilRunStatus VekApproxClothoideImp::Compute() {
   const std::unique_ptr<VekBasis2DCurveEvaluator> curve(made);
   if (!curve) return Def::ComputationIssue;
   SetResult(VekCreateApproximatePNurbs(
-      GetFactory(), GetSoftwareConfiguration(), *curve, {data_->GetMinDomain(), data_->GetMaxDomain()}, GetPlane(),
+      GetFactory(), *curve, {data_->GetMinDomain(), data_->GetMaxDomain()}, GetPlane(),
       GetModelTolerance().Resolution(),
       GetOzmLevel(GetSoftwareConfiguration(), "VekApproxClothoideImp::ComputeApproximation") >=
               VekOzmVersionLevel_ApproxClothoid_LengthMin

@@ -34,17 +34,18 @@ VekCurve* VekCreatePolynomialPNurbs(VekGeoFactory* factory, const VekBasis2DCurv
   return factory->CreatePNurbs(vector, 0, poles, nullptr, plane);
 }
 
-VekCurve* VekCreateApproximatePNurbs(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                     const VekBasis2DCurveEvaluator& curve, const VekMathInterval& interval,
-                                     VekSurface* plane, double tolerance, int minDegree) {
+VekCurve* VekCreateApproximatePNurbs(VekGeoFactory* factory, const VekBasis2DCurveEvaluator& curve,
+                                     const VekMathInterval& interval, VekSurface* plane, double tolerance,
+                                     int minDegree) {
   for (const double end : {interval.GetMin(), interval.GetMax()}) {
     double at[2];
     const double size = factory->GetModelSize();
     if (curve.Eval(end, at) != S_OK || !(std::fabs(at[0]) <= size && std::fabs(at[1]) <= size)) return nullptr;
   }
   const VekCivilCoordinate u(curve, 0), v(curve, 1);
+  // Without a configuration, since newer ones refuse curves that leave the limits of the plane.
   const std::unique_ptr<VekFrFApproxCurve> op(
-      VekCreateFrFApproxCurve(factory, configuration, &u, &v, interval, plane, tolerance, VekSkillUnrun));
+      VekCreateFrFApproxCurve(factory, nullptr, &u, &v, interval, plane, tolerance, VekSkillUnrun));
   if (!op) return nullptr;
   op->SetSideContinuity(2);
   op->SetMinDegree(minDegree);

@@ -4,7 +4,6 @@ class VekBasis2DCurveEvaluator;
 class VekCurve;
 class VekGeoFactory;
 class VekMathInterval;
-class VekSoftwareConfiguration;
 class VekSurface;
 
 // The curve over the interval as new geometry on the plane, by the same parameter; null when it can not be made, or
@@ -14,6 +13,6 @@ class VekSurface;
 // point and two derivatives of the curve at both ends.
 VekCurve* VekCreatePolynomialPNurbs(VekGeoFactory* factory, const VekBasis2DCurveEvaluator& curve,
                                     const VekMathInterval& interval, int degree, VekSurface* plane);
-VekCurve* VekCreateApproximatePNurbs(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                     const VekBasis2DCurveEvaluator& curve, const VekMathInterval& interval,
-                                     VekSurface* plane, double tolerance, int minDegree = 5);
+VekCurve* VekCreateApproximatePNurbs(VekGeoFactory* factory, const VekBasis2DCurveEvaluator& curve,
+                                     const VekMathInterval& interval, VekSurface* plane, double tolerance,
+                                     int minDegree = 5);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekSurface.h"
 
 VekGeodesicChart::VekGeodesicChart(const VekSurface& surface, const VekSurLimits& limits, const VekSurParam& origin)
@@ -70,6 +71,52 @@ bool VekGeodesicChart::IsBesidePole(const double xy[2], double distance) const {
   for (int k = 0; k < 2; ++k)
     for (const auto& border : borders)
       if (std::fabs(xy[k] - border[k]) <= distance && IsPole(k, border[k], xy)) return true;
+  return false;
+}
+
+bool VekGeodesicChart::FindWayOut(const VekMathVector& direction, double xy[2], WayOut& out) const {
+  constexpr int kParts = 64;
+  constexpr double kRounding = 1e-12, kAlongNormal = 1e-6;  // sines
+  double borders[2][2];
+  GetDomain(borders[0], borders[1]);
+  for (int k = 0; k < 2; ++k)
+    for (const int side : {0, 1}) {
+      const double border = borders[side][k], low = borders[0][1 - k], high = borders[1][1 - k];
+      if (std::fabs(xy[k] - border) > kRounding * (borders[1][k] - borders[0][k]) || !IsPole(k, border, xy)) continue;
+      const auto getTangent = [&](double along, VekMathVector& turning) {
+        double at[2];
+        at[k] = border, at[1 - k] = along;
+        Jet jet;
+        Eval(at, jet);
+        const VekMathVector tangent = (k == 0 ? jet.Sx : jet.Sy) * (side ? -1 : 1);
+        const double size = tangent.Norm();
+        turning = jet.Sxy * (side ? -1 : 1);
+        turning = turning - tangent * (turning * tangent / (size * size));
+        turning.Normalize();
+        return tangent / size;
+      };
+      // Positive where the tangent turns towards the direction.
+      const auto getApproach = [&](double along) {
+        VekMathVector turning;
+        getTangent(along, turning);
+        return turning * direction / direction.Norm();
+      };
+      double best = 0, largest = 0, last = getApproach(low);
+      for (int i = 1; i <= kParts; ++i) {
+        const double from = low + (high - low) * (i - 1) / kParts, to = low + (high - low) * i / kParts;
+        const double next = getApproach(to);
+        largest = std::fmax(largest, std::fabs(next));
+        if (last >= -kRounding && next <= kRounding) {
+          const double found =
+              last <= 0 ? from : VekBisect(from, to, [&](double along) { return getApproach(along) > 0; }).inside;
+          VekMathVector turning;
+          const VekMathVector tangent = getTangent(found, turning);
+          if (tangent * direction > best) best = tangent * direction, xy[1 - k] = found, out = {k, border, tangent};
+        }
+        last = next;
+      }
+      return best > kAlongNormal * direction.Norm() && largest > kAlongNormal;
+    }
   return false;
 }
 

@@ -35,6 +35,14 @@ class VekGeodesicChart {
   // Whether the border of an unknown at a value, beside a place, is one point.
   bool IsPole(int k, double border, const double xy[2]) const;
   bool IsBesidePole(const double xy[2], double distance) const;
+  struct WayOut {
+    int k;                  // the unknown that leaves its border
+    double border;          // its value there
+    VekMathVector tangent;  // into the surface
+  };
+  // The ways out of a pole differ in the other unknown. Finds the one that leads in a direction, and moves the place
+  // there, along the border. False for places that are no pole, and when no way or all ways fit alike.
+  bool FindWayOut(const VekMathVector& direction, double xy[2], WayOut& out) const;
   // The patch into which a way leads from a place, and its rectangle within the limits.
   Patch FindPatch(const double xy[2], const double way[2]) const;
   void GetDomain(const Patch& patch, double low[2], double high[2]) const;

@@ -21,10 +21,10 @@ std::unique_ptr<VekGeodesicPath> VekMarchedGeodesicPath::Make(const VekGeodesicC
                                                               VekSoftwareConfiguration* configuration) {
   double xy[2], Y[System::kWithNeighbours];
   chart.FromParam(start, xy);
-  if (!System::Start(chart, xy, direction, Y)) return nullptr;
-  if (neighbour) Y[4] = neighbour->apart, Y[5] = neighbour->parting;
   std::unique_ptr<VekMarchedGeodesicPath> path(new VekMarchedGeodesicPath(
       chart, neighbour ? System::kWithNeighbours : System::kAlone, options, tolerance, configuration));
+  if (!System::Start(chart, xy, direction, Y) && !path->LeavePole(direction, xy, Y)) return nullptr;
+  if (neighbour) Y[4] = neighbour->apart + path->straightUntil_ * neighbour->parting, Y[5] = neighbour->parting;
   return path->March(Y, length) ? std::move(path) : nullptr;
 }
 
@@ -62,12 +62,29 @@ bool VekMarchedGeodesicPath::ReachPole(const double* Y, const VekGeodesicChart::
   return false;
 }
 
+bool VekMarchedGeodesicPath::LeavePole(const VekMathVector& direction, double xy[2], double* Y) {
+  VekGeodesicChart::WayOut out;
+  if (!chart_.FindWayOut(direction, xy, out)) return false;
+  // Around a tip, neighbours part more slowly than their directions.
+  constexpr double kFlat = 1e-6;
+  if (system_.GetDimension() == System::kWithNeighbours && out.tangent * direction < (1 - kFlat) * direction.Norm())
+    return false;
+  double low[2], high[2], way[2];
+  chart_.GetDomain(low, high);
+  xy[out.k] += out.border > low[out.k] ? -_TolObject->Resolution() : _TolObject->Resolution();
+  VekGeodesicChart::Jet jet;
+  if (!System::Start(chart_, xy, out.tangent, Y) || !chart_.Eval(xy, jet)) return false;
+  GetWay(jet, Y, way);
+  straightUntil_ = (xy[out.k] - out.border) / way[out.k];
+  return straightUntil_ > 0;
+}
+
 bool VekMarchedGeodesicPath::March(double* Y, double length) {
   constexpr int kMostPatches = 100000;
   const int dimension = system_.GetDimension();
   VekMathSetOfPointsND states(dimension), lengths(1), derivatives(dimension);
   VekGeodesicChart::Jet jet;
-  double s = 0, way[2];
+  double s = straightUntil_, way[2];
   if (!chart_.Eval(Y, jet)) return false;
   GetWay(jet, Y, way);
   VekGeodesicChart::Patch patch = chart_.FindPatch(Y, way);
@@ -122,8 +139,10 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
 
 void VekMarchedGeodesicPath::GetNodes(VekMathSetOfPointsND& lengths) const {
   lengths.Reset();
+  constexpr double kStart = 0;
+  if (straightUntil_ > 0) lengths.AddPoint(&kStart);
   for (const auto& stretch : stretches_)
-    for (int i = lengths.GetNumberOfPoints() > 0; i < stretch->sampler.GetNumberOfPoints(); ++i) {
+    for (int i = stretch != stretches_.front(); i < stretch->sampler.GetNumberOfPoints(); ++i) {
       const double s = stretch->sampler.GetParameter(i);
       lengths.AddPoint(&s);
     }
@@ -131,11 +150,12 @@ void VekMarchedGeodesicPath::GetNodes(VekMathSetOfPointsND& lengths) const {
 }
 
 void VekMarchedGeodesicPath::Eval(const double& s, double* f, double* df, double* d2f) const {
-  if (s > straightFrom_) {
+  if (s < straightUntil_ || s > straightFrom_) {
+    const double from = s < straightUntil_ ? straightUntil_ : straightFrom_;
     double place[2], way[2];
-    Eval(straightFrom_, place, way, nullptr);
+    Eval(from, place, way, nullptr);
     for (int k = 0; k < 2; ++k) {
-      if (f) f[k] = place[k] + (s - straightFrom_) * way[k];
+      if (f) f[k] = place[k] + (s - from) * way[k];
       if (df) df[k] = way[k];
       if (d2f) d2f[k] = 0;
     }

@@ -29,6 +29,8 @@ class VekMarchedGeodesicPath : public VekGeodesicPath {
 
   VekMarchedGeodesicPath(const VekGeodesicChart& chart, int dimension, const Options& options,
                          const VekTolerance& tolerance, VekSoftwareConfiguration* configuration);
+  // Starts beside a pole, so that the path comes straight out of it.
+  bool LeavePole(const VekMathVector& direction, double xy[2], double* Y);
   bool March(double* Y, double length);
   // Whether the state stands on the limits and leads out of them.
   bool IsLeaving(const double* Y, const VekGeodesicChart::Jet& jet) const;
@@ -37,5 +39,6 @@ class VekMarchedGeodesicPath : public VekGeodesicPath {
 
   mutable System system_;  // keeps its last evaluation
   std::vector<std::unique_ptr<Stretch>> stretches_;
+  double straightUntil_ = 0;        // the length up to which it runs straight out of a pole
   double straightFrom_ = HUGE_VAL;  // the length from which on it runs straight into a pole
 };

@@ -191,10 +191,15 @@ bool VekTryConfusionCrvCrv::TryPair(const Contact& from, const Contact& to, int 
       (isSame(from.on1, to.on1, model.Epsg()) || isSame(from.on2, to.on2, model.Epsg())))
     return false;
   CheckInterrupt();
-  const double resolution = model.Resolution();
+  // A unit of a parameter may be much shorter than one of length, and a curve may stand still at its corners.
+  const auto isBeside = [&](int side, const VekCrvParam& a, const VekCrvParam& b) {
+    return isSame(a, b, model.Resolution()) ||
+           VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), a, b, stretches_[side].curve,
+                                        model.Resolution(), 0) != 0;
+  };
   for (const Confusion& known : confusions_)  // from a contact that stands twice in its place
-    if (isSame(known.start[0], from.on1, resolution) && isSame(known.start[1], from.on2, resolution) &&
-        isSame(known.end[0], to.on1, resolution) && isSame(known.end[1], to.on2, resolution))
+    if (isBeside(0, known.start[0], from.on1) && isBeside(1, known.start[1], from.on2) &&
+        isBeside(0, known.end[0], to.on1) && isBeside(1, known.end[1], to.on2))
       return true;
   const std::unique_ptr<VekConfusionCrvCrv> op(
       VekCreateConfusion(GetFactory(), configuration_.Get(), stretches_[0].curve, stretches_[1].curve, tolerance_,

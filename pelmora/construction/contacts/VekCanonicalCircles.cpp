@@ -69,6 +69,7 @@ class Solver {
         tolerance_(tolerance),
         found_(found),
         hasNoSense_(hasNoSense),
+        hasRadius_(hasRadius),
         fit_(hasRadius ? tolerance.Resolution() : tolerance.Epsg()) {}
   void Run(const int* senses);
 
@@ -86,13 +87,14 @@ class Solver {
   // The line on which both linear equations hold, then where it meets the cone.
   void MeetCone(const Linear& p, const Linear& q, const Cone& cone);
   void Add(double x, double y, double r);
+  bool AreOne(const VekTangentCircle& a, const VekTangentCircle& b) const;
   bool Touch(const Shape& shape, double r, VekTangentCircle& circle, VekTangentCircle::Contact& contact) const;
   bool SetParam(const Shape& shape, VekTangentCircle::Contact& contact) const;
 
   const std::vector<Shape>& shapes_;
   const VekTolerance& tolerance_;
   VekTangentCircles& found_;
-  const bool hasNoSense_;
+  const bool hasNoSense_, hasRadius_;
   const double fit_;  // how well a circle must fit
   const int* senses_ = nullptr;
   VekMathPoint2D origin_;
@@ -188,8 +190,22 @@ void Solver::MeetCone(const Linear& p, const Linear& q, const Cone& cone) {
     return;
   }
   const double sum = -(b + std::copysign(std::sqrt(inner), b));
+  std::vector<VekTangentCircle>& circles = found_.circles;
+  const size_t before = circles.size();
   add(sum / a);
   add(c / sum);
+  if (circles.size() == before + 2 && AreOne(circles[before], circles[before + 1])) {
+    circles.resize(before);
+    add(t);
+  }
+}
+
+// Whether two circles touch the shapes at the same places. Rounding parts the circle that only just fits into two.
+bool Solver::AreOne(const VekTangentCircle& a, const VekTangentCircle& b) const {
+  bool areOne = a.centre.DistanceTo(b.centre) < fit_;
+  for (size_t i = 0; i < shapes_.size(); ++i)
+    areOne = areOne && a.contacts[i].point.DistanceTo(b.contacts[i].point) < fit_;
+  return areOne;
 }
 
 // The curve's parameter where it is touched; false outside its limits.
@@ -226,7 +242,9 @@ bool Solver::Touch(const Shape& shape, double r, VekTangentCircle& circle, VekTa
   } else {
     const VekMathVector2D from = circle.centre - shape.point;
     const double way = shape.size - r;  // of the centre from the middle, along the ray to the contact
-    if (std::fabs(way) < tolerance_.MinLength()) return false;  // the same circle
+    // An unknown radius is inexact by more than rounding where the given curves touch each other.
+    const double least = hasRadius_ ? tolerance_.MinLength() : tolerance_.Resolution();
+    if (std::fabs(way) < least) return false;  // the same circle
     contact.point = shape.point + from * (shape.size / way);
   }
   if (contact.side * shape.contact->side < 0) return false;

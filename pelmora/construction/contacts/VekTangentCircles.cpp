@@ -38,6 +38,7 @@ class Finder {
   void Solve(const Contacts& contacts);
   void SolveRadius(const Contacts& contacts, size_t radius);
   void AddCircle(const Contacts& contacts, const std::vector<Place>& places);
+  std::vector<Contacts> CutAtPoints(const Contacts& contacts) const;
   void AddThroughPointsOnCurves(const Contacts& contacts);
   void AddWhereCurvesTouch(const Contacts& contacts);
   void AddWithDirection(const Contacts& contacts, size_t first, size_t second, const Place& place);
@@ -106,6 +107,47 @@ void Finder::AddWithDirection(const Contacts& contacts, size_t first, size_t sec
     if (isAllowed) found_.circles.push_back(whole);
   }
   found_.hasContinuum = found_.hasContinuum || finder.found_.hasContinuum;
+}
+
+// The contacts with the curves cut where they pass through given points. Closer to such a point than the resolution,
+// chords to it have no direction, and circles are those that touch the curve in the point itself.
+std::vector<Contacts> Finder::CutAtPoints(const Contacts& contacts) const {
+  std::vector<Contacts> parts{contacts};
+  const auto cut = [&](size_t i, double low, double high) {
+    std::vector<Contacts> shorter;
+    for (const Contacts& part : parts) {
+      const VekCrvLimits& limits = part[i].limits;
+      const double ranges[2][2] = {{limits.GetLowParam(), std::min(limits.GetHighParam(), low)},
+                                   {std::max(limits.GetLowParam(), high), limits.GetHighParam()}};
+      for (const auto& range : ranges) {
+        if (!(range[0] < range[1])) continue;
+        shorter.push_back(part);
+        shorter.back()[i].limits = VekCrvLimits(range[0], range[1], limits.GetReference());
+      }
+    }
+    parts = std::move(shorter);
+  };
+  for (size_t i = 0; i < contacts.size(); ++i)
+    for (const VekCircleContact& other : contacts) {
+      const VekPCurve* curve = contacts[i].curve;
+      if (!curve || other.curve) continue;
+      // A closed curve passes through its closing point at both ends.
+      std::vector<VekCrvParam> params{contacts[i].limits.GetLow(), contacts[i].limits.GetHigh()};
+      std::unique_ptr<VekInclusionPtPCrv> inclusion(
+          VekCreateInclusion(factory_, configuration_, curve->GetSurface()->CreateParam(other.point[0], other.point[1]),
+                             curve, tolerance_.Epsg(), contacts[i].limits, VekSkillRunNow));
+      for (inclusion->BeginningPoint(); inclusion->NextPoint();) inclusion->GetParam(params.emplace_back());
+      for (const VekCrvParam& param : params) {
+        VekSurParam at;
+        VekMathVector2D tangent;
+        curve->EvalUV(param, VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &tangent);
+        const double reach = tolerance_.Resolution() / tangent.Norm();
+        if (VekMathPoint2D(at.GetParamU(), at.GetParamV()).DistanceTo(other.point) <= tolerance_.Epsg() &&
+            std::isfinite(reach))
+          cut(i, param.GetParam() - reach, param.GetParam() + reach);
+      }
+    }
+  return parts;
 }
 
 void Finder::AddThroughPointsOnCurves(const Contacts& contacts) {
@@ -270,7 +312,9 @@ VekTangentCircles Finder::Run(const Contacts& contacts) {
       SolveRadius(contacts, static_cast<size_t>(radius - contacts.begin()));
     }
   } else if (!isCanonical) {
-    Solve(contacts);
+    const bool hasPoint =
+        contacts.size() == 3 && std::any_of(contacts.begin(), contacts.end(), [](const auto& it) { return !it.curve; });
+    for (const Contacts& part : hasPoint ? CutAtPoints(contacts) : std::vector<Contacts>{contacts}) Solve(part);
     const auto curves = std::count_if(contacts.begin(), contacts.end(), [](const auto& it) { return it.curve; });
     if (contacts.size() == 3 && curves < 3) AddThroughPointsOnCurves(contacts);
     if (contacts.size() == 3 && curves == 2) AddWhereCurvesTouch(contacts);

@@ -26,6 +26,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnCurve.h"
+#include "VekRestore.h"
 #include "VekSearchedPart.h"
 #include "VekTolerance.h"
 #include "VekWinding.h"
@@ -128,6 +129,7 @@ int VekDistanceMinCrvCrvCx2::RunOperator() {
   VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1]);
   square_ = -1;
   if (limits_[0].IsEmpty() || limits_[1].IsEmpty()) return 0;
+  const VekRestore first(limits_[0]), second(limits_[1]);  // the next run may find the curves elsewhere
   for (int i = 0; i < 2; ++i) limits_[i] = VekGetSearchedPart(*curve_[i], limits_[i]);
   square_ = HUGE_VAL;
   VekCrvParam middle[2];

@@ -81,9 +81,7 @@ int VekDistanceMinMaxCrvCrv::RunOperator() {
 }
 
 bool VekDistanceMinMaxCrvCrv::FindLeast(Solution& least) {
-  const VekCrvLimits given[] = {limits_[0], limits_[1]};  // the greatest distance may be that of far ends
   VekDistanceMinCrvCrvCx2::RunOperator();
-  std::copy_n(given, 2, limits_);
   least = {GetDistance(), {param_[0], param_[1]}, IsGlobalMinimum};
   return MinDistanceFound();
 }

@@ -25,6 +25,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekProcOffsetSurface.h"
+#include "VekProcSurface.h"
 #include "VekRevolutionSurface.h"
 #include "VekSpecBissectorSurfaceDef.h"
 #include "VekSpecSurface.h"
@@ -92,6 +93,7 @@ void VekExtrapolSurface::Grow(VekSurface* surface, const Growth& growth) {
       const VekSurLimits former = image.GetMaxLimits();
       Grow(image.GetReferenceSurface(), growth);
       VekSurface *basic = image.GetBasicSurface(), *origin = image.GetReferenceSurface()->GetBasicSurface();
+      if (basic->IsATypeOf(VekProcSurface::kType)) static_cast<VekProcSurface*>(basic)->Update();
       if (!basic->IsATypeOf(VekNurbsSurface::kType) || !origin->IsATypeOf(VekNurbsSurface::kType))
         return GrowWrapped(image, growth, former);
       VekMathTransformation transformation;

@@ -179,7 +179,10 @@ static void Sharpen(const VekCurve* const curves[2], const double low[2], const 
   look(on);
   const double speed[2] = {along[0].Norm(), along[1].Norm()};
   constexpr double kFlat = 1e-3;  // radians
-  if (!(speed[0] > 0 && speed[1] > 0) || (along[0] ^ along[1]).Norm() > kFlat * speed[0] * speed[1]) return;
+  // Where a curve all but stands still, as at ends of drawings, its tangent leads anywhere.
+  for (const int i : {0, 1})
+    if (!(speed[i] * (high[i] - low[i]) > tolerance)) return;
+  if ((along[0] ^ along[1]).Norm() > kFlat * speed[0] * speed[1]) return;
   const double sense = along[0] * along[1] < 0 ? -1 : 1;
   // Wide enough for the curves to part by more than rounding on both sides, and not much wider.
   constexpr double kApart = 0.05, kGrowth = 2;

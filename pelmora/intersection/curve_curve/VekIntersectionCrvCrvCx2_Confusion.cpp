@@ -21,6 +21,7 @@
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
 
 // --- Ends
@@ -166,8 +167,9 @@ bool VekIntersectionCrvCrvCx2::Covers(const VekConfusionStretch& confusion, cons
     const double a = ends[0][i].GetParam(), b = ends[1][i].GetParam();
     const auto holds = [&](double w) {
       if (w >= std::min(a, b) && w <= std::max(a, b)) return true;
-      const double gap = std::min(std::fabs(w - a), std::fabs(w - b));
-      return gap * curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(w)).Norm() <= 2 * tolerance_;
+      const double end = std::fabs(w - a) < std::fabs(w - b) ? a : b;
+      return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), curve_[i]->CreateParam(w),
+                                          curve_[i]->CreateParam(end), curve_[i], 2 * tolerance_, 0) != 0;
     };
     double w = point.w[i];
     if (holds(w)) continue;

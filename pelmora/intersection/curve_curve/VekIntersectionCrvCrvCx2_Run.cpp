@@ -17,6 +17,7 @@
 #include "VekTolerance.h"
 #include "VekWinding.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
@@ -252,11 +253,12 @@ void VekIntersectionCrvCrvCx2::TakeResults(const std::shared_ptr<VekIntersection
   for (int i = 0; i < 2; ++i)
     isClosed[i] = on[i]->EvalPoint(limits[i].GetLow()).DistanceTo(on[i]->EvalPoint(limits[i].GetHigh())) < tolerance_;
   const auto isSame = [&](int i, double a, double b) {
-    const double speed = on[i]->EvalFirstDeriv(on[i]->CreateParam(a)).Norm(),
-                 length = limits[i].GetHighParam() - limits[i].GetLowParam();
-    double gap = std::fabs(a - b);
-    if (isClosed[i]) gap = std::min(gap, std::fabs(length - gap));
-    return gap * speed <= tolerance_;
+    const auto isNear = [&](double from, double to) {
+      return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), on[i]->CreateParam(from),
+                                          on[i]->CreateParam(to), on[i], tolerance_, 0) != 0;
+    };
+    return isNear(a, b) || (isClosed[i] && isNear(limits[i].GetLowParam(), std::min(a, b)) &&
+                            isNear(std::max(a, b), limits[i].GetHighParam()));
   };
   for (planar->BeginningPoint(); planar->NextPoint();) {
     Point point;

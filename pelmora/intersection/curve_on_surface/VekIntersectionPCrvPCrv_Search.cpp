@@ -125,7 +125,12 @@ const VekTolerance& State::GetTolerance() const { return VekToleranceOf(factory)
 
 VekCrvParam State::GetParam(int side, double w) const { return curve[side]->CreateParam(w); }
 double State::GetLength(int side, double from, double to) const {
-  return std::fabs(to - from) * curve[side]->EvalFirstDeriv(GetParam(side, from)).Norm();
+  const double way = std::fabs(to - from);
+  const auto measure = [&](double w) { return way * curve[side]->EvalFirstDeriv(GetParam(side, w)).Norm(); };
+  // A curve may stand still at its corners, which seldom lie there.
+  constexpr double kBetween = 0.382;
+  const double length = measure(from);
+  return length > extremity ? length : std::max(length, measure(std::lerp(from, to, kBetween)));
 }
 VekMathPoint State::At(int side, double w) const { return curve[side]->EvalPoint(GetParam(side, w)); }
 

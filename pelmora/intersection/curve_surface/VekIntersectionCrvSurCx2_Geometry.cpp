@@ -116,12 +116,20 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
     follower.GetBend(knot.node, knot.bend);
     return isFound;
   };
+  constexpr double kLeast = 1e-3;  // parts of the tolerance between two knots: rounding would bend a shorter arc
+  const auto getLength = [](const Knot& a, const Knot& b) {
+    return (b.node.w - a.node.w) * std::max(a.node.speed, b.node.speed);
+  };
   std::vector<Knot> knots, waiting;  // the last of those waiting comes next
   for (int i = track.GetNumberOfPoints() - 1; i >= 0; --i) {
     Knot knot;
     follower.PlaceAt(knot.node, track[i][0]);
     knot.node.uv[0] = track[i][1], knot.node.uv[1] = track[i][2];
     complete(knot);
+    if (!waiting.empty() && getLength(knot, waiting.back()) <= kLeast * tolerance_) {
+      if (i > 0) continue;
+      if (waiting.size() > 1) waiting.pop_back();  // both ends of the track stay
+    }
     waiting.push_back(knot);
   }
   // At a pole the curve leaves along a meridian: there a longitude has no derivatives.
@@ -144,7 +152,6 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
     }
   knots.push_back(waiting.back()), waiting.pop_back();
   constexpr double kDeviation = 0.02;  // parts of the tolerance by which the spline may leave the foot of the curve
-  constexpr double kLeast = 1e-3;      // parts of the tolerance between two knots
   while (!waiting.empty()) {
     VekMathInterruption::Check();
     const Knot a = knots.back(), b = waiting.back();

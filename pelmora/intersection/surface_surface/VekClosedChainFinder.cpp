@@ -18,8 +18,6 @@ VekClosedChainFinder::VekClosedChainFinder(const VekSurSurPair& pair, const std:
     for (size_t i = 0; i < places.size(); ++i)
       if (places[i].point.SquareDistanceTo(point) <= squareFar && pair.IsSamePlace(places[i].x.data(), x)) return i;
     places.push_back({point, {x[0], x[1], x[2], x[3]}});
-    isPole_.push_back(false);
-    for (int k = 0; k < 4; ++k) isPole_.back() = isPole_.back() || pair.IsPole(k, x[k]);
     return places.size() - 1;
   };
   for (const VekSurSurCurveRef& curve : curves) {
@@ -28,6 +26,7 @@ VekClosedChainFinder::VekClosedChainFinder(const VekSurSurPair& pair, const std:
     const size_t first = number(start);
     ends_.push_back({first, number(end)});
   }
+  numberOfPlaces_ = places.size();
 }
 
 bool VekClosedChainFinder::Next(std::vector<VekChainLink>& chain) {
@@ -35,9 +34,9 @@ bool VekClosedChainFinder::Next(std::vector<VekChainLink>& chain) {
     if (used_[from_]) continue;
     chain = {{from_, true}};
     used_[from_] = true;
-    isDeadEnd_.assign(isPole_.size(), false);
+    isDeadEnd_.assign(numberOfPlaces_, false);
     if (GoOn(chain, ends_[from_][1], ends_[from_][0])) {
-      CutAtPole(chain);
+      CutAtCorner(chain);
       return true;
     }
     used_[from_] = false;
@@ -61,12 +60,12 @@ bool VekClosedChainFinder::GoOn(std::vector<VekChainLink>& chain, size_t at, siz
   return false;
 }
 
-// Keeps the first links between two passages of a pole, and gives the others back.
-void VekClosedChainFinder::CutAtPole(std::vector<VekChainLink>& chain) {
+// Keeps the first links between two passages of one place, and gives the others back: regions may touch at a corner.
+void VekClosedChainFinder::CutAtCorner(std::vector<VekChainLink>& chain) {
   const auto getStart = [&](const VekChainLink& link) { return ends_[link.curve][link.isForward ? 0 : 1]; };
   for (size_t end = 1; end < chain.size(); ++end)
     for (size_t start = 0; start < end; ++start) {
-      if (getStart(chain[start]) != getStart(chain[end]) || !isPole_[getStart(chain[end])]) continue;
+      if (getStart(chain[start]) != getStart(chain[end])) continue;
       for (size_t i = 0; i < chain.size(); ++i) used_[chain[i].curve] = i >= start && i < end;
       chain = {chain.begin() + static_cast<long>(start), chain.begin() + static_cast<long>(end)};
       return;

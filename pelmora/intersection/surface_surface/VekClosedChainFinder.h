@@ -12,7 +12,7 @@ struct VekChainLink {  // a curve of a chain, and whether the chain follows it
   bool isForward;
 };
 
-// Finds chains of curves that lead back to where they began; each curve belongs to one at most. No chain passes a pole
+// Finds chains of curves that lead back to where they began; each curve belongs to one at most. No chain passes a place
 // twice: what lies between both passages is a chain of its own.
 class VekClosedChainFinder {
  public:
@@ -22,10 +22,10 @@ class VekClosedChainFinder {
 
  private:
   bool GoOn(std::vector<VekChainLink>& chain, size_t at, size_t goal);
-  void CutAtPole(std::vector<VekChainLink>& chain);
+  void CutAtCorner(std::vector<VekChainLink>& chain);
 
   std::vector<std::vector<size_t>> ends_;  // of each curve: the numbers of its first and last place
-  std::vector<bool> used_, isPole_;        // curves; places
+  std::vector<bool> used_;                 // curves
   std::vector<bool> isDeadEnd_;            // places from which no way leads back
-  size_t from_ = 0;
+  size_t from_ = 0, numberOfPlaces_ = 0;
 };

@@ -118,7 +118,8 @@ static double MeasureToCrossing(const VekSurSurPair& pair, const double* x) {
 }
 
 bool VekIsOneContact(const VekSurSurPair& pair, const double* x) {
-  return MeasureToCrossing(pair, x) <= kBesideContact;
+  constexpr double kUnseen = 0.2;  // in resolutions. Surfaces of large radii come so close far from where they cross
+  return pair.ComputeGap(x) <= kUnseen * pair.resolution || MeasureToCrossing(pair, x) <= kBesideContact;
 }
 bool VekIsThinCrossing(const VekSurSurPair& pair, const double* x) {
   const double distance = MeasureToCrossing(pair, x);

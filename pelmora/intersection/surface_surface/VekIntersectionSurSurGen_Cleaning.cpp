@@ -74,36 +74,47 @@ bool RunsOn(VekSurSurResultCurve& curve, VekSurSurResultCurve& other) {
   return true;
 }
 
-// Whether a place lies just beside a border of one surface that lies on the other one.
-bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultCurve& curve) {
+// Whether a place lies just beside a border of one surface that lies on the other one. With a follower, it may lie
+// farther off, as long as the surfaces touch all the way to the border: the larger their radii, the later they part.
+bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultCurve& curve,
+                    const VekOverlapFollower* follower = nullptr) {
   if (curve.GetCreatorFlag() != VekIntersectionSurSurGen::CurveOnBorder) return false;
   double ends[2][4];
   curve.GetExtremities(ends[0], ends[1]);
   for (int k = 0; k < 4; ++k) {
     const bool isBorder =
         ends[0][k] == ends[1][k] && (ends[0][k] == pair.domain.GetMin(k) || ends[0][k] == pair.domain.GetMax(k));
-    const double near = kBesideContact * pair.resolution, along = x[k ^ 1], slack = pair.resolution / pair.speed[k ^ 1];
-    if (isBorder && std::fabs(x[k] - ends[0][k]) * pair.speed[k] <= near &&
-        along >= std::min(ends[0][k ^ 1], ends[1][k ^ 1]) - slack &&
-        along <= std::max(ends[0][k ^ 1], ends[1][k ^ 1]) + slack)
-      return true;
+    const double away = std::fabs(x[k] - ends[0][k]) * pair.speed[k], along = x[k ^ 1],
+                 slack = pair.resolution / pair.speed[k ^ 1];
+    if (!isBorder || along < std::min(ends[0][k ^ 1], ends[1][k ^ 1]) - slack ||
+        along > std::max(ends[0][k ^ 1], ends[1][k ^ 1]) + slack)
+      continue;
+    if (away <= kBesideContact * pair.resolution) return true;
+    if (!follower || away > kBesideRegion * pair.resolution) continue;
+    double foot[4];
+    std::copy_n(x, 4, foot);
+    foot[k] = ends[0][k];
+    if (follower->Project(k / 2, foot) && pair.KeepsTouching(x, foot)) return true;
   }
   return false;
 }
 
-bool RunsBesideBorder(VekSurSurResultCurve& curve, VekSurSurResultCurve& border) {
+bool RunsBesideBorder(VekSurSurResultCurve& curve, VekSurSurResultCurve& border, const VekOverlapFollower& follower) {
+  if (curve.GetCreatorFlag() != VekIntersectionSurSurGen::CurveMarched) return false;
   const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
   for (int i = 0; i < track.GetNumberOfPoints(); ++i)
-    if (!IsBesideBorder(curve.GetPair(), track[i], border)) return false;
-  return curve.GetCreatorFlag() == VekIntersectionSurSurGen::CurveMarched;
+    if (!IsBesideBorder(curve.GetPair(), track[i], border, &follower)) return false;
+  return true;
 }
 
 }  // namespace
 
 int VekIntersectionSurSurGen::CleanSolutions() {
+  RequirePair();
+  const VekOverlapFollower follower(state_->pair);
   for (VekSurSurCurveRef& border : state_->curves)
     for (VekSurSurCurveRef& curve : state_->curves)
-      if (!curve->_RemovalMark && RunsBesideBorder(*curve.Get(), *border.Get())) curve->_RemovalMark = 1;
+      if (!curve->_RemovalMark && RunsBesideBorder(*curve.Get(), *border.Get(), follower)) curve->_RemovalMark = 1;
   RemoveRedundantCurves();
   CleanCurveSolutions(true);
   // The older rule kept borders whole.

@@ -92,6 +92,7 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     const auto holds = [&](const auto& region) { return IsPointInLoop(place, *region); };
     if (std::none_of(state_->regions.begin(), state_->regions.end(), holds)) area.Explore(place);
   }
+  for (auto& contact : area.MakeContacts()) state_->contacts.emplace_back(contact.release());
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
   // A place just beside a region leads to the same area again.
   std::erase_if(borders, [&](const auto& border) {
@@ -332,19 +333,32 @@ bool VekIntersectionSurSurGen::ComputeSharedFlat() {
   return true;
 }
 
-// On a seam a place may lie beside the region on one surface only. Another sheet of the first surface may cross the
-// shared area of the second one.
+// On a seam a place may lie beside the region on one surface only. So may one where another sheet of a surface crosses
+// the shared area of the other surface: it does not belong to the region.
 bool VekIntersectionSurSurGen::IsPointInLoop(const double* uvrs, const VekSurSurResultLoop& region) const {
   const VekSurSurPair& pair = RequirePair();
   const auto holds = [&](int side) {
     VekRegionPolygon polygon = VekMakePolygon(region, side);
     const double* const speed = pair.speed + 2 * side;
     const double margin[2] = {pair.resolution / speed[0], pair.resolution / speed[1]};
-    if (!polygon.Contains(uvrs[2 * side], uvrs[2 * side + 1], margin)) return false;
-    VekAddHoles(polygon, pair, state_->curves, side);
-    return polygon.Contains(uvrs[2 * side], uvrs[2 * side + 1], margin);
+    const auto isInside = [&](double u, double v) {
+      if (!polygon.Contains(u, v, margin)) return false;
+      VekRegionPolygon whole = polygon;
+      VekAddHoles(whole, pair, state_->curves, side);
+      return whole.Contains(u, v, margin);
+    };
+    const double at[2] = {uvrs[2 * side], uvrs[2 * side + 1]};
+    if (isInside(at[0], at[1])) return true;
+    for (const int k : {0, 1}) {  // both sides of a seam are one place
+      const double low = pair.domain.GetMin(2 * side + k), high = pair.domain.GetMax(2 * side + k);
+      if (!pair.features[side].IsClosed(k) || (at[k] - low > margin[k] && high - at[k] > margin[k])) continue;
+      const double across = at[k] - low < high - at[k] ? high : low;
+      if (k ? isInside(at[0], across) : isInside(across, at[1])) return true;
+    }
+    return false;
   };
-  return holds(0) || (pair.system->IsInSingularNeighbourhood(uvrs) && holds(1));
+  const bool isInFirst = holds(0);
+  return isInFirst == holds(1) ? isInFirst : pair.system->IsInSingularNeighbourhood(uvrs);
 }
 
 // Drops curves inside a region or on its border, where a seam of either surface may give them twice.

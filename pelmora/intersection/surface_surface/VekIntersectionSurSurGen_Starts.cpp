@@ -205,9 +205,14 @@ bool IsOnKnownContact(const VekSurSurState& state, const double* x) {
   const VekSurSurPair& pair = *state.pair;
   return pair.system->IsInSingularNeighbourhood(x) &&
          std::ranges::any_of(state.curves, [&](const VekSurSurCurveRef& curve) {
-           double foot[4];
-           pair.FindFoot(*curve->GetDefinitionPoints(), x, foot);
-           return pair.KeepsTouching(x, foot);
+           double foot[4], ends[2][4];
+           const double away = pair.FindFoot(*curve->GetDefinitionPoints(), x, foot);
+           curve->GetExtremities(ends[0], ends[1]);
+           // A line of contact may go on beyond the end that is known.
+           const bool isBeyond = curve->GetCreatorFlag() == VekIntersectionSurSurGen::CurveMarched &&
+                                 away > kBesideRegion * pair.resolution &&
+                                 (pair.IsSamePlace(foot, ends[0]) || pair.IsSamePlace(foot, ends[1]));
+           return !isBeyond && pair.KeepsTouching(x, foot);
          });
 }
 
@@ -220,7 +225,15 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
   for (const Line& line : FindLinesBesideRegions(*state_))
     for (const VekSurSurSearch::Find& find : RequireSearch().FindOnLine(line.k, line.value))
       StorePointSolution(find.x, PtBothWays, InitLoop);
-  // Beside regions the search looks closely, and finds many places along a border on which the surfaces touch.
+  // No march follows such a line well, and the search finds thousands of starts on it.
+  for (VekSurSurCurveRef& contact : state_->contacts) {
+    double middle[4];
+    contact->GetMiddlePoint(middle);
+    if (std::ranges::none_of(state_->curves, [&](const auto& curve) { return curve->IsContaining(middle) == 2; }))
+      state_->curves.push_back(std::move(contact));
+  }
+  state_->contacts.clear();
+  // Beside regions the search looks closely, and finds many places along a line on which the surfaces touch.
   std::erase_if(state_->points, [&](const auto& start) {
     return start->_Type == PtBothWays && IsOnKnownContact(*state_, start->GetUVRSPtr());
   });
@@ -261,6 +274,20 @@ VekMathSetOfPointsND ReadLine(VekGeoFactory* factory, VekIntersectionCrvSur& op)
   return places;
 }
 
+// Whether the surfaces lie on different sides of a border, as neighbours in a body do, but for a strip too narrow for a
+// crossing of its own. `x`: a place on the border.
+bool ArePartedByBorder(const std::shared_ptr<VekSurSurPair>& pair, int unknown, const double* x) {
+  const int side = unknown / 2;
+  const double low = pair->domain.GetMin(unknown), high = pair->domain.GetMax(unknown),
+               step = kBesideContact * pair->resolution / pair->speed[unknown];
+  double inside[4];
+  std::copy_n(x, 4, inside);
+  inside[unknown] += x[unknown] - low < high - x[unknown] ? step : -step;
+  const VekOverlapFollower follower(pair);
+  follower.Project(side, inside);
+  return !follower.IsInside(1 - side, inside);
+}
+
 }  // namespace
 
 void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double value) {
@@ -292,12 +319,14 @@ void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double valu
   while (op->NextCurve()) {
     StoreConfusion(*op, *border.line, side);
     // Where the surfaces cross on both sides of the border, as they do beside a seam, nothing else has to be checked.
+    // Neighbours that were approximated apart only would cross if they went on.
     double middle[4];
     VekSurSurResultCurve& curve = *state_->curves.back().Get();
     curve.GetMiddlePoint(middle);
     if (pair.system->IsInSingularNeighbourhood(middle) &&
         VekJudgeMeeting(pair, middle) == VekFunctionIntersectionSurSur::CrossingBeside &&
-        (pair.features[side].IsClosed(across) || !VekIsOneContact(pair, middle)))
+        (pair.features[side].IsClosed(across) ||
+         (!VekIsOneContact(pair, middle) && !ArePartedByBorder(state_->searchPair, unknown, middle))))
       state_->curves.pop_back();
   }
 }

@@ -179,8 +179,8 @@ std::unique_ptr<VekSurSurResultCurve> VekOverlapFollower::Follow(int k, const do
   return Follow(k, place, pair_->domain.GetMin(k ^ 1), pair_->domain.GetMax(k ^ 1));
 }
 
-std::unique_ptr<VekSurSurResultCurve> VekOverlapFollower::Follow(int k, const double* place, double low,
-                                                                 double high) const {
+std::unique_ptr<VekSurSurResultCurve> VekOverlapFollower::Follow(int k, const double* place, double low, double high,
+                                                                 bool isContact) const {
   const int along = k ^ 1;
   std::vector<Node> nodes(1);
   if (!MakeNode(k, place[along], place, nodes[0])) return nullptr;
@@ -204,7 +204,9 @@ std::unique_ptr<VekSurSurResultCurve> VekOverlapFollower::Follow(int k, const do
     track->AddPointWithVector(node.x, unit);
     data[0]->AddPoint(&param), data[1]->AddPoint(node.x), data[2]->AddPoint(node.first), data[3]->AddPoint(node.second);
   }
-  auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(track), VekIntersectionSurSurGen::CurveOnBorder);
+  using Engine = VekIntersectionSurSurGen;
+  auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(track),
+                                                      isContact ? Engine::CurveMarched : Engine::CurveOnBorder);
   if (!curve->IsPLinePLine())
     curve->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
   return curve;

@@ -19,8 +19,9 @@ class VekOverlapFollower {
   // The whole stretch through a place on which the line of unknown k stays on the other surface, within the domain.
   // Null where the line only crosses it.
   std::unique_ptr<VekSurSurResultCurve> Follow(int k, const double* place) const;
-  // The same within a range of the unknown that runs along the line.
-  std::unique_ptr<VekSurSurResultCurve> Follow(int k, const double* place, double low, double high) const;
+  // The same within a range of the unknown that runs along the line. `isContact`: they part on both sides of it.
+  std::unique_ptr<VekSurSurResultCurve> Follow(int k, const double* place, double low, double high,
+                                               bool isContact = false) const;
   // Moves the place on one surface in a straight way to another one, and the place on the other surface with it. False
   // when the surfaces part on the way.
   bool Move(int side, const double* goal, double* x) const;

@@ -20,12 +20,26 @@ void ForEachEdge(const VekRegionPolygon& polygon, const Visit& visit) {
   }
 }
 
+// Whether b lies on the straight way from a to c, but for rounding; by the speeds of the parameters.
+bool IsOnWay(const double* a, const double* b, const double* c, const double* speed, double near) {
+  const double ab[2] = {(b[0] - a[0]) * speed[0], (b[1] - a[1]) * speed[1]},
+               bc[2] = {(c[0] - b[0]) * speed[0], (c[1] - b[1]) * speed[1]};
+  return std::fabs(ab[0] * bc[1] - ab[1] * bc[0]) <= near * std::hypot(ab[0] + bc[0], ab[1] + bc[1]) &&
+         ab[0] * bc[0] + ab[1] * bc[1] >= 0;
+}
+
+// Most borders are straight: their ends are enough, and a search asks for the polygon again and again.
 void AddTo(VekRegionPolygon& polygon, VekSurSurResultCurve& curve, bool isForward, int side) {
+  constexpr double kNear = 1e-6;  // in resolutions
+  const VekSurSurPair& pair = curve.GetPair();
   const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
   const int n = track.GetNumberOfPoints();
-  for (int i = 0; i < n; ++i) {
-    const double* x = track[isForward ? i : n - 1 - i];
-    polygon.u.push_back(x[2 * side]), polygon.v.push_back(x[2 * side + 1]);
+  const auto get = [&](int i) { return track[isForward ? i : n - 1 - i] + 2 * side; };
+  for (int i = 0, last = 0; i < n; ++i) {
+    if (i > 0 && i + 1 < n && IsOnWay(get(last), get(i), get(i + 1), pair.speed + 2 * side, kNear * pair.resolution))
+      continue;
+    last = i;
+    polygon.u.push_back(get(i)[0]), polygon.v.push_back(get(i)[1]);
   }
 }
 
@@ -69,6 +83,20 @@ int VekRegionPolygon::Compare(const double* c, const double* h) const {
       isInside = !isInside;
   });
   return isMet ? 0 : isInside ? 1 : -1;
+}
+
+std::vector<double> VekRegionPolygon::FindCrossings(const double* from, const double* to) const {
+  const double way[2] = {to[0] - from[0], to[1] - from[1]};
+  std::vector<double> shares;
+  ForEachEdge(*this, [&](size_t j, size_t i) {
+    const double start[2] = {u[j] - from[0], v[j] - from[1]}, end[2] = {u[i] - from[0], v[i] - from[1]};
+    const double a = way[0] * start[1] - way[1] * start[0], b = way[0] * end[1] - way[1] * end[0];
+    if ((a > 0) == (b > 0)) return;  // both ends lie on one side of the way
+    const double share = (start[0] * end[1] - start[1] * end[0]) / (b - a);
+    if (share > 0 && share < 1) shares.push_back(share);
+  });
+  std::sort(shares.begin(), shares.end());
+  return shares;
 }
 
 bool VekRegionPolygon::FindInside(double leastWidth, double leastHeight, double& x, double& y) const {

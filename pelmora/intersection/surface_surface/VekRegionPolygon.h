@@ -20,6 +20,8 @@ struct VekRegionPolygon {
   bool Contains(double x, double y, const double margin[2]) const;
   // Whether a rectangle lies inside (1), outside (-1), or meets an edge (0). It is given by its centre and half widths.
   int Compare(const double* centre, const double* half) const;
+  // At which shares of the straight way between two places it crosses an edge, in their order.
+  std::vector<double> FindCrossings(const double* from, const double* to) const;
   // Gives a place in the widest stretch inside on a level half way up. False where all is lower or narrower than the
   // least sizes. Not in the very middle: surfaces that are no more than tangent to each other often are so there.
   bool FindInside(double leastWidth, double leastHeight, double& x, double& y) const;

@@ -143,27 +143,38 @@ void VekSharedArea::Walk(const Place& crossing) {
       for (const int sense : {1, -1}) {
         Piece piece{k, line, from, {}, {}};
         if (!Travel(from, k ^ 1, sense, piece.end, &piece.middle)) continue;
-        const auto countSides = [&](const Place& place) {
-          Place beside;
-          return Travel(place, k, 1, beside, nullptr) + Travel(place, k, -1, beside, nullptr);
+        // Where one pole lies beside the other surface, most of a patch may be so near it that only the far corner
+        // shows that the surfaces part.
+        const auto isSharedBeside = [&](const Place& place, int way) {
+          Place beside, corner;
+          if (!Travel(place, k, way, beside, nullptr)) return false;
+          const bool isOnLine = std::ranges::find(lines_[k], beside.x[k]) != lines_[k].end();
+          return !isOnLine || (Travel(beside, k ^ 1, 1, corner, nullptr) && Travel(beside, k ^ 1, -1, corner, nullptr));
         };
+        const auto countSides = [&](const Place& place) {
+          return isSharedBeside(place, 1) + isSharedBeside(place, -1);
+        };
+        Place place = piece.middle;
         const auto isBorderNear = [&](const Place& end) {
-          Place place;
           for (int i = 0; i < 4; ++i) place.x[i] = std::lerp(piece.middle.x[i], end.x[i], 0.4);
           return follower_.Project(k / 2, place.x) && countSides(place) == 1;
         };
         int sides = countSides(piece.middle);
         // A curve along which the surfaces cross may leave the area just there.
         if (sides == 2 && isBorderNear(from) && isBorderNear(piece.end)) sides = 1;
-        if (sides == 0) continue;  // they only touch there
+        if (sides == 0 && !pair_->system->IsInSingularNeighbourhood(piece.middle.x)) continue;  // they only cross there
+        if (sides == 0 && IsNew(piece.middle, middles_)) contacts_.push_back(piece);
         if (IsNew(piece.end, crossings_)) open_.push_back(piece.end);
-        if (sides == 1 && IsNew(piece.middle, middles_)) borders_.push_back(piece);
+        if (sides == 1 && IsNew(piece.middle, middles_)) {
+          piece.inside = isSharedBeside(place, 1) ? 1 : -1;
+          borders_.push_back(piece);
+        }
       }
     }
 }
 
-std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeBorders() const {
-  std::vector<Piece> pieces = borders_;
+std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std::vector<Piece> pieces,
+                                                                             bool areContacts) const {
   for (Piece& piece : pieces)
     if (piece.start.x[piece.k ^ 1] > piece.end.x[piece.k ^ 1]) std::swap(piece.start, piece.end);
   std::sort(pieces.begin(), pieces.end(), [](const Piece& a, const Piece& b) {
@@ -173,11 +184,12 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeBorders() 
   for (size_t i = 0; i < pieces.size();) {
     size_t last = i;
     while (last + 1 < pieces.size() && pieces[last + 1].k == pieces[i].k && pieces[last + 1].line == pieces[i].line &&
+           pieces[last + 1].inside == pieces[i].inside &&  // areas may touch at a corner
            pair_->IsSamePlace(pieces[last].end.x, pieces[last + 1].start.x))
       ++last;
     const int along = pieces[i].k ^ 1;
-    if (auto curve =
-            follower_.Follow(pieces[i].k, pieces[i].middle.x, pieces[i].start.x[along], pieces[last].end.x[along]))
+    if (auto curve = follower_.Follow(pieces[i].k, pieces[i].middle.x, pieces[i].start.x[along],
+                                      pieces[last].end.x[along], areContacts))
       curves.push_back(std::move(curve));
     i = last + 1;
   }

@@ -13,7 +13,7 @@ class VekSurSurResultCurve;
 //
 // Surfaces that are one over a part of a patch are one over all of it, so such areas end on borders of patches. These
 // lines of both surfaces are walked from crossing to crossing; a piece with something in common on one side alone is a
-// piece of the border.
+// piece of the border. From its corners, lines may go on along which the surfaces only touch.
 class VekSharedArea {
  public:
   explicit VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair);
@@ -22,7 +22,9 @@ class VekSharedArea {
   // Explores the area around a place where the surfaces touch; nothing when they touch along a curve or in a point.
   void Explore(const double* place);
   // The whole border of all that was explored, in as few pieces as it has corners.
-  std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeBorders() const;
+  std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeBorders() const { return MakeCurves(borders_, false); }
+  // The lines on which the surfaces touch, and part on both sides.
+  std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeContacts() const { return MakeCurves(contacts_, true); }
 
  private:
   struct Place {
@@ -32,17 +34,19 @@ class VekSharedArea {
     int k;
     size_t line;
     Place start, middle, end;
+    int inside = 0;  // on which side of a border the area lies: 1 towards higher values of k, or -1
   };
   // How far an unknown can go, the other one of its surface kept, until a line of either surface is met. False when the
   // surfaces part on the way, or when there is no way.
   bool Travel(const Place& from, int unknown, int sense, Place& end, Place* middle) const;
   bool IsNew(const Place& place, std::map<std::pair<long, long>, std::vector<Place>>& known) const;
   void Walk(const Place& crossing);
+  std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::vector<Piece> pieces, bool areContacts) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
   const VekOverlapFollower follower_;
   std::vector<double> lines_[4];  // increasing, with the bounds of the domain
   std::map<std::pair<long, long>, std::vector<Place>> crossings_, middles_;
   std::vector<Place> open_;  // crossings that were not walked yet
-  std::vector<Piece> borders_;
+  std::vector<Piece> borders_, contacts_;
 };

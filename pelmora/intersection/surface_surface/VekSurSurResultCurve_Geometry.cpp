@@ -34,13 +34,15 @@ constexpr double kArcTolerance = 0.01;
 constexpr int kSamples = 16;  // along a line or circle
 
 // At a pole or an apex the end has no curvature that differences could find. A short arc into it is straight enough.
-void StraightenEnds(const VekSurSurPair& pair, const std::unique_ptr<VekMathSetOfPointsND> sets[4]) {
+// `lengths`: those of the parameters' units by which the arcs are measured.
+void StraightenEnds(const VekSurSurPair& pair, const double* lengths,
+                    const std::unique_ptr<VekMathSetOfPointsND> sets[4]) {
   constexpr double kShort = 10, kLargestExcess = 0.1;  // in resolutions; of the length
   const int n = sets[0]->GetNumberOfPoints();
   for (const int first : {0, n - 2}) {
     const double *a = (*sets[1])[first], *b = (*sets[1])[first + 1];
     double chord[4], length = 0;
-    for (int k = 0; k < 4; ++k) chord[k] = b[k] - a[k], length += chord[k] * chord[k];
+    for (int k = 0; k < 4; ++k) chord[k] = b[k] - a[k], length += chord[k] * chord[k] * lengths[k] * lengths[k];
     length = std::sqrt(length);
     const double excess = (*sets[0])[first + 1][0] - (*sets[0])[first][0] - length;
     if (pair.ComputeLength(chord) > kShort * pair.resolution || std::fabs(excess) <= kLargestExcess * length) continue;
@@ -169,7 +171,11 @@ VekSurSurResultCurve::Shape VekSurSurResultCurve::RecogniseCircle(int side) {
 
 void VekSurSurResultCurve::TurnToCircle() {
   RecogniseShape();
-  if (shape_ == RoundBackwards && !pCurves_[0] && !pCurves_[1]) Reverse();
+  if (pCurves_[0] || pCurves_[1]) return;
+  if (shape_ == RoundBackwards) Reverse();
+  // Curves along borders come with arcs of their own, which a line or a circle does not need.
+  if (IsPLinePLine() || IsPLinePCircle())
+    for (auto& set : data_) set.reset();
 }
 
 void VekSurSurResultCurve::Reverse() {
@@ -254,8 +260,10 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
   // Mostly parameters are lengths, or nearly so. Where knots from 0 to 1 span a large surface, a curve that bends
   // evenly in space would bend suddenly in the parameters.
   constexpr double kAlike = 10;
+  constexpr double kEqual[] = {1, 1, 1, 1};
   const bool hasOtherUnits =
       std::any_of(pair_->speed, pair_->speed + 4, [](double speed) { return speed > kAlike || speed * kAlike < 1; });
+  const double* const lengths = hasOtherUnits ? pair_->speed : kEqual;
   // First as few arcs as possible; where that leaves the surfaces, one between any two marched points. Beside a pole
   // the longitude turns within less than a resolution: there arcs must be shorter still. A curve that ends at a contact
   // may not be known so exactly.
@@ -270,7 +278,7 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
     VekSurSurInterpol interpol(pair_->configuration.Get(), system, &pair_->equations[0][0],
                                smoothPart_ ? *smoothPart_ : pair_->domain, kArcTolerance * kArcTolerance * r * r, r * r,
                                pair_->tolerance);
-    if (hasOtherUnits) interpol.SetLengths(pair_->speed);
+    interpol.SetLengths(lengths);
     interpol.SetInternalMinLength(shortest * r);
     interpol.SetOwnGap(ownGap);
     interpol.SetFlat(isFlat);
@@ -280,7 +288,7 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
     for (int i = 0; i < 4; ++i)
       sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, track->GetNumberOfPoints());
     isGood = !interpol.Run(*track, *sets[0], *sets[1], *sets[2], *sets[3]);
-    if (isGood) StraightenEnds(*pair_, sets);
+    if (isGood) StraightenEnds(*pair_, lengths, sets);
     isGood = isGood && (!checksInterpolation_ || interpol.IsInterpolationOK(*sets[0], *sets[1], *sets[2], *sets[3]));
     if (isGood) break;
     hasTooManyArcs = interpol.GetDiagnostic() == VekMathInterpol::kTooManyArcs;

@@ -41,6 +41,10 @@ bool MayHaveOneNormal(const VekSurfaceCell& a, const VekSurfaceCell& b) {
   return std::all_of(across.c, across.c + 3, [&](const VekRange& c) { return std::fabs(c.m) <= c.r + rounding; });
 }
 
+void RaiseDegenerate() {
+  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekIntersectionSurSur: degenerate surfaces");
+}
+
 }  // namespace
 
 VekSurSurSearch::VekSurSurSearch(const VekSurSurPair& pair)
@@ -181,11 +185,27 @@ struct VekSurSurSearch::Descent {
   }
 };
 
+// Whether one parameter leads nowhere on all of a surface, and the other one along a curve.
+bool VekSurSurSearch::HasNoWidth(int side) {
+  if (hasNoWidth_[side]) return *hasNoWidth_[side];
+  constexpr double kRounding = 1e-6;  // in resolutions
+  double ends[4], most[2] = {};
+  pair_.surface[side]->GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+  const auto isWide = [&](int d) { return most[d] > kRounding * pair_.resolution; };
+  for (int patch = 0; patch < sheets_[side]->GetSize() && !(isWide(0) && isWide(1)); ++patch)
+    for (int d = 0; d < 2; ++d)
+      for (const VekRange& speed : (*sheets_[side])[patch].first[d].c)
+        most[d] = std::max(most[d], (std::fabs(speed.m) + speed.r) * (ends[d + 2] - ends[d]));
+  return *(hasNoWidth_[side] = isWide(0) != isWide(1));
+}
+
 std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& second, std::vector<Pair> pairs,
                                                            const Condition& condition) {
   touches_.clear(), approaches_.clear();
   hasContinuum_ = hasArea_ = false;
   const bool isOnLine = condition.fixed >= 0;
+  // Where a surface is a line, a line of it can meet the other one in places without number.
+  if (isOnLine && !pairs.empty() && (HasNoWidth(0) || HasNoWidth(1))) RaiseDegenerate();
   // For lines "small" is a part of the whole, so that a border along the other surface is noticed at once.
   double smallSize = 100 * smallest_;
   for (const Pair& pair : pairs)
@@ -204,10 +224,8 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       Examine(pair, descent);
     }
     if (EndsAtContinuum(descent)) break;
-    // Where a surface is a line or a point, a line of it can meet the other one in places without number.
-    constexpr size_t kMostPairsOnLine = 100000;
-    if (isOnLine && descent.next.size() > kMostPairsOnLine)
-      VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekIntersectionSurSur: degenerate surfaces");
+    constexpr size_t kMostPairsOnLine = 100000;  // so many only where a surface is nearly a line or a point
+    if (isOnLine && descent.next.size() > kMostPairsOnLine) RaiseDegenerate();
     pairs.swap(descent.next);
   }
   if (!descent.close.empty()) FindApproaches(first, second, std::move(descent.close));

@@ -79,6 +79,7 @@ class VekSurSurSearch {
   Sheet& GetLine(int k, double value);
   const std::vector<VekBoxTree::Pair>& FindNearPatches();  // of both surfaces
   bool CrossesBorder(const double* x, double radius) const;
+  bool HasNoWidth(int side);
   bool IsConvexAround(int side, const VekMathPoint& centre, double reach);
   std::vector<Find> Search(Sheet& first, Sheet& second, std::vector<Pair> pairs, const Condition& condition);
   struct Descent;  // the state of a search
@@ -130,6 +131,7 @@ class VekSurSurSearch {
   std::unique_ptr<Sheet> sheets_[2], line_;
   std::vector<VekBoxTree::Pair> nearLine_;  // a patch of the line with one of the other surface
   std::optional<std::vector<VekBoxTree::Pair>> nearPatches_;
+  std::optional<bool> hasNoWidth_[2];
   int lineUnknown_ = -1;
   double lineValue_ = 0;
   double nearLength_ = 0;  // no more of the line comes within the resolution of the other surface; 1e300: not known

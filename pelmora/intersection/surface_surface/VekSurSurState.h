@@ -52,6 +52,7 @@ struct VekSurSurState {
   std::vector<std::unique_ptr<VekSurSurResultPoint>> points;
   std::vector<VekSurSurCurveRef> curves;
   std::vector<std::unique_ptr<VekSurSurResultLoop>> regions;
+  std::vector<VekSurSurCurveRef> contacts;  // lines from corners of regions; they join the curves after all regions
   int numberOfIndexes = 0;
 
   // --- The reader's cursors; -1 before the first

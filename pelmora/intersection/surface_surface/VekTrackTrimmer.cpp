@@ -1,6 +1,7 @@
 #include "VekTrackTrimmer.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 
@@ -21,11 +22,13 @@ void MakeUnit(double* vector) {
 
 VekTrackTrimmer::VekTrackTrimmer(const VekSurSurState& state, const VekMathIntervalND& part, double beside)
     : pair_(*state.pair), part_(part), beside_(beside), follower_(state.pair) {
-  for (int k = 0; k < 2; ++k) margin_[k] = beside * pair_.resolution / pair_.speed[k];
+  for (int k = 0; k < 4; ++k) margin_[k] = beside * pair_.resolution / pair_.speed[k];
   for (const auto& region : state.regions) {
     for (int i = 0; i < region->GetNumberOfEdges(); ++i) borders_.push_back(region->GetEdge(i)->GetDefinitionPoints());
-    regions_.push_back(VekMakePolygon(*region, 0));
-    VekAddHoles(regions_.back(), pair_, state.curves, 0);
+    for (const int side : {0, 1}) {
+      regions_[side].push_back(VekMakePolygon(*region, side));
+      VekAddHoles(regions_[side].back(), pair_, state.curves, side);
+    }
   }
   for (const VekSurSurCurveRef& curve : state.curves)  // around holes
     if (VekIsInnerBorder(*curve.Get())) borders_.push_back(curve->GetDefinitionPoints());
@@ -36,7 +39,7 @@ VekTrackTrimmer::Tracks VekTrackTrimmer::Trim(const Tracks& tracks) const {
   for (const auto& marched : tracks) {
     Track track = dynamic_cast<const Track&>(*marched);
     for (const bool isEnd : {false, true}) ExtendToBorder(track, isEnd);
-    AddPointsBetweenRegions(track);
+    AddPointsOnChords(track);
     for (auto& piece : CutAtRegions(track)) pieces.push_back(std::move(piece));
   }
   std::erase_if(pieces, [&](const auto& piece) { return IsScrap(*piece) || IsLost(*piece); });
@@ -49,7 +52,7 @@ void VekTrackTrimmer::ExtendToBorder(Track& track, bool isEnd) const {
   const int at = isEnd ? track.GetNumberOfPoints() - 1 : 0;
   double x[4], along[4], border[4], forwards = 0;
   track.GetPointWithVector(at, x, along);
-  if (regions_.empty() || IsShared(x) || IsOnBound(x) || !pair_.system->IsInSingularNeighbourhood(x)) return;
+  if (regions_[0].empty() || IsShared(x) || IsOnBound(x) || !pair_.system->IsInSingularNeighbourhood(x)) return;
   std::copy_n(x, 4, border);
   MoveToBorder(border, along);
   for (int k = 0; k < 4; ++k) forwards += (border[k] - x[k]) * along[k] * pair_.speed[k] * pair_.speed[k];
@@ -60,16 +63,30 @@ void VekTrackTrimmer::ExtendToBorder(Track& track, bool isEnd) const {
 }
 
 // A chord may lead from region to region: both its ends are shared, but its middle is not. The middle becomes a point,
-// so that something remains between the regions.
-void VekTrackTrimmer::AddPointsBetweenRegions(Track& track) const {
+// so that something remains between the regions. A long chord may also pass a whole region, and gets a point inside.
+void VekTrackTrimmer::AddPointsOnChords(Track& track) const {
   for (int i = track.GetNumberOfPoints() - 1; i > 0; --i) {
-    double middle[4], along[4];
-    VekSurSurPair::EvalOnTrack(track, i - 0.5, middle);
-    if (!IsShared(track[i - 1]) || !IsShared(track[i]) || IsShared(middle)) continue;
+    const bool isShared = IsShared(track[i - 1]);
+    if (IsShared(track[i]) != isShared) continue;
+    std::vector<std::array<double, 4>> places;
+    for (const double share : isShared ? std::vector{0.5} : FindPassages(track[i - 1], track[i]))
+      VekSurSurPair::EvalOnTrack(track, i - 1 + share, places.emplace_back().data());
+    if (std::ranges::all_of(places, [&](const auto& place) { return IsShared(place.data()) == isShared; })) continue;
+    double along[4];
     for (int k = 0; k < 4; ++k) along[k] = track[i][k] - track[i - 1][k];
     MakeUnit(along);
-    track.InsertPointWithVector(middle, along, i);
+    for (size_t n = places.size(); n-- > 0;) track.InsertPointWithVector(places[n].data(), along, i);
   }
+}
+
+// At which shares of a chord it is in the middle of a region, or between two.
+std::vector<double> VekTrackTrimmer::FindPassages(const double* from, const double* to) const {
+  std::vector<double> crossings, middles;
+  for (const VekRegionPolygon& region : regions_[0])
+    for (const double share : region.FindCrossings(from, to)) crossings.push_back(share);
+  std::sort(crossings.begin(), crossings.end());
+  for (size_t i = 1; i < crossings.size(); ++i) middles.push_back(0.5 * (crossings[i - 1] + crossings[i]));
+  return middles;
 }
 
 // Returns what lies outside the regions, in the order of the track.
@@ -174,8 +191,13 @@ bool VekTrackTrimmer::AreTouchingBetween(const double* from, const double* to) c
   return true;
 }
 
+// Where the second surface comes back, it may cross the first one's part of a region: that place is not shared.
 bool VekTrackTrimmer::IsShared(const double* x) const {
-  return std::ranges::any_of(regions_, [&](const auto& region) { return region.Contains(x[0], x[1], margin_); });
+  for (size_t i = 0; i < regions_[0].size(); ++i)
+    if (regions_[0][i].Contains(x[0], x[1], margin_) &&
+        (regions_[1][i].Contains(x[2], x[3], margin_ + 2) || pair_.system->IsInSingularNeighbourhood(x)))
+      return true;
+  return false;
 }
 
 bool VekTrackTrimmer::IsOnBound(const double* x) const {

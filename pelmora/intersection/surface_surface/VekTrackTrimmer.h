@@ -32,7 +32,8 @@ class VekTrackTrimmer {
 
   // The steps, in their order.
   void ExtendToBorder(Track& track, bool isEnd) const;
-  void AddPointsBetweenRegions(Track& track) const;
+  void AddPointsOnChords(Track& track) const;
+  std::vector<double> FindPassages(const double* from, const double* to) const;
   Tracks CutAtRegions(const Track& track) const;
   bool IsScrap(const VekMathSetOfPointsND& piece) const;
   bool IsLost(const VekMathSetOfPointsND& piece) const;
@@ -51,7 +52,7 @@ class VekTrackTrimmer {
   const VekMathIntervalND part_;
   const double beside_;
   const VekOverlapFollower follower_;
-  double margin_[2];                                  // `beside` in the parameters of the first surface
-  std::vector<VekRegionPolygon> regions_;             // on the first surface, with their holes
+  double margin_[4];                                  // `beside` in the unknowns
+  std::vector<VekRegionPolygon> regions_[2];          // on each surface, with their holes
   std::vector<const VekMathSetOfPointsND*> borders_;  // of regions and holes
 };

@@ -53,9 +53,11 @@ int VekCurveMeasure::RunOperator() {
   }
   VekRequireFinite(*this, "VekCrvLimits", start_, end_, tolerance_);
   if (tolerance_ <= 0) tolerance_ = 0.5 * GetResolution();
-  if (start_ > end_) start_ = curve_->GetLimits().GetLowParam(), end_ = curve_->GetLimits().GetHighParam();
+  // An interval that was not given is that of this run only: the next one may measure another curve.
+  measured_[0] = start_, measured_[1] = end_;
+  if (start_ > end_) curve_->GetLimits().GetExtremities(measured_[0], measured_[1]);
   table_->Build(configuration_.Get(), *curve_, kind_ == kLength ? VekMeasureTable::kLength : VekMeasureTable::kTurning,
-                start_, end_, tolerance_);
+                measured_[0], measured_[1], tolerance_);
   return 0;
 }
 
@@ -99,7 +101,7 @@ VekLaw* VekCurveMeasure::GetLawMapping(const double bounds[2]) const {
     owners.push_back(std::make_unique<VekMathPolynomX>(5, coefs));
     pieces.push_back(owners.back().get());
   }
-  params.push_back(end_);
+  params.push_back(measured_[1]);
   return factory->CreateCompositeLaw(static_cast<int>(pieces.size()), params.data(), pieces.data());
 }
 
@@ -137,7 +139,7 @@ VekCurveMeasure::Answers VekCurveMeasure::GetAnswers() const {
   Answers answers;
   answers.total = GetTotal();
   for (int k = 0; k < Answers::kSamples; ++k) {
-    answers.measures[k] = GetMeasure(start_ + (end_ - start_) * (k + 1) / Answers::kSamples, 0);
+    answers.measures[k] = GetMeasure(measured_[0] + (measured_[1] - measured_[0]) * (k + 1) / Answers::kSamples, 0);
     answers.params[k] = GetParam(answers.measures[k], 0);
   }
   return answers;

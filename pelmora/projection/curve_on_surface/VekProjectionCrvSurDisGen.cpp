@@ -46,6 +46,8 @@ VekProjectionCrvSurDisGen::VekProjectionCrvSurDisGen(VekGeoFactory* factory, Vek
       onCurve_(onCurve ? *onCurve
                : curve ? curve->GetLimits()
                        : VekCrvLimits()),
+      isPartOfSurface_(onSurface),
+      isPartOfCurve_(onCurve),
       sampling_(sampling) {
   SetDirection(direction);
 }
@@ -54,18 +56,24 @@ VekProjectionCrvSurDisGen::~VekProjectionCrvSurDisGen() = default;
 
 // --- Inputs
 
-void VekProjectionCrvSurDisGen::SetCurve(VekCurve* curve) { curve_ = curve; }
+void VekProjectionCrvSurDisGen::SetCurve(VekCurve* curve) {
+  curve_ = curve;
+  if (!isPartOfCurve_ && VekIsGiven(curve)) onCurve_ = curve->GetLimits();
+}
 
-void VekProjectionCrvSurDisGen::SetSurface(VekSurface* surface) { surface_ = surface; }
+void VekProjectionCrvSurDisGen::SetSurface(VekSurface* surface) {
+  surface_ = surface;
+  if (!isPartOfSurface_ && VekIsGiven(surface)) onSurface_ = surface->GetLimits();
+}
 
 void VekProjectionCrvSurDisGen::SetLimits(const VekCrvLimits* limits) {
   if (!limits) return VekOzmnull();
-  onCurve_ = *limits;
+  onCurve_ = *limits, isPartOfCurve_ = true;
 }
 
 void VekProjectionCrvSurDisGen::SetLimits(const VekSurLimits* limits) {
   if (!limits) return VekOzmnull();
-  onSurface_ = *limits;
+  onSurface_ = *limits, isPartOfSurface_ = true;
 }
 
 void VekProjectionCrvSurDisGen::SetDirection(const VekMathDirection* direction) {

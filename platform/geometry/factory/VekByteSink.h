@@ -34,6 +34,7 @@ class VekByteSink : public VekGeometrySink {
     Put(&value, sizeof value);
   }
   void Ints(const int* values, int count) override;
+  void Side(int side) override { Put(side * image.sense); }
   void Numbers(const double* values, int count, int dimension, Sense sense) override;
   void Points(const double* xyz, int count) override;
   void Vectors(const double* xyz, int count, int dimension) override;

@@ -8,6 +8,7 @@ class VekGeometrySink {
  public:
   enum Sense { kPlain, kOdd, kRange };  // kOdd changes its sign with a mirror; kRange: two ends of maximal limits
   virtual void Ints(const int* values, int count) = 0;
+  virtual void Side(int side) { Ints(&side, 1); }  // changes its sign with a mirror
   virtual void Numbers(const double* values, int count, int dimension, Sense sense) = 0;
   virtual void Points(const double* xyz, int count) = 0;
   virtual void Vectors(const double* xyz, int count, int dimension) = 0;

@@ -10,6 +10,7 @@
 #include "VekSurLimits.h"
 
 void VekGeometryWriter::Int(int value) { sink_.Ints(&value, 1); }
+void VekGeometryWriter::Side(int side) { sink_.Side(side); }
 void VekGeometryWriter::Number(double value, int dimension) { Numbers(&value, 1, dimension); }
 void VekGeometryWriter::Numbers(const double* values, int count, int dimension) {
   sink_.Numbers(values, count, dimension, VekGeometrySink::kPlain);

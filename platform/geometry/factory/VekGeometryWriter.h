@@ -29,6 +29,7 @@ class PELMORA_EXPORT VekGeometryWriter {
   explicit VekGeometryWriter(VekGeometrySink& sink) : sink_(sink) {}
 
   void Int(int value);  // counts, flags, kinds; 32 bits
+  void Side(int side);  // 1 where the normal of a surface points, else -1: a mirror turns normals over
   void Number(double value, int dimension = kRatio);
   void Numbers(const double* values, int count, int dimension);  // without the count: write it when it is not known
   void SignedNumber(double value,

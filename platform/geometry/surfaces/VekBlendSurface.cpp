@@ -121,7 +121,7 @@ void VekBlendSurface::WriteBlend(VekGeometryWriter& out) const {
   out.Int(GetNumberOfSupports());
   for (const VekBlendSupport& support : supports_) {
     out.Reference(support.support);
-    out.Int(support.orientation);
+    out.Side(support.orientation);
     out.Reference(support.contact);
   }
 }

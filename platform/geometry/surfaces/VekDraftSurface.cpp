@@ -135,13 +135,14 @@ void VekDraftSurface::Write(VekGeometryWriter& out) const {
     out.Vector(VekMathVector(simple->pulling));
     out.Int(simple->criticalParams.Size());
     for (const double param : simple->criticalParams) out.Number(param, kLength);
-    out.Number(simple->angle);
+    // Without a support, the side to which rulings lean follows from the sense of the curve.
+    simple->edge ? out.Number(simple->angle) : out.SignedNumber(simple->angle, VekGeometryWriter::kRatio);
     out.Number(simple->height1, kLength);
     out.Number(simple->height2, kLength);
     out.Number(simple->limits.GetLowParam(), kLength);
     out.Number(simple->limits.GetHighParam(), kLength);
     out.Int(simple->limits.IsEmpty());
-    out.Int(simple->orientation);
+    out.Side(simple->orientation > 0 ? 1 : -1);
     for (const Simple::End& end : simple->ends) {
       out.Number(end.over, kLength);
       if (!(end.over > 0)) continue;
@@ -159,8 +160,8 @@ void VekDraftSurface::Write(VekGeometryWriter& out) const {
       out.Numbers(x, 4, kLength);
       out.Int(limits.IsEmpty());
     }
-    for (const int x : {both->signs[0], both->signs[1], int(both->mixingType), both->constraintMode, int(both->side)})
-      out.Int(x);
+    for (const int sign : both->signs) out.Side(sign);
+    for (const int x : {int(both->mixingType), both->constraintMode, int(both->side)}) out.Int(x);
   }
 }
 
@@ -184,7 +185,7 @@ VekGeometry* VekDraftSurface::Read(VekGeometryReader& in) {
     const double low = in.Number(), high = in.Number();
     const VekCurve* const limited = simple->pcurve ? simple->pcurve : simple->neutral;
     if (!in.Int(0, 1)) simple->limits.SetExtremities(low, high, limited ? limited->GetParamReference() : nullptr);
-    simple->orientation = in.Int();
+    simple->orientation = in.Int() > 0;
     for (Simple::End& end : simple->ends) {
       if (in.GetVersion() > 1) end.over = in.Number();
       if (end.over > 0) end.at = in.Number(), end.shift = in.Vector(), end.turn = in.Vector();

@@ -82,6 +82,13 @@ int VekProcSurface::GetTransformation2D(VekMathTransformation2D& transformation)
   return 1;
 }
 
+void VekProcSurface::Update() {
+  if (kind_ != 1) return;
+  const VekSurLimits former = maxLimits_;
+  maxLimits_ = support_->GetMaxLimits();  // the patches are the support's own
+  DefinitionChanged(former);
+}
+
 unsigned VekProcSurface::GetChangeCounter() const {
   return VekSurface::GetChangeCounter() + support_->GetChangeCounter();
 }

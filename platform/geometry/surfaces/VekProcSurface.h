@@ -34,6 +34,7 @@ class PELMORA_EXPORT VekProcSurface : public VekSurface {
   VekSurface* GetSupport() const { return support_; }
   VekMathNonLinearTransformation* GetNonLinearTransformation() const { return nonLinear_.get(); }
   int GetTransformation2D(VekMathTransformation2D& transformation) const;  // 0 for kind 1
+  void Update();  // of kind 1: to be called after the support has grown
 
   using VekSurface::GetMaxLimits;
   void GetMaxLimits(VekSurLimits& limits) const override { limits = maxLimits_; }

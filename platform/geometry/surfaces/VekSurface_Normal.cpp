@@ -106,19 +106,23 @@ int VekSurface::EvalNormalJet(int i, int j, double u, double v, int order, doubl
       found = 1;
       return;
     }
-    // Towards the middle of the patch; in a parameter that is there already (the apex between two nappes), of the
-    // current limits.
+    // Towards the middle of the patch within the current limits: the patch of a turned arc goes on beyond the top of
+    // the dome. In a parameter that is there already (the apex between two nappes), towards the middle of the limits.
     VekSurLimits area = GetLimits();
-    double u0, v0, u1, v1;
-    area.GetExtremities(u0, v0, u1, v1);
-    const double half[2] = {0.5 * (u1 - u0), 0.5 * (v1 - v0)};
-    double inside[2] = {0.5 * (u0 + u1) - u, 0.5 * (v0 + v1) - v};
+    double low[2], high[2], half[2], inside[2];
+    area.GetExtremities(low[0], low[1], high[0], high[1]);
+    const double at[2] = {u, v};
+    for (int k = 0; k < 2; ++k) half[k] = 0.5 * (high[k] - low[k]), inside[k] = 0.5 * (low[k] + high[k]) - at[k];
     GetPatchLimits(i, j, area);
     if (!area.IsEmpty()) {
-      area.GetExtremities(u0, v0, u1, v1);
-      const double patch[2] = {0.5 * (u0 + u1) - u, 0.5 * (v0 + v1) - v};
-      if (std::fabs(patch[0]) > 1e-9 * (u1 - u0)) inside[0] = patch[0];
-      if (std::fabs(patch[1]) > 1e-9 * (v1 - v0)) inside[1] = patch[1];
+      double from[2], to[2];
+      area.GetExtremities(from[0], from[1], to[0], to[1]);
+      for (int k = 0; k < 2; ++k) {
+        const double size = to[k] - from[k], start = std::max(from[k], low[k]), end = std::min(to[k], high[k]);
+        if (end - start > 1e-9 * size) from[k] = start, to[k] = end;
+        const double way = 0.5 * (from[k] + to[k]) - at[k];
+        if (std::fabs(way) > 1e-9 * size) inside[k] = way;
+      }
     }
     constexpr int M = N < 3 ? N : 3;  // one order of the surface more than the regular case
     EvalJet(i, j, u, v, M + 2, base);

@@ -17,6 +17,7 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekMathTransformation.h"
 #include "VekMathVector2D.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
@@ -28,6 +29,7 @@
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
+#include "VekTransfoManager.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
@@ -519,6 +521,35 @@ TEST(LongerBlends, GrowAgainWhenTheyAreLoaded) {
     }
     VekCloseOzmContainer(loaded);
   }
+}
+
+// A left-hand version of a part is made from the right-hand one; a mould is larger than its part, and not by the same
+// factor in all directions.
+TEST(LongerBlends, GrowLikeTheirImages) {
+  constexpr int kPlaces = 20;
+  const double mirror[] = {-1, 0, 0, 0, 1, 0, 0, 0, 1}, stretch[] = {1.02, 0, 0, 0, 1.01, 0, 0, 0, 1.005};
+  for (const double* const matrix : {mirror, stretch})
+    for (const LongBlend& kind : GetBlends()) {
+      SCOPED_TRACE(testing::Message() << kind.name << (matrix == mirror ? ", mirrored" : ", stretched"));
+      const VekMathTransformation map(VekMath3x3Matrix(matrix), VekMathVector(0, 0, 0));
+      LongModel model;
+      const std::unique_ptr<VekConnect> blend(kind.make(model));
+      VekSurface* const here = MakePart(kind, *blend).surface;
+      ASSERT_NE(here, nullptr);
+      VekTransfoManager copies(map, model.factory, VekTransfoManager::kCopy, model.newest);
+      copies.Add(here);
+      copies.Run();
+      auto* const there = static_cast<VekSurface*>(copies.ReadImage(here));
+      const double before = GetLength(*here);
+      for (VekSurface* const surface : {here, there}) Grow(model.newest, surface, 10);
+      EXPECT_NEAR(GetLength(*there), before + 20, 1e-6);
+      for (int k = 0; k <= kPlaces; ++k) {
+        VekSurParam at;
+        at.SetParam(double(k) / kPlaces, 0.3, here->GetMaxLimits());
+        const VekMathPoint image = there->EvalPoint(there->CreateParam(at.GetParamU(), at.GetParamV()));
+        EXPECT_LT(image.DistanceTo(map * here->EvalPoint(at)), 1e-4) << k;
+      }
+    }
 }
 
 // A curve that runs into the wall: where they meet, the fillet has shrunk to nothing.

@@ -175,6 +175,31 @@ TEST(Parallels, LieBesideLinesAndCirclesOfKnownShapes) {
   }
 }
 
+// In drawings, the control points at an end often coincide: the curve stands still there, and may bend without limit.
+TEST(Parallels, BeginWhereCurvesStandStill) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  const VekMathPoint from(0, 0, 0), to(20, 0, 0);
+  for (const VekMathPoint& third : {to, VekMathPoint(12, 4, 0)}) {
+    const VekMathPoint poles[] = {from, from, third, to};
+    VekCurve* const guide =
+        model.factory->CreateNurbsCurve(MakeKnots(3, {0, 20}), 0, VekMathSetOfPoints(poles, 4), nullptr);
+    const VekMathVector way = third - from, across = VekMathVector(-way.GetY(), way.GetX(), 0) * (3 / way.Norm());
+    for (const int side : {1, -1}) {
+      const std::unique_ptr<VekConnect> blend = model.Create(guide, plane, model.Tool(side, 3));
+      blend->Run();
+      ASSERT_EQ(blend->GetNumberOfResults(), 1);
+      blend->Beginning(), blend->Next();
+      const VekCurve& contact = *blend->GetPiece()->GetGuide(1);
+      const VekMathPoint start = from + across * side;
+      EXPECT_LE(std::min(start.DistanceTo(contact.EvalPoint(contact.GetStartLimit())),
+                         start.DistanceTo(contact.EvalPoint(contact.GetEndLimit()))),
+                0.01)
+          << side;
+    }
+  }
+}
+
 // A flat ring that goes round its axis in one piece.
 TEST(Parallels, AreFoundAnywhereOnARing) {
   Model model;

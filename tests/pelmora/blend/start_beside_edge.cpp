@@ -369,6 +369,36 @@ TEST(StartBesideEdge, BeginsAtTheNamedPlaceOfACallersOwnEdge) {
   EXPECT_EQ(RunAndMeasure(*blend, 2)[0], 0);
 }
 
+// A pipe ends at another one of its own width. Its edges end on the seams of both, where the pipes touch, and others
+// begin there. An edge gets the same fillet when it is named there, or very close to that.
+TEST(StartBesideEdge, BeginsAtAnyPlaceOfAnEdge) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const BlendSupport pipes[] = {
+      {model.factory->CreateCylinder(VekMathAxis({}, z, x ^ z, x), 10, -60, 60, 0, Vek2PI), -1},
+      {model.factory->CreateCylinder(VekMathAxis({}, z, y ^ z, y), 10, -60, 60, 0, Vek2PI), 1}};
+  VekConstantFilletTool tool(model.newest, 1);
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, pipes[0].surface, pipes[1].surface, VekSkillRunNow));
+  EXPECT_EQ(meeting->GetNumberOfCurves(), 4);
+  while (meeting->NextCurve()) {
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const auto measure = [&](double place) {
+      VekCrvParam named;
+      named.SetParam(place, edge->GetLimits());
+      const std::unique_ptr<VekConnect> blend = model.Create(pipes[0], pipes[1], tool);
+      blend->SetCommonCurve(edge, &named, nullptr);
+      return RunAndMeasure(*blend, 2);
+    };
+    const std::vector<double> whole = measure(0.5);
+    EXPECT_GT(whole[1], 25);
+    for (const double place : {0., 0.001, 0.999, 1.}) {
+      const std::vector<double> same = measure(place);
+      for (size_t k = 0; k < 3; ++k) EXPECT_NEAR(same[k], whole[k], 1e-2) << place;
+    }
+  }
+}
+
 // The ball is too large to pass between the pipes: it rolls from one edge to the other, on both sides of the branch. On
 // the ring it rolls along the seam, where each place has two parameters.
 TEST(StartBesideEdge, FindsEachFilletOfClosedEdgesOnce) {
@@ -400,6 +430,11 @@ TEST(StartBesideEdge, FindsEachFilletOfClosedEdgesOnce) {
         {addPipe(VekMathAxis({0, 0, 0}, x, y, z), 18), 1}},
        2,
        4},
+      // On one side there is more room. In the other corners a hundredth of the edge is left for each piece.
+      {{{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -18, -18, 18, 60), 1},
+        {addPipe(VekMathAxis({0, 0, 0}, x, y, z), 18), 1}},
+       6.7,
+       3},
       // Seams cut the border of a countersink in two.
       {{{addPipe(VekMathAxis({0, 0, 0}, x, y, z), 3), 1},
         {model.factory->CreateCone(VekMathAxis({0, 0, 0}, y, -x, z), 3, VekPI / 4, 0, Vek2PI, 0, 9), -1}},

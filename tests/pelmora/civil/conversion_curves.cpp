@@ -114,6 +114,19 @@ TEST(CivilCurves, OfOtherKindsBecomeCurves) {
   EXPECT_NEAR(curve->EvalPoint(curve->GetLimits().GetHigh()).DistanceTo(VekMathPoint(100, 0, 20)), 0, 1e-6);
 }
 
+// The limits of the ground show a part of it; roads go on.
+TEST(CivilCurves, LeaveTheLimitsOfTheirPlane) {
+  const Scene scene;
+  scene.plane->SetLimits(VekSurLimits(-5, -5, 20, 20, scene.plane->GetParamReference()));
+  for (const VekCivilCurveType type :
+       {VekCivilCurve_Parabola_3, VekCivilCurve_Clothoide, VekCivilCurve_SineHalfWavelengthDiminishingTangent}) {
+    const CivilElement element = scene.Make(type, {0, 0}, 80, 300);
+    const VekPCurve* const curve = scene.Convert(element);
+    ASSERT_TRUE(curve) << type;
+    EXPECT_LE(Scene::Measure(element, *curve), 1e-3);
+  }
+}
+
 TEST(CivilCurves, TellWhyThereIsNone) {
   const Scene scene;
   const CivilElement small = scene.Make(VekCivilCurve_Bloss, {3, 4}, 0.002, 300);

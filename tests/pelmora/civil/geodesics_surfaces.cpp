@@ -157,6 +157,41 @@ TEST_F(Surfaces, GeodesicsRunStraightIntoPoles) {
               [&](double s) { return VekMathPoint() + (out + up) * (20 * (1 - s / length)); });
 }
 
+// From the top of a dome that is a turned arc: its ribs, and the ring at a distance.
+TEST_F(Surfaces, GeodesicsLeavePoles) {
+  const double radius = 40, length = 30;
+  VekCurve* const arc = factory->CreateCircle(
+      radius, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)), 0, M_PI / 2);
+  const VekSurface* const dome = factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, 2 * M_PI);
+  const VekSurParam top = dome->CreateParam(dome->GetLimits().GetHigh().GetParamU(), 7);
+  for (const double turn : {0.0, 2.3, -0.5}) {
+    SCOPED_TRACE(turn);
+    const VekMathVector out(std::cos(turn), std::sin(turn), 0), up(0, 0, 1);
+    CompareWith(Shoot(dome, top.GetParamU(), top.GetParamV(), out, length), dome, length, 1e-6, [&](double s) {
+      return VekMathPoint() + out * (radius * std::sin(s / radius)) + up * (radius * std::cos(s / radius));
+    });
+  }
+  EXPECT_EQ(Shoot(dome, top.GetParamU(), top.GetParamV(), VekMathVector(0, 0, 1), length).length, -1);
+
+  const std::unique_ptr<VekGeodesicOperator> op(
+      CreateGeodesicCircle(factory, dome, &top, length, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+  const VekListPtrVekPCurve ring = op->GetResult();
+  double around = 0;
+  for (int i = 1; i <= ring.Size(); ++i) {
+    const VekCrvLimits limits = ring[i]->GetLimits();
+    VekMathPoint last;
+    for (int k = 0; k <= 1000; ++k) {
+      VekCrvParam at;
+      at.SetParam(k / 1000.0, limits);
+      const VekMathPoint place = ring[i]->EvalPoint(at);
+      EXPECT_NEAR(place[2], radius * std::cos(length / radius), 1e-3);
+      if (k > 0) around += place.DistanceTo(last);
+      last = place;
+    }
+  }
+  EXPECT_NEAR(around, 2 * M_PI * radius * std::sin(length / radius), 0.01);
+}
+
 TEST_F(Surfaces, GeodesicsOfCylindersAndConesUnroll) {
   const double radius = 30;
   const VekCylinder* const cylinder = factory->CreateCylinder(VekMathAxis(), radius, -200, 200, 0, 2 * M_PI);

@@ -35,16 +35,29 @@ struct Model : TestModel {
                              VekMathVector(-0.8, 0.36, 0.48));
     return factory->CreateCircle(10 * s, plane, from * VekPI / 180, to * VekPI / 180);
   }
-  VekCurve* Polygon(const std::vector<std::array<double, 2>>& corners) {
+  // `unit`: how much a parameter grows over a unit of length.
+  VekCurve* Polygon(const std::vector<std::array<double, 2>>& corners, double unit = 1) {
     VekMathSetOfPoints poles(static_cast<int>(corners.size()));
     std::vector<double> knots;
     for (const auto& [x, y] : corners) {
       const VekMathPoint corner(x * s, y * s, 7 * s);
       const int i = static_cast<int>(knots.size());
-      knots.push_back(i ? knots.back() + corner.DistanceTo(poles[i - 1]) : 0);
+      knots.push_back(i ? knots.back() + unit * corner.DistanceTo(poles[i - 1]) : 0);
       poles[i] = corner;
     }
     return factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
+  }
+  // A polygon as drawing programs write it: it stands still at its corners. Ten parameters for each side.
+  VekCurve* Drawing(const std::vector<std::array<double, 2>>& corners) {
+    const int sides = static_cast<int>(corners.size()) - 1;
+    VekMathSetOfPoints poles(3 * sides + 1);
+    std::vector<double> knots;
+    for (int i = 0; i <= 3 * sides; ++i) {
+      const auto& [x, y] = corners[static_cast<size_t>(i + 1) / 3];
+      poles[i] = VekMathPoint(x * s, y * s, 7 * s);
+      if (i % 3 == 0) knots.push_back(10 * s * (i / 3));
+    }
+    return factory->CreateNurbsCurve(MakeKnots(3, knots, std::vector<int>(corners.size() - 2, 3)), 0, poles, nullptr);
   }
   std::unique_ptr<VekTryConfusionCrvCrv> Try(VekCurve* a, VekCurve* b) {
     return std::unique_ptr<VekTryConfusionCrvCrv>(
@@ -77,6 +90,14 @@ TEST(SharedStretches, AreFoundWhereverTheCurvesStart) {
         {"an arc over the closing point", m.Arc(0, 360), m.Arc(300, 420), {60, 60}},
         {"circles that start elsewhere", m.Arc(0, 360), m.Arc(100, 460), {100, 260}},
         {"circles that start together", m.Arc(0, 360), m.Arc(0, 360), {360}},
+        {"loops that start almost together",
+         m.Polygon({{5, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 0}, {5, 0}}, 10),
+         m.Polygon({{5.0005, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 0}, {5.0005, 0}}, 10),
+         {400}},
+        {"drawings that share two sides",
+         m.Drawing({{0, 0}, {10, 0}, {10, 10}, {0, 10}}),
+         m.Drawing({{10, 10}, {0, 10}, {0, 0}, {10, 0}}),
+         {10, 10}},
         {"the same line", line, line, {100}},
     };
     for (const auto& c : cases)

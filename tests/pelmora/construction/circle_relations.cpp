@@ -146,6 +146,11 @@ TEST(CircleTriRelations, FindsTheCirclesOfEveryKindOfRelations) {
              op.AddRelationRadius((2 * std::sqrt(2) - 1) * m.s);
        },
        {{0, -2, 2 * root2 - 1}, {0, 2, 2 * root2 - 1}}},
+      {"a circle that touches the two others",  // it is no solution itself
+       [](Model& m, Op& op) {
+         Touch(op, m.Circle(40, 20, 40)), Touch(op, m.Line(-60, 0, 60, 0)), Touch(op, m.Circle(0, -10, 10));
+       },
+       {{0, 10. / 3, 10. / 3}, {5, -0.625, 0.625}, {10, -2.5, 2.5}}},
       {"a circle and two points",
        [=](Model& m, Op& op) {
          Touch(op, m.Circle(4, 0, 2), -1);
@@ -185,6 +190,18 @@ TEST(CircleTriRelations, FindsTheCirclesOfEveryKindOfRelations) {
       for (size_t i = 0; i < found.size(); ++i)
         for (size_t k = 0; k < 3; ++k) EXPECT_NEAR(found[i][k], c.circles[i][k], 1e-6) << i << ' ' << k;
     }
+}
+
+// The search has no chord to go by where the point lies on a touched curve.
+TEST(CircleTriRelations, FindsAllCirclesThroughAPlaceOfATouchedCurve) {
+  Model m;
+  VekMathSetOfPointsND points(2);
+  for (const auto& uv : {std::array{0., 20.}, {10., 20.}, {30., 30.}, {50., 20.}}) points.AddPoint(uv.data());
+  const auto op = m.Make();
+  Touch(*op, m.factory->CreatePSpline(points, 0, 1, m.plane)), Touch(*op, m.Circle(-10, 40, 10));
+  op->AddRelationByPoint(m.At(10, 20));
+  EXPECT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetNumberOfSolutions(), 3);
 }
 
 // What determines no circle, or more than can be listed, is told as a failure.

@@ -199,9 +199,10 @@ TEST(Corner, BetweenCurvesThatHardlyPart) {
     VekPCurve *first, *second;
     int side;
     double radius;
-    int corners;                                      // 0: a whole family
-  } cases[] = {{oval, m.Circle(15, 0, 5), -1, 2, 1},  // the ellipse's circle of curvature
-               {oval, m.Circle(0, 0, 10), 1, 5, 2},   // touched at its tips, where the arc is as round
+    int corners;                                                       // 0: a whole family
+  } cases[] = {{oval, m.Circle(15, 0, 5), -1, 2, 1},                   // the ellipse's circle of curvature
+               {oval, m.Circle(0, 0, 10), 1, 5, 2},                    // touched at its tips, where the arc is as round
+               {m.Circle(0, 0, 30), m.Circle(60, 0, 5), -1, 12.5, 1},  // the arc only just fits
                {slope, m.Line(0, 0, 9 * std::cos(turn), 9 * std::sin(turn)), 1, 5, 0}};
   for (const auto& it : cases) {
     const int other = it.corners == 2 ? -it.side : it.side;
@@ -236,11 +237,9 @@ TEST(CornerFromAPoint, TouchesTheCurveAndEndsAtThePoint) {
       VekPCurve* curve;
       double u, v, radius;
       int side, corners;
-    } cases[] = {{m.Line(-50, 0, 50, 0), 0, 2, 2, 1, 2},
-                 {m.Line(-50, 0, 50, 0), 0, 2, 2, -1, 0},
-                 {m.Line(-50, 0, 50, 0), 0, 4, 2, 1, 1},
-                 {m.Line(-50, 0, 50, 0), 0, 5, 2, 1, 0},
-                 {m.Bow(), 0, 3, 2, 1, 2}};
+    } cases[] = {{m.Line(-50, 0, 50, 0), 0, 2, 2, 1, 2}, {m.Line(-50, 0, 50, 0), 0, 2, 2, -1, 0},
+                 {m.Line(-50, 0, 50, 0), 0, 4, 2, 1, 1}, {m.Line(-50, 0, 50, 0), 0, 5, 2, 1, 0},
+                 {m.Circle(0, 0, 30), 50, 0, 10, -1, 1}, {m.Bow(), 0, 3, 2, 1, 2}};
     for (const auto& it : cases) {
       const std::unique_ptr<VekCornerPtPCrv> op(VekCreateCornerPtPCrv(
           m.factory, m.newest, m.Point(it.u, it.v), it.curve, it.side, it.radius * m.s, VekSkillRunNow));

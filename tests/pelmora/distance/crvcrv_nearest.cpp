@@ -189,6 +189,20 @@ TEST(CurveDistance, IsFoundOnEndlessScrews) {
     }
 }
 
+// A run looks at the turns near the other curve only. The next one must not be confined to these.
+TEST(CurveDistance, FollowsALineThatMovesAlongASpring) {
+  Model m;
+  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  VekCurve* const spring = m.factory->CreateHelix(axis, VekMathPoint(10, 0, 0), 5, 0, 40 * Vek2PI);
+  VekLine* const line = m.factory->CreateLine(VekMathPoint(20, 0, 10), VekMathPoint(30, 0, 10));
+  const std::unique_ptr<VekDistanceMinCrvCrv> op(
+      VekCreateDistanceMin(m.factory, m.newest, spring, line, VekSkillRunNow));
+  EXPECT_NEAR(op->GetDistance(), 10, 1e-6);
+  line->SetOrigin(VekMathPoint(20, 0, 150));
+  op->Run();
+  EXPECT_NEAR(op->GetDistance(), 10, 1e-6);
+}
+
 TEST(CurveDistance, IsRecordedAndCompared) {
   CheckReplay("VekDistanceMinCrvCrv", [](bool first) {
     Model m;

@@ -177,10 +177,19 @@ TEST(CurveCases, CurvesOfOneSurfaceMeetAsInSpace) {
   for (int i = 0; i < 9; ++i) weights[i] = i % 2 ? std::sqrt(0.5) : 1;
   // 8 (t^2 - 1), 2 (t^3 - t) from -1.5 to 1.5 crosses itself in the origin.
   double loop[8] = {10, -3.75, -14, 7.75, -14, -7.75, 10, 3.75};
+  // Drawings of three sides, which stand still at their corners. All start in the origin.
+  double small[20] = {0, 0, 0, 0, 10, 0, 10, 0, 10, 0, 0, 10, 0, 10, 0, 10, 0, 0, 0, 0};
+  double large[20] = {0, 0, 0, 0, 20, 5, 20, 5, 20, 5, 5, 20, 5, 20, 5, 20, 0, 0, 0, 0};
+  double open[20] = {0, 0, 0, 0, 10, 0, 10, 0, 10, 0, 10, 10, 10, 10, 10, 10, 0, 10, 0, 10};
+  double wide[20] = {0, 0, 0, 0, 10, 0, 10, 0, 10, 0, 20, 5, 20, 5, 20, 5, 0, 10, 0, 10};
+  const auto draw = [&](double* poles) {
+    return m.factory->CreatePNurbs(MakeKnots(3, {0, 1, 2, 3}, {3, 3}), 0, poles, nullptr, ground);
+  };
   const struct {
     const char* name;
     const VekCurve *first, *second;
     int points, stretches = 0;
+    bool inSpace = false;
   } cases[] = {
       {"meridians that end in the pole", meridian(1), meridian(2), 1},
       {"both sides of a closing point",
@@ -190,10 +199,14 @@ TEST(CurveCases, CurvesOfOneSurfaceMeetAsInSpace) {
        m.factory->CreatePNurbs(MakeKnots(3, {0, 1}), 0, loop, nullptr, ground), 2},
       {"a part from the closing point on", m.factory->CreatePCircle(9, point(0, 0), 0, Vek2PI, ground),
        m.factory->CreatePCircle(9, point(0, 0), 0, 1, ground), 0, 1},
+      {"drawings with a common corner", draw(small), draw(large), 3},
+      {"drawings with a common side and end", draw(open), draw(wide), 2, 1, true},
   };
   for (const auto& c : cases) {
     const std::unique_ptr<VekIntersectionCrvCrv> op(
-        VekCreateIntersection(m.factory, m.newest, c.first, c.second, VekSkillRunNow));
+        VekCreateIntersection(m.factory, m.newest, c.first, c.second, VekSkillUnrun));
+    op->Force3DCompute(c.inSpace);
+    op->Run();
     EXPECT_EQ(op->GetNumberOfPoints(), c.points) << c.name;
     EXPECT_EQ(op->GetNumberOfCurves(), c.stretches) << c.name;
   }

@@ -53,8 +53,8 @@ struct Model : TestModel {
     plane->SetLimits(VekSurLimits(-size * s, -size * s, size * s, size * s, plane->GetParamReference()));
     return plane;
   }
-  VekLine* Line(const VekMathPoint& a, const VekMathPoint& b) { return factory->CreateLine(a, b); }
-  Operator Run(VekCurve* curve, VekSurface* surface) {
+  VekLine* Line(const VekMathPoint& a, const VekMathPoint& b) const { return factory->CreateLine(a, b); }
+  Operator Run(VekCurve* curve, VekSurface* surface) const {
     return Operator(VekCreateIntersection(factory, newest, curve, surface, VekSkillRunNow));
   }
 };
@@ -567,6 +567,26 @@ TEST(CurveSurface, StretchesEndWhereTheCurveIsOverTheBorderForAShortWay) {
                                            : image->EvalFirstDeriv(image->GetLimits().GetHigh());
       EXPECT_LT((there - curve->EvalFirstDeriv(isSecond ? start : end)).Norm(), 1e-6);
     }
+  }
+}
+
+// A line that drifts off a border is nearest to the surface where it begins: that is one place, but for rounding.
+TEST(CurveSurface, ImagesOfStretchesRunAlongThemFromTheFirstPlaceOn) {
+  for (int i = 0; i < 40; ++i) {
+    const Model model;
+    const VekMathVector along(std::cos(0.01 * i), std::sin(0.01 * i), 0), across = kZ ^ along;
+    VekSurface* const bowl = MakeSplineSurface(
+        model.factory,
+        [&](double u, double v) {
+          return VekMathPoint() + (40 * u + 9 * u * u) * along + 30 * v * across + 4 * v * v * kZ;
+        },
+        40, 30, 6, 6);
+    const VekMathPoint start = VekMathPoint(0, 0, 4e-4) + 4.09 * along;
+    const Operator op = model.Run(model.Line(start, start + 30 * along - 4e-4 * across), bowl);
+    ASSERT_TRUE(op->NextCurve());
+    const VekPCurve* const image = op->GetPCurve();
+    for (const VekCrvParam& end : {image->GetStartLimit(), image->GetEndLimit()})
+      EXPECT_LE((image->EvalFirstDeriv(end) - along).Norm(), 1e-4) << i;
   }
 }
 

@@ -1,6 +1,7 @@
 // Where two p-curves of one surface meet, and how they pass there.
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <memory>
 #include <vector>
@@ -227,6 +228,36 @@ TEST(PCurveCases, ArcsBesideEachOtherShareTheirStretch) {
       EXPECT_NEAR(arcs[0]->EvalPoint(ends[1]).DistanceTo(arcs[0]->EvalPoint(arcs[0]->GetEndLimit())),
                   20 * std::sin(0.5 * std::max(0., 2 - (VekPI - parting))), 0.01);
     }
+}
+
+// Control points coincide at each corner of a drawing: its sides stand still there.
+TEST(PCurveCases, SidesOfDrawingsShareTheirStretches) {
+  const TestModel m;
+  VekSurface* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  using Corners = std::vector<std::array<double, 2>>;
+  const auto draw = [&](const Corners& corners, double aside) {
+    std::vector<double> poles, knots = {0};
+    for (size_t k = 1; k < corners.size(); ++k) {
+      for (const auto& [x, y] : {corners[k - 1], corners[k - 1], corners[k]}) poles.insert(poles.end(), {x + aside, y});
+      knots.push_back(static_cast<double>(k));
+    }
+    poles.insert(poles.end(), {corners.back()[0] + aside, corners.back()[1]});
+    return m.factory->CreatePNurbs(MakeKnots(3, knots, std::vector<int>(corners.size() - 2, 3)), 0, poles.data(),
+                                   nullptr, plane);
+  };
+  const struct {
+    Corners first, second;
+    double aside;
+    int stretches;
+  } cases[] = {{{{20, 0}, {40, 0}}, {{20, 0}, {43, 0}}, 2, 1},
+               {{{0, 0}, {30, 0}, {30, 44}, {0, 44}, {0, 0}}, {{0, 0}, {30, 0}, {30, 44}, {0, 44}, {0, 0}}, 5, 2}};
+  for (const auto& c : cases) {
+    const std::unique_ptr<VekIntersectionPCrvPCrv> op(
+        VekCreateIntersection(m.factory, m.newest, draw(c.first, 0), draw(c.second, c.aside), VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfConfusions(), c.stretches);
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+  }
 }
 
 // Curves that part at a corner and cross again soon, on a surface whose parameters are much shorter than its lengths.

@@ -504,36 +504,65 @@ TEST(Contacts, RimsThatTouchOnASeamHaveOnePoint) {
 }
 
 // A rounding that leaves a tube along its border is made within a tenth of the resolution: there it may dive into the
-// tube, all along or in places.
+// tube, all along or in places. The larger it is, the farther off it comes up again.
 TEST(Contacts, OfRoundingsAreTheirWholeBorder) {
   constexpr double kLength = 41.943;
-  for (const double off : {4e-6, 2e-5, 1e-4})
-    for (const double waves : {0., 2., 3.5})
-      for (const double phase : {0., 3.}) {
-        SCOPED_TRACE(testing::Message() << off << ", " << waves << " waves from " << phase);
-        TestModel model;
-        VekSurface* const tube =
-            model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, -10), VekMathVector(-1, 0, 0),
-                                                      VekMathVector(0, -1, 0), VekMathVector(0, 0, 1)),
-                                          20, 0, 40, 0, Vek2PI);
-        VekSurface* const rounding = MakeSplineSurface(
-            model.factory,
-            [=](double u, double v) {
-              const double turn = 2 * u - 1, opening = v * VekPIBY2,
-                           radius = 21 - std::cos(opening) + off * std::cos(waves * VekPI * u + phase);
-              return VekMathPoint(radius * std::cos(turn), radius * std::sin(turn),
-                                  5 * std::sin(2 * turn) + std::sin(opening));
-            },
-            40, 1.5, 40);
-        for (const auto& [a, b] : {std::pair(tube, rounding), std::pair(rounding, tube)}) {
-          const std::unique_ptr<VekIntersectionSurSur> op(
-              VekCreateIntersection(model.factory, model.newest, a, b, VekSkillRunNow));
-          EXPECT_EQ(op->GetNumberOfPoints(), 0);
-          ASSERT_EQ(op->GetNumberOfCurves(), 1);
-          op->NextCurve();
-          const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
-          EXPECT_NEAR(mass->GetLength(), kLength, 2e-3);
+  for (const double size : {1., 30.})
+    for (const double off : {4e-6, 2e-5, 1e-4})
+      for (const double waves : {0., 2., 3.5})
+        for (const double phase : {0., 3.}) {
+          SCOPED_TRACE(testing::Message() << size << " large, " << off << ", " << waves << " waves from " << phase);
+          TestModel model;
+          VekSurface* const tube =
+              model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, -10 * size), VekMathVector(-1, 0, 0),
+                                                        VekMathVector(0, -1, 0), VekMathVector(0, 0, 1)),
+                                            20 * size, 0, 40 * size, 0, Vek2PI);
+          VekSurface* const rounding = MakeSplineSurface(
+              model.factory,
+              [=](double u, double v) {
+                const double turn = 2 * u - 1, opening = v * VekPIBY2,
+                             radius = (21 - std::cos(opening)) * size + off * std::cos(waves * VekPI * u + phase);
+                return VekMathPoint(radius * std::cos(turn), radius * std::sin(turn),
+                                    (5 * std::sin(2 * turn) + std::sin(opening)) * size);
+              },
+              40 * size, 1.5 * size, 40);
+          for (const auto& [a, b] : {std::pair(tube, rounding), std::pair(rounding, tube)}) {
+            const std::unique_ptr<VekIntersectionSurSur> op(
+                VekCreateIntersection(model.factory, model.newest, a, b, VekSkillRunNow));
+            EXPECT_EQ(op->GetNumberOfPoints(), 0);
+            ASSERT_EQ(op->GetNumberOfCurves(), 1);
+            op->NextCurve();
+            const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+            EXPECT_NEAR(mass->GetLength(), kLength * size, 2e-3 * size);
+          }
         }
+}
+
+// Patches of one smooth face, each approximated for itself, cross each other's border by less than can be seen.
+TEST(Contacts, OfSmoothNeighboursAreTheirWholeBorder) {
+  for (const double gap : {-3e-4, 0., 3e-4})
+    for (const double step : {0., 2e-4})
+      for (const int places : {8, 9, 12}) {
+        SCOPED_TRACE(testing::Message() << "gap " << gap << ", step " << step << ", " << places << " places");
+        const TestModel model;
+        const auto makePatch = [&](double from, double to, double height, int n) {
+          return MakeSplineSurface(
+              model.factory,
+              [=](double u, double v) {
+                const double x = std::lerp(from, to, u);
+                return VekMathPoint(x, 80 * v,
+                                    height + 15 * std::cos(0.02 * x) - 3 * std::pow(v, 3) * std::exp(0.4 * v));
+              },
+              60, 80, 20, n);
+        };
+        VekSurface *const a = makePatch(0, 60, 0, 10), *const b = makePatch(60 + gap, 120, step, places);
+        const std::unique_ptr<VekIntersectionSurSur> op(
+            VekCreateIntersection(model.factory, model.newest, a, b, VekSkillRunNow));
+        EXPECT_EQ(op->GetNumberOfPoints(), 0);
+        ASSERT_EQ(op->GetNumberOfCurves(), 1);
+        op->NextCurve();
+        const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+        EXPECT_NEAR(mass->GetLength(), 80.245, 2e-3);
       }
 }
 

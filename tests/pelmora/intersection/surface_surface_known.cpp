@@ -12,6 +12,7 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
@@ -21,6 +22,7 @@
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -252,6 +254,8 @@ TEST(SurfaceSurface, CirclesAreHandedOutAsCircles) {
   const VekMathVector aside(std::cos(0.5), std::sin(0.5), 0);
   VekSurface* const sphere = m.factory->CreateSphere(axis, 10);
   VekSurface* const torus = m.factory->CreateTorus(axis, 10, 0, Vek2PI, 3, 0, Vek2PI);
+  VekLine* const slope = m.factory->CreateLine(VekMathPoint(10, 0, 1), VekMathPoint(12, 0, 5));
+  VekSurface* const turned = m.factory->CreateRevolutionSurface(slope, slope->GetLimits(), axis, 0, Vek2PI);
   const struct {
     const char* name;
     VekSurface* surface;
@@ -265,6 +269,8 @@ TEST(SurfaceSurface, CirclesAreHandedOutAsCircles) {
       {"sphere's parallel", sphere, m.y, m.x, 1, Vek2PI * std::sqrt(99.)},
       {"sphere's meridian", sphere, aside, m.z, 2, Vek2PI * 10},
       {"torus's meridian", torus, m.z, aside, 2, 2 * Vek2PI * 3},
+      {"ends of half a torus", m.factory->CreateTorus(axis, 10, 0, VekPI, 3, 0, Vek2PI), m.x, m.z, 2, 2 * Vek2PI * 3},
+      {"end of a turned surface", turned, m.x, m.y, 1, Vek2PI * 10},
   };
   for (const auto& c : cases)
     for (const int planeSide : {0, 1}) {

@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <memory>
 #include <set>
+#include <vector>
 
 #include "DenseIntersection.h"
 #include "MakeKnots.h"
@@ -238,15 +240,25 @@ TEST(SurfaceSurface, CurvesReachSharedAreas) {
     std::function<bool(int, int)> isLevel;
     int terraces, curves;
     double length;
-  } cases[] = {{"a slope", [](int i, int) { return i - 7.; },
-                [&](int i, int j) { return isWithin(i, 6, 11) && isWithin(j, 5, 10); }, 1, 2, 140 - 30},
-               {"a wavy slope", [](int i, int j) { return i - 7 + 0.4 * std::sin(0.9 * j); },
-                [&](int i, int j) { return isWithin(i, 6, 11) && isWithin(j, 5, 10); }, 1, 2, 111.43},
-               {"a hill", [](int i, int j) { return 4 - std::hypot(i - 6.5, j - 7.2); },
-                [&](int i, int j) { return isWithin(i, 8, 13) && isWithin(j, 5, 10); }, 1, 1, 202.852},
-               {"a dome between four pads", [](int i, int j) { return 32. - (i - 7) * (i - 7) - (j - 7) * (j - 7); },
-                [&](int i, int j) { return std::abs(std::abs(i - 7) - 4) < 3 && std::abs(std::abs(j - 7) - 4) < 3; }, 4,
-                4, 244.903}};
+  } cases[] = {
+      {"a slope", [](int i, int) { return i - 7.; },
+       [&](int i, int j) { return isWithin(i, 6, 11) && isWithin(j, 5, 10); }, 1, 2, 140 - 30},
+      {"a wavy slope", [](int i, int j) { return i - 7 + 0.4 * std::sin(0.9 * j); },
+       [&](int i, int j) { return isWithin(i, 6, 11) && isWithin(j, 5, 10); }, 1, 2, 111.43},
+      {"a hill", [](int i, int j) { return 4 - std::hypot(i - 6.5, j - 7.2); },
+       [&](int i, int j) { return isWithin(i, 8, 13) && isWithin(j, 5, 10); }, 1, 1, 202.852},
+      {"a worn corner", [](int i, int j) { return i == 11 && j == 10 ? 0.01 : i - 7; },
+       [&](int i, int j) { return isWithin(i, 6, 11) && isWithin(j, 5, 10) && i + j < 21; }, 1, 2, 140 - 30},
+      {"a dam up to a terrace", [](int, int j) { return j - 8.; },
+       [&](int i, int j) { return isWithin(i, 3, 11) && isWithin(j, i < 7 ? 7 : 5, i < 7 ? 9 : 11); }, 1, 4, 140 - 20},
+      {"pads that meet at a corner", [](int, int) { return 1.; },
+       [&](int i, int j) {
+         return (isWithin(i, 3, 7) && isWithin(j, 3, 7)) || (isWithin(i, 5, 9) && isWithin(j, 5, 9));
+       },
+       2, 0, 0},
+      {"a dome between four pads", [](int i, int j) { return 32. - (i - 7) * (i - 7) - (j - 7) * (j - 7); },
+       [&](int i, int j) { return std::abs(std::abs(i - 7) - 4) < 3 && std::abs(std::abs(j - 7) - 4) < 3; }, 4, 4,
+       244.903}};
   const VekMathVector turned[2] = {{2. / 3, 2. / 3, 1. / 3}, {-2. / 3, 1. / 3, 2. / 3}};
   for (const auto& c : cases)
     for (const bool isTurned : {false, true}) {
@@ -262,6 +274,58 @@ TEST(SurfaceSurface, CurvesReachSharedAreas) {
         length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
       EXPECT_NEAR(length, c.length, 0.01);
     }
+}
+
+// The height is a product, so that it is 0 on lines across the sheet and on a strip. The lines end at the strip.
+TEST(SurfaceSurface, StraightCurvesEndAtSharedAreas) {
+  struct Profile {
+    std::vector<double> knots, poles;
+  };
+  const struct {
+    const char* name;
+    int degree;
+    Profile across, along;
+    double length;
+  } cases[] = {
+      {"in one long step",
+       2,
+       {{0, 8, 18, 31, 36, 41}, {5, 1, 2, 0, 0, 0, 3}},
+       {{0, 9, 17, 29, 33, 48, 53, 60, 73, 86, 98}, {-2, 4, 4, 5, 3, 5, 4, 4, 2, 3, -1, -1}},
+       2 * (41 - 5)},
+      {"beside lines on which both only touch",
+       1,
+       {{0, 10, 20, 30, 40, 50, 60, 70}, {-4, 0, 0, 0, 0, 2, -5, 5}},
+       {{0, 10, 20, 30, 40, 50, 60, 70, 80, 90, 100, 110, 120}, {-4, 4, 5, 0, 5, -5, -4, -4, -2, -5, -5, 1, 2}},
+       2 * 120 + 4 * (70 - 30)}};
+  const Model m;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto getPlace = [&](const Profile& profile, int i) {
+      double sum = 0;
+      for (int k = i + 1 - c.degree; k <= i; ++k)
+        sum += profile.knots[static_cast<size_t>(std::clamp(k, 0, static_cast<int>(profile.knots.size()) - 1))];
+      return sum / c.degree;
+    };
+    const auto makeKnots = [&](std::vector<double> knots) {
+      const double length = knots.back();
+      for (double& knot : knots) knot /= length;
+      return MakeKnots(c.degree, knots);
+    };
+    const int n[2] = {static_cast<int>(c.across.poles.size()), static_cast<int>(c.along.poles.size())};
+    VekMathGridOfPoints poles(n[0], n[1]);
+    for (int i = 0; i < n[0]; ++i)
+      for (int j = 0; j < n[1]; ++j)
+        poles(i, j) = VekMathPoint(getPlace(c.across, i), getPlace(c.along, j),
+                                   c.across.poles[size_t(i)] * c.along.poles[size_t(j)]);
+    VekSurface* const sheet =
+        m.factory->CreateNurbsSurface(makeKnots(c.across.knots), makeKnots(c.along.knots), 0, poles, nullptr);
+    const auto op = m.Intersect(sheet, m.Plane(VekMathPoint(), kX, kY));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    double length = 0;
+    while (op->NextCurve())
+      length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    EXPECT_NEAR(length, c.length, 0.1);
+  }
 }
 
 // A strip lies on the ground, and farther on touches it again, all across. It may be thin.
@@ -283,6 +347,46 @@ TEST(SurfaceSurface, ShortContactsFarFromASharedAreaAreFound) {
     op->NextCurve();
     const std::unique_ptr<VekMassProperties1D> contact(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
     EXPECT_NEAR(contact->GetLength(), width, 1e-3);
+  }
+}
+
+// A strip lies on the ground, bends up and back, and dives into the ground there.
+TEST(SurfaceSurface, ASharedAreaIsCrossedWhereASurfaceComesBack) {
+  const Model m;
+  constexpr double kProfile[][2] = {{0, 0}, {20, 0}, {40, 0}, {60, 0}, {70, 10}, {50, 20}, {20, -20}};
+  VekMathGridOfPoints poles(7, 2);
+  for (int i = 0; i < 7; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(kProfile[i][0], 30 * j, kProfile[i][1]);
+  VekSurface *const strip = m.factory->CreateNurbsSurface(MakeKnots(1, {0, 10, 20, 30, 40, 50, 60}),
+                                                          MakeKnots(1, {0, 30}), 0, poles, nullptr),
+                    *const ground = m.Plane(VekMathPoint(), kX, kY);
+  for (const bool isStripFirst : {true, false}) {
+    const auto op = isStripFirst ? m.Intersect(strip, ground) : m.Intersect(ground, strip);
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    EXPECT_NEAR(op->GetEdgeCurve()->EvalPoint(op->GetEdgeCurve()->GetStartLimit())[0], 35, 1e-3);
+  }
+}
+
+// Two lengths of a pipe whose section is a drop. One is cut open along the corner, where both have their seam.
+TEST(SurfaceSurface, ASeamOnTheBorderOfASharedAreaIsNoCurve) {
+  const Model m;
+  constexpr double kDrop[][2] = {{0, 0}, {20, 10}, {40, 20}, {60, 0}, {40, -20}, {20, -10}, {0, 0}};
+  const auto makePipe = [&](double from, double low, double high) {
+    VekMathGridOfPoints poles(7, 2);
+    for (int i = 0; i < 7; ++i)
+      for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(kDrop[i][0], kDrop[i][1], j ? high : low);
+    VekSurface* const pipe =
+        m.factory->CreateNurbsSurface(MakeKnots(3, {0, 30, 60, 90, 120}), MakeKnots(1, {low, high}), 0, poles, nullptr);
+    pipe->SetLimits(VekSurLimits(from, low, 120, high, pipe->GetParamReference()));
+    return pipe;
+  };
+  VekSurface *const open = makePipe(10, 0, 50), *const closed = makePipe(0, 20, 80);
+  for (const bool isOpenFirst : {true, false}) {
+    const auto op = isOpenFirst ? m.Intersect(open, closed) : m.Intersect(closed, open);
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    EXPECT_EQ(op->GetNumberOfCurves(), 0);
   }
 }
 

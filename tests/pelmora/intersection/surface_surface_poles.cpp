@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "DenseIntersection.h"
 #include "MakeKnots.h"
@@ -14,6 +15,7 @@
 #include "VekEdgeCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
@@ -115,4 +117,38 @@ TEST(SurfaceSurface, ThePlaneOfABorderCutsAPartOfABallInOneCircle) {
       }
       EXPECT_NEAR(length, Vek2PI * kRadius, 0.01);
     }
+}
+
+// As other systems write a ball: with long knots, so that a unit of its parameters is a short way.
+TEST(SurfaceSurface, CurvesDoNotTurnBackBesideThePoleOfARationalBall) {
+  const TestModel m;
+  constexpr double kRadius = 10,
+                   kAround[9][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}},
+                   kMeridian[5][2] = {{0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}};
+  VekMathGridOfPoints poles(9, 5);
+  std::vector<double> weights;
+  for (int j = 0; j < 5; ++j)
+    for (int i = 0; i < 9; ++i) {
+      const double out = kRadius * kMeridian[j][0];
+      poles(i, j) = VekMathPoint(out * kAround[i][0], out * kAround[i][1], kRadius * kMeridian[j][1]);
+      weights.push_back(std::pow(0.5, 0.5 * (i % 2 + j % 2)));
+    }
+  VekSurface* const ball = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 250, 500, 750, 1000}, {2, 2, 2}),
+                                                         MakeKnots(2, {0, 500, 1000}, {2}), 1, poles, weights.data());
+  for (int degrees = 5; degrees < 180; degrees += 10) {
+    SCOPED_TRACE(degrees);
+    const double turn = degrees * VekPI / 180;
+    VekPlane* const plane = m.factory->CreatePlane(
+        VekMathPlane(VekMathPoint(), VekMathVector(std::cos(turn), std::sin(turn), 0), VekMathVector(0, 0, 1)));
+    plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, ball, plane, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) {
+      const std::unique_ptr<VekCrvLengths> measured(
+          VekCreateVekCrvLengths(m.newest, op->GetEdgeCurve(), VekSkillRunNow));
+      length += measured->GetCurveLength();
+    }
+    EXPECT_NEAR(length, Vek2PI * kRadius, 1e-3);
+  }
 }

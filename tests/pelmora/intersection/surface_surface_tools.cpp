@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCircle.h"
@@ -14,6 +15,7 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathIntervalND.h"
 #include "VekMathLine2D.h"
 #include "VekMathPlane.h"
@@ -24,6 +26,7 @@
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekSurSurResultPoint.h"
+#include "VekSurfaceCells.h"
 #include "VekTolerance.h"
 #include "pelmora/intersection/ClipPlaneLineToLimits.h"
 #include "pelmora/intersection/CreateIntCurveFromMap.h"
@@ -433,5 +436,25 @@ TEST(SurfaceSurfaceTools, GivenArcsThatAreStraightBecomeLines) {
     }
     curve.SetConstructionDataAndTest(sets[0], sets[1], sets[2], sets[3], isTested);
     EXPECT_EQ(curve.GetPCurve(1, 0)->IsATypeOf(VekPLine::kType) != 0, isTested);
+  }
+}
+
+// Two knots that should be one leave a patch without width. Halved across again and again, it would keep searches busy
+// for minutes.
+TEST(SurfaceCells, SliversAreHalvedAlongTheirLength) {
+  const TestModel m;
+  const double w = std::sqrt(0.5), x[] = {4, 4, 0, -4, -4}, y[] = {0, 4, 4, 4, 0},
+               weights[] = {1, w, 1, w, 1, 1, w, 1, w, 1};
+  VekMathGridOfPoints poles(5, 2);
+  for (int i = 0; i < 5; ++i)
+    for (const int j : {0, 1}) poles(i, j) = VekMathPoint(x[i], y[i], 30 * j);
+  const VekSurface* const halfPipe =
+      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 0.5, 0.5 + 1e-7, 1}), MakeKnots(1, {0, 1}), 1, poles, weights);
+  VekSurfaceCells cells(halfPipe, halfPipe->GetLimits());
+  cells.HalveBends();
+  for (int patch = 0; patch < 3; ++patch) {
+    const bool isSliver = cells[patch].size[0] < m.factory->GetResolution();
+    const double length = cells[patch].size[1];
+    EXPECT_EQ(cells[cells.GetChildren(patch)].size[1] < 0.6 * length, isSliver) << patch;
   }
 }

@@ -67,6 +67,27 @@ TEST(CurveLengths, EveryKindForthAndBack) {
   }
 }
 
+// Without an interval, each curve counts from end to end, also when its limits have changed; a given interval stays.
+TEST(CurveLengths, OneOperatorMeasuresManyCurves) {
+  TestModel model;
+  VekLine* const lines[] = {model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(10, 0, 0)),
+                            model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(0, 80, 0))};
+  VekCrvLengths lengths(model.newest, lines[0]);
+  const auto measure = [&](const VekCurve* curve) {
+    lengths.SetOtherCurve(curve);
+    lengths.Run();
+    return lengths.GetCurveLength();
+  };
+  EXPECT_NEAR(measure(lines[0]), 10, 1e-9);
+  EXPECT_NEAR(measure(lines[1]), 80, 1e-9);
+  EXPECT_NEAR(lengths.GetCurveParamFromLength(60, 0), 60, 1e-9);
+  lines[1]->SetLimits(VekCrvLimits(lines[1]->CreateParam(20), lines[1]->CreateParam(50)));
+  EXPECT_NEAR(measure(lines[1]), 30, 1e-9);
+  lengths.SetCurveInterval(1, 5);
+  EXPECT_NEAR(measure(lines[0]), 4, 1e-9);
+  EXPECT_NEAR(measure(lines[1]), 4, 1e-9);
+}
+
 // Tolerances below the rounding of a length end the halving all the same.
 TEST(CurveLengths, NoToleranceIsTooFine) {
   TestModel model;

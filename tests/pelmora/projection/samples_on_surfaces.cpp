@@ -1,6 +1,7 @@
 // Evenly spaced places of a curve on a surface and beside its borders.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "TestModel.h"
@@ -40,6 +41,33 @@ TEST(SamplesOnSurfaces, AllFeetWithTheirRanks) {
     EXPECT_TRUE(rank >= 2 && rank <= 4) << rank;
   }
   EXPECT_GE(count, 4);  // it touches the cylinder at two of them
+}
+
+// The second line is longer, and the second plane lies elsewhere. A part that was asked for stays.
+TEST(SamplesOnSurfaces, OneOperatorForManyCurves) {
+  TestModel model;
+  VekGeoFactory* const factory = model.factory;
+  const auto makePlane = [&](double from, double to) {
+    VekPlane* const plane = factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+    plane->SetLimits(VekSurLimits(plane->CreateParam(from, from), plane->CreateParam(to, to)));
+    return plane;
+  };
+  VekLine* const lines[] = {factory->CreateLine(VekMathPoint(0, 0, 5), VekMathPoint(10, 0, 5)),
+                            factory->CreateLine(VekMathPoint(0, 0, 5), VekMathPoint(80, 0, 5))};
+  VekProjectionCrvSurDisGen op(factory, model.newest, lines[0], nullptr, makePlane(-20, 20), nullptr, 4);
+  const auto reach = [&] {
+    op.Run();
+    int rank;
+    double farthest = -1;
+    while (op.NextPoint()) farthest = std::max(farthest, op.GetPointOnSurface(rank)->GetMathPoint()[0]);
+    return farthest;
+  };
+  EXPECT_NEAR(reach(), 10, 1e-9);
+  op.SetCurve(lines[1]), op.SetSurface(makePlane(-100, 100));
+  EXPECT_NEAR(reach(), 80, 1e-9);
+  const VekCrvLimits part(lines[1]->CreateParam(0), lines[1]->CreateParam(4));
+  op.SetLimits(&part), op.SetCurve(lines[0]);
+  EXPECT_NEAR(reach(), 4, 1e-9);
 }
 
 // A line crosses a square: each border tells on which side of it every sample lies, inside alike for all four.

@@ -30,6 +30,7 @@
 #include "VekMathInterval.h"
 #include "VekMathIntervalND.h"
 #include "VekMathLine.h"
+#include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
@@ -319,6 +320,23 @@ TEST(SurfaceContract, NormalsBesideATip) {
   for (const double u : {1e-6, 1e-9, 1e-12, 1e-16, 0., -1e-16}) {
     ASSERT_TRUE(turned.EvalNormal(turned.CreateParam(u, 2), normal));
     EXPECT_LT((normal - inside).Norm(), 1e-6) << u;
+  }
+}
+
+// The arc could go on beyond the axis, where the normal lies on the other side.
+TEST(SurfaceContract, NormalsAtTheTopOfATurnedArc) {
+  const SurfaceScene scene;
+  const VekMathPlane upright(VekMathPoint(0, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  for (const double start : {0., VekPI / 2}) {  // it ends, or starts, at the top
+    VekCurve* const arc = scene.factory->CreateCircle(20, upright, start, start + VekPI / 2);
+    const VekSurface& dome = *scene.factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, Vek2PI);
+    double low[2], high[2];
+    dome.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    const double top = start > 0 ? low[0] : high[0];
+    VekMathVector beside, normal;
+    dome.EvalNormal(dome.CreateParam(top + (start > 0 ? 1e-3 : -1e-3), 2), beside);
+    ASSERT_TRUE(dome.EvalNormal(dome.CreateParam(top, 2), normal));
+    EXPECT_LT((normal - beside).Norm(), 1e-3) << start;
   }
 }
 

@@ -258,6 +258,21 @@ TEST(CurvePairs, FindCrossingsOfSmallCurvesFarAway) {
   EXPECT_GE(crossings, 1);
 }
 
+// In drawings, the control points of a corner often coincide: both curves stand still there, and differ less and less.
+TEST(CurvePairs, MeetWhereBothStandStill) {
+  const auto drawn = [](double x, double y) {
+    const double alongX[] = {20, 0, 0, x}, alongY[] = {20, 0, 0, y};
+    return std::vector{VekMathPolynomX(3, alongX), VekMathPolynomX(3, alongY)};
+  };
+  for (const double y : {-15.0, 5.0, 12.0}) {
+    VekMathDiagnostic diagnostic;
+    const std::vector<Pair> found = Crossings(drawn(30, 15), drawn(30, y), 1e-3, {0, 1}, {0, 1}, &diagnostic);
+    EXPECT_EQ(diagnostic, VekMathOK) << y;
+    ASSERT_EQ(found.size(), 1u) << y;
+    EXPECT_NEAR(found[0].x + found[0].y, 0, 1e-3) << y;
+  }
+}
+
 // No halving parts curves that run side by side, far apart and all but in parallel.
 TEST(CurvePairs, FindTheNearestPlaceOfParallelsWithoutHalving) {
   constexpr double kNearest = 0.02;

@@ -214,17 +214,19 @@ class Search {
         SearchValley(b_, b, a_, a, true);
         continue;
       }
-      if (depth >= kMaxDepth || --budget < 0) {
-        Add(a, 0.5, b, 0.5);
-        if (budget < 0) return false;
-        continue;
-      }
-      // The longer one in space is halved.
-      double lengthA = 0.0, lengthB = 0.0;
+      double lengthA = 0.0, lengthB = 0.0;  // in space
       for (int k = 0; k < a_.GetCoordinates(); ++k) {
         lengthA = std::max(lengthA, a.value[k].high - a.value[k].low);
         lengthB = std::max(lengthB, b.value[k].high - b.value[k].low);
       }
+      // Where both curves stand still, their arcs soon shrink to one place up to rounding: no half is better.
+      const bool isPoint = lengthA <= margin_ && lengthB <= margin_;
+      if (isPoint || depth >= kMaxDepth || --budget < 0) {
+        Add(a, 0.5, b, 0.5);
+        if (budget < 0) return false;
+        continue;
+      }
+      // The longer one is halved.
       if (lengthA >= lengthB) {
         const int half = a_.GetHalf(pair.i);
         pairs.Add({half + 1, pair.j}), pairs.Add({half, pair.j});
