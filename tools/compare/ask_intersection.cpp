@@ -11,6 +11,7 @@
 
 #include <algorithm>
 
+#include "Drawings.h"
 #include "MeetingShapes.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
@@ -364,6 +365,55 @@ static void AskSurfaces(const Round& round) {
   AskContact(round);
 }
 
+// --- Drawings
+
+// Parameters tell little of curves that stand still: places and lengths do.
+static void TellOnCurve(const Round& round, const VekCurve& curve, const std::vector<VekCrvParam>& points,
+                        const std::vector<VekCrvLimits>& stretches, Answer& answer) {
+  std::vector<double> places, lengths;
+  for (const VekCrvParam& point : points) places.push_back(curve.EvalPoint(point).DistanceTo(round.place));
+  for (const VekCrvLimits& stretch : stretches)
+    lengths.push_back(MeasureLength(curve, stretch.GetLowParam(), stretch.GetHighParam()));
+  answer.AddSorted(places).AddSorted(lengths);
+}
+
+static void AskDrawings(const Round& round) {
+  const Drawings drawn(round);
+  round.Put("IntersectionCrvCrv-drawings", 2, [&](const Question& question, Answer& answer) {
+    VekCurve *const first = question.option ? drawn.onPlane[0] : drawn.inSpace[0], *const second =
+                                                                                       question.option
+                                                                                           ? drawn.onPlane[1]
+                                                                                           : drawn.inSpace[1];
+    const std::unique_ptr<VekIntersectionCrvCrv> meeting(VekCreateIntersection(
+        question.factory, question.rules, static_cast<const VekCurve*>(first), second, VekSkillUnrun));
+    if (question.isUsed) meeting->SetCurve(round.curves[1]), meeting->Run(), meeting->SetCurve(second);
+    answer << meeting->Run();
+    std::vector<VekCrvParam> points;
+    std::vector<VekCrvLimits> stretches;
+    for (meeting->BeginningPoint(); meeting->NextPoint();) points.push_back(meeting->GetCurveParam(first));
+    for (meeting->BeginningCurve(); meeting->NextCurve();) stretches.push_back(meeting->GetCurveLimits(first));
+    TellOnCurve(round, *first, points, stretches, answer);
+  });
+
+  const auto& [first, second] = drawn.onPlane;
+  round.Put("IntersectionPCrvPCrv-drawings", 1, [&](const Question& question, Answer& answer) {
+    const VekPCurve* const before = question.isUsed ? round.onPlane[0] : second;
+    const std::unique_ptr<VekIntersectionPCrvPCrv> meeting(
+        VekCreateIntersection(question.factory, question.rules, first, before, VekSkillUnrun));
+    if (question.isUsed) {
+      meeting->Run();
+      meeting->SetPCurves(first, first->GetLimits(), second, second->GetLimits());
+    }
+    answer << meeting->Run();
+    std::vector<VekCrvParam> points;
+    std::vector<VekCrvLimits> stretches;
+    for (meeting->BeginningPoint(); meeting->NextPoint();) meeting->GetCurveParam(first, points.emplace_back(), 1);
+    for (meeting->BeginningConfusion(); meeting->NextConfusion();)
+      meeting->GetConfusionLimits(first, stretches.emplace_back());
+    TellOnCurve(round, *first, points, stretches, answer);
+  });
+}
+
 int main(int count, char** arguments) {
-  return AskAll(count, arguments, {AskCurves, AskOnSurface, AskCurvesAndSurface, AskSurfaces});
+  return AskAll(count, arguments, {AskCurves, AskOnSurface, AskCurvesAndSurface, AskSurfaces, AskDrawings});
 }
