@@ -10,14 +10,18 @@
 #include <pelmora/intersection/VekTangentSurSurSingular.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "Drawings.h"
 #include "MeetingShapes.h"
+#include "SplineSurface.h"
+#include "TouchingFaces.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
 #include "VekLine.h"
 #include "VekMathBox.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekSetOfSurParams.h"
@@ -414,6 +418,49 @@ static void AskDrawings(const Round& round) {
   });
 }
 
+// --- Faces that touch
+
+// The second option exchanges them.
+static void AskFacePair(const Round& round, const std::string& name, const FacePair& faces) {
+  round.Put("IntersectionSurSur-" + name, 2, [&](const Question& question, Answer& answer) {
+    VekSurface *const first = faces[question.option], *const second = faces[1 - question.option];
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
+    VekSurLimits whole = second->GetLimits(), part = GetPart(*second, 0, 1, 0.1, 0.7);
+    if (question.isUsed) meeting->SetLimits(nullptr, &part), meeting->Run(), meeting->SetLimits(nullptr, &whole);
+    answer << meeting->Run();
+    TellMeetings(*meeting, first, answer);
+  });
+}
+
+// A line that drifts off the straight border of a bowl by less than the resolution. Its image has its direction.
+static void AskBorderLine(const Round& round) {
+  const double turn = 0.01 * round.number, start = 4 + 0.01 * (round.number % 100);
+  const VekMathVector along(std::cos(turn), std::sin(turn), 0), up(0, 0, 1), across = up ^ along;
+  const auto getPlace = [&](double u, double v) {
+    return VekMathPoint() + (40 * u + 9 * u * u) * along + 30 * v * across + 4 * v * v * up;
+  };
+  VekSurface* const bowl = MakeSplineSurface(round.factory, getPlace, 40, 30, 6, 6);
+  const VekMathPoint from = VekMathPoint() + start * along + kHair * up;
+  const VekCurve* const line = round.factory->CreateLine(from, from + 30 * along - kHair * across);
+  round.Put("IntersectionCrvSur-border", 1, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekIntersectionCrvSur> meeting(
+        VekCreateIntersection(question.factory, question.rules, line, bowl, VekSkillUnrun));
+    if (question.isUsed) meeting->Run();
+    answer << meeting->Run() << meeting->GetNumberOfCurves();
+    for (meeting->BeginningCurve(); meeting->NextCurve();)
+      if (const VekPCurve* const image = meeting->GetPCurve())
+        for (const double end : {0., 1.}) answer << image->EvalFirstDeriv(GetParamAt(*image, end)) * along;
+  });
+}
+
+static void AskTouchingFaces(const Round& round) {
+  AskFacePair(round, "neighbours", MakeSmoothNeighbours(round));
+  AskFacePair(round, "plots", MakeLandWithPlots(round));
+  AskBorderLine(round);
+}
+
 int main(int count, char** arguments) {
-  return AskAll(count, arguments, {AskCurves, AskOnSurface, AskCurvesAndSurface, AskSurfaces, AskDrawings});
+  return AskAll(count, arguments,
+                {AskCurves, AskOnSurface, AskCurvesAndSurface, AskSurfaces, AskDrawings, AskTouchingFaces});
 }
