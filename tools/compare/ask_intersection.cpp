@@ -13,6 +13,7 @@
 #include <cmath>
 
 #include "Drawings.h"
+#include "MakeKnots.h"
 #include "MeetingShapes.h"
 #include "SplineSurface.h"
 #include "TouchingFaces.h"
@@ -20,6 +21,9 @@
 #include "VekEdgeCurve.h"
 #include "VekLine.h"
 #include "VekMathBox.h"
+#include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekPSpline.h"
@@ -460,7 +464,45 @@ static void AskTouchingFaces(const Round& round) {
   AskBorderLine(round);
 }
 
+// --- An imported ball
+
+// As other systems write it: with long knots, so that a unit of its parameters is a short way.
+static VekSurface* MakeImportedBall(const Round& round, double radius) {
+  constexpr double kAround[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}},
+                   kMeridian[][2] = {{0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}};
+  VekMathGridOfPoints poles(9, 5);
+  std::vector<double> weights;
+  for (int j = 0; j < 5; ++j)
+    for (int i = 0; i < 9; ++i) {
+      const double out = radius * kMeridian[j][0];
+      poles(i, j) = VekMathPoint(out * kAround[i][0], out * kAround[i][1], radius * kMeridian[j][1]);
+      weights.push_back(std::pow(0.5, 0.5 * (i % 2 + j % 2)));
+    }
+  return round.factory->CreateNurbsSurface(MakeKnots(2, {0, 250, 500, 750, 1000}, {2, 2, 2}),
+                                           MakeKnots(2, {0, 500, 1000}, {2}), 1, poles, weights.data());
+}
+
+// Planes through its poles, nine in each round, a degree apart.
+static void AskImportedBall(const Round& round) {
+  constexpr int kPlanes = 9;
+  VekSurface* const ball = MakeImportedBall(round, 10);
+  round.Put("IntersectionSurSur-poles", 1, [&](const Question& question, Answer& answer) {
+    for (int i = 0; i < kPlanes; ++i) {
+      const double turn = (kPlanes * round.number + i) * VekPI / 180;
+      VekPlane* const plane = round.factory->CreatePlane(
+          VekMathPlane(VekMathPoint(), VekMathVector(std::cos(turn), std::sin(turn), 0), VekMathVector(0, 0, 1)));
+      plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
+      const std::unique_ptr<VekIntersectionSurSur> meeting(
+          VekCreateIntersection(question.factory, question.rules, ball, plane, VekSkillUnrun));
+      if (question.isUsed) meeting->Run();
+      meeting->Run();
+      TellMeetings(*meeting, ball, answer);
+    }
+  });
+}
+
 int main(int count, char** arguments) {
-  return AskAll(count, arguments,
-                {AskCurves, AskOnSurface, AskCurvesAndSurface, AskSurfaces, AskDrawings, AskTouchingFaces});
+  return AskAll(
+      count, arguments,
+      {AskCurves, AskOnSurface, AskCurvesAndSurface, AskSurfaces, AskDrawings, AskTouchingFaces, AskImportedBall});
 }
