@@ -19,6 +19,7 @@
 #include <functional>
 
 #include "BlendAnswers.h"
+#include "Drawings.h"
 #include "Joints.h"
 #include "Questions.h"
 #include "VekCircle.h"
@@ -234,4 +235,18 @@ static void AskAlongCurves(const Round& round) {
     ask(round, scene);
 }
 
-int main(int count, char** arguments) { return AskAll(count, arguments, {AskAlongCurves}); }
+// Parallels of its sides, on the left and on the right.
+static void AskDrawing(const Round& round) {
+  VekCurve* const guide = Drawings(round).inSpace[0];
+  round.Put("Parallel of drawing,", 2, [&](const Question& question, Answer& answer) {
+    VekLaw* const distance = question.factory->CreateConstantLaw(0, 1, 3);
+    VekParallelConnectTool tool(question.rules, question.option ? -1 : 1, distance, nullptr, 1, 0);
+    const ToolInterface itf(tool);
+    const std::unique_ptr<VekConnect> parallel(
+        CreateConnect(question.factory, question.rules, guide, 1, round.plane, 1, itf.Get(), VekSkillUnrun));
+    if (question.isUsed) parallel->Run();
+    AnswerContacts(*parallel, 1, answer);
+  });
+}
+
+int main(int count, char** arguments) { return AskAll(count, arguments, {AskAlongCurves, AskDrawing}); }

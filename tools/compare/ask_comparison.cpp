@@ -17,6 +17,7 @@
 #include <pelmora/factories/ComparisonFactories.h>
 #include <pelmora/intersection/VekConfusionEdgeCurveSur.h>
 
+#include "Drawings.h"
 #include "MeetingShapes.h"
 #include "VekCompareContext.h"
 #include "VekCurve.h"
@@ -305,8 +306,28 @@ static void AskJointOfFaces(const Round& round) {
   });
 }
 
+// --- Drawings
+
+// A drawing and its copy a hair beside it are one stretch, also where they close.
+static void AskDrawing(const Round& round) {
+  VekCurve *const curve = Drawings(round).inSpace[0], *const copy = MakeCopy(round, curve, VekMathVector(0.0005, 0, 0));
+  round.Put("TryConfusionCrvCrv-drawing", 1, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekTryConfusionCrvCrv> shared(VekCreateTryConfusionCrvCrv(
+        question.factory, question.rules, curve, curve->GetLimits(), copy, copy->GetLimits(), kTolerance));
+    if (question.isUsed) shared->Run();
+    answer << shared->Run();
+    std::vector<double> lengths;
+    VekCrvLimits limits;
+    for (shared->BeginningConfusion(); shared->NextConfusion();) {
+      shared->GetConfusionLimits(curve, limits);
+      lengths.push_back(MeasureLength(*curve, limits.GetLowParam(), limits.GetHighParam()));
+    }
+    answer.AddSorted(lengths);
+  });
+}
+
 int main(int count, char** arguments) {
   return AskAll(count, arguments,
                 {AskStretches, AskSharedStretches, AskPlaces, AskSurfaces, AskGeometry, AskFaces, AskThinLoops,
-                 AskJointOfCurves, AskJointOfFaces});
+                 AskJointOfCurves, AskJointOfFaces, AskDrawing});
 }

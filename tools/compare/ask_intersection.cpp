@@ -10,13 +10,22 @@
 #include <pelmora/intersection/VekTangentSurSurSingular.h>
 
 #include <algorithm>
+#include <cmath>
 
+#include "Drawings.h"
+#include "MakeKnots.h"
 #include "MeetingShapes.h"
+#include "SplineSurface.h"
+#include "TouchingFaces.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
 #include "VekLine.h"
 #include "VekMathBox.h"
+#include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekSetOfSurParams.h"
@@ -364,6 +373,136 @@ static void AskSurfaces(const Round& round) {
   AskContact(round);
 }
 
+// --- Drawings
+
+// Parameters tell little of curves that stand still: places and lengths do.
+static void TellOnCurve(const Round& round, const VekCurve& curve, const std::vector<VekCrvParam>& points,
+                        const std::vector<VekCrvLimits>& stretches, Answer& answer) {
+  std::vector<double> places, lengths;
+  for (const VekCrvParam& point : points) places.push_back(curve.EvalPoint(point).DistanceTo(round.place));
+  for (const VekCrvLimits& stretch : stretches)
+    lengths.push_back(MeasureLength(curve, stretch.GetLowParam(), stretch.GetHighParam()));
+  answer.AddSorted(places).AddSorted(lengths);
+}
+
+static void AskDrawings(const Round& round) {
+  const Drawings drawn(round);
+  round.Put("IntersectionCrvCrv-drawings", 2, [&](const Question& question, Answer& answer) {
+    VekCurve *const first = question.option ? drawn.onPlane[0] : drawn.inSpace[0], *const second =
+                                                                                       question.option
+                                                                                           ? drawn.onPlane[1]
+                                                                                           : drawn.inSpace[1];
+    const std::unique_ptr<VekIntersectionCrvCrv> meeting(VekCreateIntersection(
+        question.factory, question.rules, static_cast<const VekCurve*>(first), second, VekSkillUnrun));
+    if (question.isUsed) meeting->SetCurve(round.curves[1]), meeting->Run(), meeting->SetCurve(second);
+    answer << meeting->Run();
+    std::vector<VekCrvParam> points;
+    std::vector<VekCrvLimits> stretches;
+    for (meeting->BeginningPoint(); meeting->NextPoint();) points.push_back(meeting->GetCurveParam(first));
+    for (meeting->BeginningCurve(); meeting->NextCurve();) stretches.push_back(meeting->GetCurveLimits(first));
+    TellOnCurve(round, *first, points, stretches, answer);
+  });
+
+  const auto& [first, second] = drawn.onPlane;
+  round.Put("IntersectionPCrvPCrv-drawings", 1, [&](const Question& question, Answer& answer) {
+    const VekPCurve* const before = question.isUsed ? round.onPlane[0] : second;
+    const std::unique_ptr<VekIntersectionPCrvPCrv> meeting(
+        VekCreateIntersection(question.factory, question.rules, first, before, VekSkillUnrun));
+    if (question.isUsed) {
+      meeting->Run();
+      meeting->SetPCurves(first, first->GetLimits(), second, second->GetLimits());
+    }
+    answer << meeting->Run();
+    std::vector<VekCrvParam> points;
+    std::vector<VekCrvLimits> stretches;
+    for (meeting->BeginningPoint(); meeting->NextPoint();) meeting->GetCurveParam(first, points.emplace_back(), 1);
+    for (meeting->BeginningConfusion(); meeting->NextConfusion();)
+      meeting->GetConfusionLimits(first, stretches.emplace_back());
+    TellOnCurve(round, *first, points, stretches, answer);
+  });
+}
+
+// --- Faces that touch
+
+// The second option exchanges them.
+static void AskFacePair(const Round& round, const std::string& name, const FacePair& faces) {
+  round.Put("IntersectionSurSur-" + name, 2, [&](const Question& question, Answer& answer) {
+    VekSurface *const first = faces[question.option], *const second = faces[1 - question.option];
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
+    VekSurLimits whole = second->GetLimits(), part = GetPart(*second, 0, 1, 0.1, 0.7);
+    if (question.isUsed) meeting->SetLimits(nullptr, &part), meeting->Run(), meeting->SetLimits(nullptr, &whole);
+    answer << meeting->Run();
+    TellMeetings(*meeting, first, answer);
+  });
+}
+
+// A line that drifts off the straight border of a bowl by less than the resolution. Its image has its direction.
+static void AskBorderLine(const Round& round) {
+  const double turn = 0.01 * round.number, start = 4 + 0.01 * (round.number % 100);
+  const VekMathVector along(std::cos(turn), std::sin(turn), 0), up(0, 0, 1), across = up ^ along;
+  const auto getPlace = [&](double u, double v) {
+    return VekMathPoint() + (40 * u + 9 * u * u) * along + 30 * v * across + 4 * v * v * up;
+  };
+  VekSurface* const bowl = MakeSplineSurface(round.factory, getPlace, 40, 30, 6, 6);
+  const VekMathPoint from = VekMathPoint() + start * along + kHair * up;
+  const VekCurve* const line = round.factory->CreateLine(from, from + 30 * along - kHair * across);
+  round.Put("IntersectionCrvSur-border", 1, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekIntersectionCrvSur> meeting(
+        VekCreateIntersection(question.factory, question.rules, line, bowl, VekSkillUnrun));
+    if (question.isUsed) meeting->Run();
+    answer << meeting->Run() << meeting->GetNumberOfCurves();
+    for (meeting->BeginningCurve(); meeting->NextCurve();)
+      if (const VekPCurve* const image = meeting->GetPCurve())
+        for (const double end : {0., 1.}) answer << image->EvalFirstDeriv(GetParamAt(*image, end)) * along;
+  });
+}
+
+static void AskTouchingFaces(const Round& round) {
+  AskFacePair(round, "neighbours", MakeSmoothNeighbours(round));
+  AskFacePair(round, "plots", MakeLandWithPlots(round));
+  AskBorderLine(round);
+}
+
+// --- An imported ball
+
+// As other systems write it: with long knots, so that a unit of its parameters is a short way.
+static VekSurface* MakeImportedBall(const Round& round, double radius) {
+  constexpr double kAround[][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}},
+                   kMeridian[][2] = {{0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}};
+  VekMathGridOfPoints poles(9, 5);
+  std::vector<double> weights;
+  for (int j = 0; j < 5; ++j)
+    for (int i = 0; i < 9; ++i) {
+      const double out = radius * kMeridian[j][0];
+      poles(i, j) = VekMathPoint(out * kAround[i][0], out * kAround[i][1], radius * kMeridian[j][1]);
+      weights.push_back(std::pow(0.5, 0.5 * (i % 2 + j % 2)));
+    }
+  return round.factory->CreateNurbsSurface(MakeKnots(2, {0, 250, 500, 750, 1000}, {2, 2, 2}),
+                                           MakeKnots(2, {0, 500, 1000}, {2}), 1, poles, weights.data());
+}
+
+// Planes through its poles, nine in each round, a degree apart.
+static void AskImportedBall(const Round& round) {
+  constexpr int kPlanes = 9;
+  VekSurface* const ball = MakeImportedBall(round, 10);
+  round.Put("IntersectionSurSur-poles", 1, [&](const Question& question, Answer& answer) {
+    for (int i = 0; i < kPlanes; ++i) {
+      const double turn = (kPlanes * round.number + i) * VekPI / 180;
+      VekPlane* const plane = round.factory->CreatePlane(
+          VekMathPlane(VekMathPoint(), VekMathVector(std::cos(turn), std::sin(turn), 0), VekMathVector(0, 0, 1)));
+      plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
+      const std::unique_ptr<VekIntersectionSurSur> meeting(
+          VekCreateIntersection(question.factory, question.rules, ball, plane, VekSkillUnrun));
+      if (question.isUsed) meeting->Run();
+      meeting->Run();
+      TellMeetings(*meeting, ball, answer);
+    }
+  });
+}
+
 int main(int count, char** arguments) {
-  return AskAll(count, arguments, {AskCurves, AskOnSurface, AskCurvesAndSurface, AskSurfaces});
+  return AskAll(
+      count, arguments,
+      {AskCurves, AskOnSurface, AskCurvesAndSurface, AskSurfaces, AskDrawings, AskTouchingFaces, AskImportedBall});
 }
