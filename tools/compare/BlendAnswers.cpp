@@ -89,7 +89,7 @@ void AnswerContacts(VekConnect& blend, int support, Answer& answer) {
   answer.AddSorted(lengths);
 }
 
-double GrowMiddle(VekConnectPieceCx2& piece, VekSoftwareConfiguration* rules) {
+VekSurface* MakeMiddle(VekConnectPieceCx2& piece, bool& alongV) {
   const int support = piece.GetGuide(0) ? 0 : 1;
   VekCrvParam start, end;
   int orientation = 0, direction;
@@ -98,9 +98,13 @@ double GrowMiddle(VekConnectPieceCx2& piece, VekSoftwareConfiguration* rules) {
   start.SetParam(low + 0.4 * length), end.SetParam(low + 0.6 * length);
   VekSurface* surface = nullptr;
   piece.CreateSurface(surface, orientation, start, end, support, 0, nullptr);
-  if (!surface) return 0;
+  if (!surface) return nullptr;
   piece.GetConnectSurfaceDirection(direction, orientation);
-  const bool alongV = direction == 1;
+  alongV = direction == 1;
+  return surface;
+}
+
+double Grow(VekSurface* surface, bool alongV, VekSoftwareConfiguration* rules) {
   const auto getAlong = [&](const VekSurParam& place) { return alongV ? place.GetParamV() : place.GetParamU(); };
   const double more = 3 * (getAlong(surface->GetMaxLimits().GetHigh()) - getAlong(surface->GetMaxLimits().GetLow()));
   for (const bool isHigh : {false, true}) {
@@ -118,4 +122,10 @@ double GrowMiddle(VekConnectPieceCx2& piece, VekSoftwareConfiguration* rules) {
                     to = alongV ? GetParamAt(*surface, 0.5, 1) : GetParamAt(*surface, 1, 0.5);
   const VekPCurve* const middle = surface->GetFactory()->CreatePLine(from, to, surface);
   return MeasureLength(*middle);
+}
+
+double GrowMiddle(VekConnectPieceCx2& piece, VekSoftwareConfiguration* rules) {
+  bool alongV = false;
+  VekSurface* const surface = MakeMiddle(piece, alongV);
+  return surface ? Grow(surface, alongV, rules) : 0;
 }

@@ -16,6 +16,9 @@
 #include "Questions.h"
 #include "VekCartesianPoint.h"
 #include "VekCurve.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekRawColl.h"
 #include "VekSurface.h"
@@ -224,6 +227,23 @@ static void AskSurfaceSurface(const Round& round) {
   });
 }
 
+// Between two runs, a line moves along a long spring.
+static void AskMovedLine(const Round& round) {
+  const VekMathPoint start(20, 0, 10), end(20 + round.number % 5, 0, 150 - round.number % 100);
+  const VekMathVector way(10, round.number % 3, 0);
+  const VekCurve* const spring = round.factory->CreateHelix(VekMathAxis(), VekMathPoint(10, 0, 0), 5, 0, 40 * Vek2PI);
+  round.Put("DistanceMinCrvCrv of a moved line", 2, [&](const Question& question, Answer& answer) {
+    const VekMathPoint first = question.isUsed ? start : end;
+    VekLine* const line = question.factory->CreateLine(first, first + way);
+    const std::unique_ptr<VekDistanceMinCrvCrv> nearest(
+        question.option ? VekCreateDistanceMin(question.factory, question.rules, line, spring, VekSkillRunNow)
+                        : VekCreateDistanceMin(question.factory, question.rules, spring, line, VekSkillRunNow));
+    if (question.isUsed) line->SetOrigin(end), nearest->Run();
+    answer << nearest->GetDistance();
+  });
+}
+
 int main(int count, char** arguments) {
-  return AskAll(count, arguments, {AskPointCurve, AskCurveCurve, AskCurveSurface, AskPointSurface, AskSurfaceSurface});
+  return AskAll(count, arguments,
+                {AskPointCurve, AskCurveCurve, AskCurveSurface, AskPointSurface, AskSurfaceSurface, AskMovedLine});
 }

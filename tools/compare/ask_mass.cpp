@@ -175,6 +175,25 @@ static void AskMassOfFace(const Round& round) {
   });
 }
 
+// One operator measures several curves, each from end to end, as no interval is set.
+static void AskSeveralCurves(const Round& round) {
+  const auto& [curve, former] = round.curves;
+  round.Put("CrvLengths of several curves", 1, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekCrvLengths> lengths(
+        VekCreateVekCrvLengths(question.rules, question.isUsed ? former : curve, VekSkillRunNow));
+    if (question.isUsed) lengths->SetOtherCurve(curve), lengths->Run();
+    answer << lengths->GetCurveLength();
+  });
+
+  round.Put("CrvMeasures of several curves", 2, [&](const Question& question, Answer& answer) {
+    const std::unique_ptr<VekCrvMeasures> measures(
+        VekCrvMeasures::Create(question.rules, question.isUsed ? former : curve,
+                               question.option ? VekMeasureArcLength : VekMeasureTangentTurning));
+    if (question.isUsed) measures->Run(), measures->SetCurve(curve);
+    answer << measures->Run() << measures->GetTotalCurveMeasure();
+  });
+}
+
 int main(int count, char** arguments) {
-  return AskAll(count, arguments, {AskLengths, AskOtherParameters, AskMassOfCurve, AskMassOfFace});
+  return AskAll(count, arguments, {AskLengths, AskOtherParameters, AskMassOfCurve, AskMassOfFace, AskSeveralCurves});
 }

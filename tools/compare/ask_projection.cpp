@@ -9,6 +9,7 @@
 #include <pelmora/projection/VekProjCrvSurSystem.h>
 #include <pelmora/projection/VekProjectionCrvCrv.h>
 #include <pelmora/projection/VekProjectionCrvSur.h>
+#include <pelmora/projection/VekProjectionCrvSurDisGen.h>
 #include <pelmora/projection/VekProjectionPtCrv.h>
 
 #include <algorithm>
@@ -26,6 +27,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekPointOnSurface.h"
 #include "VekSimCurve.h"
 #include "VekSurface.h"
 
@@ -316,8 +318,30 @@ static void AskEquations(const Round& round) {
   });
 }
 
+// --- Samples of a curve
+
+// A used operator gets another curve and another surface, but no limits.
+static void AskSamples(const Round& round) {
+  round.Put("ProjectionCrvSurDisGen", 5, [&](const Question& question, Answer& answer) {
+    constexpr int kSteps = 10;
+    VekProjectionCrvSurDisGen samples(question.factory, question.rules, round.curves[question.isUsed], nullptr,
+                                      round.surfaces[question.isUsed], nullptr, kSteps);
+    samples.SetDeepAdmissibleAnal(static_cast<VekProjCrvSurDisAdm>(question.option));  // on a border, or none
+    if (question.isUsed) samples.Run(), samples.SetCurve(round.curves[0]), samples.SetSurface(round.surfaces[0]);
+    answer << samples.Run();
+    std::vector<double> distances;
+    while (samples.NextPoint()) {
+      int rank, side;
+      const VekPointOnSurface* const foot =
+          question.option ? samples.GetPointOnSurfaceAdm(rank, side) : samples.GetPointOnSurface(rank);
+      distances.push_back(foot->GetMathPoint().DistanceTo(round.place));
+    }
+    answer.AddSorted(distances);
+  });
+}
+
 int main(int count, char** arguments) {
   return AskAll(count, arguments,
                 {AskPointCurve, AskManyPoints, AskCurvesAndSurface, AskConic, AskCurveCurve, AskLayDown, AskCoupling,
-                 AskEquations});
+                 AskEquations, AskSamples});
 }

@@ -1,0 +1,250 @@
+// Questions about results of one operator that go into the next one.
+
+#include <pelmora/blend/VekChamferTool.h>
+#include <pelmora/blend/VekConnect.h>
+#include <pelmora/blend/VekConnectPieceCx2.h>
+#include <pelmora/blend/VekConstantFilletTool.h>
+#include <pelmora/blend/VekDraftSurfaceComputer.h>
+#include <pelmora/civil/VekGeodesic.h>
+#include <pelmora/civil/VekGeodesicOperator.h>
+#include <pelmora/distance/VekDistanceMinPtSur.h>
+#include <pelmora/extension/VekOffsetOperator.h>
+#include <pelmora/factories/BlendFactories.h>
+#include <pelmora/factories/CivilFactories.h>
+#include <pelmora/factories/DistanceFactories.h>
+#include <pelmora/factories/ExtensionFactories.h>
+#include <pelmora/factories/IntersectionFactories.h>
+#include <pelmora/intersection/VekIntersectionSurSur.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "BlendAnswers.h"
+#include "Joints.h"
+#include "MakeWave.h"
+#include "MeetingShapes.h"
+#include "Questions.h"
+#include "VekCircle.h"
+#include "VekCylinder.h"
+#include "VekEdgeCurve.h"
+#include "VekEllipse.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekLaw.h"
+#include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathTransformation.h"
+#include "VekMergedCurve.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekRevolutionSurface.h"
+#include "VekTransfoManager.h"
+
+static const VekMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+
+// Most operators of a chain run once, so there is nothing to ask of used ones.
+static void Put(const Round& round, const std::string& name, int options, const Round::Ask& ask) {
+  round.Put(name, options, [&](const Question& question, Answer& answer) {
+    if (!question.isUsed) ask(question, answer);
+  });
+}
+
+// --- Images of blends and drafts, which grow like their originals. Supports grow, too: each question has its own.
+
+// Mirrored, as the left-hand version of a part, or stretched, as the mould for a part that will shrink.
+static VekSurface* MakeImage(const Question& question, const VekSurface* surface, bool isMirrored) {
+  const VekMath3x3Matrix map =
+      isMirrored ? VekMath3x3Matrix(kX * -1, kY, kZ) : VekMath3x3Matrix(kX * 1.02, kY * 1.01, kZ * 1.005);
+  VekTransfoManager copies(VekMathTransformation(map, VekMathVector()), question.factory, VekTransfoManager::kCopy,
+                           question.rules);
+  copies.Add(surface);
+  copies.Run();
+  return static_cast<VekSurface*>(copies.ReadImage(surface));
+}
+
+static void AskImagesOfBlends(const Round& round) {
+  const auto makeJoint = [&] { return MakeJoint(round.factory, round.GetNewestRules(), round.number); };
+  Put(round, "LongerImage of " + makeJoint().kind + ",", 4, [&](const Question& question, Answer& answer) {
+    const Joint joint = makeJoint();
+    VekConstantFilletTool fillet(question.rules, 5);
+    VekChamferTool chamfer(question.rules, 5, 3, VekChamferD1D2ToolType);
+    const ToolInterface itf(question.option % 2 ? static_cast<VekConnectTool&>(chamfer) : fillet);
+    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, joint.surfaces[0], 1,
+                                                          joint.surfaces[1], 1, itf.Get(), VekSkillRunNow));
+    std::vector<double> lengths;
+    for (blend->Beginning(); blend->Next();) {
+      bool alongV = false;
+      const VekSurface* const middle = MakeMiddle(*blend->GetPiece(), alongV);
+      if (middle) lengths.push_back(Grow(MakeImage(question, middle, question.option < 2), alongV, question.rules));
+    }
+    answer.AddSorted(lengths);
+  });
+}
+
+using Draft = std::unique_ptr<VekDraftSurfaceComputer>;
+static constexpr double kDown = -2, kUp = 5;  // how far drafts reach
+
+// Over the middle of a wavy line.
+static Draft MakeDraftOfWave(const Round& round, const Question& question) {
+  const VekPlane* const ground = question.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  VekCurve* const wave = MakeWave(question.factory, ground, ground->CreateParam(-50, 0),
+                                  ground->CreateParam(50, 10 * (round.number % 3)), 2, 1 + round.number % 4);
+  const VekCrvLimits part = GetPart(*wave, 0.4, 0.6);
+  return Draft(CreateDraftSurfaceComputer(question.factory, wave, 1, VekMathDirection(kZ), 10, kDown, kUp, &part,
+                                          nullptr, VekSkillUnrun, question.rules));
+}
+
+// Over the middle of a line on a face, from which the angle counts.
+static Draft MakeDraftOnFace(const Round& round, const Question& question) {
+  VekSurface* const face = MakeJoint(question.factory, round.GetNewestRules(), round.number).surfaces[1];
+  VekPCurve* const line = MakeLineOn(round, face);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)->CreateMergedCurve(line);
+  const VekCrvLimits part = GetPart(*line, 0.4, 0.6);
+  const VekLaw* const angle = question.factory->CreateConstantLaw(0, 1, 10);
+  const VekLaw* const mapping = question.factory->CreateLinearLaw(part.GetLowParam(), 0, part.GetHighParam(), 1);
+  return Draft(VekCreateVarDraftSurfaceComputer(question.factory, line, 1, part, line, edge, VekMathDirection(kZ),
+                                                angle, mapping, kDown, kUp, 1, nullptr, VekSkillUnrun, question.rules));
+}
+
+static void AskImagesOfDrafts(const Round& round) {
+  Put(round, "LongerImage of a draft", 4, [&](const Question& question, Answer& answer) {
+    const Draft draft = question.option % 2 ? MakeDraftOnFace(round, question) : MakeDraftOfWave(round, question);
+    VekMathSetOfPointsND* mapping = nullptr;
+    const VekSurface* const surface = draft->CreateDraftSurface(mapping);
+    if (!surface) return void(answer << "none");
+    VekSurface* const image = MakeImage(question, surface, question.option < 2);
+    answer << Grow(image, false, question.rules) << image;
+  });
+}
+
+// --- Edges that come from an intersection
+
+// Two pipes of one width: their edges end where the pipes touch, and others begin there. Each edge is named at a place
+// at its end or close to it, and gets the same fillet everywhere.
+static void AskEdgesOfPipes(const Round& round) {
+  const double radius = 10 * (1 + round.number % 3), turn = (round.number / 3 % 2 ? 90 : 60) * VekPI / 180;
+  const VekMathVector along = kX * std::cos(turn) + kY * std::sin(turn);
+  const auto makePipe = [&](const VekMathVector& axis) {
+    return round.factory->CreateCylinder(VekMathAxis({}, kZ, axis ^ kZ, axis), radius, -60, 60, 0, Vek2PI);
+  };
+  VekSurface *const pipe = makePipe(kX), *const branch = makePipe(along);
+  Put(round, "FilletOfNamedEdge", 4, [&](const Question& question, Answer& answer) {
+    constexpr double kPlaces[] = {0, 0.001, 0.999, 1};
+    VekConstantFilletTool fillet(question.rules, 1);
+    const ToolInterface itf(fillet);
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(question.factory, question.rules, pipe, branch, VekSkillRunNow));
+    std::vector<std::string> fillets;
+    while (meeting->NextCurve()) {
+      VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+      const VekCrvParam place = GetParamAt(*edge, kPlaces[question.option]);
+      const std::unique_ptr<VekConnect> blend(
+          CreateConnect(question.factory, question.rules, pipe, -1, branch, 1, itf.Get(), VekSkillUnrun));
+      blend->SetCommonCurve(edge, &place, nullptr);
+      Answer one;
+      AnswerContacts(*blend, 0, one);
+      fillets.push_back(one.GetText());
+    }
+    std::sort(fillets.begin(), fillets.end());
+    for (const std::string& one : fillets) answer << one.c_str();
+  });
+}
+
+// A post touches three borders of its plate. Beside these the fillet has room in the corners only.
+static void AskTightPlate(const Round& round) {
+  const double radius = 10 + round.number % 20;
+  VekPlane* const plate = round.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  plate->SetLimits(VekSurLimits(-radius, -radius, radius, 3 * radius, plate->GetParamReference()));
+  VekSurface* const post = round.factory->CreateCylinder(VekMathAxis(), radius, 0, 40, 0, Vek2PI);
+  Put(round, "FilletInCorners", 3, [&](const Question& question, Answer& answer) {
+    constexpr double kSizes[] = {0.3, 0.35, 0.38};  // of the post
+    VekConstantFilletTool fillet(question.rules, kSizes[question.option] * radius);
+    const ToolInterface itf(fillet);
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(question.factory, question.rules, plate, post, VekSkillRunNow));
+    if (!meeting->NextCurve()) return void(answer << "no edge");
+    constexpr bool kEndsWithSupports = true;
+    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, plate, 1, post, 1,
+                                                          itf.Get(), VekSkillUnrun, kEndsWithSupports));
+    blend->SetCommonCurve(meeting->GetEdgeCurve(), nullptr, nullptr);
+    AnswerContacts(*blend, 0, answer);
+  });
+}
+
+// --- Domes: arcs that were turned round their axis
+
+namespace {
+struct Dome {
+  explicit Dome(const Round& round);
+
+  double radius, height;
+  VekSurface* surface;
+  VekSurParam top;  // where the arc starts or ends
+};
+}  // namespace
+
+Dome::Dome(const Round& round) : radius(10 * (1 + round.number % 4)), height(10 * (1 + round.number / 2 % 3)) {
+  const VekMathPlane upright(VekMathPoint(), kX, kZ);
+  const bool startsAtTop = round.number % 2;
+  const double start = startsAtTop ? VekPIBY2 : 0, end = start + VekPIBY2;
+  VekCurve* const arc = height == radius
+                            ? static_cast<VekCurve*>(round.factory->CreateCircle(radius, upright, start, end))
+                            : round.factory->CreateEllipse(radius, height, upright, start, end);
+  surface = round.factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  top = GetParamAt(*surface, startsAtTop ? 0 : 1, 0.3);
+}
+
+static void AskDomes(const Round& round) {
+  const Dome dome(round);
+  const double way = 0.7 * std::min(dome.radius, dome.height);
+  Put(round, "Geodesic from the top", 2, [&](const Question& question, Answer& answer) {
+    const double turn = question.option ? 0.3 : 2.4;
+    const VekMathVector direction = kX * std::cos(turn) + kY * std::sin(turn);
+    const std::unique_ptr<VekGeodesic> rib(CreateGeodesicPointDir(question.factory, question.rules, dome.surface,
+                                                                  &dome.top, &direction, way, VekSkillRunNow));
+    VekSurParam end = dome.top;
+    VekMathVector tangent;
+    double length = 0;
+    rib->GetEndPoint(end, tangent, length);
+    answer << dome.surface->EvalPoint(end) << tangent << length;
+  });
+
+  Put(round, "GeodesicCircle around the top", 1, [&](const Question& question, Answer& answer) {
+    if (question.rules) return;  // it knows none
+    const std::unique_ptr<VekGeodesicOperator> circle(
+        CreateGeodesicCircle(question.factory, dome.surface, &dome.top, way, nullptr, 0, Vek2PI, VekSkillRunNow));
+    const VekListPtrVekPCurve ring = circle->GetResult();
+    double length = 0;
+    for (int i = 1; i <= ring.Size(); ++i) length += MeasureLength(*ring[i]);
+    answer << length;
+  });
+
+  // And its distance from a place above.
+  Put(round, "OffsetOfDome", 1, [&](const Question& question, Answer& answer) {
+    const VekSurLimits limits = dome.surface->GetLimits();
+    const std::unique_ptr<VekOffsetOperator> offset(
+        VekCreateOffsetOperator(question.factory, question.rules, dome.surface, 5, &limits));
+    offset->Run();
+    VekSurface* result = nullptr;
+    offset->GetResult(result);
+    answer << result;
+    const std::unique_ptr<VekDistanceMinPtSur> nearest(
+        VekCreateDistanceMin(question.factory, question.rules, VekMathPoint(0, 0, 90), result, 1, VekSkillRunNow));
+    answer << nearest->GetMinDistance();
+  });
+
+  // The ground on which it stands meets it in a circle.
+  Put(round, "FootOfDome", 2, [&](const Question& question, Answer& answer) {
+    VekSurface* const ground = question.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(question.factory, question.rules, question.option ? ground : dome.surface,
+                              question.option ? dome.surface : ground, VekSkillRunNow));
+    while (meeting->NextCurve()) answer << meeting->GetPCurve(ground)->IsA() << MeasureLength(*meeting->GetCurve());
+  });
+}
+
+int main(int count, char** arguments) {
+  return AskAll(count, arguments, {AskImagesOfBlends, AskImagesOfDrafts, AskEdgesOfPipes, AskTightPlate, AskDomes});
+}
