@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "VekCurve.h"
 #include "VekGeometricObjectsInputError.h"
@@ -82,34 +83,60 @@ void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, 
 
 namespace {
 
-// The border of a patch that a rectangle is close to, for its size, and along which the base has no normal: 1 and 2 for
-// u low and high, 3 and 4 for v; 0 when there is none. `at` gets its value.
-int FindCollapsedBorder(const VekSurface& base, int i, int j, const VekMathInterval& u, const VekMathInterval& v,
-                        double& at) {
+// A line along which the base has no normal.
+struct Pole {
+  bool isInV;    // a value of v, else of u
+  double at;     // that value
+  double width;  // places up to so far beyond are taken for the pole itself
+};
+
+// Finds the pole that a rectangle is close to, for its size: a border of its patch, or of what the base uses of it. The
+// patch of a turned arc may go on beyond the top of a dome, and rounded limits may miss the top a little.
+std::optional<Pole> FindPole(const VekSurface& base, int i, int j, const VekMathInterval& u, const VekMathInterval& v) {
   VekSurLimits patch;
   base.GetPatchLimits(i, j, patch);
-  if (patch.IsEmpty()) return 0;
-  double x[4];
+  if (patch.IsEmpty()) return std::nullopt;
+  double x[4], used[4];
   patch.GetExtremities(x[0], x[2], x[1], x[3]);
+  base.GetLimits().GetExtremities(used[0], used[2], used[1], used[3]);
   const double near[2] = {1e-12 * (x[1] - x[0]) + 3 * u.Length(), 1e-12 * (x[3] - x[2]) + 3 * v.Length()};
+  const auto evalJet = [&](int k, double at, double share, int order, double* jet) {
+    const double along = x[2 - 2 * k] + share * (x[3 - 2 * k] - x[2 - 2 * k]);
+    base.EvalJet(i, j, k == 0 ? at : along, k == 0 ? along : at, order, jet);
+  };
+  const auto isPole = [&](int k, double at) {
+    for (int n = 0; n <= 3; ++n) {
+      double jet[9];
+      evalJet(k, at, 0.3 * n, 1, jet);
+      const VekMathVector Su(jet + 3), Sv(jet + 6);
+      if (!((Su ^ Sv).Norm() <= 1e-12 * std::max(Su.SquareNorm(), Sv.SquareNorm()))) return false;
+    }
+    return true;
+  };
   const bool touches[4] = {u.GetMin() <= x[0] + near[0], u.GetMax() >= x[1] - near[0], v.GetMin() <= x[2] + near[1],
                            v.GetMax() >= x[3] - near[1]};
+  for (int border = 0; border < 4; ++border)
+    if (touches[border] && isPole(border / 2, x[border])) return Pole{border >= 2, x[border], 0};
   for (int border = 0; border < 4; ++border) {
-    at = x[border];
-    bool isCollapsed = touches[border];
-    for (int k = 0; k <= 3 && isCollapsed; ++k) {
-      const double share = 0.3 * k;
-      double jet[9];
-      if (border < 2)
-        base.EvalJet(i, j, x[border], x[2] + share * (x[3] - x[2]), 1, jet);
-      else
-        base.EvalJet(i, j, x[0] + share * (x[1] - x[0]), x[border], 1, jet);
-      const VekMathVector Su(jet + 3), Sv(jet + 6);
-      isCollapsed = (Su ^ Sv).Norm() <= 1e-12 * std::max(Su.SquareNorm(), Sv.SquareNorm());
+    const int k = border / 2;
+    const VekMathInterval& across = k == 0 ? u : v;
+    double at = used[border], width = 0;
+    if (at <= x[2 * k] || at >= x[2 * k + 1] || across.GetMin() > at + near[k] || across.GetMax() < at - near[k])
+      continue;
+    for (int step = 0; step < 3; ++step) {  // of Newton's method, to where Su x Sv vanishes
+      double jet[18];
+      evalJet(k, at, 0.5, 2, jet);
+      const VekJet3<double, 2> surface(jet);
+      const VekJet3<double, 1> expansion = surface.DerivU().Cross(surface.DerivV());
+      VekMathVector cross, slope;
+      for (int c = 0; c < 3; ++c)
+        cross[c] = expansion.x[c].c[0], slope[c] = expansion.x[c].c[VekJetIndex(k == 0, k == 1)];
+      at -= cross * slope / slope.SquareNorm();
+      width = 1e-8 * std::max(VekMathVector(jet + 3).SquareNorm(), VekMathVector(jet + 6).SquareNorm()) / slope.Norm();
     }
-    if (isCollapsed) return border + 1;
+    if (std::fabs(at - used[border]) <= near[k] && isPole(k, at)) return Pole{k == 1, at, width};
   }
-  return 0;
+  return std::nullopt;
 }
 
 // Two enclosures of one thing; should rounding set them apart, the first holds.
@@ -206,13 +233,15 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
     VekJet3<VekBall, N> normal;
     // Near a border where the base has no normal, Su x Sv is small and differs much for its size.
     const VekBall square = cross.SquareNorm().c[0];
-    double at = 0;
-    const int border = square.reach < 0.8 * square.middle ? 0 : FindCollapsedBorder(*base_, i, j, u, v, at);
-    const VekMathInterval& across = border > 2 ? v : u;
-    if (border == 0) {
+    const std::optional<Pole> pole = square.reach < 0.8 * square.middle ? std::nullopt : FindPole(*base_, i, j, u, v);
+    const bool isInV = pole && pole->isInV;
+    const double at = pole ? pole->at : 0;
+    const VekMathInterval& across = isInV ? v : u;
+    if (!pole) {
       normal = UnitOf(cross, reach);
-    } else if (std::min(at - across.GetMin(), across.GetMax() - at) > 1e-9 * across.Length()) {
-      // Beyond the border the base goes on with its other side up.
+    } else if (std::min(at - across.GetMin(), across.GetMax() - at) >
+               std::clamp(pole->width, 1e-9 * across.Length(), 0.1 * across.Length())) {
+      // Beyond the pole the base goes on with its other side up.
       for (VekJet<VekBall, N>& x : normal.x) std::fill(x.c, x.c + VekJetSize(N), VekBall(0, VekMathInfinite));
     } else if constexpr (N == 4) {  // there the base would have to give one order more
       EvalJet(i, j, u, v, 3, jet);
@@ -225,15 +254,14 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
         return isAcross ? VekMathInterval(std::min(x.GetMin(), at), std::max(x.GetMax(), at)) : x;
       };
       VekMathInterval beyond[3 * VekJetSize(N + 2)];
-      base_->EvalJet(i, j, extend(u, border <= 2), extend(v, border > 2), N + 2, beyond);
+      base_->EvalJet(i, j, extend(u, !isInV), extend(v, isInV), N + 2, beyond);
       const VekJet3<VekMathInterval, N + 2> wider(beyond);
       const VekJet3<VekMathInterval, N + 1> full = wider.DerivU().Cross(wider.DerivV());
       // In the middle G is the quotient itself.
       const double height = across.Middle() - at;
       VekJet<double, N> quotient(0);
       double power = 1 / height;
-      for (int n = 0; n <= N; ++n, power /= -height)
-        quotient.c[border > 2 ? VekJetIndex(0, n) : VekJetIndex(n, 0)] = power;
+      for (int n = 0; n <= N; ++n, power /= -height) quotient.c[isInV ? VekJetIndex(0, n) : VekJetIndex(n, 0)] = power;
       VekJet3<VekBall, N> rest;
       for (int c = 0; c < 3; ++c) {
         VekJet<double, N> crossInMiddle;
@@ -241,8 +269,7 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
         const VekJet<double, N> restInMiddle = crossInMiddle * quotient;
         for (int n = 0; n <= N; ++n)
           for (int b = 0; b <= n; ++b) {
-            const int k = VekJetIndex(n - b, b),
-                      next = border > 2 ? VekJetIndex(n - b, b + 1) : VekJetIndex(n - b + 1, b);
+            const int k = VekJetIndex(n - b, b), next = isInV ? VekJetIndex(n - b, b + 1) : VekJetIndex(n - b + 1, b);
             rest.x[c].c[k] = VekBall(restInMiddle.c[k], full.x[c].c[next]);
           }
       }

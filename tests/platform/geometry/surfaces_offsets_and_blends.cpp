@@ -113,6 +113,25 @@ TEST(SurfaceOffsets, HaveCloseImagesOfSmallRectangles) {
     }
 }
 
+// The patch of the arc goes on beyond the top.
+TEST(SurfaceOffsets, HaveCloseImagesAtTheTopOfADome) {
+  const SurfaceScene scene;
+  constexpr double kRadius = 20, kOffset = 5, kWidth = 0.01;
+  VekCurve* const arc = scene.factory->CreateCircle(
+      kRadius, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)), 0, VekPI / 2);
+  VekSurface* const dome = scene.factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  const VekSurParam top = dome->GetLimits().GetHigh();
+  const VekMathInterval u(top.GetParamU() - kWidth, top.GetParamU()), v(1, 1 + kWidth);
+  for (const double offset : {kOffset, -kOffset}) {
+    const VekSurface* const surface = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+                                          ->CreateOffsetSurface(offset, dome, dome->GetLimits());
+    VekMathInterval images[9];
+    surface->EvalJet(top.GetPatchU(), top.GetPatchV(), u, v, 1, images);
+    for (const VekMathInterval& image : images) EXPECT_LT(image.Length(), 2 * kWidth) << offset;
+    EXPECT_TRUE(images[2].Contains(surface->EvalPoint(top).GetZ(), 1e-10)) << offset;
+  }
+}
+
 TEST(SurfaceOffsets, KeepTheKindAndTheParameters) {
   SurfaceScene scene;
   VekGeoFactoryProtected* const maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory);
