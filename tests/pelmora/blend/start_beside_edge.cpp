@@ -388,7 +388,12 @@ TEST(StartBesideEdge, BeginsAtAnyPlaceOfAnEdge) {
       named.SetParam(place, edge->GetLimits());
       const std::unique_ptr<VekConnect> blend = model.Create(pipes[0], pipes[1], tool);
       blend->SetCommonCurve(edge, &named, nullptr);
-      return RunAndMeasure(*blend, 2);
+      const double somewhere[4] = {};  // where the blend shall end
+      blend->SetPointingPoint(somewhere);
+      const std::vector<double> lengths = RunAndMeasure(*blend, 2);
+      blend->Beginning(), blend->Next();
+      EXPECT_TRUE(blend->GetPiece()->GetPointingDeformationInfo().isRequested) << place;
+      return lengths;
     };
     const std::vector<double> whole = measure(0.5);
     EXPECT_GT(whole[1], 25);
