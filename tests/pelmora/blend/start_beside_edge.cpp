@@ -440,6 +440,11 @@ TEST(StartBesideEdge, FindsEachFilletOfClosedEdgesOnce) {
         {addPipe(VekMathAxis({0, 0, 0}, x, y, z), 18), 1}},
        6.7,
        3},
+      // Here it is half as much.
+      {{{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -18, -18, 18, 60), 1},
+        {addPipe(VekMathAxis({0, 0, 0}, x, y, z), 18), 1}},
+       7,
+       3},
       // Seams cut the border of a countersink in two.
       {{{addPipe(VekMathAxis({0, 0, 0}, x, y, z), 3), 1},
         {model.factory->CreateCone(VekMathAxis({0, 0, 0}, y, -x, z), 3, VekPI / 4, 0, Vek2PI, 0, 9), -1}},
