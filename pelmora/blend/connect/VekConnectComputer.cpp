@@ -122,6 +122,7 @@ void VekConnectComputer::FindTracks(VekMathSetOfPointsND& starts) {
     middle.SetParam(0.5, commonEdge_->GetLimits());
     if (!tracks_.empty() || middle.GetParam() == onCommonEdge_.GetParam()) return;
     starts.Reset();
+    for (VekMathSetOfPointsND& some : computedInits_) some.Reset();
     if (ComputeInitOnCommonEdge(domain_, middle, starts)) march();
   } else if (!onlyCommonEdge_ && IsSearchAllowed()) {
     MarchAll(starts), LeaveToOtherEdges();

@@ -367,13 +367,14 @@ VekConnectComputer::StartFinder VekConnectComputer::GetStartFinder(const VekMath
 }
 
 // A closed edge has no middle: its blend is all that begins beside it, also where a ball is too large to go round.
-// Where supports end beside the edge, short pieces may remain, as in the corners of a square.
+// Where supports end beside the edge, short pieces may remain, as in the corners of a square, which usually lie at
+// eighths of the edge.
 void VekConnectComputer::MarchAlongEdge(VekMathSetOfPointsND& starts) {
   constexpr int kMany = 16 * kPlaces;
   const StartFinder findStart = GetStartFinder(domain_);
   for (int k = 0; k < kMany; ++k) {
     VekCrvParam place;
-    place.SetParam((k + 0.5) / kMany, commonEdge_->GetLimits());
+    place.SetParam(double(k) / kMany, commonEdge_->GetLimits());
     if (double x[kRoom]; findStart(place, x)) MarchFrom(x, starts);
   }
 }

@@ -364,7 +364,8 @@ void VekEuclidianParallelComputer::CutAtTurns() {
   const auto isTwisted = [&](const VekBlendTrack& track) {
     return track.rest == VekBlendRegular && evalRoom((*track.points)[track.points->GetNumberOfPoints() / 2]) < 0;
   };
-  // Where the guide stands still it may bend without limit, so that its parallel runs back for a moment.
+  // Where the guide stands still it may bend without limit, so that its parallel runs back for a moment, in which the
+  // guide moves about as far.
   std::erase_if(tracks_, [&](const VekBlendTrack& track) {
     constexpr double kLeastSpeed = 1e-3;  // parameters are lengths
     const double* const ends[2] = {(*track.points)[0], (*track.points)[track.points->GetNumberOfPoints() - 1]};
@@ -374,7 +375,8 @@ void VekEuclidianParallelComputer::CutAtTurns() {
       return c[1].Norm() <= kLeastSpeed;
     };
     return isTwisted(track) && (isStill(ends[0]) || isStill(ends[1])) &&
-           (sides_[1].EvalPoint(ends[0] + 1) - sides_[1].EvalPoint(ends[1] + 1)).Norm() <= GetMoment();
+           (sides_[1].EvalPoint(ends[0] + 1) - sides_[1].EvalPoint(ends[1] + 1)).Norm() <= GetMoment() &&
+           MeasureGuide(*track.points) <= 2 * GetMoment();
   });
   if (tracks_.size() > whole || std::any_of(tracks_.begin(), tracks_.end(), isTwisted))
     (new VekGeoOpInError("GeoOpInConnectTooLargeOffset_ERR_3050", "VekPelmora"))->Throw(__FILE__, __LINE__);

@@ -198,6 +198,11 @@ TEST(Parallels, BeginWhereCurvesStandStill) {
           << side;
     }
   }
+  // All round a small loop that begins so, a distant parallel runs back.
+  const VekMathPoint poles[] = {from, from, {2, 0, 0}, {2, 2, 0}, {-2, 2, 0}, {-2, 0, 0}, from, from};
+  VekCurve* const loop =
+      model.factory->CreateNurbsCurve(MakeKnots(3, {0, 2, 4, 6, 8, 10}), 0, VekMathSetOfPoints(poles, 8), nullptr);
+  EXPECT_THROW(model.Create(loop, plane, model.Tool(1, 20))->Run(), VekError::ThrowSmartPtr);
 }
 
 // A flat ring that goes round its axis in one piece.

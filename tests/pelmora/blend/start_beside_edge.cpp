@@ -388,7 +388,12 @@ TEST(StartBesideEdge, BeginsAtAnyPlaceOfAnEdge) {
       named.SetParam(place, edge->GetLimits());
       const std::unique_ptr<VekConnect> blend = model.Create(pipes[0], pipes[1], tool);
       blend->SetCommonCurve(edge, &named, nullptr);
-      return RunAndMeasure(*blend, 2);
+      const double somewhere[4] = {};  // where the blend shall end
+      blend->SetPointingPoint(somewhere);
+      const std::vector<double> lengths = RunAndMeasure(*blend, 2);
+      blend->Beginning(), blend->Next();
+      EXPECT_TRUE(blend->GetPiece()->GetPointingDeformationInfo().isRequested) << place;
+      return lengths;
     };
     const std::vector<double> whole = measure(0.5);
     EXPECT_GT(whole[1], 25);
@@ -434,6 +439,11 @@ TEST(StartBesideEdge, FindsEachFilletOfClosedEdgesOnce) {
       {{{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -18, -18, 18, 60), 1},
         {addPipe(VekMathAxis({0, 0, 0}, x, y, z), 18), 1}},
        6.7,
+       3},
+      // Here it is half as much.
+      {{{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -18, -18, 18, 60), 1},
+        {addPipe(VekMathAxis({0, 0, 0}, x, y, z), 18), 1}},
+       7,
        3},
       // Seams cut the border of a countersink in two.
       {{{addPipe(VekMathAxis({0, 0, 0}, x, y, z), 3), 1},
