@@ -87,8 +87,8 @@ class PELMORA_EXPORT VekIntersectionSurSur : public VekGeoOperator {
   virtual VekListPtrVekPCurve GetSurfaceBoundaries(VekSurface* surface, short** sides, short* n) = 0;
 
   // --- Before a run
-  // Replaces the second surface. But an operator made for two planes may take planes only, and one for a plane with a
-  // cylinder or a cone puts them in the place of its plane, also when that is the first surface: make a new one there.
+  // Replaces the second surface. But an operator made for two planes takes planes only. So may one for a plane with a
+  // cylinder or a cone, and it then replaces its plane, also when that is the first surface: make a new one there.
   virtual void SetSurface(VekSurface* second) = 0;
   virtual void SearchInBox(VekMathBox box) = 0;
   // Both set the limits, which are the current ones of the surfaces by default. Null keeps the former ones.

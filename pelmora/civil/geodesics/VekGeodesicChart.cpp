@@ -74,7 +74,7 @@ bool VekGeodesicChart::IsBesidePole(const double xy[2], double distance) const {
   return false;
 }
 
-bool VekGeodesicChart::FindWayOut(const VekMathVector& direction, double xy[2], WayOut& out) const {
+bool VekGeodesicChart::FindWayOut(const VekMathVector& direction, double distance, double xy[2], WayOut& out) const {
   constexpr int kParts = 64;
   constexpr double kRounding = 1e-12, kAlongNormal = 1e-6;  // sines
   double borders[2][2];
@@ -82,7 +82,7 @@ bool VekGeodesicChart::FindWayOut(const VekMathVector& direction, double xy[2], 
   for (int k = 0; k < 2; ++k)
     for (const int side : {0, 1}) {
       const double border = borders[side][k], low = borders[0][1 - k], high = borders[1][1 - k];
-      if (std::fabs(xy[k] - border) > kRounding * (borders[1][k] - borders[0][k]) || !IsPole(k, border, xy)) continue;
+      if (std::fabs(xy[k] - border) > distance || !IsPole(k, border, xy)) continue;
       const auto getTangent = [&](double along, VekMathVector& turning) {
         double at[2];
         at[k] = border, at[1 - k] = along;

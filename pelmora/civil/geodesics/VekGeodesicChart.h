@@ -41,8 +41,9 @@ class VekGeodesicChart {
     VekMathVector tangent;  // into the surface
   };
   // The ways out of a pole differ in the other unknown. Finds the one that leads in a direction, and moves the place
-  // there, along the border. False for places that are no pole, and when no way or all ways fit alike.
-  bool FindWayOut(const VekMathVector& direction, double xy[2], WayOut& out) const;
+  // there, along the border. False for places that are farther than a distance from a pole, and when no way or all ways
+  // fit alike.
+  bool FindWayOut(const VekMathVector& direction, double distance, double xy[2], WayOut& out) const;
   // The patch into which a way leads from a place, and its rectangle within the limits.
   Patch FindPatch(const double xy[2], const double way[2]) const;
   void GetDomain(const Patch& patch, double low[2], double high[2]) const;

@@ -23,7 +23,7 @@ std::unique_ptr<VekGeodesicPath> VekMarchedGeodesicPath::Make(const VekGeodesicC
   chart.FromParam(start, xy);
   std::unique_ptr<VekMarchedGeodesicPath> path(new VekMarchedGeodesicPath(
       chart, neighbour ? System::kWithNeighbours : System::kAlone, options, tolerance, configuration));
-  if (!System::Start(chart, xy, direction, Y) && !path->LeavePole(direction, xy, Y)) return nullptr;
+  if (!path->LeavePole(direction, xy, Y) && !System::Start(chart, xy, direction, Y)) return nullptr;
   if (neighbour) Y[4] = neighbour->apart + path->straightUntil_ * neighbour->parting, Y[5] = neighbour->parting;
   return path->March(Y, length) ? std::move(path) : nullptr;
 }
@@ -64,17 +64,23 @@ bool VekMarchedGeodesicPath::ReachPole(const double* Y, const VekGeodesicChart::
 
 bool VekMarchedGeodesicPath::LeavePole(const VekMathVector& direction, double xy[2], double* Y) {
   VekGeodesicChart::WayOut out;
-  if (!chart_.FindWayOut(direction, xy, out)) return false;
+  if (!chart_.FindWayOut(direction, _TolObject->Epsg(), xy, out)) return false;
   // Around a tip, neighbours part more slowly than their directions.
   constexpr double kFlat = 1e-6;
   if (system_.GetDimension() == System::kWithNeighbours && out.tangent * direction < (1 - kFlat) * direction.Norm())
     return false;
   double low[2], high[2], way[2];
   chart_.GetDomain(low, high);
-  xy[out.k] += out.border > low[out.k] ? -_TolObject->Resolution() : _TolObject->Resolution();
+  xy[out.k] = out.border + (out.border > low[out.k] ? -_TolObject->Resolution() : _TolObject->Resolution());
   VekGeodesicChart::Jet jet;
   if (!System::Start(chart_, xy, out.tangent, Y) || !chart_.Eval(xy, jet)) return false;
   GetWay(jet, Y, way);
+  // Along a seam, rounding would lead it out of the limits: beside a pole, small steps aside are large parameters.
+  constexpr double kRounding = 1e-9;  // radians
+  if (std::fabs(way[1 - out.k]) * std::sqrt(out.k == 0 ? jet.G : jet.E) < kRounding) {
+    way[1 - out.k] = 0;
+    Y[2] = jet.E * way[0] + jet.F * way[1], Y[3] = jet.F * way[0] + jet.G * way[1];
+  }
   straightUntil_ = (xy[out.k] - out.border) / way[out.k];
   return straightUntil_ > 0;
 }

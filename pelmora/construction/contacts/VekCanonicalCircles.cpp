@@ -103,7 +103,10 @@ class Solver {
 // The equations of circles whose radius counts with the given signs on the shapes.
 void Solver::Run(const int* senses) {
   senses_ = senses;
-  origin_ = shapes_[shapes_[0].contact->radius > 0].point;
+  // Lines may start at the end of the model: from there, places of contact would be inexact.
+  const auto isNear = [](const Shape& shape) { return !(shape.contact->radius > 0) && !shape.isLine; };
+  const auto near = std::find_if(shapes_.begin(), shapes_.end(), isNear);
+  origin_ = near != shapes_.end() ? near->point : shapes_[shapes_[0].contact->radius > 0].point;
   const std::optional<Equations> equations = WriteEquations(senses);
   if (!equations)
     found_.hasContinuum = true;  // the same circle twice

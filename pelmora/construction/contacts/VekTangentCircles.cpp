@@ -139,11 +139,12 @@ std::vector<Contacts> Finder::CutAtPoints(const Contacts& contacts) const {
       for (inclusion->BeginningPoint(); inclusion->NextPoint();) inclusion->GetParam(params.emplace_back());
       for (const VekCrvParam& param : params) {
         VekSurParam at;
-        VekMathVector2D tangent;
-        curve->EvalUV(param, VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &tangent);
-        const double reach = tolerance_.Resolution() / tangent.Norm();
+        VekMathVector2D tangent, change;
+        curve->EvalUV(param, VekCrvEvalCommand::EvalUpToSecondDerivative, &at, &tangent, &change);
+        // Beside a place where the curve stands still, its speed does not tell how far the resolution reaches.
+        const double speed = tangent.Norm(), reach = tolerance_.Resolution() / speed;
         if (VekMathPoint2D(at.GetParamU(), at.GetParamV()).DistanceTo(other.point) <= tolerance_.Epsg() &&
-            std::isfinite(reach))
+            reach * change.Norm() < speed)
           cut(i, param.GetParam() - reach, param.GetParam() + reach);
       }
     }

@@ -110,7 +110,7 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   void EvalFirstDeriv(const VekSurParam& param, VekMathVector& Su, VekMathVector& Sv) const;
   void EvalSecondDeriv(const VekSurParam& param, VekMathVector& Suu, VekMathVector& Suv, VekMathVector& Svv) const;
   // Su x Sv / |Su x Sv|; where that vanishes (pole, apex, collapsed border), it is the limit towards the middle of the
-  // patch. Returns 1; where there is no limit, returns 0 and leaves the argument unchanged.
+  // patch within the current limits. Returns 1; where there is no limit, returns 0 and leaves the argument unchanged.
   int EvalNormal(const VekSurParam& param, VekMathVector& unitNormal) const;
   // Evaluates n points of one patch at local values (u0, v0, u1 ...). `out` gets a row for each: what `command`
   // requests of point, Su, Sv, normal (null vector where there is none), Suu, Suv, Svv, Suuu, Suuv, Suvv, Svvv.

@@ -25,11 +25,11 @@ void VekWrappingSurface::GetInternalLimits(VekSurLimits& limits) const { basic_-
 const VekKnotVector* VekWrappingSurface::GetKnotVectorU() const { return basic_->GetKnotVectorU(); }
 const VekKnotVector* VekWrappingSurface::GetKnotVectorV() const { return basic_->GetKnotVectorV(); }
 
-void VekWrappingSurface::Eval(const VekSurParam& param, int command, VekSurEvalLocal& result) const {
-  basic_->Eval(param, command, result);
-}
 void VekWrappingSurface::EvalPatch(int i, int j, const double* localUV, int n, int command, double* out) const {
-  basic_->EvalPatch(i, j, localUV, n, command, out);
+  if (command & VekSurEvalCommand::EvalNormal)  // those at poles depend on the current limits
+    VekSurface::EvalPatch(i, j, localUV, n, command, out);
+  else
+    basic_->EvalPatch(i, j, localUV, n, command, out);
 }
 void VekWrappingSurface::GetEquation(const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
                                      const VekMathFunctionXY*& z) const {

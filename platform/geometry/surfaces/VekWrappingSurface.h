@@ -14,7 +14,6 @@ class PELMORA_EXPORT VekWrappingSurface : public VekSurface {
   void GetInternalLimits(VekSurLimits& limits) const override;
   const VekKnotVector* GetKnotVectorU() const override;
   const VekKnotVector* GetKnotVectorV() const override;
-  void Eval(const VekSurParam& param, int command, VekSurEvalLocal& result) const override;
   void EvalPatch(int i, int j, const double* localUV, int n, int command, double* out) const override;
   void GetEquation(const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
                    const VekMathFunctionXY*& z) const override;

@@ -172,6 +172,9 @@ TEST_F(Surfaces, GeodesicsLeavePoles) {
     });
   }
   EXPECT_EQ(Shoot(dome, top.GetParamU(), top.GetParamV(), VekMathVector(0, 0, 1), length).length, -1);
+  // A place that was computed lies a little beside the top: there it is no matter on which meridian.
+  EXPECT_NEAR(Shoot(dome, top.GetParamU() - 1e-7, top.GetParamV(), VekMathVector(1, -1, 0), length).length, length,
+              1e-9);
 
   const std::unique_ptr<VekGeodesicOperator> op(
       CreateGeodesicCircle(factory, dome, &top, length, nullptr, 0, 2 * M_PI, VekSkillRunNow));
@@ -190,6 +193,23 @@ TEST_F(Surfaces, GeodesicsLeavePoles) {
     }
   }
   EXPECT_NEAR(around, 2 * M_PI * radius * std::sin(length / radius), 0.01);
+}
+
+// However large it is, and however it is turned.
+TEST_F(Surfaces, GeodesicsFollowTheSeamOfADome) {
+  const double radius = 5000, length = 6000;
+  for (int turn = 0; turn < 10; ++turn) {
+    const double a = 0.7 * turn, b = 1.1 * turn;
+    const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
+        y(-std::sin(a), std::cos(a), 0), z = x ^ y;
+    const VekMathPoint middle(10, -3, 5);
+    VekCurve* const arc = factory->CreateCircle(radius, VekMathPlane(middle, x, z), M_PI / 2, M_PI);
+    const VekSurface* const dome =
+        factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(middle, x, y, z), 0, 2 * M_PI);
+    const double top = dome->GetLimits().GetLow().GetParamU();
+    for (const double v : {0.0, dome->GetLimits().GetHigh().GetParamV()})
+      EXPECT_NEAR(Shoot(dome, top, v, -x, length).length, length, 1e-6) << turn;
+  }
 }
 
 TEST_F(Surfaces, GeodesicsOfCylindersAndConesUnroll) {

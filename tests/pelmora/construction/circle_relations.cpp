@@ -10,6 +10,7 @@
 #include <string>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekMathConstants.h"
@@ -18,6 +19,7 @@
 #include "VekOzmOutput.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "pelmora/construction/VekCircleTriRelations.h"
@@ -200,6 +202,17 @@ TEST(CircleTriRelations, FindsAllCirclesThroughAPlaceOfATouchedCurve) {
   const auto op = m.Make();
   Touch(*op, m.factory->CreatePSpline(points, 0, 1, m.plane)), Touch(*op, m.Circle(-10, 40, 10));
   op->AddRelationByPoint(m.At(10, 20));
+  EXPECT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetNumberOfSolutions(), 3);
+}
+
+// Two of them touch the curve elsewhere, one on each branch.
+TEST(CircleTriRelations, FindsAllCirclesThroughACusp) {
+  Model m;
+  const double poles[] = {0, 0, 60, 40, 0, 40, 60, 0};
+  const auto op = m.Make();
+  Touch(*op, m.factory->CreatePNurbs(MakeKnots(3, {0, 0.3}), 0, poles, nullptr, m.plane));
+  op->AddRelationByPoint(m.At(30, 30)), op->AddRelationByPoint(m.At(40, 60));
   EXPECT_EQ(op->Run(), 0);
   EXPECT_EQ(op->GetNumberOfSolutions(), 3);
 }

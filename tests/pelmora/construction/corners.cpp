@@ -237,9 +237,13 @@ TEST(CornerFromAPoint, TouchesTheCurveAndEndsAtThePoint) {
       VekPCurve* curve;
       double u, v, radius;
       int side, corners;
-    } cases[] = {{m.Line(-50, 0, 50, 0), 0, 2, 2, 1, 2}, {m.Line(-50, 0, 50, 0), 0, 2, 2, -1, 0},
-                 {m.Line(-50, 0, 50, 0), 0, 4, 2, 1, 1}, {m.Line(-50, 0, 50, 0), 0, 5, 2, 1, 0},
-                 {m.Circle(0, 0, 30), 50, 0, 10, -1, 1}, {m.Bow(), 0, 3, 2, 1, 2}};
+    } cases[] = {{m.Line(-50, 0, 50, 0), 0, 2, 2, 1, 2},
+                 {m.Line(-50, 0, 50, 0), 0, 2, 2, -1, 0},
+                 {m.Line(-50, 0, 50, 0), 0, 4, 2, 1, 1},
+                 {m.Line(-50, 0, 50, 0), 0, 5, 2, 1, 0},
+                 {m.Circle(0, 0, 30), 50, 0, 10, -1, 1},
+                 {m.Line(-40, -30, 40, 30), -2.4, 3.2, 2, 1, 1},
+                 {m.Bow(), 0, 3, 2, 1, 2}};
     for (const auto& it : cases) {
       const std::unique_ptr<VekCornerPtPCrv> op(VekCreateCornerPtPCrv(
           m.factory, m.newest, m.Point(it.u, it.v), it.curve, it.side, it.radius * m.s, VekSkillRunNow));

@@ -329,14 +329,18 @@ TEST(SurfaceContract, NormalsAtTheTopOfATurnedArc) {
   const VekMathPlane upright(VekMathPoint(0, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
   for (const double start : {0., VekPI / 2}) {  // it ends, or starts, at the top
     VekCurve* const arc = scene.factory->CreateCircle(20, upright, start, start + VekPI / 2);
-    const VekSurface& dome = *scene.factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, Vek2PI);
-    double low[2], high[2];
-    dome.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-    const double top = start > 0 ? low[0] : high[0];
-    VekMathVector beside, normal;
-    dome.EvalNormal(dome.CreateParam(top + (start > 0 ? 1e-3 : -1e-3), 2), beside);
-    ASSERT_TRUE(dome.EvalNormal(dome.CreateParam(top, 2), normal));
-    EXPECT_LT((normal - beside).Norm(), 1e-3) << start;
+    VekSurface* const dome = scene.factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, Vek2PI);
+    VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+                                   ->CreateOffsetSurface(1, dome, dome->GetLimits());
+    for (const VekSurface* const surface : {dome, offset}) {
+      double low[2], high[2];
+      surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+      const double top = start > 0 ? low[0] : high[0];
+      VekMathVector beside, normal;
+      surface->EvalNormal(surface->CreateParam(top + (start > 0 ? 1e-3 : -1e-3), 2), beside);
+      ASSERT_TRUE(surface->EvalNormal(surface->CreateParam(top, 2), normal));
+      EXPECT_LT((normal - beside).Norm(), 1e-3) << start << " " << surface->IsA();
+    }
   }
 }
 
