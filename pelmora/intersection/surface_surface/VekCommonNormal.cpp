@@ -117,9 +117,18 @@ static double MeasureToCrossing(const VekSurSurPair& pair, const double* x) {
   return pair.system->MeasureToCrossing(place, beside) / pair.resolution;
 }
 
+bool VekHeadForCrossing(const VekSurSurPair& pair, const double* x, double distance) {
+  if (pair.system->IsSingularPoint(x)) return false;  // no march follows crossings at such angles
+  VekMathVector normals[2];
+  for (const int side : {0, 1})
+    if (!pair.surface[side]->EvalNormal(pair.CreateParam(side, x), normals[side])) return false;
+  return 2 * distance * (normals[0] ^ normals[1]).Norm() > pair.ComputeGap(x);
+}
 bool VekIsOneContact(const VekSurSurPair& pair, const double* x) {
   constexpr double kUnseen = 0.2;  // in resolutions. Surfaces of large radii come so close far from where they cross
-  return pair.ComputeGap(x) <= kUnseen * pair.resolution || MeasureToCrossing(pair, x) <= kBesideContact;
+  const double distance = MeasureToCrossing(pair, x);
+  return distance <= kBesideContact ||
+         (pair.ComputeGap(x) <= kUnseen * pair.resolution && !VekHeadForCrossing(pair, x, distance * pair.resolution));
 }
 bool VekIsThinCrossing(const VekSurSurPair& pair, const double* x) {
   const double distance = MeasureToCrossing(pair, x);

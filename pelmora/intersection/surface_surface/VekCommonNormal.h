@@ -18,6 +18,9 @@ void VekMoveToCommonNormal(const VekSurSurPair& pair, double* x, int fixed = -1,
 constexpr double kBesideContact = 30;
 // Beyond the border of a region in which they coincide, surfaces part slowly: so far from it they may still touch.
 constexpr double kBesideRegion = 500;
+// Whether surfaces that lie close together at a place run straight towards a crossing so far off. Those that only touch
+// there are parallel, and come to the crossing because they bend.
+bool VekHeadForCrossing(const VekSurSurPair& pair, const double* x, double distance);
 // Whether the surfaces cross no farther off than that, on both sides of a curve on which they nearly coincide.
 bool VekIsOneContact(const VekSurSurPair& pair, const double* x);
 // The same, but only where they do cross beside the place.

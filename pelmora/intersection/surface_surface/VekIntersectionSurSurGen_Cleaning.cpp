@@ -94,7 +94,8 @@ bool IsBesideBorder(const VekSurSurPair& pair, const double* x, VekSurSurResultC
     double foot[4];
     std::copy_n(x, 4, foot);
     foot[k] = ends[0][k];
-    if (follower->Project(k / 2, foot) && pair.KeepsTouching(x, foot)) return true;
+    if (follower->Project(k / 2, foot) && pair.KeepsTouching(x, foot) && !VekHeadForCrossing(pair, foot, away))
+      return true;
   }
   return false;
 }

@@ -285,6 +285,13 @@ bool ArePartedByBorder(const std::shared_ptr<VekSurSurPair>& pair, int unknown, 
   inside[unknown] += x[unknown] - low < high - x[unknown] ? step : -step;
   const VekOverlapFollower follower(pair);
   follower.Project(side, inside);
+  // Past its seam the other surface goes on.
+  for (int k = 2 - 2 * side; k < 4 - 2 * side; ++k) {
+    const VekMathInterval range = pair->domain.GetInterval(k);
+    if (!pair->features[1 - side].IsClosed(k % 2)) continue;
+    if (inside[k] < range.GetMin()) inside[k] += range.Length();
+    if (inside[k] > range.GetMax()) inside[k] -= range.Length();
+  }
   return !follower.IsInside(1 - side, inside);
 }
 

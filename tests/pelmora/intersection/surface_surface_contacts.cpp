@@ -580,3 +580,46 @@ TEST(Contacts, DontHideTheCrossingsOfSurfacesThatNearlyCoincide) {
       VekCreateIntersection(m.factory, m.newest, survey(30), survey(45), VekSkillRunNow));
   EXPECT_GT(op->GetNumberOfCurves(), 600);
 }
+
+// Beside a crossing at a small angle a border, too, keeps within the resolution of the other surface.
+TEST(Contacts, BordersDontStandForCrossingsBesideThem) {
+  const TestModel m;
+  const auto pipe = [&](double x, double radius) {  // its seam is on top
+    return m.factory->CreateCylinder(
+        VekMathAxis(VekMathPoint(x, 0, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)),
+        radius, 0, 40, 0, Vek2PI);
+  };
+  const auto floor = [&](double height, double begin) {
+    VekPlane* const plane = m.factory->CreatePlane(
+        VekMathPlane(VekMathPoint(0, 0, height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    plane->SetLimits(VekSurLimits(begin, 0, 30, 40, plane->GetParamReference()));
+    return plane;
+  };
+  const struct {
+    const char* name;
+    VekSurface *a, *b;
+    double x;  // of the crossing
+  } cases[] = {
+      {"floor from the seam", pipe(0, 1000), floor(1000 - 0.0005, 0), 1},
+      {"floor from the seam of a smaller pipe", pipe(0, 100), floor(100 - 0.0005, 0), std::sqrt(0.1)},
+      {"floor from beside the seam", pipe(0, 1000), floor(1000 - 0.00018, 0.3), 0.6},
+  };
+  for (const auto& c : cases)
+    for (const auto& [a, b] : {std::pair(c.a, c.b), std::pair(c.b, c.a)}) {
+      SCOPED_TRACE(c.name);
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(m.factory, m.newest, a, b, VekSkillRunNow));
+      ASSERT_EQ(op->GetNumberOfCurves(), 1);
+      op->NextCurve();
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      EXPECT_NEAR(edge->EvalPoint(edge->GetStartLimit()).GetX(), c.x, 1e-3);
+    }
+  // The seam lies 0.05 beside the crossing.
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, pipe(0, 5), pipe(0.1, 5), VekSkillRunNow));
+  int crossings = 0;
+  while (op->NextCurve()) {
+    const VekEdgeCurve* const edge = op->GetEdgeCurve();
+    crossings += std::fabs(edge->EvalPoint(edge->GetStartLimit()).GetX() - 0.05) < 1e-4;
+  }
+  EXPECT_EQ(crossings, 2);
+}
