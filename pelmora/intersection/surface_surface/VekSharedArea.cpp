@@ -13,6 +13,8 @@ namespace {
 // Coincident surfaces are nearer than this part of the resolution. Surfaces that part are soon farther.
 constexpr double kOne = 0.1;
 constexpr int kSteps = 8;  // between two lines
+// In resolutions. A step this short beyond a line leaves the surfaces within the resolution, however steeply they part.
+constexpr double kLeastStep = 0.1;
 
 }  // namespace
 
@@ -73,7 +75,7 @@ bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end
     if (crossed < 0) {
       if (!isReached || !isOne(here)) {
         step *= 0.25;
-        if (std::fabs(step) < near) return false;
+        if (std::fabs(step) < kLeastStep * near) return false;
         continue;
       }
       last = here;

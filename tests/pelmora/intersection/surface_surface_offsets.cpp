@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <memory>
@@ -388,6 +389,47 @@ TEST(SurfaceSurface, ASeamOnTheBorderOfASharedAreaIsNoCurve) {
     EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
     EXPECT_EQ(op->GetNumberOfCurves(), 0);
   }
+}
+
+// Caps about the vertical axis, and sheets. Their profiles run together up to a corner, where one of them turns away.
+TEST(SurfaceSurface, SharedAreasEndWhereASurfaceTurnsAway) {
+  using Profile = std::vector<std::array<double, 2>>;
+  const Model m;
+  const auto getKnots = [](const Profile& profile) {
+    std::vector<double> knots = {0};
+    for (size_t i = 1; i < profile.size(); ++i)
+      knots.push_back(knots.back() + std::hypot(profile[i][0] - profile[i - 1][0], profile[i][1] - profile[i - 1][1]));
+    return MakeKnots(1, knots);
+  };
+  const auto makeCap = [&](const Profile& profile) -> VekSurface* {
+    VekMathSetOfPoints poles(static_cast<int>(profile.size()));
+    for (int i = 0; i < poles.GetSize(); ++i)
+      poles[i] = VekMathPoint(profile[static_cast<size_t>(i)][0], 0, profile[static_cast<size_t>(i)][1]);
+    VekCurve* const curve = m.factory->CreateNurbsCurve(getKnots(profile), 0, poles, nullptr);
+    return m.factory->CreateRevolutionSurface(curve, curve->GetLimits(), VekMathAxis(), 0, VekPI);
+  };
+  const auto makeSheet = [&](const Profile& profile, double from) -> VekSurface* {
+    VekMathGridOfPoints poles(static_cast<int>(profile.size()), 2);
+    for (int i = 0; i < static_cast<int>(profile.size()); ++i)
+      for (int j = 0; j < 2; ++j)
+        poles(i, j) =
+            VekMathPoint(profile[static_cast<size_t>(i)][0], j ? 20 : from, profile[static_cast<size_t>(i)][1]);
+    return m.factory->CreateNurbsSurface(getKnots(profile), MakeKnots(1, {from, 20}), 0, poles, nullptr);
+  };
+  const struct {
+    const char* name;
+    VekSurface *first, *second;
+  } cases[] = {{"cones", makeCap({{0, 0}, {4, 15}, {10, 20}}), makeCap({{0, 0}, {4, 15}, {4, 25}})},
+               {"flat lids", makeCap({{0, 0}, {10, 0}, {20, 10}}), makeCap({{0, 0}, {10, 0}, {10, 20}})},
+               {"sheets", makeSheet({{6, 5}, {6, 20}, {10, 30}}, 10),
+                makeSheet({{8, -10}, {6, 5}, {6, 20}, {8, 25}, {10, 25}}, 0)}};
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(c.name);
+      const auto op = isSwapped ? m.Intersect(c.second, c.first) : m.Intersect(c.first, c.second);
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+      EXPECT_EQ(op->GetNumberOfCurves(), 0);
+    }
 }
 
 // The section of a turned part at the height of its shoulder: the ring itself, and a circle farther out.
