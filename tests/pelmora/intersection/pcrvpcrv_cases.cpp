@@ -249,14 +249,16 @@ TEST(PCurveCases, SidesOfDrawingsShareTheirStretches) {
   const struct {
     Corners first, second;
     double aside;
-    int stretches;
+    int stretches, points = 0;
   } cases[] = {{{{20, 0}, {40, 0}}, {{20, 0}, {43, 0}}, 2, 1},
-               {{{0, 0}, {30, 0}, {30, 44}, {0, 44}, {0, 0}}, {{0, 0}, {30, 0}, {30, 44}, {0, 44}, {0, 0}}, 5, 2}};
+               {{{0, 0}, {30, 0}, {30, 44}, {0, 44}, {0, 0}}, {{0, 0}, {30, 0}, {30, 44}, {0, 44}, {0, 0}}, 5, 2},
+               // The second one passes the end of the first at a corner, and ends there.
+               {{{0, 20}, {10, 10}}, {{10, 20}, {10, 10}, {20, 10}, {10, 0}, {10, 10}}, 0, 0, 2}};
   for (const auto& c : cases) {
     const std::unique_ptr<VekIntersectionPCrvPCrv> op(
         VekCreateIntersection(m.factory, m.newest, draw(c.first, 0), draw(c.second, c.aside), VekSkillRunNow));
     EXPECT_EQ(op->GetNumberOfConfusions(), c.stretches);
-    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    EXPECT_EQ(op->GetNumberOfPoints(), c.points);
   }
 }
 
