@@ -467,21 +467,8 @@ bool State::RunTogether(const Place& from, const Place& to) const {
 
 // The place of the other curve nearest to one of this side, from a guess, between two bounds.
 double State::GetFoot(int side, double w, double guess, double bound1, double bound2) const {
-  const VekMathPoint p = At(side, w);
-  const int other = 1 - side;
-  double t = std::clamp(guess, std::min(bound1, bound2), std::max(bound1, bound2));
-  for (int i = 0; i < 10; ++i) {
-    VekMathPoint q;
-    VekMathVector d;
-    curve[other]->Eval(GetParam(other, t), VekCrvEvalCommand::EvalUpToFirstDerivative, &q, &d);
-    const double square = d.SquareNorm();
-    if (!(square > 0)) break;
-    const double next = std::clamp(t + (p - q) * d / square, std::min(bound1, bound2), std::max(bound1, bound2));
-    const bool isDone = std::fabs(next - t) * std::sqrt(square) <= 1e-3 * confusion;
-    t = next;
-    if (isDone) break;
-  }
-  return t;
+  return VekFindFoot(*curve[1 - side], At(side, w), guess, std::min(bound1, bound2), std::max(bound1, bound2),
+                     1e-3 * confusion);
 }
 
 void State::Stabilize() {
