@@ -8,6 +8,45 @@
 
 static constexpr double kRounding = 1e-14;  // of sizes and of directions
 
+// Whether a curve is so slow at a place, as at corners of drawings, that its tangent does not lead to another one.
+static bool StandsStill(const VekMathVector& along, double length, double apart) {
+  constexpr double kSlow = 1e-3;
+  return along.Norm() * length <= kSlow * apart;
+}
+
+double VekFindFoot(const VekCurve& curve, const VekMathPoint& point, double guess, double low, double high,
+                   double same) {
+  double at = std::clamp(guess, low, high), best = at, nearest = HUGE_VAL;
+  constexpr int kMostSteps = 30;
+  for (int i = 0; i < kMostSteps; ++i) {
+    VekMathPoint there;
+    VekMathVector along;
+    curve.Eval(curve.CreateParam(at), VekCrvEvalCommand::EvalUpToFirstDerivative, &there, &along);
+    const double apart = point.DistanceTo(there);
+    if (apart > nearest) {  // beside a corner where the curve stands still, the tangent leads too far
+      at = 0.5 * (at + best);
+      continue;
+    }
+    nearest = apart, best = at;
+    if (apart <= same) break;
+    if (!StandsStill(along, high - low, apart)) {
+      const double speed = along.Norm(), way = (point - there) * along / speed;
+      at = std::clamp(at + way / speed, low, high);
+      if (at == best || std::fabs(way) <= same) return at;
+      continue;
+    }
+    // The first nearer place on either side.
+    constexpr double kShortest = 1e-12;
+    for (double share = 0.5; at == best && share > kShortest; share *= 0.5)
+      for (const double bound : {low, high})
+        if (const double beside = std::lerp(best, bound, share);
+            point.DistanceTo(curve.EvalPoint(curve.CreateParam(beside))) < apart)
+          at = beside;
+    if (at == best) break;
+  }
+  return best;
+}
+
 VekContactProfile::VekContactProfile(const VekCurve& first, const VekCurve& second, const double start[2],
                                      const double end[2])
     : curve_{&first, &second}, low_(std::min(start[1], end[1])), high_(std::max(start[1], end[1])) {
@@ -27,19 +66,28 @@ VekContactProfile::Place VekContactProfile::Look(double onFirst, double guess) c
   VekMathPoint point[2];
   VekMathVector along[2], bend;
   curve_[0]->Eval(curve_[0]->CreateParam(onFirst), VekCrvEvalCommand::EvalUpToFirstDerivative, &point[0], &along[0]);
-  double at = guess;
-  constexpr int kMostSteps = 20;
-  for (int i = 0; i < kMostSteps; ++i) {
-    curve_[1]->Eval(curve_[1]->CreateParam(at), VekCrvEvalCommand::EvalUpToSecondDerivative, &point[1], &along[1],
-                    &bend);
-    const VekMathVector gap = point[0] - point[1];
-    const double square = along[1].SquareNorm(), convex = square - gap * bend;
-    if (!(square > 0)) break;
-    const double next = std::clamp(at + gap * along[1] / (convex > 0.5 * square ? convex : square), low_, high_);
-    const bool isDone = std::fabs(next - at) <= 1e-15 * (std::fabs(at) + high_ - low_);
-    at = next;
-    if (isDone) break;
-  }
+  double at;
+  const auto descend = [&](double from) {
+    at = from;
+    constexpr int kMostSteps = 20;
+    for (int i = 0; i < kMostSteps; ++i) {
+      curve_[1]->Eval(curve_[1]->CreateParam(at), VekCrvEvalCommand::EvalUpToSecondDerivative, &point[1], &along[1],
+                      &bend);
+      const VekMathVector gap = point[0] - point[1];
+      const double square = along[1].SquareNorm(), convex = square - gap * bend;
+      if (!(square > 0)) break;
+      const double next = std::clamp(at + gap * along[1] / (convex > 0.5 * square ? convex : square), low_, high_);
+      const bool isDone = std::fabs(next - at) <= 1e-15 * (std::fabs(at) + high_ - low_);
+      at = next;
+      if (isDone) break;
+    }
+  };
+  descend(guess);
+  const double apart = point[0].DistanceTo(point[1]),
+               noise =
+                   4 * kRounding * std::max({std::fabs(point[0][0]), std::fabs(point[0][1]), std::fabs(point[0][2])});
+  if (apart > noise && StandsStill(along[1], high_ - low_, apart))
+    descend(VekFindFoot(*curve_[1], point[0], guess, low_, high_, noise));
   const VekMathVector gap = point[0] - point[1];
   const double speed[2] = {along[0].Norm(), along[1].Norm()};
   VekMathVector slope;

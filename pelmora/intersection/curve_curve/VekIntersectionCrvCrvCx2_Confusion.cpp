@@ -363,15 +363,22 @@ bool VekIntersectionCrvCrvCx2::IsFlat(const Point& point) const {
 // Whether both curves leave a point in about the same direction, forwards or backwards; there may be corners.
 bool VekIntersectionCrvCrvCx2::MayPartLater(const Point& point) const {
   constexpr double kSame = 0.97;  // cosine; tiny chords of one curve may differ so much from the other
-  VekMathVector along[2][2];
-  for (int i = 0; i < 2; ++i) {
-    const double aside = 1e-9 * (GetLimits(i).GetHighParam() - GetLimits(i).GetLowParam());
-    for (const int sense : {0, 1})
-      along[i][sense] = curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i] + (sense ? aside : -aside)));
-  }
-  for (const int k : {0, 1})
-    for (const int m : {0, 1})
-      if (along[0][k] * along[1][m] * (k == m ? 1 : -1) >= kSame * along[0][k].Norm() * along[1][m].Norm()) return true;
+  // A curve that stands still at a corner shows its direction a little farther on: the place is less exact there.
+  constexpr double kAside = 1e-9, kFarther = 1e-3, kSlow = 0.1;
+  VekMathVector along[2][2], farther[2][2];
+  for (int i = 0; i < 2; ++i)
+    for (const int sense : {0, 1}) {
+      const auto look = [&](double aside) {
+        const double way = aside * (GetLimits(i).GetHighParam() - GetLimits(i).GetLowParam());
+        return curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(point.w[i] + (sense ? way : -way)));
+      };
+      along[i][sense] = look(kAside), farther[i][sense] = look(kFarther);
+      if (along[i][sense].Norm() >= kSlow * farther[i][sense].Norm()) farther[i][sense] = along[i][sense];
+    }
+  for (const auto& d : {along, farther})
+    for (const int k : {0, 1})
+      for (const int m : {0, 1})
+        if (d[0][k] * d[1][m] * (k == m ? 1 : -1) >= kSame * d[0][k].Norm() * d[1][m].Norm()) return true;
   return false;
 }
 

@@ -25,6 +25,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekWinding.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
+#include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
 
 namespace {
@@ -279,9 +280,11 @@ bool VekIntersectionCrvCrvCx2::IsSame(const Point& known, const Point& point) co
 // curve are one place.
 bool VekIntersectionCrvCrvCx2::IsSameOnCurve(int side, double candidate, double known) const {
   const VekCurve* curve = curve_[side];
-  const double speed = curve->EvalFirstDeriv(curve->CreateParam(candidate)).Norm(), reach = 2 * tolerance_;
-  if (std::fabs(candidate - known) * speed <= reach) return true;
-  if (!curve->IsClosed()) return false;
-  const double low = curve->GetStartLimit().GetParam(), high = curve->GetEndLimit().GetParam();
-  return (std::min(candidate, known) - low) * speed <= reach && (high - std::max(candidate, known)) * speed <= reach;
+  const auto isNear = [&](double from, double to) {
+    return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), curve->CreateParam(from),
+                                        curve->CreateParam(to), curve, 2 * tolerance_, 0) != 0;
+  };
+  if (isNear(candidate, known)) return true;
+  return curve->IsClosed() && isNear(curve->GetStartLimit().GetParam(), std::min(candidate, known)) &&
+         isNear(std::max(candidate, known), curve->GetEndLimit().GetParam());
 }

@@ -249,12 +249,10 @@ void State::AddPlace(VekCrvParam on1, VekCrvParam on2, bool isGap) {
       (VekGetsNearerNextDoor(curve[0], on1, between, limits[0]) ||
        VekGetsNearerNextDoor(curve[1], on2, -between, limits[1])))
     return;
-  double speed[2];
   for (int i = 0; i < 2; ++i) {
-    speed[i] = curve[i]->EvalFirstDeriv(i ? on2 : on1).Norm();
     // An end of the limits replaces the place when it is as near, and near the other curve.
     for (const VekCrvParam* end : {&limits[i].GetLow(), &limits[i].GetHigh()}) {
-      if (!(std::fabs(place.w[i] - end->GetParam()) * speed[i] <= extremity)) continue;
+      if (!(GetLength(i, place.w[i], end->GetParam()) <= extremity)) continue;
       const VekMathPoint there = curve[i]->EvalPoint(*end);
       const double gap = there.DistanceTo(At(1 - i, place.w[1 - i]));
       if (there.DistanceTo(At(i, place.w[i])) <= extremity && gap <= tangential)
@@ -264,8 +262,7 @@ void State::AddPlace(VekCrvParam on1, VekCrvParam on2, bool isGap) {
   if (dropsTangentialEnds && IsTangentialEnd(place)) return;
   for (Place& known : points) {
     if (keepsRepeated) break;
-    if (std::fabs(known.w[0] - place.w[0]) * speed[0] > extremity ||
-        std::fabs(known.w[1] - place.w[1]) * speed[1] > extremity ||
+    if (GetLength(0, place.w[0], known.w[0]) > extremity || GetLength(1, place.w[1], known.w[1]) > extremity ||
         At(0, known.w[0]).DistanceTo(At(0, place.w[0])) > 2 * extremity)
       continue;
     if (place.gap < known.gap) known = place;
@@ -470,21 +467,8 @@ bool State::RunTogether(const Place& from, const Place& to) const {
 
 // The place of the other curve nearest to one of this side, from a guess, between two bounds.
 double State::GetFoot(int side, double w, double guess, double bound1, double bound2) const {
-  const VekMathPoint p = At(side, w);
-  const int other = 1 - side;
-  double t = std::clamp(guess, std::min(bound1, bound2), std::max(bound1, bound2));
-  for (int i = 0; i < 10; ++i) {
-    VekMathPoint q;
-    VekMathVector d;
-    curve[other]->Eval(GetParam(other, t), VekCrvEvalCommand::EvalUpToFirstDerivative, &q, &d);
-    const double square = d.SquareNorm();
-    if (!(square > 0)) break;
-    const double next = std::clamp(t + (p - q) * d / square, std::min(bound1, bound2), std::max(bound1, bound2));
-    const bool isDone = std::fabs(next - t) * std::sqrt(square) <= 1e-3 * confusion;
-    t = next;
-    if (isDone) break;
-  }
-  return t;
+  return VekFindFoot(*curve[1 - side], At(side, w), guess, std::min(bound1, bound2), std::max(bound1, bound2),
+                     1e-3 * confusion);
 }
 
 void State::Stabilize() {

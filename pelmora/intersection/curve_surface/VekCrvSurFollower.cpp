@@ -334,6 +334,17 @@ bool VekCrvSurFollower::IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& 
   return true;
 }
 
+// Whether nothing is left of the way to the end of the arc. A curve that stands still, as at corners of drawings, may
+// have all of it before it.
+bool VekCrvSurFollower::HasArrived(const VekCrvSurNode& node, double end) const {
+  const double way = std::fabs(end - node.local);
+  if (way * node.speed > noise_) return false;
+  constexpr double kBetween = 0.382;
+  double rows[6];
+  curve_->EvalLocal(node.arc, std::lerp(node.local, end, kBetween), VekEvalUpToFirst, rows);
+  return way * VekMathVector(rows + 3).Norm() <= noise_;
+}
+
 VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& nodes, double& covered) {
   covered = nodes.back().w;
   double from, to;
@@ -352,7 +363,7 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
         return VekCrvSurExit::kTip;
       }
     const double end = way > 0 ? to : from;
-    if (std::fabs(end - last.local) * last.speed <= noise_ || (end - last.local) * way <= 0) {
+    if ((end - last.local) * way <= 0 || HasArrived(last, end)) {
       if (last.arc == (way > 0 ? lastArc_ : firstArc_)) return VekCrvSurExit::kEnd;
       VekCrvSurNode next = last;
       do {
@@ -373,7 +384,7 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
     Place(next, last.arc, local);
     for (int k = 0; k < 2; ++k) next.uv[k] = last.uv[k] + way * length * last.slope[k];
     const bool isFound = Evaluate(next);
-    const bool isShort = length * last.speed <= 0.01 * tolerance_;
+    const bool isShort = length * std::max(last.speed, next.speed) <= 0.01 * tolerance_;
     if (!isFound && isShort) return ReachTip(nodes) ? VekCrvSurExit::kTip : VekCrvSurExit::kApart;
     // Over a pole the foot leaps to the other side.
     constexpr double kLeap = 0.1;  // of the width

@@ -81,6 +81,7 @@ class VekCrvSurFollower {
   void EvalSurface(VekCrvSurNode& node, Jet& jet, bool staysInPatch = false);
   VekCrvSurExit March(int way, std::vector<VekCrvSurNode>& nodes, double& covered);
   void GetRange(int arc, double& from, double& to) const;
+  bool HasArrived(const VekCrvSurNode& node, double end) const;
   bool IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& b) const;
   bool LeaveBorder(std::vector<VekCrvSurNode>& nodes);  // takes back what went too far
   bool ReachTip(std::vector<VekCrvSurNode>& nodes);

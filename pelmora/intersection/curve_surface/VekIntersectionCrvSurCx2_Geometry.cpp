@@ -170,7 +170,7 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
       }
       for (int k = 0; k < 2; ++k) worst = std::max(worst, std::fabs(middle.node.uv[k] - uv[k]) * middle.node.size[k]);
     }
-    if (worst > kDeviation * tolerance_ && (b.node.w - a.node.w) * b.node.speed > kLeast * tolerance_) {
+    if (worst > kDeviation * tolerance_ && getLength(a, b) > kLeast * tolerance_) {
       complete(middle);
       waiting.push_back(middle);
     } else {

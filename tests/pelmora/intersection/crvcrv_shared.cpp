@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <memory>
 #include <string>
@@ -109,6 +110,18 @@ struct Model : TestModel {
     }
     return factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
   }
+  // A polygon whose control points coincide at its corners, as in drawings: it stands still there.
+  VekCurve* Drawing(const std::vector<std::array<double, 2>>& corners) {
+    const int sides = static_cast<int>(corners.size()) - 1;
+    VekMathSetOfPoints poles(3 * sides + 1);
+    std::vector<double> knots;
+    for (int i = 0; i <= 3 * sides; ++i) {
+      const auto& [a, b] = corners[static_cast<size_t>(i + 1) / 3];
+      poles.Set(i, At(a, b));
+      if (i % 3 == 0) knots.push_back(10 * (i / 3) * s);
+    }
+    return factory->CreateNurbsCurve(MakeKnots(3, knots, std::vector<int>(sides - 1, 3)), 0, poles, nullptr);
+  }
   // Comes to the first axis from a side, follows it around 50 for twice the reach, and leaves it, all without a corner.
   // On the way it may sag.
   VekCurve* Swing(double reach, double side, double sag) {
@@ -186,6 +199,21 @@ TEST(CurveCrossings, TellSharedStretchesOnce) {
          2},
         {"a walk past its own start", m.Walk("110102121121"), m.Walk("0100101101020313"), {20}, 2},
         {"a closed walk", m.Walk("01001020211101"), m.Walk("00011112"), {10, 10}, 0},
+        {"a drawing and its copy with a notch",
+         m.Drawing({{0, 0}, {60, 0}, {60, 30}, {0, 30}}),
+         m.Drawing({{0, 0}, {20, 0}, {20, 10}, {30, 10}, {30, 0}, {60, 0}, {60, 30}, {0, 30}}),
+         {20, 120},
+         0},
+        {"a drawing and its copy with a slot",
+         m.Drawing({{0, 0}, {100, 0}, {100, 20}, {0, 20}}),
+         m.Drawing({{0, 0}, {50, 0}, {50, 1}, {51, 1}, {51, 0}, {100, 0}, {100, 20}, {0, 20}}),
+         {50, 169},
+         0},
+        {"a drawing that passes the end of another one, and ends there",
+         m.Drawing({{0, 20}, {10, 10}}),
+         m.Drawing({{10, 20}, {10, 10}, {20, 10}, {10, 0}, {10, 10}}),
+         {},
+         2},
         {"swings that part inside an arc", m.Swing(20, -15, 0), m.Swing(10, 15, 0), {20}, 0},
         {"a line and a swing that hardly sags", m.Line(0, 100), m.Swing(10, 15, 1e-8), {20}, 0},
         {"an arc that goes on where a bend ends", m.Arc(20, 200), m.Bend(), {70 * degree}, 0},

@@ -590,6 +590,24 @@ TEST(CurveSurface, ImagesOfStretchesRunAlongThemFromTheFirstPlaceOn) {
   }
 }
 
+// Control points coincide at the corners of a drawing: it stands still there.
+TEST(CurveSurface, DrawingsLieOnTheirPlaneFromEndToEnd) {
+  const Model model;
+  const double corners[][2] = {{0, 0}, {40, 0}, {40, 30}, {10, 20}};
+  VekMathSetOfPoints poles(10);
+  for (int i = 0; i < 10; ++i) poles.Set(i, VekMathPoint(corners[(i + 1) / 3][0], corners[(i + 1) / 3][1], 0));
+  VekCurve* const drawing = model.factory->CreateNurbsCurve(MakeKnots(3, {0, 1, 2, 3}, {3, 3}), 0, poles, nullptr);
+  const Operator op = model.Run(drawing, model.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY)));
+  ASSERT_EQ(op->GetNumberOfCurves(), 1);
+  ASSERT_TRUE(op->NextCurve());
+  const VekPCurve* const image = op->GetPCurve();
+  for (int i = 0; i <= 60; ++i) {
+    const double w = 0.05 * i;
+    EXPECT_LE(image->EvalPoint(image->CreateParam(w)).DistanceTo(drawing->EvalPoint(drawing->CreateParam(w))), 1e-3)
+        << w;
+  }
+}
+
 TEST(CurveSurface, TakesCurvesOfTheSurfaceAsTheyAre) {
   Model model;
   VekCylinder* cylinder =

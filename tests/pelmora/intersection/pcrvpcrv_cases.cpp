@@ -230,33 +230,40 @@ TEST(PCurveCases, ArcsBesideEachOtherShareTheirStretch) {
     }
 }
 
-// Control points coincide at each corner of a drawing: its sides stand still there.
+// Control points coincide at each corner of a drawing: its sides stand still there, those of degree 2 only at their
+// start.
 TEST(PCurveCases, SidesOfDrawingsShareTheirStretches) {
   const TestModel m;
   VekSurface* const plane =
       m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
   using Corners = std::vector<std::array<double, 2>>;
-  const auto draw = [&](const Corners& corners, double aside) {
+  const auto draw = [&](const Corners& corners, double aside, int degree) {
     std::vector<double> poles, knots = {0};
     for (size_t k = 1; k < corners.size(); ++k) {
-      for (const auto& [x, y] : {corners[k - 1], corners[k - 1], corners[k]}) poles.insert(poles.end(), {x + aside, y});
+      for (int i = 0; i < degree; ++i) {
+        const auto& [x, y] = corners[i < 2 ? k - 1 : k];
+        poles.insert(poles.end(), {x + aside, y});
+      }
       knots.push_back(static_cast<double>(k));
     }
     poles.insert(poles.end(), {corners.back()[0] + aside, corners.back()[1]});
-    return m.factory->CreatePNurbs(MakeKnots(3, knots, std::vector<int>(corners.size() - 2, 3)), 0, poles.data(),
-                                   nullptr, plane);
+    return m.factory->CreatePNurbs(MakeKnots(degree, knots, std::vector<int>(corners.size() - 2, degree)), 0,
+                                   poles.data(), nullptr, plane);
   };
   const struct {
     Corners first, second;
     double aside;
-    int stretches;
+    int stretches, points = 0, degree = 3;
   } cases[] = {{{{20, 0}, {40, 0}}, {{20, 0}, {43, 0}}, 2, 1},
-               {{{0, 0}, {30, 0}, {30, 44}, {0, 44}, {0, 0}}, {{0, 0}, {30, 0}, {30, 44}, {0, 44}, {0, 0}}, 5, 2}};
+               {{{0, 0}, {30, 0}, {30, 44}, {0, 44}, {0, 0}}, {{0, 0}, {30, 0}, {30, 44}, {0, 44}, {0, 0}}, 5, 2},
+               {{{0, 10}, {10, 10}, {30, 40}}, {{30, 40}, {10, 10}, {0, 10}}, 0, 1, 0, 2},
+               // The second one passes the end of the first at a corner, and ends there.
+               {{{0, 20}, {10, 10}}, {{10, 20}, {10, 10}, {20, 10}, {10, 0}, {10, 10}}, 0, 0, 2}};
   for (const auto& c : cases) {
-    const std::unique_ptr<VekIntersectionPCrvPCrv> op(
-        VekCreateIntersection(m.factory, m.newest, draw(c.first, 0), draw(c.second, c.aside), VekSkillRunNow));
+    const std::unique_ptr<VekIntersectionPCrvPCrv> op(VekCreateIntersection(
+        m.factory, m.newest, draw(c.first, 0, c.degree), draw(c.second, c.aside, c.degree), VekSkillRunNow));
     EXPECT_EQ(op->GetNumberOfConfusions(), c.stretches);
-    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    EXPECT_EQ(op->GetNumberOfPoints(), c.points);
   }
 }
 
