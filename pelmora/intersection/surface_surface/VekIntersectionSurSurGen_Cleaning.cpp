@@ -150,6 +150,12 @@ void VekIntersectionSurSurGen::CutAtCrossings() {
       double here[4], position;
       VekSurSurResultCurve& curve = *state_->curves[i].Get();
       if (end.FindPassage(curve, here) != 2 || !pair.IsOnTrack(*curve.GetDefinitionPoints(), here, &position)) continue;
+      // Where surfaces bend alike beside a border that they share, rounding makes crossings through which nothing else
+      // passes.
+      const auto crosses = [&](VekSurSurCurveRef& other) {
+        return other.Get() != &curve && PassesThrough(*other.Get(), end);
+      };
+      if (curve.GetCreatorFlag() == CurveOnBorder && std::ranges::none_of(state_->curves, crosses)) continue;
       if (std::unique_ptr<VekSurSurResultCurve> rest = curve.CutAt(here, position)) StoreCurveSolution(rest.release());
     }
   if (state_->curves.size() > before) CleanCurveSolutions(false);

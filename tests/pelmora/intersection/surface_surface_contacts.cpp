@@ -566,6 +566,33 @@ TEST(Contacts, OfSmoothNeighboursAreTheirWholeBorder) {
       }
 }
 
+// A pipe goes on as a free-form face that bends as it does. Along their border rounding makes crossings of the two.
+TEST(Contacts, OfAPipeAndItsContinuationAreTheirWholeBorder) {
+  constexpr double kRadius = 50;
+  for (const auto& [gap, step] : {std::pair(0., -2e-4), std::pair(3e-4, 0.)}) {
+    SCOPED_TRACE(testing::Message() << "gap " << gap << ", step " << step);
+    const TestModel model;
+    VekSurface* const pipe =
+        model.factory->CreateCylinder(VekMathAxis({}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), kRadius, -kRadius, 0, 0, 1);
+    VekSurface* const next = MakeSplineSurface(
+        model.factory,
+        [gap = gap, step = step](double u, double v) {
+          const double radius = kRadius + step + 12.5 * u * u * u;
+          return VekMathPoint(gap + kRadius * u, radius * std::cos(v), radius * std::sin(v));
+        },
+        kRadius, kRadius, 16, 16);
+    for (const auto& [a, b] : {std::pair(pipe, next), std::pair(next, pipe)}) {
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(model.factory, model.newest, a, b, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      ASSERT_EQ(op->GetNumberOfCurves(), 1);
+      op->NextCurve();
+      const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+      EXPECT_NEAR(mass->GetLength(), kRadius, 2e-3);
+    }
+  }
+}
+
 // Two surveys of one land cross again and again at tiny angles. Where they only come near each other they have one
 // normal, too, but no curve of contact.
 TEST(Contacts, DontHideTheCrossingsOfSurfacesThatNearlyCoincide) {
