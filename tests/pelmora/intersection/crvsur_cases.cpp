@@ -327,14 +327,15 @@ TEST(CurveSurface, StretchesBetweenCorners) {
 
 TEST(CurveSurface, OutlinesLieOnTheirWalls) {
   Model model;
-  const VekMathPoint a(0, 0, 0), b(30, 0, 0);
+  const VekMathPoint a(0, 0, 0), b(30, 0, 0), c(30, 20, 0);
   const VekMathDirection up(kZ);
   const struct {
     const char* name;
     int degree;
     std::vector<double> knots;
     std::vector<VekMathPoint> poles;
-  } cases[] = {{"a side that stands still at its corners", 3, {0, 30}, {a, a, b, b}}};
+  } cases[] = {{"a side that stands still at its corners", 3, {0, 30}, {a, a, b, b}},
+               {"a closed polygon", 1, {0, 30, 50, 90}, {a, b, c, a}}};
   for (const auto& outline : cases) {
     SCOPED_TRACE(outline.name);
     const VekMathSetOfPoints poles(outline.poles.data(), static_cast<int>(outline.poles.size()));
