@@ -31,7 +31,9 @@ void VekConfusionWalk::Stand(Walker& walker, double place) const {
   double step = std::min(length / kPlacesPerPiece, stretch.GetLength() / places_);
   if (isNearlyApart_) step *= kCarefulShare;
   const double squareSpeed = walker.direction.SquareNorm(), turning = (walker.direction ^ bend).Norm();
-  if (squareSpeed > 0 && turning * step > kMostTurn * squareSpeed) step = kMostTurn * squareSpeed / turning;
+  // Where the curve stands still, as at corners of drawings, its direction is rounding.
+  if (squareSpeed * length * length > model_.SquareEpsg() && turning * step > kMostTurn * squareSpeed)
+    step = kMostTurn * squareSpeed / turning;
   const double rest = end - place;
   walker.next.place = step < rest ? place + rest / std::ceil(rest / step) : end;
   // A bend may begin after a straight run, and the curve may nearly stop and turn back.
