@@ -385,7 +385,14 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
     for (int k = 0; k < 2; ++k) next.uv[k] = last.uv[k] + way * length * last.slope[k];
     const bool isFound = Evaluate(next);
     const bool isShort = length * std::max(last.speed, next.speed) <= 0.01 * tolerance_;
-    if (!isFound && isShort) return ReachTip(nodes) ? VekCrvSurExit::kTip : VekCrvSurExit::kApart;
+    if (!isFound && isShort) {
+      if (ReachTip(nodes)) return VekCrvSurExit::kTip;
+      // A wall over a curve that stands still at its end has no tangent plane there: the one just before it holds.
+      if (local != end || next.distance > tolerance_) return VekCrvSurExit::kApart;
+      nodes.push_back(next);
+      covered = next.w;
+      continue;
+    }
     // Over a pole the foot leaps to the other side.
     constexpr double kLeap = 0.1;  // of the width
     for (int k = 0; k < 2; ++k)

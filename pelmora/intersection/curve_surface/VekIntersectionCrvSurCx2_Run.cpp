@@ -155,17 +155,16 @@ void VekIntersectionCrvSurCx2::AddAdmissiblePoints() {
 }
 
 void VekIntersectionCrvSurCx2::AddPoint(const VekCrvSurNode& node) {
-  // A place in a confusion is not also a point, on whatever side of a seam. Nor is the end of a confusion, however
-  // steeply the curve leaves there. Another sheet may be crossed in between.
+  // A place in a confusion is not also a point, on whatever side of a seam. Nor is its end, however steeply the curve
+  // leaves there, nor a corner that the surface has, too. Another sheet may be crossed in between.
   for (const VekCrvSurStretch& stretch : search_->stretches) {
     const VekCrvSurNode &first = stretch.nodes.front(), &last = stretch.nodes.back();
     const double margin = node.speed > 0 ? tolerance_ / node.speed : 0;
     if (node.w < first.w - margin || node.w > last.w + margin) continue;
     if (std::fabs(node.rise) <= VekCrvSurSearch::kTangent * node.speed) return;
-    for (const VekCrvSurNode* end : {&first, &last})
-      if (std::fabs(end->w - node.w) <= margin &&
-          std::fabs(end->uv[0] - node.uv[0]) * node.size[0] + std::fabs(end->uv[1] - node.uv[1]) * node.size[1] <=
-              4 * tolerance_)
+    for (const VekCrvSurNode& known : stretch.nodes)
+      if (std::fabs(known.w - node.w) <= margin &&
+          search_->GetFollower().GetFeatures().IsSamePoint(known.uv, node.uv, 4 * tolerance_))
         return;
   }
   AddPoint({curve_->CreateParam(node.local, node.arc), baseSurface_->CreateParam(node.uv[0], node.uv[1])},

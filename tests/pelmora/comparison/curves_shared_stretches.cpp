@@ -98,6 +98,10 @@ TEST(SharedStretches, AreFoundWhereverTheCurvesStart) {
          m.Drawing({{0, 0}, {10, 0}, {10, 10}, {0, 10}}),
          m.Drawing({{10, 10}, {0, 10}, {0, 0}, {10, 0}}),
          {10, 10}},
+        {"a drawing a little beside a polygon",
+         m.Polygon({{20, 20}, {26, 28}, {20, 36}, {14, 28}}),
+         m.Drawing({{20.0005, 20}, {26.0005, 28}, {20.0005, 36}, {14.0005, 28}}),
+         {30}},
         {"the same line", line, line, {100}},
     };
     for (const auto& c : cases)

@@ -22,6 +22,7 @@
 #include "VekLine.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
@@ -33,6 +34,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
@@ -321,6 +323,31 @@ TEST(CurveSurface, StretchesBetweenCorners) {
   EXPECT_EQ(op->GetNumberOfPoints(), 0);
   ASSERT_TRUE(op->NextCurve());
   ExpectStretch(model, *op, polygon, 5, 13);
+}
+
+TEST(CurveSurface, OutlinesLieOnTheirWalls) {
+  Model model;
+  const VekMathPoint a(0, 0, 0), b(30, 0, 0), c(30, 20, 0);
+  const VekMathDirection up(kZ);
+  const struct {
+    const char* name;
+    int degree;
+    std::vector<double> knots;
+    std::vector<VekMathPoint> poles;
+  } cases[] = {{"a side that stands still at its corners", 3, {0, 30}, {a, a, b, b}},
+               {"a closed polygon", 1, {0, 30, 50, 90}, {a, b, c, a}}};
+  for (const auto& outline : cases) {
+    SCOPED_TRACE(outline.name);
+    const VekMathSetOfPoints poles(outline.poles.data(), static_cast<int>(outline.poles.size()));
+    VekCurve* const curve =
+        model.factory->CreateNurbsCurve(MakeKnots(outline.degree, outline.knots), 0, poles, nullptr);
+    const Operator op =
+        model.Run(curve, model.factory->CreateTabulatedCylinder(curve, curve->GetLimits(), up, -10, 10));
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    ASSERT_TRUE(op->NextCurve());
+    ExpectStretch(model, *op, curve, 0, outline.knots.back());
+  }
 }
 
 // The search may come upon the very place where they turn.
