@@ -365,18 +365,19 @@ void VekEuclidianParallelComputer::CutAtTurns() {
     return track.rest == VekBlendRegular && evalRoom((*track.points)[track.points->GetNumberOfPoints() / 2]) < 0;
   };
   // Where the guide stands still it may bend without limit, so that its parallel runs back for a moment, in which the
-  // guide moves about as far.
+  // guide moves about as far. A guide that is such a parallel itself begins with a tip, round which its own one turns.
+  const bool isAllTwisted = std::all_of(tracks_.begin(), tracks_.end(), isTwisted);
   std::erase_if(tracks_, [&](const VekBlendTrack& track) {
     constexpr double kLeastSpeed = 1e-3;  // parameters are lengths
+    if (isAllTwisted || !isTwisted(track) || MeasureGuide(*track.points) > 2 * GetMoment()) return false;
     const double* const ends[2] = {(*track.points)[0], (*track.points)[track.points->GetNumberOfPoints() - 1]};
-    const auto isStill = [&](const double* x) {
+    const bool isMoment = (sides_[1].EvalPoint(ends[0] + 1) - sides_[1].EvalPoint(ends[1] + 1)).Norm() <= GetMoment();
+    return std::any_of(ends, ends + 2, [&](const double* x) {
       VekMathVector c[2];
       sides_[0].EvalCurve(x[0], c, 1);
-      return c[1].Norm() <= kLeastSpeed;
-    };
-    return isTwisted(track) && (isStill(ends[0]) || isStill(ends[1])) &&
-           (sides_[1].EvalPoint(ends[0] + 1) - sides_[1].EvalPoint(ends[1] + 1)).Norm() <= GetMoment() &&
-           MeasureGuide(*track.points) <= 2 * GetMoment();
+      const bool isTip = std::min(x[0] - domain_.GetMin(0), domain_.GetMax(0) - x[0]) <= tolerance_.Epsg();
+      return c[1].Norm() <= kLeastSpeed && (isMoment || isTip);
+    });
   });
   if (tracks_.size() > whole || std::any_of(tracks_.begin(), tracks_.end(), isTwisted))
     (new VekGeoOpInError("GeoOpInConnectTooLargeOffset_ERR_3050", "VekPelmora"))->Throw(__FILE__, __LINE__);

@@ -32,6 +32,7 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
+#include "VekPlane.h"
 #include "VekPoint.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
@@ -47,6 +48,7 @@
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/mass/VekMassProperties1D.h"
 
 namespace {
 
@@ -203,6 +205,31 @@ TEST(Parallels, BeginWhereCurvesStandStill) {
   VekCurve* const loop =
       model.factory->CreateNurbsCurve(MakeKnots(3, {0, 2, 4, 6, 8, 10}), 0, VekMathSetOfPoints(poles, 8), nullptr);
   EXPECT_THROW(model.Create(loop, plane, model.Tool(1, 20))->Run(), VekError::ThrowSmartPtr);
+}
+
+// The parallel of an S without handles runs back for a moment at its ends, and so begins with a tip.
+TEST(Parallels, OfParallelsAreParallels) {
+  Model model;
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane());
+  const VekMathPoint start(0, 0, 0), end(194, 139, 0),
+      poles[] = {start, start, {63, 0, 0}, {97, 69.5, 0}, {131, 139, 0}, end, end};
+  VekCurve* const guide =
+      model.factory->CreateNurbsCurve(MakeKnots(3, {0, 0.5, 1}, {3}), 0, VekMathSetOfPoints(poles, 7), nullptr);
+  std::vector<std::unique_ptr<VekConnect>> kept;
+  const auto make = [&](VekCurve* from, double distance) {
+    VekConnect& blend = *kept.emplace_back(model.Create(from, plane, model.Tool(1, distance)));
+    blend.Run();
+    std::vector<VekCurve*> pieces;
+    for (blend.Beginning(); blend.Next();) pieces.push_back(blend.GetPiece()->GetGuide(1));
+    return pieces;
+  };
+  const auto measure = [](const VekCurve& curve) { return VekMassProperties1D(&curve).GetLength(); };
+  double direct = 0, inSteps = 0;
+  for (const VekCurve* const piece : make(guide, 4)) direct += measure(*piece);
+  for (VekCurve* const piece : make(guide, 2))
+    for (const VekCurve* const next : make(piece, 2)) inSteps += measure(*next);
+  EXPECT_GT(direct, 250);
+  EXPECT_NEAR(inSteps, direct, 0.01);
 }
 
 // A flat ring that goes round its axis in one piece.
