@@ -134,19 +134,29 @@ int VekIntersectionSurSurGen::CleanSolutions() {
 void VekIntersectionSurSurGen::CutAtCrossings() {
   const VekSurSurPair& pair = RequirePair();
   std::vector<Sight> ends;
+  std::vector<VekMathPoint> crossings;  // the first of them
   for (const auto& start : state_->points)
     if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::TwoTangents ||
         start->GetSingularPointType() == VekFunctionIntersectionSurSur::ThreeTangents)
-      ends.emplace_back(pair, start->GetUVRSPtr());
+      ends.emplace_back(pair, start->GetUVRSPtr()), crossings.push_back(pair.EvalPoint(start->GetUVRSPtr()));
   for (VekSurSurCurveRef& curve : state_->curves)
     for (const bool isStart : {true, false}) {
       double end[4];
       curve->GetExtremity(isStart, end);
       ends.emplace_back(pair, end);
     }
+  // A start just beside a crossing looks like one. Where a curve ends at the crossing itself, a cut at the start would
+  // only shorten it, for what is cut off counts as a point.
+  const auto isBesideEnd = [&](const VekMathPoint& place, VekSurSurResultCurve& curve) {
+    VekMathPoint start, end;
+    curve.GetExtremityPoints3D(start, end);
+    return std::min(place.DistanceTo(start), place.DistanceTo(end)) < kBesideContact * pair.resolution;
+  };
   const size_t before = state_->curves.size();
-  for (const Sight& end : ends)
+  for (size_t k = 0; k < ends.size(); ++k)
     for (size_t i = 0, n = state_->curves.size(); i < n; ++i) {
+      const Sight& end = ends[k];
+      if (k < crossings.size() && isBesideEnd(crossings[k], *state_->curves[i].Get())) continue;
       double here[4], position;
       VekSurSurResultCurve& curve = *state_->curves[i].Get();
       if (end.FindPassage(curve, here) != 2 || !pair.IsOnTrack(*curve.GetDefinitionPoints(), here, &position)) continue;

@@ -297,7 +297,8 @@ TEST(SurfaceSurface, StraightCurvesEndAtSharedAreas) {
        1,
        {{0, 10, 20, 30, 40, 50, 60, 70}, {-4, 0, 0, 0, 0, 2, -5, 5}},
        {{0, 10, 20, 30, 40, 50, 60, 70, 80, 90, 100, 110, 120}, {-4, 4, 5, 0, 5, -5, -4, -4, -2, -5, -5, 1, 2}},
-       2 * 120 + 4 * (70 - 30)}};
+       2 * 120 + 4 * (70 - 30)},
+      {"up to corners of patches", 1, {{0, 10, 20, 30, 40}, {-1, 0, -1, 0, 1}}, {{0, 10, 20}, {0, 0, 1}}, 2 * 10}};
   const Model m;
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -325,7 +326,7 @@ TEST(SurfaceSurface, StraightCurvesEndAtSharedAreas) {
     double length = 0;
     while (op->NextCurve())
       length += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
-    EXPECT_NEAR(length, c.length, 0.1);
+    EXPECT_NEAR(length, c.length, 3e-4 * c.length);
   }
 }
 
