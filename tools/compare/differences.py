@@ -15,7 +15,8 @@ def read(folder):
     for name in os.listdir(folder):
         with open(os.path.join(folder, name), errors='replace') as lines:
             for line in lines:
-                question, time, answer = (line.rstrip('\n').split('|') + ['0', 'CRASHED'])[:3]
+                question, *rest = line.rstrip('\n').split('|')
+                time, answer = rest if len(rest) == 2 else ('0', 'CRASHED')
                 answers[question] = answer.split(), float(time)
     return answers
 
