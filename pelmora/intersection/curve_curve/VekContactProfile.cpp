@@ -66,6 +66,8 @@ VekContactProfile::Place VekContactProfile::Look(double onFirst, double guess) c
   VekMathPoint point[2];
   VekMathVector along[2], bend;
   curve_[0]->Eval(curve_[0]->CreateParam(onFirst), VekCrvEvalCommand::EvalUpToFirstDerivative, &point[0], &along[0]);
+  const double noise =
+      4 * kRounding * std::max({std::fabs(point[0][0]), std::fabs(point[0][1]), std::fabs(point[0][2])});
   double at;
   const auto descend = [&](double from) {
     at = from;
@@ -75,7 +77,7 @@ VekContactProfile::Place VekContactProfile::Look(double onFirst, double guess) c
                       &bend);
       const VekMathVector gap = point[0] - point[1];
       const double square = along[1].SquareNorm(), convex = square - gap * bend;
-      if (!(square > 0)) break;
+      if (!(std::sqrt(square) * (high_ - low_) > noise)) break;  // stands still: its direction is only rounding
       const double next = std::clamp(at + gap * along[1] / (convex > 0.5 * square ? convex : square), low_, high_);
       const bool isDone = std::fabs(next - at) <= 1e-15 * (std::fabs(at) + high_ - low_);
       at = next;
@@ -83,9 +85,7 @@ VekContactProfile::Place VekContactProfile::Look(double onFirst, double guess) c
     }
   };
   descend(guess);
-  const double apart = point[0].DistanceTo(point[1]),
-               noise =
-                   4 * kRounding * std::max({std::fabs(point[0][0]), std::fabs(point[0][1]), std::fabs(point[0][2])});
+  const double apart = point[0].DistanceTo(point[1]);
   if (apart > noise && StandsStill(along[1], high_ - low_, apart))
     descend(VekFindFoot(*curve_[1], point[0], guess, low_, high_, noise));
   const VekMathVector gap = point[0] - point[1];

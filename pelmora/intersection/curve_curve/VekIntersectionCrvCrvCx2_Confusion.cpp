@@ -208,6 +208,11 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetweenSolutions() {
 // Where a stretch may end: at the points, where known ones do, and for the closing point of a curve at both ends of it.
 std::vector<VekIntersectionCrvCrvCx2::Point> VekIntersectionCrvCrvCx2::GetPlaces() const {
   std::vector<Point> places = points_;
+  // Where a curve stands still, its speed is only rounding, and any place of it would seem near.
+  const auto isNear = [&](int side, double a, double b) {
+    return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), curve_[side]->CreateParam(a),
+                                        curve_[side]->CreateParam(b), curve_[side], 2 * tolerance_, 0) != 0;
+  };
   const auto add = [&](const Point& point) {
     double near[2];
     for (int i = 0; i < 2; ++i) {
@@ -215,7 +220,8 @@ std::vector<VekIntersectionCrvCrvCx2::Point> VekIntersectionCrvCrvCx2::GetPlaces
       near[i] = speed > 0 ? 2 * tolerance_ / speed : 0;
     }
     if (std::none_of(places.begin(), places.end(), [&](const Point& known) {
-          return std::fabs(known.w[0] - point.w[0]) <= near[0] && std::fabs(known.w[1] - point.w[1]) <= near[1];
+          return std::fabs(known.w[0] - point.w[0]) <= near[0] && std::fabs(known.w[1] - point.w[1]) <= near[1] &&
+                 isNear(0, known.w[0], point.w[0]) && isNear(1, known.w[1], point.w[1]);
         }))
       places.push_back(point);
   };

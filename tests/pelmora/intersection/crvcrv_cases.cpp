@@ -182,6 +182,11 @@ TEST(CurveCases, CurvesOfOneSurfaceMeetAsInSpace) {
   double large[20] = {0, 0, 0, 0, 20, 5, 20, 5, 20, 5, 5, 20, 5, 20, 5, 20, 0, 0, 0, 0};
   double open[20] = {0, 0, 0, 0, 10, 0, 10, 0, 10, 0, 10, 10, 10, 10, 10, 10, 0, 10, 0, 10};
   double wide[20] = {0, 0, 0, 0, 10, 0, 10, 0, 10, 0, 20, 5, 20, 5, 20, 5, 0, 10, 0, 10};
+  // Oblique ones that share the corner (2.4, 6.8), in which one of them closes, and both sides beside it.
+  double outer[20] = {2.4,   6.8,  2.4,   6.8,  8.4,   34.8, 8.4, 34.8, 8.4, 34.8,
+                      -25.6, 12.8, -25.6, 12.8, -25.6, 12.8, 2.4, 6.8,  2.4, 6.8};
+  double inner[20] = {-11.6, 9.8,  -11.6, 9.8,  2.4, 6.8,  2.4,   6.8, 2.4,   6.8,
+                      5.4,   20.8, 5.4,   20.8, 5.4, 20.8, -11.6, 9.8, -11.6, 9.8};
   const auto draw = [&](double* poles) {
     return m.factory->CreatePNurbs(MakeKnots(3, {0, 1, 2, 3}, {3, 3}), 0, poles, nullptr, ground);
   };
@@ -201,6 +206,7 @@ TEST(CurveCases, CurvesOfOneSurfaceMeetAsInSpace) {
        m.factory->CreatePCircle(9, point(0, 0), 0, 1, ground), 0, 1},
       {"drawings with a common corner", draw(small), draw(large), 3},
       {"drawings with a common side and end", draw(open), draw(wide), 2, 1, true},
+      {"drawings with two common sides", draw(outer), draw(inner), 0, 2, true},
   };
   for (const auto& c : cases) {
     const std::unique_ptr<VekIntersectionCrvCrv> op(
