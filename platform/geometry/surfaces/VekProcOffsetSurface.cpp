@@ -86,6 +86,7 @@ namespace {
 // A line along which the base has no normal.
 struct Pole {
   bool isInV;    // a value of v, else of u
+  bool isHigh;   // the surface lies below that value
   double at;     // that value
   double width;  // places up to so far beyond are taken for the pole itself
 };
@@ -116,12 +117,12 @@ std::optional<Pole> FindPole(const VekSurface& base, int i, int j, const VekMath
   const bool touches[4] = {u.GetMin() <= x[0] + near[0], u.GetMax() >= x[1] - near[0], v.GetMin() <= x[2] + near[1],
                            v.GetMax() >= x[3] - near[1]};
   for (int border = 0; border < 4; ++border)
-    if (touches[border] && isPole(border / 2, x[border])) return Pole{border >= 2, x[border], 0};
+    if (touches[border] && isPole(border / 2, x[border])) return Pole{border >= 2, border % 2 == 1, x[border], 0};
   for (int border = 0; border < 4; ++border) {
     const int k = border / 2;
     const VekMathInterval& across = k == 0 ? u : v;
     double at = used[border], width = 0;
-    if (at <= x[2 * k] || at >= x[2 * k + 1] || across.GetMin() > at + near[k] || across.GetMax() < at - near[k])
+    if (at < x[2 * k] || at > x[2 * k + 1] || across.GetMin() > at + near[k] || across.GetMax() < at - near[k])
       continue;
     for (int step = 0; step < 3; ++step) {  // of Newton's method, to where Su x Sv vanishes
       double jet[18];
@@ -134,7 +135,7 @@ std::optional<Pole> FindPole(const VekSurface& base, int i, int j, const VekMath
       at -= cross * slope / slope.SquareNorm();
       width = 1e-8 * std::max(VekMathVector(jet + 3).SquareNorm(), VekMathVector(jet + 6).SquareNorm()) / slope.Norm();
     }
-    if (std::fabs(at - used[border]) <= near[k] && isPole(k, at)) return Pole{k == 1, at, width};
+    if (std::fabs(at - used[border]) <= near[k] && isPole(k, at)) return Pole{k == 1, border % 2 == 1, at, width};
   }
   return std::nullopt;
 }
@@ -231,9 +232,12 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
     --reach.continuity;  // of the normal
     const VekJet3<VekBall, N> cross = surface.DerivU().Cross(surface.DerivV());
     VekJet3<VekBall, N> normal;
-    // Near a border where the base has no normal, Su x Sv is small and differs much for its size.
+    // Near a pole of the base Su x Sv is small, and differs much for its size. On the pole it is rounding.
     const VekBall square = cross.SquareNorm().c[0];
-    const std::optional<Pole> pole = square.reach < 0.8 * square.middle ? std::nullopt : FindPole(*base_, i, j, u, v);
+    double longest = 0;  // of the tangents, squared
+    for (const int k : {3, 6}) longest = std::max(longest, VekMathVector(inMiddle + k).SquareNorm());
+    const bool isClear = square.reach < 0.8 * square.middle && square.middle > 1e-16 * longest * longest;
+    const std::optional<Pole> pole = isClear ? std::nullopt : FindPole(*base_, i, j, u, v);
     const bool isInV = pole && pole->isInV;
     const double at = pole ? pole->at : 0;
     const VekMathInterval& across = isInV ? v : u;
@@ -270,11 +274,15 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
         for (int n = 0; n <= N; ++n)
           for (int b = 0; b <= n; ++b) {
             const int k = VekJetIndex(n - b, b), next = isInV ? VekJetIndex(n - b, b + 1) : VekJetIndex(n - b + 1, b);
-            rest.x[c].c[k] = VekBall(restInMiddle.c[k], full.x[c].c[next]);
+            const VekMathInterval& range = full.x[c].c[next];
+            const double inRange = restInMiddle.c[k];  // but for rounding
+            rest.x[c].c[k] =
+                VekBall(inRange >= range.GetMin() && inRange <= range.GetMax() ? inRange : range.Middle(), range);
           }
       }
       normal = UnitOf(rest, reach);
-      if (height < 0) normal = normal * -1.0;
+      const bool isOnPole = std::fabs(height) <= std::max(pole->width, 1e-12 * std::fabs(at));
+      if (isOnPole ? pole->isHigh : height < 0) normal = normal * -1.0;
     }
     for (int k = 0; k < VekJetSize(N); ++k)
       for (int c = 0; c < 3; ++c) {

@@ -13,6 +13,8 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
@@ -20,6 +22,7 @@
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
@@ -150,5 +153,27 @@ TEST(SurfaceSurface, CurvesDoNotTurnBackBesideThePoleOfARationalBall) {
       length += measured->GetCurveLength();
     }
     EXPECT_NEAR(length, Vek2PI * kRadius, 1e-3);
+  }
+}
+
+// The offset of a tip is a ring, at which the surface beneath has no normal.
+TEST(SurfaceSurface, ShellsOfConesAreCutThroughTheirTip) {
+  const TestModel m;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(0, 0, 20));
+  VekSurface* const cone = m.factory->CreateRevolutionSurface(line, line->GetLimits(), VekMathAxis(), 0, Vek2PI);
+  VekPlane* const half =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)));
+  for (const double offset : {2., -2.}) {
+    VekSurface* const shell = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+        offset, cone, cone->GetLimits());
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, shell, half, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) {
+      const std::unique_ptr<VekCrvLengths> measured(
+          VekCreateVekCrvLengths(m.newest, op->GetEdgeCurve(), VekSkillRunNow));
+      length += measured->GetCurveLength();
+    }
+    EXPECT_NEAR(length, 2 * std::hypot(10, 20), 1e-3) << offset;  // both rulings are as long as those of the cone
   }
 }

@@ -113,22 +113,29 @@ TEST(SurfaceOffsets, HaveCloseImagesOfSmallRectangles) {
     }
 }
 
-// The patch of the arc goes on beyond the top.
+// The patch of the arc may go on beyond the top, and rounded angles miss it a little.
 TEST(SurfaceOffsets, HaveCloseImagesAtTheTopOfADome) {
   const SurfaceScene scene;
-  constexpr double kRadius = 20, kOffset = 5, kWidth = 0.01;
-  VekCurve* const arc = scene.factory->CreateCircle(
-      kRadius, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)), 0, VekPI / 2);
-  VekSurface* const dome = scene.factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, Vek2PI);
-  const VekSurParam top = dome->GetLimits().GetHigh();
-  const VekMathInterval u(top.GetParamU() - kWidth, top.GetParamU()), v(1, 1 + kWidth);
-  for (const double offset : {kOffset, -kOffset}) {
-    const VekSurface* const surface = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
-                                          ->CreateOffsetSurface(offset, dome, dome->GetLimits());
-    VekMathInterval images[9];
-    surface->EvalJet(top.GetPatchU(), top.GetPatchV(), u, v, 1, images);
-    for (const VekMathInterval& image : images) EXPECT_LT(image.Length(), 2 * kWidth) << offset;
-    EXPECT_TRUE(images[2].Contains(surface->EvalPoint(top).GetZ(), 1e-10)) << offset;
+  constexpr double kRadius = 20, kWidth = 0.01;
+  constexpr struct {
+    double start, end;
+    bool endsAtTop;
+  } kArcs[] = {{0, VekPI / 2, true}, {0, 1.5707963268, true}, {0, 1.570796326, true}, {1.5707963268, VekPI, false}};
+  for (const auto& it : kArcs) {
+    VekCurve* const arc = scene.factory->CreateCircle(
+        kRadius, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)), it.start, it.end);
+    VekSurface* const dome = scene.factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, Vek2PI);
+    const VekSurParam top = it.endsAtTop ? dome->GetLimits().GetHigh() : dome->GetLimits().GetLow();
+    const double at = top.GetParamU();
+    const VekMathInterval u(it.endsAtTop ? at - kWidth : at, it.endsAtTop ? at : at + kWidth), v(1, 1 + kWidth);
+    for (const double offset : {5., -5.}) {
+      const VekSurface* const surface = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+                                            ->CreateOffsetSurface(offset, dome, dome->GetLimits());
+      VekMathInterval images[9];
+      surface->EvalJet(top.GetPatchU(), top.GetPatchV(), u, v, 1, images);
+      for (const VekMathInterval& image : images) EXPECT_LT(image.Length(), 2 * kWidth) << it.end << " " << offset;
+      EXPECT_TRUE(images[2].Contains(surface->EvalPoint(top).GetZ(), 1e-10)) << it.end << " " << offset;
+    }
   }
 }
 
