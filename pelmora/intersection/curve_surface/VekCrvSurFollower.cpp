@@ -350,6 +350,10 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
   double from, to;
   GetRange(nodes.back().arc, from, to);
   double step = (to - from) / kStepsOfAnArc;
+  // Where the curve stands still, as at corners of drawings, its derivative is rounding and does not rise.
+  const auto levelWhereStill = [&](VekCrvSurNode& node) {
+    if (node.speed * (to - from) <= 10 * noise_) node.rise = 0;
+  };
   constexpr int kMost = 100000;
   const size_t given = nodes.size();
   for (int count = 0; count < kMost; ++count) {
@@ -372,6 +376,7 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
       } while (!(to > from) && next.arc != (way > 0 ? lastArc_ : firstArc_));
       Place(next, next.arc, way > 0 ? from : to);
       if (!Evaluate(next)) return VekCrvSurExit::kTip;
+      levelWhereStill(next);
       next.w = last.w;
       nodes.push_back(next);
       step = (to - from) / kStepsOfAnArc;
@@ -384,6 +389,7 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
     Place(next, last.arc, local);
     for (int k = 0; k < 2; ++k) next.uv[k] = last.uv[k] + way * length * last.slope[k];
     const bool isFound = Evaluate(next);
+    levelWhereStill(next);
     const bool isShort = length * std::max(last.speed, next.speed) <= 0.01 * tolerance_;
     if (!isFound && isShort) {
       if (ReachTip(nodes)) return VekCrvSurExit::kTip;

@@ -328,25 +328,33 @@ TEST(CurveSurface, StretchesBetweenCorners) {
 TEST(CurveSurface, OutlinesLieOnTheirWalls) {
   Model model;
   const VekMathPoint a(0, 0, 0), b(30, 0, 0), c(30, 20, 0);
+  const VekMathPoint d(0.8, 0.6, 0), e(0.2, 1.4, 0);  // square to each other but for rounding
   const VekMathDirection up(kZ);
   const struct {
     const char* name;
     int degree;
     std::vector<double> knots;
+    std::vector<int> inner;  // multiplicities
     std::vector<VekMathPoint> poles;
-  } cases[] = {{"a side that stands still at its corners", 3, {0, 30}, {a, a, b, b}},
-               {"a closed polygon", 1, {0, 30, 50, 90}, {a, b, c, a}}};
+    double from = 0;  // beyond the start: a plane over the last side
+  } cases[] = {{"a side that stands still at its corners", 3, {0, 30}, {}, {a, a, b, b}},
+               {"a closed polygon", 1, {0, 30, 50, 90}, {}, {a, b, c, a}},
+               {"a side after a corner where the curve stands still", 3, {0, 1, 2}, {3}, {a, a, d, d, d, e, e}, 1}};
   for (const auto& outline : cases) {
     SCOPED_TRACE(outline.name);
     const VekMathSetOfPoints poles(outline.poles.data(), static_cast<int>(outline.poles.size()));
     VekCurve* const curve =
-        model.factory->CreateNurbsCurve(MakeKnots(outline.degree, outline.knots), 0, poles, nullptr);
-    const Operator op =
-        model.Run(curve, model.factory->CreateTabulatedCylinder(curve, curve->GetLimits(), up, -10, 10));
+        model.factory->CreateNurbsCurve(MakeKnots(outline.degree, outline.knots, outline.inner), 0, poles, nullptr);
+    VekSurface* wall = nullptr;
+    if (outline.from > 0)
+      wall = model.factory->CreatePlane(VekMathPlane(d, e - d, kZ));
+    else
+      wall = model.factory->CreateTabulatedCylinder(curve, curve->GetLimits(), up, -10, 10);
+    const Operator op = model.Run(curve, wall);
     EXPECT_EQ(op->GetNumberOfPoints(), 0);
     ASSERT_EQ(op->GetNumberOfCurves(), 1);
     ASSERT_TRUE(op->NextCurve());
-    ExpectStretch(model, *op, curve, 0, outline.knots.back());
+    ExpectStretch(model, *op, curve, outline.from, outline.knots.back());
   }
 }
 
