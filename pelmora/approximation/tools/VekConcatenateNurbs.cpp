@@ -64,6 +64,9 @@ struct Pole {
   }
 };
 
+// A common factor of all weights does not change a piece. With this one it begins with the weight that is there.
+double GetFactor(const Pole& there, double weight) { return there.count > 0 ? there.weight / weight : 1; }
+
 }  // namespace
 
 bool VekConcatenateNurbsCurves(const VekListPtrVekCurve* curves, VekMathSetOfPoints*& points, double*& weights,
@@ -79,9 +82,11 @@ bool VekConcatenateNurbsCurves(const VekListPtrVekCurve* curves, VekMathSetOfPoi
     const VekNurbsData& data = static_cast<const VekNurbsCurve*>(curve)->GetData();
     if (!chain.Append(data.GetKnots(), gap)) return false;
     poles.resize(chain.poles);
+    Pole* const own = &poles[chain.starts.back()];
+    const double factor = GetFactor(own[0], data.GetWeight(1));
     for (int i = 0; i < data.GetNumberOfControlPoints(); ++i) {
       const double* p = data.GetPole(i + 1);
-      if (!poles[chain.starts.back() + i].Add(VekMathPoint(p[0], p[1], p[2]), data.GetWeight(i + 1), gap)) return false;
+      if (!own[i].Add(VekMathPoint(p[0], p[1], p[2]), factor * data.GetWeight(i + 1), gap)) return false;
     }
   }
   points = new VekMathSetOfPoints(chain.poles);
@@ -123,12 +128,15 @@ bool VekConcatenateNurbsSurfaces(const VekListPtrVekSurface* surfaces, int nU, i
     for (int j = 0; j < nV; ++j) {
       const VekNurbsBiparData& data = *getData(i, j);
       if (!isSame(data.u, getData(i, 0)->u) || !isSame(data.v, getData(0, j)->v)) return false;
+      Pole* const own = &poles[static_cast<size_t>(u.starts[i]) * v.poles + v.starts[j]];
+      const auto getWeight = [&](size_t rank) { return data.IsRational() ? data.weights[rank] : 1; };
+      const double factor = GetFactor(own[0], getWeight(0));
       for (int p = 0; p < data.GetCountU(); ++p)
         for (int q = 0; q < data.GetCountV(); ++q) {
           const size_t rank = static_cast<size_t>(p) * data.GetCountV() + q;
           const double* at = &data.points[3 * rank];
-          if (!poles[static_cast<size_t>(u.starts[i] + p) * v.poles + v.starts[j] + q].Add(
-                  VekMathPoint(at[0], at[1], at[2]), data.IsRational() ? data.weights[rank] : 1, gap))
+          if (!own[static_cast<size_t>(p) * v.poles + q].Add(VekMathPoint(at[0], at[1], at[2]),
+                                                             factor * getWeight(rank), gap))
             return false;
         }
     }

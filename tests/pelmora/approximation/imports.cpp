@@ -83,6 +83,51 @@ TEST(MathNurbsTools, GeometryIsSmoothPieceByPiece) {
   delete joinedGrid, delete joinedKnots, delete joinedV, delete[] weights;
 }
 
+// All weights of a piece may be multiplied by a number, as cutting a conic does.
+TEST(ConcatenatedNurbs, PiecesKeepTheirShapeWhateverTheirWeights) {
+  const TestModel model;
+  const double factors[2][2] = {{1, 2}, {3, 0.5}};
+  const auto getWeight = [](int i, int j) { return 1 + 0.4 * std::sin(3 * i + j); };
+  VekListPtrVekCurve curves;
+  VekListPtrVekSurface surfaces;
+  for (const int i : {0, 1}) {
+    const VekKnotVector u = MakeKnots(2, {10. * i, 10. * (i + 1)});
+    for (const int j : {0, 1}) {
+      VekMathGridOfPoints grid(3, 3);
+      double weights[9];  // u runs fastest
+      for (int p = 0; p < 3; ++p)
+        for (int q = 0; q < 3; ++q) {
+          grid(p, q) = VekMathPoint(5 * (2 * i + p), 5 * (2 * j + q), 4 * std::sin(2 * i + p + 4 * j + 2 * q));
+          weights[3 * q + p] = factors[i][j] * getWeight(2 * i + p, 2 * j + q);
+        }
+      const VekKnotVector v = MakeKnots(2, {10. * j, 10. * (j + 1)});
+      surfaces.Append(model.factory->CreateNurbsSurface(u, v, 1, grid, weights));
+      if (j == 1) continue;
+      const VekMathSetOfPoints row = MakePoints(3, [&](int p) { return grid(p, 0); });
+      curves.Append(model.factory->CreateNurbsCurve(u, 1, row, weights));
+    }
+  }
+  VekMathSetOfPoints* points;
+  VekMathGridOfPoints* grid;
+  double* weights;
+  VekKnotVector *u, *v;
+  ASSERT_TRUE(VekConcatenateNurbsCurves(&curves, points, weights, u));
+  const VekCurve* const curve = model.factory->CreateNurbsCurve(*u, 1, *points, weights);
+  delete points, delete u, delete[] weights;
+  ASSERT_TRUE(VekConcatenateNurbsSurfaces(&surfaces, 2, 2, grid, weights, u, v));
+  const VekSurface* const surface = model.factory->CreateNurbsSurface(*u, *v, 1, *grid, weights);
+  delete grid, delete u, delete v, delete[] weights;
+  for (double s = 0.3; s < 20; s += 0.7) {
+    const VekCurve* const own = curves[s < 10 ? 1 : 2];
+    EXPECT_LT(curve->EvalPoint(curve->CreateParam(s)).DistanceTo(own->EvalPoint(own->CreateParam(s))), 1e-9);
+    for (double t = 0.4; t < 20; t += 1.1) {
+      const VekSurface* const piece = surfaces[1 + 2 * (s > 10) + (t > 10)];
+      EXPECT_LT(surface->EvalPoint(surface->CreateParam(s, t)).DistanceTo(piece->EvalPoint(piece->CreateParam(s, t))),
+                1e-9);
+    }
+  }
+}
+
 TEST(BreakPCurveImport, PiecesLieOnOnePatchAndInOnePeriod) {
   const TestModel model;
   const VekKnotVector knots = MakeKnots(2, {0, 1, 2});
