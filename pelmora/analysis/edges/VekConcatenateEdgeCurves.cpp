@@ -178,11 +178,21 @@ int VekConcatenateEdgeCurves::RunOperator() {
   const auto limit = [](const VekCurve* curve, double a, double b) {
     return VekCrvLimits(curve->CreateParam(std::min(a, b)), curve->CreateParam(std::max(a, b)));
   };
-  const Strand &first = inputs_.front().strands[0], &last = inputs_.back().strands[0];
-  const double start = first.toPivot.Apply(GetParam(*inputs_.front().start, first.curve));
-  const double end = last.toPivot.Apply(GetParam(*inputs_.back().end, last.curve));
-  double gap = 0;
-  for (const Input& input : inputs_) gap = std::max(gap, input.edge->GetMaxGap());
+  double gap = 0, covered = 0;
+  std::vector<double> places;  // of the ends of all inputs, on the reference curve
+  for (const Input& input : inputs_) {
+    gap = std::max(gap, input.edge->GetMaxGap());
+    const Strand& own = input.strands[0];
+    for (const VekPointOnEdgeCurve* const point : {input.start, input.end})
+      places.push_back(own.toPivot.Apply(GetParam(*point, own.curve)));
+    covered += std::fabs(places.back() - places.end()[-2]);
+  }
+  const double start = *std::min_element(places.begin(), places.end()),
+               end = *std::max_element(places.begin(), places.end());
+  // Across the seam of a closed curve two stretches follow each other, but are not one.
+  const double speed = reference->EvalFirstDeriv(reference->CreateParam(start)).Norm();
+  if (std::fabs(end - start - covered) * speed > static_cast<double>(inputs_.size()) * GetFactory()->GetResolution())
+    return 0;
 
   std::vector<std::unique_ptr<VekMapX>> maps;
   if (pivotCurves_.size() == 1) {

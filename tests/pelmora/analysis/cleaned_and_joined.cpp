@@ -10,11 +10,13 @@
 #include "VekError.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
+#include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathVector2D.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
@@ -120,4 +122,28 @@ TEST(ConcatenatedEdges, ChainsOnTheSameLines) {
   };
   EXPECT_TRUE(follows(model.newest));
   EXPECT_FALSE(follows(nullptr));
+}
+
+// Stretches of one circle, as far as they make one stretch of it: not across its start.
+TEST(ConcatenatedEdges, StretchesOfARing) {
+  const TestModel model;
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane());
+  VekPCurve* const circle = model.factory->CreatePCircle(10, plane->CreateParam(0, 0), plane);
+  VekEdgeCurve* const ring =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(circle, nullptr);
+  const struct {
+    double angles[4], whole;  // whole: 0 for none
+  } cases[] = {{{1, 2, 2, 4}, 3}, {{4, 2, 2, 1}, 3}, {{2, Vek2PI, 0, 2}, Vek2PI}, {{5, Vek2PI, 0, 1}, 0}};
+  for (const auto& [angles, whole] : cases) {
+    const auto at = [&, angles = angles](int i) {
+      return model.factory->CreatePointOnEdgeCurve(circle, circle->CreateParam(10 * angles[i]), ring);
+    };
+    VekConcatenateEdgeCurves joined(model.factory, model.newest);
+    joined.AddInput(ring, at(0), at(1));
+    joined.AddInput(ring, at(2), at(3));
+    EXPECT_EQ(joined.Run(), whole > 0) << angles[0];
+    if (whole == 0 || !joined.GetResult()) continue;
+    const VekCrvLimits limits = joined.GetResult()->GetLimits();
+    EXPECT_NEAR(limits.GetHighParam() - limits.GetLowParam(), 10 * whole, 1e-6) << angles[0];
+  }
 }
