@@ -157,7 +157,7 @@ double VekExtrapolEdgeCrv::MeasureMissingLength() const {
   VekSurParam place;
   VekMathVector2D along;
   curve_->EvalUV(end, VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &along);
-  if (end.GetParam() < start_.GetParam()) along = along * -1.0;
+  if ((direction_ > 0) == (edge_->GetOrientation(curve_) < 0)) along = along * -1.0;  // outwards
   double low[2], high[2], way = GetModelTolerance().ModelSize();
   box_.GetExtremities(low[0], low[1], high[0], high[1]);
   const double at[] = {place.GetParamU(), place.GetParamV()};

@@ -357,6 +357,39 @@ TEST(ExtrapolEdgeCrv, StopsAtItsTarget) {
     }
 }
 
+// A line from 0 to 30, in the floor and in a wall. The borders lie 1 beyond its ends, where it starts to grow.
+TEST(ExtrapolEdgeCrv, GoesHardlyFartherThanTheBorder) {
+  for (const short direction : {1, -1}) {
+    const TestModel model;
+    const VekMathVector x(1, 0, 0);
+    VekMathSetOfPointsND places(2);
+    for (const double u : {0, 15, 30}) {
+      const double place[] = {u, 0};
+      places.AddPoint(place);
+    }
+    VekSurface* planes[2];
+    VekPCurve* lines[2];
+    for (int i = 0; i < 2; ++i) {
+      planes[i] = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, VekMathVector(0, 1 - i, i)));
+      lines[i] = model.factory->CreatePSpline(places, 0, 1, planes[i]);
+    }
+    VekEdgeCurve* const edge =
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(lines[0], lines[1]);
+    const VekCrvLimits before = edge->GetMaxLimits();
+    const VekPointOnEdgeCurve* start = model.factory->CreatePointOnEdgeCurve(
+        lines[0], direction > 0 ? lines[0]->GetMaxLimits().GetHigh() : lines[0]->GetMaxLimits().GetLow(), edge);
+    const VekSurLimits box(-1, -5, 31, 5, planes[0]->GetParamReference());
+    const std::unique_ptr<VekExtrapolEdgeCrv> op(
+        CreateExtrapolation(model.factory, edge, lines[0], start, direction, planes[0], planes[1], box, model.newest));
+    EXPECT_EQ(op->GetDiagnostic(), VekExtrapolEdgeCrv::SolutionOK);
+    const VekCrvLimits after = edge->GetMaxLimits();
+    EXPECT_NEAR(
+        direction > 0 ? after.GetHighParam() - before.GetHighParam() : before.GetLowParam() - after.GetLowParam(), 1.5,
+        0.5)
+        << direction;
+  }
+}
+
 TEST(ExtrapolEdgeCrv, IsRecordedAndReplayed) {
   CheckReplay("VekExtrapolEdgeCrv", [](bool first) {
     const Intersection scene;
