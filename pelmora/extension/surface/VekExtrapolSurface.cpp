@@ -7,6 +7,7 @@
 #include "VekGeoFactory.h"
 #include "VekMathPoint.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekOzmContainer.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -28,6 +29,31 @@ Ways GetWays(Side side) {
   constexpr Ways kWays[] = {{0, 0},  {-1, 0}, {1, 0}, {0, -1}, {0, 1}, {-1, -1},
                             {1, -1}, {-1, 1}, {1, 1}, {2, 0},  {0, 2}, {2, 2}};
   return side >= 1 && side <= 11 ? kWays[side] : kWays[0];
+}
+
+// Older rules take a length for a difference of parameters.
+bool HasLengthsInSpace(VekSoftwareConfiguration* configuration) {
+  return GetOzmLevel(configuration, "VekExtrapolSurface::GetExtrapolParamLength") >=
+         VekOzmVersionLevel_ExtrapolSurface_GetExtrapolParamLength;
+}
+
+// How many times slower a surface may run beyond a border than at it, along u (k = 0) or v. An offset runs on like the
+// surface below it, which has the same parameters. One that slows down at the border loses up to a quarter.
+double FindSlowdown(const VekSurface& surface, double u, double v, int k, bool atHighEnd) {
+  const VekSurface* below = &surface;
+  while (below->IsATypeOf(VekOffsetSurface::kType) && !below->GetBasicSurface()->IsATypeOf(VekGenericFilletType))
+    below = static_cast<const VekOffsetSurface*>(below)->GetReferenceSurface();
+  // The curves of other surfaces allow for it themselves.
+  if (below == &surface && !surface.GetBasicSurface()->IsATypeOf(VekNurbsSurface::kType)) return 1;
+  VekMathVector own[2], first[2], second[3];
+  surface.EvalFirstDeriv(surface.CreateParam(u, v), own[0], own[1]);
+  const VekSurParam border = below->CreateParam(u, v);
+  below->EvalFirstDeriv(border, first[0], first[1]);
+  below->EvalSecondDeriv(border, second[0], second[1], second[2]);
+  double speed = first[k].Norm();
+  constexpr double kNoise = 1e-9;  // relative
+  if ((atHighEnd ? 1 : -1) * (first[k] * second[2 * k]) < -kNoise * speed * second[2 * k].Norm()) speed *= 0.75;
+  return speed > 0 ? std::max(1., own[k].Norm() / speed) : 1;
 }
 
 }  // namespace
@@ -57,9 +83,7 @@ VekSurface* VekExtrapolSurface::GetResult(VekSurParam** param) {
 double VekExtrapolSurface::GetExtrapolParamLength(VekSoftwareConfiguration* configuration,
                                                   const VekTolerance& tolerance, const VekSurface* surface,
                                                   const VekSurParam& param, uchar inU, double length) {
-  if (VekReportMissing(surface) || GetOzmLevel(configuration, "VekExtrapolSurface::GetExtrapolParamLength") <
-                                       VekOzmVersionLevel_ExtrapolSurface_GetExtrapolParamLength)
-    return length;
+  if (VekReportMissing(surface) || !HasLengthsInSpace(configuration)) return length;
   VekMathVector alongU, alongV;
   surface->EvalFirstDeriv(param, alongU, alongV);
   const double speed = inU ? alongU.Norm() : alongV.Norm();
@@ -110,10 +134,19 @@ VekExtrapolSurface::Growth VekExtrapolSurface::FindGrowth(const VekSurLimits& li
     const bool isDown = way == -1 || way == 2 || (way == 0 && amount[k] < 0);
     const bool isUp = way == 1 || way == 2 || (way == 0 && amount[k] > 0);
     // Nothing reaches beyond the model.
-    if (isDown) out[0] = low[k] - std::max(start[k] - size, std::min(-model, low[k]));
-    if (isUp) out[1] = std::min(start[k] + size, std::max(model, high[k])) - high[k];
-    for (int end = 0; end < 2; ++end)
-      if (out[end] < epsg) out[end] = 0;
+    const double room[] = {low[k] - std::min(-model, low[k]), std::max(model, high[k]) - high[k]};
+    if (isDown) out[0] = std::min(low[k] - (start[k] - size), room[0]);
+    if (isUp) out[1] = std::min(start[k] + size - high[k], room[1]);
+    for (int end = 0; end < 2; ++end) {
+      if (out[end] < epsg) {
+        out[end] = 0;
+      } else if (form_ != ParameterForm && HasLengthsInSpace(configuration_.Get())) {
+        const double border = end == 0 ? low[k] : high[k];
+        const double slowdown =
+            FindSlowdown(*surface_, k == 0 ? border : start[0], k == 0 ? start[1] : border, k, end == 1);
+        out[end] = std::min(out[end] * slowdown, room[end]);
+      }
+    }
   }
   return growth;
 }
