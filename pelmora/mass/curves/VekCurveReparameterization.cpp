@@ -238,6 +238,7 @@ class Reparameterization : public Base {
     const std::unique_ptr<VekFrFApproxCurve> approximation(
         VekCreateFrFApproxCurve(this->GetFactory(), configuration_.Get(), &x, &y, &z,
                                 VekMathInterval(old.low, old.high), 0.5 * tolerance_, VekSkillUnrun));
+    approximation->SetMaximumNumberOfSegments(0);  // the oldest rules have too few for long curves
     approximation->Run();
     result_ = approximation->GetCurve();
     deviation_ = approximation->GetDeviation();

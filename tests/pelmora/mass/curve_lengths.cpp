@@ -148,6 +148,28 @@ TEST(CurveLengths, Replay) {
   });
 }
 
+// The oldest rules approximate by 64 arcs at most.
+TEST(CurveLengths, LongCurvesWithAnotherParameter) {
+  TestModel model;
+  const VekCurve* const curve = RandomCurves(model.factory, 1).Make("long NURBS");
+  const VekCrvLimits limits = curve->GetLimits();
+  const double twice[] = {0, 2}, tolerance = 1e-2;
+  VekMathPolynomX function(1, twice);
+  for (VekSoftwareConfiguration* const rules : {static_cast<VekSoftwareConfiguration*>(nullptr), model.newest}) {
+    const std::unique_ptr<VekCurveUserParameterization> op(
+        VekCreateCurveUserParameterization(model.factory, rules, curve, limits, &function, tolerance));
+    EXPECT_EQ(op->Run(), 0);
+    VekCrvLimits found;
+    const VekCurve* const result = op->GetResult(found);
+    for (int k = 0; k <= 100; ++k) {
+      const double t = std::lerp(limits.GetLowParam(), limits.GetHighParam(), k / 100.);
+      EXPECT_LT(curve->EvalPoint(curve->CreateParam(t)).DistanceTo(result->EvalPoint(result->CreateParam(2 * t))),
+                tolerance)
+          << k;
+    }
+  }
+}
+
 TEST(CurveLengths, CurvesWithAnotherParameter) {
   TestModel model;
   RandomCurves random(model.factory, 31);
