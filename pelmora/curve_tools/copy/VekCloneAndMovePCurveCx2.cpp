@@ -187,6 +187,7 @@ int VekCloneAndMovePCurveCx2::Approximate() {
   const std::unique_ptr<VekFrFApproxCurve> op(VekCreateFrFApproxCurve(
       factory_, configuration_.Get(), u, v, VekMathInterval(low, high), target_, tolerance_, VekSkillUnrun));
   op->SetInternalMinLength(factory_->GetResolution());
+  op->SetMaximumNumberOfSegments(0);  // the oldest rules have too few for long curves
   if (isToleranceInSpace_) op->SetToleranceIn3D();
   const int code = op->Run();
   if (code == 0) result_ = static_cast<VekPCurve*>(op->GetCurve());

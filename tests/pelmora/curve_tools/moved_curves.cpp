@@ -150,13 +150,23 @@ TEST(MovedCurves, MayChangeTheirParameterByOlderRules) {
 TEST(MovedCurves, AreApproximatedUnderABentMapAndOutsideTheTarget) {
   Model m;
   Bend bend;
-  const auto bent = m.Make(m.circle, m.other);
-  bent->SetMappingSystem(&bend);
-  EXPECT_EQ(bent->Run(), 0);
-  EXPECT_FALSE(bent->IsExactImage());
-  m.ExpectMoved(
-      *bent, m.circle, m.other, [&](double u, double v) { return VekMathPoint2D(bend.EvalF(u, v), bend.EvalG(u, v)); },
-      1e-4);
+  std::vector<double> knots, poles;  // of a long wave
+  for (int i = 0; i < 203; ++i) {
+    if (i <= 200) knots.push_back(i);
+    poles.push_back(0.5 * i), poles.push_back(3 * std::sin(i));
+  }
+  VekPNurbs* const wave = m.factory->CreatePNurbs(MakeKnots(3, knots), 0, poles.data(), nullptr, m.plane);
+  for (VekPCurve* const curve : {static_cast<VekPCurve*>(m.circle), static_cast<VekPCurve*>(wave)})
+    for (VekSoftwareConfiguration* const rules : {m.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
+      const std::unique_ptr<VekCloneAndMovePCurve> bent(
+          VekCreateCloneAndMovePCurve(m.factory, rules, curve, curve->GetLimits(), m.other, 1e-4));
+      bent->SetMappingSystem(&bend);
+      EXPECT_EQ(bent->Run(), 0);
+      EXPECT_FALSE(bent->IsExactImage());
+      m.ExpectMoved(
+          *bent, curve, m.other, [&](double u, double v) { return VekMathPoint2D(bend.EvalF(u, v), bend.EvalG(u, v)); },
+          1e-4);
+    }
 
   const auto outside = m.Make(m.circle, m.other);
   outside->SetTargetLimits(VekSurLimits(0, 0, 20, 20, m.other->GetParamReference()));
