@@ -79,7 +79,7 @@ void WriteEvenness(const VekBSpline& spline, double unit, int count, VekMathNxNM
       for (int b = 0; b < 3; ++b)
         system.SetCoef(i - 1 + a, i - 1 + b, system.GetCoef(i - 1 + a, i - 1 + b) + c[a] * c[b]);
   }
-  constexpr double kShare = 1e-8;  // of first differences, so that one point does not turn the curve
+  constexpr double kShare = 1e-8;  // of first differences, so that few conditions hardly turn the curve
   for (int i = 0; i + 1 < count; ++i)
     for (const int a : {0, 1})
       for (const int b : {0, 1})
@@ -106,6 +106,14 @@ void VekMultiformAdaptedC2::Run() {
   for (size_t i = 0; i < wanted_.size(); ++i)
     write(points_->GetSize() + i, wanted_[i].atEnd ? high : low, wanted_[i].order, wanted_[i].value);
 
+  auto result = std::make_unique<VekFrFNurbsMultiForm>(*curve_);
+  if (conditions == 1) {  // one point alone moves the whole curve: nothing else says how the change may slope
+    for (int i = 0; i < count; ++i)
+      result->SetOneControlPoint(i + 1, 1, curve_->GetControlPoints()[i] + VekMathVector(changes.data()));
+    result_ = std::move(result);
+    return;
+  }
+
   // The most even change under the conditions.
   const int n = count + conditions;
   VekMathNxNMatrix system(n);
@@ -117,7 +125,6 @@ void VekMultiformAdaptedC2::Run() {
       system.SetCoef(count + row, i, rows[static_cast<size_t>(row) * count + i]);
       system.SetCoef(i, count + row, rows[static_cast<size_t>(row) * count + i]);
     }
-  auto result = std::make_unique<VekFrFNurbsMultiForm>(*curve_);
   std::vector<VekMathVector> moves(count);
   for (int c = 0; c < 3; ++c) {
     std::vector<double> x(n);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <numeric>
 
 #include "MakeKnots.h"
 #include "RandomCurves.h"
@@ -446,6 +447,28 @@ TEST(MultiformAdaptedC2, PassesThroughItsPoints) {
                     .DistanceTo(before->EvalPoint(before->CreateParam(t)) + VekMathVector(0, 0, 2)),
                 1e-4);
   }
+}
+
+TEST(MultiformAdaptedC2, OnePointMovesALongCurveWhole) {
+  const Scene scene;
+  std::vector<double> breaks(200);
+  std::iota(breaks.begin(), breaks.end(), 0);
+  const VekKnotVector knots = MakeKnots(5, breaks);
+  VekMathSetOfPoints poles(knots.GetNumberOfControlPoints());
+  for (int i = 0; i < poles.GetSize(); ++i) poles[i] = VekMathPoint(6 * i, 5 * std::sin(i), 0);
+  const VekFrFNurbsMultiForm curve(poles, false, knots, 3, 1, nullptr, scene.factory->GetToleranceObject());
+  const VekCurve* before = curve.ConvertToNurbsCurve(scene.factory);
+  const double param = 17;
+  const VekMathVector move(1, 2, -3);
+  VekMathSetOfPoints point(1);
+  point[0] = before->EvalPoint(before->CreateParam(param)) + move;
+  VekMultiformAdaptedC2 op(scene.factory, scene.newest, &point, &param, &curve);
+  op.Run();
+  const std::unique_ptr<VekFrFNurbsMultiForm> result(op.GetResult());
+  const VekCurve* after = result->ConvertToNurbsCurve(scene.factory);
+  for (double t = 0; t < 199; t += 3.3)
+    EXPECT_LT(after->EvalPoint(after->CreateParam(t)).DistanceTo(before->EvalPoint(before->CreateParam(t)) + move),
+              1e-8);
 }
 
 }  // namespace
