@@ -87,9 +87,13 @@ int VekSetOfPointsToCanonic::RunOperator() {
     return true;
   };
   if (initial_) {
-    Shape shape = *initial_;
-    shape.Improve(points);
-    take(shape);
+    // The axis of a cone may have been given either way.
+    for (const int sense : {1, -1}) {
+      Shape shape = *initial_;
+      shape.axis = shape.axis * sense;
+      shape.Improve(points);
+      if (take(shape) || shape.kind != Shape::kCone) break;
+    }
     return 1;
   }
   if (take(Shape::Fit(Shape::kPlane, points))) return 1;

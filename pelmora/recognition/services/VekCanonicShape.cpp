@@ -343,6 +343,10 @@ void VekCanonicShape::Improve(const std::vector<VekShapePoint>& points, double t
       break;
     if (squares > squaresTooFar && gain < 2 * squares) break;
   }
+  if (kind == kCone) {  // large steps may have turned it right round
+    opening = std::remainder(opening, Vek2PI);
+    if (opening > VekPIBY2) axis = -axis, opening = VekPI - opening;
+  }
   Measure(points);
 }
 

@@ -67,13 +67,16 @@ TEST(SetOfPointsToCanonic, FindsTheirSurface) {
     const auto& cone = static_cast<const VekCone&>(*surfaces[3]);
     VekMathPoint apex;
     cone.GetApex(apex);
-    op->SetInitialCone(apex + VekMathVector(s, s, 0.5 * s), axis.GetThirdDirection() + VekMathVector(0.1, 0, 0.1), 0.7);
-    op->Run();
-    EXPECT_EQ(op->IsCanonic(), VekConeType);
-    VekSurLimits limits;
-    const auto* found = static_cast<const VekCone*>(op->GetSurface(limits));
-    ASSERT_NE(found, nullptr);
-    EXPECT_NEAR(found->GetAngle(), cone.GetAngle(), 1e-6);
+    for (const int sense : {1, -1}) {  // the first guess of the axis may point either way
+      op->SetInitialCone(apex + VekMathVector(s, s, 0.5 * s),
+                         (axis.GetThirdDirection() + VekMathVector(0.1, 0, 0.1)) * sense, 0.7);
+      op->Run();
+      EXPECT_EQ(op->IsCanonic(), VekConeType);
+      VekSurLimits limits;
+      const auto* found = static_cast<const VekCone*>(op->GetSurface(limits));
+      ASSERT_NE(found, nullptr);
+      EXPECT_NEAR(found->GetAngle(), cone.GetAngle(), 1e-6);
+    }
   }
 }
 
