@@ -137,7 +137,11 @@ std::unique_ptr<VekFrFNurbsMultiForm> VekBridgeCusps(const VekFrFNurbsMultiForm&
     VekMathVector ta, tb;
     eval(zone.from, a, ta);
     eval(zone.to, b, tb);
-    const double handle = a.DistanceTo(b) / 3;
+    // A curve that begins or ends close to its cusp leads away from the other end there.
+    const VekMathVector chord(a, b);
+    if (zone.from == low && ta * chord < 0) ta = -ta;
+    if (zone.to == high && tb * chord < 0) tb = -tb;
+    const double handle = chord.Norm() / 3;
     const auto unit = [](const VekMathVector& v) { return v.Norm() > 0 ? v * (1 / v.Norm()) : v; };
     VekMathSetOfPoints points(4);
     points[0] = a, points[1] = a + unit(ta) * handle, points[2] = b - unit(tb) * handle, points[3] = b;

@@ -314,6 +314,30 @@ TEST(NurbsQuality, MendedTangentsPassTheSameCheck) {
   EXPECT_EQ(count(again), 0);
 }
 
+TEST(NurbsQuality, NoHookIsLeftOfACuspBesideTheEnd) {
+  const TestModel model;
+  for (const bool isReversed : {false, true}) {
+    // 10 ((t - s)^2, (t - s)^3) for t up to 1.
+    const VekMathSetOfPoints points = MakePoints(4, [=](int i) {
+      constexpr double s = 0.01;
+      const int from = isReversed ? 3 - i : i;
+      const double a = (from > 0) - s, b = (from > 1) - s, c = (from > 2) - s;
+      return VekMathPoint(10 * (a * b + b * c + c * a) / 3, 10 * a * b * c, 0);
+    });
+    VekFrFNurbsMultiForm curve(points, 0, MakeKnots(3, {0, 1}), 3, 1, nullptr, model.factory->GetToleranceObject());
+    VekNurbsQuality op(model.factory, model.newest, &curve);
+    op.AddDiagnosticTypeToCheck(VekNurbsCuspInsideArc, VekNurbsError, -1, VekNurbsAll);
+    op.AddTypeToCorrect(VekNurbsCuspInsideArc);
+    EXPECT_EQ(op.RunCheck(), 0);
+    EXPECT_EQ(op.RunCorrection(), 0);
+    const std::unique_ptr<VekFrFNurbsMultiForm> mended(op.GetNewMultiForm());
+    ASSERT_TRUE(mended);
+    const VekCurve* after = mended->ConvertToNurbsCurve(model.factory);
+    for (const double t : {0., 1.})
+      EXPECT_GT(after->EvalFirstDeriv(after->CreateParam(t)) * VekMathVector(points[0], points[3]), 0) << t;
+  }
+}
+
 TEST(NurbsQuality, SoundDataStayAlone) {
   const TestModel model;
   VekFrFNurbsMultiForm curve(MakePoints(6, Sound), 0, MakeKnots(3, {0, 10, 20, 30}), 3, 1, nullptr,
