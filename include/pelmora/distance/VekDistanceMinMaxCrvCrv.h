@@ -6,8 +6,8 @@
 #include "VekRawColl.h"
 #include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
 
-// Finds extreme distances between two limited curves, their ends included: the least one, the greatest one, or all
-// local ones, as the mode says.
+// Finds extreme distances between two limited curves, their ends and corners included: the least one, the greatest one,
+// or all local ones, as the mode says.
 class VekDistanceMinMaxCrvCrv : public VekDistanceMinCrvCrvCx2 {
  public:
   enum Mode { GlobalMinimum = 0, GlobalMaximum = 1, LocalMinima = 2, LocalMaxima = 3, LocalExtrema = 4 };
@@ -48,6 +48,9 @@ class VekDistanceMinMaxCrvCrv : public VekDistanceMinCrvCrvCx2 {
   bool FindLeast(Solution& least);
   Solution FindGreatest(const std::vector<Solution>& inner) const;
   std::vector<Solution> FindInner(int type, int nature) const;
+  std::vector<double> FindCorners(int side) const;
+  void AddCorners(int side, int nature, std::vector<Solution>& found) const;
+  bool IsSame(const Solution& a, const Solution& b) const;
   void TellSolution(VekOzmOutput& out, int rank, const Solution& solution, const VekMathPoint points[2]) const;
 
   const unsigned int mode_;

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "VekCartesianPoint.h"
+#include "VekCrvArcSplitter.h"
 #include "VekCurve.h"
 #include "VekDistanceExtremaCrvCrvAbstract.h"
 #include "VekExtOzmReplay.h"
@@ -58,12 +59,7 @@ int VekDistanceMinMaxCrvCrv::RunOperator() {
     // The least distance may lie at an end, where there is no inner minimum.
     Solution least;
     if (FindLeast(least)) {
-      const double same = GetFactory()->GetResolution();
-      std::erase_if(solutions_, [&](const Solution& inner) {
-        return std::fabs(inner.distance - least.distance) < same &&
-               curve_[0]->EvalPoint(inner.param[0]).DistanceTo(curve_[0]->EvalPoint(least.param[0])) < same &&
-               curve_[1]->EvalPoint(inner.param[1]).DistanceTo(curve_[1]->EvalPoint(least.param[1])) < same;
-      });
+      std::erase_if(solutions_, [&](const Solution& inner) { return IsSame(inner, least); });
       solutions_.insert(solutions_.begin(), least);
     }
   }
@@ -72,12 +68,19 @@ int VekDistanceMinMaxCrvCrv::RunOperator() {
     const Solution greatest = FindGreatest(inner);
     if (isLocal)
       std::copy_if(inner.begin(), inner.end(), std::back_inserter(solutions_),
-                   [&](const Solution& one) { return one.distance != greatest.distance; });
+                   [&](const Solution& one) { return !IsSame(one, greatest); });
     solutions_.push_back(greatest);
   }
   if (maxSquare_ >= 0)
     std::erase_if(solutions_, [&](const Solution& one) { return one.distance * one.distance >= maxSquare_; });
   return solutions_.empty() ? 1 : 0;
+}
+
+bool VekDistanceMinMaxCrvCrv::IsSame(const Solution& a, const Solution& b) const {
+  const double same = GetFactory()->GetResolution();
+  return std::fabs(a.distance - b.distance) < same &&
+         curve_[0]->EvalPoint(a.param[0]).DistanceTo(curve_[0]->EvalPoint(b.param[0])) < same &&
+         curve_[1]->EvalPoint(a.param[1]).DistanceTo(curve_[1]->EvalPoint(b.param[1])) < same;
 }
 
 bool VekDistanceMinMaxCrvCrv::FindLeast(Solution& least) {
@@ -100,25 +103,85 @@ std::vector<VekDistanceMinMaxCrvCrv::Solution> VekDistanceMinMaxCrvCrv::FindInne
         (types[0] == type || types[1] == type))
       found.push_back(one);
   }
+  if (mode_ != GlobalMaximum)
+    for (const int side : {0, 1}) AddCorners(side, nature, found);
   std::sort(found.begin(), found.end(), [](const Solution& a, const Solution& b) { return a.distance < b.distance; });
-  return found;
+  // Corners that face each other were found from both.
+  std::vector<Solution> once;
+  for (const Solution& one : found) {
+    const auto nearer = std::find_if(once.rbegin(), once.rend(), [&](const Solution& known) {
+      return one.distance - known.distance >= GetFactory()->GetResolution();
+    });
+    if (std::none_of(once.rbegin(), nearer, [&](const Solution& known) { return IsSame(known, one); }))
+      once.push_back(one);
+  }
+  return once;
 }
 
-// Over a rectangle of parameters the greatest distance lies inside or on a border, where the projection of an end finds
-// it.
+// By global values.
+std::vector<double> VekDistanceMinMaxCrvCrv::FindCorners(int side) const {
+  const VekCrvArcSplitter pieces(GetModelTolerance(), *curve_[side], limits_[side], false);
+  std::vector<double> corners;
+  for (int i = 1; i < pieces.GetNumberOfArcs(); ++i)
+    if (pieces.GetArc(i).IsSharp[0]) corners.push_back(pieces.GetArc(i).Limits.GetLow().GetParam());
+  return corners;
+}
+
+// At a corner of a curve the distance turns round without being stationary.
+void VekDistanceMinMaxCrvCrv::AddCorners(int side, int nature, std::vector<Solution>& found) const {
+  const VekCurve &own = *curve_[side], &other = *curve_[1 - side];
+  const int sign = nature == IsLocalMinimum ? 1 : -1;
+  double from, to, ends[2];
+  limits_[side].GetExtremities(from, to);
+  limits_[1 - side].GetExtremities(ends[0], ends[1]);
+  const auto getCosine = [](const VekMathVector& a, const VekMathVector& b) {
+    const double norms = a.Norm() * b.Norm();
+    return norms > 0 ? a * b / norms : 0;
+  };
+  constexpr double kLevel = 1e-6;
+  for (const double corner : FindCorners(side)) {
+    const VekMathPoint place = own.EvalPoint(own.CreateParam(corner));
+    const double step = 1e-7 * (to - from);
+    const VekMathVector before(place, own.EvalPoint(own.CreateParam(corner - step))),
+        after(place, own.EvalPoint(own.CreateParam(corner + step)));
+    VekDistanceMinMaxPtCrv across(GetFactory(), configuration_.Get(), place, &other, limits_[1 - side],
+                                  sign > 0 ? VekDistanceMinMaxPtCrv::LocalMinima : VekDistanceMinMaxPtCrv::LocalMaxima);
+    across.Run();
+    VekRawColldouble distances, params;
+    across.GetDistances(distances);
+    across.GetParamValues(params);
+    for (int i = 1; i <= distances.Size(); ++i) {
+      const VekCrvParam foot = other.CreateParam(params[i]);
+      const VekMathVector apart(other.EvalPoint(foot), place);
+      if (sign * getCosine(apart, before) < kLevel || sign * getCosine(apart, after) < kLevel) continue;
+      // As elsewhere, an end of the other curve counts where that is perpendicular.
+      if (std::min(params[i] - ends[0], ends[1] - params[i]) <= GetModelTolerance().Epsg() &&
+          std::fabs(getCosine(apart, other.EvalFirstDeriv(foot))) > kLevel)
+        continue;
+      found.push_back({distances[i], {foot, foot}, nature});
+      found.back().param[side] = own.CreateParam(corner);
+    }
+  }
+}
+
+// Over a rectangle of parameters the greatest distance lies inside or on a border, where the projection of an end or a
+// corner finds it.
 VekDistanceMinMaxCrvCrv::Solution VekDistanceMinMaxCrvCrv::FindGreatest(const std::vector<Solution>& inner) const {
   Solution best{-1, {}, IsGlobalMaximum};
   if (!inner.empty()) best = inner.back(), best.nature = IsGlobalMaximum;
-  for (int side = 0; side < 2; ++side)
-    for (const VekCrvParam& end : {limits_[side].GetLow(), limits_[side].GetHigh()}) {
-      const int other = 1 - side;
-      VekDistanceMinMaxPtCrv farthest(GetFactory(), configuration_.Get(), curve_[side]->EvalPoint(end), curve_[other],
+  for (int side = 0; side < 2; ++side) {
+    const int other = 1 - side;
+    std::vector<VekCrvParam> places = {limits_[side].GetLow(), limits_[side].GetHigh()};
+    for (const double corner : FindCorners(side)) places.push_back(curve_[side]->CreateParam(corner));
+    for (const VekCrvParam& at : places) {
+      VekDistanceMinMaxPtCrv farthest(GetFactory(), configuration_.Get(), curve_[side]->EvalPoint(at), curve_[other],
                                       limits_[other], VekDistanceMinMaxPtCrv::GlobalMaximum);
       farthest.Run();
       if (!farthest.IsSolution() || farthest.GetDistance() <= best.distance) continue;
       best.distance = farthest.GetDistance();
-      best.param[side] = end, best.param[other] = farthest.GetParam();
+      best.param[side] = at, best.param[other] = farthest.GetParam();
     }
+  }
   return best;
 }
 

@@ -12,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
@@ -21,7 +22,9 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsCurve.h"
 #include "VekSplineCurve.h"
 #include "VekSplineData.h"
 #include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
@@ -223,21 +226,30 @@ TEST(CurveDistance, IsRecordedAndCompared) {
   });
 }
 
-// Two circles in one plane, 30 apart, and the half of one that looks away from the other.
+// Two circles in one plane, 30 apart, the half of one that looks away from the other, and a path with three corners.
 TEST(CurveDistance, HasMaximaAndLocalExtremaToo) {
   Model m;
   VekCurve *const big = m.Circle(10, VekMathPoint(), 1, 1 + Vek2PI), *const small = m.Circle(4, VekMathPoint(30, 0, 0),
                                                                                              1, 1 + Vek2PI);
   VekCurve* const away = m.Circle(10, VekMathPoint(), VekPI / 2, 3 * VekPI / 2);
   const double end = std::hypot(30, 10) - 4;
+  const VekMathPoint places[] = {{10, 9, 0}, {-10, 5, 0}, {0, 0, 0}, {-12, -5, 0}, {11, -9, 0}};
+  VekMathSetOfPoints path(5);
+  std::copy(std::begin(places), std::end(places), &path[0]);
+  VekCurve* const bent = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 1, 2, 3, 4}), 0, path, nullptr);
+  const double near = std::hypot(19, 9) - 4, far = std::hypot(40, 5) + 4, farthest = std::hypot(42, 5) + 4;
   const struct {
     VekCurve* first;
     unsigned int mode;
     std::vector<double> distances;
-  } cases[] = {
-      {big, VekDistanceMinMaxCrvCrv::GlobalMinimum, {16}},   {big, VekDistanceMinMaxCrvCrv::GlobalMaximum, {44}},
-      {big, VekDistanceMinMaxCrvCrv::LocalMinima, {16}},     {big, VekDistanceMinMaxCrvCrv::LocalExtrema, {16, 44}},
-      {away, VekDistanceMinMaxCrvCrv::GlobalMinimum, {end}}, {away, VekDistanceMinMaxCrvCrv::LocalExtrema, {end, 44}}};
+  } cases[] = {{big, VekDistanceMinMaxCrvCrv::GlobalMinimum, {16}},
+               {big, VekDistanceMinMaxCrvCrv::GlobalMaximum, {44}},
+               {big, VekDistanceMinMaxCrvCrv::LocalMinima, {16}},
+               {big, VekDistanceMinMaxCrvCrv::LocalExtrema, {16, 44}},
+               {away, VekDistanceMinMaxCrvCrv::GlobalMinimum, {end}},
+               {away, VekDistanceMinMaxCrvCrv::LocalExtrema, {end, 44}},
+               {bent, VekDistanceMinMaxCrvCrv::GlobalMaximum, {farthest}},
+               {bent, VekDistanceMinMaxCrvCrv::LocalExtrema, {near, 26, far, farthest}}};
   for (const auto& c : cases) {
     VekDistanceMinMaxCrvCrv op(m.factory, m.newest, c.first, c.first->GetLimits(), small, small->GetLimits(), c.mode);
     EXPECT_EQ(op.Run(), 0);
