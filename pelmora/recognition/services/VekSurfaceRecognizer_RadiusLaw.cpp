@@ -140,37 +140,44 @@ double FindExtremum(const Radius& radius, double from, double to, bool isHigh) {
   return 0.5 * (from + to);
 }
 
-// Extrema and the ends of flat stretches, in order. `r`: the radii at even distances.
+// Extrema and the ends of stretches that are level within the tolerance, in order. `r`: the radii at even distances.
 template <class Radius>
 std::vector<Anchor> FindExtrema(const Radius& radius, const std::vector<double>& r, double tolerance) {
-  std::vector<Anchor> anchors;
-  const double least = *std::min_element(r.begin(), r.end()), largest = *std::max_element(r.begin(), r.end());
-  const auto addExtremum = [&](double t, bool isHigh) {
-    const double here = radius(t);
-    const bool isOutmost = isHigh ? here >= largest - tolerance : here <= least + tolerance;
-    anchors.push_back({t, isHigh ? (isOutmost ? kLargest : kHigh) : (isOutmost ? kLeast : kLow)});
-  };
+  // Both ends, and the places between which the law only rises or only falls.
+  std::vector<double> places;
   const double flat = 0.01 * tolerance;  // between neighbouring samples
   for (int k = 0; k <= kSamples;) {
     int last = k;
     while (last < kSamples && std::fabs(r[last + 1] - r[k]) <= flat) ++last;
     const double before = k > 0 ? r[k - 1] - r[k] : 0, after = last < kSamples ? r[last + 1] - r[last] : 0;
-    if (last > k + 2) {
-      const bool isHigh = before <= 0 && after <= 0, isLow = before >= 0 && after >= 0;
-      for (const int end : {k, last}) {
-        if (isHigh || isLow)
-          addExtremum(static_cast<double>(end) / kSamples, isHigh);
-        else
-          anchors.push_back({static_cast<double>(end) / kSamples, kFlat});
-      }
-    } else if (k == 0 || last == kSamples) {
-      addExtremum(k == 0 ? 0 : 1, before + after < 0);
-    } else if (before * after > 0) {
-      const double from = static_cast<double>(k) / kSamples - 1.0 / kSamples;
-      const double to = static_cast<double>(last + 1) / kSamples;
-      addExtremum(FindExtremum(radius, from, to, before < 0), before < 0);
-    }
+    const double from = static_cast<double>(k) / kSamples, to = static_cast<double>(last) / kSamples;
+    if (last > k + 2)
+      places.insert(places.end(), {from, to});
+    else if (k == 0 || last == kSamples)
+      places.push_back(k == 0 ? 0 : 1);
+    else if (before * after > 0)
+      places.push_back(FindExtremum(radius, from - 1.0 / kSamples, to + 1.0 / kSamples, before < 0));
     k = last + 1;
+  }
+
+  std::vector<Anchor> anchors;
+  const double least = *std::min_element(r.begin(), r.end()), largest = *std::max_element(r.begin(), r.end());
+  for (size_t i = 0, next; i < places.size(); i = next) {
+    const double level = radius(places[i]);
+    const auto isLevel = [&](double t) { return std::fabs(radius(t) - level) <= tolerance; };
+    for (next = i + 1; next < places.size() && isLevel(places[next]);) ++next;
+    const double before = i > 0 ? radius(places[i - 1]) - level : 0,
+                 after = next < places.size() ? radius(places[next]) - level : 0;
+    const int kind = before <= 0 && after <= 0   ? (level >= largest - tolerance ? kLargest : kHigh)
+                     : before >= 0 && after >= 0 ? (level <= least + tolerance ? kLeast : kLow)
+                                                 : kFlat;
+    double from = places[i], to = places[next - 1];
+    if (next > i + 1) {
+      if (i > 0) from = std::max(VekBisect(from, places[i - 1], isLevel).inside, anchors.back().t);
+      if (next < places.size()) to = VekBisect(to, places[next], isLevel).inside;
+      anchors.push_back({from, kind});
+    }
+    anchors.push_back({to, kind});
   }
   return anchors;
 }
@@ -197,7 +204,8 @@ int VekSurfaceRecognizer::RadiusLaw::FindAnchors(VekRecognizerService& answer) c
   const auto add = [&](double t, int kind) {
     const double position = low + t * width;
     answer.params.push_back(position), answer.kinds.push_back(kind), answer.anchorRadii.push_back(Eval(position));
-    answer.centres.push_back(GetCentre(position)), answer.slopes.push_back(EvalSlope(position));
+    answer.centres.push_back(GetCentre(position));
+    answer.slopes.push_back(t == 0 || t == 1 || kind == kInflexion ? EvalSlope(position) : 0);
   };
   std::vector<double> r(kSamples + 1);
   for (int k = 0; k <= kSamples; ++k) r[k] = Eval(low + width * k / kSamples);

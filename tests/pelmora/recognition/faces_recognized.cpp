@@ -341,6 +341,30 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
   });
 }
 
+// A surface keeps to its law within a tolerance only, so level stretches have many small extrema.
+TEST(FacesRecognized, LevelStretchesOfARadiusLawHaveTwoAnchors) {
+  Shapes model;
+  const auto share = [](double u) { return std::clamp((u - 0.3) / 0.4, 0.0, 1.0); };
+  const auto law = [&](double t) { return 10 + 6 * t * t * t * (10 + t * (6 * t - 15)); };
+  const auto slope = [](double t) { return 180 * t * t * (1 - t) * (1 - t) / 24; };
+  const auto op = model.Recognize(
+      model.Make([&](double u, double v) { return Envelope(60 * u, 0.3 + 1.4 * v, law(share(u)), slope(share(u))); }),
+      [](Recognizer& each) { each.SetFilletDetection(); });
+  VekRawColldouble params, radii, slopes;
+  VekRawCollint kinds;
+  VekListValVekMathPoint centres;
+  EXPECT_EQ(op->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes), Recognizer::NoCanonicity);
+  const struct {
+    int kind;
+    double place;
+  } expected[] = {{0, 0}, {0, 19}, {5, 30}, {1, 41}, {1, 60}};
+  ASSERT_EQ(params.Size(), 5);
+  for (int i = 0; i < 5; ++i) {
+    EXPECT_EQ(kinds[i + 1], expected[i].kind);
+    EXPECT_NEAR(params[i + 1], expected[i].place, 1.5);
+  }
+}
+
 // Arcs between the contacts of a ball of growing radius lie askew on what the balls sweep.
 TEST(FacesRecognized, FilletOfArcsAcrossAnEdge) {
   Shapes model;
