@@ -19,6 +19,7 @@
 #include "VekEllipse.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
@@ -225,6 +226,25 @@ TEST(DistanceExtrema, StandBesideATouchOfAnyOrder) {
     ASSERT_EQ(found.size(), 3u) << degree;  // the touch, the crossing and the top
     EXPECT_NEAR(found[1], 0, 1e-6) << degree;
     EXPECT_NEAR(found[2], 60 * degree * std::pow(top, degree - 1) * (1 - top), 1e-6) << degree;
+  }
+}
+
+// Both touches stand at a quarter of the parameters, where the search halves its boxes.
+TEST(DistanceExtrema, StandAtBothTouchesOfACircleInAnEllipse) {
+  Model m;
+  for (int turn = 0; turn < 20; ++turn) {
+    const VekMathVector x(std::cos(turn), std::sin(turn) * std::cos(2 * turn), std::sin(turn) * std::sin(2 * turn));
+    const VekMathPlane plane(VekMathPoint(turn, 3 * turn, 0), x, VekMathDirection(x ^ VekMathVector(1, 2, 3)));
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+        CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, m.factory->CreateCircle(7, plane),
+                                       m.factory->CreateEllipse(20 + turn, 7, plane, 0, Vek2PI)));
+    op->Run();
+    int touches = 0;
+    VekCrvParam first, second;
+    double distance;
+    for (op->BeginningExtremum(); op->NextExtremum();)
+      touches += op->GetExtremum(first, second, distance) && distance < 1e-3;
+    EXPECT_EQ(touches, 2) << turn;
   }
 }
 
