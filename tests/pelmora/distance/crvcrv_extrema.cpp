@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <memory>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "MakeKnots.h"
@@ -173,14 +174,19 @@ TEST(DistanceExtrema, StandWhereTheyDoHoweverFarLimitsReach) {
   Model m;
   VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, 3, 7), VekMathPoint(100, 3, 7));
   VekCurve* const circle = m.Circle(10, VekMathPoint());
-  for (const double far : {1e3, 1e12}) {
-    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
-        CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, line, circle));
-    op->SetLimits(VekCrvLimits(-far, far, line->GetParamReference()),
-                  VekCrvLimits(-far, far, circle->GetParamReference()));
-    op->Run();
-    EXPECT_EQ(op->GetNumberOfExtrema(), 4) << far;
-  }
+  const VekMathPlane plane(VekMathPoint(60, 3, -33), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  VekCurve* const ellipse = m.factory->CreateEllipse(50, 10, plane, 0, Vek2PI);
+  VekCurve* const beside = m.factory->CreateLine(VekMathPoint(0, 13, 7), VekMathPoint(100, 13, 7));
+  const std::tuple<VekCurve*, VekCurve*, int> pairs[] = {{line, circle, 4}, {beside, ellipse, 2}};
+  for (const auto& [first, second, count] : pairs)
+    for (const double far : {1e3, 1e12}) {
+      const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+          CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, first, second));
+      op->SetLimits(VekCrvLimits(-far, far, first->GetParamReference()),
+                    VekCrvLimits(-far, far, second->GetParamReference()));
+      op->Run();
+      EXPECT_EQ(op->GetNumberOfExtrema(), count) << far;
+    }
 }
 
 // A screw passes a line that crosses its axis twice a turn, until it is so far away that the distance only grows.
