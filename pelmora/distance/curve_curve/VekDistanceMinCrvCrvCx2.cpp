@@ -172,8 +172,8 @@ bool VekDistanceMinCrvCrvCx2::Take(const VekCrvParam& first, const VekCrvParam& 
 
 // --- Lines
 
-// Where the segments face each other the perpendicular decides, else an end. Of parallel ones the place where they
-// begin to face each other is returned.
+// Where the segments face each other the perpendicular decides, else an end. Parallel ones are as near wherever they
+// face each other: the first end of the second line that does so is returned, else one of the first line.
 void VekDistanceMinCrvCrvCx2::RunLineLine() {
   VekMathPoint ends[2][2];
   VekMathVector along[2];
@@ -186,24 +186,37 @@ void VekDistanceMinCrvCrvCx2::RunLineLine() {
     param.SetParam(ratio, limits_[side]);
     return param;
   };
+  const VekTolerance& model = GetModelTolerance();
   const VekMathVector between = ends[1][0] - ends[0][0];
   const double a = along[0].SquareNorm(), b = along[1].SquareNorm(), c = along[0] * along[1];
   const double determinant = (along[0] ^ along[1]).SquareNorm();
-  if (determinant > GetModelTolerance().SquareRelativeEpsilon() * a * b) {
+  const bool isParallel = determinant <= model.SquareAngleEpsilon() * a * b;
+  if (determinant > model.SquareRelativeEpsilon() * a * b) {
     const double p = between * along[0], q = between * along[1];
     const double s = (b * p - c * q) / determinant, t = (c * p - a * q) / determinant;
     if (s >= 0 && s <= 1 && t >= 0 && t <= 1) {
       Take(at(0, s), at(1, t));
-      return;
+      if (!isParallel) return;
     }
   }
-  // Ends of the second line come first where lines are parallel, as far as they face the first one.
-  const bool isParallel = !(determinant > GetModelTolerance().SquareRelativeEpsilon() * a * b);
-  for (const int side : {isParallel ? 1 : 0, isParallel ? 0 : 1})
-    for (int k = 0; k < 2; ++k) {
-      const int other = 1 - side;
-      const double foot = VekNearestShare(ends[side][k] - ends[other][0], along[other]);
-      side == 0 ? Take(at(0, k), at(1, foot)) : Take(at(0, foot), at(1, k));
+  const auto getPair = [&](int side, int k) {
+    const int other = 1 - side;
+    const double foot = VekNearestShare(ends[side][k] - ends[other][0], along[other]);
+    return side == 0 ? std::pair(at(0, k), at(1, foot)) : std::pair(at(0, foot), at(1, k));
+  };
+  for (const int side : {0, 1})
+    for (const int k : {0, 1}) {
+      const auto [first, second] = getPair(side, k);
+      Take(first, second);
+    }
+  if (!isParallel || !MinDistanceFound()) return;
+  const double most = GetDistance() + model.Epsg();  // rounding must not choose the place
+  for (const int side : {1, 0})
+    for (const int k : {0, 1}) {
+      const auto [first, second] = getPair(side, k);
+      if (curve_[0]->EvalPoint(first).DistanceTo(curve_[1]->EvalPoint(second)) > most) continue;
+      param_[0] = first, param_[1] = second;
+      return;
     }
 }
 

@@ -11,6 +11,7 @@
 #include "VekFacingArcs.h"
 #include "VekGeoFactory.h"
 #include "VekLocked.h"
+#include "VekMathBox.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmnull.h"
@@ -95,6 +96,12 @@ int VekDistanceExtremaCrvCrvAbstract::RunOperator() {
   solver_ = std::make_unique<VekDistanceExtremaSolver>(CreateEquation(), isLinear_);
   VekCrvLimits part[2];
   for (int i = 0; i < 2; ++i) part[i] = VekGetSearchedPart(*curve_[i], limits_[i]);
+  // The search is as exact as its range is short.
+  for (int i = 0; i < 2 && !IsInPlane(); ++i) {
+    VekMathBox other;
+    curve_[1 - i]->GetBoundingBox(part[1 - i], other);
+    part[i] = VekGetFacingPart(*curve_[i], part[i], other);
+  }
   const double turnsAtOnce = IsInPlane() ? 0 : LeaveOutTurns(curve_, part);
   const VekCrvArcSplitter first(model, *curve_[0], part[0], IsInPlane(), turnsAtOnce),
       second(model, *curve_[1], part[1], IsInPlane(), turnsAtOnce);

@@ -158,6 +158,17 @@ class Search {
     return false;
   }
 
+  struct Sample {
+    double value, slope;  // along a valley
+  };
+  // The first sample from `i` on at which the slope has another sign than before. Where both are flat, rounding
+  // decides.
+  static size_t FindChange(const std::vector<Sample>& samples, double noise, size_t i = 1) {
+    const auto isFlat = [&](size_t k) { return std::fabs(samples[k].slope) <= noise; };
+    while (i < samples.size() && (samples[i - 1].slope * samples[i].slope > 0 || (isFlat(i - 1) && isFlat(i)))) ++i;
+    return i;
+  }
+
   // Adds the places of a small box where the slope along the valley changes its sign. Returns false where it vanishes
   // all along, inside the box.
   bool FollowValley(const Box& box) {
@@ -170,9 +181,6 @@ class Search {
     const int along =
         std::fabs(h[2]) > kFlat * bend && std::fabs(h[1]) * widths[0] < std::fabs(h[2]) * widths[1] ? 0 : 1;
     const double noise = kNoise * bend * (whole_.high[along] - whole_.low[along]);
-    struct Sample {
-      double value, slope;
-    };
     std::vector<Sample> samples;
     bool isInside = false;
     const auto take = [&](double value) {
@@ -193,12 +201,14 @@ class Search {
       // Where the slope turns back between the samples, it may vanish on both sides of the turn.
       const double rise = samples[2].slope - samples[0].slope,
                    turn = samples[2].slope + samples[0].slope - 2 * samples[1].slope, part = -0.25 * rise / turn;
+      const std::vector<Sample> without = samples;
       if (std::fabs(part) < 0.5) take(middle[along] + part * widths[along]);
       std::sort(samples.begin(), samples.end(), [](const Sample& a, const Sample& b) { return a.value < b.value; });
+      // Beside a place where the curves touch, a flat sample can hide the change of sign.
+      if (FindChange(samples, noise) == samples.size()) samples = without;
     }
-    for (size_t i = 1; i < samples.size(); ++i)
-      if (samples[i - 1].slope * samples[i].slope <= 0 && !(isFlat(samples[i - 1]) && isFlat(samples[i])))
-        AddBetween(box, along, samples[i - 1].value, samples[i - 1].slope, samples[i].value, samples[i].slope, noise);
+    for (size_t i = FindChange(samples, noise); i < samples.size(); i = FindChange(samples, noise, i + 1))
+      AddBetween(box, along, samples[i - 1].value, samples[i - 1].slope, samples[i].value, samples[i].slope, noise);
     return inValleys_.size() > known || !isInside || !isFaint;
   }
 
@@ -215,10 +225,20 @@ class Search {
       (isLow ? from : to) = at, (isLow ? low : high) = now;
     }
     if (VekStationaryPair better = place; Converge(better) && IsNear(better, place, kSlim)) place = better;
-    // Where the slope is that small, rounding moves a place.
-    if (!IsInside(box, place) || std::any_of(found_.begin(), found_.end(),
-                                             [&](const auto& known) { return IsNear(known, place, kSameInValley); }))
-      return;
+    // Where the slope is that small, rounding moves a place: finds with nothing but such slopes between them are one.
+    const auto isSame = [&](const VekStationaryPair& known) {
+      if (!IsNear(known, place, kSlim)) return false;
+      if (IsNear(known, place, kSameInValley)) return true;
+      const double start = along == 0 ? known.x : known.y, end = along == 0 ? place.x : place.y;
+      for (const double part : {0.25, 0.5, 0.75}) {
+        VekStationaryPair between;
+        double slope;
+        if (!FindInValley(box, along, std::lerp(start, end, part), between, slope) || std::fabs(slope) > noise)
+          return false;
+      }
+      return true;
+    };
+    if (!IsInside(box, place) || std::any_of(found_.begin(), found_.end(), isSame)) return;
     const VekStationaryPair inside = {std::clamp(place.x, whole_.low[0], whole_.high[0]),
                                       std::clamp(place.y, whole_.low[1], whole_.high[1])};
     if (!IsNear(inside, place, kSameInValley)) return;

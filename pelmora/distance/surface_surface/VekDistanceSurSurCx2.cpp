@@ -376,7 +376,9 @@ std::vector<VekSurSurPlaces> VekDistanceSurSurCx2::KeepOneOfEach(const std::vect
 }
 
 void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
-  const double reach = hasBound_ ? std::sqrt(squareBound_) : 4 * GetModelTolerance().ModelSize();
+  const VekTolerance& tolerance = GetModelTolerance();
+  // Common places are a rounding error apart, and count however small the bound is.
+  const double reach = hasBound_ ? std::max(std::sqrt(squareBound_), tolerance.Epsg()) : 4 * tolerance.ModelSize();
   const bool isParallel = IsParallelTo(plane);
   std::vector<VekSurSurPlaces> known;
   if (WantsLeast()) {

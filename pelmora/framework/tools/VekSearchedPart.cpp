@@ -74,6 +74,16 @@ bool Cut(double& low, double& high, const VekMathInterval& range, double margin)
   return true;
 }
 
+VekCrvLimits CutLine(const VekCurve& curve, const VekCrvLimits& limits, const VekMathLine& line, const VekMathBox& box,
+                     const VekMathVector& along) {
+  double low, high;
+  limits.GetExtremities(low, high);
+  const VekMathInterval range = GetRange(box, line.GetOrigin(), along / line.GetScale());
+  return Cut(low, high, range, GetMargin(box, curve.GetToleranceObject()) / line.GetScale())
+             ? VekCrvLimits(low, high, limits.GetReference())
+             : limits;
+}
+
 }  // namespace
 
 VekCrvLimits VekGetOneTurn(const VekCurve& curve, const VekCrvLimits& limits) {
@@ -170,6 +180,13 @@ VekSurLimits VekGetFacingPart(const VekSurface& surface, const VekSurLimits& lim
   return isCut ? VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference()) : limits;
 }
 
+VekCrvLimits VekGetFacingPart(const VekCurve& curve, const VekCrvLimits& limits, const VekMathBox& box) {
+  const std::unique_ptr<VekMathCurve> form(curve.HasMathCurve() ? curve.CreateMathCurve() : nullptr);
+  if (box.IsEmpty() || !form || !form->IsATypeOf(VekMathCurve::kLine)) return limits;
+  const auto& line = static_cast<const VekMathLine&>(*form);
+  return CutLine(curve, limits, line, box, line.GetDirection());
+}
+
 VekCrvLimits VekGetFacingPart(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
                               const VekSurLimits& part) {
   constexpr double kEndless = 1000;  // times as long as it is wide
@@ -181,14 +198,6 @@ VekCrvLimits VekGetFacingPart(const VekCurve& curve, const VekCrvLimits& limits,
   if (box.IsEmpty()) return limits;
   if (winding) return winding->GetTurnsWithFeet(box);
   const auto& line = static_cast<const VekMathLine&>(*form);
-  const auto cutTo = [&](const VekMathBox& faced, const VekMathVector& along) {
-    double low, high;
-    limits.GetExtremities(low, high);
-    const VekMathInterval range = GetRange(faced, line.GetOrigin(), along / line.GetScale());
-    return Cut(low, high, range, GetMargin(faced, curve.GetToleranceObject()) / line.GetScale())
-               ? VekCrvLimits(low, high, limits.GetReference())
-               : limits;
-  };
   const VekSurface& basic = *surface.GetBasicSurface();
   if (basic.IsATypeOf(VekCylinder::kType) || basic.IsATypeOf(VekTabulatedCylinder::kType)) {
     // An endless one is met at right angles to both directions.
@@ -202,7 +211,7 @@ VekCrvLimits VekGetFacingPart(const VekCurve& curve, const VekCrvLimits& limits,
     if ((high[1] - low[1]) * up.Norm() > kEndless * margin) {
       const VekMathVector level = line.GetDirection() - line.GetDirection() * up / up.SquareNorm() * up;
       if (level.SquareNorm() < 1 / (kEndless * kEndless)) return limits;
-      const VekCrvLimits facing = cutTo(profile, level / level.SquareNorm());
+      const VekCrvLimits facing = CutLine(curve, limits, line, profile, level / level.SquareNorm());
       // Where the surface ends before, another place of the line is nearest to its end.
       const auto endsBefore = [&](const VekCrvParam& place) {
         const VekMathInterval feet = GetRange(profile, curve.EvalPoint(place), up / -up.SquareNorm());
@@ -211,7 +220,7 @@ VekCrvLimits VekGetFacingPart(const VekCurve& curve, const VekCrvLimits& limits,
       if (!endsBefore(facing.GetLow()) && !endsBefore(facing.GetHigh())) return facing;
     }
   }
-  return cutTo(box, line.GetDirection());
+  return CutLine(curve, limits, line, box, line.GetDirection());
 }
 
 VekSurLimits VekGetPartNearApex(const VekCone& cone, const VekSurLimits& limits, const VekMathBox& box, double factor,

@@ -28,6 +28,9 @@ VekSurLimits VekGetPartInModel(const VekSurface& surface, const VekSurLimits& li
 // Perpendiculars from places in the box end nowhere else.
 VekSurLimits VekGetFacingPart(const VekSurface& surface, const VekSurLimits& limits, const VekMathBox& box);
 
+// The same for a line.
+VekCrvLimits VekGetFacingPart(const VekCurve& curve, const VekCrvLimits& limits, const VekMathBox& box);
+
 // The same for a line or a long helix, and a part of a surface.
 VekCrvLimits VekGetFacingPart(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
                               const VekSurLimits& part);

@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <memory>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "MakeKnots.h"
@@ -19,6 +20,7 @@
 #include "VekEllipse.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
@@ -172,14 +174,19 @@ TEST(DistanceExtrema, StandWhereTheyDoHoweverFarLimitsReach) {
   Model m;
   VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, 3, 7), VekMathPoint(100, 3, 7));
   VekCurve* const circle = m.Circle(10, VekMathPoint());
-  for (const double far : {1e3, 1e12}) {
-    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
-        CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, line, circle));
-    op->SetLimits(VekCrvLimits(-far, far, line->GetParamReference()),
-                  VekCrvLimits(-far, far, circle->GetParamReference()));
-    op->Run();
-    EXPECT_EQ(op->GetNumberOfExtrema(), 4) << far;
-  }
+  const VekMathPlane plane(VekMathPoint(60, 3, -33), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  VekCurve* const ellipse = m.factory->CreateEllipse(50, 10, plane, 0, Vek2PI);
+  VekCurve* const beside = m.factory->CreateLine(VekMathPoint(0, 13, 7), VekMathPoint(100, 13, 7));
+  const std::tuple<VekCurve*, VekCurve*, int> pairs[] = {{line, circle, 4}, {beside, ellipse, 2}};
+  for (const auto& [first, second, count] : pairs)
+    for (const double far : {1e3, 1e12}) {
+      const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+          CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, first, second));
+      op->SetLimits(VekCrvLimits(-far, far, first->GetParamReference()),
+                    VekCrvLimits(-far, far, second->GetParamReference()));
+      op->Run();
+      EXPECT_EQ(op->GetNumberOfExtrema(), count) << far;
+    }
 }
 
 // A screw passes a line that crosses its axis twice a turn, until it is so far away that the distance only grows.
@@ -225,6 +232,25 @@ TEST(DistanceExtrema, StandBesideATouchOfAnyOrder) {
     ASSERT_EQ(found.size(), 3u) << degree;  // the touch, the crossing and the top
     EXPECT_NEAR(found[1], 0, 1e-6) << degree;
     EXPECT_NEAR(found[2], 60 * degree * std::pow(top, degree - 1) * (1 - top), 1e-6) << degree;
+  }
+}
+
+// Both touches stand at a quarter of the parameters, where the search halves its boxes.
+TEST(DistanceExtrema, StandAtBothTouchesOfACircleInAnEllipse) {
+  Model m;
+  for (int turn = 0; turn < 20; ++turn) {
+    const VekMathVector x(std::cos(turn), std::sin(turn) * std::cos(2 * turn), std::sin(turn) * std::sin(2 * turn));
+    const VekMathPlane plane(VekMathPoint(turn, 3 * turn, 0), x, VekMathDirection(x ^ VekMathVector(1, 2, 3)));
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+        CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, m.factory->CreateCircle(7, plane),
+                                       m.factory->CreateEllipse(20 + turn, 7, plane, 0, Vek2PI)));
+    op->Run();
+    int touches = 0;
+    VekCrvParam first, second;
+    double distance;
+    for (op->BeginningExtremum(); op->NextExtremum();)
+      touches += op->GetExtremum(first, second, distance) && distance < 1e-3;
+    EXPECT_EQ(touches, 2) << turn;
   }
 }
 

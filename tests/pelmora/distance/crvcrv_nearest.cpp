@@ -21,6 +21,7 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
@@ -147,6 +148,33 @@ TEST(CurveDistance, KnowsClosedForms) {
       op.SetMaxDistance(-1);  // no distance: the one before stays
       op.Run();
       EXPECT_FALSE(op.MinDistanceFound()) << c.name;
+    }
+}
+
+// They are as near all along, so only a rule can choose the place, in every position.
+TEST(CurveDistance, OfParallelLinesIsGivenWhereTheSecondBegins) {
+  Model m;
+  const struct {
+    const char* name;
+    double from, to;  // of the second line, along the first one, which goes from 0 to 10
+    double onFirst, onSecond;
+  } cases[] = {{"opposite", 0, 10, 0, 0},      {"inside", 2, 7, 2, 0},   {"inside, backwards", 7, 2, 7, 0},
+               {"begins before", -5, 4, 4, 9}, {"around", -5, 20, 0, 5}, {"ahead", 12, 20, 10, 0}};
+  for (const auto& c : cases)
+    for (int turn = 0; turn < 20; ++turn) {
+      const VekMathVector along(std::cos(turn), std::sin(turn) * std::cos(2 * turn),
+                                std::sin(turn) * std::sin(2 * turn)),
+          beside = 3 * VekMathDirection(along ^ VekMathVector(1, 2, 3));
+      const VekMathPoint start(turn, -7 * turn, 0);
+      VekCurve *const first = m.Line(start, start + 10 * along), *const second = m.Line(start + beside + c.from * along,
+                                                                                        start + beside + c.to * along);
+      VekDistanceMinCrvCrvCx2 op(m.factory, m.newest, first, second);
+      op.Run();
+      VekCrvParam params[2];
+      op.GetCurveParam(first, params[0]), op.GetCurveParam(second, params[1]);
+      EXPECT_NEAR(first->EvalPoint(params[0]).DistanceTo(start), c.onFirst, 1e-6) << c.name << ", turn " << turn;
+      EXPECT_NEAR(second->EvalPoint(params[1]).DistanceTo(second->EvalPoint(second->GetStartLimit())), c.onSecond, 1e-6)
+          << c.name << ", turn " << turn;
     }
 }
 

@@ -455,6 +455,11 @@ TEST(SurfaceSurfaceDistance, HeedsItsOptions) {
   low.SetParam(0, 0, sphere->GetLimits()), high.SetParam(1, 0.5, sphere->GetLimits());
   op->SetLimits(sphere, VekSurLimits(low, high, 1));  // the lower half
   EXPECT_NEAR(run(), 9, 1e-6);
+  const Operator cut(VekCreateDistance(model.factory, model.newest, sphere, VekMathPlane(VekMathPoint(), kX, kY),
+                                       VekAbsoluteMinDist, VekSkillUnrun));
+  cut->SetMaxDistance(0);
+  cut->Run();
+  EXPECT_TRUE(cut->NextPoint()) << "the plane cuts the ball";
   // Of a ball beside a limited plane: only the older rule counts the place that nothing of the plane lies under.
   VekPlane* plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, -9), kX, kY));
   plane->SetLimits(VekSurLimits(7, -10, 20, 10, plane->GetParamReference()));
