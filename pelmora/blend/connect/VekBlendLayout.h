@@ -41,6 +41,8 @@ struct VekBlendLayout {
   VekBlendColumn pole{};        // of conics: where the tangents at both contacts meet
   VekBlendColumn middle{};      // of arcs that a surface takes by their first half: the point where that ends
   bool hasSecondSpine = false;  // in the column behind the first
+  // The arcs lie on what balls of varying radius sweep: their centres are not the balls', and may run back alone.
+  bool isEnvelope = false;
   // False: a blend is nothing but its contacts, which may lie on each other.
   constexpr bool HasSurface() const { return faces[0].first >= 0; }
 

@@ -38,7 +38,8 @@ struct Blend {
 struct Stretch {
   double start, end;
   int kind;
-  int sense = 0;  // in which the centre moves across the sections
+  int sense = 0;             // in which the centre moves across the sections
+  int contacts[2] = {0, 0};  // in which they do
 };
 
 // A ball that fits a support nearly stands still, with one contact, while the other one runs round it. Such a contact
@@ -62,13 +63,13 @@ Resting FindResting(const Blend& blend) {
 
 // The code of a stretch, judged in its middle. `isShort`: nothing moves there by more than the resolution.
 int Judge(const Function& function, const Resting& resting, double middle, double length, double resolution,
-          bool& isShort, int& centre) {
+          bool& isShort, int& centre, int* contacts) {
   VekSectionSpeeds speeds;
   isShort = !function.EvalSpeeds(middle, speeds);
   if (isShort) return VekBlendNoTwist;
   const auto sense = [=](double speed) { return std::fabs(speed) * length <= resolution ? 0 : speed < 0 ? -1 : 1; };
-  const int first = resting.contacts[0] ? 0 : sense(speeds.contacts[0]),
-            second = resting.contacts[1] ? 0 : sense(speeds.contacts[1]);
+  for (int i = 0; i < 2; ++i) contacts[i] = resting.contacts[i] ? 0 : sense(speeds.contacts[i]);
+  const int first = contacts[0], second = contacts[1];
   centre = resting.centre ? 0 : sense(speeds.centre);
   isShort = first == 0 && second == 0 && centre == 0;
   if (centre == 0) return first * second < 0 ? VekBlendTwistsSomehow : VekBlendNoTwist;
@@ -127,7 +128,7 @@ std::vector<Stretch> FindStretches(const Blend& blend) {
     bool isShort;
     Stretch stretch{cuts[k - 1], cuts[k], VekBlendNoTwist};
     stretch.kind = Judge(*functions[size_t(interval)], resting, middle - arc.GetParam(interval), cuts[k] - cuts[k - 1],
-                         blend.tolerance.Resolution(), isShort, stretch.sense);
+                         blend.tolerance.Resolution(), isShort, stretch.sense, stretch.contacts);
     if (!isShort) stretches.push_back(stretch);
   }
   return stretches;
@@ -162,8 +163,14 @@ std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBl
   // Where whole sections run back, the blend lies on itself.
   const Stretch* const forward = FindForward(arc, stretches);
   const int sense = forward ? forward->sense : 0;
-  for (Stretch& stretch : stretches)
-    if (stretch.kind == VekBlendNoTwist && stretch.sense * sense < 0) stretch.kind = VekBlendBothTwist;
+  for (Stretch& stretch : stretches) {
+    if (stretch.sense * sense >= 0) continue;
+    const bool isOnlyCentre = stretch.contacts[0] * sense > 0 && stretch.contacts[1] * sense > 0;
+    if (stretch.kind == VekBlendNoTwist)
+      stretch.kind = VekBlendBothTwist;
+    else if (layout.isEnvelope && isOnlyCentre)
+      stretch.kind = VekBlendNoTwist;
+  }
 
   std::vector<VekBlendTwistZone> zones;
   bool isOpen = false;

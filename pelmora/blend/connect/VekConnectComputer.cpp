@@ -25,7 +25,6 @@
 #include "VekTolerance.h"
 #include "VekTrackEnds.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
-#include "pelmora/blend/VekSectionTool.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRaiseIntern.h"
@@ -132,12 +131,6 @@ void VekConnectComputer::FindTracks(VekMathSetOfPointsND& starts) {
 void VekConnectComputer::CheckBall(double radius) const {
   if (!(radius >= tolerance_.Resolution() && std::isfinite(radius)))
     (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
-  const auto* const sections = dynamic_cast<const VekSectionTool*>(tool_);
-  const bool isOnEdge = sides_[0].GetCurve() && sides_[1].GetSurface();
-  for (int i = 0; i < GetNumberOfSupports() && sections && sections->GetSectionType() == 2; ++i)
-    if (!sides_[i].GetSurface() && !isOnEdge)
-      VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation,
-                     "Sections that continue the curvature between these supports");
 }
 
 VekMathSetOfPointsND VekConnectComputer::GetComputedInit(short kind) const {

@@ -197,8 +197,7 @@ class VekConnectComputer : public VekOzmVirtual {
   std::vector<double> FindEnds(int unknown, const VekMathIntervalND& domain) const;
   // How many samples a search needs in each unknown. `most`: 0 for one that searches in all unknowns at once.
   std::vector<int> CountSamples(const VekMathIntervalND& domain, int most = 0) const;
-  // An input error when no ball can have the radius, an internal one for sections that continue the curvature of their
-  // supports, where these are curves, or one is a point.
+  // An input error when no ball can have the radius.
   void CheckBall(double radius) const;
   bool IsAnyMarked() const;  // whether tracks may run on beyond a support
   // Every march gets the same attributes.

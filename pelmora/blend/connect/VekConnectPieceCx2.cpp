@@ -49,8 +49,10 @@ VekConnectPieceCx2::VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfig
   }
   for (const VekBlendLayout::Face& face : layout_.faces)
     if (face.first >= 0) faces_.emplace_back(face.first, face.second, face.inner);
+  // Between two curves, or from a point, there is no curvature to continue: sections are arcs.
+  const bool isOnSurfaces = supports[1].surface && !supports[0].point;
   if (const auto* const sections = dynamic_cast<const VekSectionTool*>(tool);
-      sections && sections->GetSectionType() == 2)
+      isOnSurfaces && sections && sections->GetSectionType() == 2)
     g2_ = std::make_unique<VekConnectG2Piece>(factory, softwareConfiguration);
 }
 

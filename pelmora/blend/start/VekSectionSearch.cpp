@@ -1,6 +1,7 @@
 #include "VekSectionSearch.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekMathInterruption.h"
 #include "VekMathSetOfPointsND.h"
@@ -12,6 +13,7 @@ namespace {
 // there.
 constexpr int kMostParallelCuts = 12;
 constexpr int kMostFurtherCuts = 5;  // a blend may just cut a corner
+constexpr int kMostCutsAtGraze = 8;  // it may leave nearly along a border, and come back soon
 // The search also gives up after this many pairs.
 constexpr int kMostPairs = 100000;
 constexpr int kBreath = 256;  // pairs between two looks at whether the search shall go on
@@ -188,30 +190,49 @@ bool VekSectionSearch::Next(double* x) {
   return false;
 }
 
-void VekSectionSearch::AddKnown(const VekMathSetOfPointsND& track) {
+bool VekSectionSearch::IsInside(const VekMathIntervalND& part, const double* x, int k) {
   constexpr double kHair = 1e-6;  // of a surface
+  return part.GetInterval(k).Contains(x[k], -kHair * part.GetInterval(k).Length());
+}
+
+// Whether a contact reaches a border nearly along it at this end of a blend.
+bool VekSectionSearch::IsGrazing(const double* end, const double* next) const {
+  constexpr double kNearlyAlong = 0.3;  // sine of the angle
+  for (int i = 0; i < 2; ++i) {
+    VekBlendContact contact;
+    sides_[i].Eval(end + 2 * i, false, contact);
+    const double move[2] = {next[2 * i] - end[2 * i], next[2 * i + 1] - end[2 * i + 1]};
+    const double across[2] = {contact.Pu.Norm() * std::fabs(move[0]), contact.Pv.Norm() * std::fabs(move[1])};
+    for (int k = 0; k < 2; ++k)
+      if (across[k] < kNearlyAlong * contact.GetWay(move).Norm() &&
+          std::none_of(parts_.begin(), parts_.end(), [&](const auto& part) { return IsInside(part, end, 2 * i + k); }))
+        return true;
+  }
+  return false;
+}
+
+void VekSectionSearch::AddKnown(const VekMathSetOfPointsND& track) {
   known_.Add(track);
   const int last = track.GetNumberOfPoints() - 1;
   if (std::equal(track[0], track[0] + 4, track[last])) return;
   for (const int k : {0, last}) {
     const double* const x = track[k];
-    const auto isInside = [&](const VekMathIntervalND& part) {
-      for (int c = 0; c < 4; ++c)
-        if (!part.GetInterval(c).Contains(x[c], -kHair * part.GetInterval(c).Length())) return false;
-      return true;
-    };
-    if (std::any_of(parts_.begin(), parts_.end(), isInside))
-      ends_.push_back({x[0], x[1], x[2], x[3]});
-    else if (track.GetDimension() > 4)
-      LeaveRestOfSpine(x[4], x[4] < track[last - k][4]);
+    const bool isInside = std::any_of(parts_.begin(), parts_.end(), [&](const VekMathIntervalND& part) {
+      return IsInside(part, x, 0) && IsInside(part, x, 1) && IsInside(part, x, 2) && IsInside(part, x, 3);
+    });
+    const bool isGrazing = !isInside && IsGrazing(x, track[k == 0 ? 1 : last - 1]);
+    if (isInside || isGrazing) ends_.push_back({{x[0], x[1], x[2], x[3]}, isGrazing});
+    if (!isInside && track.GetDimension() > 4) LeaveRestOfSpine(x[4], x[4] < track[last - k][4]);
   }
 }
 
-bool VekSectionSearch::MayHoldMore() const {
+bool VekSectionSearch::IsBesideEnd(bool mustGraze) const {
   constexpr double kSlack = 0.1;  // of a cell
-  return places_.areSeveral ||
-         std::any_of(ends_.begin(), ends_.end(), [&](const auto& end) { return IsBeside(end.data(), kSlack); });
+  return std::any_of(ends_.begin(), ends_.end(),
+                     [&](const End& end) { return (end.isGrazing || !mustGraze) && IsBeside(end.x, kSlack); });
 }
+
+bool VekSectionSearch::MayHoldMore() const { return places_.areSeveral || IsBesideEnd(false); }
 
 bool VekSectionSearch::IsBeside(const double* x) const {
   constexpr double kSlack = 3;  // of a cell: farther away another pair is nearer
@@ -228,7 +249,7 @@ bool VekSectionSearch::IsBeside(const double* x, double slack) const {
 }
 
 void VekSectionSearch::CutFurther() {
-  if (current_.furtherCuts >= kMostFurtherCuts) return;
+  if (current_.furtherCuts >= (IsBesideEnd(true) ? kMostCutsAtGraze : kMostFurtherCuts)) return;
   ++current_.furtherCuts;
   Cut(current_, FindLarger(current_));
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cfloat>
 #include <deque>
 #include <vector>
@@ -41,7 +40,8 @@ class VekSectionSearch {
   // The pair may hold more than what was found, which is no section, or lies beyond a border.
   void CutFurther();
   void AddKnown(const VekMathSetOfPointsND& track);  // a blend that needs no place any more
-  // Whether the pair may hold another blend beside such a one, as behind an end of it inside both surfaces.
+  // Whether the pair may hold another blend beside such a one, as behind an end of it inside both surfaces, or where it
+  // leaves them nearly along a border.
   bool MayHoldMore() const;
 
  private:
@@ -51,8 +51,15 @@ class VekSectionSearch {
     int parallelCuts = 0, furtherCuts = 0;
     bool isRest = false;  // of the spine, behind the end of a blend
   };
+  struct End {  // of a known blend
+    double x[4];
+    bool isGrazing;
+  };
   const VekBallCell& GetCell(const Pair& pair, int i) const { return trees_[i][size_t(pair.cells[i])]; }
+  static bool IsInside(const VekMathIntervalND& part, const double* x, int k);
+  bool IsGrazing(const double* end, const double* next) const;
   bool IsBeside(const double* x, double slack) const;
+  bool IsBesideEnd(bool mustGraze) const;
   int FindRoot(int side, const VekMathIntervalND& part);
   int Measure(int side, VekBallCell cell);
   void Add(const Pair& pair) { (pair.parallelCuts + pair.furtherCuts > 0 ? insisting_ : pairs_).push_back(pair); }
@@ -75,6 +82,6 @@ class VekSectionSearch {
   Pair current_ = {};
   int count_ = 0, shown_ = 0;
   VekKnownTracks known_;
-  std::vector<std::array<double, 4>> ends_;
+  std::vector<End> ends_;
   VekSectionPlaces places_;  // of the current pair
 };

@@ -20,8 +20,10 @@ VekVariableFilletPiece::VekVariableFilletPiece(VekGeoFactory* factory, VekSoftwa
 
 // By the older rule the smooth form reports one cause for each zone: the support that bends more in the middle.
 std::vector<VekBlendTwistZone> VekVariableFilletPiece::FindTwists(const VekBlendLayout& layout) const {
-  std::vector<VekBlendTwistZone> zones = VekArcPiece::FindTwists(layout);
-  if (fillet_.GetContinuityMode() != VekVariableFilletTool::G1 || !AreSurfaces() ||
+  VekBlendLayout own = layout;
+  own.isEnvelope = fillet_.GetContinuityMode() == VekVariableFilletTool::G1;
+  std::vector<VekBlendTwistZone> zones = VekArcPiece::FindTwists(own);
+  if (!own.isEnvelope || !AreSurfaces() ||
       GetOzmLevel(softwareConfiguration_, "VekVariableFilletG1PieceSurSurCx2::UseOldTwistDetection") >=
           VekOzmVersionLevel_FilletVariableG1_TwistOpe_Folding)
     return zones;

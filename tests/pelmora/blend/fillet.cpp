@@ -1235,15 +1235,17 @@ TEST(ConstantFillet, TellsWhatItsSectionsAreLike) {
   } cases[] = {{"wall", {model.wall, 1}, false, false},
                {"pipe", {pipe, 1}, true, false},
                {"about a point", {nullptr, 0, point}, false, true}};
-  VekConstantFilletTool round(model.newest, 4), conic(model.newest, 4);
+  VekConstantFilletTool round(model.newest, 4), conic(model.newest, 4), smooth(model.newest, 4);
   conic.SetConicalSection(0.6);
+  smooth.SetG2Section();
   for (const auto& c : cases)
-    for (VekConstantFilletTool* const tool : {&round, &conic}) {
+    for (VekConstantFilletTool* const tool : {&round, &conic, &smooth}) {
       SCOPED_TRACE(testing::Message() << c.name << " " << tool->GetSectionType());
       const std::vector<BlendPiece> blend = model.Blend(c.other, {model.floor, 1}, *tool);
       ASSERT_EQ(blend.size(), 1u);
       EXPECT_EQ(blend[0].piece->HasCoincidentPoints(), c.isClosed);
-      EXPECT_EQ(blend[0].piece->IsTwistDetectionPertinent(), tool == &round || c.canConicsTwist);
+      EXPECT_EQ(blend[0].piece->IsTwistDetectionPertinent(), tool != &conic || c.canConicsTwist);
+      EXPECT_EQ(blend[0].piece->GetG2Piece() != nullptr, tool == &smooth && c.other.surface);
       EXPECT_THROW(blend[0].piece->GetCaracteristicInformation(1, nullptr), VekError::ThrowSmartPtr);
     }
 }

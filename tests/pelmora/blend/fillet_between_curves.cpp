@@ -36,6 +36,7 @@ namespace {
 
 struct EdgeModel : BlendModel {
   using BlendModel::BlendModel;
+  bool areSmooth = false;  // whether sections shall continue the curvature of their supports
   VekEdgeCurve* Edge(VekCurve* curve) {
     return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(curve);
   }
@@ -69,6 +70,7 @@ struct EdgeModel : BlendModel {
   VekIPGMConnectTool* MakeTool(double radius, double conicParameter) {
     tools_.push_back(std::make_unique<VekConstantFilletTool>(newest, radius));
     if (conicParameter > 0) tools_.back()->SetConicalSection(conicParameter);
+    if (areSmooth) tools_.back()->SetG2Section();
     return static_cast<VekIPGMConnectTool*>(
         VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
   }
@@ -359,6 +361,17 @@ TEST(FilletBetweenCurves, HasConicSections) {
       }
     }
   }
+}
+
+// Edges have no curvature that sections could continue.
+TEST(FilletBetweenCurves, HasArcsWhenAskedToContinueCurvature) {
+  EdgeModel model;
+  model.areSmooth = true;
+  VekEdgeCurve* const first = model.Segment({0, 0, 0}, {0, 0, 50});
+  VekEdgeCurve* const second = model.Segment({6, 0, 0}, {6, 1, 50});
+  const std::vector<BlendPiece> pieces = model.Blend(model.Connect(first, second, 5));
+  ASSERT_EQ(pieces.size(), 2u);
+  for (const BlendPiece& piece : pieces) ExpectBallBetween(piece, first, second, 5);
 }
 
 // Around the axis of two circles the ball's centre may lie on the other side than a contact, and run against it.

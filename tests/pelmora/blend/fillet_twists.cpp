@@ -12,10 +12,12 @@
 #include "VekCone.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekEllipse.h"
 #include "VekLaw.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
@@ -25,6 +27,7 @@
 #include "VekPlane.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekFilletTwistUtil.h"
@@ -454,6 +457,25 @@ TEST(FilletTwists, AreNoneWhereTheBallFits) {
   const std::vector<BlendPiece> blend = model.Blend({model.floor, 1}, {hole, -1}, tool);
   ASSERT_EQ(blend.size(), 1u);
   EXPECT_TRUE(GetTwists(blend[0], 1).empty());
+}
+
+// Where a growing ball almost fills a bend, the sections of the smooth form lean so much that their centres run back
+// for a while, though nothing folds.
+TEST(FilletTwists, AreNoneWhereTheGrowingBallFits) {
+  TwistModel model;
+  VekCurve* const oval = model.factory->CreateEllipse(40, 32, VekMathPlane(), 0, Vek2PI);
+  const VekCrvLimits on = oval->GetLimits();
+  VekVariableFilletTool tool(model.newest, oval, model.factory->CreateLinearLaw(0, 12, 1, 23),
+                             model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+  tool.SetContinuityMode(VekVariableFilletTool::G1);
+  VekSurface* const pocket = model.factory->CreateTabulatedCylinder(oval, on, VekMathDirection(0, 0, 1), -50, 50);
+  const std::vector<BlendPiece> blend = model.Blend({model.floor, 1}, {pocket, -1}, tool);
+  ASSERT_EQ(blend.size(), 1u);
+  for (const int support : {0, 1}) {
+    const std::vector<Zone> zones = GetTwists(blend[0], support);
+    EXPECT_TRUE(zones.empty());
+    ExpectTwistsAreFolds(blend[0], zones, support);
+  }
 }
 
 // From a point on its axis a ball rolls in a hole: one that is too wide has its centre beyond the axis.

@@ -30,6 +30,8 @@
 #include "VekSphere.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
+#include "pelmora/blend/VekChamferTool.h"
+#include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
@@ -190,6 +192,34 @@ TEST(BlendStarts, AreAllPlacesOfOneValue) {
             << surface->IsA() << ": " << x[0] << ", " << x[1] << ", " << x[2];
       }
     }
+  }
+}
+
+// A contact that leaves a face nearly along its border may come back there.
+TEST(BlendStarts, AreFoundWhereContactsComeBack) {
+  BlendModel model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const hill = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double x = 100 * u, y = 120 * v - 60;
+        return VekMathPoint(x, y, 0.9 * y + 6 * std::sin(0.05 * x + 0.02 * y) + 0.002 * y * y);
+      },
+      100, 120);
+  VekChordalFilletTool chord(model.newest, 5);
+  VekChamferTool distances(model.newest, 5, 4.5, VekChamferD1D2ToolType),
+      angle(model.newest, 5, 0.35, VekChamferD1A1ToolType);
+  const struct {
+    VekConnectTool* tool;
+    double limits[4];  // of the hill
+  } cases[] = {
+      {&chord, {23, 51.58, 72.5, 54.64}}, {&distances, {24.4, 49.91, 51.6, 53.61}}, {&angle, {0, 49.66, 48.6, 52.9}}};
+  for (const auto& c : cases) {
+    const std::unique_ptr<VekConnect> blend = model.Create({floor, -1}, {hill, -1}, *c.tool);
+    blend->SetSupportLimits(
+        1, VekSurLimits(c.limits[0], c.limits[1], c.limits[2], c.limits[3], hill->GetParamReference()));
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 2) << c.tool->GetType();
   }
 }
 
