@@ -218,7 +218,11 @@ TEST(SegmentSweep, TwistsBeyondTheCentreOfItsSpine) {
     blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
     VekMathSetOfLongs kinds;
     VekMathSetOfPointsND zones(2);
-    if (!blend.piece->TwistedSurface(ends[0], ends[1], 1, kinds, zones)) continue;
+    int kind;
+    const bool isTwisted = blend.piece->TwistedSurface(ends[0], ends[1], 1, kinds, zones);
+    EXPECT_EQ(blend.piece->TwistedSurface(ends[0], ends[1], 1, kind), isTwisted);
+    EXPECT_EQ(kind, isTwisted ? 5 : 0);
+    if (!isTwisted) continue;
     ++twisted;
     ASSERT_EQ(kinds.GetNumberOfElements(), 1);
     EXPECT_EQ(kinds.GetFirst(), 1);
