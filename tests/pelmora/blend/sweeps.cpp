@@ -271,6 +271,14 @@ TEST(CircleSweep, TellsHowItsSectionsLie) {
     }
   }
   EXPECT_EQ(sides, 0);  // one blend on either side of the guide
+  const std::vector<BlendPiece> below =
+      model.Blend(model.Sweep(floor, -1, model.Line({-50, 0, -8}, {50, 0, -8}), spine, tool));
+  ASSERT_EQ(below.size(), 2u);
+  for (const BlendPiece& blend : below) {
+    int summary;
+    blend.piece->GetCaracteristicInformation(1, &summary);
+    EXPECT_EQ(summary, -1);  // away from the normal of the floor
+  }
 }
 
 TEST(SegmentSweep, CanBeReplayed) {
