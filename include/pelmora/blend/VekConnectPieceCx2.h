@@ -117,8 +117,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // Does the same without recording the run.
   virtual bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                  VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const;
-  // `kind`: the cause of the first zone, or 0. The result is always true between curves, and always false between
-  // surfaces, except for chamfers.
+  // `kind`: the cause of the first zone, 5 for a sweep, or 0. The result is always true between curves, and always
+  // false between surfaces, except for chamfers and sweeps.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, int& kind) const;
   // Returns false for blends without a ball, whose twists do not depend on a radius.
   virtual bool IsTwistDetectionPertinent() const { return true; }

@@ -3,13 +3,18 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <memory>
 
+#include "VekBisect.h"
 #include "VekBlendStartSystem.h"
 #include "VekConnectEquation.h"
+#include "VekCurve.h"
 #include "VekMathInterruption.h"
 #include "VekSideSamples.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
 
 using Place = VekSideSamples::Place;
 
@@ -31,6 +36,32 @@ static std::vector<double> ChoosePlanes(const std::vector<VekSideSamples>& sampl
       }
     }
   return planes;
+}
+
+// Sections begin where their guide leaves the surface. The more steeply it does, the sooner they reach a border.
+static void AddPlanesBesideFeet(const VekBlendSides& sides, const std::vector<Place>& spine, VekGeoFactory* factory,
+                                VekSoftwareConfiguration* configuration, std::vector<double>& planes) {
+  constexpr int kHalvings = 10;
+  const VekCurve* const guide = sides[1].GetCurve();
+  if (!guide) return;
+  const std::unique_ptr<VekIntersectionCrvSur> feet(
+      VekCreateIntersection(factory, configuration, guide, sides[0].GetSurface(), VekSkillRunNow));
+  for (feet->BeginningPoint(); feet->NextPoint();) {
+    const VekMathVector foot = guide->EvalPoint(feet->GetCurveParam()) - VekMathPoint();
+    const auto isBefore = [&](double t) {
+      VekMathVector c[2];
+      sides[2].EvalCurve(t, c, 1);
+      return (foot - c[0]) * c[1] > 0;
+    };
+    for (size_t i = 1; i < spine.size(); ++i) {
+      const double low = spine[i - 1].param[0], high = spine[i].param[0];
+      const bool wasBefore = isBefore(low);
+      if (isBefore(high) == wasBefore) continue;
+      const double plane = VekBisect(low, high, [&](double t) { return isBefore(t) == wasBefore; }).inside;
+      for (int k = 0; k <= kHalvings; ++k)
+        for (const int side : {-1, 1}) planes.push_back(plane + side * std::ldexp(high - low, -k));
+    }
+  }
 }
 
 // A ring as spine has every plane twice, and so every section: a section belongs to the nearer place of the spine, and
@@ -58,7 +89,9 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
   for (int& count : counts) count = std::max(count, kLeastSamples);
   std::vector<VekSideSamples> samples;
   for (int i = 0; i < sides_.GetNumber(); ++i) samples.emplace_back(sides_, i, domain, counts);
-  for (const double plane : ChoosePlanes(samples)) {
+  std::vector<double> planes = ChoosePlanes(samples);
+  AddPlanesBesideFeet(sides_, samples[2].places, factory_, configuration_, planes);
+  for (const double plane : planes) {
     VekMathInterruption::Check();
     std::vector<Unknowns> guesses;
     for (const Unknowns& places : FindPlacesOnCurves(samples, plane))

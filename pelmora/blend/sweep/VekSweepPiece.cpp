@@ -58,11 +58,13 @@ double VekSweepPiece::CompareBends(int surface, double track) const {
   const VekSurParam place = support.surface->CreateParam(row[uv], row[uv + 1]);
   const VekMathVector along = spine[1] ^ VekBlendSide(support).EvalNormal(&row[uv]);
   const VekMathVector at(&row[size_t(layout_.contacts[surface].point)]);
-  const double own = layout_.centre < 0 ? 0 : 1 / (VekMathVector(&row[size_t(layout_.centre)]) - at).Norm();
+  const double own = layout_.centre < 0
+                         ? 0
+                         : VekBlendSide(support).GetSide() / (VekMathVector(&row[size_t(layout_.centre)]) - at).Norm();
   VekLocalAnalysis2D analysis(softwareConfiguration_, support.surface, place);
   double a, b;
   if (analysis.ProjectVector(along, a, b) == 0) return own;
-  return own - VekBlendSide(support).GetSide() * analysis.GetCurvatureAlongDirection(a, b);
+  return own - analysis.GetCurvatureAlongDirection(a, b);
 }
 
 int VekSweepPiece::FindSide(int surface, const std::vector<double>& row) const {

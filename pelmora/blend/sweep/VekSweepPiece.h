@@ -10,9 +10,9 @@ class VekSweepPiece : public VekConnectPieceCx2 {
   VekSweepPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration, const VekBlendKind& kind,
                 const VekConnectSupport* supports, const VekConnectTool& tool, int rest, VekBlendArc arc);
   // How the sections lie. Keys from 11 on describe a second surface as those from 1 on describe the first.
-  //   1  int: 1 when its sections bend more towards the blend's side than the surface there, all along; -1 when less, 0
-  //      when as much, 2 when that changes. 4 VekMathSetOfPointsND: where, with both ends, on the track, or between two
-  //      surfaces on the contact. 5 const int*: the signs between these places, the piece's.
+  //   1  int: 1 when its sections bend more towards the surface's normal than the surface there, all along; -1 when
+  //      less, 0 when as much, 2 when that changes. 4 VekMathSetOfPointsND: where, with both ends, on the track, or
+  //      between two surfaces on the contact. 5 const int*: the signs between these places, the piece's.
   //   2  int: 1 or -1, the side of the other support on which a section leaves the surface; 0 for neither
   //   3  double: from contact to contact, in the middle of the piece; 6 double: from the contact there to the spine
   //   9  int: 1, between two surfaces only; 19 int: 1 when both contacts have the blend on the same side, else -1

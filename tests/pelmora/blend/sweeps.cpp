@@ -203,6 +203,26 @@ TEST(SegmentSweep, LeavesPlanesAlone) {
   }
 }
 
+// The guide pierces a roof that is almost flat: its tangents are at the eaves as soon as it is 0.2 higher.
+TEST(SegmentSweep, MayEndSoonAfterItsGuideLeavesTheSurface) {
+  constexpr double kRadius = 1000, kHalfWidth = 0.02;
+  Model model;
+  VekSurface* const roof = model.factory->CreateCylinder(
+      VekMathAxis(VekMathPoint(0, 0, -kRadius), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)),
+      kRadius, 0, 100, VekPI / 2 - kHalfWidth, VekPI / 2 + kHalfWidth);
+  VekCurve* const spine = model.Line({0, 0, 10}, {100, 0, 10});
+  VekSweepSegmentTool tool;
+  const std::vector<BlendPiece> blends =
+      model.Blend(model.Sweep(roof, 1, model.Line({0, 0, -47}, {100, 0, 53}), spine, tool));
+  ASSERT_EQ(blends.size(), 2u);
+  for (const BlendPiece& blend : blends) {
+    VekCrvParam ends[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 2);
+    EXPECT_NEAR(std::fabs(ends[1].GetParam() - ends[0].GetParam()), kRadius / std::cos(kHalfWidth) - kRadius, 1e-3);
+  }
+}
+
 // A ring above a ball: the tangents that reach the ball beyond its axis run back there while the ring goes on.
 TEST(SegmentSweep, TwistsBeyondTheCentreOfItsSpine) {
   Model model;
@@ -218,7 +238,11 @@ TEST(SegmentSweep, TwistsBeyondTheCentreOfItsSpine) {
     blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
     VekMathSetOfLongs kinds;
     VekMathSetOfPointsND zones(2);
-    if (!blend.piece->TwistedSurface(ends[0], ends[1], 1, kinds, zones)) continue;
+    int kind;
+    const bool isTwisted = blend.piece->TwistedSurface(ends[0], ends[1], 1, kinds, zones);
+    EXPECT_EQ(blend.piece->TwistedSurface(ends[0], ends[1], 1, kind), isTwisted);
+    EXPECT_EQ(kind, isTwisted ? 5 : 0);
+    if (!isTwisted) continue;
     ++twisted;
     ASSERT_EQ(kinds.GetNumberOfElements(), 1);
     EXPECT_EQ(kinds.GetFirst(), 1);
@@ -267,6 +291,14 @@ TEST(CircleSweep, TellsHowItsSectionsLie) {
     }
   }
   EXPECT_EQ(sides, 0);  // one blend on either side of the guide
+  const std::vector<BlendPiece> below =
+      model.Blend(model.Sweep(floor, -1, model.Line({-50, 0, -8}, {50, 0, -8}), spine, tool));
+  ASSERT_EQ(below.size(), 2u);
+  for (const BlendPiece& blend : below) {
+    int summary;
+    blend.piece->GetCaracteristicInformation(1, &summary);
+    EXPECT_EQ(summary, -1);  // away from the normal of the floor
+  }
 }
 
 TEST(SegmentSweep, CanBeReplayed) {
