@@ -71,8 +71,8 @@ VekCurveToCanonic::VekCurveToCanonic(VekGeoFactory* factory, VekSoftwareConfigur
 }
 
 VekCurveToCanonic::~VekCurveToCanonic() {
-  if (result_ && !isHandedOut_) result_->GetFactory()->Remove(result_);
-  if (presult_ && !isPHandedOut_) presult_->GetFactory()->Remove(presult_);
+  if (result_ && !isHandedOut_) GetFactory()->Remove(result_);
+  if (presult_ && !isPHandedOut_) GetFactory()->Remove(presult_);
 }
 
 void VekCurveToCanonic::SetTolerance(double tolerance) {

@@ -850,3 +850,35 @@ TEST(CallersInputs, ImplicitSurfacesOutliveTheirOperators) {
   Own(VekCreateOffsetOperator(m.f, m.newest, surface, 3))->Run();
   EXPECT_EQ(surface->GetState(), 0u);
 }
+
+// Operators remove what they did not hand out. By then, another model may have taken the place of a closed one.
+TEST(CallersInputs, OperatorsMayOutliveTheirModel) {
+  using Operators = std::vector<std::shared_ptr<VekOzmOperator>>;
+  const auto work = [](const Model& m) {
+    VekSurface* const plane = m.f->CreatePlane(VekMathPlane());
+    const VekPCurve* const ring = m.f->CreatePCircle(20, plane->CreateParam(0, 0), plane);
+    Operators done;
+    auto* const recognised = VekCreateCurveToCanonic(m.f, m.newest, ring, ring->GetLimits(), plane, VekSkillRunNow);
+    done.emplace_back(recognised);
+    int orientation;
+    VekCrvLimits limits;
+    recognised->GetPResult(orientation, limits);  // but not the circle in space
+    done.emplace_back(
+        VekCreateIntersection(m.f, m.newest, static_cast<const VekCurve*>(ring), plane, VekSkillRunNow));
+    const VekMathVector down(0, 0, -1);
+    const VekMathSetOfPoints points(1);
+    done.emplace_back(VekCreateProjectionInDirectionPtSur(m.f, m.newest, &down, &points, m.sheet));
+    done.back()->Run();
+    return done;
+  };
+  Operators late;
+  {
+    const Model closed;
+    late = work(closed);
+  }
+  const Model m;
+  const Operators own = work(m);
+  const int objects = m.f->GetNumberOfObjects(0, 1);
+  late.clear();
+  EXPECT_EQ(m.f->GetNumberOfObjects(0, 1), objects);
+}
