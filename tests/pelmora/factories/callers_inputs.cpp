@@ -407,10 +407,16 @@ TEST(CallersInputs, RemovedGeometryIsMissing) {
   const auto place = Own(VekCreateConfusion(m.f, c, range.GetLow(), range.GetLow(), m.wave, 1e-3, VekSkillUnrun));
   const auto stretch = Own(VekCreateTryConfusionCrvCrv(m.f, c, m.wave, range, m.wave, range, 1e-3));
   const auto edge = Own(VekCreateEdgeCurveComputation(m.f, c, m.wave, m.line));
+  const auto apart = Own(VekCreateDistanceMin(m.f, c, m.wave, m.line, VekSkillRunNow));
+  VekMaxOffset offset(m.f, c, m.sheet, m.sheet->GetLimits());
+  offset.Run();
+  EXPECT_TRUE(apart->GetDistance() > 0 && offset.GetPositiveFlag() != VekThresholdUndefined);
   for (VekGeometry* object : std::initializer_list<VekGeometry*>{m.wave, m.sheet, m.point}) m.f->Remove(object);
   distance->SetPoint(m.point);  // keeps the old one
   crossing->SetCurve(m.wave);
-  distance->Run(), crossing->Run(), same->Run(), place->Run(), stretch->Run(), edge->Run();
+  distance->Run(), crossing->Run(), same->Run(), place->Run(), stretch->Run(), edge->Run(), apart->Run(), offset.Run();
+  EXPECT_FALSE(apart->GetDistance() > 0);
+  EXPECT_EQ(offset.GetPositiveFlag(), VekThresholdUndefined);
   EXPECT_GT(distance->GetDistance(), 0);
   m.f->Remove(m.sphere);
   distance->Run();
@@ -863,8 +869,7 @@ TEST(CallersInputs, OperatorsMayOutliveTheirModel) {
     int orientation;
     VekCrvLimits limits;
     recognised->GetPResult(orientation, limits);  // but not the circle in space
-    done.emplace_back(
-        VekCreateIntersection(m.f, m.newest, static_cast<const VekCurve*>(ring), plane, VekSkillRunNow));
+    done.emplace_back(VekCreateIntersection(m.f, m.newest, static_cast<const VekCurve*>(ring), plane, VekSkillRunNow));
     const VekMathVector down(0, 0, -1);
     const VekMathSetOfPoints points(1);
     done.emplace_back(VekCreateProjectionInDirectionPtSur(m.f, m.newest, &down, &points, m.sheet));
