@@ -6,7 +6,8 @@
 class VekCurve;
 class VekKnotVector;
 
-// Edits a copy of a NURBS curve or p-NURBS; a run creates a new curve from it. The input never changes.
+// Edits a copy of a NURBS curve or p-NURBS; the first run creates a new curve from it. The input never changes. After
+// later edits, call CreateCurve: further runs return 1.
 //
 // Ranks count distinct knots from 1. Some edits move the curve: `left` and `right` are the orders up to which they keep
 // its derivatives at both ends. The curve stays at least C2 at inner knots. Inserting knots, raising the degree,

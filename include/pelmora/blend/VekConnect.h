@@ -26,6 +26,9 @@ class VekTopologyCallBacks;
 // in a narrower hole: TwistedSurface of its pieces reports that, and names the support. The operator owns the pieces,
 // the factory the surfaces. Supports count from 0. A setting that does not suit the kinds of the supports raises an
 // internal error.
+//
+// A blend between two surfaces runs once: a second run returns 0 and changes nothing, whatever was set in between, here
+// or in the tool.
 class PELMORA_EXPORT VekConnect : public VekOzmOperator {
  public:
   VekConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);

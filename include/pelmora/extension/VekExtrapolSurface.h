@@ -34,7 +34,8 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtra
                      VekExtrapolVectForm form);
   ~VekExtrapolSurface() override;
 
-  // Returns the given surface. `param`, unless null, receives the start parameter, which the operator owns.
+  // Returns the given surface; null before a run. `param`, unless null, receives the start parameter, which the
+  // operator owns.
   VekSurface* GetResult(VekSurParam** param = nullptr);
   short NeedsExtrapolationOnSide(VekSurfaceSide side) const;  // whether the surface must grow there; LowU to HighV
   // For surfaces that depend on edge curves. The manager is borrowed.

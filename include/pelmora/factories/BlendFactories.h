@@ -246,8 +246,9 @@ PELMORA_EXPORT void VekReadSurTo2DGlobalPlannarMapping(VekOzmStream&, VekGeoFact
 PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalPlanarMapping*&);
 PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalCompositionMapping*&);
 
-// Makes the draft surface over a profile; see the class. `side`: 1 when the chain of profiles runs along this one, -1
-// against it. The computer joins neighbours at once with VekSkillRunNow. Bad heights or sides raise VekGeoOpInError.
+// Makes the draft surface over a profile; see the class. `angle`: in degrees. `side`: 1 when the chain of profiles runs
+// along this one, -1 against it. The computer joins neighbours at once with VekSkillRunNow. Bad heights or sides raise
+// VekGeoOpInError.
 PELMORA_EXPORT VekDraftSurfaceComputer* CreateDraftSurfaceComputer(VekGeoFactory*, VekCurve* profile, int side,
                                                                    const VekMathDirection& pulling, double angle,
                                                                    double height1, double height2, const VekCrvLimits*,

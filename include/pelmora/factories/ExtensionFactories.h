@@ -74,6 +74,7 @@ PELMORA_EXPORT VekExtrapolCurve* VekCreateExtrapolation(VekGeoFactory*, const Ve
 PELMORA_EXPORT VekExtrapolNurbsSurface* VekCreateExtrapolSurfaces(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                   const VekNurbsSurface*, const VekMathVector2D&,
                                                                   const VekSurParam&);
+// Both surfaces need limits: null ones are reported, and the function returns null.
 PELMORA_EXPORT VekExtrapolSurfaces* VekCreateExtrapolSurfaces(VekGeoFactory*, VekSoftwareConfiguration*,
                                                               const VekSurface*, const VekSurLimits*, const VekSurface*,
                                                               const VekSurLimits*);

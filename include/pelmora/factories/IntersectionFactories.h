@@ -89,6 +89,7 @@ PELMORA_EXPORT VekIntersectionCrvSur* VekCreateIntersection(VekGeoFactory*, VekS
                                                             const VekSurface*, VekSkillValue);
 PELMORA_EXPORT VekIntersectionCrvSur* CreateIntersection(VekGeoFactory*, const VekCurve*, const VekSurface*,
                                                          VekSkillValue);
+// For the whole edge curve; creates two points at its ends, which stay in the factory.
 PELMORA_EXPORT VekIntersectionEdgeCrvSur* VekCreateIntersection(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                 const VekEdgeCurve*, const VekCurve* const* curves,
                                                                 int n, const VekSurface*, VekSkillValue);

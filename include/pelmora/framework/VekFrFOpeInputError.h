@@ -40,7 +40,9 @@ class PELMORA_EXPORT VekFrFOpeInputError : public VekErrorClass<VekFrFOpeInputEr
   void GetErrorTable(unsigned int& count, const VekErrDsc*& table) const override;
 };
 
+#ifdef __cpp_lib_source_location  // compilers without it can catch this error, but not raise it
 // Throws the error with the parameters of its text and the source position of the caller.
 [[noreturn, gnu::cold]] PELMORA_EXPORT void VekRaiseFrF(
     unsigned code, const char* p1 = nullptr, const char* p2 = nullptr, const char* p3 = nullptr,
     std::source_location position = std::source_location::current());
+#endif

@@ -4,6 +4,7 @@
 
 #include "VekMathSetOfPointsNDTwoTangents.h"
 
+class VekGeoFactory;
 class VekPCurve;
 
 // A stretch of a curve that lies on a surface, as the curve-surface intersection stores it: rows of global values (w,
@@ -36,5 +37,6 @@ class VekCrvSurResultCurve {
   void GetEnd(int end, double wuv[3]) const;
   std::unique_ptr<VekMathSetOfPointsNDTwoTangents> points_;
   VekPCurve* pcurve_ = nullptr;
+  VekGeoFactory* factory_ = nullptr;  // of the p-curve, which may be gone when its container was closed
   bool ownsPCurve_ = false, isLinear_ = false, isTransferred_ = false;
 };

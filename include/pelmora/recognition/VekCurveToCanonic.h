@@ -77,6 +77,7 @@ class PELMORA_EXPORT VekCurveToCanonic : public VekCanonicalProjectionCrvSur {
   void FindLineAlong(const Samples& samples, const VekMathPoint& origin, const VekMathVector& direction);
   VekMathPoint EvalEnd(int end) const;
   void MakeResults();
+  void ForgetResults();  // removes those that were not handed out
   int GetOrientationOfPResult() const;
   struct Summary;
   std::vector<Summary> Summarise();

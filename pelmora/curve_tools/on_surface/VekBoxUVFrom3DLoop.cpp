@@ -57,7 +57,7 @@ VekBoxUVFrom3DLoop::VekBoxUVFrom3DLoop(VekGeoFactory* factory, VekSoftwareConfig
 }
 
 VekBoxUVFrom3DLoop::~VekBoxUVFrom3DLoop() {
-  if (isOwner_ && VekIsGiven(surface_)) GetFactory()->Remove(surface_);
+  if (isOwner_) GetFactory()->Remove(surface_);
 }
 
 const VekOzmVirtualMetaClass& VekBoxUVFrom3DLoop::StaticMetaClass() {

@@ -122,12 +122,12 @@ VekPointOnCurve* VekDistanceMinCrvCrvCx2::GetPointOnCurve(const VekCurve* curve)
 // --- The run
 
 int VekDistanceMinCrvCrvCx2::RunOperator() {
+  square_ = -1;
   if (!GetFactory() || !VekIsGiven(curve_[0]) || !VekIsGiven(curve_[1])) {
     VekOzmnull();
     return 0;
   }
   VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1]);
-  square_ = -1;
   if (limits_[0].IsEmpty() || limits_[1].IsEmpty()) return 0;
   const VekRestore first(limits_[0]), second(limits_[1]);  // the next run may find the curves elsewhere
   for (int i = 0; i < 2; ++i) limits_[i] = VekGetSearchedPart(*curve_[i], limits_[i]);

@@ -79,6 +79,7 @@ VekMaxOffset::Threshold VekMaxOffset::FindThreshold(bool isPositive) const {
 
 int VekMaxOffset::RunOperator() {
   if (!GetFactory() || !VekIsGiven(surface_)) {
+    positive_ = negative_ = Threshold();
     VekOzmnull();
     return 0;
   }

@@ -69,9 +69,10 @@ VekGeoOpTimer* VekPositionPtLoop::GetTimer() {
 
 const VekLoopParts& VekPositionPtLoop::GetLoop() const {
   if (!loop_) {
-    loop_ = std::make_unique<VekLoopParts>();
+    auto loop = std::make_unique<VekLoopParts>();
     std::vector<VekLoopPiece> pieces;
-    if (VekCollectPieces(n_, curves_, starts_, ends_, pieces)) loop_->Prepare(configuration_.Get(), pieces);
+    if (VekCollectPieces(n_, curves_, starts_, ends_, pieces)) loop->Prepare(configuration_.Get(), pieces);
+    loop_ = std::move(loop);  // only a whole one: the run may have been interrupted
   }
   return *loop_;
 }

@@ -9,13 +9,13 @@
 VekCrvSurResultCurve::VekCrvSurResultCurve(std::unique_ptr<VekMathSetOfPointsNDTwoTangents> points, bool isLinear)
     : points_(std::move(points)), isLinear_(isLinear) {}
 
-VekCrvSurResultCurve::VekCrvSurResultCurve(VekPCurve* transferred)
-    : pcurve_(transferred), ownsPCurve_(true), isTransferred_(true) {}
+VekCrvSurResultCurve::VekCrvSurResultCurve(VekPCurve* transferred) : isTransferred_(true) { StorePCurve(transferred); }
 
 VekCrvSurResultCurve::VekCrvSurResultCurve(VekCrvSurResultCurve&& other) noexcept
     : IsFromAdmissibleInit(other.IsFromAdmissibleInit),
       points_(std::move(other.points_)),
       pcurve_(std::exchange(other.pcurve_, nullptr)),
+      factory_(other.factory_),
       ownsPCurve_(other.ownsPCurve_),
       isLinear_(other.isLinear_),
       isTransferred_(other.isTransferred_) {}
@@ -24,6 +24,7 @@ VekCrvSurResultCurve& VekCrvSurResultCurve::operator=(VekCrvSurResultCurve&& oth
   std::swap(IsFromAdmissibleInit, other.IsFromAdmissibleInit);
   std::swap(points_, other.points_);
   std::swap(pcurve_, other.pcurve_);
+  std::swap(factory_, other.factory_);
   std::swap(ownsPCurve_, other.ownsPCurve_);
   std::swap(isLinear_, other.isLinear_);
   std::swap(isTransferred_, other.isTransferred_);
@@ -31,7 +32,7 @@ VekCrvSurResultCurve& VekCrvSurResultCurve::operator=(VekCrvSurResultCurve&& oth
 }
 
 VekCrvSurResultCurve::~VekCrvSurResultCurve() {
-  if (VekGeoFactory* const factory = pcurve_ && ownsPCurve_ ? pcurve_->GetFactory() : nullptr) factory->Remove(pcurve_);
+  if (pcurve_ && ownsPCurve_ && factory_) factory_->Remove(pcurve_);
 }
 
 VekPCurve* VekCrvSurResultCurve::HandOutPCurve() {
@@ -39,7 +40,10 @@ VekPCurve* VekCrvSurResultCurve::HandOutPCurve() {
   return pcurve_;
 }
 
-void VekCrvSurResultCurve::StorePCurve(VekPCurve* pcurve) { pcurve_ = pcurve, ownsPCurve_ = true; }
+void VekCrvSurResultCurve::StorePCurve(VekPCurve* pcurve) {
+  pcurve_ = pcurve, ownsPCurve_ = true;
+  factory_ = pcurve ? pcurve->GetFactory() : nullptr;
+}
 
 void VekCrvSurResultCurve::GetEnd(int end, double wuv[3]) const {
   if (points_) return points_->GetPoint(end == 0 ? 0 : points_->GetNumberOfPoints() - 1, wuv);

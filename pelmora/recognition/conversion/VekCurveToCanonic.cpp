@@ -70,9 +70,14 @@ VekCurveToCanonic::VekCurveToCanonic(VekGeoFactory* factory, VekSoftwareConfigur
   _BaseLimits = VekCrvLimits(ends[0], ends[1], 1);
 }
 
-VekCurveToCanonic::~VekCurveToCanonic() {
-  if (result_ && !isHandedOut_) result_->GetFactory()->Remove(result_);
-  if (presult_ && !isPHandedOut_) presult_->GetFactory()->Remove(presult_);
+VekCurveToCanonic::~VekCurveToCanonic() { ForgetResults(); }
+
+void VekCurveToCanonic::ForgetResults() {
+  if (result_ && !isHandedOut_) GetFactory()->Remove(result_);
+  if (presult_ && !isPHandedOut_) GetFactory()->Remove(presult_);
+  result_ = nullptr, presult_ = nullptr;
+  isHandedOut_ = isPHandedOut_ = false;
+  found_ = Found::Nothing;
 }
 
 void VekCurveToCanonic::SetTolerance(double tolerance) {
@@ -92,7 +97,7 @@ VekMathPoint VekCurveToCanonic::EvalEnd(int end) const {
 }
 
 int VekCurveToCanonic::RunOperator() {
-  found_ = Found::Nothing;
+  ForgetResults();
   if (!GetFactory() || pieces_.empty() || (support_ && !VekIsGiven(support_)) ||
       std::any_of(pieces_.begin(), pieces_.end(), [](const Piece& piece) { return !VekIsGiven(piece.curve); })) {
     VekOzmnull();

@@ -61,7 +61,7 @@ VekSurfaceToCanonic::VekSurfaceToCanonic(VekGeoFactory* factory, VekSoftwareConf
 VekSurfaceToCanonic::~VekSurfaceToCanonic() { Forget(); }
 
 void VekSurfaceToCanonic::Forget() {
-  if (result_ && ownsResult_) result_->GetFactory()->Remove(result_);
+  if (result_ && ownsResult_) GetFactory()->Remove(result_);
   result_ = nullptr;
   ownsResult_ = isMapped_ = false;
   map_ = VekMathTransformation2D();

@@ -82,7 +82,7 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
                               const VekMathFunctionX*& z) const;
 
   // --- Boxes: they contain the curve, and exceed it by no more than 1 % of the arc's size
-  virtual void GetBoundingBox(VekMathBox& box) const;  // over the current limits
+  void GetBoundingBox(VekMathBox& box) const override;  // over the current limits
   virtual void GetBoundingBox(const VekCrvLimits& limits, VekMathBox& box) const;
   virtual void GetArcBox(int arc, VekMathBox& box) const;
   virtual int GetOrientedBox(const VekCrvLimits& limits, VekMathOBB& box) const;  // 0 when it cannot be made

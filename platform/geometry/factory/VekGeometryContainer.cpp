@@ -119,7 +119,7 @@ void VekGeometryContainer::Adopt(VekGeometry* object, int mode, uint32_t tag) {
 }
 
 void VekGeometryContainer::Remove(VekGeometry* object, int mode) {
-  if (!object) return;
+  if (!object || !index_) return;  // operators may be deleted after their container was closed: the object is gone
   if (!object->holder_ || Of(object->holder_) != this) {
     VekOzmnull();
     return;

@@ -49,7 +49,8 @@ PELMORA_EXPORT VekGeoFactory* OzmCreateRootContainer(VekOzmDocument* document, c
 PELMORA_EXPORT VekGeoFactory* OzmCreateRootContainer(VekOzmDocument* document, const char* className,
                                                      VekOzmScaleCategory category);
 // Closes the container and deletes its geometry, at the end of a replay that still needs it. Null does nothing; closing
-// it twice is a null fault. Operators may be deleted after their container is closed.
+// it twice is a null fault. Operators may be deleted after their container is closed, until 256 others were closed,
+// too.
 PELMORA_EXPORT void VekCloseOzmContainer(VekGeoFactory* factory);
 
 // Returns a key for attributes that is unique in the process. Safe during static initialisation and from any thread.

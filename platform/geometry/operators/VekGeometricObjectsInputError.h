@@ -16,8 +16,10 @@ class PELMORA_EXPORT VekGeometricObjectsInputError
     InvalidDomains = 0x2000e
   };
   using VekErrorClass::VekErrorClass;
+#ifdef __cpp_lib_source_location  // compilers without it can catch this error, but not raise it
   // Throws InvalidData with the reason, a whole sentence without its full stop, from the place of the call.
   [[noreturn]] static void Raise(const char* reason, std::source_location = std::source_location::current());
+#endif
   static const char* ClassName() { return "VekGeometricObjectsInputError"; }
   void GetErrorTable(unsigned int& count, const VekErrDsc*& table) const override;
 };

@@ -407,10 +407,16 @@ TEST(CallersInputs, RemovedGeometryIsMissing) {
   const auto place = Own(VekCreateConfusion(m.f, c, range.GetLow(), range.GetLow(), m.wave, 1e-3, VekSkillUnrun));
   const auto stretch = Own(VekCreateTryConfusionCrvCrv(m.f, c, m.wave, range, m.wave, range, 1e-3));
   const auto edge = Own(VekCreateEdgeCurveComputation(m.f, c, m.wave, m.line));
+  const auto apart = Own(VekCreateDistanceMin(m.f, c, m.wave, m.line, VekSkillRunNow));
+  VekMaxOffset offset(m.f, c, m.sheet, m.sheet->GetLimits());
+  offset.Run();
+  EXPECT_TRUE(apart->GetDistance() > 0 && offset.GetPositiveFlag() != VekThresholdUndefined);
   for (VekGeometry* object : std::initializer_list<VekGeometry*>{m.wave, m.sheet, m.point}) m.f->Remove(object);
   distance->SetPoint(m.point);  // keeps the old one
   crossing->SetCurve(m.wave);
-  distance->Run(), crossing->Run(), same->Run(), place->Run(), stretch->Run(), edge->Run();
+  distance->Run(), crossing->Run(), same->Run(), place->Run(), stretch->Run(), edge->Run(), apart->Run(), offset.Run();
+  EXPECT_FALSE(apart->GetDistance() > 0);
+  EXPECT_EQ(offset.GetPositiveFlag(), VekThresholdUndefined);
   EXPECT_GT(distance->GetDistance(), 0);
   m.f->Remove(m.sphere);
   distance->Run();
@@ -849,4 +855,35 @@ TEST(CallersInputs, ImplicitSurfacesOutliveTheirOperators) {
   EXPECT_EQ(surface->GetState(), 0u);
   Own(VekCreateOffsetOperator(m.f, m.newest, surface, 3))->Run();
   EXPECT_EQ(surface->GetState(), 0u);
+}
+
+// Operators remove what they did not hand out. By then, another model may have taken the place of a closed one.
+TEST(CallersInputs, OperatorsMayOutliveTheirModel) {
+  using Operators = std::vector<std::shared_ptr<VekOzmOperator>>;
+  const auto work = [](const Model& m) {
+    VekSurface* const plane = m.f->CreatePlane(VekMathPlane());
+    const VekPCurve* const ring = m.f->CreatePCircle(20, plane->CreateParam(0, 0), plane);
+    Operators done;
+    auto* const recognised = VekCreateCurveToCanonic(m.f, m.newest, ring, ring->GetLimits(), plane, VekSkillRunNow);
+    done.emplace_back(recognised);
+    int orientation;
+    VekCrvLimits limits;
+    recognised->GetPResult(orientation, limits);  // but not the circle in space
+    done.emplace_back(VekCreateIntersection(m.f, m.newest, static_cast<const VekCurve*>(ring), plane, VekSkillRunNow));
+    const VekMathVector down(0, 0, -1);
+    const VekMathSetOfPoints points(1);
+    done.emplace_back(VekCreateProjectionInDirectionPtSur(m.f, m.newest, &down, &points, m.sheet));
+    done.back()->Run();
+    return done;
+  };
+  Operators late;
+  {
+    const Model closed;
+    late = work(closed);
+  }
+  const Model m;
+  const Operators own = work(m);
+  const int objects = m.f->GetNumberOfObjects(0, 1);
+  late.clear();
+  EXPECT_EQ(m.f->GetNumberOfObjects(0, 1), objects);
 }

@@ -12,6 +12,7 @@
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
+#include "VekError.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
@@ -104,6 +105,25 @@ TEST(LoopPosition, AgreesWithAClosedForm) {
     }
     EXPECT_EQ(wrong, 0);
   }
+}
+
+// A run that is interrupted while it takes in the loop does not leave a part of it to the next one.
+TEST(LoopPosition, AnswersAfterAnInterruption) {
+  Model m;
+  const Loop sector = m.Sector();
+  static int asked, stopsAt;
+  for (stopsAt = 1, asked = 1; asked >= stopsAt; ++stopsAt) {
+    VekPositionPtLoop op(m.factory, m.newest, m.plane->CreateParam(0, 7), sector.Size(), sector.curves.data(),
+                         sector.starts.data(), sector.ends.data(), 0.);
+    op.EnableInterrupt([](int, int) -> unsigned char { return ++asked == stopsAt; });
+    asked = 0;
+    for (int run = 0; run < 2; ++run) try {
+        op.Run();
+      } catch (const VekError::ThrowSmartPtr&) {
+      }
+    EXPECT_EQ(op.GetPosition(), 1) << stopsAt;
+  }
+  EXPECT_GT(stopsAt, 2);
 }
 
 // Arcs that an extension has added have numbers below 1: they are part of the loop like the others.

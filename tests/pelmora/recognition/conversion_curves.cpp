@@ -156,6 +156,20 @@ TEST(CurveToCanonic, EndsBesideAFlatEllipse) {
   }
 }
 
+// A stricter tolerance does not get the result of the run before.
+TEST(CurveToCanonic, EachRunAnswersForItself) {
+  Model m;
+  const VekCurve* const circle = m.Spline(50, 50, 0, 2, 1e-4);  // but for waves
+  const std::unique_ptr<VekCurveToCanonic> op(
+      VekCreateCurveToCanonic(m.factory, m.newest, circle, circle->GetLimits(), nullptr, VekSkillUnrun));
+  for (const double tolerance : {0.1, 0.001, 0.1}) {
+    op->SetTolerance(tolerance);
+    op->Run();
+    VekCrvLimits limits;
+    EXPECT_EQ(op->GetResult(limits) != nullptr, tolerance == 0.1) << tolerance;
+  }
+}
+
 TEST(CurveToCanonic, ChainsAndEdges) {
   Model model;
   VekCurve* chain[] = {model.Spline(10, 10, 0.3, 1), model.Spline(10, 10, 3, 1), model.Spline(10, 10, 3, 5)};

@@ -21,15 +21,16 @@ class PELMORA_EXPORT VekMathAttrList {
   template <class T>
   const T* GetAttribute(const char* name) const {
     for (int i = attributes_.Size() - 1; i >= 0; --i)
-      if (IsNamed(*attributes_[i], name))
-        if (typeid(*attributes_[i]) == typeid(T)) return static_cast<const T*>(attributes_[i]);
+      if (const VekMathAttribute& attribute = *attributes_[i]; IsNamed(attribute, name))
+        if (typeid(attribute) == typeid(T)) return static_cast<const T*>(&attribute);
     return nullptr;
   }
   // The last attribute of this class, whatever its name.
   template <class T>
   const T* GetAttribute() const {
     for (int i = attributes_.Size() - 1; i >= 0; --i)
-      if (typeid(*attributes_[i]) == typeid(T)) return static_cast<const T*>(attributes_[i]);
+      if (const VekMathAttribute& attribute = *attributes_[i]; typeid(attribute) == typeid(T))
+        return static_cast<const T*>(&attribute);
     return nullptr;
   }
   bool IsOn(const char* switchName) const;                     // a VekMathAttrString of this name that is not 0

@@ -10,8 +10,8 @@ class VekMathSetOfPointsND;
 class VekSoftwareConfiguration;
 struct VekMathBernstein;
 
-// A function of one variable. A class must supply `Eval(t)` and `Duplicate`; everything else has a default that works
-// from these, at the price of more evaluations.
+// A function of one variable. A class must supply `Eval(t)`, `Duplicate` and `IsA`; everything else has a default that
+// works from these, at the price of more evaluations.
 //
 // Evaluation is const and, unless a class says otherwise, safe in several threads. A class that overrides some forms of
 // a name hides the others: it must declare `using VekMathFunctionX::Eval;` (and the same for derivatives).

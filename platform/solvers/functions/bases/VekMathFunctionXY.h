@@ -14,8 +14,8 @@ struct VekMathBernsteinXY;
 // Bit 0x100000: surfaces compute all third derivatives in one combined call, which is faster; the results are the same.
 PELMORA_EXPORT extern int _VekNewThirdDeriv;
 
-// A function of two variables, such as a coordinate of a surface patch. A class must supply `Eval(x, y)` and
-// `Duplicate`; the defaults do the rest with more evaluations. The rules of VekMathFunctionX hold here too.
+// A function of two variables, such as a coordinate of a surface patch. A class must supply `Eval(x, y)`, `Duplicate`
+// and `IsA`; the defaults do the rest with more evaluations. The rules of VekMathFunctionX hold here too.
 class PELMORA_EXPORT VekMathFunctionXY : public VekMathFunctionGeneral {
  public:
   bool IsAKindOf(const char* name) const override;
