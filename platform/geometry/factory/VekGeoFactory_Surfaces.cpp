@@ -62,6 +62,10 @@ VekCone* VekGeoFactory::CreateCone(const VekMathAxis& axis, double refRadius, do
   if (refRadius < 0 || refRadius > maxRadius_ || slope <= flat || slope >= VekPIBY2 - flat || !Arrange(epsilon, l0, l1))
     return nullptr;
   const double c = std::cos(slope);
+  // A cone ends at its tip, unless it clearly goes on there: its length or its angle was rounded.
+  const double tip = -refRadius / c, rounding = kRounding * (l1 - l0);
+  if (l0 < tip && tip - l0 <= rounding) l0 = tip;
+  if (l1 > tip && l1 - tip <= rounding) l1 = tip;
   const double widest = std::fmax(std::fabs(refRadius + l0 * c), std::fabs(refRadius + l1 * c));
   if (widest <= resolution_) return nullptr;
   ArrangeAngles(tolerance_, refRadius > resolution_ ? refRadius : widest, a0, a1);
@@ -73,9 +77,9 @@ VekSphere* VekGeoFactory::CreateSphere(const VekMathAxis& axis, double radius, d
   ::RequireFinite(axis), VekCreation::RequireFinite({radius});
   if (!IsRadius(this, radius) || !Arrange(tolerance_.Epsg() / radius, latitude0, latitude1)) return nullptr;
   ArrangeAngles(tolerance_, radius, longitude0, longitude1);
-  // Latitudes end at the poles, and meet them exactly when they come within the tolerance.
+  // Latitudes end at the poles, and meet them exactly when they come within the tolerance, or were rounded up.
   const double epsilon = tolerance_.Epsg() / radius;
-  if (latitude0 < -VekPIBY2 - epsilon || latitude1 > VekPIBY2 + epsilon)
+  if (latitude0 < -VekPIBY2 - kRounding || latitude1 > VekPIBY2 + kRounding)
     VekGeometricObjectsInputError::Raise("Latitudes beyond a pole");
   if (latitude0 < -VekPIBY2 + epsilon) latitude0 = -VekPIBY2;
   if (latitude1 > VekPIBY2 - epsilon) latitude1 = VekPIBY2;
@@ -106,6 +110,32 @@ double GetLargest(const VekCurve* curve, const VekCrvLimits& limits, Measure&& m
   return largest;
 }
 
+// The limits of a profile without what lies a little beyond the axis, because its angle or its end was rounded: there
+// the surface would have its other side up.
+VekCrvLimits EndAtAxis(const VekCurve* profile, const VekCrvLimits& limits, const VekMathAxis& axis, double radius,
+                       double resolution) {
+  const VekMathVector up = axis.GetThirdDirection();
+  const auto across = [&](const VekMathVector& vector) { return vector - up * (vector * up); };
+  double ends[2];
+  limits.GetExtremities(ends[0], ends[1]);
+  for (double& end : ends) {
+    const double other = ends[&end == ends ? 1 : 0];
+    double at = end, away = across(profile->EvalPoint(profile->CreateParam(at)) - axis.GetOrigin()).Norm();
+    if (away > VekCreation::kRounding * radius) continue;
+    for (int step = 0; step < 4; ++step) {  // of Newton's method, to the axis
+      const VekCrvParam place = profile->CreateParam(at);
+      const VekMathVector arm = across(profile->EvalPoint(place) - axis.GetOrigin());
+      const VekMathVector tangent = across(profile->EvalFirstDeriv(place));
+      away = arm.Norm();
+      const double next = at - arm * tangent / tangent.SquareNorm();
+      if (!((next - end) * (other - next) > 0)) break;  // it ends before the axis, or on it
+      at = next;
+    }
+    if (away <= resolution) end = at;
+  }
+  return VekCrvLimits(ends[0], ends[1], profile->GetParamReference());
+}
+
 }  // namespace
 
 VekRevolutionSurface* VekGeoFactory::CreateRevolutionSurface(VekCurve* profile, const VekCrvLimits& limits,
@@ -120,7 +150,8 @@ VekRevolutionSurface* VekGeoFactory::CreateRevolutionSurface(VekCurve* profile, 
   });
   if (radius <= resolution_) return nullptr;  // the profile is the axis
   ArrangeAngles(tolerance_, radius, a0, a1);
-  return VekMakeGeometry<VekRevolutionSurface>(this, profile, limits, axis, a0, a1);
+  return VekMakeGeometry<VekRevolutionSurface>(this, profile, EndAtAxis(profile, limits, axis, radius, resolution_),
+                                               axis, a0, a1);
 }
 
 VekTabulatedCylinder* VekGeoFactory::CreateTabulatedCylinder(VekCurve* profile, const VekCrvLimits& limits,
