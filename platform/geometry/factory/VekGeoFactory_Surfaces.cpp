@@ -36,7 +36,16 @@ VekPlane* VekGeoFactory::CreatePlane(const VekMathPoint& origin, const VekMathPo
 
 namespace {
 
-void RequireFinite(const VekMathAxis& axis) { VekCreation::RequireFinite(axis.GetOrigin()); }
+// The axis system with right angles, about the same third direction. Typed directions have few decimals; a pipe would
+// not be round, and a turned surface would miss its profile.
+VekMathAxis Straighten(const VekMathAxis& axis) {
+  VekCreation::RequireFinite(axis.GetOrigin());
+  VekMathVector x, y, z;
+  axis.GetDirections(x, y, z);
+  if (std::max({std::fabs(x * y), std::fabs(y * z), std::fabs(z * x)}) <= 1e-12) return axis;
+  const VekMathVector second = (z ^ x) * ((z ^ x) * y < 0 ? -1 : 1);
+  return {axis.GetOrigin(), x - z * (x * z), second, z};
+}
 
 // Puts two ends into increasing order; false when they are one.
 bool Arrange(double epsilon, double& low, double& high) {
@@ -47,17 +56,19 @@ bool Arrange(double epsilon, double& low, double& high) {
 
 }  // namespace
 
-VekCylinder* VekGeoFactory::CreateCylinder(const VekMathAxis& axis, double radius, double h0, double h1, double a0,
+VekCylinder* VekGeoFactory::CreateCylinder(const VekMathAxis& typed, double radius, double h0, double h1, double a0,
                                            double a1) {
-  ::RequireFinite(axis), VekCreation::RequireFinite({radius});
+  const VekMathAxis axis = Straighten(typed);
+  RequireFinite({radius});
   if (!IsRadius(this, radius) || !Arrange(tolerance_.Epsg(), h0, h1)) return nullptr;
   ArrangeAngles(tolerance_, radius, a0, a1);
   return VekMakeGeometry<VekCylinder>(this, axis, radius, h0, h1, a0, a1);
 }
 
-VekCone* VekGeoFactory::CreateCone(const VekMathAxis& axis, double refRadius, double slope, double a0, double a1,
+VekCone* VekGeoFactory::CreateCone(const VekMathAxis& typed, double refRadius, double slope, double a0, double a1,
                                    double l0, double l1) {
-  ::RequireFinite(axis), VekCreation::RequireFinite({refRadius, slope});
+  const VekMathAxis axis = Straighten(typed);
+  RequireFinite({refRadius, slope});
   const double epsilon = tolerance_.Epsg(), flat = tolerance_.AngleEpsilon();
   if (refRadius < 0 || refRadius > maxRadius_ || slope <= flat || slope >= VekPIBY2 - flat || !Arrange(epsilon, l0, l1))
     return nullptr;
@@ -72,9 +83,10 @@ VekCone* VekGeoFactory::CreateCone(const VekMathAxis& axis, double refRadius, do
   return VekMakeGeometry<VekCone>(this, axis, refRadius, slope, a0, a1, l0, l1);
 }
 
-VekSphere* VekGeoFactory::CreateSphere(const VekMathAxis& axis, double radius, double longitude0, double longitude1,
+VekSphere* VekGeoFactory::CreateSphere(const VekMathAxis& typed, double radius, double longitude0, double longitude1,
                                        double latitude0, double latitude1) {
-  ::RequireFinite(axis), VekCreation::RequireFinite({radius});
+  const VekMathAxis axis = Straighten(typed);
+  RequireFinite({radius});
   if (!IsRadius(this, radius) || !Arrange(tolerance_.Epsg() / radius, latitude0, latitude1)) return nullptr;
   ArrangeAngles(tolerance_, radius, longitude0, longitude1);
   // Latitudes end at the poles, and meet them exactly when they come within the tolerance, or were rounded up.
@@ -86,9 +98,10 @@ VekSphere* VekGeoFactory::CreateSphere(const VekMathAxis& axis, double radius, d
   return VekMakeGeometry<VekSphere>(this, axis, radius, longitude0, longitude1, latitude0, latitude1);
 }
 
-VekTorus* VekGeoFactory::CreateTorus(const VekMathAxis& axis, double majorRadius, double a0, double a1,
+VekTorus* VekGeoFactory::CreateTorus(const VekMathAxis& typed, double majorRadius, double a0, double a1,
                                      double minorRadius, double b0, double b1) {
-  ::RequireFinite(axis), VekCreation::RequireFinite({majorRadius, minorRadius});
+  const VekMathAxis axis = Straighten(typed);
+  RequireFinite({majorRadius, minorRadius});
   if (!IsRadius(this, majorRadius) || !IsRadius(this, minorRadius)) return nullptr;
   ArrangeAngles(tolerance_, majorRadius, a0, a1);
   ArrangeAngles(tolerance_, minorRadius, b0, b1);
@@ -139,9 +152,9 @@ VekCrvLimits EndAtAxis(const VekCurve* profile, const VekCrvLimits& limits, cons
 }  // namespace
 
 VekRevolutionSurface* VekGeoFactory::CreateRevolutionSurface(VekCurve* profile, const VekCrvLimits& limits,
-                                                             const VekMathAxis& axis, double a0, double a1) {
+                                                             const VekMathAxis& typed, double a0, double a1) {
   if (!Belongs(this, profile)) return nullptr;
-  ::RequireFinite(axis);
+  const VekMathAxis axis = Straighten(typed);
   if (!AreUsable(profile, limits)) return nullptr;
   const VekMathVector up = axis.GetThirdDirection();
   const double radius = GetLargest(profile, limits, [&](const VekMathPoint& point) {

@@ -143,6 +143,27 @@ TEST(FactoryCreation, RoundedAnglesPassNeitherAWholeTurnNorTheAxis) {
   VekCloseOzmContainer(factory);
 }
 
+// Directions that were typed with three decimals are not quite at right angles.
+TEST(FactoryCreation, ShapesAboutATypedAxisAreRoundAndContainTheirProfile) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  const VekMathAxis typed(VekMathPoint(), VekMathVector(0.612, 0.354, -0.707), VekMathVector(-0.5, 0.866, 0),
+                          VekMathVector(0.612, 0.354, 0.707));
+  const VekMathVector up = typed.GetThirdDirection();
+  constexpr double kRadius = 100;
+  const VekSurface* const pipe = factory->CreateCylinder(typed, kRadius, -10, 10, 0, Vek2PI);
+  VekCurve* const line = factory->CreateLine(VekMathPoint() + typed.GetFirstDirection() * kRadius,
+                                             VekMathPoint() + typed.GetFirstDirection() * kRadius + up * 50);
+  const VekSurface* const turned = factory->CreateRevolutionSurface(line, line->GetLimits(), typed, 0, Vek2PI);
+  for (int k = 0; k < 8; ++k) {
+    const double angle = k * VekPI / 4;
+    const VekMathVector arm = pipe->EvalPoint(pipe->CreateParam(kRadius * angle, 0)) - VekMathPoint();
+    EXPECT_NEAR((arm ^ up).Norm(), kRadius, 1e-9) << angle;
+    const VekMathPoint onLine = line->EvalPoint(line->CreateParam(6 * k));
+    EXPECT_LT(turned->EvalPoint(turned->CreateParam(6 * k, 0)).DistanceTo(onLine), 1e-9) << k;
+  }
+  VekCloseOzmContainer(factory);
+}
+
 TEST(FactoryCreation, RefusesInconsistentDataAndStaysAsItWas) {
   VekGeoFactory *const factory = VekCreateOzmContainer(), *const other = VekCreateOzmContainer();
   VekGeoFactoryProtected* const inner = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory);
