@@ -51,6 +51,27 @@ void StraightenEnds(const VekSurSurPair& pair, const double* lengths,
   }
 }
 
+// The track without its steps within a distance of its ends; null when there are none, or nothing else.
+std::unique_ptr<VekMathSetOfPointsNDWithVectors> CutEnds(const VekSurSurPair& pair,
+                                                         const VekMathSetOfPointsNDWithVectors& track,
+                                                         double distance) {
+  const int n = track.GetNumberOfPoints();
+  const auto countNear = [&](int end, int step) {
+    const VekMathPoint place = pair.EvalPoint(0, track[end]);
+    int near = 1;
+    while (near < n && place.DistanceTo(pair.EvalPoint(0, track[end + step * near])) <= distance) ++near;
+    return near == 1 ? 0 : near;
+  };
+  const int first = countNear(0, 1), last = n - 1 - countNear(n - 1, -1);
+  if (last - first < 2 || last - first == n - 1) return nullptr;
+  auto rest = std::make_unique<VekMathSetOfPointsNDWithVectors>(4, last - first + 1);
+  double vector[4];
+  for (int i = first; i <= last; ++i) track.GetVector(i, vector), rest->AddPointWithVector(track[i], vector);
+  rest->SetLastTangent(vector);
+  track.GetVector(first, vector), rest->SetFirstTangent(vector);
+  return rest;
+}
+
 bool EndsAtContact(const VekSurSurPair& pair, const VekMathSetOfPointsND& track) {
   return pair.system->IsInSingularNeighbourhood(track[0]) ||
          pair.system->IsInSingularNeighbourhood(track[track.GetNumberOfPoints() - 1]);
@@ -253,7 +274,6 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
   const double r = pair_->resolution;
   VekMathImplicitSystem* const system = contactSystem_ ? contactSystem_.get() : pair_->system.get();
   std::unique_ptr<VekMathSetOfPointsND> sets[4];
-  bool isGood = false;
   double ownGap = 0;
   for (int i = 0; i < track->GetNumberOfPoints() && contactSystem_; ++i)
     ownGap = std::max(ownGap, pair_->ComputeGap((*track)[i]));
@@ -272,27 +292,36 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
     double shortest;  // in resolutions
     bool isFlat;
   } kAttempts[] = {{true, 1, false}, {false, 1, false}, {false, 0.01, false}, {true, 1, true}};
-  bool hasTooManyArcs = false;
-  for (const auto& [isSparse, shortest, isFlat] : kAttempts) {
-    if (isFlat ? !EndsAtContact(*pair_, *track) : hasTooManyArcs) continue;
-    VekSurSurInterpol interpol(pair_->configuration.Get(), system, &pair_->equations[0][0],
-                               smoothPart_ ? *smoothPart_ : pair_->domain, kArcTolerance * kArcTolerance * r * r, r * r,
-                               pair_->tolerance);
-    interpol.SetLengths(lengths);
-    interpol.SetInternalMinLength(shortest * r);
-    interpol.SetOwnGap(ownGap);
-    interpol.SetFlat(isFlat);
-    interpol.SetSkipAll(isSparse);
-    interpol.SetPointsRemoval(isSparse);
-    if (takesFewArcs_) interpol.SetQualityMode(1);
-    for (int i = 0; i < 4; ++i)
-      sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, track->GetNumberOfPoints());
-    isGood = !interpol.Run(*track, *sets[0], *sets[1], *sets[2], *sets[3]);
-    if (isGood) StraightenEnds(*pair_, lengths, sets);
-    isGood = isGood && (!checksInterpolation_ || interpol.IsInterpolationOK(*sets[0], *sets[1], *sets[2], *sets[3]));
-    if (isGood) break;
-    hasTooManyArcs = interpol.GetDiagnostic() == VekMathInterpol::kTooManyArcs;
-  }
+  const auto interpolate = [&](const VekMathSetOfPointsNDWithVectors& points) {
+    bool hasTooManyArcs = false;
+    for (const auto& [isSparse, shortest, isFlat] : kAttempts) {
+      if (isFlat ? !EndsAtContact(*pair_, points) : hasTooManyArcs) continue;
+      VekSurSurInterpol interpol(pair_->configuration.Get(), system, &pair_->equations[0][0],
+                                 smoothPart_ ? *smoothPart_ : pair_->domain, kArcTolerance * kArcTolerance * r * r,
+                                 r * r, pair_->tolerance);
+      interpol.SetLengths(lengths);
+      interpol.SetInternalMinLength(shortest * r);
+      interpol.SetOwnGap(ownGap);
+      interpol.SetFlat(isFlat);
+      interpol.SetSkipAll(isSparse);
+      interpol.SetPointsRemoval(isSparse);
+      if (takesFewArcs_) interpol.SetQualityMode(1);
+      for (int i = 0; i < 4; ++i)
+        sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, points.GetNumberOfPoints());
+      if (!interpol.Run(points, *sets[0], *sets[1], *sets[2], *sets[3])) {
+        StraightenEnds(*pair_, lengths, sets);
+        if (!checksInterpolation_ || interpol.IsInterpolationOK(*sets[0], *sets[1], *sets[2], *sets[3])) return true;
+      }
+      hasTooManyArcs = interpol.GetDiagnostic() == VekMathInterpol::kTooManyArcs;
+    }
+    return false;
+  };
+  bool isGood = interpolate(*track);
+  // The top of an offset nose may be a fold of some resolutions, in which the longitude turns faster than any arc. The
+  // curve then ends where the fold begins.
+  for (const double fold : {3., 10.})
+    if (!isGood)
+      if (const auto rest = CutEnds(*pair_, *track, fold * r)) isGood = interpolate(*rest);
   if (!isGood) {
     _RemovalMark = 1;
     return false;

@@ -52,7 +52,9 @@ void VekTrackTrimmer::ExtendToBorder(Track& track, bool isEnd) const {
   const int at = isEnd ? track.GetNumberOfPoints() - 1 : 0;
   double x[4], along[4], border[4], forwards = 0;
   track.GetPointWithVector(at, x, along);
-  if (regions_[0].empty() || IsShared(x) || IsOnBound(x) || !pair_.system->IsInSingularNeighbourhood(x)) return;
+  if (regions_[0].empty() || IsShared(x) || IsOnBound(x, pair_.tolerance.Epsg()) ||
+      !pair_.system->IsInSingularNeighbourhood(x))
+    return;
   std::copy_n(x, 4, border);
   MoveToBorder(border, along);
   for (int k = 0; k < 4; ++k) forwards += (border[k] - x[k]) * along[k] * pair_.speed[k] * pair_.speed[k];
@@ -127,10 +129,14 @@ bool VekTrackTrimmer::IsScrap(const VekMathSetOfPointsND& piece) const {
   return isShort && (borders_.empty() || IsBesideBorder(start));
 }
 
-// Whether an open piece ends where the surfaces cross, inside the domain: a curve would go on there.
+// Whether an open piece ends where the surfaces cross, inside the domain: a curve would go on there. The top of an
+// offset nose may fold, and stop the march some resolutions before the border.
 bool VekTrackTrimmer::IsLost(const VekMathSetOfPointsND& piece) const {
   const double *const start = piece[0], *const end = piece[piece.GetNumberOfPoints() - 1];
-  const auto isLost = [&](const double* x) { return !IsOnBound(x) && !pair_.system->IsInSingularNeighbourhood(x); };
+  const double fold = 3 * pair_.resolution;
+  const auto isLost = [&](const double* x) {
+    return !IsOnBound(x, fold) && !pair_.system->IsInSingularNeighbourhood(x);
+  };
   return !pair_.IsSamePlace(start, end) && (isLost(start) || isLost(end));
 }
 
@@ -200,9 +206,9 @@ bool VekTrackTrimmer::IsShared(const double* x) const {
   return false;
 }
 
-bool VekTrackTrimmer::IsOnBound(const double* x) const {
+bool VekTrackTrimmer::IsOnBound(const double* x, double distance) const {
   for (int k = 0; k < 4; ++k) {
-    const double near = pair_.tolerance.Epsg() / pair_.speed[k];
+    const double near = distance / pair_.speed[k];
     if (x[k] <= part_.GetMin(k) + near || x[k] >= part_.GetMax(k) - near) return true;
   }
   return false;

@@ -45,7 +45,7 @@ class VekTrackTrimmer {
 
   bool AreTouchingBetween(const double* from, const double* to) const;  // the surfaces
   bool IsShared(const double* x) const;                                 // inside a region, or hardly beside it
-  bool IsOnBound(const double* x) const;                                // of the domain of the marches
+  bool IsOnBound(const double* x, double distance) const;  // of the domain of the marches, within that distance
   bool IsBesideBorder(const double* x) const;
 
   const VekSurSurPair& pair_;

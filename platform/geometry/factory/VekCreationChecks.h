@@ -55,8 +55,11 @@ T* SetLimitsOrRemove(VekGeoFactory* factory, T* object, const Limits& limits) {
   return object;
 }
 
+// Radians by which an angle may pass a whole turn or a pole, as people type it with few decimals: 6.2832, 1.571.
+constexpr double kRounding = 1e-3;
+
 // Angles of a part of a circle whose unit of the parameter is `radius`: a0 inside one turn of 0, a1 above it by at most
-// a turn. A range that differs from a whole turn by less than the tolerance becomes one.
+// a turn. A range that differs from a whole turn by less than the tolerance becomes one, and so does a rounded turn.
 void ArrangeAngles(const VekTolerance& tolerance, double radius, double& a0, double& a1);
 
 inline bool IsRadius(const VekGeoFactory* factory, double radius) {

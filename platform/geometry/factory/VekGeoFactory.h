@@ -51,7 +51,8 @@ class VekTorus;
 // above the resolution, aligned points for a circle, undefined limits), a null argument a null fault and null. Only
 // inconsistent data raises VekGeometricObjectsInputError: sets of different counts, columns outside a set, numbers that
 // are not finite, knots that decrease, weights that are not positive, limits outside a definition, objects of another
-// container. The container is then as it was. Angles are radians.
+// container. The container is then as it was. Angles are radians, and may be rounded: what passes a whole turn, a pole,
+// or the axis of a turned profile or a cone by less than a thousandth ends there.
 //
 // Coordinates should lie within GetModelSize() of the origin: 1,000,000 by default. VekCreateOzmContainer says what to
 // do with national coordinates. VekOzmDebug::PutColor has an effect only in a process that was started with

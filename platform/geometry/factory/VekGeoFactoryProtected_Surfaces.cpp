@@ -89,7 +89,9 @@ bool GetSupportNormal(const VekBlendSupport& side, const VekMathPoint& point, Ve
   if (!support || !support->IsATypeOf(VekSurface::kType)) return false;
   const VekSurface* const surface = static_cast<const VekSurface*>(support);
   VekSurParam param;
-  if (surface->InvertPoint(point, param)) return surface->EvalNormal(param, normal) != 0;
+  // Beyond the top, the arc of a dome passes every point again, with the other side up: the part in use comes first.
+  if (surface->InvertPoint(point, surface->GetLimits(), param) || surface->InvertPoint(point, param))
+    return surface->EvalNormal(param, normal) != 0;
   // A contact only lies near its support, so its own parameter there is used.
   const VekGeometry* const contact = side.contact;
   if (!contact) return false;

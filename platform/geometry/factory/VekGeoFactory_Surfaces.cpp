@@ -36,7 +36,16 @@ VekPlane* VekGeoFactory::CreatePlane(const VekMathPoint& origin, const VekMathPo
 
 namespace {
 
-void RequireFinite(const VekMathAxis& axis) { VekCreation::RequireFinite(axis.GetOrigin()); }
+// The axis system with right angles, about the same third direction. Typed directions have few decimals; a pipe would
+// not be round, and a turned surface would miss its profile.
+VekMathAxis Straighten(const VekMathAxis& axis) {
+  VekCreation::RequireFinite(axis.GetOrigin());
+  VekMathVector x, y, z;
+  axis.GetDirections(x, y, z);
+  if (std::max({std::fabs(x * y), std::fabs(y * z), std::fabs(z * x)}) <= 1e-12) return axis;
+  const VekMathVector second = (z ^ x) * ((z ^ x) * y < 0 ? -1 : 1);
+  return {axis.GetOrigin(), x - z * (x * z), second, z};
+}
 
 // Puts two ends into increasing order; false when they are one.
 bool Arrange(double epsilon, double& low, double& high) {
@@ -47,44 +56,52 @@ bool Arrange(double epsilon, double& low, double& high) {
 
 }  // namespace
 
-VekCylinder* VekGeoFactory::CreateCylinder(const VekMathAxis& axis, double radius, double h0, double h1, double a0,
+VekCylinder* VekGeoFactory::CreateCylinder(const VekMathAxis& typed, double radius, double h0, double h1, double a0,
                                            double a1) {
-  ::RequireFinite(axis), VekCreation::RequireFinite({radius});
+  const VekMathAxis axis = Straighten(typed);
+  RequireFinite({radius});
   if (!IsRadius(this, radius) || !Arrange(tolerance_.Epsg(), h0, h1)) return nullptr;
   ArrangeAngles(tolerance_, radius, a0, a1);
   return VekMakeGeometry<VekCylinder>(this, axis, radius, h0, h1, a0, a1);
 }
 
-VekCone* VekGeoFactory::CreateCone(const VekMathAxis& axis, double refRadius, double slope, double a0, double a1,
+VekCone* VekGeoFactory::CreateCone(const VekMathAxis& typed, double refRadius, double slope, double a0, double a1,
                                    double l0, double l1) {
-  ::RequireFinite(axis), VekCreation::RequireFinite({refRadius, slope});
+  const VekMathAxis axis = Straighten(typed);
+  RequireFinite({refRadius, slope});
   const double epsilon = tolerance_.Epsg(), flat = tolerance_.AngleEpsilon();
   if (refRadius < 0 || refRadius > maxRadius_ || slope <= flat || slope >= VekPIBY2 - flat || !Arrange(epsilon, l0, l1))
     return nullptr;
   const double c = std::cos(slope);
+  // A cone ends at its tip, unless it clearly goes on there: its length or its angle was rounded.
+  const double tip = -refRadius / c, rounding = kRounding * (l1 - l0);
+  if (l0 < tip && tip - l0 <= rounding) l0 = tip;
+  if (l1 > tip && l1 - tip <= rounding) l1 = tip;
   const double widest = std::fmax(std::fabs(refRadius + l0 * c), std::fabs(refRadius + l1 * c));
   if (widest <= resolution_) return nullptr;
   ArrangeAngles(tolerance_, refRadius > resolution_ ? refRadius : widest, a0, a1);
   return VekMakeGeometry<VekCone>(this, axis, refRadius, slope, a0, a1, l0, l1);
 }
 
-VekSphere* VekGeoFactory::CreateSphere(const VekMathAxis& axis, double radius, double longitude0, double longitude1,
+VekSphere* VekGeoFactory::CreateSphere(const VekMathAxis& typed, double radius, double longitude0, double longitude1,
                                        double latitude0, double latitude1) {
-  ::RequireFinite(axis), VekCreation::RequireFinite({radius});
+  const VekMathAxis axis = Straighten(typed);
+  RequireFinite({radius});
   if (!IsRadius(this, radius) || !Arrange(tolerance_.Epsg() / radius, latitude0, latitude1)) return nullptr;
   ArrangeAngles(tolerance_, radius, longitude0, longitude1);
-  // Latitudes end at the poles, and meet them exactly when they come within the tolerance.
+  // Latitudes end at the poles, and meet them exactly when they come within the tolerance, or were rounded up.
   const double epsilon = tolerance_.Epsg() / radius;
-  if (latitude0 < -VekPIBY2 - epsilon || latitude1 > VekPIBY2 + epsilon)
+  if (latitude0 < -VekPIBY2 - kRounding || latitude1 > VekPIBY2 + kRounding)
     VekGeometricObjectsInputError::Raise("Latitudes beyond a pole");
   if (latitude0 < -VekPIBY2 + epsilon) latitude0 = -VekPIBY2;
   if (latitude1 > VekPIBY2 - epsilon) latitude1 = VekPIBY2;
   return VekMakeGeometry<VekSphere>(this, axis, radius, longitude0, longitude1, latitude0, latitude1);
 }
 
-VekTorus* VekGeoFactory::CreateTorus(const VekMathAxis& axis, double majorRadius, double a0, double a1,
+VekTorus* VekGeoFactory::CreateTorus(const VekMathAxis& typed, double majorRadius, double a0, double a1,
                                      double minorRadius, double b0, double b1) {
-  ::RequireFinite(axis), VekCreation::RequireFinite({majorRadius, minorRadius});
+  const VekMathAxis axis = Straighten(typed);
+  RequireFinite({majorRadius, minorRadius});
   if (!IsRadius(this, majorRadius) || !IsRadius(this, minorRadius)) return nullptr;
   ArrangeAngles(tolerance_, majorRadius, a0, a1);
   ArrangeAngles(tolerance_, minorRadius, b0, b1);
@@ -106,12 +123,38 @@ double GetLargest(const VekCurve* curve, const VekCrvLimits& limits, Measure&& m
   return largest;
 }
 
+// The limits of a profile without what lies a little beyond the axis, because its angle or its end was rounded: there
+// the surface would have its other side up.
+VekCrvLimits EndAtAxis(const VekCurve* profile, const VekCrvLimits& limits, const VekMathAxis& axis, double radius,
+                       double resolution) {
+  const VekMathVector up = axis.GetThirdDirection();
+  const auto across = [&](const VekMathVector& vector) { return vector - up * (vector * up); };
+  double ends[2];
+  limits.GetExtremities(ends[0], ends[1]);
+  for (double& end : ends) {
+    const double other = ends[&end == ends ? 1 : 0];
+    double at = end, away = across(profile->EvalPoint(profile->CreateParam(at)) - axis.GetOrigin()).Norm();
+    if (away > VekCreation::kRounding * radius) continue;
+    for (int step = 0; step < 4; ++step) {  // of Newton's method, to the axis
+      const VekCrvParam place = profile->CreateParam(at);
+      const VekMathVector arm = across(profile->EvalPoint(place) - axis.GetOrigin());
+      const VekMathVector tangent = across(profile->EvalFirstDeriv(place));
+      away = arm.Norm();
+      const double next = at - arm * tangent / tangent.SquareNorm();
+      if (!((next - end) * (other - next) > 0)) break;  // it ends before the axis, or on it
+      at = next;
+    }
+    if (away <= resolution) end = at;
+  }
+  return VekCrvLimits(ends[0], ends[1], profile->GetParamReference());
+}
+
 }  // namespace
 
 VekRevolutionSurface* VekGeoFactory::CreateRevolutionSurface(VekCurve* profile, const VekCrvLimits& limits,
-                                                             const VekMathAxis& axis, double a0, double a1) {
+                                                             const VekMathAxis& typed, double a0, double a1) {
   if (!Belongs(this, profile)) return nullptr;
-  ::RequireFinite(axis);
+  const VekMathAxis axis = Straighten(typed);
   if (!AreUsable(profile, limits)) return nullptr;
   const VekMathVector up = axis.GetThirdDirection();
   const double radius = GetLargest(profile, limits, [&](const VekMathPoint& point) {
@@ -120,7 +163,8 @@ VekRevolutionSurface* VekGeoFactory::CreateRevolutionSurface(VekCurve* profile, 
   });
   if (radius <= resolution_) return nullptr;  // the profile is the axis
   ArrangeAngles(tolerance_, radius, a0, a1);
-  return VekMakeGeometry<VekRevolutionSurface>(this, profile, limits, axis, a0, a1);
+  return VekMakeGeometry<VekRevolutionSurface>(this, profile, EndAtAxis(profile, limits, axis, radius, resolution_),
+                                               axis, a0, a1);
 }
 
 VekTabulatedCylinder* VekGeoFactory::CreateTabulatedCylinder(VekCurve* profile, const VekCrvLimits& limits,

@@ -10,6 +10,7 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCartesianPoint.h"
+#include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
@@ -22,6 +23,7 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSetOfVectors.h"
@@ -29,6 +31,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekPLine.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/approximation/VekFrFApproxSurface.h"
@@ -1251,6 +1254,32 @@ TEST(ConstantFillet, TellsWhatItsSectionsAreLike) {
 }
 
 // Who wants the surface alone gives no place for borders.
+// The arc of the dome goes on beyond its top, and passes every place of the dome again from below.
+TEST(ConstantFillet, TellsItsSideBesideADome) {
+  BlendModel model;
+  constexpr double kDome = 40, kPipe = 25, kRadius = 3;
+  VekCurve* const arc = model.factory->CreateCircle(
+      kDome, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)), VekPI / 2, VekPI);
+  VekSurface* const dome =
+      model.factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, Vek2PI);  // its normal points out
+  VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis(), kPipe, 0, 80, 0, Vek2PI);
+  for (const int onDome : {1, -1})
+    for (const int onPipe : {1, -1}) {
+      VekConstantFilletTool tool(model.newest, kRadius);
+      const std::vector<BlendPiece> blends = model.Blend({dome, onDome}, {pipe, onPipe}, tool);
+      EXPECT_FALSE(blends.empty());
+      for (const BlendPiece& blend : blends) {
+        VekSurParam middle;
+        middle.SetParam(0.5, 0.5, blend.surface->GetLimits());
+        VekMathVector normal;
+        blend.surface->EvalNormal(middle, normal);
+        const VekMathPoint centre = blend.surface->EvalPoint(middle) + normal * (blend.orientation * kRadius);
+        EXPECT_NEAR(std::hypot(centre[0], centre[1]), kPipe + onPipe * kRadius, 1e-6) << onDome;
+        EXPECT_NEAR(centre.DistanceTo(VekMathPoint()), kDome + onDome * kRadius, 1e-6) << onPipe;
+      }
+    }
+}
+
 TEST(ConstantFillet, MakesASurfaceWithoutBorders) {
   FilletModel model;
   VekConstantFilletTool tool(model.newest, 6);

@@ -27,6 +27,8 @@
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
+#include "pelmora/approximation/VekFrFApproxSurface.h"
+#include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -175,5 +177,43 @@ TEST(SurfaceSurface, ShellsOfConesAreCutThroughTheirTip) {
       length += measured->GetCurveLength();
     }
     EXPECT_NEAR(length, 2 * std::hypot(10, 20), 1e-3) << offset;  // both rulings are as long as those of the cone
+  }
+}
+
+// The top of a free-form nose is not quite smooth, so that its offset folds there within some resolutions.
+TEST(SurfaceSurface, ShellsOfFreeFormNosesAreCutThroughTheirTop) {
+  const TestModel m;
+  constexpr double kRadius = 100, kOffset = 5;
+  VekSurface* const lofted = MakeSplineSurface(
+      m.factory,
+      [](double u, double v) {
+        const double latitude = VekPIBY2 * u, longitude = Vek2PI * v, x = kRadius * std::cos(latitude);
+        return VekMathPoint(x * std::cos(longitude), x * std::sin(longitude), kRadius * std::sin(latitude));
+      },
+      150, 600, 7, 12);  // its normal points inwards
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(), kRadius, 0, Vek2PI, 0, VekPIBY2);
+  const std::unique_ptr<VekFrFApproxSurface> exported(
+      VekCreateFrFApproxSurface(m.factory, m.newest, ball, ball->GetLimits(), 0.01, VekSkillRunNow));
+  const struct {
+    VekSurface* nose;
+    double offset;
+  } cases[] = {{lofted, -kOffset}, {exported->GetResult(), kOffset}};
+  for (const auto& [nose, offset] : cases) {
+    VekSurface* const shell = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+        offset, nose, nose->GetLimits());
+    for (int k = 1; k <= 12; ++k) {
+      VekPlane* const half = m.factory->CreatePlane(VekMathPlane(
+          VekMathPoint(), VekMathVector(std::cos(0.25 * k), std::sin(0.25 * k), 0), VekMathVector(0, 0, 1)));
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, shell, half, VekSkillRunNow));
+      double length = 0;
+      while (op->NextCurve()) {
+        VekEdgeCurve* const curve = op->GetEdgeCurve();
+        ASSERT_NE(curve, nullptr) << k;
+        const std::unique_ptr<VekCrvLengths> measured(VekCreateVekCrvLengths(m.newest, curve, VekSkillRunNow));
+        length += measured->GetCurveLength();
+      }
+      EXPECT_NEAR(length, VekPI * (kRadius + kOffset), 0.1) << offset << " " << k;
+    }
   }
 }

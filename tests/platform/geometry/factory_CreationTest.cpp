@@ -34,6 +34,7 @@
 #include "VekPointOnCurve.h"
 #include "VekProcCurve.h"
 #include "VekProcOffsetTabProfileDef.h"
+#include "VekRevolutionSurface.h"
 #include "VekSimpleDraftSurfaceCreationData.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
@@ -113,6 +114,54 @@ TEST(FactoryCreation, ReadsItsArgumentsAtEveryScale) {
     EXPECT_EQ(nurbs->GetOneWeight(2, 3), 22);
     VekCloseOzmContainer(factory);
   }
+}
+
+// A person types 6.2832 for a whole turn, and 1.571 for the top of a dome.
+TEST(FactoryCreation, RoundedAnglesPassNeitherAWholeTurnNorTheAxis) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  const VekMathAxis axis;
+  const VekMathPlane upright(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  constexpr double kRadius = 250;
+  for (const auto& [start, end] : {std::pair(0., 6.2832), std::pair(-3.142, 3.142)}) {
+    ExpectLimits(factory->CreateCircle(kRadius, upright, start, end), kRadius * start, kRadius * (start + Vek2PI));
+    const VekSurface* const pipe = factory->CreateCylinder(axis, kRadius, 0, 1, start, end);
+    EXPECT_TRUE(pipe->IsClosedU()) << end;
+  }
+  const auto expectTop = [](const VekSurface* surface, double height) {
+    const VekMathPoint top = surface->EvalPoint(surface->GetLimits().GetHigh());
+    EXPECT_LT(top.DistanceTo(VekMathPoint(0, 0, height)), 1e-9);
+  };
+  for (const double end : {1.5708, 1.571}) {
+    expectTop(factory->CreateSphere(axis, kRadius, 0, Vek2PI, 0, end), kRadius);
+    VekCurve* const arc = factory->CreateCircle(kRadius, upright, 0, end);
+    expectTop(factory->CreateRevolutionSurface(arc, arc->GetLimits(), axis, 0, Vek2PI), kRadius);
+  }
+  const VekMathAxis down(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, -1, 0), VekMathVector(0, 0, -1));
+  const VekSurface* const spinner = factory->CreateCone(down, kRadius, VekPI / 4, 0, Vek2PI, -353.56, 0);
+  const VekMathPoint tip = spinner->EvalPoint(spinner->GetLimits().GetLow());
+  EXPECT_NEAR(std::hypot(tip[0], tip[1]), 0, 1e-9);
+  VekCloseOzmContainer(factory);
+}
+
+// Directions that were typed with three decimals are not quite at right angles.
+TEST(FactoryCreation, ShapesAboutATypedAxisAreRoundAndContainTheirProfile) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  const VekMathAxis typed(VekMathPoint(), VekMathVector(0.612, 0.354, -0.707), VekMathVector(-0.5, 0.866, 0),
+                          VekMathVector(0.612, 0.354, 0.707));
+  const VekMathVector up = typed.GetThirdDirection();
+  constexpr double kRadius = 100;
+  const VekSurface* const pipe = factory->CreateCylinder(typed, kRadius, -10, 10, 0, Vek2PI);
+  VekCurve* const line = factory->CreateLine(VekMathPoint() + typed.GetFirstDirection() * kRadius,
+                                             VekMathPoint() + typed.GetFirstDirection() * kRadius + up * 50);
+  const VekSurface* const turned = factory->CreateRevolutionSurface(line, line->GetLimits(), typed, 0, Vek2PI);
+  for (int k = 0; k < 8; ++k) {
+    const double angle = k * VekPI / 4;
+    const VekMathVector arm = pipe->EvalPoint(pipe->CreateParam(kRadius * angle, 0)) - VekMathPoint();
+    EXPECT_NEAR((arm ^ up).Norm(), kRadius, 1e-9) << angle;
+    const VekMathPoint onLine = line->EvalPoint(line->CreateParam(6 * k));
+    EXPECT_LT(turned->EvalPoint(turned->CreateParam(6 * k, 0)).DistanceTo(onLine), 1e-9) << k;
+  }
+  VekCloseOzmContainer(factory);
 }
 
 TEST(FactoryCreation, RefusesInconsistentDataAndStaysAsItWas) {
