@@ -164,7 +164,9 @@ void VekSharedArea::Walk(const Place& crossing) {
         int sides = countSides(piece.middle);
         // A curve along which the surfaces cross may leave the area just there.
         if (sides == 2 && isBorderNear(from) && isBorderNear(piece.end)) sides = 1;
-        if (sides == 0 && !pair_->system->IsInSingularNeighbourhood(piece.middle.x)) continue;  // they only cross there
+        // They only cross there, or the line is a pole, which is one place.
+        if (sides == 0 && (!pair_->system->IsInSingularNeighbourhood(piece.middle.x) || pair_->IsPole(k, from.x[k])))
+          continue;
         if (sides == 0 && IsNew(piece.middle, middles_)) contacts_.push_back(piece);
         if (IsNew(piece.end, crossings_)) open_.push_back(piece.end);
         if (sides == 1 && IsNew(piece.middle, middles_)) {

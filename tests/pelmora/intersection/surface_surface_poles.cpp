@@ -25,11 +25,14 @@
 #include "VekOffsetSurface.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
+#include "VekSharedArea.h"
 #include "VekSphere.h"
+#include "VekSurSurPair.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/intersection/VekSurSurResultCurve.h"
 #include "pelmora/mass/VekCrvLengths.h"
 
 TEST(SurfaceSurface, CurvesThroughAnInnerPoleAreWhole) {
@@ -176,4 +179,26 @@ TEST(SurfaceSurface, ShellsOfConesAreCutThroughTheirTip) {
     }
     EXPECT_NEAR(length, 2 * std::hypot(10, 20), 1e-3) << offset;  // both rulings are as long as those of the cone
   }
+}
+
+// Following the pole as if it were a line could take for ever: rounding alone makes its parameters.
+TEST(SurfaceSurface, ThePoleOfASharedDomeIsNoLineOfContact) {
+  const TestModel m;
+  const auto makeDome = [&] {
+    return MakeSplineSurface(
+        m.factory,
+        [](double u, double v) {
+          const double turn = Vek2PI * u, rise = VekPIBY2 * v;
+          return VekMathPoint(20 * std::cos(turn) * std::cos(rise), 20 * std::sin(turn) * std::cos(rise),
+                              20 * std::sin(rise));
+        },
+        60, 30, 6, 6);
+  };
+  VekSurface* const domes[2] = {makeDome(), makeDome()};
+  const VekSurLimits limits[2] = {domes[0]->GetLimits(), domes[1]->GetLimits()};
+  VekSharedArea area(std::make_shared<VekSurSurPair>(m.factory, m.newest, domes, limits));
+  constexpr double kInside[] = {31, 11, 31, 11};
+  area.Explore(kInside);
+  EXPECT_FALSE(area.MakeBorders().empty());
+  EXPECT_TRUE(area.MakeContacts().empty());
 }
