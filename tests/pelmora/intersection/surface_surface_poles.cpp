@@ -125,22 +125,32 @@ TEST(SurfaceSurface, ThePlaneOfABorderCutsAPartOfABallInOneCircle) {
     }
 }
 
-// As other systems write a ball: with long knots, so that a unit of its parameters is a short way.
-TEST(SurfaceSurface, CurvesDoNotTurnBackBesideThePoleOfARationalBall) {
-  const TestModel m;
-  constexpr double kRadius = 10,
-                   kAround[9][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}},
+// As other systems write a ball: eight rational patches. `start` and `step`: of the knots.
+static VekSurface* MakeRationalBall(const TestModel& m, const VekMathAxis& axis, double radius, double start,
+                                    double step) {
+  constexpr double kAround[9][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}},
                    kMeridian[5][2] = {{0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}};
+  VekMathVector x, y, z;
+  axis.GetDirections(x, y, z);
   VekMathGridOfPoints poles(9, 5);
   std::vector<double> weights;
   for (int j = 0; j < 5; ++j)
     for (int i = 0; i < 9; ++i) {
-      const double out = kRadius * kMeridian[j][0];
-      poles(i, j) = VekMathPoint(out * kAround[i][0], out * kAround[i][1], kRadius * kMeridian[j][1]);
+      const double out = radius * kMeridian[j][0];
+      poles(i, j) =
+          axis.GetOrigin() + x * (out * kAround[i][0]) + y * (out * kAround[i][1]) + z * (radius * kMeridian[j][1]);
       weights.push_back(std::pow(0.5, 0.5 * (i % 2 + j % 2)));
     }
-  VekSurface* const ball = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 250, 500, 750, 1000}, {2, 2, 2}),
-                                                         MakeKnots(2, {0, 500, 1000}, {2}), 1, poles, weights.data());
+  return m.factory->CreateNurbsSurface(
+      MakeKnots(2, {start, start + step, start + 2 * step, start + 3 * step, start + 4 * step}, {2, 2, 2}),
+      MakeKnots(2, {0, 2 * step, 4 * step}, {2}), 1, poles, weights.data());
+}
+
+// With long knots, a unit of its parameters is a short way.
+TEST(SurfaceSurface, CurvesDoNotTurnBackBesideThePoleOfARationalBall) {
+  const TestModel m;
+  constexpr double kRadius = 10;
+  VekSurface* const ball = MakeRationalBall(m, VekMathAxis(), kRadius, 0, 250);
   for (int degrees = 5; degrees < 180; degrees += 10) {
     SCOPED_TRACE(degrees);
     const double turn = degrees * VekPI / 180;
@@ -201,4 +211,19 @@ TEST(SurfaceSurface, ThePoleOfASharedDomeIsNoLineOfContact) {
   area.Explore(kInside);
   EXPECT_FALSE(area.MakeBorders().empty());
   EXPECT_TRUE(area.MakeContacts().empty());
+}
+
+// However a ball is turned, its seam and the way back along it are no border of a common area.
+TEST(SurfaceSurface, ARationalBallIsWhollyTheExactOne) {
+  const TestModel m;
+  for (int turn = 0; turn < 12; ++turn) {
+    SCOPED_TRACE(turn);
+    const double c = std::cos(0.3 * turn), s = std::sin(0.3 * turn), lean = 0.17 * turn;
+    const VekMathVector x(c * std::cos(lean), s * std::cos(lean), std::sin(lean)), y(-s, c, 0);
+    const VekMathAxis axis(VekMathPoint(10, 20, 30), x, y, x ^ y);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, MakeRationalBall(m, axis, 20, -1 / 3., 1 / 3.),
+                              m.factory->CreateSphere(axis, 20), VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  }
 }
