@@ -28,9 +28,13 @@ namespace {
 
 // Whether a loop goes around something on both surfaces, and in the same sense.
 bool AreAlike(const VekSurSurPair& pair, const VekRegionPolygon polygons[2]) {
+  constexpr double kRounding = 1e-3;  // in resolutions: the way along a seam and back goes around nothing
+  const double least = kRounding * pair.resolution;
   double places[2][2];
   for (const int side : {0, 1})
-    if (!polygons[side].FindInside(0, 0, places[side][0], places[side][1])) return false;
+    if (!polygons[side].FindInside(least / pair.speed[2 * side], least / pair.speed[2 * side + 1], places[side][0],
+                                   places[side][1]))
+      return false;
   VekMathVector normals[2];
   VekSurParam there;
   if (!pair.surface[1]->InvertPoint(pair.EvalPoint(0, places[0]), pair.limits[1], there)) return true;

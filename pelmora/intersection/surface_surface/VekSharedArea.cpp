@@ -164,7 +164,21 @@ void VekSharedArea::Walk(const Place& crossing) {
         int sides = countSides(piece.middle);
         // A curve along which the surfaces cross may leave the area just there.
         if (sides == 2 && isBorderNear(from) && isBorderNear(piece.end)) sides = 1;
-        if (sides == 0 && !pair_->system->IsInSingularNeighbourhood(piece.middle.x)) continue;  // they only cross there
+        // Surfaces that nearly coincide keep within the resolution as far as the next line.
+        const auto partBeside = [&](size_t next) {
+          if (next >= lines_[k].size()) return true;
+          for (const Place& place : {piece.start, piece.middle, piece.end})
+            for (const double share : {0.5, 1.}) {
+              Place beside = place;
+              beside.x[k] = std::lerp(lines_[k][line], lines_[k][next], share);
+              if (!follower_.Project(k / 2, beside.x)) return true;
+            }
+          return false;
+        };
+        // They only cross there, or the line is a pole, which is one place.
+        if (sides == 0 && (!pair_->system->IsInSingularNeighbourhood(piece.middle.x) || pair_->IsPole(k, from.x[k]) ||
+                           !partBeside(line + 1) || !partBeside(line - 1)))
+          continue;
         if (sides == 0 && IsNew(piece.middle, middles_)) contacts_.push_back(piece);
         if (IsNew(piece.end, crossings_)) open_.push_back(piece.end);
         if (sides == 1 && IsNew(piece.middle, middles_)) {

@@ -25,13 +25,16 @@
 #include "VekOffsetSurface.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
+#include "VekSharedArea.h"
 #include "VekSphere.h"
+#include "VekSurSurPair.h"
 #include "VekTorus.h"
 #include "pelmora/approximation/VekFrFApproxSurface.h"
 #include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/intersection/VekSurSurResultCurve.h"
 #include "pelmora/mass/VekCrvLengths.h"
 
 TEST(SurfaceSurface, CurvesThroughAnInnerPoleAreWhole) {
@@ -124,22 +127,32 @@ TEST(SurfaceSurface, ThePlaneOfABorderCutsAPartOfABallInOneCircle) {
     }
 }
 
-// As other systems write a ball: with long knots, so that a unit of its parameters is a short way.
-TEST(SurfaceSurface, CurvesDoNotTurnBackBesideThePoleOfARationalBall) {
-  const TestModel m;
-  constexpr double kRadius = 10,
-                   kAround[9][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}},
+// As other systems write a ball: eight rational patches. `start` and `step`: of the knots.
+static VekSurface* MakeRationalBall(const TestModel& m, const VekMathAxis& axis, double radius, double start,
+                                    double step) {
+  constexpr double kAround[9][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}},
                    kMeridian[5][2] = {{0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}};
+  VekMathVector x, y, z;
+  axis.GetDirections(x, y, z);
   VekMathGridOfPoints poles(9, 5);
   std::vector<double> weights;
   for (int j = 0; j < 5; ++j)
     for (int i = 0; i < 9; ++i) {
-      const double out = kRadius * kMeridian[j][0];
-      poles(i, j) = VekMathPoint(out * kAround[i][0], out * kAround[i][1], kRadius * kMeridian[j][1]);
+      const double out = radius * kMeridian[j][0];
+      poles(i, j) =
+          axis.GetOrigin() + x * (out * kAround[i][0]) + y * (out * kAround[i][1]) + z * (radius * kMeridian[j][1]);
       weights.push_back(std::pow(0.5, 0.5 * (i % 2 + j % 2)));
     }
-  VekSurface* const ball = m.factory->CreateNurbsSurface(MakeKnots(2, {0, 250, 500, 750, 1000}, {2, 2, 2}),
-                                                         MakeKnots(2, {0, 500, 1000}, {2}), 1, poles, weights.data());
+  return m.factory->CreateNurbsSurface(
+      MakeKnots(2, {start, start + step, start + 2 * step, start + 3 * step, start + 4 * step}, {2, 2, 2}),
+      MakeKnots(2, {0, 2 * step, 4 * step}, {2}), 1, poles, weights.data());
+}
+
+// With long knots, a unit of its parameters is a short way.
+TEST(SurfaceSurface, CurvesDoNotTurnBackBesideThePoleOfARationalBall) {
+  const TestModel m;
+  constexpr double kRadius = 10;
+  VekSurface* const ball = MakeRationalBall(m, VekMathAxis(), kRadius, 0, 250);
   for (int degrees = 5; degrees < 180; degrees += 10) {
     SCOPED_TRACE(degrees);
     const double turn = degrees * VekPI / 180;
@@ -215,5 +228,42 @@ TEST(SurfaceSurface, ShellsOfFreeFormNosesAreCutThroughTheirTop) {
       }
       EXPECT_NEAR(length, VekPI * (kRadius + kOffset), 0.1) << offset << " " << k;
     }
+  }
+}
+
+// Following the pole as if it were a line could take for ever: rounding alone makes its parameters.
+TEST(SurfaceSurface, ThePoleOfASharedDomeIsNoLineOfContact) {
+  const TestModel m;
+  const auto makeDome = [&] {
+    return MakeSplineSurface(
+        m.factory,
+        [](double u, double v) {
+          const double turn = Vek2PI * u, rise = VekPIBY2 * v;
+          return VekMathPoint(20 * std::cos(turn) * std::cos(rise), 20 * std::sin(turn) * std::cos(rise),
+                              20 * std::sin(rise));
+        },
+        60, 30, 6, 6);
+  };
+  VekSurface* const domes[2] = {makeDome(), makeDome()};
+  const VekSurLimits limits[2] = {domes[0]->GetLimits(), domes[1]->GetLimits()};
+  VekSharedArea area(std::make_shared<VekSurSurPair>(m.factory, m.newest, domes, limits));
+  constexpr double kInside[] = {31, 11, 31, 11};
+  area.Explore(kInside);
+  EXPECT_FALSE(area.MakeBorders().empty());
+  EXPECT_TRUE(area.MakeContacts().empty());
+}
+
+// However a ball is turned, its seam and the way back along it are no border of a common area.
+TEST(SurfaceSurface, ARationalBallIsWhollyTheExactOne) {
+  const TestModel m;
+  for (int turn = 0; turn < 12; ++turn) {
+    SCOPED_TRACE(turn);
+    const double c = std::cos(0.3 * turn), s = std::sin(0.3 * turn), lean = 0.17 * turn;
+    const VekMathVector x(c * std::cos(lean), s * std::cos(lean), std::sin(lean)), y(-s, c, 0);
+    const VekMathAxis axis(VekMathPoint(10, 20, 30), x, y, x ^ y);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, MakeRationalBall(m, axis, 20, -1 / 3., 1 / 3.),
+                              m.factory->CreateSphere(axis, 20), VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
   }
 }
