@@ -433,6 +433,54 @@ TEST(SurfaceSurface, SharedAreasEndWhereASurfaceTurnsAway) {
     }
 }
 
+// Sheets of flat parts, in the positions that parts have in an assembly, and plates flush with these parts.
+TEST(SurfaceSurface, FlatPartsOfFoldedSheetsAreSharedAsAWhole) {
+  using Profile = std::vector<std::array<double, 2>>;
+  const Model m;
+  const auto makeKnots = [](const Profile& profile, size_t n) {
+    std::vector<double> knots;
+    for (size_t i = 0; i < n; ++i) knots.push_back(static_cast<double>(i) / static_cast<double>(profile.size() - 1));
+    return MakeKnots(1, knots);
+  };
+  const struct {
+    const char* name;
+    Profile profile;
+    double height, from, to;  // of the plate
+    int areas;
+  } cases[] = {{"an angle iron", {{0, 0}, {60, 0}, {60, 60}}, 0, 30, 160, 1},
+               {"a hat", {{0, 0}, {20, 0}, {20, 20}, {60, 20}, {60, 0}, {80, 0}}, 0, 10, 5000, 2},
+               {"a tread", {{0, 0}, {0, 170}, {280, 170}, {280, 340}, {560, 340}}, 170, 0, 280, 1}};
+  for (const auto& c : cases)
+    for (const double tilt : {0., 0.5236, 0.7854, 1.0472, 1.5708})
+      for (const double turn : {0., 0.5236, 0.7854, 1.0472, 1.5708}) {
+        SCOPED_TRACE(testing::Message() << c.name << ", " << tilt << ", " << turn);
+        const VekMathVector x(std::cos(turn), std::sin(turn), 0),
+            y(-std::sin(turn) * std::cos(tilt), std::cos(turn) * std::cos(tilt), std::sin(tilt));
+        const VekMathPoint origin(500, -300, 200);
+        const int n = static_cast<int>(c.profile.size());
+        VekMathGridOfPoints poles(n, 2);
+        for (int i = 0; i < n; ++i)
+          for (const int j : {0, 1}) {
+            const auto& [along, up] = c.profile[static_cast<size_t>(i)];
+            poles(i, j) = origin + along * x + 1000 * j * y + up * (x ^ y);
+          }
+        VekSurface* const sheet = m.factory->CreateNurbsSurface(makeKnots(c.profile, c.profile.size()),
+                                                                MakeKnots(1, {0, 1000}), 0, poles, nullptr);
+        VekPlane* const plate = m.factory->CreatePlane(VekMathPlane(origin + c.height * (x ^ y), x, y));
+        plate->SetLimits(
+            VekSurLimits(c.from, c.areas == 2 ? -50 : 0, c.to, c.from == 0 ? 1000 : 500, plate->GetParamReference()));
+        const std::unique_ptr<VekIntersectionSurSur> op(
+            VekCreateIntersection(m.factory, m.newest, sheet, plate, VekSkillUnrun));
+        static int calls;
+        calls = 0;
+        op->EnableInterrupt(
+            [](int, int) -> unsigned char { return ++calls > 20000; });  // a question for many steps each
+        op->Run();
+        EXPECT_EQ(op->GetNumberOfSurfaces(), c.areas);
+        EXPECT_EQ(op->GetNumberOfCurves(), 0);
+      }
+}
+
 // The section of a turned part at the height of its shoulder: the ring itself, and a circle farther out.
 TEST(SurfaceSurface, CirclesBesideASharedRingAreWhole) {
   const Model m;
