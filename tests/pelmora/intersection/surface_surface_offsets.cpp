@@ -481,6 +481,61 @@ TEST(SurfaceSurface, FlatPartsOfFoldedSheetsAreSharedAsAWhole) {
       }
 }
 
+// Square ducts of one height cross: they share their lids and floors, and meet in four upright lines. One that begins
+// at the wall of the other only touches it there.
+TEST(SurfaceSurface, DuctsOfOneHeightShareTheirLids) {
+  const Model m;
+  const auto makeDuct = [&](const VekMathPoint& middle, const VekMathVector& along, double width, double length) {
+    const VekMathVector across = (kZ ^ along) * (width / 2), up = kZ * 50;
+    VekMathGridOfPoints poles(5, 2);
+    const VekMathVector corners[] = {-across - up, across - up, across + up, up - across, -across - up};
+    for (int i = 0; i < 5; ++i)
+      for (const int j : {0, 1}) poles(i, j) = middle + corners[i] + j * length * along;
+    return m.factory->CreateNurbsSurface(MakeKnots(1, {0, width, width + 100, 2 * width + 100, 2 * width + 200}),
+                                         MakeKnots(1, {0, length}), 0, poles, nullptr);
+  };
+  const auto intersect = [&](VekSurface* a, VekSurface* b) {
+    auto op = std::unique_ptr<VekIntersectionSurSur>(VekCreateIntersection(m.factory, m.newest, a, b, VekSkillUnrun));
+    static int calls;
+    calls = 0;
+    op->EnableInterrupt([](int, int) -> unsigned char { return ++calls > 20000; });  // a question for many parts each
+    op->Run();
+    return op;
+  };
+  VekSurface* const duct = makeDuct(VekMathPoint(-1000, 0, 0), kX, 300, 2000);
+  for (const double width : {200., 300., 400.}) {
+    SCOPED_TRACE(width);
+    const auto crossing = intersect(duct, makeDuct(VekMathPoint(0, -1000, 0), kY, width, 2000));
+    EXPECT_EQ(crossing->GetNumberOfSurfaces(), 2);
+    EXPECT_EQ(crossing->GetNumberOfCurves(), 4);
+    EXPECT_EQ(intersect(duct, makeDuct(VekMathPoint(0, 150, 0), kY, width, 850))->GetNumberOfSurfaces(), 0);
+  }
+}
+
+// Three corners of a flat square at one height, and terraces, in land whose heights are whole numbers.
+TEST(SurfaceSurface, TerracesOfTurnedLandAreFound) {
+  const Model m;
+  constexpr int kSize = 9;
+  std::vector<double> knots;
+  for (int i = 0; i < kSize; ++i) knots.push_back(10 * i);
+  for (const double tilt : {0., 0.5236, 0.7854, 1.0472, 1.5708})
+    for (const double turn : {0., 0.5236, 0.7854, 1.0472, 1.5708}) {
+      SCOPED_TRACE(testing::Message() << tilt << ", " << turn);
+      const VekMathVector x(std::cos(turn), std::sin(turn), 0),
+          y(-std::sin(turn) * std::cos(tilt), std::cos(turn) * std::cos(tilt), std::sin(tilt));
+      const VekMathPoint origin(500, -300, 200);
+      VekMathGridOfPoints poles(kSize, kSize);
+      for (int i = 0; i < kSize; ++i)
+        for (int j = 0; j < kSize; ++j) {
+          const bool isLevel = i > 1 && i < 6 && j > 4 && j < 7;
+          poles(i, j) = origin + 10 * i * x + 10 * j * y + (isLevel ? 0 : i - j) * (x ^ y);
+        }
+      VekSurface* const land =
+          m.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, knots), 0, poles, nullptr);
+      EXPECT_EQ(m.Intersect(land, m.Plane(origin, x, y))->GetNumberOfSurfaces(), 1);
+    }
+}
+
 // The section of a turned part at the height of its shoulder: the ring itself, and a circle farther out.
 TEST(SurfaceSurface, CirclesBesideASharedRingAreWhole) {
   const Model m;
