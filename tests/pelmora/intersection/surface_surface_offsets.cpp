@@ -512,6 +512,39 @@ TEST(SurfaceSurface, DuctsOfOneHeightShareTheirLids) {
   }
 }
 
+// A round pipe as wide as a square duct touches both walls beside it, just where its two arcs on the lid end.
+TEST(SurfaceSurface, APipeAsWideAsItsDuctIsWhole) {
+  const Model m;
+  for (const double slant : {0., 0.5236, 0.7854})
+    for (const double height : {50., 80.}) {
+      SCOPED_TRACE(testing::Message() << slant << ", " << height);
+      VekMathGridOfPoints poles(5, 2);
+      const VekMathVector up = kZ * height,
+                          corners[] = {-kY * 50 - up, kY * 50 - up, kY * 50 + up, up - kY * 50, -kY * 50 - up};
+      for (int i = 0; i < 5; ++i)
+        for (const int j : {0, 1}) poles(i, j) = VekMathPoint(j ? 500 : -500, 0, 0) + corners[i];
+      VekSurface* const duct = m.factory->CreateNurbsSurface(MakeKnots(1, {0, 100, 200, 300, 400}),
+                                                             MakeKnots(1, {0, 1000}), 0, poles, nullptr);
+      const VekMathVector along = kX * std::sin(slant) + kZ * std::cos(slant);
+      VekSurface* const pipe =
+          m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), kY, along ^ kY, along), 50, 0, 400, 0, Vek2PI);
+      const auto op = m.Intersect(duct, pipe);
+      double arcs = 0;
+      while (op->NextCurve()) {
+        VekEdgeCurve* const curve = op->GetEdgeCurve();
+        ASSERT_TRUE(curve);
+        const VekCrvLimits limits = curve->GetLimits();
+        VekCrvParam middle;
+        middle.SetParam(0.5, limits);
+        if (std::fabs(curve->EvalPoint(middle).GetY()) < 49.9)
+          arcs += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(curve))->GetLength();
+      }
+      // The whole ellipse on the lid.
+      const double a = 50 / std::cos(slant), b = 50, h = std::pow((a - b) / (a + b), 2);
+      EXPECT_NEAR(arcs, VekPI * (a + b) * (1 + h / 4 + h * h / 64 + h * h * h / 256), 0.01);
+    }
+}
+
 // Three corners of a flat square at one height, and terraces, in land whose heights are whole numbers.
 TEST(SurfaceSurface, TerracesOfTurnedLandAreFound) {
   const Model m;
