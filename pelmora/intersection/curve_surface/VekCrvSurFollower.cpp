@@ -305,6 +305,9 @@ void VekCrvSurFollower::Follow(const VekCrvSurNode& start, Walk& walk) {
 bool VekCrvSurFollower::IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& b) const {
   const double step = b.local - a.local, length = std::fabs(step) * std::max(a.speed, b.speed);
   if (length <= 0.01 * tolerance_) return true;
+  // Over a whole patch the surface may leave the curve and come back.
+  for (int k = 0; k < 2; ++k)
+    if (std::abs(a.patch[k] - b.patch[k]) > 1) return false;
   // A curve that winds may look the same after whole or half turns.
   constexpr double kLeastWay = 0.25;  // of its length
   if (a.place.DistanceTo(b.place) < kLeastWay * length) return false;

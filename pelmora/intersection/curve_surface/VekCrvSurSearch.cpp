@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
 #include "VekMathInterruption.h"
@@ -520,6 +521,21 @@ double VekCrvSurSearch::GetDrift(const VekCrvSurNode& node) const {
   return std::fabs(node.rise) <= kLevel * node.speed ? 0 : node.height * node.rise;
 }
 
+// Where the curve leaves the surface on which it lies at one of two nodes: mostly at a line where the surface bends,
+// and steps may go over that.
+bool VekCrvSurSearch::FindEndOfFlat(const VekCrvSurNode& flat, const VekCrvSurNode& apart, VekCrvSurNode& end) {
+  const double height = GetFlatHeight();
+  VekBisect(0, 1, [&](double share) {
+    VekCrvSurNode node;
+    follower_.Between(flat, apart, share, node);
+    const bool isFlat = follower_.Evaluate(node) && std::fabs(node.height) <= height && node.beside == 0 &&
+                        std::fabs(node.rise) <= kTangent * node.speed;
+    if (isFlat) end = node;
+    return isFlat;
+  });
+  return end.w != flat.w;
+}
+
 std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFollower::Walk& walk) {
   const double flat = GetFlatHeight();
   std::vector<Mark> marks;
@@ -557,7 +573,13 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
     else if (a.rise == 0 && a.height * riseBefore < 0 && a.height * getRiseAfter(i) > 0)
       mark.kind = Mark::kContact;  // just where the curve turns
     if (a.rise != 0) riseBefore = a.rise;
+    const auto addFlatEnd = [&](const VekCrvSurNode& apart) {
+      VekCrvSurNode end = a;
+      if (FindEndOfFlat(a, apart, end)) marks.push_back({Mark::kFlat, end});
+    };
+    if (flatAfter && !flatBefore && i > 0 && walk.nodes[i - 1].arc == a.arc) addFlatEnd(walk.nodes[i - 1]);
     marks.push_back(mark);
+    if (flatBefore && !flatAfter && i + 1 < n && walk.nodes[i + 1].arc == a.arc) addFlatEnd(walk.nodes[i + 1]);
     if (i + 1 == n || flatAfter || walk.nodes[i + 1].arc != a.arc) continue;
     const VekCrvSurNode& b = walk.nodes[i + 1];
     const double drifts[2] = {GetDrift(a), GetDrift(b)};

@@ -75,6 +75,7 @@ class VekCrvSurSearch {
   void TakeWalk(const VekCrvSurFollower::Walk& walk);  // its crossings, contacts and stretches
   double GetFlatHeight() const;
   double GetDrift(const VekCrvSurNode& node) const;
+  bool FindEndOfFlat(const VekCrvSurNode& flat, const VekCrvSurNode& apart, VekCrvSurNode& end);
   std::vector<Mark> MarkPlaces(const VekCrvSurFollower::Walk& walk);
   bool IsBesideSeam(const std::vector<Mark>& marks, const Passage& passage);
   void TakePassage(std::vector<Mark>& marks, const Passage& passage);

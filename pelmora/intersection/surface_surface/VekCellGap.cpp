@@ -7,7 +7,7 @@ namespace {
 
 // A part's place in the plane is not quite a parallelogram: a way between two of its places may leave it a little.
 constexpr double kSlack = 1.25;
-constexpr double kRounding = 1e-12;  // of slopes
+constexpr double kRounding = 1e-10;  // of slopes
 
 double Dot(const double* a, const double* b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
 VekRange Dot(const double* a, const VekRange3& b) { return a[0] * b.c[0] + a[1] * b.c[1] + a[2] * b.c[2]; }

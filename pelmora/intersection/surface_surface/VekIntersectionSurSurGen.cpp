@@ -107,6 +107,7 @@ void VekIntersectionSurSurGen::Run2() {
     }
   }
   if (state_->searchesLoops && LeaveRegionsOut()) {
+    const size_t given = state_->points.size();  // on borders and beside creases
     ComputeReturningPoints();
     if (state_->searchesRegions && state_->search && state_->search->HasContinuum()) {
       const size_t known = state_->regions.size();
@@ -115,7 +116,12 @@ void VekIntersectionSurSurGen::Run2() {
       ComputeConfusedFaces();
       // Places that the search found in new regions are invalid, and others outside them are missing.
       const bool hasNew = state_->regions.size() > known;
-      if (hasNew) std::erase_if(state_->points, [](const auto& point) { return point->_InitType == InitLoop; });
+      if (hasNew) {
+        const auto first = state_->points.begin() + static_cast<std::ptrdiff_t>(std::min(given, state_->points.size()));
+        state_->points.erase(
+            std::remove_if(first, state_->points.end(), [](const auto& point) { return point->_InitType == InitLoop; }),
+            state_->points.end());
+      }
       if (hasNew || state_->search->HasArea()) {
         state_->search->SetThorough(true);
         if (LeaveRegionsOut()) ComputeReturningPoints();

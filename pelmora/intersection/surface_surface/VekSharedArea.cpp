@@ -15,6 +15,7 @@ constexpr double kOne = 0.1;
 constexpr int kSteps = 8;  // between two lines
 // In resolutions. A step this short beyond a line leaves the surfaces within the resolution, however steeply they part.
 constexpr double kLeastStep = 0.1;
+constexpr double kOnLine = 1e-5;  // in resolutions, what is rounding
 
 }  // namespace
 
@@ -53,8 +54,9 @@ bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end
   const double goal = sense > 0 ? *next : *(next - 1);
   Place last = from;
   std::vector<Place> way = {from};
-  // A long step may lead beyond a line at which the surfaces part: shorter ones come closer to it.
-  double step = (goal - start) / kSteps;
+  // A long step may lead beyond a line at which the surfaces part: shorter ones come closer to it. Past it they grow.
+  const double longest = std::fabs(goal - start) / kSteps;
+  double step = std::copysign(longest, goal - start);
   while (last.x[unknown] != goal) {
     VekMathInterruption::Check();
     Place here = last;
@@ -80,13 +82,22 @@ bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end
       }
       last = here;
       way.push_back(here);
+      step = std::copysign(std::min(2 * std::fabs(step), longest), step);
       continue;
     }
-    Place low = last, high = here, at = last;
-    for (int n = 0; n < 60 && std::fabs(high.x[unknown] - low.x[unknown]) > 1e-12 * std::fabs(goal - start); ++n) {
-      at.x[unknown] = 0.5 * (low.x[unknown] + high.x[unknown]);
-      if (!follower_.Project(side, at.x)) return false;
-      ((at.x[crossed] - value) * (low.x[crossed] - value) > 0 ? low : high) = at;
+    // The line may lie a little farther. Beyond it the surfaces may part, and come together again where a long step
+    // ends.
+    const double before = last.x[crossed] - value, after = here.x[crossed] - value;
+    double low = last.x[unknown], high = here.x[unknown];
+    if (before * after > 0) high += 2 * after / (before - after) * (high - low);
+    high = sense > 0 ? std::min(high, goal) : std::max(high, goal);
+    Place at = last;
+    for (int n = 0; n < 60 && std::fabs(high - low) > 1e-12 * std::fabs(goal - start); ++n) {
+      at = last;  // from a place beyond the line, the search for the nearest one would not come back
+      at.x[unknown] = 0.5 * (low + high);
+      const bool isOnOther = follower_.Project(side, at.x);
+      const double left = at.x[crossed] - value;
+      (isOnOther && left * before > 0 && std::fabs(left) > kOnLine * getNear(crossed) ? low : high) = at.x[unknown];
     }
     if (!isOne(at)) return false;
     at.x[crossed] = value;
@@ -96,6 +107,8 @@ bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end
   end = way.back();
   if (middle) {  // the same place whatever end the way began at
     *middle = way[way.size() / 2];
+    if (way.size() == 2)
+      for (int k = 0; k < 4; ++k) middle->x[k] = 0.5 * (from.x[k] + end.x[k]);
     middle->x[unknown] = 0.5 * (start + end.x[unknown]);
     if (!isOne(*middle)) return false;
   }

@@ -77,6 +77,29 @@ bool EndsAtContact(const VekSurSurPair& pair, const VekMathSetOfPointsND& track)
          pair.system->IsInSingularNeighbourhood(track[track.GetNumberOfPoints() - 1]);
 }
 
+// A crease belongs to what begins there. So an end on the upper side of a smooth part is seen on the surface beyond,
+// which may touch the other one there. This leaves a strip along that side out that is narrower than rounding shows.
+// False when no end lies in it.
+bool LeaveUpperSidesOut(const VekMathIntervalND& domain, VekMathImplicitSystem& system, VekMathIntervalND& part,
+                        VekMathSetOfPointsNDWithVectors& track) {
+  constexpr double kWidth = 1e-9;  // of the part
+  for (int k = 0; k < 4; ++k)
+    if (part.GetMax(k) < domain.GetMax(k)) part.SetMax(k, part.GetMax(k) - kWidth * part.GetInterval(k).Length());
+  bool isMoved = false;
+  const int last = track.GetNumberOfPoints() - 1;
+  for (const int end : {0, last}) {
+    double x[4], tangent[4], along = 0;
+    for (int k = 0; k < 4; ++k) x[k] = std::min(track[end][k], part.GetMax(k));
+    if (std::equal(x, x + 4, track[end]) || system.EvalTangent(x, tangent) != VekMathOK) continue;
+    const double* const next = track[end == 0 ? 1 : last - 1];
+    for (int k = 0; k < 4; ++k) along += tangent[k] * (end == 0 ? next[k] - x[k] : x[k] - next[k]);
+    for (double& t : tangent) t = along < 0 ? -t : t;
+    track.ReplacePoint(end, x), track.ReplaceVector(end, tangent);
+    isMoved = true;
+  }
+  return isMoved;
+}
+
 }  // namespace
 
 void VekSurSurResultCurve::RemoveData() {
@@ -290,15 +313,24 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
   constexpr struct {
     bool isSparse;
     double shortest;  // in resolutions
-    bool isFlat;
-  } kAttempts[] = {{true, 1, false}, {false, 1, false}, {false, 0.01, false}, {true, 1, true}};
+    bool isFlat, isInside;
+  } kAttempts[] = {{true, 1, false, true},
+                   {true, 1, false, false},
+                   {false, 1, false, false},
+                   {false, 0.01, false, false},
+                   {true, 1, true, false}};
+  const VekMathIntervalND part = smoothPart_ ? *smoothPart_ : pair_->domain;
   const auto interpolate = [&](const VekMathSetOfPointsNDWithVectors& points) {
+    const bool endsAtContact = EndsAtContact(*pair_, points);
     bool hasTooManyArcs = false;
-    for (const auto& [isSparse, shortest, isFlat] : kAttempts) {
-      if (isFlat ? !EndsAtContact(*pair_, points) : hasTooManyArcs) continue;
+    VekMathIntervalND narrowPart = part;
+    VekMathSetOfPointsNDWithVectors narrowPoints = points;
+    for (const auto& [isSparse, shortest, isFlat, isInside] : kAttempts) {
+      if (isFlat || isInside ? !endsAtContact : hasTooManyArcs) continue;
+      if (isInside && !(smoothPart_ && LeaveUpperSidesOut(pair_->domain, *system, narrowPart, narrowPoints))) continue;
       VekSurSurInterpol interpol(pair_->configuration.Get(), system, &pair_->equations[0][0],
-                                 smoothPart_ ? *smoothPart_ : pair_->domain, kArcTolerance * kArcTolerance * r * r,
-                                 r * r, pair_->tolerance);
+                                 isInside ? narrowPart : part, kArcTolerance * kArcTolerance * r * r, r * r,
+                                 pair_->tolerance);
       interpol.SetLengths(lengths);
       interpol.SetInternalMinLength(shortest * r);
       interpol.SetOwnGap(ownGap);
@@ -308,11 +340,11 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
       if (takesFewArcs_) interpol.SetQualityMode(1);
       for (int i = 0; i < 4; ++i)
         sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, points.GetNumberOfPoints());
-      if (!interpol.Run(points, *sets[0], *sets[1], *sets[2], *sets[3])) {
+      if (!interpol.Run(isInside ? narrowPoints : points, *sets[0], *sets[1], *sets[2], *sets[3])) {
         StraightenEnds(*pair_, lengths, sets);
         if (!checksInterpolation_ || interpol.IsInterpolationOK(*sets[0], *sets[1], *sets[2], *sets[3])) return true;
       }
-      hasTooManyArcs = interpol.GetDiagnostic() == VekMathInterpol::kTooManyArcs;
+      hasTooManyArcs = !isInside && interpol.GetDiagnostic() == VekMathInterpol::kTooManyArcs;
     }
     return false;
   };

@@ -542,7 +542,11 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
     const VekRange3 along = Mix(slant_[0], a.first[0], slant_[1], a.first[1]), normal = Cross(b.first[0], b.first[1]);
     const VekRange turn = Dot(normal, along);
     constexpr double kRounding = 1 + 1e-9;
-    if (std::fabs(turn.m) > turn.r * kRounding) return kNothing;
+    // Of flat parts the tangents have no range, but rounding.
+    double lengths[2] = {};
+    for (int k = 0; k < 3; ++k) lengths[0] += std::fabs(normal.c[k].m), lengths[1] += std::fabs(along.c[k].m);
+    const double rounding = 1e-10 * lengths[0] * lengths[1];
+    if (std::fabs(turn.m) > turn.r * kRounding + rounding) return kNothing;
     J[3][0] = Dot(normal, Mix(slant_[0], a.second[0], slant_[1], a.second[1]));
     J[3][1] = Dot(normal, Mix(slant_[0], a.second[1], slant_[1], a.second[2]));
     J[3][2] = Dot(Cross(b.second[0], b.first[1]) + Cross(b.first[0], b.second[1]), along);
@@ -550,7 +554,7 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
     f[3].m = turn.m;
     double reach = 0;
     for (int k = 0; k < 4; ++k) reach += (std::fabs(J[3][k].m) + J[3][k].r) * h[k];
-    if (std::fabs(turn.m) > reach * kRounding) return kNothing;
+    if (std::fabs(turn.m) > reach * kRounding + rounding) return kNothing;
   }
   double matrix[16], inverse[16], step[4];
   for (int i = 0; i < 4; ++i)
@@ -610,7 +614,12 @@ VekSurSurSearch::Verdict VekSurSurSearch::JudgeGap(Sheet& first, Sheet& second, 
     const VekRange f[2] = {gap.GetGapAtCentre(), {slope.atCentre, slope.centreError}};
     const double determinant = J[0][0].m * J[1][1].m - J[0][1].m * J[1][0].m;
     const auto leaveOpen = [&] { return HoldsContactOnly(a, b, gap, x) ? kContactLine : kOpen; };
-    if (determinant == 0) return leaveOpen();
+    // Where both parts lie in one plane, all slopes are rounding. Side by side they share a piece of border at most.
+    constexpr double kLevel = 1e-10;
+    const auto isLevel = [](const VekRange& slope) { return std::fabs(slope.m) + slope.r <= kLevel; };
+    const bool areInOnePlane = isLevel(J[0][0]) && isLevel(J[0][1]);
+    if (areInOnePlane && std::min(half[0], half[1]) <= margin_) return kNothing;
+    if (determinant == 0 || areInOnePlane) return leaveOpen();
     const double inverse[2][2] = {{J[1][1].m / determinant, -J[0][1].m / determinant},
                                   {-J[1][0].m / determinant, J[0][0].m / determinant}};
     bool isOneAtMost = true;

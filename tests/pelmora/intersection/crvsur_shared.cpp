@@ -2,12 +2,14 @@
 // if nobody knew. PELMORA_LONG_RUN=100 tries that many of each pair and prints what was missed.
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <map>
 #include <memory>
 #include <sstream>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "RandomSurfaces.h"
 #include "RunLength.h"
@@ -18,8 +20,10 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
+#include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
@@ -261,4 +265,41 @@ TEST(CurveSurfaceShared, LinesBesideADoubleTipAreToldOnce) {
       const VekCrvLimits on = op->GetCurveBoundaries();
       EXPECT_NEAR(on.GetHighParam() - on.GetLowParam(), 30, 1e-9);  // the whole line
     }
+}
+
+// Lines on a level part of a folded sheet leave it at the bend, however flat that is, and may come back to another
+// part.
+TEST(CurveSurfaceShared, LinesLeaveFoldedSheetsAtTheirBends) {
+  const TestModel m;
+  using Profile = std::vector<std::array<double, 2>>;
+  const struct {
+    const char* name;
+    Profile profile;
+    double from, to;
+    std::vector<double> ends;
+  } cases[] = {{"an angle iron", {{0, 0}, {60, 0}, {60, 60}}, 30, 70, {30, 60}},
+               {"a slight fall", {{0, 0}, {60, 0}, {360, 6}}, 30, 160, {30, 60}},
+               {"a hat", {{0, 0}, {20, 0}, {20, 20}, {80, 20}, {80, 0}, {100, 0}}, 10, 200, {10, 20, 80, 100}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::vector<double> knots;
+    VekMathGridOfPoints poles(static_cast<int>(c.profile.size()), 2);
+    for (const auto& [x, z] : c.profile) {
+      const int i = static_cast<int>(knots.size());
+      poles(i, 0) = VekMathPoint(x, 0, z), poles(i, 1) = VekMathPoint(x, 100, z);
+      knots.push_back(i);
+    }
+    VekSurface* const sheet =
+        m.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, 100}), 0, poles, nullptr);
+    VekLine* const line = m.factory->CreateLine(VekMathPoint(c.from, 50, 0), VekMathPoint(c.to, 50, 0));
+    const std::unique_ptr<VekIntersectionCrvSur> op(
+        VekCreateIntersection(m.factory, m.newest, line, sheet, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    ASSERT_EQ(op->GetNumberOfCurves(), static_cast<int>(c.ends.size()) / 2);
+    for (size_t i = 0; op->NextCurve(); i += 2) {
+      const VekCrvLimits on = op->GetCurveBoundaries();
+      EXPECT_NEAR(c.from + on.GetLowParam(), c.ends[i], 1e-5);
+      EXPECT_NEAR(c.from + on.GetHighParam(), c.ends[i + 1], 1e-5);
+    }
+  }
 }

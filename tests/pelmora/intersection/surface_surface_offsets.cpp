@@ -433,6 +433,142 @@ TEST(SurfaceSurface, SharedAreasEndWhereASurfaceTurnsAway) {
     }
 }
 
+// Sheets of flat parts, in the positions that parts have in an assembly, and plates flush with these parts.
+TEST(SurfaceSurface, FlatPartsOfFoldedSheetsAreSharedAsAWhole) {
+  using Profile = std::vector<std::array<double, 2>>;
+  const Model m;
+  const auto makeKnots = [](const Profile& profile, size_t n) {
+    std::vector<double> knots;
+    for (size_t i = 0; i < n; ++i) knots.push_back(static_cast<double>(i) / static_cast<double>(profile.size() - 1));
+    return MakeKnots(1, knots);
+  };
+  const struct {
+    const char* name;
+    Profile profile;
+    double height, from, to;  // of the plate
+    int areas;
+  } cases[] = {{"an angle iron", {{0, 0}, {60, 0}, {60, 60}}, 0, 30, 160, 1},
+               {"a hat", {{0, 0}, {20, 0}, {20, 20}, {60, 20}, {60, 0}, {80, 0}}, 0, 10, 5000, 2},
+               {"a tread", {{0, 0}, {0, 170}, {280, 170}, {280, 340}, {560, 340}}, 170, 0, 280, 1}};
+  for (const auto& c : cases)
+    for (const double tilt : {0., 0.5236, 0.7854, 1.0472, 1.5708})
+      for (const double turn : {0., 0.5236, 0.7854, 1.0472, 1.5708}) {
+        SCOPED_TRACE(testing::Message() << c.name << ", " << tilt << ", " << turn);
+        const VekMathVector x(std::cos(turn), std::sin(turn), 0),
+            y(-std::sin(turn) * std::cos(tilt), std::cos(turn) * std::cos(tilt), std::sin(tilt));
+        const VekMathPoint origin(500, -300, 200);
+        const int n = static_cast<int>(c.profile.size());
+        VekMathGridOfPoints poles(n, 2);
+        for (int i = 0; i < n; ++i)
+          for (const int j : {0, 1}) {
+            const auto& [along, up] = c.profile[static_cast<size_t>(i)];
+            poles(i, j) = origin + along * x + 1000 * j * y + up * (x ^ y);
+          }
+        VekSurface* const sheet = m.factory->CreateNurbsSurface(makeKnots(c.profile, c.profile.size()),
+                                                                MakeKnots(1, {0, 1000}), 0, poles, nullptr);
+        VekPlane* const plate = m.factory->CreatePlane(VekMathPlane(origin + c.height * (x ^ y), x, y));
+        plate->SetLimits(
+            VekSurLimits(c.from, c.areas == 2 ? -50 : 0, c.to, c.from == 0 ? 1000 : 500, plate->GetParamReference()));
+        const std::unique_ptr<VekIntersectionSurSur> op(
+            VekCreateIntersection(m.factory, m.newest, sheet, plate, VekSkillUnrun));
+        static int calls;
+        calls = 0;
+        op->EnableInterrupt(
+            [](int, int) -> unsigned char { return ++calls > 20000; });  // a question for many steps each
+        op->Run();
+        EXPECT_EQ(op->GetNumberOfSurfaces(), c.areas);
+        EXPECT_EQ(op->GetNumberOfCurves(), 0);
+      }
+}
+
+// Square ducts of one height cross: they share their lids and floors, and meet in four upright lines. One that begins
+// at the wall of the other only touches it there.
+TEST(SurfaceSurface, DuctsOfOneHeightShareTheirLids) {
+  const Model m;
+  const auto makeDuct = [&](const VekMathPoint& middle, const VekMathVector& along, double width, double length) {
+    const VekMathVector across = (kZ ^ along) * (width / 2), up = kZ * 50;
+    VekMathGridOfPoints poles(5, 2);
+    const VekMathVector corners[] = {-across - up, across - up, across + up, up - across, -across - up};
+    for (int i = 0; i < 5; ++i)
+      for (const int j : {0, 1}) poles(i, j) = middle + corners[i] + j * length * along;
+    return m.factory->CreateNurbsSurface(MakeKnots(1, {0, width, width + 100, 2 * width + 100, 2 * width + 200}),
+                                         MakeKnots(1, {0, length}), 0, poles, nullptr);
+  };
+  const auto intersect = [&](VekSurface* a, VekSurface* b) {
+    auto op = std::unique_ptr<VekIntersectionSurSur>(VekCreateIntersection(m.factory, m.newest, a, b, VekSkillUnrun));
+    static int calls;
+    calls = 0;
+    op->EnableInterrupt([](int, int) -> unsigned char { return ++calls > 20000; });  // a question for many parts each
+    op->Run();
+    return op;
+  };
+  VekSurface* const duct = makeDuct(VekMathPoint(-1000, 0, 0), kX, 300, 2000);
+  for (const double width : {200., 300., 400.}) {
+    SCOPED_TRACE(width);
+    const auto crossing = intersect(duct, makeDuct(VekMathPoint(0, -1000, 0), kY, width, 2000));
+    EXPECT_EQ(crossing->GetNumberOfSurfaces(), 2);
+    EXPECT_EQ(crossing->GetNumberOfCurves(), 4);
+    EXPECT_EQ(intersect(duct, makeDuct(VekMathPoint(0, 150, 0), kY, width, 850))->GetNumberOfSurfaces(), 0);
+  }
+}
+
+// A round pipe as wide as a square duct touches both walls beside it, just where its two arcs on the lid end.
+TEST(SurfaceSurface, APipeAsWideAsItsDuctIsWhole) {
+  const Model m;
+  for (const double slant : {0., 0.5236, 0.7854})
+    for (const double height : {50., 80.}) {
+      SCOPED_TRACE(testing::Message() << slant << ", " << height);
+      VekMathGridOfPoints poles(5, 2);
+      const VekMathVector up = kZ * height,
+                          corners[] = {-kY * 50 - up, kY * 50 - up, kY * 50 + up, up - kY * 50, -kY * 50 - up};
+      for (int i = 0; i < 5; ++i)
+        for (const int j : {0, 1}) poles(i, j) = VekMathPoint(j ? 500 : -500, 0, 0) + corners[i];
+      VekSurface* const duct = m.factory->CreateNurbsSurface(MakeKnots(1, {0, 100, 200, 300, 400}),
+                                                             MakeKnots(1, {0, 1000}), 0, poles, nullptr);
+      const VekMathVector along = kX * std::sin(slant) + kZ * std::cos(slant);
+      VekSurface* const pipe =
+          m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), kY, along ^ kY, along), 50, 0, 400, 0, Vek2PI);
+      const auto op = m.Intersect(duct, pipe);
+      double arcs = 0;
+      while (op->NextCurve()) {
+        VekEdgeCurve* const curve = op->GetEdgeCurve();
+        ASSERT_TRUE(curve);
+        const VekCrvLimits limits = curve->GetLimits();
+        VekCrvParam middle;
+        middle.SetParam(0.5, limits);
+        if (std::fabs(curve->EvalPoint(middle).GetY()) < 49.9)
+          arcs += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(curve))->GetLength();
+      }
+      // The whole ellipse on the lid.
+      const double a = 50 / std::cos(slant), b = 50, h = std::pow((a - b) / (a + b), 2);
+      EXPECT_NEAR(arcs, VekPI * (a + b) * (1 + h / 4 + h * h / 64 + h * h * h / 256), 0.01);
+    }
+}
+
+// Three corners of a flat square at one height, and terraces, in land whose heights are whole numbers.
+TEST(SurfaceSurface, TerracesOfTurnedLandAreFound) {
+  const Model m;
+  constexpr int kSize = 9;
+  std::vector<double> knots;
+  for (int i = 0; i < kSize; ++i) knots.push_back(10 * i);
+  for (const double tilt : {0., 0.5236, 0.7854, 1.0472, 1.5708})
+    for (const double turn : {0., 0.5236, 0.7854, 1.0472, 1.5708}) {
+      SCOPED_TRACE(testing::Message() << tilt << ", " << turn);
+      const VekMathVector x(std::cos(turn), std::sin(turn), 0),
+          y(-std::sin(turn) * std::cos(tilt), std::cos(turn) * std::cos(tilt), std::sin(tilt));
+      const VekMathPoint origin(500, -300, 200);
+      VekMathGridOfPoints poles(kSize, kSize);
+      for (int i = 0; i < kSize; ++i)
+        for (int j = 0; j < kSize; ++j) {
+          const bool isLevel = i > 1 && i < 6 && j > 4 && j < 7;
+          poles(i, j) = origin + 10 * i * x + 10 * j * y + (isLevel ? 0 : i - j) * (x ^ y);
+        }
+      VekSurface* const land =
+          m.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, knots), 0, poles, nullptr);
+      EXPECT_EQ(m.Intersect(land, m.Plane(origin, x, y))->GetNumberOfSurfaces(), 1);
+    }
+}
+
 // The section of a turned part at the height of its shoulder: the ring itself, and a circle farther out.
 TEST(SurfaceSurface, CirclesBesideASharedRingAreWhole) {
   const Model m;
