@@ -67,7 +67,7 @@ class PELMORA_EXPORT VekIntersectionSurSur : public VekGeoOperator {
   virtual VekPCurve* GetPCurve(int side) = 0;
   virtual VekPCurve* GetPCurve(VekSurface* surface) = 0;
   virtual VekCurve* GetCurve() = 0;                                                                // one curve in space
-  virtual VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) = 0;  // and its end points
+  virtual VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) = 0;  // sets neither point
   virtual VekEdgeCurve* GetEdgeCurve() = 0;  // both p-curves as one curve
   // Returns Positive on the first surface, and Negative on the second, when the curve runs along the product of the
   // normals, first x second; the opposite signs when it runs against it. For surfaces that touch, returns SameDirection
