@@ -160,6 +160,11 @@ bool IsFollowed(VekSurSurResultCurve& curve, const double* x, const double* dire
   for (const int end : {0, last}) {
     if (!pair.IsSamePlace((*track)[end], x)) continue;
     isEnd = true;
+    // On a crease the curve ends on one side only, however sharply it turns there.
+    if (std::any_of(pair.creases.begin(), pair.creases.end(), [&](const VekCrease& crease) {
+          return ((*track)[end][crease.k] < crease.value) != (x[crease.k] < crease.value);
+        }))
+      continue;
     double vector[4];
     track->GetVector(end, vector);
     if (ComputeCosine(pair, vector, direction) * (end == 0 ? 1 : -1) > (isSingular ? kSameBranch : 0)) return true;
@@ -279,6 +284,7 @@ void VekIntersectionSurSurWithInits::MultiMarching() {
                        [&](VekSurSurCurveRef& curve) { return IsFollowed(*curve.Get(), start.x, tangents, false); }))
         ComputeBorderSolution(i, tangents);
     }
+    if (n == 1 && !isContact) MarchBelowCreases(i);
   }
   // Marches end at creases.
   for (size_t i = 0; i < state_->curves.size() && !pair.creases.empty(); ++i)
@@ -290,6 +296,20 @@ void VekIntersectionSurSurWithInits::MultiMarching() {
           }))
         GoOnBeyondCrease(end);
     }
+}
+
+// A start on a crease belongs to the part of the surface that begins there. From it curves also leave into the parts
+// that end there, in their own directions.
+void VekIntersectionSurSurWithInits::MarchBelowCreases(size_t init) {
+  for (const VekCrease& crease : RequireWidePair()->creases) {
+    double& at = inits_->starts[init].x[crease.k];
+    if (at != crease.value) continue;
+    double tangents[4 * 3];
+    bool bothWays;
+    at = std::nextafter(crease.value, -1e300);
+    if (ComputeTangents(init, tangents, bothWays) == 1) MarchFrom(init, tangents, bothWays);
+    at = crease.value;
+  }
 }
 
 // A pole has no tangents of its own, but each curve through it passes a line beside it.

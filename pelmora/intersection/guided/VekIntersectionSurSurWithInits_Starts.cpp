@@ -52,6 +52,24 @@ ReconvStatus MoveToContact(const VekSurSurPair& pair, double* x) {
   return result;
 }
 
+// A start beside the place where its curve crosses a crease is moved there.
+void MoveToCrease(const VekSurSurPair& pair, double* x) {
+  double tangent[4];
+  if (pair.creases.empty() || pair.system->IsSingularPoint(x) || pair.system->EvalTangent(x, tangent) != VekMathOK)
+    return;
+  for (const VekCrease& crease : pair.creases) {
+    const int k = crease.k;
+    if (std::fabs(x[k] - crease.value) * pair.ComputeLength(tangent) > std::fabs(tangent[k]) * pair.resolution)
+      continue;
+    double y[4], normal[4] = {};
+    std::copy_n(x, 4, y);
+    y[k] = crease.value, normal[k] = 1;
+    if (pair.system->SolveSafeOnHyperPlane(pair.domain, normal, -crease.value, y) != VekMathOK) continue;
+    std::copy_n(y, 4, x);
+    x[k] = crease.value;
+  }
+}
+
 }  // namespace
 
 ReconvStatus VekMoveAcross(const VekSurSurPair& pair, double* x) {
@@ -172,6 +190,7 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
       std::copy_n(moved, 4, start.x);
       start.isUsable = true;
     }
+    if (start.isUsable) MoveToCrease(pair, start.x);
     start.isDone = inits_->contacts[rank] == VekSurSurInits::OnContact;
     // Drops a start that is given twice. A plain start replaces an exit.
     for (size_t j = 0; j < rank && start.isUsable; ++j) {

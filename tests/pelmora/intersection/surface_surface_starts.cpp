@@ -8,6 +8,7 @@
 #include <memory>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
@@ -17,6 +18,7 @@
 #include "VekEdgeCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
 #include "VekNurbsSurface.h"
@@ -327,6 +329,32 @@ TEST(SurfaceSurfaceStarts, ABorderWithinTheResolutionIsACurve) {
       length += std::fabs(edge->EvalPoint(edge->GetEndLimit())[0] - edge->EvalPoint(edge->GetStartLimit())[0]);
     }
     EXPECT_NEAR(length, c.length, 1e-3);
+  }
+}
+
+// The ridge of a roof. The section of a plane that is nearly level turns back there.
+TEST(SurfaceSurfaceStarts, AStartOnACreaseIsLeftOnBothSides) {
+  const Model m;
+  VekMathGridOfPoints poles(3, 2);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(10 * i, 40 * j, i == 1 ? 10 : 0);
+  VekSurface* const roof =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 1, 2}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+  const VekMathPoint ridge(10, 20, 10);
+  for (const VekMathVector& up : {m.z, VekMathVector(0, 1, -0.2)}) {
+    VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(ridge, m.x, up));
+    plane->SetLimits(VekSurLimits(-90, -90, 90, 90, plane->GetParamReference()));
+    double sum = 0, whole = 0;
+    for (const int way : {0, 1, -1}) {
+      const auto op = m.Create(roof, plane);
+      const auto sign = way > 0 ? VekIntersectionSignPositive : VekIntersectionSignNegative;
+      Start(*op, roof, plane, {ridge}, way ? &sign : nullptr);
+      op->Run();
+      ASSERT_EQ(op->GetNumberOfCurves(), way ? 1 : 2) << way;
+      while (op->NextCurve()) (way ? sum : whole) += Length(op->GetEdgeCurve());
+    }
+    EXPECT_GT(whole, 25);
+    EXPECT_NEAR(sum, whole, 1e-6);
   }
 }
 

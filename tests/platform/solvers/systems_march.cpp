@@ -412,6 +412,23 @@ TEST(SystemsMarch, TouchingABorderIsNoEnd) {
   EXPECT_EQ(Go(straight, Domain({0, 3, 0, 1}), {3, 1}, {1, 0}, list).code, VekMathStopOnFirstPoint);
 }
 
+// A curve that dips below a border, and comes back only in a corner, ends where it first leaves.
+TEST(SystemsMarch, ADipBeforeACornerIsAnExit) {
+  VekMathAttrRepartition steps(0.03, 1e-6, 5);
+  VekMathAttrList list(&steps);
+  constexpr double kLate = 1e-8;  // borders of several unknowns don't meet exactly
+  Curve dip(3, [](const double* x, double* f, double* J) {
+    f[0] = x[1] - 1e-3 * x[0] * (x[0] - 2), f[1] = x[2] - 0.7 * x[0];
+    J[0] = -1e-3 * (2 * x[0] - 2), J[1] = 1, J[2] = 0, J[3] = -0.7, J[4] = 0, J[5] = 1;
+  });
+  for (int from = 5; from < 20; ++from) {
+    const March march = Go(dip, Domain({0, 50, 0, 50, kLate, 50}), {1. * from, 1e-3 * from * (from - 2), 0.7 * from},
+                           {-1, 0, -0.7}, list);
+    EXPECT_EQ(march.code, VekMathStopByDomain);
+    EXPECT_NEAR(march(-1, 0), 2, 1e-6) << from;
+  }
+}
+
 // A steep spiral through a small window is followed to where it really leaves, whatever bound that is.
 TEST(SystemsMarch, EndsLieExactlyOnTheBorder) {
   for (const double size : {1.0, 1e-3}) {  // in the small one steps come near the tolerance

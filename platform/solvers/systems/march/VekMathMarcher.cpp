@@ -301,7 +301,7 @@ bool VekMathMarcher::TryStep(Node& next) {
       if (corrected && crossing.isBehindFlat) {
         VekMathArc real;
         real.SetHermite(n_, now_.x, now_.t, next.x, next.t, ArcLength(now_.x, now_.t, next.x, next.t));
-        crossing = FindCrossedBorder(real);
+        crossing = FindCrossedBorder(real, false);
         if (crossing.border >= 0 && crossing.border != next.border) corrected = Land(real, crossing, next);
       }
     } else {
@@ -366,8 +366,8 @@ bool VekMathMarcher::GoesOut(const VekMathArc& arc, double at, int border) const
 }
 
 // The first bound that the arc passes: of the domain that the march may use, or of the base domain where the last
-// support leaves it.
-VekMathMarcher::Crossing VekMathMarcher::FindCrossedBorder(const VekMathArc& arc) const {
+// support leaves it. A flat exit that is only foretold gives way to a steeper one behind it.
+VekMathMarcher::Crossing VekMathMarcher::FindCrossedBorder(const VekMathArc& arc, bool isForetold) const {
   // Passing a bound by less than the tolerance is a touch. For an arc that ends before it turns back, its bend shows
   // how far it would go.
   const auto leaves = [&](int k, double bound, int side) {
@@ -392,7 +392,7 @@ VekMathMarcher::Crossing VekMathMarcher::FindCrossedBorder(const VekMathArc& arc
       if (sine > most) most = sine, steepest = {s, 2 * k + side, false, bound};
     }
   }
-  if (found.border >= 0 && found.border != steepest.border && steepest.border >= 0) {
+  if (isForetold && found.border >= 0 && found.border != steepest.border && steepest.border >= 0) {
     double along[kRoom];
     arc.Tangent(found.at, along);
     if (std::fabs(GetSine(along, found.border / 2)) < kFlat) found = steepest, found.isBehindFlat = true;

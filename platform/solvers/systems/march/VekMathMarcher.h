@@ -57,7 +57,7 @@ class VekMathMarcher {
     bool isBehindFlat = false;  // the arc crosses another border before, so flatly that the curve need not
   };
   bool GoesOut(const VekMathArc& arc, double at, int border) const;
-  Crossing FindCrossedBorder(const VekMathArc& arc) const;
+  Crossing FindCrossedBorder(const VekMathArc& arc, bool isForetold = true) const;
   bool SolveOnBound(const double* along, int k, double* x, bool& isSharp);
   bool Land(const VekMathArc& arc, Crossing crossing, Node& next);
   Verdict Judge(const Node& next, double& factor);
