@@ -103,6 +103,9 @@ VekProfileRecognizerImp::Stretch VekProfileRecognizerImp::FollowCurve(int curve,
 void VekProfileRecognizerImp::Join(Stretch& before, Stretch& after) {
   const double resolution = GetFactory()->GetResolution();
   if (before.curve < 0 || after.curve < 0 || before.end.DistanceTo(after.start) <= resolution) return;
+  // Curves that end far from each other may cross elsewhere.
+  double unused;
+  if (!Locate(before.end, after.curve, unused) && !Locate(after.start, before.curve, unused)) return;
   const std::unique_ptr<VekIntersectionCrvCrv> crossing(
       VekCreateIntersection(GetFactory(), configuration_.Get(), references_[before.curve].curve,
                             references_[after.curve].curve, VekSkillUnrun));

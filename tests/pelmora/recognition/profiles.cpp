@@ -80,6 +80,8 @@ TEST(Profiles, PointsOnCurvesAndBesideThem) {
       model.Recognize({at(0, 0), at(5, 0), at(9.95, 0), at(10, 0.05), at(10, 10), at(0, 10)}, {bottom, right});
   ASSERT_EQ(nearly->curves.Size(), 4);
   EXPECT_EQ(nearly->curves[2], right);
+  // No curve for the last side: those beside it are not cut where they cross, at the other corner.
+  EXPECT_EQ(model.Recognize({at(0, 0), at(10, 0), at(10, 10)}, {bottom, right})->curves.Size(), 3);
   // One open curve stays open, a closed one goes round.
   EXPECT_EQ(model.Recognize({at(0, 0), at(3, 0), at(9, 0)}, {bottom}, false)->curves.Size(), 1);
   VekCurve* const circle = model.factory->CreateCircle(5, VekMathPlane());
