@@ -30,7 +30,9 @@
 #include "VekTabulatedCylinder.h"
 #include "VekToleranceOf.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
+#include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/CurveToolsFactories.h"
+#include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeometryPack.h"
@@ -297,9 +299,18 @@ uchar VekPCurvesOffset::IsLengthValid(double start, double end) {
 }
 
 double VekPCurvesOffset::Carry(const VekCrvParam& param, const VekPCurve* curve) const {
+  const VekPCurve* const leading = curves_[leading_];
+  if (curve == leading) return param.GetParam();
   VekCrvParam there = param;
-  if (curve != curves_[leading_] && edge_) edge_->GetEquivalentParam(param, curve, curves_[leading_], there);
-  return there.GetParam();
+  if (edge_) {
+    edge_->GetEquivalentParam(param, curve, leading, there);
+    return there.GetParam();
+  }
+  const std::unique_ptr<VekDistanceMinPtCrv> nearest(
+      VekCreateDistanceMin(GetFactory(), configuration_.Get(), curve->EvalPoint(param), leading, VekSkillUnrun));
+  nearest->SetLimits(limits_[leading_]);
+  nearest->Run();
+  return nearest->GetParam().GetParam();
 }
 
 void VekPCurvesOffset::GetSurParamFromCrvParam(const VekCrvParam& param, const VekPCurve* curve,

@@ -103,12 +103,25 @@ VekProfileRecognizerImp::Stretch VekProfileRecognizerImp::FollowCurve(int curve,
 void VekProfileRecognizerImp::Join(Stretch& before, Stretch& after) {
   const double resolution = GetFactory()->GetResolution();
   if (before.curve < 0 || after.curve < 0 || before.end.DistanceTo(after.start) <= resolution) return;
+  double t;
+  const bool isEndOnNext = Locate(before.end, after.curve, t);
+  if (!isEndOnNext && !Locate(after.start, before.curve, t)) return;  // such curves may cross elsewhere
+  if (isEndOnNext) {  // the first point may lie amid a curve that begins at the last one
+    const VekMathPoint place =
+        references_[after.curve].curve->EvalPoint(references_[after.curve].curve->CreateParam(t));
+    t = TurnTo(after.curve, t, after.from);
+    if (place.DistanceTo(before.end) <= resolution && (after.from - t) * (after.to - after.from) > 0) {
+      after.from = t, after.start = place;
+      after.first = before.last - static_cast<int>(points_.size());
+      return;
+    }
+  }
   const std::unique_ptr<VekIntersectionCrvCrv> crossing(
       VekCreateIntersection(GetFactory(), configuration_.Get(), references_[before.curve].curve,
                             references_[after.curve].curve, VekSkillUnrun));
   crossing->UseLimits(&references_[before.curve].limits, &references_[after.curve].limits);
   crossing->Run();
-  // Near both ends, as the points are near their curves.
+  // Near the end that lies on both, as the points are near their curves.
   const double reach = std::max(before.end.DistanceTo(after.start), tolerance_) * 2;
   double nearest = reach;
   Stretch trimmedBefore = before, trimmedAfter = after;
@@ -116,7 +129,7 @@ void VekProfileRecognizerImp::Join(Stretch& before, Stretch& after) {
     const VekCrvParam a = crossing->GetCurveParam(references_[before.curve].curve, 1);
     const VekCrvParam b = crossing->GetCurveParam(references_[after.curve].curve, 2);
     const VekMathPoint place = references_[before.curve].curve->EvalPoint(a);
-    const double distance = std::max(place.DistanceTo(before.end), place.DistanceTo(after.start));
+    const double distance = place.DistanceTo(isEndOnNext ? before.end : after.start);
     if (distance > nearest) continue;
     nearest = distance;
     trimmedBefore.to = TurnTo(before.curve, a.GetParam(), before.to);
@@ -157,7 +170,7 @@ void VekProfileRecognizerImp::AddStretch(const Stretch& stretch) {
   }
   for (size_t piece = before; piece < profile_.size(); ++piece)
     for (int i = stretch.first; i <= stretch.last; ++i)
-      curvesOfPoints_[i % points_.size()].push_back(static_cast<int>(piece) + 1);
+      curvesOfPoints_[(i + points_.size()) % points_.size()].push_back(static_cast<int>(piece) + 1);
 }
 
 int VekProfileRecognizerImp::RunOperator() {

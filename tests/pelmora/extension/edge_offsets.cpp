@@ -98,6 +98,25 @@ TEST(PCurvesOffset, RulesLieBetweenTheNormals) {
   }
 }
 
+// Two faces whose curves run against each other, and no edge that says so.
+TEST(PCurvesOffset, FindsPlacesOfTheOtherCurveWithoutAnEdge) {
+  const TestModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface *const floor = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, y)),
+                    *const wall = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, z));
+  VekPCurve *const there = model.factory->CreatePLine(floor->CreateParam(0, 0), floor->CreateParam(10, 0), floor),
+                   *const back = model.factory->CreatePLine(wall->CreateParam(10, 0), wall->CreateParam(0, 0), wall);
+  const std::unique_ptr<VekPCurvesOffset> op(CreatePCurvesOffset(model.factory, model.newest, nullptr, there, back,
+                                                                 there->GetLimits(), back->GetLimits(), 0, 5));
+  op->SetChoiceOfSurface(1);
+  op->Run();
+  for (const VekCrvParam& end : {back->GetStartLimit(), back->GetEndLimit()}) {
+    VekSurParam on;
+    op->GetSurParamFromCrvParam(end, back, on);
+    EXPECT_LT(op->GetSurface()->EvalPoint(on).DistanceTo(back->EvalPoint(end)), 1e-6);
+  }
+}
+
 TEST(PCurvesOffset, SimpleRulesGiveSimpleSurfaces) {
   const TestModel model;
   VekSurface* plane = model.factory->CreatePlane(VekMathPlane());

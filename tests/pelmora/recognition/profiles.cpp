@@ -1,11 +1,13 @@
 // The chain of curves through points.
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <memory>
 
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekLine.h"
+#include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "pelmora/factories/RecognitionFactories.h"
@@ -80,11 +82,22 @@ TEST(Profiles, PointsOnCurvesAndBesideThem) {
       model.Recognize({at(0, 0), at(5, 0), at(9.95, 0), at(10, 0.05), at(10, 10), at(0, 10)}, {bottom, right});
   ASSERT_EQ(nearly->curves.Size(), 4);
   EXPECT_EQ(nearly->curves[2], right);
+  // No curve for the last side: those beside it are not cut where they cross, at the other corner.
+  EXPECT_EQ(model.Recognize({at(0, 0), at(10, 0), at(10, 10)}, {bottom, right})->curves.Size(), 3);
   // One open curve stays open, a closed one goes round.
   EXPECT_EQ(model.Recognize({at(0, 0), at(3, 0), at(9, 0)}, {bottom}, false)->curves.Size(), 1);
   VekCurve* const circle = model.factory->CreateCircle(5, VekMathPlane());
   const auto round = model.Recognize({at(0, 5), at(-5, 0), at(0, -5), at(5, 0), at(3, 4)}, {circle});
   for (int i = 1; i <= round->curves.Size(); ++i) EXPECT_EQ(round->curves[i], circle);
+  // Begun amid a long arc, nearer to the wrong end of its chord.
+  const auto on = [&](double degrees) {
+    return at(5 * std::cos(degrees * VekDegreeToRadian), 5 * std::sin(degrees * VekDegreeToRadian));
+  };
+  const double x = on(16)[0];
+  const auto cap = model.Recognize({on(190), on(270), on(344), at(x, 0), on(16)}, {circle, model.Line(x, -10, x, 10)});
+  ASSERT_EQ(cap->curves.Size(), 2);
+  EXPECT_EQ(cap->curves[1], circle);
+  EXPECT_NE(cap->curves[2], circle);
   // Begun on the chord, over the seam of the circle, which is cut there in two.
   const auto segment = model.Recognize({at(3, 0), at(3, -4), at(4, -3), at(5, 0), at(4, 3), at(3, 4)},
                                        {circle, model.Line(3, -10, 3, 10)});
