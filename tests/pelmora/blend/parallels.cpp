@@ -80,6 +80,21 @@ struct Model : BlendModel {
     return factory->CreateCircle(radius, VekMathPlane(centre, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), from,
                                  to);
   }
+  // A corner with the radius 5 round the origin, or some of its four stretches: a line, two halves of the arc, a line.
+  VekCurve* RoundedCorner(int first = 0, int last = 4) {
+    const double t = 5 * std::tan(VekPI / 8), c = 5 * std::sqrt(0.5), half = 5 * VekPI / 4;
+    const VekMathPoint poles[] = {{-5, 30, 0}, {-5, 15, 0}, {-5, 0, 0},  {-5, -t, 0}, {-c, -c, 0},
+                                  {-t, -5, 0}, {0, -5, 0},  {15, -5, 0}, {30, -5, 0}};
+    const double knots[] = {0, 30, 30 + half, 30 + 2 * half, 60 + 2 * half};
+    VekMathSetOfPoints own(2 * (last - first) + 1);
+    std::vector<double> weights;
+    for (int k = 2 * first; k <= 2 * last; ++k) {
+      own[k - 2 * first] = poles[k];
+      weights.push_back(k == 3 || k == 5 ? std::cos(VekPI / 8) : 1);
+    }
+    return factory->CreateNurbsCurve(MakeKnots(2, {knots + first, knots + last + 1}, {2, 2, 2}), 1, own,
+                                     weights.data());
+  }
 
  private:
   std::vector<std::unique_ptr<VekParallelConnectTool>> tools_;  // blends borrow theirs
@@ -615,7 +630,7 @@ TEST(Parallels, HoldNoLoops) {
   }
 }
 
-// At the distance of its radius the parallel of a circle rests in the centre.
+// At the distance of its radius the parallel of a circle rests in the centre, and so does that of a rounded corner.
 TEST(Parallels, MayBePoints) {
   Model model;
   VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
@@ -625,13 +640,15 @@ TEST(Parallels, MayBePoints) {
     VekSurface* surface;
     double distance;
     VekMathPoint point;
+    int pieces = 2;
   } cases[] = {{model.Circle(20, {1, 2, 0}), plane, 20, {1, 2, 0}},
-               {model.Circle(24, {0, 0, 32}), ball, std::hypot(24, 8), {0, 0, 40}}};  // the pole
+               {model.Circle(24, {0, 0, 32}), ball, std::hypot(24, 8), {0, 0, 40}},  // the pole
+               {model.RoundedCorner(), plane, 5, {0, 0, 0}, 6}};
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     const std::unique_ptr<VekConnect> blend = model.Create(c.guide, c.surface, model.Tool(0, c.distance));
     blend->Run();
-    ASSERT_EQ(blend->GetNumberOfResults(), 2);
+    ASSERT_EQ(blend->GetNumberOfResults(), c.pieces);
     int points = 0;
     for (blend->Beginning(); blend->Next();) {
       VekGeometry* contact;
