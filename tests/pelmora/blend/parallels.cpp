@@ -608,6 +608,28 @@ TEST(Parallels, CanBeJoinedBehindABend) {
   EXPECT_EQ(join(halves[0].get(), halves[1].get()), E_FAIL);
 }
 
+// Where they rest in the centre of the bend, they meet there.
+TEST(Parallels, CanBeJoinedWhereTheyRest) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekParallelConnectTool& tool = model.Tool(1, 5.0005);
+  tool.SetCheckTwist(VekParallelConnectTool::kMarkTwists);
+  for (const int split : {1, 2}) {  // a corner in one of the curves, or in both
+    SCOPED_TRACE(split);
+    const std::unique_ptr<VekConnect> halves[2] = {model.Create(model.RoundedCorner(0, split), plane, tool),
+                                                   model.Create(model.RoundedCorner(split, 4), plane, tool)};
+    for (const auto& half : halves) half->Run();
+    ASSERT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[1].get(),
+                                                          model.factory->GetToleranceObject()),
+              S_OK);
+    for (const auto& half : halves) {
+      ASSERT_EQ(half->GetNumberOfResults(), 1);
+      half->Beginning(), half->Next();
+      EXPECT_NEAR(MeasureLength(*half->GetPiece()->GetGuide(1)), 30, 1e-3);
+    }
+  }
+}
+
 // A bulb with a narrow neck: its inner parallel crosses itself there. Each piece ends within the loop.
 TEST(Parallels, HoldNoLoops) {
   Model model;
