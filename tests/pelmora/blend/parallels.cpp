@@ -652,6 +652,39 @@ TEST(Parallels, HoldNoLoops) {
   }
 }
 
+// Where the parallel of a wave leaves a surface and soon comes back, each stretch is found.
+TEST(Parallels, ReachSurfacesForAShortWay) {
+  Model model;
+  VekMathSetOfPoints poles(9);
+  for (int k = 0; k < 9; ++k) poles[k] = VekMathPoint(10 * k, k % 2 == 0 ? 4 : k - 8, 0);
+  VekCurve* const wave =
+      model.factory->CreateNurbsCurve(MakeKnots(3, {0, 10, 20, 30, 40, 50, 60}, {1, 1, 1, 1, 1}), 0, poles, nullptr);
+  constexpr int kPlaces = 10000;
+  for (const int side : {-1, 1}) {
+    std::vector<double> heights;
+    for (int k = 0; k <= kPlaces; ++k) {
+      VekCrvParam at;
+      at.SetParam(double(k) / kPlaces, wave->GetLimits());
+      VekMathVector along = wave->EvalFirstDeriv(at);
+      along.Normalize();
+      heights.push_back(wave->EvalPoint(at).GetY() + 2 * side * along.GetX());
+    }
+    const auto [lowest, highest] = std::minmax_element(heights.begin(), heights.end());
+    for (double border = *lowest + 0.05; border < *highest; border += 0.1)
+      for (const bool isBelow : {false, true}) {
+        SCOPED_TRACE(border);
+        int stretches = 0;
+        for (size_t k = 0; k < heights.size(); ++k)
+          stretches += (heights[k] < border) == isBelow && (k == 0 || (heights[k - 1] < border) != isBelow);
+        VekSurface* const plane =
+            model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, isBelow ? -100 : border, 100, isBelow ? border : 100);
+        const std::unique_ptr<VekConnect> blend = model.Create(wave, plane, model.Tool(side, 2));
+        blend->Run();
+        EXPECT_EQ(blend->GetNumberOfResults(), stretches);
+      }
+  }
+}
+
 // At the distance of its radius the parallel of a circle rests in the centre, and so does that of a rounded corner.
 TEST(Parallels, MayBePoints) {
   Model model;
