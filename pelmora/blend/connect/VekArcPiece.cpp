@@ -2,6 +2,7 @@
 
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
+#include "VekBlendTrack.h"
 #include "VekConicalFilletConnect.h"
 #include "VekConnectComputer.h"
 #include "VekConnectSupport.h"
@@ -50,7 +51,7 @@ VekSurface* VekArcPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& o
       conicParameter_ ? CreateConicSurface(rows, orientation) : CreateArcSurface(rows, orientation);
   // For any part of a twisted blend, the sense along the sections follows from the contacts.
   const bool hasSections = surface && (conicParameter_ || surface->GetBasicSurface()->IsATypeOf(VekGenericFilletType));
-  if (hasSections && rest_ == VekBlendRegular && AreSurfaces()) orientation = GetContactOrientation(0);
+  if (hasSections && rest_ != VekBlendBallRests && AreSurfaces()) orientation = GetContactOrientation(0);
   return surface;
 }
 

@@ -129,9 +129,11 @@ int VekConnectCx2::BuildPieces() {
 }
 
 // A blend may rest on a place of one surface for a while, where the other one bends as it does: the track is cut there.
+// So may a parallel, in the centre of a rounded corner of its curve.
 int VekConnectCx2::FindRest(const VekBlendArc& arc) const {
   const int ofTrack = computer_->GetRest();
-  if (ofTrack != VekBlendRegular || kind_.supports != VekBlendSupports::SurfaceSurface) return ofTrack;
+  const bool isParallel = kind_.supports == VekBlendSupports::CurveSurface && !kind_.layout->HasSurface();
+  if (ofTrack != VekBlendRegular || !(isParallel || kind_.supports == VekBlendSupports::SurfaceSurface)) return ofTrack;
   const auto isResting = [&](int support) {
     const int column = kind_.layout->contacts[support].point;
     const VekMathVector place(arc.points[0] + column);
@@ -140,7 +142,7 @@ int VekConnectCx2::FindRest(const VekBlendArc& arc) const {
     return true;
   };
   const bool areResting[2] = {isResting(0), isResting(1)};
-  if (areResting[0] == areResting[1]) return ofTrack;
+  if (areResting[0] == areResting[1] || (isParallel && areResting[0])) return ofTrack;
   return areResting[0] ? VekBlendFirstRests : VekBlendSecondRests;
 }
 

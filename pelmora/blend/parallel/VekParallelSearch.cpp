@@ -21,6 +21,8 @@ constexpr double kFlat = 0.25;     // a piece of the guide is straight when its 
 constexpr double kUnseen = 1.1;    // samples see nearly all of a straight piece
 constexpr int kMostBreaks = 8;     // formulas in a piece that samples can judge
 constexpr int kMostPairs = 60000;  // a surface that lies at the distance everywhere is not worth more time
+constexpr int kMostCuts = 200;     // a parallel may run along a border
+constexpr double kWays = 2;        // as far as this many pairs a parallel is judged by its tangent
 constexpr int kBreath = 256;       // pairs between two looks at whether the search shall go on
 
 }  // namespace
@@ -164,6 +166,7 @@ VekParallelSearch::Meeting VekParallelSearch::Judge(const Piece& piece, const Pa
 void VekParallelSearch::Run() {
   // Large pairs first: when time runs out, the search is coarser everywhere.
   std::deque<Pair> pairs = {{0, 0}};
+  int cuts = 0;  // of pairs that hold a parallel
   for (int count = 0; !pairs.empty(); ++count) {
     if (count % kBreath == 0) VekMathInterruption::Check();
     Pair pair = pairs.front();
@@ -177,16 +180,14 @@ void VekParallelSearch::Run() {
       double aside = 0;
       const Meeting meeting = Judge(piece, patch, aside, cutsPatch);
       if (meeting == Meeting::None) continue;
-      if (meeting == Meeting::Once) {
-        AddCrossing(piece, patch, 0);
+      if (meeting != Meeting::Unclear) {
+        bool mayHoldMore = AddCrossing(piece, patch, aside);
+        if (meeting == Meeting::Twice) mayHoldMore = AddCrossing(piece, patch, -aside) || mayHoldMore;
+        if (!mayHoldMore || ++cuts > kMostCuts) continue;
+        cutsPatch = patch.turn > piece.turn && patch.reach > piece.reach;
+      } else if (AddTouch(piece, patch)) {
         continue;
-      }
-      if (meeting == Meeting::Twice) {
-        AddCrossing(piece, patch, aside), AddCrossing(piece, patch, -aside);
-        continue;
-      }
-      if (AddTouch(piece, patch)) continue;
-      if (piece.reach + patch.reach <= 0.5 * MeasureMoment(piece) || count > kMostPairs) {
+      } else if (piece.reach + patch.reach <= 0.5 * MeasureMoment(piece) || count > kMostPairs) {
         AddCrossing(piece, patch, 0), AddBranching(piece, patch);
         continue;
       }
@@ -213,9 +214,27 @@ double VekParallelSearch::MeasureGap(const double* x) const {
                    std::fabs(distance_.Eval(x[0] / guide_.GetParamScale())));
 }
 
-// The place in the middle of the pair at which the circle meets the surface, `aside` of the guide's foot.
-void VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, double aside) {
-  constexpr double kSlack = 1;  // of a cell
+// By how much a parallel through the pair may leave its tangent.
+double VekParallelSearch::MeasureStray(const Piece& piece, const Patch& patch, const double* tangent) {
+  const VekMathVector way = patch.along[0] * tangent[1] + patch.along[1] * tangent[2];
+  return kWays * way.Norm() * (piece.turn + patch.turn);
+}
+
+// Whether a parallel may turn back beside a border in the pair: then it may leave the surface and come back.
+bool VekParallelSearch::MayGraze(const Patch& patch, const double* x, const double* tangent, double stray) const {
+  for (int k = 0; k < 2 && stray > resolution_; ++k) {
+    const double speed = patch.along[k].Norm(), across = kWays * speed * std::fabs(tangent[k + 1]);
+    const double room = std::min(x[k + 1] - domain_.GetMin(k + 1), domain_.GetMax(k + 1) - x[k + 1]);
+    if (across < 2 * stray && speed * room < across + stray) return true;
+  }
+  return false;
+}
+
+// The place in the middle of the pair at which the circle meets the surface, `aside` of the guide's foot. Returns
+// whether the pair may hold more of the parallel on that side.
+bool VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, double aside) {
+  constexpr double kSlack = 1;    // of a cell
+  constexpr double kSure = 0.25;  // of the distance
   const VekMathVector &normal = patch.axes[0], left = normal ^ piece.along;
   VekMathVector way = piece.middle - patch.middle;
   if (aside != 0) way += left * (aside / left.Norm());
@@ -225,36 +244,56 @@ void VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, doub
   const double uu = u * u, uv = u * v, vv = v * v, wu = way * u, wv = way * v, area = uu * vv - uv * uv;
   double x[3] = {0.5 * (piece.low + piece.high), 0.5 * (patch.low[0] + patch.high[0]),
                  0.5 * (patch.low[1] + patch.high[1])};
+  bool isUnsure = false;  // the search begins so far from the foot that it may end on the other side
   if (aside != 0 && area > 0) {
     const double strays = piece.reach + piece.most * (piece.turn + patch.turn);
     const double move[2] = {(wu * vv - wv * uv) / area, (wv * uu - wu * uv) / area};
     // Farther away another pair is nearer to it.
+    bool isHere = true;
     for (int k = 0; k < 2; ++k) {
-      const double width = patch.high[k] - patch.low[k], along = (k == 0 ? u : v).Norm();
-      if (std::fabs(move[k]) > (0.5 + kSlack) * width + strays / along) return;
+      const double width = patch.high[k] - patch.low[k], along = (k == 0 ? u : v).Norm(),
+                   beside = std::fabs(move[k]) - 0.5 * width;
+      if (beside > kSlack * width + strays / along) return false;
       x[k + 1] += std::clamp(move[k], -0.5 * width, 0.5 * width);
+      const bool isBeyond =
+          move[k] < 0 ? patch.low[k] <= domain_.GetMin(k + 1) : patch.high[k] >= domain_.GetMax(k + 1);
+      isHere = isHere && beside <= strays / along;
+      isUnsure = isUnsure || (isBeyond && beside * along > kSure * piece.least);
     }
+    isUnsure = isUnsure && isHere;
   }
   double tangent[3];
-  if (Converge(crossing_, piece, patch, x, tangent) != Newton::Found) return;
+  if (Converge(crossing_, piece, patch, x, tangent) != Newton::Found) return isUnsure;
+  const double stray = MeasureStray(piece, patch, tangent);
   if (domain_.ContainsPoint(x, least_)) {
     crossings_.AddPoint(x);
-    return;
+    return isUnsure || MayGraze(patch, x, tangent, stray);
   }
   // It left the domain: the curve may pass through a corner of it.
-  double from = -2, to = 2;
-  for (int k = 0; k < 3; ++k) {
-    const double ends[2] = {domain_.GetMin(k) - x[k], domain_.GetMax(k) - x[k]};
-    if (tangent[k] == 0) {
-      if (ends[0] > 0 || ends[1] < 0) return;
-      continue;
+  double from, to;
+  const auto isPassing = [&](double slack) {
+    from = -kWays, to = kWays;
+    for (int k = 0; k < 3; ++k) {
+      const double beside = k > 0 && slack > 0 ? slack / patch.along[k - 1].Norm() : 0;
+      const double ends[2] = {domain_.GetMin(k) - beside - x[k], domain_.GetMax(k) + beside - x[k]};
+      if (tangent[k] == 0) {
+        if (ends[0] > 0 || ends[1] < 0) return false;
+        continue;
+      }
+      const double a = ends[0] / tangent[k], b = ends[1] / tangent[k];
+      from = std::max(from, std::min(a, b)), to = std::min(to, std::max(a, b));
     }
-    const double a = ends[0] / tangent[k], b = ends[1] / tangent[k];
-    from = std::max(from, std::min(a, b)), to = std::min(to, std::max(a, b));
+    return from < to;
+  };
+  if (isPassing(0)) {
+    double inside[3];
+    for (int k = 0; k < 3; ++k) inside[k] = x[k] + 0.5 * (from + to) * tangent[k];
+    if (Converge(crossing_, piece, patch, inside) == Newton::Found && domain_.ContainsPoint(inside, least_)) {
+      crossings_.AddPoint(inside);
+      return isUnsure || stray > kSure * piece.least || MayGraze(patch, inside, tangent, stray);
+    }
   }
-  if (!(from < to)) return;
-  for (int k = 0; k < 3; ++k) x[k] += 0.5 * (from + to) * tangent[k];
-  if (Converge(crossing_, piece, patch, x) == Newton::Found && domain_.ContainsPoint(x, least_)) crossings_.AddPoint(x);
+  return isUnsure || (stray > resolution_ && isPassing(stray));
 }
 
 // False when the nearest or farthest place of the pair is not at the distance: then the pair is undecided. So it is

@@ -50,7 +50,9 @@ class VekParallelSearch {
   void MeasurePatch(Patch& patch) const { patch.Measure(surface_, 0, isSmooth_, sharp_); }
   static bool AreApart(const Piece& piece, const Patch& patch);
   Meeting Judge(const Piece& piece, const Patch& patch, double& aside, bool& cutsPatch) const;
-  void AddCrossing(const Piece& piece, const Patch& patch, double aside);
+  static double MeasureStray(const Piece& piece, const Patch& patch, const double* tangent);
+  bool MayGraze(const Patch& patch, const double* x, const double* tangent, double stray) const;
+  bool AddCrossing(const Piece& piece, const Patch& patch, double aside);
   bool AddTouch(const Piece& piece, const Patch& patch);
   void AddBranching(const Piece& piece, const Patch& patch);
   double MeasureMoment(const Piece& piece) const;

@@ -6,8 +6,10 @@
 #include <limits>
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "VekConnectCx2.h"
+#include "VekContactPiece.h"
 #include "VekGeoFactory.h"
 #include "VekGetEnv.h"
 #include "VekOzmnull.h"
@@ -26,10 +28,12 @@ const VekPCurve* GetContact(const VekConnectPieceCx2& piece) {
   return dynamic_cast<const VekPCurve*>(piece.GetGuide(kOnSurface));
 }
 
+// Also of a piece that rests on one place, and has no contact curve.
 VekMathPoint EvalEnd(const VekConnectPieceCx2& piece, bool atEnd) {
-  VekCrvParam on;
-  piece.ReportOnTrack(atEnd ? piece.GetLength() : 0, kOnSurface, on);
-  return GetContact(piece)->EvalPoint(on);
+  std::vector<double> rows[2];
+  for (std::vector<double>& row : rows) row.resize(static_cast<size_t>(piece.GetDimension()));
+  piece.GetEndPoints(rows[0].data(), rows[1].data());
+  return VekMathPoint(&rows[atEnd][size_t(VekContactPiece::kCrvSur.contacts[kOnSurface].point)]);
 }
 
 // One end of a parallel: the pieces there that run back, and the first one that does not.
@@ -38,8 +42,7 @@ struct End {
     const auto& pieces = blend.GetPieces();
     const int count = static_cast<int>(pieces.size());
     while (removed < count && Get(removed).IsTurnedBack()) ++removed;
-    isSound =
-        removed < count && std::all_of(pieces.begin(), pieces.end(), [](const auto& p) { return GetContact(*p); });
+    isSound = removed < count && GetContact(Get(removed));
   }
   VekConnectPieceCx2& Get(int fromEnd) const {
     const auto& pieces = blend.GetPieces();

@@ -70,6 +70,7 @@ VekSurface* VekTwoDistancesPiece::CreateBlendSurface(int, const VekBlendArc& row
   constexpr double kArcPerChord = 1.1;
   const double start = rows.GetParam(0), end = rows.GetParam(rows.GetNumberOfRows() - 1);
   const auto tellContact = [&](const char* curve, int support) {
+    if (IsResting(support)) return;
     VekCrvParam ends[2];
     ReportOnTrack(start, support, ends[0]), ReportOnTrack(end, support, ends[1]);
     TellLimits(curve, std::min(ends[0].GetParam(), ends[1].GetParam()),

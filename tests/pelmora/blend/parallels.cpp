@@ -80,6 +80,21 @@ struct Model : BlendModel {
     return factory->CreateCircle(radius, VekMathPlane(centre, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), from,
                                  to);
   }
+  // A corner with the radius 5 round the origin, or some of its four stretches: a line, two halves of the arc, a line.
+  VekCurve* RoundedCorner(int first = 0, int last = 4) {
+    const double t = 5 * std::tan(VekPI / 8), c = 5 * std::sqrt(0.5), half = 5 * VekPI / 4;
+    const VekMathPoint poles[] = {{-5, 30, 0}, {-5, 15, 0}, {-5, 0, 0},  {-5, -t, 0}, {-c, -c, 0},
+                                  {-t, -5, 0}, {0, -5, 0},  {15, -5, 0}, {30, -5, 0}};
+    const double knots[] = {0, 30, 30 + half, 30 + 2 * half, 60 + 2 * half};
+    VekMathSetOfPoints own(2 * (last - first) + 1);
+    std::vector<double> weights;
+    for (int k = 2 * first; k <= 2 * last; ++k) {
+      own[k - 2 * first] = poles[k];
+      weights.push_back(k == 3 || k == 5 ? std::cos(VekPI / 8) : 1);
+    }
+    return factory->CreateNurbsCurve(MakeKnots(2, {knots + first, knots + last + 1}, {2, 2, 2}), 1, own,
+                                     weights.data());
+  }
 
  private:
   std::vector<std::unique_ptr<VekParallelConnectTool>> tools_;  // blends borrow theirs
@@ -593,6 +608,28 @@ TEST(Parallels, CanBeJoinedBehindABend) {
   EXPECT_EQ(join(halves[0].get(), halves[1].get()), E_FAIL);
 }
 
+// Where they rest in the centre of the bend, they meet there.
+TEST(Parallels, CanBeJoinedWhereTheyRest) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekParallelConnectTool& tool = model.Tool(1, 5.0005);
+  tool.SetCheckTwist(VekParallelConnectTool::kMarkTwists);
+  for (const int split : {1, 2}) {  // a corner in one of the curves, or in both
+    SCOPED_TRACE(split);
+    const std::unique_ptr<VekConnect> halves[2] = {model.Create(model.RoundedCorner(0, split), plane, tool),
+                                                   model.Create(model.RoundedCorner(split, 4), plane, tool)};
+    for (const auto& half : halves) half->Run();
+    ASSERT_EQ(VekParallelUtilities::SmoothenConnectPieces(halves[0].get(), halves[1].get(),
+                                                          model.factory->GetToleranceObject()),
+              S_OK);
+    for (const auto& half : halves) {
+      ASSERT_EQ(half->GetNumberOfResults(), 1);
+      half->Beginning(), half->Next();
+      EXPECT_NEAR(MeasureLength(*half->GetPiece()->GetGuide(1)), 30, 1e-3);
+    }
+  }
+}
+
 // A bulb with a narrow neck: its inner parallel crosses itself there. Each piece ends within the loop.
 TEST(Parallels, HoldNoLoops) {
   Model model;
@@ -615,7 +652,40 @@ TEST(Parallels, HoldNoLoops) {
   }
 }
 
-// At the distance of its radius the parallel of a circle rests in the centre.
+// Where the parallel of a wave leaves a surface and soon comes back, each stretch is found.
+TEST(Parallels, ReachSurfacesForAShortWay) {
+  Model model;
+  VekMathSetOfPoints poles(9);
+  for (int k = 0; k < 9; ++k) poles[k] = VekMathPoint(10 * k, k % 2 == 0 ? 4 : k - 8, 0);
+  VekCurve* const wave =
+      model.factory->CreateNurbsCurve(MakeKnots(3, {0, 10, 20, 30, 40, 50, 60}, {1, 1, 1, 1, 1}), 0, poles, nullptr);
+  constexpr int kPlaces = 10000;
+  for (const int side : {-1, 1}) {
+    std::vector<double> heights;
+    for (int k = 0; k <= kPlaces; ++k) {
+      VekCrvParam at;
+      at.SetParam(double(k) / kPlaces, wave->GetLimits());
+      VekMathVector along = wave->EvalFirstDeriv(at);
+      along.Normalize();
+      heights.push_back(wave->EvalPoint(at).GetY() + 2 * side * along.GetX());
+    }
+    const auto [lowest, highest] = std::minmax_element(heights.begin(), heights.end());
+    for (double border = *lowest + 0.05; border < *highest; border += 0.1)
+      for (const bool isBelow : {false, true}) {
+        SCOPED_TRACE(border);
+        int stretches = 0;
+        for (size_t k = 0; k < heights.size(); ++k)
+          stretches += (heights[k] < border) == isBelow && (k == 0 || (heights[k - 1] < border) != isBelow);
+        VekSurface* const plane =
+            model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, isBelow ? -100 : border, 100, isBelow ? border : 100);
+        const std::unique_ptr<VekConnect> blend = model.Create(wave, plane, model.Tool(side, 2));
+        blend->Run();
+        EXPECT_EQ(blend->GetNumberOfResults(), stretches);
+      }
+  }
+}
+
+// At the distance of its radius the parallel of a circle rests in the centre, and so does that of a rounded corner.
 TEST(Parallels, MayBePoints) {
   Model model;
   VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
@@ -625,13 +695,15 @@ TEST(Parallels, MayBePoints) {
     VekSurface* surface;
     double distance;
     VekMathPoint point;
+    int pieces = 2;
   } cases[] = {{model.Circle(20, {1, 2, 0}), plane, 20, {1, 2, 0}},
-               {model.Circle(24, {0, 0, 32}), ball, std::hypot(24, 8), {0, 0, 40}}};  // the pole
+               {model.Circle(24, {0, 0, 32}), ball, std::hypot(24, 8), {0, 0, 40}},  // the pole
+               {model.RoundedCorner(), plane, 5, {0, 0, 0}, 6}};
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     const std::unique_ptr<VekConnect> blend = model.Create(c.guide, c.surface, model.Tool(0, c.distance));
     blend->Run();
-    ASSERT_EQ(blend->GetNumberOfResults(), 2);
+    ASSERT_EQ(blend->GetNumberOfResults(), c.pieces);
     int points = 0;
     for (blend->Beginning(); blend->Next();) {
       VekGeometry* contact;

@@ -176,7 +176,8 @@ TEST(RestingBall, TurnsAtTheEndOfASlot) {
   const double halves[3] = {0, 0.5, 1}, still[1] = {kRadius}, shrinking[3] = {kRadius, 0, -16};
   VekMathPolynomX first(0, still), second(2, shrinking);
   VekMathFunctionX* const parts[2] = {&first, &second};
-  VekVariableFilletTool variable(model.newest, spine, model.factory->CreateConstantLaw(0, 1, kRadius), mapping),
+  VekLaw* const almostAsRound = model.factory->CreateConstantLaw(0, 1, kRadius + 1e-6);
+  VekVariableFilletTool variable(model.newest, spine, almostAsRound, mapping),
       shrunk(model.newest, spine, model.factory->CreateCompositeLaw(2, halves, parts), mapping);
   for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&constant, &variable, &shrunk}) {
     SCOPED_TRACE(testing::Message() << "type " << tool->GetType() << (tool == &shrunk ? ", shrinking" : ""));
@@ -185,6 +186,12 @@ TEST(RestingBall, TurnsAtTheEndOfASlot) {
     std::erase_if(blends, [](const BlendPiece& blend) { return blend.piece->GetConfiguration() == 1; });
     ASSERT_EQ(blends.size(), 1u);
     EXPECT_EQ(blends[0].piece->GetConfiguration(), 2);
+    VekSurParam middle;  // there the surface looks at the ball's centre
+    VekMathVector normal;
+    middle.SetParam(0.5, 0.5, blends[0].surface->GetLimits());
+    blends[0].surface->EvalNormal(middle, normal);
+    const VekMathPoint centre(0, 0, kRadius);
+    EXPECT_GT(normal * (centre - blends[0].surface->EvalPoint(middle)) * blends[0].orientation, 0);
     const auto* const border = dynamic_cast<const VekPCurve*>(blends[0].borders[1]);
     ASSERT_NE(border, nullptr);
     for (const double part : {0., 0.3, 0.5, 1.}) {

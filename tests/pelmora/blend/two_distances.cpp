@@ -157,6 +157,27 @@ TEST(TwoDistances, GoRoundBossesAndPockets) {
         }
 }
 
+// As far as the radius of a pocket, the contact on the plate is its centre.
+TEST(TwoDistances, MayReachTheCentreOfAPocket) {
+  DistanceModel model;
+  const BlendSupport plate{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50), 1},
+      wall{model.factory->CreateCylinder(VekMathAxis(), 10, -20, 20, 0, Vek2PI), -1};
+  VekCurve* const spine =
+      model.factory->CreateCircle(10, VekMathPlane({}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI);
+  const VekCrvLimits on = spine->GetLimits();
+  VekCompositeLaw *const mapping = model.MakeLaw(on.GetLowParam(), on.GetHighParam(), 0, 1),
+                         *const radius = model.MakeLaw(0, 1, 10, 10), *const height = model.MakeLaw(0, 1, 4, 4);
+  VekVariableFilletD1D2Tool tool(model.newest, spine, radius, height, mapping, mapping, nullptr);
+  const std::vector<BlendPiece> blend = model.Blend(plate, wall, tool);
+  ASSERT_EQ(blend.size(), 1u);
+  EXPECT_EQ(blend[0].piece->GetConfiguration(), 2);
+  VekSurParam place;
+  for (const VekMathPoint& contact : {VekMathPoint(0, 0, 0), VekMathPoint(6, 8, 4), VekMathPoint(-8, 6, 4)}) {
+    ASSERT_TRUE(blend[0].surface->InvertPoint(contact, place));
+    EXPECT_LE(blend[0].surface->EvalPoint(place).DistanceTo(contact), 1e-3);
+  }
+}
+
 TEST(TwoDistances, CanBeReplayed) {
   DistanceModel model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 100, 50);
