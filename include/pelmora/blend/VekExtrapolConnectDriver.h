@@ -9,7 +9,8 @@ class VekSurface;
 //
 // `from`: a parameter at or near one end of the surface. The new end is from + length, so a negative length extends the
 // low end. The parameter is v on a cylinder, else u. Run returns 1 when the surface has grown. A blend that cannot
-// continue, or whose origin is unknown, does not change.
+// continue, or whose origin is unknown, does not change. A fillet of constant radius ends where it would fold back over
+// itself.
 class PELMORA_EXPORT VekExtrapolConnectDriver : public VekOzmOperator {
  public:
   VekExtrapolConnectDriver(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,

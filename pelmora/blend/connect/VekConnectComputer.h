@@ -178,8 +178,10 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual bool CheckLength(const VekMathSetOfPointsND& track) const;
   double GetLeastLength(const VekMathSetOfPointsND& track) const;
   virtual bool IsKnown(const VekMathSetOfPointsND& track) const;  // whether a march has found the same again
-  // Cuts the tracks where a piece must end: where the contact on a curve turns back. Kinds may cut more.
+  // Cuts the tracks where a piece must end: where the contact on a curve turns back. Kinds may cut more,
+  // also along a spine.
   virtual void CutAtTurns();
+  void CutAtTurnsOn(const std::vector<int>& curves);
   virtual void FinishTracks() {}  // when they run as wanted and their ends are clean
   // How marched points spread. The switch VekConnectPrecision adds digits to all three.
   void DefaultAttrRepartition(double& sag, double& leastStep, double& largestStep) const;

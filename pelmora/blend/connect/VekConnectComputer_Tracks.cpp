@@ -32,7 +32,10 @@ void VekConnectComputer::CutAtTurns() {
   std::vector<int> curves;
   for (int i = 0; i < GetNumberOfSupports(); ++i)
     if (sides_[i].GetCurve()) curves.push_back(i);
-  if (curves.empty()) return;
+  if (!curves.empty()) CutAtTurnsOn(curves);
+}
+
+void VekConnectComputer::CutAtTurnsOn(const std::vector<int>& curves) {
   std::vector<VekBlendTrack> all;
   for (const VekBlendTrack& track : tracks_) {
     std::vector<VekBlendTrack> pieces = GetCutter().CutAtTurns(curves, track);

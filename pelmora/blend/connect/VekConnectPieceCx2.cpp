@@ -679,7 +679,9 @@ VekCurve* VekConnectPieceCx2::GetGuide(int support) const {
 }
 
 int VekConnectPieceCx2::GetContactOrientation(int support) const {
-  if (IsSpine(support)) {
+  // A sweep of varying radius has two spines: it stands across the first one, which is its last support.
+  const bool isAcross = support == 2 && count_ == 3 && supports_[2]->curve && GetSpine();
+  if (IsSpine(support) || isAcross) {
     constexpr int kSenses[] = {0, 2, -2};  // neither, rising, falling
     return kSenses[arc_->points.IsMonotonousAlong(GetParamColumn(support) + 1)];
   }

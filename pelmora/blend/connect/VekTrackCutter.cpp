@@ -141,7 +141,7 @@ std::vector<double> VekTrackCutter::FindTurnsBefore(int point, const std::vector
     const int param = sides_.GetParam(i);
     VekMathVector c[2];
     sides_[i].EvalCurve(x[param], c, 1);
-    if (track.rest == (i == 0 ? VekBlendFirstRests : VekBlendSecondRests) ||
+    if ((i < 2 && track.rest == (i == 0 ? VekBlendFirstRests : VekBlendSecondRests)) ||
         std::fabs(tangent[param]) * c[1].Norm() <= kLeastSpeed * std::sqrt(lengths_.Dot(tangent, tangent)))
       continue;
     if (senses.now[i] * tangent[param] < 0)

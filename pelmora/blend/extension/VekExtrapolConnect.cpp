@@ -9,6 +9,7 @@
 #include "VekBlendArc.h"
 #include "VekBlendKind.h"
 #include "VekBlendLayout.h"
+#include "VekBlendTwists.h"
 #include "VekConnectComputer.h"
 #include "VekConnectCutter.h"
 #include "VekCurve.h"
@@ -18,7 +19,9 @@
 #include "VekGenericRuledSurface.h"
 #include "VekGeoFactory.h"
 #include "VekMathVector2D.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPSpline.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSpinePlaces.h"
 #include "VekTolerance.h"
 #include "VekWrappingSurface.h"
@@ -60,8 +63,11 @@ bool VekExtrapolConnect::Run(bool atHighEnd, double length) {
     }
     if (!ahead.empty()) FollowContacts(ahead, end, room, atHighEnd, arc);
     if (arc.GetLength() > room) arc = arc.GetRange(0, room, factory_->GetToleranceObject().Epsg());
-    length =
-        EndInRing(arc, (atHighEnd ? limits.GetLow() : limits.GetHigh()).GetParamU()) ? 0 : length - arc.GetLength();
+    const bool isLast = EndAtFold(arc, !ahead.empty());
+    if (isLast && arc.GetLength() <= factory_->GetResolution()) break;
+    length = EndInRing(arc, (atHighEnd ? limits.GetLow() : limits.GetHigh()).GetParamU()) || isLast
+                 ? 0
+                 : length - arc.GetLength();
     Append(std::move(arc), last, atHighEnd);
     hasGrown = true;
   }
@@ -417,6 +423,27 @@ void VekExtrapolConnect::CrossSeams(Section& section) const {
       if (i < recipe_.count) section.isAcross[i] = true;
     }
   }
+}
+
+// Cuts an arc where a fillet of constant radius begins to fold back over itself. Returns whether it does. On an edge
+// such a fillet never goes on over a fold, between surfaces it does beyond the contacts that are there.
+bool VekExtrapolConnect::EndAtFold(VekBlendArc& arc, bool followsContacts) const {
+  const bool isOnEdge = kind_->supports == VekBlendSupports::CurveSurface;
+  if (kind_->toolType != VekConstantFilletToolType) return false;
+  if (!isOnEdge && (!followsContacts || GetOzmLevel(configuration_, "VekExtrapolConnect::ComputeReconstructLimits") <
+                                            VekOzmVersionLevel_ExtrapolConnect_CheckTwistOnContact))
+    return false;
+  arc.initRow = 1;  // beside the last section, which shows the way
+  const std::vector<VekBlendTwistZone> folds =
+      VekFindTwists(arc, *kind_->layout, VekBlendSides(recipe_.supports, recipe_.count), factory_->GetToleranceObject(),
+                    configuration_);
+  if (folds.empty()) return false;
+  // Between surfaces, what is folded already goes on up to the end of its fold.
+  const bool isInside = !isOnEdge && folds.front().start <= factory_->GetResolution();
+  const double end = isInside ? folds.front().end : folds.front().start;
+  if (end >= arc.GetLength()) return false;
+  arc = arc.GetRange(0, end, factory_->GetToleranceObject().Epsg());
+  return true;
 }
 
 // Cuts an arc that comes round to the other end of the blend, which is closed then. Returns whether it does.

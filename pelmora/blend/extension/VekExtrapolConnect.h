@@ -43,6 +43,7 @@ class VekExtrapolConnect {
   bool RollOn(const Section& from, double length, VekBlendArc& arc) const;
   bool FindBehindSeam(const VekBlendSide& side, int k, bool leadsUp, const double* place, double* behind) const;
   void CrossSeams(Section& section) const;
+  bool EndAtFold(VekBlendArc& arc, bool followsContacts) const;
   bool EndInRing(VekBlendArc& arc, double otherEnd) const;
   bool GrowSupports(const Section& from, double length) const;
   void Append(VekBlendArc arc, const Section& from, bool atHighEnd);

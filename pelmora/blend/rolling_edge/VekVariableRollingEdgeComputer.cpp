@@ -182,6 +182,11 @@ void VekVariableRollingEdgeComputer::FindOnSpines(double* x) const {
   }
 }
 
+void VekVariableRollingEdgeComputer::CutAtTurns() {
+  VekConnectComputer::CutAtTurns();
+  if (!own_) CutAtTurnsOn({2});
+}
+
 void VekVariableRollingEdgeComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   VekMathIntervalND near = domain;
   if (!VekFindNear(sides_[0], sides_[1], 2 * reach_, near)) return;

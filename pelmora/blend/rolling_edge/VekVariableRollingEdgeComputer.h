@@ -32,6 +32,7 @@ class VekVariableRollingEdgeComputer : public VekConnectComputer {
   // At places of the edge: a blend that neither begins on a border nor passes one of these is too short.
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
+  void CutAtTurns() override;  // also where the place on a spine of its own turns back
 
  private:
   std::optional<OwnPlaces> FindOwnPlaces() const;

@@ -576,6 +576,60 @@ TEST(LongerBlends, StayAsTheyAreWhereTheyCannotGoOn) {
   EXPECT_NEAR(GetLength(*blend), before + 10, 1e-6);
 }
 
+// A ball rolls towards a hollow that is narrower than itself, on a floor beside an edge, or on a wall and a floor.
+TEST(LongerBlends, EndBeforeTheyFold) {
+  BlendModel model;
+  const auto makeHollow = [&](double depth, bool isWall) {
+    return MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          const double x = 100 * u, y = -30 + 60 * v, away = (x - 60) / 4;
+          const double z = 0.5 * std::sin(x / 15) - depth * std::exp(-0.5 * away * away);
+          return isWall ? VekMathPoint(x, -z, y) : VekMathPoint(x, y, z - 6);
+        },
+        100, 60, 100, 8);
+  };
+  VekSurface* const floor = makeHollow(3, false);
+  VekConstantFilletTool tool(model.newest, 10);
+  const auto itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(line);
+  const std::unique_ptr<VekConnect> blends[] = {
+      std::unique_ptr<VekConnect>(CreateConnect(model.factory, model.newest, edge, nullptr, 1, 0, nullptr, 1, 0, 1,
+                                                floor, LongModel::Side(floor, {0, 0, 1}), itf, VekSkillUnrun)),
+      model.Create({makeHollow(0, false), 1}, {makeHollow(4, true), 1}, tool)};
+  itf->Release();
+  for (const auto& blend : blends) {
+    SCOPED_TRACE(&blend - blends);
+    blend->Run();
+    blend->Beginning();
+    ASSERT_TRUE(blend->Next());
+    VekConnectPieceCx2& piece = *blend->GetPiece();
+    VekCrvParam ends[2];
+    int orientation;
+    piece.GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    const double low = ends[0].GetParam(), length = ends[1].GetParam() - low;
+    ends[0].SetParam(low + 0.1 * length), ends[1].SetParam(low + 0.3 * length);
+    VekSurface* surface = nullptr;
+    piece.CreateSurface(surface, orientation, ends[0], ends[1], 0, 0, nullptr);
+    ASSERT_NE(surface, nullptr);
+    Grow(model.newest, surface, 70);
+    double box[4];
+    surface->GetMaxLimits().GetExtremities(box[0], box[1], box[2], box[3]);
+    for (const double v : {box[1], box[3]}) {
+      double last = surface->EvalPoint(surface->CreateParam(box[0], v)).GetX();
+      for (int k = 1; k <= 500; ++k) {
+        const double x = surface->EvalPoint(surface->CreateParam(std::lerp(box[0], box[2], k / 500.), v)).GetX();
+        ASSERT_GT(x, last - 1e-6);
+        last = x;
+      }
+      EXPECT_GT(last, 50);
+    }
+  }
+}
+
 // As far along as it was asked for, and as wide.
 TEST(LongerBlends, GrowAcrossAtOnce) {
   for (const bool bends : {true, false})

@@ -345,6 +345,31 @@ TEST(RollingEdge, HasTheRadiusOfItsOwnPlace) {
   }
 }
 
+// A spine that crosses where the normals of an ellipse meet: the section runs back along it near both tips.
+TEST(RollingEdge, RunsOneWayAlongItsSpine) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, -8}, {1, 0, -8}, {0, 1, -8}, -100, -100, 100, 100);
+  VekEdgeCurve* const edge = model.Edge(model.factory->CreateEllipse(60, 30, VekMathPlane(), 0.2, VekPI - 0.2));
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-60, -10, 0), VekMathPoint(60, -10, 0));
+  const VekCrvLimits on = spine->GetLimits();
+  const std::vector<BlendPiece> blends =
+      model.Blend(model.Roll(edge, floor,
+                             std::make_unique<VekVariableFilletTool>(
+                                 model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 12),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1))));
+  EXPECT_EQ(blends.size(), 6);
+  for (const BlendPiece& blend : blends) {
+    EXPECT_NE(blend.piece->GetContactOrientation(2), 0);
+    VekCrvParam ends[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    const double turn = 30 * std::cbrt(1. / 9);
+    EXPECT_NEAR(
+        std::min(std::fabs(edge->EvalPoint(ends[0]).GetY() - turn), std::fabs(edge->EvalPoint(ends[1]).GetY() - turn)),
+        0, 1e-3);
+  }
+}
+
 // An edge that dips to the floor: on either side the ball rolls down, and up again until it hangs on the edge. There,
 // in the plane of edge and spine, balls of any radius would do.
 TEST(RollingEdge, EndsWhereTheBallHangsOnTheEdge) {

@@ -472,7 +472,8 @@ TEST(CircleSweep, MayHaveARadiusThatVaries) {
   sizes->GetLimits().GetExtremities(ends[0], ends[1]);
   VekLaw* const radius = model.factory->CreateLinearLaw(0, 8, 1, 13);
   VekLaw* const mapping = model.factory->CreateLinearLaw(ends[0], 0, ends[1], 1);
-  for (VekCurve* const spine : {model.Line({-60, 20, 5}, {60, 20, 5}), guide, sizes}) {
+  VekCurve* const turned = model.Line({60, 20, 5}, {-60, 20, 5});
+  for (VekCurve* const spine : {model.Line({-60, 20, 5}, {60, 20, 5}), turned, guide, sizes}) {
     VekVariableSweepCircleTool tool(model.newest, sizes, radius, mapping);
     const std::vector<BlendPiece> blends = model.Blend(model.Sweep(floor, 1, guide, spine, tool));
     ASSERT_EQ(blends.size(), 2u);
@@ -491,6 +492,9 @@ TEST(CircleSweep, MayHaveARadiusThatVaries) {
       EXPECT_NEAR(sizes->EvalPoint(onSizes).GetX(), 45, 1e-3);
       blend.piece->GetFilletRadius(3, onSizes, found);
       EXPECT_NEAR(found, expected(guide->EvalPoint(range[1])), 1e-3);
+      const int sense = blend.piece->GetContactOrientation(3);
+      EXPECT_EQ(std::abs(sense), 2);
+      EXPECT_EQ(blend.piece->GetContactOrientation(2), spine == turned ? -sense : sense);
     }
   }
 }
