@@ -18,7 +18,8 @@ void Report(const char* what) noexcept {
 void VekOzmnull() noexcept { Report("null pointer reported"); }
 void vekozmerror() noexcept { Report("anomaly reported"); }
 void vekozmerrordebugoneshotormore(int& marker) noexcept {
-  if (marker++ == 0)
+  // Markers are static variables, which several threads pass.
+  if (std::atomic_ref(marker).fetch_add(1, std::memory_order_relaxed) == 0)
     Report("anomaly reported");
   else
     faults.fetch_add(1, std::memory_order_relaxed);

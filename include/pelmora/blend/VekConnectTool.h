@@ -86,5 +86,5 @@ class PELMORA_EXPORT VekConnectTool : public VekOzmOperator {
   VekConfigurationRef configuration_;
 };
 
-// Sets the configuration of the next tool that is created without one, as in replays.
+// Sets the configuration of the next tool that this thread creates without one, as in replays.
 PELMORA_EXPORT void VekConnectToolSetCreationConfig(VekSoftwareConfiguration* configuration);

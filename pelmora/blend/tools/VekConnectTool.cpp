@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
@@ -14,21 +15,18 @@
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
-// Holds the configuration until a tool takes it.
-static VekConfigurationRef& GetCreationConfiguration() {
-  static VekConfigurationRef configuration;
-  return configuration;
-}
+// Held until the thread creates a tool, which takes it. A replay in one thread must not change the tools of others.
+static constinit thread_local VekSoftwareConfiguration* creationConfiguration = nullptr;
 
 void VekConnectToolSetCreationConfig(VekSoftwareConfiguration* configuration) {
-  GetCreationConfiguration() = VekConfigurationRef(configuration);
+  VekSoftwareConfiguration* const former = std::exchange(creationConfiguration, configuration);
+  VekSoftwareConfigurationAddRef(&creationConfiguration, nullptr);  // first: both may be the same
+  VekSoftwareConfigurationRelease(former, nullptr);
 }
 
 VekConnectTool::VekConnectTool(VekSoftwareConfiguration* configuration)
-    : VekOzmOperator(nullptr), configuration_(configuration) {
-  if (configuration) return;
-  configuration_ = GetCreationConfiguration();
-  GetCreationConfiguration() = VekConfigurationRef();
+    : VekOzmOperator(nullptr), configuration_(configuration ? configuration : creationConfiguration) {
+  if (!configuration) VekConnectToolSetCreationConfig(nullptr);
 }
 
 VekConnectTool::~VekConnectTool() { VekGeoQBRScaleManager::DeleteScaleManager(this); }

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <mutex>
 #include <vector>
 
 #include "VekCartesianPoint.h"
@@ -233,6 +234,8 @@ void VekGeoOpDebug::SetToMaxLimits(VekGeometry* geometry, short depth) {
 // --- Check points
 
 VekOzmActivateDebug* VekGeoOpDebug::GetVisual() {
+  static constinit std::mutex making;  // replays in several threads draw at once
+  const std::lock_guard guard(making);
   if (state_->visual) return state_->visual.get();
   if (!state_->visualTrace)
     state_->visualTrace = std::make_unique<VekTrace>("CheckPtDebug", "Vrem Visual Debug", 0, "STDERR", 1024);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <thread>
 #include <vector>
 
 #include "RunElsewhere.h"
@@ -98,9 +99,10 @@ std::vector<double> Describe(const VekConnectTool& tool) {
 
 }  // namespace
 
-TEST(BlendTools, TheCreationConfigurationServesOneTool) {
+TEST(BlendTools, TheCreationConfigurationServesOneToolOfItsThread) {
   TestModel model;
   VekConnectToolSetCreationConfig(model.newest);
+  std::thread([] { EXPECT_EQ(VekChamferTool().GetSoftwareConfiguration(), nullptr); }).join();
   const VekChamferTool first, second;
   EXPECT_EQ(first.GetSoftwareConfiguration(), model.newest);
   EXPECT_EQ(second.GetSoftwareConfiguration(), nullptr);
