@@ -19,7 +19,9 @@ bool IsSweep(const VekProjectionPair& pair, const double* from, const double* to
   constexpr double kShort = 10;  // resolutions
   constexpr double kFast = 10;   // times the speed of the curve
   const double way = pair.GetLengthOnCurve(from, to);
-  return way <= kShort * pair.resolution && pair.GetLengthOnSurface(from, to) > kFast * way;
+  if (way > kShort * pair.resolution || pair.GetLengthOnSurface(from, to) <= kFast * way) return false;
+  // Along a direction, images are as fast beside the outline, where they turn back.
+  return !pair.direction || pair.HasManyFeet(from) || pair.HasManyFeet(to);
 }
 
 // Whether a place is one of the many feet of a place of the curve, as all round an axis that the curve crosses, and its

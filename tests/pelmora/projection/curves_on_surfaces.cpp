@@ -416,6 +416,26 @@ TEST(CurvesOnSurfaces, ImagesThatTurnBack) {
   EXPECT_EQ(former.GetNumberOfCurves(), 1);
 }
 
+// Seen from above, a pipe that ends just below its widest place has a narrow strip behind the outline. There an image
+// is a hundred times as fast as the curve.
+TEST(CurvesOnSurfaces, ImagesGoOnBehindTheOutline) {
+  TestModel model;
+  constexpr double kRadius = 20, kBelow = 0.02;
+  const VekMathAxis lying(VekMathPoint(), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0));
+  VekSurface* const pipe = model.factory->CreateCylinder(lying, kRadius, -5, 5, -kBelow, VekPIBY2);
+  VekCurve* const across = model.factory->CreateLine(VekMathPoint(0, 0, 30), VekMathPoint(0, 25, 30));
+  const VekMathDirection down(0, 0, -1);
+  VekProjectionCrvSurGen op(model.factory, model.newest, pipe, pipe->GetLimits(), across, across->GetLimits(), &down);
+  op.Run();
+  double length = 0;
+  while (op.NextCurve()) {
+    VekSurParam start, end;
+    op.GetLimitsOnSurface(start, end);
+    length += std::fabs(end.GetParamU() - start.GetParamU());
+  }
+  EXPECT_NEAR(length, kRadius * (VekPIBY2 + kBelow), 0.01);
+}
+
 // Curves that lie on the surface already, borders included, come back whole.
 TEST(CurvesOnSurfaces, CurvesOfTheSurfaceItself) {
   for (const std::string& kind : RandomSurfaces::Kinds())
