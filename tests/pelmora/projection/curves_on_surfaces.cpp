@@ -1004,6 +1004,22 @@ TEST(CurvesOnSurfaces, UprightLinesHaveSingleFeet) {
   }
 }
 
+// The short arcs of a line that leans by a degree have images of a thousandth: together they are one curve.
+TEST(CurvesOnSurfaces, LeaningLinesOfShortArcsHaveOneImage) {
+  TestModel model;
+  VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis(), 20, -50, 50, -2, 2);
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i <= 400; ++i) {
+    const double place[3] = {22 + 0.05 * i, 0, 0.05 * i * std::tan(VekPI / 180)};
+    places.AddPoint(place);
+  }
+  VekProjectionCrvSurGen op(model.factory, model.newest, model.factory->CreateSpline(places), pipe);
+  op.SetClosestProjection();
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 1);
+  EXPECT_EQ(op.GetNumberOfPoints(), 0);
+}
+
 // Of stretches with one foot each, too, only the nearest is kept, as far as it is that.
 TEST(CurvesOnSurfaces, ClosestOfSingleFeet) {
   TestModel model;
