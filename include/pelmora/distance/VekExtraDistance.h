@@ -4,7 +4,8 @@
 
 class VekPoint;
 
-// Computes least and greatest distances between planes, cylinders, spheres, lines, circles and points, in closed form.
+// Computes local least and greatest distances between planes, cylinders, spheres, lines, circles and points, in closed
+// form. An end of an arc counts only when there is no such place inside the arc, even if it is nearer or farther.
 //
 // Null limits stand for the element's own. The types say which distance is wanted on each element, and become None
 // where nothing was found. Lists are emptied first; the caller deletes the new parameters in them. Functions return

@@ -19,7 +19,9 @@ bool IsSweep(const VekProjectionPair& pair, const double* from, const double* to
   constexpr double kShort = 10;  // resolutions
   constexpr double kFast = 10;   // times the speed of the curve
   const double way = pair.GetLengthOnCurve(from, to);
-  return way <= kShort * pair.resolution && pair.GetLengthOnSurface(from, to) > kFast * way;
+  if (way > kShort * pair.resolution || pair.GetLengthOnSurface(from, to) <= kFast * way) return false;
+  // Along a direction, images are as fast beside the outline, where they turn back.
+  return !pair.direction || pair.HasManyFeet(from) || pair.HasManyFeet(to);
 }
 
 // Whether a place is one of the many feet of a place of the curve, as all round an axis that the curve crosses, and its
@@ -64,6 +66,40 @@ const double* FindStand(const VekProjectionPair& pair, const VekMathSetOfPointsN
   return nullptr;
 }
 
+// Removes what only looks like a stand: the short arcs of a curve that leans a little may each stay within the
+// resolution of one normal, but the foot moves on from arc to arc.
+void DropLeaning(const VekProjectionPair& pair, std::vector<VekProjectionPair::Stand>& stands) {
+  struct Chain {  // of arcs that follow each other, with feet beside each other
+    double low, high;
+    VekMathPoint first, last;
+    double drift = 0;
+  };
+  const double same = 2 * pair.resolution;
+  std::sort(stands.begin(), stands.end(), [](const auto& a, const auto& b) { return a.low < b.low; });
+  std::vector<Chain> chains;
+  std::vector<size_t> chainOf;
+  for (const VekProjectionPair::Stand& stand : stands) {
+    const VekMathPoint foot = pair.EvalFoot(stand.place);
+    const auto found = std::find_if(chains.begin(), chains.end(), [&](const Chain& chain) {
+      return chain.high == stand.low && chain.last.DistanceTo(foot) <= same;
+    });
+    chainOf.push_back(static_cast<size_t>(found - chains.begin()));
+    if (found == chains.end()) chains.push_back({stand.low, stand.high, foot, foot});
+    Chain& chain = chains[chainOf.back()];
+    chain.high = stand.high, chain.last = foot;
+    chain.drift = std::max(chain.drift, chain.first.DistanceTo(foot));
+  }
+  constexpr double kUpright = 0.1;  // of the mean slope: an arc that does stand, among others that lean
+  std::vector<VekProjectionPair::Stand> kept;
+  for (size_t i = 0; i < stands.size(); ++i) {
+    const Chain& chain = chains[chainOf[i]];
+    const double slope = stands[i].miss / (stands[i].high - stands[i].low),
+                 mean = chain.drift / (chain.high - chain.low);
+    if (chain.drift <= same || slope <= kUpright * mean) kept.push_back(stands[i]);
+  }
+  stands = std::move(kept);
+}
+
 // Finds arcs of the curve that run along a normal, and removes the starts on them: a march would be lost where the
 // curve passes an axis or a centre.
 std::vector<VekProjectionPair::Stand> TakeStands(const VekProjectionPair& pair,
@@ -84,6 +120,7 @@ std::vector<VekProjectionPair::Stand> TakeStands(const VekProjectionPair& pair,
       else if (stand->miss < same->miss)
         *same = *stand;
     }
+  DropLeaning(pair, stands);
   for (std::vector<VekProjectionPlace>* const list : starts)
     std::erase_if(*list, [&](const VekProjectionPlace& start) {
       return std::any_of(stands.begin(), stands.end(), [&](const auto& stand) {

@@ -416,6 +416,26 @@ TEST(CurvesOnSurfaces, ImagesThatTurnBack) {
   EXPECT_EQ(former.GetNumberOfCurves(), 1);
 }
 
+// Seen from above, a pipe that ends just below its widest place has a narrow strip behind the outline. There an image
+// is a hundred times as fast as the curve.
+TEST(CurvesOnSurfaces, ImagesGoOnBehindTheOutline) {
+  TestModel model;
+  constexpr double kRadius = 20, kBelow = 0.02;
+  const VekMathAxis lying(VekMathPoint(), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0));
+  VekSurface* const pipe = model.factory->CreateCylinder(lying, kRadius, -5, 5, -kBelow, VekPIBY2);
+  VekCurve* const across = model.factory->CreateLine(VekMathPoint(0, 0, 30), VekMathPoint(0, 25, 30));
+  const VekMathDirection down(0, 0, -1);
+  VekProjectionCrvSurGen op(model.factory, model.newest, pipe, pipe->GetLimits(), across, across->GetLimits(), &down);
+  op.Run();
+  double length = 0;
+  while (op.NextCurve()) {
+    VekSurParam start, end;
+    op.GetLimitsOnSurface(start, end);
+    length += std::fabs(end.GetParamU() - start.GetParamU());
+  }
+  EXPECT_NEAR(length, kRadius * (VekPIBY2 + kBelow), 0.01);
+}
+
 // Curves that lie on the surface already, borders included, come back whole.
 TEST(CurvesOnSurfaces, CurvesOfTheSurfaceItself) {
   for (const std::string& kind : RandomSurfaces::Kinds())
@@ -982,6 +1002,22 @@ TEST(CurvesOnSurfaces, UprightLinesHaveSingleFeet) {
     EXPECT_EQ(op.GetNumberOfCurves(), 0) << turn;
     EXPECT_EQ(op.GetNumberOfPoints(), 4) << turn;
   }
+}
+
+// The short arcs of a line that leans by a degree have images of a thousandth: together they are one curve.
+TEST(CurvesOnSurfaces, LeaningLinesOfShortArcsHaveOneImage) {
+  TestModel model;
+  VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis(), 20, -50, 50, -2, 2);
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i <= 400; ++i) {
+    const double place[3] = {22 + 0.05 * i, 0, 0.05 * i * std::tan(VekPI / 180)};
+    places.AddPoint(place);
+  }
+  VekProjectionCrvSurGen op(model.factory, model.newest, model.factory->CreateSpline(places), pipe);
+  op.SetClosestProjection();
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 1);
+  EXPECT_EQ(op.GetNumberOfPoints(), 0);
 }
 
 // Of stretches with one foot each, too, only the nearest is kept, as far as it is that.
