@@ -7,6 +7,8 @@
 #include "pelmora/construction/VekTangentLinePtPCrv.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
+class VekSurParam;
+
 class PELMORA_EXPORT VekTangentLinePtPCrvCx2 : public VekTangentLinePtPCrv {
  public:
   // `checksSupports`: whether curves and points that are set later must lie on the same surface.
@@ -29,6 +31,7 @@ class PELMORA_EXPORT VekTangentLinePtPCrvCx2 : public VekTangentLinePtPCrv {
 
  private:
   void Check(const VekPointOnSurface* point, const VekPCurve* curve) const;
+  void AddOwnTangent(const VekSurParam& place);
   const VekCrvParam& GetContact(const char* getter) const;
 
   VekConfigurationRef configuration_;

@@ -49,8 +49,8 @@ std::vector<VekConnectComputer::Border> VekConnectComputer::FindBordersAlong() {
       track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, way);
       FindBordersAlong(x, way, borders);
     }
-  if (!tracks_.empty() || !commonEdge_ || inputInits_) return borders;
-  // All of the blend beside the edge may lie beyond a border.
+  // All of the blend may lie beyond a border. Where its size varies, only beside a given edge is it worth the search.
+  if (!tracks_.empty() || inputInits_ || (!commonEdge_ && !laws_.empty())) return borders;
   VekMathIntervalND wider = domain_;
   double lengths[kRoom];
   FindLengths(lengths);
@@ -59,8 +59,13 @@ std::vector<VekConnectComputer::Border> VekConnectComputer::FindBordersAlong() {
     wider.SetMin(c, wider.GetMin(c) - room), wider.SetMax(c, wider.GetMax(c) + room);
   }
   VekMathSetOfPointsND starts(dimension_);
-  if (ComputeInitOnCommonEdge(wider, onCommonEdge_, starts) && system_->EvalTangent(starts[0], way) == VekMathOK)
-    FindBordersAlong(starts[0], way, borders);
+  if (commonEdge_) {
+    if (!ComputeInitOnCommonEdge(wider, onCommonEdge_, starts)) return borders;
+  } else {
+    FindInnerStarts(wider, starts), FindStarts(wider, starts);
+  }
+  for (int i = 0; i < starts.GetNumberOfPoints() && borders.empty(); ++i)
+    if (system_->EvalTangent(starts[i], way) == VekMathOK) FindBordersAlong(starts[i], way, borders);
   return borders;
 }
 

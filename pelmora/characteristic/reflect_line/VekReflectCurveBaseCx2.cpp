@@ -137,7 +137,7 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
         std::make_unique<VekReflectRegions>(VekReflectRegions{plane, starts.parts, starts.places, starts.isRidge});
   if (regions_) return;
   std::vector<VekReflectTrack> tracks;
-  if (!starts.isRidge) tracks = VekMarchReflectLines(*plane, starts.places);
+  if (!starts.isRidge) tracks = VekMarchReflectLines(*plane, starts.places, starts.besides);
   // Ridges of the angle are lines, too. When the caller wants no regions, their outlines are lines as far as they lie
   // inside.
   std::vector<VekReflectTrack> others;

@@ -206,7 +206,8 @@ bool Covers(const VekReflectPlane& plane, const Track& track, const Track& other
 }  // namespace
 
 std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
-                                                  const std::vector<std::array<double, 2>>& places) {
+                                                  const std::vector<std::array<double, 2>>& places,
+                                                  const std::vector<std::array<double, 2>>& besides) {
   struct Group {
     VekMathIntervalND part;
     std::vector<const double*> starts;
@@ -239,6 +240,12 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
       one.AddPoint(start);
       March(part, one, tracks);
     }
+  }
+  // Where the angle was rounded, the line may lie a little outside. The border is the line then.
+  for (const auto& place : besides) {
+    SmoothPart part(plane, plane.GetSmoothPart(place.data()));
+    if (const VekReflectTrack* const line = part.FindLineAt(place.data()))
+      tracks.push_back(std::make_unique<Track>(**line));
   }
   std::erase_if(tracks, [](const VekReflectTrack& track) { return track->GetNumberOfPoints() < 2; });
   reaches.clear();

@@ -10,9 +10,11 @@
 
 class VekPCurve;
 
-// Follows the lines through all places, each line once, as far as it is smooth.
+// Follows the lines through all places, each line once, as far as it is smooth. `besides`: places on borders that a
+// line misses by a little.
 std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
-                                                  const std::vector<std::array<double, 2>>& places);
+                                                  const std::vector<std::array<double, 2>>& places,
+                                                  const std::vector<std::array<double, 2>>& besides = {});
 
 // Where the normal points along the light, or against it, the equation has no slope: lines are found only where they
 // run along an iso line from border to border, as on surfaces that were turned or extruded.

@@ -463,7 +463,10 @@ void VekReflectStarts::AddPlace(const Cell& cell, int steep, const double* from,
   for (int k = 0; k < 2; ++k) x[k] = start[k] = std::clamp(x[k], patch.low[k], patch.high[k]);
   if (plane_.equation->EvalTangent(x, tangent) != VekMathOK) return;
   for (int k = 0; k < 2; ++k) offset -= tangent[k] * x[k];
-  if (plane_.equation->SolveOnHyperPlane(plane_.domain, tangent, offset, x) != VekMathOK) return;
+  if (plane_.equation->SolveOnHyperPlane(plane_.domain, tangent, offset, x) != VekMathOK) {
+    besides.push_back({start[0], start[1]});
+    return;
+  }
   for (int k = 0; k < 2; ++k)
     if (std::fabs(x[k] - start[k]) > 2 * (cell.high[k] - cell.low[k])) return;
   places.push_back({x[0], x[1]});

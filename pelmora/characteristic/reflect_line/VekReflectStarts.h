@@ -15,11 +15,12 @@ class VekReflectStarts {
   VekReflectStarts(const VekReflectPlane& plane, bool isOpposite);
 
   std::vector<std::array<double, 2>> places;
-  bool isComplete = true;                // false: the work allowed ended before
-  int regions = 0;                       // patches, or parts of them, that have the angle everywhere
-  std::vector<VekMathIntervalND> parts;  // those of them that are whole patches
-  bool isRegion = false;                 // the whole surface has it
-  bool isTouched = false;                // somewhere the angle reaches the wanted one and turns back
+  std::vector<std::array<double, 2>> besides;  // on borders that a line misses by a little
+  bool isComplete = true;                      // false: the work allowed ended before
+  int regions = 0;                             // patches, or parts of them, that have the angle everywhere
+  std::vector<VekMathIntervalND> parts;        // those of them that are whole patches
+  bool isRegion = false;                       // the whole surface has it
+  bool isTouched = false;                      // somewhere the angle reaches the wanted one and turns back
   bool isRidge;  // the wanted angle is that of the light along the normal: the equation has no slope, and nothing was
                  // searched
 
@@ -46,8 +47,8 @@ class VekReflectStarts {
 
   const VekReflectPlane& plane_;
   const double cosine_;
-  std::vector<VekSmoothCell> patches_;  // inside the domain
-  double touchSize_;                    // of pieces that may be taken for touched
+  std::vector<VekSmoothCell> patches_;                            // inside the domain
+  double touchSize_;                                              // of pieces that may be taken for touched
   double besidePole_[2][2] = {{-1e300, 1e300}, {-1e300, 1e300}};  // beyond these, lines only run into a pole
   std::vector<Cell> waiting_;
 };

@@ -133,8 +133,8 @@ VekMathDiagnostic VekCircleTriRelations::RunBiPointRadius() {
   const int first = given.points[0], second = given.points[1];
   const VekMathVector2D chord = given.place[second] - given.place[first];
   const double radius = given.radius, distance = chord.Norm();
-  if (!(radius > 0) || distance < GetFactory()->GetResolution() || distance > 2 * radius + GetModelTolerance().Epsg())
-    return VekMathIllConditionnedSystem;
+  const double resolution = GetFactory()->GetResolution();  // the radius may be half the distance, rounded
+  if (!(radius > 0) || distance < resolution || distance > 2 * radius + resolution) return VekMathIllConditionnedSystem;
   const double height = std::sqrt(std::max(0., radius * radius - 0.25 * distance * distance));
   for (const int side : {-1, 1}) {  // of the chord
     const VekMathPoint2D centre = given.place[first] + chord * 0.5 + LeftOf(chord) * (side * height);

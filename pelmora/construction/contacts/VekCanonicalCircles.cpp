@@ -215,7 +215,8 @@ bool Solver::AreOne(const VekTangentCircle& a, const VekTangentCircle& b) const 
 bool Solver::SetParam(const Shape& shape, VekTangentCircle::Contact& contact) const {
   const VekCrvLimits& limits = shape.contact->limits;
   const VekPCurve* curve = shape.contact->curve;
-  const double low = limits.GetLowParam(), high = limits.GetHighParam(), margin = tolerance_.Epsg();
+  const double low = limits.GetLowParam(), high = limits.GetHighParam();
+  const double margin = 0.5 * tolerance_.Resolution();  // an end typed with few decimals may miss the contact
   double t;
   if (shape.isLine) {
     t = low + shape.tangent * (contact.point - shape.point);

@@ -84,13 +84,15 @@ int VekContactSearch::Split(int curve, int index) {
   return curves_[curve].pieces[index].part = first;
 }
 
-int VekContactSearch::AddCurve(const VekPCurve* pcurve, const VekCrvLimits& limits) {
+int VekContactSearch::AddCurve(const VekPCurve* pcurve, const VekCrvLimits& limits, const double* slack) {
   const int curve = static_cast<int>(curves_.size());
-  curves_.push_back({pcurve, limits.GetLowParam(), limits.GetHighParam(), {}, {}});
+  double reach[2];
+  for (const int end : {0, 1}) reach[end] = std::max(tolerance_.Epsg(), slack ? slack[end] : 0);
+  curves_.push_back({pcurve, limits.GetLowParam(), limits.GetHighParam(), {reach[0], reach[1]}, {}, {}});
   const std::vector<VekArcStretch> stretches = VekGetArcStretchesUV(pcurve, limits);
   for (size_t i = 0; i < stretches.size(); ++i) {
-    const double low = stretches[i].low - (i == 0 ? tolerance_.Epsg() : 0);
-    const double high = stretches[i].high + (i + 1 == stretches.size() ? tolerance_.Epsg() : 0);
+    const double low = stretches[i].low - (i == 0 ? reach[0] : 0);
+    const double high = stretches[i].high + (i + 1 == stretches.size() ? reach[1] : 0);
     std::vector<std::pair<int, int>> open{{AddPiece(curve, stretches[i].arc, low, high, nullptr), 0}};
     while (!open.empty()) {
       const auto [piece, halvings] = open.back();
@@ -241,8 +243,8 @@ void VekContactSearch::Take(const Cell& cell, const double* x, bool isSingular) 
     Contact& contact = solution[k];
     const int arc = Get(cell, k).arc;
     contact.param = curve.curve->CreateParam(x[k], arc);
-    const double t = contact.param.GetParam(), margin = 2 * tolerance_.Epsg();
-    if (t < curve.low - margin || t > curve.high + margin) return;
+    const double t = contact.param.GetParam();
+    if (t < curve.low - 2 * curve.reach[0] || t > curve.high + 2 * curve.reach[1]) return;
     if (t < curve.low || t > curve.high)
       contact.param = curve.curve->CreateParam(x[k] + (t < curve.low ? curve.low : curve.high) - t, arc);
     const State at = EvalAt(k, arc, contact.param.GetLocalParam());

@@ -48,7 +48,8 @@ class VekContactSearch {
   explicit VekContactSearch(const VekTolerance& tolerance) : tolerance_(tolerance) {}
 
   // Each returns the index of the place. Curves come first; they are borrowed and must be locked.
-  int AddCurve(const VekPCurve* curve, const VekCrvLimits& limits);
+  // `slack`: how far beyond each end a contact still counts as that end; rounding only by default.
+  int AddCurve(const VekPCurve* curve, const VekCrvLimits& limits, const double* slack = nullptr);
   int AddPoint(const VekMathPoint2D& point);
 
   // As many conditions as there are curves determine a solution; further ones, which follow from them, only save work.
@@ -79,6 +80,7 @@ class VekContactSearch {
   struct Curve {
     const VekPCurve* curve;
     double low, high;  // global limits
+    double reach[2];   // how far beyond them contacts are found
     std::vector<Piece> pieces;
     std::vector<int> first;  // pieces that cover the curve
   };

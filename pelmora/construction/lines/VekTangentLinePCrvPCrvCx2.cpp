@@ -126,7 +126,12 @@ void VekTangentLinePCrvPCrvCx2::RunOnPCurves() {
 void VekTangentLinePCrvPCrvCx2::Search(const VekCrvLimits& on1, const VekCrvLimits& on2) {
   if (isSingular_) return;
   VekContactSearch search(GetModelTolerance());
-  search.AddCurve(curves_[0], on1), search.AddCurve(curves_[1], on2);
+  for (const int i : {0, 1}) {
+    const VekCrvLimits &part = i == 0 ? on1 : on2, &whole = limits_[i];
+    const double slack[] = {part.GetLowParam() == whole.GetLowParam() ? VekGetSlack(curves_[i], whole, 0) : 0,
+                            part.GetHighParam() == whole.GetHighParam() ? VekGetSlack(curves_[i], whole, 1) : 0};
+    search.AddCurve(curves_[i], part, slack);
+  }
   // The chord runs along both tangents, which are parallel also where it has no direction.
   search.Run({{{{0, 1, 2}}, {-2, 0, 0}, 0}, {{{0, 1, 2}}, {0, -2, 0}, 0}, {{}, {2, -2, 0}, 0}});
   isSingular_ = search.HasContinuum() || search.GaveUp();

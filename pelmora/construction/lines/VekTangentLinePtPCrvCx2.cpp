@@ -1,5 +1,7 @@
 #include "pelmora/construction/VekTangentLinePtPCrvCx2.h"
 
+#include <algorithm>
+
 #include "VekGeoFactory.h"
 #include "VekLocked.h"
 #include "VekMathVector2D.h"
@@ -54,8 +56,25 @@ int VekTangentLinePtPCrvCx2::Run() {
     isSingular_ = to.IsParallel(along) ? 1 : 0;
   } else {
     isSingular_ = VekFindTangentsThrough(*this, place, curve_, limits_, contacts_) ? 0 : 1;
+    if (!isSingular_) AddOwnTangent(place);
   }
   return 0;
+}
+
+// A point that lies on the curve but for its rounding has the tangent there. Seen exactly, no tangent passes through a
+// place a little inside a bend, and two pass through one a little outside.
+void VekTangentLinePtPCrvCx2::AddOwnTangent(const VekSurParam& place) {
+  VekCrvParam foot;
+  if (!curve_->InvertPoint(curve_->GetSurface()->EvalPoint(place), limits_, foot)) return;
+  VekSurParam at;
+  VekMathVector2D along, bend;
+  curve_->EvalUV(foot, VekCrvEvalCommand::EvalUpToSecondDerivative, &at, &along, &bend);
+  const VekMathVector2D away(place.GetParamU() - at.GetParamU(), place.GetParamV() - at.GetParamV());
+  if (!((along ^ bend) * (along ^ away) > 0)) return;
+  for (const VekCrvParam& contact : contacts_)
+    if (VekIsAtContact(GetFactory(), curve_, contact, at)) return;
+  const auto isBefore = [](const VekCrvParam& a, const VekCrvParam& b) { return a.GetParam() < b.GetParam(); };
+  contacts_.insert(std::upper_bound(contacts_.begin(), contacts_.end(), foot, isBefore), foot);
 }
 
 bool VekTangentLinePtPCrvCx2::NextTangentLine() {

@@ -26,6 +26,15 @@ VekMathVector2D VekGetTangentUV(const VekPCurve* curve, const VekCrvParam& param
   return tangent;
 }
 
+double VekGetSlack(const VekPCurve* curve, const VekCrvLimits& limits, int end) {
+  constexpr double kLargest = 1e-3;  // of the curve
+  const double resolution = curve->GetToleranceObject().Resolution();
+  const VekCrvParam ends[] = {limits.GetLow(), limits.GetHigh()};
+  const double speed = curve->EvalFirstDeriv(ends[end]).Norm();
+  if (!(speed > 0) || curve->EvalPoint(ends[0]).DistanceTo(curve->EvalPoint(ends[1])) <= 2 * resolution) return 0;
+  return std::min(resolution / speed, kLargest * (ends[1].GetParam() - ends[0].GetParam()));
+}
+
 bool VekFindTangentsThrough(const VekOzmOperator& op, const VekSurParam& place, const VekPCurve* curve,
                             const VekCrvLimits& limits, std::vector<VekCrvParam>& contacts) {
   const VekTolerance& tolerance = VekToleranceOf(op.GetFactory());
@@ -46,6 +55,7 @@ bool VekFindTangentsThrough(const VekOzmOperator& op, const VekSurParam& place, 
     if (!isKnown) found.push_back(param);
   };
   const std::vector<VekArcStretch> stretches = VekGetArcStretchesUV(curve, limits);
+  const double slack[] = {VekGetSlack(curve, limits, 0), VekGetSlack(curve, limits, 1)};
   size_t lines = 0;  // stretches that are straight and pass through the place: their ends count
   for (const VekArcStretch& stretch : stretches) {
     VekMathInterruption::Check();
@@ -53,8 +63,10 @@ bool VekFindTangentsThrough(const VekOzmOperator& op, const VekSurParam& place, 
     curve->GetArcEquationUV(stretch.arc, x, y);
     const VekTangentLinePtPCrvEquation equation(tolerance, x, y, {place.GetParamU(), place.GetParamV()});
     VekMathSetOfPointsND set(1, 10);
-    const VekMathDiagnostic result = SolveFunctionX(equation, VekMathInterval(stretch.low, stretch.high), set,
-                                                    &attributes.list, 1, op.GetSoftwareConfiguration());
+    const VekMathInterval reach(stretch.low - (&stretch == &stretches.front() ? slack[0] : 0),
+                                stretch.high + (&stretch == &stretches.back() ? slack[1] : 0));
+    const VekMathDiagnostic result =
+        SolveFunctionX(equation, reach, set, &attributes.list, 1, op.GetSoftwareConfiguration());
     if (result == VekMathNullFunction) {
       ++lines;
       for (const double end : {stretch.low, stretch.high}) add(curve->CreateParam(end, stretch.arc));
@@ -62,7 +74,7 @@ bool VekFindTangentsThrough(const VekOzmOperator& op, const VekSurParam& place, 
       return false;
     }
     for (int i = 0; result == VekMathOK && i < set.GetNumberOfPoints(); ++i)
-      add(curve->CreateParam(set[i][0], stretch.arc));
+      add(curve->CreateParam(std::clamp(set[i][0], stretch.low, stretch.high), stretch.arc));
   }
   if (lines > 0 && lines == stretches.size()) return false;
   contacts = std::move(found);

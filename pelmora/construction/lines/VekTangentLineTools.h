@@ -18,6 +18,10 @@ class VekSurParam;
 bool VekFindTangentsThrough(const VekOzmOperator& op, const VekSurParam& place, const VekPCurve* curve,
                             const VekCrvLimits& limits, std::vector<VekCrvParam>& contacts);
 
+// How far beyond an end (0 or 1) of an open curve a contact still counts as that end, in its parameter. The end of an
+// arc may miss the contact by a part of the resolution, because its angle was rounded.
+double VekGetSlack(const VekPCurve* curve, const VekCrvLimits& limits, int end);
+
 // Whether a place of the surface is the contact within the resolution, in space.
 bool VekIsAtContact(const VekGeoFactory* factory, const VekPCurve* curve, const VekCrvParam& contact,
                     const VekSurParam& place);

@@ -72,6 +72,61 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> CutEnds(const VekSurSurPair& pa
   return rest;
 }
 
+// Moves the end of a track that is a little off the surfaces to the border that it should meet, along the track.
+void MoveToBorder(const VekSurSurPair& pair, VekMathSetOfPointsNDWithVectors& track, int end, int next) {
+  double x[4], before[4], along[4];
+  track.GetPoint(end, x), track.GetPointWithVector(next, before, along);
+  for (int k = 0; k < 4; ++k) {
+    const double near = pair.tolerance.Epsg() / pair.speed[k];
+    if ((x[k] > pair.domain.GetMin(k) + near && x[k] < pair.domain.GetMax(k) - near) || along[k] == 0) continue;
+    double y[4], normal[4] = {};
+    normal[k] = 1;
+    for (int i = 0; i < 4; ++i) y[i] = before[i] + (x[k] - before[k]) / along[k] * along[i];
+    if (pair.system->SolveOnHyperPlane(pair.domain, normal, -x[k], y) != VekMathOK) continue;
+    for (int i = 0; i < 4; ++i) track.SetCoordAtPoint(end, i, y[i]);
+    return;
+  }
+}
+
+// Beside a place where two branches cross, a march may end with the direction of the other branch, or a little off the
+// surfaces. Gives the end what three places of the curve beside it lead to; null when no end needs it.
+std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeadToCrossings(const VekSurSurPair& pair,
+                                                                 const VekMathSetOfPointsNDWithVectors& track) {
+  constexpr double kStep = 30, kLongest = 0.1;  // in resolutions; of the way to a point of the track
+  auto led = std::make_unique<VekMathSetOfPointsNDWithVectors>(track);
+  const int n = track.GetNumberOfPoints();
+  bool isLed = false;
+  for (const int end : {0, n - 1}) {
+    const int inwards = end == 0 ? 1 : -1;
+    if (!pair.system->IsInSingularNeighbourhood(track[end])) continue;
+    if (pair.ComputeGap(track[end]) > kArcTolerance * pair.resolution) MoveToBorder(pair, *led, end, end + inwards);
+    const double* const x = (*led)[end];
+    double normal[4], way[4], vector[4] = {}, length = 0;
+    for (int i = 1; i < n && length * kLongest < kStep * pair.resolution; ++i) {
+      for (int k = 0; k < 4; ++k) way[k] = track[end + i * inwards][k] - x[k];
+      length = pair.ComputeLength(way);
+    }
+    for (int k = 0; k < 4; ++k) normal[k] = way[k] * pair.speed[k] * pair.speed[k];
+    const double step = std::min(kLongest, kStep * pair.resolution / length);
+    constexpr double kShares[] = {3, -3, 1};  // lead from three places to the one before them
+    bool isFound = true;
+    for (int i = 0; i < 3 && isFound; ++i) {
+      double y[4], tangents[3 * 4], level = 0, along = 0;
+      int count = 0;
+      for (int k = 0; k < 4; ++k) y[k] = x[k] + (i + 1) * step * way[k], level += normal[k] * y[k];
+      isFound = pair.system->SolveOnHyperPlane(pair.domain, normal, -level, y) == VekMathOK &&
+                pair.system->EvalTangents(y, count, tangents) == VekMathOK && count == 1;
+      for (int k = 0; k < 4; ++k) along += tangents[k] * normal[k];
+      for (int k = 0; k < 4; ++k) vector[k] += std::copysign(kShares[i], along * inwards * kShares[i]) * tangents[k];
+    }
+    if (!isFound) continue;
+    isLed = true;
+    led->ReplaceVector(end, vector);
+    end == 0 ? led->SetFirstTangent(vector) : led->SetLastTangent(vector);
+  }
+  return isLed ? std::move(led) : nullptr;
+}
+
 bool EndsAtContact(const VekSurSurPair& pair, const VekMathSetOfPointsND& track) {
   return pair.system->IsInSingularNeighbourhood(track[0]) ||
          pair.system->IsInSingularNeighbourhood(track[track.GetNumberOfPoints() - 1]);
@@ -349,6 +404,8 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
     return false;
   };
   bool isGood = interpolate(*track);
+  if (!isGood && !contactSystem_)
+    if (const auto led = LeadToCrossings(*pair_, *track)) isGood = interpolate(*led);
   // The top of an offset nose may be a fold of some resolutions, in which the longitude turns faster than any arc. The
   // curve then ends where the fold begins.
   for (const double fold : {3., 10.})

@@ -81,7 +81,7 @@ void ArrangeAngles(const VekTolerance& tolerance, double radius, double& a0, dou
   const double epsilon = tolerance.Epsg() / radius;
   double width = std::fmod(a1 - a0, Vek2PI);
   if (width < 0) width += Vek2PI;
-  const bool isRoundedTurn = a1 - a0 > Vek2PI && width <= kRounding;
+  const bool isRoundedTurn = a1 - a0 > Vek2PI ? width <= kRounding : Vek2PI - width <= kRoundingDown;
   if (isRoundedTurn || width <= epsilon || Vek2PI - width <= epsilon)
     a1 = a0 + Vek2PI;
   else if (a1 <= a0 || a1 - a0 > Vek2PI)

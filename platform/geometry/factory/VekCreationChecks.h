@@ -57,6 +57,8 @@ T* SetLimitsOrRemove(VekGeoFactory* factory, T* object, const Limits& limits) {
 
 // Radians by which an angle may pass a whole turn or a pole, as people type it with few decimals: 6.2832, 1.571.
 constexpr double kRounding = 1e-3;
+// By which it may miss a whole turn or a pole, as 3.14159 does. A wider slit or hole may be meant.
+constexpr double kRoundingDown = 1e-5;
 
 // Angles of a part of a circle whose unit of the parameter is `radius`: a0 inside one turn of 0, a1 above it by at most
 // a turn. A range that differs from a whole turn by less than the tolerance becomes one, and so does a rounded turn.

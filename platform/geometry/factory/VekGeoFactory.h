@@ -52,7 +52,7 @@ class VekTorus;
 // inconsistent data raises VekGeometricObjectsInputError: sets of different counts, columns outside a set, numbers that
 // are not finite, knots that decrease, weights that are not positive, limits outside a definition, objects of another
 // container. The container is then as it was. Angles are radians, and may be rounded: what passes a whole turn, a pole,
-// or the axis of a turned profile or a cone by less than a thousandth ends there.
+// or the axis of a turned profile or a cone by less than a thousandth ends there; what misses a turn by 1e-5 is one.
 //
 // Coordinates should lie within GetModelSize() of the origin: 1,000,000 by default. VekCreateOzmContainer says what to
 // do with national coordinates. VekOzmDebug::PutColor has an effect only in a process that was started with

@@ -89,8 +89,8 @@ VekSphere* VekGeoFactory::CreateSphere(const VekMathAxis& typed, double radius, 
   RequireFinite({radius});
   if (!IsRadius(this, radius) || !Arrange(tolerance_.Epsg() / radius, latitude0, latitude1)) return nullptr;
   ArrangeAngles(tolerance_, radius, longitude0, longitude1);
-  // Latitudes end at the poles, and meet them exactly when they come within the tolerance, or were rounded up.
-  const double epsilon = tolerance_.Epsg() / radius;
+  // Latitudes end at the poles, and meet them exactly when they come within the tolerance, or were rounded.
+  const double epsilon = std::max(tolerance_.Epsg() / radius, kRoundingDown);
   if (latitude0 < -VekPIBY2 - kRounding || latitude1 > VekPIBY2 + kRounding)
     VekGeometricObjectsInputError::Raise("Latitudes beyond a pole");
   if (latitude0 < -VekPIBY2 + epsilon) latitude0 = -VekPIBY2;

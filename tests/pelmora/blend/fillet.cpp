@@ -689,6 +689,7 @@ TEST(ConstantFillet, MayBeAsWideAsItsFloor) {
                              {{0, 0}, true, 1},
                              {{1e-4, -1e-4}, false, 1},
                              {{-1e-4, -1e-4}, true, 1},
+                             {{-5e-4, -5e-4}, false, 1},
                              {{0.02, -0.02}, false, 0.5}}) {
     SCOPED_TRACE(testing::Message() << strip.wider[0] << " " << strip.wider[1] << " " << strip.isEdgeNamed);
     const BlendSupport floor{MakeSplineSurface(

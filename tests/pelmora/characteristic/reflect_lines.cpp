@@ -406,6 +406,21 @@ TEST(ReflectLines, AreTheBorderOfAFillet) {
   EXPECT_GT(GetLength(op->GetPCurve()), Vek2PI * kTube);
 }
 
+// The silhouette of a rounded edge is its border to the wall, and that of half a ball its rim, also when the right
+// angle has few decimals.
+TEST(ReflectLines, AreTheBorderForARoundedAngle) {
+  TestModel model;
+  VekSurface* const edge = model.factory->CreateTorus(VekMathAxis(), 30, 0, Vek2PI, 5, 0, VekPIBY2);
+  VekSurface* const half = model.factory->CreateSphere(VekMathAxis(), 35, 0, Vek2PI, 0, VekPIBY2);
+  for (VekSurface* const surface : {edge, half})
+    for (const double angle : {1.5708, 1.57079}) {
+      const auto op = Light{nullptr, VekMathDirection(0, 0, 1), angle}.Run(model, surface);
+      ASSERT_EQ(op->GetNumberOfPCurves(), 1) << angle;
+      op->NextCurve();
+      EXPECT_NEAR(GetLength(op->GetPCurve()), Vek2PI * 35, 0.01);
+    }
+}
+
 // A line that touches the seam of a ring goes on there, whatever the knots are.
 TEST(ReflectLines, GoOnWhereTheyTouchASeam) {
   TestModel model;

@@ -136,6 +136,24 @@ TEST(TangentLines, TouchTwoCircles) {
     }
 }
 
+// Angles and points typed with few decimals: the lines of a slot touch its arcs at their ends, and a point lies on a
+// circle.
+TEST(TangentLines, TouchWhereTypedNumbersMeanIt) {
+  for (const double scale : {1., 100.}) {
+    Model m(scale);
+    const auto arc = [&](double u, double start, double end) {
+      return m.factory->CreatePCircle(10 * scale, m.plane->CreateParam(u * scale, 0), start, end, m.plane);
+    };
+    VekPCurve* const left = arc(0, 1.5708, 4.7123);
+    EXPECT_EQ(m.Find(left, arc(50, -1.5707, 1.5707))->GetNumberOfTangentLines(), 2);
+    EXPECT_EQ(m.Find(m.Point(50, 10), left)->GetNumberOfTangentLines(), 1);
+    const auto own = m.Find(m.Point(7.071, 7.071), m.Circle(0, 0, 10));
+    ASSERT_EQ(own->GetNumberOfTangentLines(), 1);
+    own->NextTangentLine();
+    EXPECT_NEAR(Distance(own->GetPLine(), 0, 0), 10 * scale, 1e-6 * scale);
+  }
+}
+
 TEST(TangentLines, TouchFreeCurvesWhereverTheyCan) {
   Model m;
   VekPCurve *const wave = m.Wave(), *const circle = m.Circle(17, 9, 2);

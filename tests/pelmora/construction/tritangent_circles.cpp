@@ -86,6 +86,13 @@ TEST(TriTangentPCrv, CirclesOfATriangle) {
   }
 }
 
+// Two sides end where they are touched, but their ends have few decimals.
+TEST(TriTangentPCrv, CircleThatTouchesTypedEnds) {
+  Model m;
+  VekPCurve* const triangle[] = {m.Line(1.0004, 0, 20, 0), m.Line(16, -9, -8, 9), m.Line(0, 20, 0, 1.0004)};
+  EXPECT_EQ(m.Run(triangle, 1, 1, 1)->GetNumberOfPCircles(), 1);
+}
+
 TEST(TriTangentPCrv, CirclesAroundThreeCircles) {
   Model m;
   VekPCurve* const circles[] = {m.Circle(2, 0, 0), m.Circle(3, 12, 0), m.Circle(1, 4, 11)};

@@ -650,3 +650,36 @@ TEST(Contacts, BordersDontStandForCrossingsBesideThem) {
   }
   EXPECT_EQ(crossings, 2);
 }
+
+// A branch as wide as its pipe leaves the middle of it. The curves cross on the branch's seam, but its direction has
+// four decimals: they pass the seam a thousandth beside their crossing, and are as long as with the seam elsewhere.
+TEST(Contacts, BranchWhoseSeamPassesBesideACrossing) {
+  const TestModel m;
+  const auto type = [](const VekMathVector& v) {
+    return VekMathVector(std::round(1e4 * v[0]), std::round(1e4 * v[1]), std::round(1e4 * v[2]));
+  };
+  const struct {
+    double radius, heading, slope;  // degrees
+  } cases[] = {{15, 178, 43}, {25, 19, 61}, {40, 277, 40}};
+  for (const auto& c : cases) {
+    const double heading = c.heading * VekPI / 180, slope = c.slope * VekPI / 180;
+    const VekMathVector level(std::cos(heading), std::sin(heading), 0), up(0, 0, 1),
+        across = up ^ level, along = type(level * std::cos(slope) + up * std::sin(slope));
+    VekSurface* const pipe = m.factory->CreateCylinder(VekMathAxis(), c.radius, -4 * c.radius, 4 * c.radius, 0, Vek2PI);
+    double lengths[2] = {0, 0};
+    for (const int isElsewhere : {0, 1}) {
+      const VekMathVector first = type(isElsewhere ? across + (along ^ across) * 5e-5 : across);
+      VekSurface* const branch = m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), first, along ^ first, along),
+                                                           c.radius, 0, 4 * c.radius, 0, Vek2PI);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, pipe, branch, VekSkillRunNow));
+      while (op->NextCurve()) {
+        VekEdgeCurve* const curve = op->GetEdgeCurve();
+        ASSERT_NE(curve, nullptr) << c.radius;
+        const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(curve));
+        lengths[isElsewhere] += mass->GetLength();
+      }
+    }
+    EXPECT_NEAR(lengths[0], lengths[1], 0.02) << c.radius;
+  }
+}

@@ -122,7 +122,7 @@ TEST(FactoryCreation, RoundedAnglesPassNeitherAWholeTurnNorTheAxis) {
   const VekMathAxis axis;
   const VekMathPlane upright(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
   constexpr double kRadius = 250;
-  for (const auto& [start, end] : {std::pair(0., 6.2832), std::pair(-3.142, 3.142)}) {
+  for (const auto& [start, end] : {std::pair(0., 6.2832), std::pair(-3.142, 3.142), std::pair(0., 2 * 3.14159)}) {
     ExpectLimits(factory->CreateCircle(kRadius, upright, start, end), kRadius * start, kRadius * (start + Vek2PI));
     const VekSurface* const pipe = factory->CreateCylinder(axis, kRadius, 0, 1, start, end);
     EXPECT_TRUE(pipe->IsClosedU()) << end;
@@ -136,6 +136,7 @@ TEST(FactoryCreation, RoundedAnglesPassNeitherAWholeTurnNorTheAxis) {
     VekCurve* const arc = factory->CreateCircle(kRadius, upright, 0, end);
     expectTop(factory->CreateRevolutionSurface(arc, arc->GetLimits(), axis, 0, Vek2PI), kRadius);
   }
+  expectTop(factory->CreateSphere(axis, kRadius, 0, Vek2PI, 0, 3.14159 / 2), kRadius);
   const VekMathAxis down(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, -1, 0), VekMathVector(0, 0, -1));
   const VekSurface* const spinner = factory->CreateCone(down, kRadius, VekPI / 4, 0, Vek2PI, -353.56, 0);
   const VekMathPoint tip = spinner->EvalPoint(spinner->GetLimits().GetLow());
