@@ -12,6 +12,8 @@ namespace {
 
 // Coincident surfaces are nearer than this part of the resolution. Surfaces that part are soon farther.
 constexpr double kOne = 0.1;
+// Approximations of one surface may be farther apart everywhere, and then have no border inside.
+constexpr double kApproximation = 1;
 constexpr int kSteps = 8;  // between two lines
 // In resolutions. A step this short beyond a line leaves the surfaces within the resolution, however steeply they part.
 constexpr double kLeastStep = 0.1;
@@ -19,7 +21,8 @@ constexpr double kOnLine = 1e-5;  // in resolutions, what is rounding
 
 }  // namespace
 
-VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_(pair), follower_(pair) {
+VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair)
+    : pair_(pair), follower_(pair), near_(kApproximation) {
   for (int k = 0; k < 4; ++k) {
     const double low = pair->domain.GetMin(k), high = pair->domain.GetMax(k);
     std::vector<VekSurLine> all;
@@ -44,7 +47,7 @@ bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end
   const auto getNear = [&](int k) { return pair_->resolution / pair_->speed[k]; };
   const auto isOne = [&](Place& place) {
     return follower_.Project(side, place.x) && follower_.IsInside(other, place.x) &&
-           pair_->ComputeGap(place.x) <= kOne * pair_->resolution;
+           pair_->ComputeGap(place.x) <= near_ * pair_->resolution;
   };
   const double start = from.x[unknown], near = getNear(unknown);
   const std::vector<double>& own = lines_[unknown];
@@ -128,7 +131,22 @@ bool VekSharedArea::IsNew(const Place& place, std::map<std::pair<long, long>, st
   return true;
 }
 
-void VekSharedArea::Explore(const double* given) {
+void VekSharedArea::Explore(const double* place) {
+  // Between two borders beside a crossing at a small angle, too, surfaces may keep within the resolution.
+  if (!pair_->system->IsInSingularNeighbourhood(place)) near_ = kOne;
+  if (near_ == kApproximation) {
+    const Found before = found_;
+    ExploreAround(place);
+    const auto isInside = [&](const Piece& piece) { return piece.line > 0 && piece.line + 1 < lines_[piece.k].size(); };
+    if (found_.contacts.empty() && std::ranges::none_of(found_.borders, isInside)) return;
+    // They part inside: the border is where they begin to do so, not where they are a resolution apart.
+    found_ = before;
+    near_ = kOne;
+  }
+  ExploreAround(place);
+}
+
+void VekSharedArea::ExploreAround(const double* given) {
   Place place{{given[0], given[1], given[2], given[3]}}, wall, end;
   // From the middle to a line, and along it to a crossing. All lines of the area are connected.
   for (const int k : {0, 1})
@@ -138,7 +156,7 @@ void VekSharedArea::Explore(const double* given) {
         const bool isOnLine =
             std::any_of(lines_[m].begin(), lines_[m].end(), [&](double line) { return line == wall.x[m]; });
         for (const int way : {1, -1})
-          if (isOnLine && Travel(wall, m ^ 1, way, end, nullptr) && IsNew(end, crossings_)) open_.push_back(end);
+          if (isOnLine && Travel(wall, m ^ 1, way, end, nullptr) && IsNew(end, found_.crossings)) open_.push_back(end);
       }
       while (!open_.empty()) {
         const Place crossing = open_.back();
@@ -192,11 +210,11 @@ void VekSharedArea::Walk(const Place& crossing) {
         if (sides == 0 && (!pair_->system->IsInSingularNeighbourhood(piece.middle.x) || pair_->IsPole(k, from.x[k]) ||
                            !partBeside(line + 1) || !partBeside(line - 1)))
           continue;
-        if (sides == 0 && IsNew(piece.middle, middles_)) contacts_.push_back(piece);
-        if (IsNew(piece.end, crossings_)) open_.push_back(piece.end);
-        if (sides == 1 && IsNew(piece.middle, middles_)) {
+        if (sides == 0 && IsNew(piece.middle, found_.middles)) found_.contacts.push_back(piece);
+        if (IsNew(piece.end, found_.crossings)) open_.push_back(piece.end);
+        if (sides == 1 && IsNew(piece.middle, found_.middles)) {
           piece.inside = isSharedBeside(place, 1) ? 1 : -1;
-          borders_.push_back(piece);
+          found_.borders.push_back(piece);
         }
       }
     }

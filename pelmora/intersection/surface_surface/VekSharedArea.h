@@ -22,9 +22,9 @@ class VekSharedArea {
   // Explores the area around a place where the surfaces touch; nothing when they touch along a curve or in a point.
   void Explore(const double* place);
   // The whole border of all that was explored, in as few pieces as it has corners.
-  std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeBorders() const { return MakeCurves(borders_, false); }
+  std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeBorders() const { return MakeCurves(found_.borders, false); }
   // The lines on which the surfaces touch, and part on both sides.
-  std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeContacts() const { return MakeCurves(contacts_, true); }
+  std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeContacts() const { return MakeCurves(found_.contacts, true); }
 
  private:
   struct Place {
@@ -40,13 +40,17 @@ class VekSharedArea {
   // surfaces part on the way, or when there is no way.
   bool Travel(const Place& from, int unknown, int sense, Place& end, Place* middle) const;
   bool IsNew(const Place& place, std::map<std::pair<long, long>, std::vector<Place>>& known) const;
+  void ExploreAround(const double* place);
   void Walk(const Place& crossing);
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::vector<Piece> pieces, bool areContacts) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
   const VekOverlapFollower follower_;
   std::vector<double> lines_[4];  // increasing, with the bounds of the domain
-  std::map<std::pair<long, long>, std::vector<Place>> crossings_, middles_;
+  double near_;                   // how far apart the surfaces may be where they coincide, in resolutions
+  struct Found {
+    std::map<std::pair<long, long>, std::vector<Place>> crossings, middles;
+    std::vector<Piece> borders, contacts;
+  } found_;
   std::vector<Place> open_;  // crossings that were not walked yet
-  std::vector<Piece> borders_, contacts_;
 };

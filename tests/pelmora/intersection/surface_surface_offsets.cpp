@@ -626,17 +626,21 @@ TEST(SurfaceSurface, VersionsOfASheetShareWhatIsTheSame) {
 // Approximations of one face that differ by a fifth of the resolution have no lines of contact inside.
 TEST(SurfaceSurface, ApproximationsOfAFaceShareItWhole) {
   const Model m;
-  const auto makeFace = [&](double error) {
-    return MakeSplineSurface(
-        m.factory,
-        [error](double u, double v) {
-          return VekMathPoint(500 * u, 500 * v, 100 * (u * u - v) * v + error * std::sin(7 * u + 2) * std::cos(9 * v));
-        },
-        500, 500, 13, 13);
-  };
-  const auto op = m.Intersect(makeFace(0), makeFace(2e-4));
-  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
-  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+  for (const double depth : {100., 110., 170., 430.}) {
+    SCOPED_TRACE(depth);
+    const auto makeFace = [&](double error) {
+      return MakeSplineSurface(
+          m.factory,
+          [=](double u, double v) {
+            return VekMathPoint(500 * u, 500 * v,
+                                depth * (u * u - v) * v + error * std::sin(7 * u + 2) * std::cos(9 * v));
+          },
+          500, 500, 13, 13);
+    };
+    const auto op = m.Intersect(makeFace(0), makeFace(2e-4));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    EXPECT_EQ(op->GetNumberOfCurves(), 0);
+  }
 }
 
 // Sheets that end before a wall, or just behind it, by less than can be seen: the curve is their border, as far as it
