@@ -404,10 +404,31 @@ TEST(SurfaceSurface, CurvesReachTheBorderAskedFor) {
   }
 }
 
+static VekSurface* MakeFloor(const TestModel& m) {
+  return MakeSplineSurface(
+      m.factory, [](double u, double v) { return VekMathPoint(100 * u - 50, 100 * v - 50, 0); }, 1, 1, 4, 4);
+}
+
+TEST(SurfaceSurface, ASearchBoxDoesNotCutWhatLiesOnABorder) {
+  const TestModel m;
+  VekPlane* const wall =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
+  wall->SetLimits(VekSurLimits(-20, 0, 20, 30, wall->GetParamReference()));
+  for (const double x : {-15., 0., 35.}) {
+    VekIntersectionSurSurGen op(m.factory, m.newest, MakeFloor(m), wall);
+    op.SearchInBox(VekMathBox(VekMathPoint(x - 5, -5, -5), VekMathPoint(x + 5, 5, 5)));
+    op.Run();
+    ASSERT_EQ(op.GetNumberOfCurves(), x < 20) << x;
+    if (!op.NextCurve()) continue;
+    VekSurSurResultCurve* curve = nullptr;
+    op.GetCurveData(curve);
+    EXPECT_NEAR(curve->GetApproximateLength(), 40, 1e-3) << x;
+  }
+}
+
 TEST(SurfaceSurface, AWallThatStandsOnAFloorReachesItsBorder) {
   const TestModel m;
-  VekSurface* const floor = MakeSplineSurface(
-      m.factory, [](double u, double v) { return VekMathPoint(100 * u - 50, 100 * v - 50, 0); }, 1, 1, 4, 4);
+  VekSurface* const floor = MakeFloor(m);
   VekPlane* const flat =
       m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
   flat->SetLimits(VekSurLimits(-20, 0, 20, 30, flat->GetParamReference()));
