@@ -98,9 +98,8 @@ void GetCrossingAndSignature(VekSoftwareConfiguration* configuration, VekEdgeCur
     places.GetPointWithVector(i, x, t);
     low = std::min(low, curve.EvalSide(x, t)), high = std::max(high, curve.EvalSide(x, t));
   }
-  constexpr double kSmooth = 0.01;  // a sine: faces that were made to join smoothly are not quite tangent
   const double steepest = std::max(-low, high);
-  const bool isSmooth = !isInside && steepest <= kSmooth;
+  const bool isSmooth = !isInside && steepest <= VekSurSurResultCurve::kSmoothSine;
   if (isSmooth) curve.SetContactSystem({pair, pair->system.get()});
   for (int i = 0; i < 2; ++i) signs[i] = curve.GetSignatureOn(i), crossings[i] = curve.GetTangencyType(i);
   const auto isPlane = [](const VekSurface* surface) { return surface->GetBasicSurface()->IsATypeOf(VekPlane::kType); };
