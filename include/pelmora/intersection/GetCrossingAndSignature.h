@@ -16,9 +16,10 @@ class VekTolerance;
 //
 // When the surfaces cross, the signs are opposite: Positive on the first surface if the first p-curve runs along the
 // product of both normals. When they touch, both signs say whether the normals agree, and `crossings` on which side of
-// each surface the other one lies. The result is Unknown when neither is true along the whole edge, when surfaces that
-// touch along an interior edge also cross there, and for a closed edge on a border. `isInterior`: 1 when the edge lies
-// on no border of either limits, else 0; it is computed unless the caller passes 0 or 1.
+// each surface the other one lies. Faces that join smoothly on a border touch up to a sine of 0.01 between their
+// normals; above 0.001, nothing tells on which side. The result is Unknown when neither is true along the whole edge,
+// when surfaces that touch along an interior edge also cross there, and for a closed edge on a border. `isInterior`: 1
+// when the edge lies on no border of either limits, else 0; it is computed unless the caller passes 0 or 1.
 PELMORA_EXPORT void GetCrossingAndSignature(VekSoftwareConfiguration* configuration, VekEdgeCurve* edge,
                                             VekPCurve* const pCurves[2], const VekCrvLimits* onCurves,
                                             VekSurface* const surfaces[2], const VekSurLimits* onSurfaces,

@@ -239,6 +239,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   bool CrossesFlatly(const double* uvrs);
   void MarchThinCrossing(VekSurSurResultPoint* start);
   void GoOnBeyondCrease(const double* end);  // of a curve
+  void GoOnBeyondBorders();                  // with ReachBoundaryOf, along curves on borders
   // Follows the curve along which the surfaces touch; false when they touch only at the start point.
   bool MarchContact(VekSurSurResultPoint* start);
   bool MarchContact(VekSurSurResultPoint* start, bool isCrossing);  // whether the surfaces also cross there

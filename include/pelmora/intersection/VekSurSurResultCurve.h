@@ -102,6 +102,9 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   bool IsClosed();                        // in space
 
   // --- Sides
+  // Faces that were made to join smoothly are not quite tangent along their common border. Up to this sine between
+  // their normals they touch there, or the signs are unknown.
+  static constexpr double kSmoothSine = 0.01;
   virtual VekIntersectionSign GetSignatureOn(int side);
   virtual VekIntersectionSign GetSignatureOn(VekSurface* surface);
   // For surfaces that touch: FalsePositive when the other surface lies where the normal of this one points.

@@ -101,7 +101,7 @@ int VekIntCurveReducerImp::RunOperator() {
 }
 
 std::vector<VekIntCurveReducerImp::Row> VekIntCurveReducerImp::SelectArcs(const VekPSpline& reference) {
-  const VekCrvLimits limits = curve_->GetLimits();
+  const VekCrvLimits limits = curve_->GetMaxLimits();  // a trimmed curve has arcs that nobody needs
   std::vector<Row> rows;
   bool isBefore = false;
   keepsAllArcs_ = true;
@@ -143,7 +143,7 @@ VekIntCurve* VekIntCurveReducerImp::MakeCurve(const VekPSpline& reference, const
                                               const Row& row) const {
   VekGeoFactory* const factory = GetFactory();
   const double epsilon = factory->GetToleranceObject().Epsg();
-  const VekCrvLimits whole = curve_->GetLimits();
+  const VekCrvLimits whole = curve_->GetMaxLimits();
   const double ends[2] = {std::max(reference.GetOneParam(row.first + 1), whole.GetLowParam()),
                           std::min(reference.GetOneParam(row.last + 1), whole.GetHighParam())};
   // The nodes of the other p-curve around the same stretch.

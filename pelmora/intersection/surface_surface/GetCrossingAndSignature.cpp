@@ -92,20 +92,29 @@ void GetCrossingAndSignature(VekSoftwareConfiguration* configuration, VekEdgeCur
   if (isInterior) *isInterior = isInside;
   const VekMathSetOfPointsNDWithVectors places = *track;
   VekSurSurResultCurve curve(pair, std::move(track), VekIntersectionSurSurGen::CurveMarched);
-  for (int i = 0; i < 2; ++i) signs[i] = curve.GetSignatureOn(i), crossings[i] = curve.GetTangencyType(i);
   double low = 0, high = 0;
   for (int i = 0; i <= kSamples; ++i) {
     double x[4], t[4];
     places.GetPointWithVector(i, x, t);
     low = std::min(low, curve.EvalSide(x, t)), high = std::max(high, curve.EvalSide(x, t));
   }
+  const double steepest = std::max(-low, high);
+  const bool isSmooth = !isInside && steepest <= VekSurSurResultCurve::kSmoothSine;
+  if (isSmooth) curve.SetContactSystem({pair, pair->system.get()});
+  for (int i = 0; i < 2; ++i) signs[i] = curve.GetSignatureOn(i), crossings[i] = curve.GetTangencyType(i);
   const auto isPlane = [](const VekSurface* surface) { return surface->GetBasicSurface()->IsATypeOf(VekPlane::kType); };
   // A border that closes on one of the surfaces may be the turn around a pole there: it has no signature.
   const bool isClosedBorder = !isInside && IsClosed(*pair, places);
   const bool mayCross =
       isInside && crossings[0] != VekIntersectionCrossingTrue && !isPlane(surfaces[0]) && !isPlane(surfaces[1]);
-  if (isClosedBorder || mayCross || low * high < 0)
-    for (int i = 0; i < 2; ++i) signs[i] = VekIntersectionSignUnknown, crossings[i] = VekIntersectionCrossingUnknown;
+  // At such an angle the curvatures do not tell on which side the other surface lies.
+  const bool isSlanting = isSmooth && steepest > pair->tolerance.AngularTolerance();
+  const bool isUnknown = isClosedBorder || mayCross || (!isSmooth && low * high < 0) ||
+                         (isSlanting && !isPlane(surfaces[0]) && !isPlane(surfaces[1]));
+  for (int i = 0; i < 2; ++i) {
+    if (isUnknown) signs[i] = VekIntersectionSignUnknown;
+    if (isUnknown || isSlanting) crossings[i] = VekIntersectionCrossingUnknown;
+  }
 }
 
 double EvalLocalSignature(VekSoftwareConfiguration*, VekSurface* const surfaces[2], const VekSurParam params[2],

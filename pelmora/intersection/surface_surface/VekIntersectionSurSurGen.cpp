@@ -132,6 +132,7 @@ void VekIntersectionSurSurGen::Run2() {
   if (state_->searchesLoops) ComputePointsBesideRegions();
   state_->search.reset();
   MultiMarching();
+  GoOnBeyondBorders();
   CleanSolutions();
   CleanCurveInSurface();
   FindMissedBorders();

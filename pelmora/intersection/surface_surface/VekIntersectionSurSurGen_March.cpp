@@ -466,6 +466,27 @@ void VekIntersectionSurSurGen::GoOnBeyondCrease(const double* end) {
   }
 }
 
+// A curve that lies on a border was found within the limits only. The longer one that is marched from it replaces it.
+void VekIntersectionSurSurGen::GoOnBeyondBorders() {
+  if (!state_->reaches[0] && !state_->reaches[1]) return;
+  for (size_t i = 0, n = state_->curves.size(); i < n; ++i) {
+    if (state_->curves[i]->GetCreatorFlag() != CurveOnBorder) continue;
+    double x[4], tangents[4 * 3];
+    int count = 0;
+    state_->curves[i]->GetMiddlePoint(x);
+    VekSurSurResultPoint start(GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1], x,
+                               PtBothWays);
+    ComputeMarchingTangent(x, count, tangents);
+    start.SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
+    if (count != 1) continue;
+    start.SetTangent(tangents);
+    if (start.IsSingular() == 1)
+      MarchContact(&start);
+    else
+      SingleComponentMarching(&start, false, false);
+  }
+}
+
 bool VekIntersectionSurSurGen::IsCovered(VekSurSurResultPoint* start, bool checkTangent) {
   for (VekSurSurCurveRef& curve : state_->curves)
     if (!LeavesBorder(*curve.Get(), *start) && curve->EliminateInit(start, checkTangent, checkTangent) == 2)

@@ -50,13 +50,17 @@ bool HaveSameEnds(const VekSurSurPair& pair, VekSurSurResultCurve& a, VekSurSurR
   return pair.IsSamePlace(ends[0][0], ends[1][0]) && pair.IsSamePlace(ends[0][1], ends[1][1]);
 }
 
-// Whether a curve runs along a side of the search box. The surfaces go on there.
-bool IsSideOfBox(const VekSurSurPair& pair, const VekSurSurPair& searched, const double ends[2][4]) {
+// Whether a curve runs along a side of the search box, or out of it. The surfaces go on there.
+bool LeavesBox(const VekSurSurPair& pair, const VekSurSurPair& searched, const double ends[2][4]) {
   for (int k = 0; k < 4; ++k) {
     const auto isAlong = [&](double bound) {
       const double near = pair.resolution / pair.speed[k];
       return std::fabs(ends[0][k] - bound) <= near && std::fabs(ends[1][k] - bound) <= near;
     };
+    for (const int end : {0, 1})
+      if (ends[end][k] < searched.domain.GetMin(k) - pair.resolution / pair.speed[k] ||
+          ends[end][k] > searched.domain.GetMax(k) + pair.resolution / pair.speed[k])
+        return true;
     if (isAlong(searched.domain.GetMin(k)) && !isAlong(pair.domain.GetMin(k))) return true;
     if (isAlong(searched.domain.GetMax(k)) && !isAlong(pair.domain.GetMax(k))) return true;
   }
@@ -70,7 +74,7 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   const auto endsInside = [&](VekSurSurResultCurve& curve) {
     double ends[2][4];
     curve.GetExtremities(ends[0], ends[1]);
-    if (IsSideOfBox(pair, RequireSearchPair(), ends)) return true;
+    if (LeavesBox(pair, RequireSearchPair(), ends)) return true;
     return std::any_of(ends, ends + 2, [&](const double* x) {
       for (int k = 0; k < 4; ++k) {  // an end on another border ends there for good
         const double near = pair.resolution / pair.speed[k];

@@ -274,6 +274,18 @@ VekMathSetOfPointsND ReadLine(VekGeoFactory* factory, VekIntersectionCrvSur& op)
   return places;
 }
 
+// Whether the unknowns of a track come into a part of the domain.
+bool ReachesInto(const VekMathIntervalND& part, const VekSurSurPair& pair, const VekMathSetOfPointsND& track) {
+  for (int k = 0; k < 4; ++k) {
+    const double near = pair.resolution / pair.speed[k];
+    double low = HUGE_VAL, high = -HUGE_VAL;
+    for (int i = 0; i < track.GetNumberOfPoints(); ++i)
+      low = std::min(low, track[i][k]), high = std::max(high, track[i][k]);
+    if (high < part.GetMin(k) - near || low > part.GetMax(k) + near) return false;
+  }
+  return true;
+}
+
 // Whether the surfaces lie on different sides of a border, as neighbours in a body do, but for a strip too narrow for a
 // crossing of its own. `x`: a place on the border.
 bool ArePartedByBorder(const std::shared_ptr<VekSurSurPair>& pair, int unknown, const double* x) {
@@ -298,7 +310,12 @@ bool ArePartedByBorder(const std::shared_ptr<VekSurSurPair>& pair, int unknown, 
 }  // namespace
 
 void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double value) {
-  const VekSurSurPair& pair = RequireSearchPair();
+  // What lies on a border is found as a whole, however little of it the search box holds.
+  const VekMathInterval own = RequirePair().domain.GetInterval(unknown);
+  const VekMathIntervalND& searched = RequireSearchPair().domain;
+  const bool isBorder = value == own.GetMin() || value == own.GetMax();
+  const std::shared_ptr<VekSurSurPair>& shared = isBorder ? state_->pair : state_->searchPair;
+  const VekSurSurPair& pair = *shared;
   const int side = unknown / 2, across = unknown % 2;
   double ends[2][2];
   ends[0][across] = ends[1][across] = value;
@@ -321,10 +338,16 @@ void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double valu
     place.GetParams(x[2 * side], x[2 * side + 1]);
     op->GetSurfaceParam().GetParams(x[2 - 2 * side], x[3 - 2 * side]);
     x[unknown] = value;
-    StorePointSolution(x, PtBothWays, InitBorderSurface);
+    VekMathSetOfPointsND point(4);
+    point.AddPoint(x);
+    if (ReachesInto(searched, pair, point)) StorePointSolution(x, PtBothWays, InitBorderSurface);
   }
   while (op->NextCurve()) {
     StoreConfusion(*op, *border.line, side);
+    if (!ReachesInto(searched, pair, *state_->curves.back()->GetDefinitionPoints())) {
+      state_->curves.pop_back();
+      continue;
+    }
     // Where the surfaces cross on both sides of the border, as they do beside a seam, nothing else has to be checked.
     // Neighbours that were approximated apart only would cross if they went on.
     double middle[4];
@@ -333,7 +356,7 @@ void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double valu
     if (pair.system->IsInSingularNeighbourhood(middle) &&
         VekJudgeMeeting(pair, middle) == VekFunctionIntersectionSurSur::CrossingBeside &&
         (pair.features[side].IsClosed(across) ||
-         (!VekIsOneContact(pair, middle) && !ArePartedByBorder(state_->searchPair, unknown, middle))))
+         (!VekIsOneContact(pair, middle) && !ArePartedByBorder(shared, unknown, middle))))
       state_->curves.pop_back();
   }
 }

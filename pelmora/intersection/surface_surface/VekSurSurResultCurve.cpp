@@ -259,7 +259,10 @@ VekIntersectionSign VekSurSurResultCurve::GetSignatureOn(int side) {
     const double sideHere = EvalSide(x, t);
     if (std::fabs(sideHere) > std::fabs(best)) best = sideHere;
   }
-  if (best != 0) {
+  const bool isSmooth = creatorFlag_ == VekIntersectionSurSurGen::CurveOnBorder && std::fabs(best) <= kSmoothSine;
+  if (isSmooth && std::fabs(best) > pair_->tolerance.AngularTolerance()) {
+    ResetSignatures();
+  } else if (best != 0 && !isSmooth) {
     signatures_[0] = best > 0 ? VekIntersectionSignPositive : VekIntersectionSignNegative;
     signatures_[1] = best > 0 ? VekIntersectionSignNegative : VekIntersectionSignPositive;
   } else {

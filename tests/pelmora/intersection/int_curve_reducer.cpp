@@ -95,6 +95,19 @@ TEST(IntCurveReducer, KeepsTheArcsThatIntervalsReach) {
   }
 }
 
+TEST(IntCurveReducer, DropsWhatATrimmedCurveNoLongerUses) {
+  const Model m;
+  const VekMathInterval used(m.Middle(3), m.Middle(5));
+  m.curve->SetLimits(VekCrvLimits(used.GetMin(), used.GetMax(), m.curve->GetParamReference()));
+  const std::unique_ptr<VekIntCurveReducer> op(
+      VekCreateIntCurveReducer(m.factory, m.newest, m.curve, 1, &used, VekSkillRunNow));
+  VekIntCurve* const part = op->GetIntCurve(0);
+  ASSERT_TRUE(part);
+  const VekCrvLimits limits = part->GetMaxLimits();
+  EXPECT_NEAR(limits.GetLowParam(), m.nodes[3], 1e-9);
+  EXPECT_NEAR(limits.GetHighParam(), m.nodes[6], 1e-9);
+}
+
 TEST(IntCurveReducer, IsRecorded) {
   CheckReplay("VekIntCurveReducer", [](bool first) {
     const Model m;

@@ -11,6 +11,7 @@
 #include "VekEdgeCurve.h"
 #include "VekGenericFillet.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
 #include "VekLine.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
@@ -18,6 +19,7 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekPCurve.h"
+#include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -122,6 +124,49 @@ TEST(QuickAnswers, SidesAlongAnEdge) {
     const double side = (normals[0] ^ normals[1]) * pCurves[0]->EvalFirstDeriv(at);
     EXPECT_EQ(signs[0], side > 0 ? VekIntersectionSignPositive : VekIntersectionSignNegative);
     EXPECT_EQ(signs[1], -signs[0]);
+  }
+}
+
+// A floor that goes on as a ramp or as a round, at a small angle.
+TEST(QuickAnswers, FacesThatJoinSmoothlyTouch) {
+  using Crossing = VekIntersectionCrossing;
+  const struct {
+    double tilt;
+    bool isRound;
+    VekIntersectionSign sign;
+    Crossing crossing;
+  } cases[] = {{0.3, false, VekIntersectionSignNegative, VekIntersectionCrossingTrue},
+               {0.02, true, VekIntersectionSignNegative, VekIntersectionCrossingTrue},
+               {0.005, false, VekIntersectionSignSameDirection, VekIntersectionCrossingUnknown},
+               {0.005, true, VekIntersectionSignSameDirection, VekIntersectionCrossingUnknown},
+               {0.0003, true, VekIntersectionSignSameDirection, VekIntersectionCrossingFalsePositive},
+               {0, true, VekIntersectionSignSameDirection, VekIntersectionCrossingFalsePositive}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.tilt << (c.isRound ? ", round" : ", flat"));
+    Model m;
+    const VekMathVector along = kX * std::cos(c.tilt) + kZ * std::sin(c.tilt), up = along ^ kY;
+    VekPlane* const floor = m.factory->CreatePlane(VekMathPlane(kOrigin, kX, kY));
+    floor->SetLimits(VekSurLimits(-30, 0, 0, 30, floor->GetParamReference()));
+    VekPlane* const ramp = m.factory->CreatePlane(VekMathPlane(kOrigin, along, kY));
+    ramp->SetLimits(VekSurLimits(0, 0, 30, 30, ramp->GetParamReference()));
+    VekSurface* const round =
+        m.factory->CreateCylinder(VekMathAxis(kOrigin + up * 10, -up, kY ^ up, kY), 10, 0, 30, 0, 1);
+    VekSurface* const surfaces[2] = {floor, c.isRound ? round : ramp};
+    const VekSurLimits limits[2] = {surfaces[0]->GetLimits(), surfaces[1]->GetLimits()};
+    VekPCurve* pCurves[2];
+    VekCrvLimits onCurves[2];
+    for (int i = 0; i < 2; ++i) {
+      VekSurParam ends[2];
+      surfaces[i]->InvertPoint(kOrigin, ends[0]), surfaces[i]->InvertPoint(kOrigin + kY * 30, ends[1]);
+      pCurves[i] = m.factory->CreatePLine(ends[0], ends[1], surfaces[i]), onCurves[i] = pCurves[i]->GetLimits();
+    }
+    VekEdgeCurve* const edge =
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateIntCurve(pCurves[0], pCurves[1]);
+    VekIntersectionSign signs[2];
+    Crossing crossings[2];
+    GetCrossingAndSignature(m.newest, edge, pCurves, onCurves, surfaces, limits, signs, crossings, nullptr);
+    EXPECT_EQ(signs[0], c.sign);
+    EXPECT_EQ(crossings[0], c.crossing);
   }
 }
 

@@ -404,6 +404,55 @@ TEST(SurfaceSurface, CurvesReachTheBorderAskedFor) {
   }
 }
 
+static VekSurface* MakeFloor(const TestModel& m) {
+  return MakeSplineSurface(
+      m.factory, [](double u, double v) { return VekMathPoint(100 * u - 50, 100 * v - 50, 0); }, 1, 1, 4, 4);
+}
+
+TEST(SurfaceSurface, ASearchBoxDoesNotCutWhatLiesOnABorder) {
+  const TestModel m;
+  VekPlane* const wall =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
+  wall->SetLimits(VekSurLimits(-20, 0, 20, 30, wall->GetParamReference()));
+  for (const double x : {-15., 0., 35.}) {
+    VekIntersectionSurSurGen op(m.factory, m.newest, MakeFloor(m), wall);
+    op.SearchInBox(VekMathBox(VekMathPoint(x - 5, -5, -5), VekMathPoint(x + 5, 5, 5)));
+    op.Run();
+    ASSERT_EQ(op.GetNumberOfCurves(), x < 20) << x;
+    if (!op.NextCurve()) continue;
+    VekSurSurResultCurve* curve = nullptr;
+    op.GetCurveData(curve);
+    EXPECT_NEAR(curve->GetApproximateLength(), 40, 1e-3) << x;
+  }
+}
+
+TEST(SurfaceSurface, AWallThatStandsOnAFloorReachesItsBorder) {
+  const TestModel m;
+  VekSurface* const floor = MakeFloor(m);
+  VekPlane* const flat =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
+  flat->SetLimits(VekSurLimits(-20, 0, 20, 30, flat->GetParamReference()));
+  VekSurface* const wavy = MakeSplineSurface(
+      m.factory, [](double u, double v) { return VekMathPoint(120 * u - 60, 9 * std::sin(5 * u), 60 * v - 30); }, 120,
+      60);
+  wavy->SetLimits(VekSurLimits(40, 30, 80, 60, wavy->GetParamReference()));
+  for (VekSurface* const wall : {static_cast<VekSurface*>(flat), wavy})
+    for (const int reached : {-1, 0, 1}) {
+      SCOPED_TRACE(testing::Message() << (wall == flat ? "flat, " : "wavy, ") << reached);
+      VekIntersectionSurSurGen op(m.factory, m.newest, floor, wall);
+      if (reached >= 0) op.ReachBoundaryOf(reached);
+      op.Run();
+      ASSERT_EQ(op.GetNumberOfCurves(), 1);
+      ASSERT_TRUE(op.NextCurve());
+      VekSurSurResultCurve* curve = nullptr;
+      op.GetCurveData(curve);
+      VekMathPoint ends[2];
+      curve->GetExtremityPoints3D(ends[0], ends[1]);
+      EXPECT_NEAR(std::fabs(ends[0][0] - ends[1][0]), reached == 0 ? 100 : 40, 1e-3);
+      EXPECT_NE(op.GetEdgeCurve(), nullptr);
+    }
+}
+
 TEST(SurfaceSurface, JudgesBordersOfRegions) {
   const TestModel m;
   const auto part = [&](double start, double end) {

@@ -294,6 +294,36 @@ TEST(SurfaceSurface, CirclesAreHandedOutAsCircles) {
     }
 }
 
+// A round that continues a floor, approximated more or less closely.
+TEST(SurfaceSurface, FacesThatJoinSmoothlyDoNotCross) {
+  const TestModel m;
+  VekSurface* const floor = MakeSplineSurface(
+      m.factory, [](double u, double v) { return VekMathPoint(40 * u - 40, 70 * v - 10, 0); }, 40, 70, 4, 4);
+  const struct {
+    int places;
+    double angle;  // at which it leaves the floor
+    VekIntersectionSign sign;
+    VekIntersectionCrossing crossing;
+  } cases[] = {{30, 0, VekIntersectionSignSameDirection, VekIntersectionCrossingFalsePositive},
+               {8, 0, VekIntersectionSignSameDirection, VekIntersectionCrossingFalsePositive},
+               {5, 0, VekIntersectionSignUnknown, VekIntersectionCrossingUnknown},
+               {30, 0.005, VekIntersectionSignUnknown, VekIntersectionCrossingUnknown},
+               {30, 0.02, VekIntersectionSignNegative, VekIntersectionCrossingTrue}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.places << " places, " << c.angle);
+    const auto arc = [&](double u, double v) {
+      const double t = c.angle + u;
+      return VekMathPoint(10 * (std::sin(t) - std::sin(c.angle)), 50 * v, 10 * (std::cos(c.angle) - std::cos(t)));
+    };
+    VekSurface* const round = MakeSplineSurface(m.factory, arc, 10, 50, c.places, 4);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, floor, round, VekSkillRunNow));
+    ASSERT_TRUE(op->NextCurve());
+    EXPECT_EQ(op->GetSignatureOn(floor), c.sign);
+    EXPECT_EQ(op->GetCrossingOn(floor), c.crossing);
+  }
+}
+
 TEST(SurfaceSurface, TellsOnWhichSideTheOtherTouches) {
   const Model m;
   // The axis lies at z = 10, the normal of a cylinder points outwards.
