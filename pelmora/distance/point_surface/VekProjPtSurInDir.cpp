@@ -71,7 +71,7 @@ void VekProjPtSurInDir::RunOnPlane() {
   VekSurParam place;
   if (basic->InvertPoint(foot, limits_, place) == 0) {
     if (!InteriorSol && FindBorderPlace(*basic, foot, place))
-      AddSolution(place, point_.SquareDistanceTo(surface_->EvalPoint(place)), GetSideAt(place));
+      AddSolution(place, GetSquareDistanceAt(place), GetSideAt(place));
     return;
   }
   if (InteriorSol && foot.SquareDistanceTo(basic->EvalPoint(place)) > tolerance_->SquareEpsg()) return;
@@ -156,6 +156,20 @@ void VekProjPtSurInDir::RunGeneral() {
     throw;
   }
   GetFactory()->Remove(line);
+  if (!InteriorSol && GetNumberOfPoints() + GetNumberOfCurves() == 0) AddCorner(all);
+}
+
+// A line that passes a corner at a small angle to the surface may not come near anything else of it.
+void VekProjPtSurInDir::AddCorner(const VekMathLine& line) {
+  double u[2], v[2], nearest = resolution_;
+  limits_.GetExtremities(u[0], v[0], u[1], v[1]);
+  VekSurParam place;
+  for (int i = 0; i < 4; ++i) {
+    const VekSurParam corner = surface_->CreateParam(u[i / 2], v[i % 2]);
+    const double distance = std::sqrt(line.SquareDistanceTo(surface_->EvalPoint(corner)));
+    if (distance < nearest) nearest = distance, place = corner;
+  }
+  if (nearest < resolution_) AddSolution(place, GetSquareDistanceAt(place), GetSideAt(place));
 }
 
 VekPtSur* VekCreateProjPtSurInDir(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

@@ -97,6 +97,21 @@ TEST(ProjectionAlongADirection, InnerPlacesLieWithinTheLimits) {
   }
 }
 
+TEST(ProjectionAlongADirection, FindsACornerThatTheLineBrushes) {
+  Model model;
+  const VekCylinder* cylinder =
+      model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), kX, kY, kZ), 10, -20, 20, 0, 3);
+  const VekMathVector way = kY + 0.5 * kZ + 0.01 * kX;  // hardly rises from the tangent plane
+  for (const double beside : {0.0005, 0.0015}) {
+    const VekMathPoint passed = VekMathPoint(10, 0, 20) + VekMathDirection(kZ - 0.5 * kY) * beside;
+    const auto op = model.Project(passed - 40 * way, cylinder, way);
+    ASSERT_EQ(op->GetNumberOfPoints(), beside < 0.001);
+    if (beside < 0.001) {
+      EXPECT_LT(cylinder->EvalPoint(op->GetSurParam()).DistanceTo(passed), 0.001);
+    }
+  }
+}
+
 TEST(ProjectionAlongADirection, TakesManyPointsAtOnce) {
   Model model;
   const VekMathAxis axis(VekMathPoint(), kX, kY, kZ);
