@@ -1,5 +1,6 @@
 #include "VekProjPtSurInDir.h"
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 
@@ -54,8 +55,9 @@ int VekProjPtSurInDir::RunOperator() {
 }
 
 void VekProjPtSurInDir::RunOnPlane() {
+  const auto* basic = static_cast<const VekPlane*>(basicSurface_);
   VekMathPlane plane;
-  static_cast<const VekPlane*>(basicSurface_)->GetPlane(plane);
+  basic->GetPlane(plane);
   const VekMathVector normal = plane.GetNormal();
   const double slope = normal * direction_, height = (point_ - plane.GetOrigin()) * normal;
   if (std::fabs(slope) <= tolerance_->RelativeEpsilon()) {
@@ -67,9 +69,45 @@ void VekProjPtSurInDir::RunOnPlane() {
   const double way = height / slope;
   const VekMathPoint foot = point_ - way * direction_;
   VekSurParam place;
-  if (basicSurface_->InvertPoint(foot, limits_, place) == 0) return;
-  if (InteriorSol && foot.SquareDistanceTo(basicSurface_->EvalPoint(place)) > tolerance_->SquareEpsg()) return;
+  if (basic->InvertPoint(foot, limits_, place) == 0) {
+    if (!InteriorSol && FindBorderPlace(*basic, foot, place))
+      AddSolution(place, GetSquareDistanceAt(place), GetSideAt(place));
+    return;
+  }
+  if (InteriorSol && foot.SquareDistanceTo(basic->EvalPoint(place)) > tolerance_->SquareEpsg()) return;
   AddSolution(place, way * way, height > 0 ? 1 : height < 0 ? -1 : 0);
+}
+
+// An oblique line can pass the border of a plane much more closely than it meets the plane, at `foot`. Finds the place
+// of the border that is nearest to the line; false when it is not within the resolution.
+bool VekProjPtSurInDir::FindBorderPlace(const VekPlane& plane, const VekMathPoint& foot, VekSurParam& place) const {
+  if (limits_.IsEmpty()) return false;
+  VekMathPoint origin;
+  VekMathVector axes[2];
+  plane.GetAxis(origin, axes[0], axes[1]);
+  double low[2], high[2], at[2];
+  limits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int k = 0; k < 2; ++k) {  // seen from the foot
+    at[k] = (foot - origin) * axes[k];
+    const double ends[2] = {plane.GetMap(k + 1).ToNatural(low[k]) - at[k],
+                            plane.GetMap(k + 1).ToNatural(high[k]) - at[k]};
+    low[k] = std::min(ends[0], ends[1]), high[k] = std::max(ends[0], ends[1]);
+  }
+  double nearest = resolution_;
+  for (int k = 0; k < 2; ++k)
+    for (const double border : {low[k], high[k]}) {
+      const int j = 1 - k;
+      const double across = direction_ * axes[k], along = direction_ * axes[j], square = 1 - along * along;
+      const double x = std::clamp(square > 0 ? border * across * along / square : 0, low[j], high[j]);
+      const VekMathVector way = border * axes[k] + x * axes[j];
+      const double distance = (way - (way * direction_) * direction_).Norm();
+      if (distance >= nearest) continue;
+      nearest = distance;
+      double uv[2];
+      uv[k] = plane.GetMap(k + 1).ToParameter(at[k] + border), uv[j] = plane.GetMap(j + 1).ToParameter(at[j] + x);
+      place = surface_->CreateParam(uv[0], uv[1]);
+    }
+  return nearest < resolution_;
 }
 
 int VekProjPtSurInDir::GetSideAt(const VekSurParam& place) const {
@@ -118,6 +156,20 @@ void VekProjPtSurInDir::RunGeneral() {
     throw;
   }
   GetFactory()->Remove(line);
+  if (!InteriorSol && GetNumberOfPoints() + GetNumberOfCurves() == 0) AddCorner(all);
+}
+
+// A line that passes a corner at a small angle to the surface may not come near anything else of it.
+void VekProjPtSurInDir::AddCorner(const VekMathLine& line) {
+  double u[2], v[2], nearest = resolution_;
+  limits_.GetExtremities(u[0], v[0], u[1], v[1]);
+  VekSurParam place;
+  for (int i = 0; i < 4; ++i) {
+    const VekSurParam corner = surface_->CreateParam(u[i / 2], v[i % 2]);
+    const double distance = std::sqrt(line.SquareDistanceTo(surface_->EvalPoint(corner)));
+    if (distance < nearest) nearest = distance, place = corner;
+  }
+  if (nearest < resolution_) AddSolution(place, GetSquareDistanceAt(place), GetSideAt(place));
 }
 
 VekPtSur* VekCreateProjPtSurInDir(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

@@ -3,6 +3,9 @@
 #include "VekMathDirection.h"
 #include "pelmora/distance/VekPtSur.h"
 
+class VekMathLine;
+class VekPlane;
+
 // The solver for projections along a direction: the places where the line through the point meets the surface, and the
 // stretches on which it runs in it. Borders within the resolution of the line count unless only inner places are
 // wanted.
@@ -31,6 +34,8 @@ class VekProjPtSurInDir : public VekPtSur {
  private:
   void RunOnPlane();
   void RunGeneral();
+  void AddCorner(const VekMathLine& line);
+  bool FindBorderPlace(const VekPlane& plane, const VekMathPoint& foot, VekSurParam& place) const;
   int GetSideAt(const VekSurParam& place) const;
   VekMathDirection direction_;
 };

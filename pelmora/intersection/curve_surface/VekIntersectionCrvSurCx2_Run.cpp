@@ -15,6 +15,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
+#include "VekSearchedPart.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
@@ -52,6 +53,10 @@ void VekIntersectionCrvSurCx2::Intersect() {
   VekRequireFinite(*this, "VekCrvLimits", crvLimits_, tolerance_);
   VekRequireFinite(*this, "VekSurLimits", surLimits_);
   if (crvLimits_.IsEmpty() || surLimits_.IsEmpty()) return;
+  double low[2], high[2];
+  surLimits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  const bool isEndless = std::max(high[0] - low[0], high[1] - low[1]) >= GetModelTolerance().ModelSize();
+  if (isEndless) surLimits_ = VekGetSearchedPart(*surface_, surLimits_);
   constexpr double kNoLength = 100;  // least lengths
   if (std::fabs(crvLimits_.GetHighParam() - crvLimits_.GetLowParam()) < kNoLength * GetModelTolerance().MinLength())
     return;

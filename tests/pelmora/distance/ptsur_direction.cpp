@@ -1,6 +1,7 @@
 // Projections of a point along a direction.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <vector>
@@ -78,12 +79,35 @@ TEST(ProjectionAlongADirection, InnerPlacesLieWithinTheLimits) {
   Model model;
   VekPlane* plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
   plane->SetLimits(VekSurLimits(-10, -10, 10, 10, plane->GetParamReference()));
-  for (const double beyond : {-0.0005, 0.0005}) {  // half the resolution
-    const auto op = model.Project({10 + beyond, 0, 4}, plane, kZ, VekSkillUnrun);
+  const VekMathVector oblique(10, 0, 1);
+  const struct {
+    VekMathVector way;
+    double beyond;  // where the line meets the plane: it passes the border by half the resolution
+  } cases[] = {{kZ, -0.0005}, {kZ, 0.0005}, {oblique, -0.005}, {oblique, 0.005}};
+  for (const auto& c : cases) {
+    const auto op = model.Project(VekMathPoint(10 + c.beyond, 0, 0) + 4 * c.way, plane, c.way, VekSkillUnrun);
     for (const bool isInner : {false, true}) {
       op->SetInteriorSolMode(isInner);
       op->Run();
-      EXPECT_EQ(op->GetNumberOfPoints(), isInner && beyond > 0 ? 0 : 1) << beyond;
+      ASSERT_EQ(op->GetNumberOfPoints(), isInner && c.beyond > 0 ? 0 : 1) << c.beyond;
+      if (!isInner) {
+        EXPECT_NEAR(op->GetSurParam().GetParamU(), std::min(10 + c.beyond, 10.), 1e-9);
+      }
+    }
+  }
+}
+
+TEST(ProjectionAlongADirection, FindsACornerThatTheLineBrushes) {
+  Model model;
+  const VekCylinder* cylinder =
+      model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), kX, kY, kZ), 10, -20, 20, 0, 3);
+  const VekMathVector way = kY + 0.5 * kZ + 0.01 * kX;  // hardly rises from the tangent plane
+  for (const double beside : {0.0005, 0.0015}) {
+    const VekMathPoint passed = VekMathPoint(10, 0, 20) + VekMathDirection(kZ - 0.5 * kY) * beside;
+    const auto op = model.Project(passed - 40 * way, cylinder, way);
+    ASSERT_EQ(op->GetNumberOfPoints(), beside < 0.001);
+    if (beside < 0.001) {
+      EXPECT_LT(cylinder->EvalPoint(op->GetSurParam()).DistanceTo(passed), 0.001);
     }
   }
 }

@@ -533,6 +533,32 @@ TEST(CurveSurface, CanBeUsedAgain) {
   EXPECT_EQ(op->GetNumberOfPoints(), 1);
 }
 
+TEST(CurveSurface, EndlessLimitsAreThoseOfTheSurface) {
+  for (const double scale : {1., 100.}) {
+    Model model(scale);
+    const VekMathAxis axis(model.P(0, 0, 0), kX, kY, kZ);
+    VekCurve* const ruling = model.Line(model.P(10, 0, -30), model.P(10, 0, 30));
+    VekCurve* const oblique = model.Line(model.P(-30, 3, -5), model.P(30, 1, 5));
+    for (VekSurface* const surface :
+         {static_cast<VekSurface*>(model.factory->CreateCylinder(axis, 10 * scale, -20 * scale, 20 * scale, 0, Vek2PI)),
+          static_cast<VekSurface*>(model.factory->CreateCone(axis, 10 * scale, 1, 0, Vek2PI, 0, 20 * scale)),
+          static_cast<VekSurface*>(model.factory->CreateSphere(axis, 10 * scale))})
+      for (VekCurve* const curve : {ruling, oblique}) {
+        SCOPED_TRACE(std::string(surface->IsA()) + " at scale " + std::to_string(scale));
+        const Operator own(VekCreateIntersection(model.factory, model.newest, curve, surface, VekSkillUnrun));
+        own->SetSurfaceLimits(surface->GetMaxLimits());
+        own->Run();
+        const Operator op(VekCreateIntersection(model.factory, model.newest, curve, surface, VekSkillUnrun));
+        op->SetSurfaceLimits(VekSurLimits(-1e12, -1e12, 1e12, 1e12, surface->GetParamReference()));
+        op->Run();
+        ASSERT_EQ(op->GetNumberOfPoints(), own->GetNumberOfPoints());
+        ASSERT_EQ(op->GetNumberOfCurves(), own->GetNumberOfCurves());
+        ASSERT_GT(op->GetNumberOfPoints() + op->GetNumberOfCurves(), 0);
+        while (op->NextCurve()) ExpectStretch(model, *op, curve, 0, 60 * scale);
+      }
+  }
+}
+
 // A curve that turns back at a corner, before a torus or behind its skin; heights in tolerances.
 TEST(CurveSurface, CornersTouchWithinTheTolerance) {
   const struct {
