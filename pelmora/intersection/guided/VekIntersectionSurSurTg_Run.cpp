@@ -46,6 +46,7 @@ class TangentRun {
   Sharpness GetSharpness(const VekContactLine& line, double from, double to) const;
   bool IsSharpAt(const VekContactLine& line, double station) const;
   bool Follow(double from, double to, const bool isEnd[2]);
+  void EndAtInits(std::vector<VekContactLine::Run>& runs, const bool isAnchored[2]) const;
   std::optional<Piece> MarchOn(const Piece& piece, bool isStart, const double* stop) const;
   bool AddCurve(const std::vector<Piece>& pieces, VekSurSurTgResultCurve::Kind kind, bool isPart);
   std::vector<VekSurSurTgResultCurve::Init> FindInits(const std::vector<Piece>& pieces,
@@ -224,8 +225,9 @@ bool TangentRun::Follow(double from, double to, const bool isEnd[2]) {
   // A run that begins at neither end is not wanted, and one that ends where the surfaces part is no contact.
   std::erase_if(runs, [&](const VekContactLine::Run& run) {
     const bool isMet = (run.from == from && isAnchored[0]) || (run.to == to && isAnchored[1]);
-    return !isMet || run.isOpen[0] || run.isOpen[1] || (state_.relimitMode == 1 && (run.isCut[0] || run.isCut[1]));
+    return !isMet || run.isOpen[0] || run.isOpen[1];
   });
+  if (state_.relimitMode == 1) EndAtInits(runs, isAnchored);
   if (runs.size() > 1 && !state_.mayTryAgain) runs.resize(1);
   const Sharpness sharpness = runs.empty() ? Mixed : GetSharpness(line_, runs[0].from, runs.back().to);
   const size_t before = state_.curves.size();
@@ -264,6 +266,30 @@ bool TangentRun::Follow(double from, double to, const bool isEnd[2]) {
     state_.GetCurve(before + i)
         ->SetResultKind(i == 0 ? VekIntersectionSurSurTg::MainEdgeMulti1 : VekIntersectionSurSurTg::MainEdgeMulti2);
   return count > 0;
+}
+
+// Leaves out what leads on from the last init of a run to a border, or to an end of the guides without one.
+void TangentRun::EndAtInits(std::vector<VekContactLine::Run>& runs, const bool isAnchored[2]) const {
+  const double allowed = std::max({state_.inputTolerance, state_.qualityTolerance, pair_.resolution});
+  for (VekContactLine::Run& run : runs)
+    for (const bool isLast : {false, true}) {
+      if (isAnchored[isLast] && !run.isCut[isLast]) continue;
+      double last = isLast ? run.from : run.to;
+      for (const VekSurSurTgInit& init : state_.inits) {
+        double given[4], x[4];
+        state_.GetPlace(init, given);
+        const VekMathPoint place = pair_.EvalPoint(given);
+        const double at = guides_.FindStation(place);
+        if (at > run.from && at < run.to && (isLast ? at > last : at < last) && line_.Find(at, x) &&
+            pair_.EvalPoint(x).DistanceTo(place) <= allowed)
+          last = at;
+      }
+      (isLast ? run.to : run.from) = last;
+      run.isCut[isLast] = false;
+    }
+  std::erase_if(runs, [&](const VekContactLine::Run& run) {
+    return (run.to - run.from) * guides_.GetLength() <= pair_.resolution;
+  });
 }
 
 // Blends touch their faces along their own borders: there the curve lies exactly on them.
