@@ -50,7 +50,9 @@ class PELMORA_EXPORT VekIntersectionSurSurTg : public VekGeoOperator {
   void SetInputTol(double tolerance);    // the tolerance of guides and inits; also sets the quality tolerance
   void SetQualityTol(double tolerance);  // the largest gap of a result
   void SetThreshold(double sine);  // the sine between the normals above which the surfaces cross; 0.005 by default
-  void SetExtrapolation(bool on);  // allows curves beyond the limits of the surfaces, inside their maximal limits
+  // Allows curves beyond the limits of the surfaces, inside their maximal limits, where these touch all along the
+  // guides. A crossing always ends at the limits.
+  void SetExtrapolation(bool on);
   void SetExtrapolationValue(double length);
   void SetReconverge(bool on);  // allows moving inner inits by up to the input tolerance
   // 1: returns only curves between two inits; 2: one init at either end suffices.

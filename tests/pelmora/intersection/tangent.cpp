@@ -369,6 +369,36 @@ TEST(TangentIntersection, CurvesRunFromInitToInit) {
   }
 }
 
+// Two planes at a right angle, of which the caller gives a part.
+TEST(TangentIntersection, ACrossingEndsAtTheLimitsGiven) {
+  const Model m;
+  Contact contact{{m.Floor(), m.factory->CreatePlane(VekMathPlane(VekMathPoint(), m.x, m.z))}, {nullptr, nullptr}};
+  VekSurLimits parts[2];
+  VekCrvLimits stretches[2];
+  for (int i = 0; i < 2; ++i) {
+    VekSurface* const plane = contact.surfaces[i];
+    VekPCurve* const guide = m.factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(10, 0), plane);
+    stretches[i] = guide->GetLimits();
+    guide->SetLimits(VekCrvLimits(guide->CreateParam(0), guide->CreateParam(6), 1));  // in use; more of it may be given
+    parts[i] = VekSurLimits(-50, -50, 50, 50, plane->GetParamReference());
+    contact.guides[i] = guide;
+  }
+  for (const bool isExtrapolated : {false, true})
+    for (const short relimit : {short{0}, short{2}}) {
+      SCOPED_TRACE(testing::Message() << isExtrapolated << relimit);
+      const std::unique_ptr<Op> op(VekCreateIntersectionSurSurTg(
+          m.factory, m.newest, contact.surfaces[0], contact.surfaces[1], contact.guides[0], contact.guides[1], parts[0],
+          parts[1], stretches[0], stretches[1], 1));
+      op->SetExtrapolation(isExtrapolated);
+      op->SetRelimitMode(relimit);
+      op->SetInit(0, contact.surfaces[0]->CreateParam(0, 0), contact.surfaces[1]->CreateParam(0, 0));
+      op->Run();
+      const std::vector<Edge> edges = ReadEdges(*op);
+      ASSERT_EQ(edges.size(), 1u);
+      EXPECT_NEAR(edges[0].to, relimit == 0 ? 50 : 10, 1e-9);  // the border, or the end of the guides
+    }
+}
+
 TEST(TangentIntersection, GuidesHoldWhereTheSurfacesAreOne) {
   const Parting m;
   VekSurface* const same = m.Floor();
