@@ -153,11 +153,12 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
   const bool converges = inits_->converges && inits_->spec != SpecExtrapol;
   // The curve of a fillet between two places may be inexact. The places are moved onto it across its direction.
   const auto isBent = [](VekIntersectionSign sign) {
-    return sign >= VekIntersectionSignNegativeDeformation && sign <= VekIntersectionSignUnknownDeformationSingular;
+    return sign == VekIntersectionSignNegativeDeformation || sign == VekIntersectionSignPositiveDeformation ||
+           sign == VekIntersectionSignUnknownDeformation;
   };
-  const bool isRecent =
-      GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurWithInits::InitializeStartingPoints") >=
-      VekOzmVersionLevel_IntersectionSurSurWithInits_TwoInitDeformation;
+  const int level =
+      GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurWithInits::InitializeStartingPoints");
+  const bool isRecent = level >= VekOzmVersionLevel_IntersectionSurSurWithInits_TwoInitDeformation;
   const bool movesBoth = inits_->signs.size() == 2 &&
                          std::none_of(inits_->signs.begin(), inits_->signs.end(), isBent) &&
                          (isRecent ? inits_->spec == SpecFillet : inits_->spec != SpecInterOp);
@@ -167,9 +168,11 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
         {}, inits_->signs.empty() ? VekIntersectionSignUnset : inits_->signs[rank], false, false};
     for (int side = 0; side < 2; ++side)
       inits_->params[side].Get(i).GetParams(start.x[2 * side], start.x[2 * side + 1]);
-    // Curves are bent to such a place; none begins there.
+    // Curves are bent to such a place; none begins there. Only older rules take places where the
+    // surfaces are clearly apart.
     if (isBent(start.sign)) {
-      start.isTarget = true;
+      start.isTarget = level < VekOzmVersionLevel_IntersectionSurSurWithInits_CheckDeformation ||
+                       IsAnIntersectionPoint(start.x, true);
       inits_->places.AddPoint(start.x);
       inits_->starts.push_back(start);
       continue;

@@ -161,6 +161,7 @@ TEST(SurfaceSurfaceStarts, CurvesRunTheWayAskedForAndEndAtTheNextStart) {
       {"through none that is an exit", {1, 3}, {up, exit}, NonCutting, {{1, 3, 0, 1}}},
       {"between them", {1, 3}, {}, OnlyBetween, {{1, 3, 0, 1}}},
       {"between them, uncut", {1, 3}, {}, NonCutting, {{0, Vek2PI, 2, 3}}},
+      {"a singular place", {1}, {VekIntersectionSignUnknownDeformationSingular}, Plain, {{0, Vek2PI, 1, 2}}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -625,8 +626,9 @@ TEST(SurfaceSurfaceStarts, ACurveIsBentToAPlaceBesideIt) {
   const VekMathPoint o;
   VekSurface* const thin = m.factory->CreateCylinder(VekMathAxis(o, m.x, m.y, m.z), 5, -40, 40, 0, Vek2PI);
   VekSurface* const thick = m.factory->CreateCylinder(VekMathAxis(o, m.y, m.z, m.x), 10, -40, 40, 0, Vek2PI);
-  for (const double away : {0.02, 20.}) {
+  for (const double away : {0.02, 0.08, 20.}) {
     SCOPED_TRACE(away);
+    const bool isNear = away < 50 * m.factory->GetResolution();
     const auto op = m.Create(thin, thick);
     VekSetOfSurParams params[2];
     for (const int i : {0, 1}) {
@@ -647,14 +649,14 @@ TEST(SurfaceSurfaceStarts, ACurveIsBentToAPlaceBesideIt) {
     int start, end;
     op->GetStartingPointsIndex(start, end);
     EXPECT_EQ(start, 0);
-    EXPECT_EQ(end, away < 1 ? 1 : 2);  // not when it is too far away
+    EXPECT_EQ(end, isNear ? 1 : 2);  // not when it is too far away
     const VekEdgeCurve* const edge = op->GetEdgeCurve();
-    EXPECT_NEAR(Length(edge), LoopLength(1, away < 1 ? 6 : Vek2PI), 0.02);
+    EXPECT_NEAR(Length(edge), LoopLength(1, isNear ? 6 : Vek2PI), 0.02);
     for (VekSurface* const surface : {thin, thick}) {
       const VekPCurve* const on = edge->GetCurveOn(surface);
       VekSurParam last;
       on->GetSurParam(on->GetEndLimit(), last);
-      if (away < 1) {
+      if (isNear) {
         EXPECT_LE(last.DistanceTo(params[surface == thick].Get(1)), 1e-9);
       }
     }
