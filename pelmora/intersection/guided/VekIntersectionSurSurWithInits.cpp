@@ -330,8 +330,18 @@ bool VekIntersectionSurSurWithInits::MarchFromPole(size_t init) {
       if (tangents[k] * (beside - border) < 0) Negate(tangents);
       if (EvalSide(pair, find.x, tangents) * way < 0) continue;
       start.isPole = true;
-      if (std::any_of(state_->curves.begin(), state_->curves.end(),
-                      [&](VekSurSurCurveRef& curve) { return IsFollowed(*curve.Get(), find.x, tangents, false); }))
+      // A curve along a seam is found on both sides of it.
+      double twin[4];
+      std::copy_n(find.x, 4, twin);
+      const int along = k ^ 1;
+      const double sides[2] = {pair.domain.GetMin(along), pair.domain.GetMax(along)};
+      if (pair.features[along / 2].IsClosed(along % 2))
+        for (const int side : {0, 1})
+          if (std::fabs(find.x[along] - sides[side]) * pair.speed[along] <= pair.resolution)
+            twin[along] = sides[1 - side];
+      if (std::any_of(state_->curves.begin(), state_->curves.end(), [&](VekSurSurCurveRef& curve) {
+            return IsFollowed(*curve.Get(), find.x, tangents, false) || IsFollowed(*curve.Get(), twin, tangents, false);
+          }))
         continue;
       VekSurSurResultPoint* const point = StorePointSolution(find.x, PtBothWays, InitPole);
       if (!point) continue;

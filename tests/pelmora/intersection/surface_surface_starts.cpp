@@ -359,6 +359,22 @@ TEST(SurfaceSurfaceStarts, AStartOnACreaseIsLeftOnBothSides) {
   }
 }
 
+// A great circle through the pole of a ball, on its seam and beside it.
+TEST(SurfaceSurfaceStarts, CurvesLeaveAPoleOnceOnASeamToo) {
+  for (const double turn : {0., 0.7}) {
+    const Model m;
+    VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(), 10);
+    VekSurface* const plane =
+        m.factory->CreatePlane(VekMathPlane(VekMathPoint(), m.x * std::cos(turn) + m.y * std::sin(turn), m.z));
+    plane->SetLimits(VekSurLimits(-30, -30, 30, 30, plane->GetParamReference()));
+    const auto op = m.Create(ball, plane);
+    Start(*op, ball, plane, {VekMathPoint(0, 0, 10)});
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), 2);
+    while (op->NextCurve()) EXPECT_NEAR(Length(op->GetEdgeCurve()), 5 * Vek2PI, 1e-6);
+  }
+}
+
 // At a tip every longitude is the same place, and none has a tangent.
 TEST(SurfaceSurfaceStarts, CurvesLeaveATip) {
   const Model m;
