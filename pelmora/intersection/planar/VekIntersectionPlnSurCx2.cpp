@@ -213,6 +213,15 @@ void VekIntersectionPlnSurCx2::Run2() {
   state_->searchesLoops = searchesLoops;
 }
 
+// Sections across a cylinder are circles from starting points, too, and run with their angle.
+int VekIntersectionPlnSurCx2::CleanSolutions() {
+  const int done = VekIntersectionSurSurWithInits::CleanSolutions();
+  if (!inits_->isGuided || !GetSurface()->GetBasicSurface()->IsATypeOf(VekCylinder::kType)) return done;
+  for (const VekSurSurCurveRef& curve : state_->curves) curve->TakeCircles();
+  TurnCurvesToCircles();
+  return done;
+}
+
 // Besides the curves from the starting points: closed curves that none of them lies on, and contacts.
 void VekIntersectionPlnSurCx2::FindLoopSolutions() {
   const VekSurSurPair& pair = *RequireWidePair();
