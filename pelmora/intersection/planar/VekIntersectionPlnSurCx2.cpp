@@ -267,7 +267,8 @@ int VekIntersectionPlnSurCx2::GetTangentDiagnostic(int* gap) {
 
 // The conic that the current curve must be, given its surfaces. Null when the curve is a conic already, or is none.
 std::unique_ptr<VekCanonicalProjectionCrvSur> VekIntersectionPlnSurCx2::RecogniseConic() {
-  VekPCurve* const marched = VekIntersectionSurSurWithInits::GetPCurve(planeSide_);
+  // Working geometry, unless the caller has read it.
+  VekPCurve* const marched = state_->curves[static_cast<size_t>(state_->curve)]->GetPCurve(planeSide_, 0);
   if (!marched || marched->IsATypeOf(VekPLine::kType) || dynamic_cast<const VekPConic*>(marched)) return nullptr;
   std::unique_ptr<VekCanonicalProjectionCrvSur> conic(
       VekCreateCanonicalProjection(GetFactory(), state_->configuration.Get(), marched, GetPlane()));

@@ -368,6 +368,19 @@ TEST(PlaneSurface, TakesTheOptionsOfItsCaller) {
   EXPECT_EQ(edge->GetCurveOn(aslant), canonical->GetPCurve(1));
   EXPECT_LE(const_cast<VekEdgeCurve*>(edge)->ComputeMaxGap(), m.factory->GetResolution());
 
+  // Of all geometry only what the caller has read stays in the model.
+  for (const bool isInPlane : {false, true}) {
+    const int objects = m.factory->GetNumberOfObjects();
+    const auto read = [&](const Op& section) {
+      section->SetCanonicalPCurveOnPlane();
+      section->Run();
+      EXPECT_TRUE(section->NextCurve());
+      EXPECT_TRUE(isInPlane ? section->GetPCurve(aslant) : section->GetCurve());
+    };
+    read(m.Intersect(aslant, sphere, VekSkillUnrun));
+    EXPECT_EQ(m.factory->GetNumberOfObjects(), objects + 1);
+  }
+
   EXPECT_THROW(op->ReachBoundaryOf(2), VekGeoOpeInputError::ThrowSmartPtr);
   EXPECT_THROW(op->ReachBoundaryOf(sphere), VekGeoOpeInputError::ThrowSmartPtr);
   EXPECT_THROW(op->SetSurface(sphere), VekGeoOpeInputError::ThrowSmartPtr);
