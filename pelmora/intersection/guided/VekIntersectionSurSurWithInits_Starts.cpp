@@ -16,9 +16,10 @@ namespace {
 
 using ReconvStatus = VekIntersectionSurSurWithInits::ReconvStatus;
 
-bool IsInside(const VekSurSurPair& pair, const double* x) {
+// Or outside by no more than that.
+bool IsInside(const VekSurSurPair& pair, const double* x, double allowed) {
   for (int k = 0; k < 4; ++k) {
-    const double near = pair.tolerance.Epsg() / pair.speed[k];
+    const double near = allowed / pair.speed[k];
     if (x[k] < pair.domain.GetMin(k) - near || x[k] > pair.domain.GetMax(k) + near) return false;
   }
   return true;
@@ -177,11 +178,13 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
       inits_->starts.push_back(start);
       continue;
     }
-    // A start within the resolution is good enough for a caller, but marches begin exactly on the curve.
+    // A start within the resolution of the curve and of the borders is good enough for a caller, but marches begin
+    // exactly on the curve, inside the borders.
     double moved[4];
     std::copy_n(start.x, 4, moved);
-    start.isUsable = IsInside(pair, start.x) && pair.ComputeGap(start.x) <= pair.resolution;
-    if (start.isUsable || converges) {
+    const bool isNear = IsInside(pair, start.x, pair.resolution) && pair.ComputeGap(start.x) <= pair.resolution;
+    start.isUsable = isNear && IsInside(pair, start.x, pair.tolerance.Epsg());
+    if (isNear || converges) {
       const ReconvStatus status = ReconvergeStartingPoint(moved, start.sign);
       if (status.IsConverged() && (converges || !status.HasMoved())) {
         std::copy_n(moved, 4, start.x);

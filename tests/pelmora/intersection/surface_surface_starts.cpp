@@ -242,6 +242,26 @@ TEST(SurfaceSurfaceStarts, StartsBesideTheIntersectionAreMovedOnlyWhenAsked) {
   }
 }
 
+// Places on a border that other results lead to are as exact as these.
+TEST(SurfaceSurfaceStarts, AStartMayMissItsBorderByTheResolution) {
+  const Model m;
+  VekSurface *const ball = m.factory->CreateSphere(VekMathAxis(), 10), *const plane = m.Level(0);
+  plane->SetLimits(VekSurLimits(-30, -30, 6, 30, plane->GetParamReference()));
+  for (const double beyond : {0., 1e-5, 5e-4, 2e-3}) {
+    SCOPED_TRACE(beyond);
+    const auto op = m.Create(ball, plane);
+    const double x = 6 + beyond, angle = std::acos(x / 10);
+    VekSetOfSurParams on[2];
+    on[0].Add(ball->CreateParam(10 * angle, 0)), on[1].Add(plane->CreateParam(x, 10 * std::sin(angle)));
+    op->SetStartingPoints(on[0], on[1], nullptr, nullptr, 0);
+    op->Run();
+    ASSERT_EQ(op->GetNumberOfCurves(), beyond <= m.factory->GetResolution());
+    if (!op->NextCurve()) continue;
+    EXPECT_EQ(op->GetExitNumero()->GetFirst(), 0);
+    EXPECT_NEAR(op->GetEdgeCurve()->EvalPoint(op->GetEdgeCurve()->GetStartLimit())[0], 6, 1e-6);
+  }
+}
+
 // A fillet knows the two places between which it wants a curve less well than others do.
 TEST(SurfaceSurfaceStarts, AFilletMovesItsTwoStartsOntoTheIntersection) {
   const Model m;
