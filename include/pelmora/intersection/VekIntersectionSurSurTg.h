@@ -53,12 +53,12 @@ class PELMORA_EXPORT VekIntersectionSurSurTg : public VekGeoOperator {
   // Allows curves beyond the limits of the surfaces, inside their maximal limits, where these touch all along the
   // guides. A crossing always ends at the limits.
   void SetExtrapolation(bool on);
-  void SetExtrapolationValue(double length);
+  void SetExtrapolationValue(double length);  // only recorded
   void SetReconverge(bool on);  // allows moving inner inits by up to the input tolerance
   // 1: returns only curves between two inits; 2: one init at either end suffices.
   void SetRelimitMode(short mode);
   void SetRespectShapeOut(bool on);    // never lengthens the main curve by tangent stretches beyond the guides
-  void SetCheckSurfsOverlap(bool on);  // on by default: inits must lie on both surfaces
+  void SetCheckSurfsOverlap(bool on);  // only recorded
   void SetArtificialIndices(const short indices[2]);  // the numbers of inits that the caller has added; -1: none
   void MayTryAgain(bool on);  // returns two curves when the intersection leaves a surface and comes back
 
