@@ -13,6 +13,7 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCone.h"
 #include "VekCrvParam.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
@@ -366,6 +367,40 @@ TEST(TangentIntersection, CurvesRunFromInitToInit) {
       EXPECT_EQ(edges[i].inits, c.expected[i].inits);
       EXPECT_EQ(edges[i].kind, c.expected[i].kind);
     }
+  }
+}
+
+// A plane touches a cone along a ruling. At the tip the cone has no normal.
+TEST(TangentIntersection, AContactReachesATip) {
+  for (const bool isSwapped : {false, true}) {
+    SCOPED_TRACE(isSwapped);
+    const Model m;
+    VekSurface* const cone =
+        m.factory->CreateCone(VekMathAxis(VekMathPoint(), m.x, m.y, m.z), 0, 0.5, 0, Vek2PI, 0, 40);
+    const VekSurParam middle = cone->CreateParam(60, 20);
+    const VekMathPoint place = cone->EvalPoint(middle);
+    VekMathVector along = place - VekMathPoint(), normal;
+    along.Normalize(), cone->EvalNormal(middle, normal);
+    VekSurface* const plane = m.factory->CreatePlane(VekMathPlane(place, along, normal ^ along));
+    plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
+    Contact contact{{cone, plane},
+                    {m.factory->CreatePLine(cone->CreateParam(60, 0), cone->CreateParam(60, 40), cone),
+                     m.factory->CreatePLine(plane->CreateParam(-20, 0), plane->CreateParam(20, 0), plane)}};
+    if (isSwapped) std::swap(contact.surfaces[0], contact.surfaces[1]), std::swap(contact.guides[0], contact.guides[1]);
+    const auto guided = m.Create(contact);
+    SetEndInits(*guided, contact);
+    guided->Run();
+    ASSERT_TRUE(guided->NextEdge());
+    EXPECT_NEAR(Length(guided->GetResultCurve(false)->GetEdgeCurve(1)), 40, 1e-6);
+    // From a starting point in the middle.
+    const std::unique_ptr<VekIntersectionSurSurWithInits> free(
+        VekCreateIntersectionSurSurWithInits(m.factory, m.newest, contact.surfaces[0], contact.surfaces[1]));
+    VekSetOfSurParams on[2];
+    on[isSwapped].Add(middle), on[!isSwapped].Add(plane->CreateParam(0, 0));
+    free->SetStartingPoints(on[0], on[1], nullptr, nullptr, 0);
+    free->Run();
+    ASSERT_TRUE(free->NextCurve());
+    EXPECT_NEAR(Length(free->GetEdgeCurve()), 40, 1e-6);
   }
 }
 
