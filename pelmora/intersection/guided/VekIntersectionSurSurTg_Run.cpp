@@ -279,9 +279,9 @@ void TangentRun::EndAtInits(std::vector<VekContactLine::Run>& runs, const bool i
         double given[4], x[4];
         state_.GetPlace(init, given);
         const VekMathPoint place = pair_.EvalPoint(given);
-        const double at = guides_.FindStation(place);
-        if (at > run.from && at < run.to && (isLast ? at > last : at < last) && line_.Find(at, x) &&
-            pair_.EvalPoint(x).DistanceTo(place) <= allowed)
+        const double station = guides_.FindStation(place), at = std::clamp(station, run.from, run.to);
+        if (std::fabs(station - at) * guides_.GetLength() <= allowed && (isLast ? at > last : at < last) &&
+            line_.Find(at, x) && pair_.EvalPoint(x).DistanceTo(place) <= allowed)
           last = at;
       }
       (isLast ? run.to : run.from) = last;

@@ -322,6 +322,7 @@ TEST(TangentIntersection, CurvesRunFromInitToInit) {
       {"crossing from the border", -30, 30, {{-30, 0, -1}}, {{-30, 40, {0, -1}, kMain}}},
       {"crossing without an end", -30, 30, {{-30, 0, -1}}, {{-30, 30, {0, -1}, kMain}}, 2},
       {"only between inits", 20, 30, {{20, 0, -1}, {25, -1, 3}}, {{20, 25, {0, 1}, kMain}}, 1},
+      {"an inner init at the end", 20, 30, {{20, 0, -1}, {30, -1, 3}}, {{20, 30, {0, 1}, kMain}}, 1},
       {"one init alone", 20, 30, {{20, 0, -1}}, {}, 1},
       {"from inner places", -30, 30, {{-25, 0, -1}, {22, 1, 1}}, {{-25, 22, {0, 1}, kMain}}},
       {"contact and what lies beyond",
