@@ -395,6 +395,26 @@ TEST(SurfaceSurfaceStarts, CurvesLeaveAPoleOnceOnASeamToo) {
   }
 }
 
+// A ball in a ring touches it along a circle through its poles, which also lies on the seam of the ring.
+TEST(SurfaceSurfaceStarts, AContactLeavesAPoleBothWays) {
+  for (const bool isSwapped : {false, true}) {
+    const Model m;
+    VekSurface* const ring = m.factory->CreateTorus(VekMathAxis(), 15, 0, Vek2PI, 5, 0, Vek2PI);
+    VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(15, 0, 0), m.x, m.y, m.z), 5);
+    VekSurface* const surfaces[2] = {isSwapped ? ball : ring, isSwapped ? ring : ball};
+    const auto op = m.Create(surfaces[0], surfaces[1]);
+    Start(*op, surfaces[0], surfaces[1], {VekMathPoint(15, 0, 5)});
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), 2);
+    double length = 0;  // to the other pole, and to the ring's other seam
+    while (op->NextCurve()) {
+      EXPECT_EQ(op->GetExitNumero()->GetFirst(), 0);
+      length += Length(op->GetEdgeCurve());
+    }
+    EXPECT_NEAR(length, 0.75 * 5 * Vek2PI, 1e-6);
+  }
+}
+
 // At a tip every longitude is the same place, and none has a tangent.
 TEST(SurfaceSurfaceStarts, CurvesLeaveATip) {
   const Model m;
