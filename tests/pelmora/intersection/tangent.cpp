@@ -459,45 +459,46 @@ TEST(TangentIntersection, GuidesHoldWhereTheSurfacesAreOne) {
 TEST(TangentIntersection, FindsTheCurvesOfTheCommonSearch) {
   const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
   int curves = 0;
-  for (size_t a = 0; a < kinds.size(); ++a)
-    for (size_t b = a; b < kinds.size(); ++b) {
-      const Model m;
-      RandomSurfaces random(m.factory, static_cast<unsigned>(100 * a + b), 100);
-      VekSurface* const surfaces[2] = {random.Make(kinds[a]), random.Make(kinds[b])};
-      VekIntersectionSurSurGen known(m.factory, m.newest, surfaces[0], surfaces[1]);
-      known.Run();
-      while (known.NextCurve()) {
-        VekSurSurResultCurve* curve = nullptr;
-        known.GetCurveData(curve);
-        constexpr double kError = 0.05, kLeastLength = 10;
-        if (!known.GetEdgeCurve() || curve->GetApproximateLength() < kLeastLength) continue;
-        for (const double error : {0., kError}) {
-          SCOPED_TRACE(kinds[a] + " and " + kinds[b] + ", error " + std::to_string(error));
-          // At a pole guides must know the longitude with which the curve arrives.
-          if (error > 0 && (kinds[a] + kinds[b]).find("pointed") != std::string::npos) continue;
-          Contact contact{{surfaces[0], surfaces[1]}, {known.GetPCurve(0), known.GetPCurve(1)}};
-          for (const int side : {0, 1})
-            if (error > 0) contact.guides[side] = Disturb(m.factory, contact.guides[side], side ? -error : error);
-          const auto op = m.Create(contact);
-          if (error > 0) op->SetInputTol(3 * error), op->SetQualityTol(m.factory->GetResolution());
-          VekSurParam ends[2][2];
-          curve->GetExtremityParams(ends[0], ends[1]);
-          for (const short end : {short{0}, short{1}}) op->SetInit(end, ends[end][0], ends[end][1]);
-          op->Run();
-          VekPointOnEdgeCurve* points[2];
-          const VekEdgeCurve* const edge = op->GetEdgeCurve(points[0], points[1]);
-          ++curves;
-          EXPECT_TRUE(edge);
-          if (!edge) continue;
-          EXPECT_NEAR(Length(edge), Length(known.GetEdgeCurve()), 1e-3 * Length(edge));
-          for (int i = 0; i <= 20; ++i) {
-            VekCrvParam at, there;
-            at.SetParam(i / 20., edge->GetLimits());
-            EXPECT_TRUE(known.GetEdgeCurve()->InvertPoint(edge->EvalPoint(at), there));
+  for (const size_t seed : {0, 4000})  // among the second ones, inexact guides turn back and miss corners
+    for (size_t a = 0; a < kinds.size(); ++a)
+      for (size_t b = a; b < kinds.size(); ++b) {
+        const Model m;
+        RandomSurfaces random(m.factory, static_cast<unsigned>(seed + 100 * a + b), 100);
+        VekSurface* const surfaces[2] = {random.Make(kinds[a]), random.Make(kinds[b])};
+        VekIntersectionSurSurGen known(m.factory, m.newest, surfaces[0], surfaces[1]);
+        known.Run();
+        while (known.NextCurve()) {
+          VekSurSurResultCurve* curve = nullptr;
+          known.GetCurveData(curve);
+          constexpr double kError = 0.05, kLeastLength = 10;
+          if (!known.GetEdgeCurve() || curve->GetApproximateLength() < kLeastLength) continue;
+          for (const double error : {0., kError}) {
+            SCOPED_TRACE(kinds[a] + " and " + kinds[b] + ", error " + std::to_string(error));
+            // At a pole guides must know the longitude with which the curve arrives.
+            if (error > 0 && (kinds[a] + kinds[b]).find("pointed") != std::string::npos) continue;
+            Contact contact{{surfaces[0], surfaces[1]}, {known.GetPCurve(0), known.GetPCurve(1)}};
+            for (const int side : {0, 1})
+              if (error > 0) contact.guides[side] = Disturb(m.factory, contact.guides[side], side ? -error : error);
+            const auto op = m.Create(contact);
+            if (error > 0) op->SetInputTol(3 * error), op->SetQualityTol(m.factory->GetResolution());
+            VekSurParam ends[2][2];
+            curve->GetExtremityParams(ends[0], ends[1]);
+            for (const short end : {short{0}, short{1}}) op->SetInit(end, ends[end][0], ends[end][1]);
+            op->Run();
+            VekPointOnEdgeCurve* points[2];
+            const VekEdgeCurve* const edge = op->GetEdgeCurve(points[0], points[1]);
+            ++curves;
+            EXPECT_TRUE(edge);
+            if (!edge) continue;
+            EXPECT_NEAR(Length(edge), Length(known.GetEdgeCurve()), 1e-3 * Length(edge));
+            for (int i = 0; i <= 20; ++i) {
+              VekCrvParam at, there;
+              at.SetParam(i / 20., edge->GetLimits());
+              EXPECT_TRUE(known.GetEdgeCurve()->InvertPoint(edge->EvalPoint(at), there));
+            }
           }
         }
       }
-    }
   EXPECT_GT(curves, 100);
 }
 
