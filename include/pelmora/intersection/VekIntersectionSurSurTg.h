@@ -50,13 +50,15 @@ class PELMORA_EXPORT VekIntersectionSurSurTg : public VekGeoOperator {
   void SetInputTol(double tolerance);    // the tolerance of guides and inits; also sets the quality tolerance
   void SetQualityTol(double tolerance);  // the largest gap of a result
   void SetThreshold(double sine);  // the sine between the normals above which the surfaces cross; 0.005 by default
-  void SetExtrapolation(bool on);  // allows curves beyond the limits of the surfaces, inside their maximal limits
-  void SetExtrapolationValue(double length);
+  // Allows curves beyond the limits of the surfaces, inside their maximal limits, where these touch all along the
+  // guides. A crossing always ends at the limits.
+  void SetExtrapolation(bool on);
+  void SetExtrapolationValue(double length);  // only recorded
   void SetReconverge(bool on);  // allows moving inner inits by up to the input tolerance
   // 1: returns only curves between two inits; 2: one init at either end suffices.
   void SetRelimitMode(short mode);
   void SetRespectShapeOut(bool on);    // never lengthens the main curve by tangent stretches beyond the guides
-  void SetCheckSurfsOverlap(bool on);  // on by default: inits must lie on both surfaces
+  void SetCheckSurfsOverlap(bool on);  // only recorded
   void SetArtificialIndices(const short indices[2]);  // the numbers of inits that the caller has added; -1: none
   void MayTryAgain(bool on);  // returns two curves when the intersection leaves a surface and comes back
 

@@ -45,7 +45,7 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   void SetOnlyBetweenInits(uchar on) override;  // returns only curves that end at starting points
   // Moves starting points beside the intersection onto it; always on for two signed ones on a fillet.
   void SetConvergeInit(uchar on) override;
-  void SetTangentSol(uchar on) override;
+  void SetTangentSol(uchar on) override;  // only recorded
   void SetIntersectionSpec(VekIntersectionSpec spec, int version) override;
   void SetTemporaryG2FilletMode(uchar on) override;
   uchar GetTemporaryG2FilletMode() override;
@@ -82,7 +82,7 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   virtual void SetExtrapolation(bool on);
   virtual void SetExtrapolationValue(double length);
   virtual void SetOnlyTangentComputation(bool on);
-  virtual void SetRecalInit(bool on);
+  virtual void SetRecalInit(bool on);  // only recorded
   virtual void SetRespectSignature(bool on);
   virtual void ResetOptionsInterOp();
   virtual void SetForceWithInits();

@@ -72,6 +72,8 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual VekMathSetOfPointsND* GetConstructionFirstDerivatives();
   virtual VekMathSetOfPointsND* GetConstructionSecondDerivatives();
   void SetFree() { shape_ = Free; }  // uses arcs for lines and circles, too; call it before any geometry is created
+  // Circles are recognised by the oldest rules, too. Call it before any geometry is created.
+  void TakeCircles() { takesCircles_ = true; }
   // Declares that the curve is the straight line between its ends in both parameter planes. Needed for borders that lie
   // on the other surface within the resolution, where no exact crossing shows it.
   void SetPLineFromDefinitionPoints() { isLine_ = true; }
@@ -197,6 +199,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   std::unique_ptr<VekMathSetOfPointsND> data_[4];
   Shape shape_ = NotTested;
   bool isLine_ = false;  // known to be straight
+  bool takesCircles_ = false;
   Circle circle_;        // for round ones
   bool checksInterpolation_ = true, takesFewArcs_ = false;
   VekPCurve* pCurves_[2] = {nullptr, nullptr};

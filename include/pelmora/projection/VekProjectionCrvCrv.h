@@ -80,6 +80,7 @@ class PELMORA_EXPORT VekProjectionCrvCrv : public VekOzmOperator {
   VekCurve* const toProject_;
   VekCurve* const target_;
   VekCrvLimits limits_[2];  // on the curve to project and on the target
+  VekCrvLimits searched_;   // by the last run: of a closed curve to project, one turn of its limits
   double start_[2] = {0, 0};
   const std::optional<VekMathDirection> direction_;
   bool areWireLimits_[2] = {true, true};

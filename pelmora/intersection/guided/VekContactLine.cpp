@@ -86,6 +86,35 @@ bool VekContactLine::Cut(int side, const Frame& frame, double across, double* uv
 }
 
 bool VekContactLine::Find(double station, double* x, double* height) const {
+  return IsAtTip(station) ? FindTip(station, x) : FindPlace(station, x, height);
+}
+
+// Whether the guides end there at the tip of a surface, where planes across them do not cut it.
+bool VekContactLine::IsAtTip(double station) const {
+  constexpr double kAtEnd = 1e-9, kStill = 1e-6;
+  VekGuidePair::Station at;
+  if (std::min(std::fabs(station), std::fabs(station - 1)) > kAtEnd || !guides_.GetStation(station, at)) return false;
+  for (int i = 0; i < 2; ++i) {
+    VekMathVector u, v;
+    pair_.surface[i]->EvalFirstDeriv(pair_.CreateParam(i, at.x), u, v);
+    if (u.Norm() <= kStill * pair_.speed[2 * i] || v.Norm() <= kStill * pair_.speed[2 * i + 1]) return true;
+  }
+  return false;
+}
+
+// The places beside the tip lead on to it.
+bool VekContactLine::FindTip(double station, double* x) const {
+  constexpr double kStep = 1e-3, kShares[] = {4, -6, 4, -1};
+  double tip[4] = {}, y[4];
+  for (int i = 0; i < 4; ++i) {
+    if (!FindPlace(station + (station < 0.5 ? kStep : -kStep) * (i + 1), y, nullptr)) return false;
+    for (int k = 0; k < 4; ++k) tip[k] += kShares[i] * y[k];
+  }
+  std::copy_n(tip, 4, x);
+  return pair_.ComputeGap(tip) <= tolerance_;
+}
+
+bool VekContactLine::FindPlace(double station, double* x, double* height) const {
   VekGuidePair::Station at;
   if (!guides_.GetStation(station, at)) return false;
   VekMathVector normals[2];

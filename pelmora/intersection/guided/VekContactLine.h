@@ -57,6 +57,9 @@ class VekContactLine {
  private:
   struct Section;
   struct Frame;
+  bool FindPlace(double station, double* x, double* height) const;
+  bool IsAtTip(double station) const;
+  bool FindTip(double station, double* x) const;
   bool Cut(int side, const Frame& frame, double across, double* uv, Section& section) const;
   bool MakeNode(double station, double from, double to, VekContactNode& node) const;
   double ComputeError(const VekContactNode& a, const VekContactNode& b) const;

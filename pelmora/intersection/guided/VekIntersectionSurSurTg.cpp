@@ -26,7 +26,8 @@
 VekSurSurPair& VekSurSurTgState::RequirePair(VekGeoFactory* factory) {
   if (pair) return *pair;
   VekSurLimits domain[2] = {limits[0], limits[1]};
-  for (int i = 0; i < 2 && isExtrapolated; ++i) surfaces[i]->GetMaxLimits(domain[i]);
+  const bool isWider = isExtrapolated && TouchAllAlong();
+  for (int i = 0; i < 2 && isWider; ++i) surfaces[i]->GetMaxLimits(domain[i]);
   pair = std::make_shared<VekSurSurPair>(factory, configuration.Get(), surfaces, domain);
   return *pair;
 }
@@ -38,6 +39,18 @@ VekGuidePair& VekSurSurTgState::RequireGuides() {
   if (orientation == -1) std::swap(bounds[2], bounds[3]);
   pairOfGuides = std::make_unique<VekGuidePair>(guides, bounds);
   return *pairOfGuides;
+}
+
+bool VekSurSurTgState::TouchAllAlong() {
+  constexpr int kSamples = 50;
+  const VekGuidePair& along = RequireGuides();
+  const double bounds[4] = {along.GetBound(0, false), along.GetBound(0, true), along.GetBound(1, false),
+                            along.GetBound(1, true)};
+  const VekTolerance& tolerance = surfaces[0]->GetToleranceObject();
+  const VekBiPCrvSmoothSharpFuncX sharpness(configuration.Get(), guides, bounds, threshold, tolerance);
+  for (int i = 0; i <= kSamples; ++i)
+    if (sharpness.Eval(double(i) / kSamples) > tolerance.RelativeEpsilon()) return false;
+  return true;
 }
 
 VekSurSurTgResultCurve* VekSurSurTgState::FindCurve(VekSurSurTgResultCurve::Kind kind) const {
@@ -78,16 +91,18 @@ VekIntersectionSurSurTg::VekIntersectionSurSurTg(VekGeoFactory* factory, VekSoft
     state.locked[i] = state.surfaces[i], state.locked[2 + i] = state.guides[i];
     if (state.limits[i].GetState()) state.limits[i] = state.surfaces[i]->GetLimits();
     // Limits may exceed a guide by rounding.
-    const VekCrvLimits own = state.guides[i]->GetLimits();
+    const VekCrvLimits own = state.guides[i]->GetLimits(), most = state.guides[i]->GetMaxLimits();
     VekCrvLimits& used = state.guideLimits[i];
     if (used.IsEmpty()) used = own;
-    const auto isBeyond = [&](double outside, const VekCrvParam& end, const VekCrvParam& ownEnd) {
-      return outside > 0 && state.guides[i]->EvalPoint(end).DistanceTo(state.guides[i]->EvalPoint(ownEnd)) >
-                                state.surfaces[i]->GetToleranceObject().Resolution();
+    const auto isBeyond = [&](const VekCrvLimits& limits, bool isHigh) {
+      const VekCrvParam &end = isHigh ? used.GetHigh() : used.GetLow(),
+                        &there = isHigh ? limits.GetHigh() : limits.GetLow();
+      return (end.GetParam() - there.GetParam()) * (isHigh ? 1 : -1) > 0 &&
+             state.guides[i]->EvalPoint(end).DistanceTo(state.guides[i]->EvalPoint(there)) >
+                 state.surfaces[i]->GetToleranceObject().Resolution();
     };
-    if (isBeyond(own.GetLowParam() - used.GetLowParam(), used.GetLow(), own.GetLow()) ||
-        isBeyond(used.GetHighParam() - own.GetHighParam(), used.GetHigh(), own.GetHigh()))
-      used = own;
+    for (const bool isHigh : {false, true})
+      if (isBeyond(own, isHigh) && isBeyond(most, isHigh)) used = own;
   }
 }
 
@@ -106,7 +121,7 @@ void VekIntersectionSurSurTg::SetInputTol(double tolerance) {
   state_->inputTolerance = state_->qualityTolerance = tolerance;
 }
 void VekIntersectionSurSurTg::SetQualityTol(double tolerance) { state_->qualityTolerance = tolerance; }
-void VekIntersectionSurSurTg::SetThreshold(double sine) { state_->threshold = sine; }
+void VekIntersectionSurSurTg::SetThreshold(double sine) { state_->threshold = sine, state_->pair.reset(); }
 void VekIntersectionSurSurTg::SetExtrapolation(bool on) { state_->isExtrapolated = on, state_->pair.reset(); }
 void VekIntersectionSurSurTg::SetExtrapolationValue(double length) { state_->extrapolation = length; }
 void VekIntersectionSurSurTg::SetReconverge(bool on) { state_->reconverges = on; }

@@ -29,24 +29,28 @@ struct Piece {
 // What the steps of a run share.
 class TangentRun {
  public:
-  TangentRun(VekSurSurTgState& state, const VekOzmOperator& op)
+  TangentRun(VekSurSurTgState& state, const VekOzmOperator& op, const VekGuidePair& guides)
       : state_(state),
         op_(op),
         factory_(op.GetFactory()),
         pair_(state.RequirePair(op.GetFactory())),
-        guides_(state.RequireGuides()),
+        guides_(guides),
         gap_(std::max(state.qualityTolerance, pair_.resolution)),
         line_(pair_, guides_, state.threshold, gap_) {}
 
   bool FindOutPieces();
   void FindCurves();
+  std::optional<Piece> MarchBetweenEnds() const;
 
  private:
   enum Sharpness { Smooth, Sharp, Mixed };
   Sharpness GetSharpness(const VekContactLine& line, double from, double to) const;
   bool IsSharpAt(const VekContactLine& line, double station) const;
+  bool IsSharpAt(const double* x) const;
   bool Follow(double from, double to, const bool isEnd[2]);
+  void EndAtInits(std::vector<VekContactLine::Run>& runs, const bool isAnchored[2]) const;
   std::optional<Piece> MarchOn(const Piece& piece, bool isStart, const double* stop) const;
+  std::optional<Piece> March(const double* from, const double* tangents, const double* stop, bool isStart) const;
   bool AddCurve(const std::vector<Piece>& pieces, VekSurSurTgResultCurve::Kind kind, bool isPart);
   std::vector<VekSurSurTgResultCurve::Init> FindInits(const std::vector<Piece>& pieces,
                                                       const std::vector<VekContactNode>& nodes);
@@ -64,8 +68,11 @@ class TangentRun {
 
 bool TangentRun::IsSharpAt(const VekContactLine& line, double station) const {
   double x[4];
+  return line.Find(station, x) && IsSharpAt(x);
+}
+
+bool TangentRun::IsSharpAt(const double* x) const {
   VekMathVector normals[2];
-  if (!line.Find(station, x)) return false;
   for (int i = 0; i < 2; ++i)
     if (!pair_.surface[i]->EvalNormal(pair_.CreateParam(i, x), normals[i])) return false;
   return (normals[0] ^ normals[1]).Norm() > state_.threshold;
@@ -122,12 +129,54 @@ std::optional<Piece> TangentRun::MarchOn(const Piece& piece, bool isStart, const
   double x[4], y[4], tangents[8] = {};
   if (!piece.line->Find(at, x) || !piece.line->Find(inside, y)) return std::nullopt;
   for (int k = 0; k < 4; ++k) tangents[k] = x[k] - y[k];
+  return March(x, tangents, stop, isStart);
+}
+
+// The crossing between the inits at both ends of the guides, where it stays beside these. Inexact guides may turn back
+// where it does not, or miss its corners.
+std::optional<Piece> TangentRun::MarchBetweenEnds() const {
+  double ends[2][4], tangents[8] = {};
+  for (const short end : {short{0}, short{1}}) {
+    const int init = state_.FindInit(end);
+    if (init < 0) return std::nullopt;
+    state_.GetPlace(state_.inits[static_cast<size_t>(init)], ends[end]);
+    if (!IsSharpAt(ends[end])) return std::nullopt;
+  }
+  constexpr double kAhead = 0.05;  // far enough for the error of the guides
+  for (int i = 0; i < 2; ++i) {
+    const VekPCurve* const guide = guides_.GetCurve(i);
+    const double from = guides_.GetBound(i, 0), to = guides_.GetBound(i, 1);
+    VekSurParam ahead;
+    guide->GetSurParam(guide->CreateParam(std::lerp(from, to, kAhead)), ahead);
+    double uv[2];
+    ahead.GetParams(uv[0], uv[1]);
+    for (int k = 0; k < 2; ++k) tangents[2 * i + k] = uv[k] - ends[0][2 * i + k];
+  }
+  const std::optional<Piece> crossing = March(ends[0], tangents, ends[1], false);
+  if (!crossing || GetSharpness(*crossing->line, 0, 1) != Sharp) return std::nullopt;
+  constexpr int kSamples = 50;
+  const double allowed = std::max(state_.inputTolerance, pair_.resolution);
+  for (int i = 0; i <= kSamples; ++i) {
+    VekGuidePair::Station station;
+    if (!crossing->guides->GetStation(double(i) / kSamples, station)) return std::nullopt;
+    const VekPCurve* const guide = guides_.GetCurve(0);
+    const double t = std::clamp(guides_.FindStation(station.middle), 0., 1.);
+    const VekCrvParam beside = guide->CreateParam(std::lerp(guides_.GetBound(0, 0), guides_.GetBound(0, 1), t));
+    if (guide->EvalPoint(beside).DistanceTo(station.middle) > allowed) return std::nullopt;
+  }
+  return crossing;
+}
+
+// `isStart`: the crossing leads on from the start of a curve.
+std::optional<Piece> TangentRun::March(const double* from, const double* tangents, const double* stop,
+                                       bool isStart) const {
   const auto op = std::make_shared<VekIntersectionSurSurWithInits>(factory_, state_.configuration.Get(),
                                                                    state_.surfaces[0], state_.surfaces[1]);
   VekSurLimits limits[2] = {pair_.limits[0], pair_.limits[1]};
   op->SetLimits(&limits[0], &limits[1]);
   VekSetOfSurParams params[2];
-  for (int i = 0; i < 2; ++i) params[i].Set(0, pair_.CreateParam(i, x)), params[i].Set(1, pair_.CreateParam(i, stop));
+  for (int i = 0; i < 2; ++i)
+    params[i].Set(0, pair_.CreateParam(i, from)), params[i].Set(1, pair_.CreateParam(i, stop));
   const VekIntersectionSign signs[2] = {VekIntersectionSignPositive, VekIntersectionSignExit};
   op->SetStartingPoints(params[0], params[1], signs, tangents, 0);
   op->Run();
@@ -224,8 +273,9 @@ bool TangentRun::Follow(double from, double to, const bool isEnd[2]) {
   // A run that begins at neither end is not wanted, and one that ends where the surfaces part is no contact.
   std::erase_if(runs, [&](const VekContactLine::Run& run) {
     const bool isMet = (run.from == from && isAnchored[0]) || (run.to == to && isAnchored[1]);
-    return !isMet || run.isOpen[0] || run.isOpen[1] || (state_.relimitMode == 1 && (run.isCut[0] || run.isCut[1]));
+    return !isMet || run.isOpen[0] || run.isOpen[1];
   });
+  if (state_.relimitMode == 1) EndAtInits(runs, isAnchored);
   if (runs.size() > 1 && !state_.mayTryAgain) runs.resize(1);
   const Sharpness sharpness = runs.empty() ? Mixed : GetSharpness(line_, runs[0].from, runs.back().to);
   const size_t before = state_.curves.size();
@@ -264,6 +314,30 @@ bool TangentRun::Follow(double from, double to, const bool isEnd[2]) {
     state_.GetCurve(before + i)
         ->SetResultKind(i == 0 ? VekIntersectionSurSurTg::MainEdgeMulti1 : VekIntersectionSurSurTg::MainEdgeMulti2);
   return count > 0;
+}
+
+// Leaves out what leads on from the last init of a run to a border, or to an end of the guides without one.
+void TangentRun::EndAtInits(std::vector<VekContactLine::Run>& runs, const bool isAnchored[2]) const {
+  const double allowed = std::max({state_.inputTolerance, state_.qualityTolerance, pair_.resolution});
+  for (VekContactLine::Run& run : runs)
+    for (const bool isLast : {false, true}) {
+      if (isAnchored[isLast] && !run.isCut[isLast]) continue;
+      double last = isLast ? run.from : run.to;
+      for (const VekSurSurTgInit& init : state_.inits) {
+        double given[4], x[4];
+        state_.GetPlace(init, given);
+        const VekMathPoint place = pair_.EvalPoint(given);
+        const double station = guides_.FindStation(place), at = std::clamp(station, run.from, run.to);
+        if (std::fabs(station - at) * guides_.GetLength() <= allowed && (isLast ? at > last : at < last) &&
+            line_.Find(at, x) && pair_.EvalPoint(x).DistanceTo(place) <= allowed)
+          last = at;
+      }
+      (isLast ? run.to : run.from) = last;
+      run.isCut[isLast] = false;
+    }
+  std::erase_if(runs, [&](const VekContactLine::Run& run) {
+    return (run.to - run.from) * guides_.GetLength() <= pair_.resolution;
+  });
 }
 
 // Blends touch their faces along their own borders: there the curve lies exactly on them.
@@ -366,10 +440,15 @@ int VekIntersectionSurSurTg::RunOperator() {
   for (const int end : {0, 1})
     if (const auto& given = state.ends[end]; state.style == VekSurSurTgState::Ends && given.isSet && given.type == 0)
       state.inits.push_back({{given.onSurface[0], given.onSurface[1]}, static_cast<short>(end)});
-  if (!state.RequireGuides().RunSideBySide() || !ValidateInputs()) return 0;
+  if (!ValidateInputs()) return 0;
   try {
-    TangentRun run(state, *this);
-    if (run.FindOutPieces()) run.FindCurves();
+    TangentRun run(state, *this, state.RequireGuides());
+    if (state.RequireGuides().RunSideBySide() && run.FindOutPieces()) run.FindCurves();
+    if (state.curves.empty())
+      if (const std::optional<Piece> crossing = run.MarchBetweenEnds()) {
+        TangentRun again(state, *this, *crossing->guides);
+        if (again.FindOutPieces()) again.FindCurves();
+      }
   } catch (...) {
     state.curves.clear();  // half an answer would look like a whole one
     throw;

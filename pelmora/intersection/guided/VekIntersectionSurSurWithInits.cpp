@@ -3,6 +3,7 @@
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "VekFactoryTools.h"
@@ -327,16 +328,48 @@ bool VekIntersectionSurSurWithInits::MarchFromPole(size_t init) {
       int n = 0;
       ComputeMarchingTangent(find.x, n, tangents);
       if (n == 0) continue;
+      const bool isContact =
+          pair.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::OneTangent;
       if (tangents[k] * (beside - border) < 0) Negate(tangents);
       if (EvalSide(pair, find.x, tangents) * way < 0) continue;
       start.isPole = true;
-      if (std::any_of(state_->curves.begin(), state_->curves.end(),
-                      [&](VekSurSurCurveRef& curve) { return IsFollowed(*curve.Get(), find.x, tangents, false); }))
-        continue;
+      // A curve along a seam is found on both sides of it.
+      std::vector<std::array<double, 4>> twins(1);
+      std::copy_n(find.x, 4, twins[0].data());
+      for (int seam = 0; seam < 4; ++seam) {
+        const double sides[2] = {pair.domain.GetMin(seam), pair.domain.GetMax(seam)};
+        for (const int side : {0, 1}) {
+          if (!pair.features[seam / 2].IsClosed(seam % 2) ||
+              std::fabs(find.x[seam] - sides[side]) * pair.speed[seam] > pair.resolution)
+            continue;
+          for (size_t i = twins.size(); i-- > 0;)
+            twins.push_back(twins[i]), twins.back()[static_cast<size_t>(seam)] = sides[1 - side];
+        }
+      }
+      const auto isKnown = [&](VekSurSurCurveRef& curve) {
+        return std::any_of(twins.begin(), twins.end(),
+                           [&](const auto& twin) { return IsFollowed(*curve.Get(), twin.data(), tangents, false); });
+      };
+      if (std::any_of(state_->curves.begin(), state_->curves.end(), isKnown)) continue;
       VekSurSurResultPoint* const point = StorePointSolution(find.x, PtBothWays, InitPole);
       if (!point) continue;
       point->SetTangent(tangents);
-      SingleComponentMarching(point, 0, 0);
+      const size_t first = state_->curves.size();
+      if (isContact && MarchContact(point)) {
+        // Such a curve has no sense of its own, and others may go on from its far end.
+        for (size_t i = first; i < state_->curves.size(); ++i) {
+          double ends[2][4];
+          state_->curves[i]->GetExtremities(ends[0], ends[1]);
+          if (pair.IsSamePoint(ends[0], start.x)) continue;
+          if (pair.IsSamePoint(ends[1], start.x))
+            state_->curves[i]->Reverse();
+          else
+            state_->curves[i]->_RemovalMark = 1;
+        }
+        RemoveRedundantCurves();
+      } else {
+        SingleComponentMarching(point, 0, 0);
+      }
       if (!point->HasAnyStatus()) point->SetStatus(VekSurSurResultPoint::Rejected);
     }
   }

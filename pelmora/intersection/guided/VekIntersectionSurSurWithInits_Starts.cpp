@@ -16,9 +16,10 @@ namespace {
 
 using ReconvStatus = VekIntersectionSurSurWithInits::ReconvStatus;
 
-bool IsInside(const VekSurSurPair& pair, const double* x) {
+// Or outside by no more than that.
+bool IsInside(const VekSurSurPair& pair, const double* x, double allowed) {
   for (int k = 0; k < 4; ++k) {
-    const double near = pair.tolerance.Epsg() / pair.speed[k];
+    const double near = allowed / pair.speed[k];
     if (x[k] < pair.domain.GetMin(k) - near || x[k] > pair.domain.GetMax(k) + near) return false;
   }
   return true;
@@ -153,11 +154,12 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
   const bool converges = inits_->converges && inits_->spec != SpecExtrapol;
   // The curve of a fillet between two places may be inexact. The places are moved onto it across its direction.
   const auto isBent = [](VekIntersectionSign sign) {
-    return sign >= VekIntersectionSignNegativeDeformation && sign <= VekIntersectionSignUnknownDeformationSingular;
+    return sign == VekIntersectionSignNegativeDeformation || sign == VekIntersectionSignPositiveDeformation ||
+           sign == VekIntersectionSignUnknownDeformation;
   };
-  const bool isRecent =
-      GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurWithInits::InitializeStartingPoints") >=
-      VekOzmVersionLevel_IntersectionSurSurWithInits_TwoInitDeformation;
+  const int level =
+      GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurWithInits::InitializeStartingPoints");
+  const bool isRecent = level >= VekOzmVersionLevel_IntersectionSurSurWithInits_TwoInitDeformation;
   const bool movesBoth = inits_->signs.size() == 2 &&
                          std::none_of(inits_->signs.begin(), inits_->signs.end(), isBent) &&
                          (isRecent ? inits_->spec == SpecFillet : inits_->spec != SpecInterOp);
@@ -167,18 +169,22 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
         {}, inits_->signs.empty() ? VekIntersectionSignUnset : inits_->signs[rank], false, false};
     for (int side = 0; side < 2; ++side)
       inits_->params[side].Get(i).GetParams(start.x[2 * side], start.x[2 * side + 1]);
-    // Curves are bent to such a place; none begins there.
+    // Curves are bent to such a place; none begins there. Only older rules take places where the
+    // surfaces are clearly apart.
     if (isBent(start.sign)) {
-      start.isTarget = true;
+      start.isTarget = level < VekOzmVersionLevel_IntersectionSurSurWithInits_CheckDeformation ||
+                       IsAnIntersectionPoint(start.x, true);
       inits_->places.AddPoint(start.x);
       inits_->starts.push_back(start);
       continue;
     }
-    // A start within the resolution is good enough for a caller, but marches begin exactly on the curve.
+    // A start within the resolution of the curve and of the borders is good enough for a caller, but marches begin
+    // exactly on the curve, inside the borders.
     double moved[4];
     std::copy_n(start.x, 4, moved);
-    start.isUsable = IsInside(pair, start.x) && pair.ComputeGap(start.x) <= pair.resolution;
-    if (start.isUsable || converges) {
+    const bool isNear = IsInside(pair, start.x, pair.resolution) && pair.ComputeGap(start.x) <= pair.resolution;
+    start.isUsable = isNear && IsInside(pair, start.x, pair.tolerance.Epsg());
+    if (isNear || converges) {
       const ReconvStatus status = ReconvergeStartingPoint(moved, start.sign);
       if (status.IsConverged() && (converges || !status.HasMoved())) {
         std::copy_n(moved, 4, start.x);

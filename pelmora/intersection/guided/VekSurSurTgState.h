@@ -59,6 +59,7 @@ struct VekSurSurTgState {
 
   VekSurSurPair& RequirePair(VekGeoFactory* factory);
   VekGuidePair& RequireGuides();
+  bool TouchAllAlong();  // the surfaces along the guides
   VekSurSurTgResultCurve* GetCurve(size_t i) const { return static_cast<VekSurSurTgResultCurve*>(curves[i].Get()); }
   VekSurSurTgResultCurve* FindCurve(VekSurSurTgResultCurve::Kind kind) const;  // made along the whole guides; or null
   int FindInit(short guidePosition) const;                                     // the first one; -1: none

@@ -213,6 +213,15 @@ void VekIntersectionPlnSurCx2::Run2() {
   state_->searchesLoops = searchesLoops;
 }
 
+// Sections across a cylinder are circles from starting points, too, and run with their angle.
+int VekIntersectionPlnSurCx2::CleanSolutions() {
+  const int done = VekIntersectionSurSurWithInits::CleanSolutions();
+  if (!inits_->isGuided || !GetSurface()->GetBasicSurface()->IsATypeOf(VekCylinder::kType)) return done;
+  for (const VekSurSurCurveRef& curve : state_->curves) curve->TakeCircles();
+  TurnCurvesToCircles();
+  return done;
+}
+
 // Besides the curves from the starting points: closed curves that none of them lies on, and contacts.
 void VekIntersectionPlnSurCx2::FindLoopSolutions() {
   const VekSurSurPair& pair = *RequireWidePair();
@@ -258,7 +267,8 @@ int VekIntersectionPlnSurCx2::GetTangentDiagnostic(int* gap) {
 
 // The conic that the current curve must be, given its surfaces. Null when the curve is a conic already, or is none.
 std::unique_ptr<VekCanonicalProjectionCrvSur> VekIntersectionPlnSurCx2::RecogniseConic() {
-  VekPCurve* const marched = VekIntersectionSurSurWithInits::GetPCurve(planeSide_);
+  // Working geometry, unless the caller has read it.
+  VekPCurve* const marched = state_->curves[static_cast<size_t>(state_->curve)]->GetPCurve(planeSide_, 0);
   if (!marched || marched->IsATypeOf(VekPLine::kType) || dynamic_cast<const VekPConic*>(marched)) return nullptr;
   std::unique_ptr<VekCanonicalProjectionCrvSur> conic(
       VekCreateCanonicalProjection(GetFactory(), state_->configuration.Get(), marched, GetPlane()));

@@ -64,6 +64,7 @@ class VekIntersectionPlnSurCx2 : public VekIntersectionSurSurWithInits {
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void Run2() override;
   void Reset() override;
+  int CleanSolutions() override;
 
  private:
   VekSurface* GetPlane() const;

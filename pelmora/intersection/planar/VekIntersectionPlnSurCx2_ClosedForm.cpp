@@ -17,12 +17,16 @@ bool VekIntersectionPlnSurCx2::FastPlnSur() {
   if (!sections.Find(reaches ? RequireWidePair()->limits : state_->limits, state_->limits,
                      state_->reaches[0] && state_->reaches[1]))
     return false;
-  for (VekClosedSections::Curve& curve : sections.curves)
-    if (curve.conic)
+  for (VekClosedSections::Curve& curve : sections.curves) {
+    if (curve.conic) {
       StoreCurveSolution(new VekPlnSurResultCurve(RequireWidePair(), std::move(curve.track), planeSide_, *curve.conic,
                                                   curve.stretch, sections.GetMap()));
-    else
-      StoreCurveSolution(new VekSurSurResultCurve(RequireWidePair(), std::move(curve.track), CurveMarched));
+      continue;
+    }
+    auto* const section = new VekSurSurResultCurve(RequireWidePair(), std::move(curve.track), CurveMarched);
+    section->TakeCircles();
+    StoreCurveSolution(section);
+  }
   for (const VekClosedSections::Line& line : sections.lines)
     StoreCurveSolution(new VekPlnSurResultLine(RequireWidePair(), line.start.data(), line.end.data(), CurveMarched));
   for (const VekClosedSections::Place& place : sections.points) StorePointSolution(place.data(), PtPlain, InitDefault);

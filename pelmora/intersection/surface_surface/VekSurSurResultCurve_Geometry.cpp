@@ -177,8 +177,9 @@ void VekSurSurResultCurve::RemoveData() {
 void VekSurSurResultCurve::RecogniseShape() {
   if (shape_ != NotTested || !track_) return;
   shape_ = isLine_ || IsStraight() ? Straight : Free;
-  const bool takesCircles = GetOzmLevel(pair_->configuration.Get(), "VekSurSurResultCurve::TestDataForPLinePCircle") >=
-                            VekOzmVersionLevel_IntersectionSurSur_PLinePCircle_GEN;
+  const bool takesCircles =
+      takesCircles_ || GetOzmLevel(pair_->configuration.Get(), "VekSurSurResultCurve::TestDataForPLinePCircle") >=
+                           VekOzmVersionLevel_IntersectionSurSur_PLinePCircle_GEN;
   for (int side = 0; side < 2 && shape_ == Free && takesCircles; ++side) shape_ = RecogniseCircle(side);
 }
 

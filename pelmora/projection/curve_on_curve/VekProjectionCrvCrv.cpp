@@ -73,8 +73,8 @@ bool VekProjectionCrvCrv::ProjectPoint(Pairs parts[2], int codes[2]) const {
   const std::unique_ptr<VekMathCurve> form(toProject_->CreateMathCurve());
   if (!dynamic_cast<const VekMathLine*>(form.get())) return false;
   const double r = GetFactory()->GetResolution();
-  const VekMathPoint low = toProject_->EvalPoint(limits_[0].GetLow()),
-                     high = toProject_->EvalPoint(limits_[0].GetHigh());
+  const VekMathPoint low = toProject_->EvalPoint(searched_.GetLow()),
+                     high = toProject_->EvalPoint(searched_.GetHigh());
   VekMathPoint foot;
   VekMathVector tangent;
   target_->Eval(target_->CreateParam(start_[1]), VekCrvEvalCommand::EvalUpToFirstDerivative, &foot, &tangent);
@@ -82,7 +82,7 @@ bool VekProjectionCrvCrv::ProjectPoint(Pairs parts[2], int codes[2]) const {
   if (!(line.Norm() > r) || !(tangent.SquareNorm() > 0)) return false;
   if (std::fabs(line * tangent) > r * tangent.Norm() || ((foot - low) ^ line).Norm() > r * line.Norm()) return false;
   for (int i = 0; i < 2; ++i) {
-    const double end[2] = {i == 0 ? limits_[0].GetLowParam() : limits_[0].GetHighParam(), start_[1]};
+    const double end[2] = {i == 0 ? searched_.GetLowParam() : searched_.GetHighParam(), start_[1]};
     const bool isThere = std::fabs(end[0] - start_[0]) <= GetModelTolerance().Epsg();
     parts[i].AddPoint(start_);
     if (!isThere) parts[i].AddPoint(end);
@@ -97,13 +97,14 @@ int VekProjectionCrvCrv::RunOperator() {
   if (!IsComplete()) return kIncomplete;
   VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1], start_[0], start_[1]);
   const VekLocked<const VekCurve> locked[] = {toProject_, target_};
+  searched_ = limits_[0];
   if (const VekCrvLimits turn = VekGetOneTurn(*toProject_, limits_[0]); turn != limits_[0]) {  // the one of the start
     const double from = turn.GetLowParam(), period = turn.GetHighParam() - from;
     const double low = std::clamp(from + period * std::floor((start_[0] - from) / period), limits_[0].GetLowParam(),
                                   limits_[0].GetHighParam() - period);
-    limits_[0] = VekCrvLimits(low, low + period, turn.GetReference());
+    searched_ = VekCrvLimits(low, low + period, turn.GetReference());
   }
-  VekProjectionCrvCrvEquation equation(configuration_.Get(), *toProject_, limits_[0], *target_, limits_[1],
+  VekProjectionCrvCrvEquation equation(configuration_.Get(), *toProject_, searched_, *target_, limits_[1],
                                        GetModelTolerance(), direction_ ? &*direction_ : nullptr, isConstrained_);
   Pairs parts[2] = {Pairs(2), Pairs(2)};  // down and up the curve to project, both from the start
   int codes[2];
@@ -164,7 +165,7 @@ VekProjectionCrvCrv::Diagnostic VekProjectionCrvCrv::Judge(VekProjectionCrvCrvEq
   const double reach = (level >= VekOzmVersionLevel_UnfoldedAeroOperatorFix_RI202244 ? 50 : 30) * r;
   const VekMathPoint point = toProject_->EvalPoint(toProject_->CreateParam(end[0])),
                      foot = target_->EvalPoint(target_->CreateParam(end[1]));
-  const VekCrvParam& limit = side == 0 ? limits_[0].GetLow() : limits_[0].GetHigh();
+  const VekCrvParam& limit = side == 0 ? searched_.GetLow() : searched_.GetHigh();
   const double distance = point.DistanceTo(toProject_->EvalPoint(limit));
   if (distance <= r) return LimitOfProjected;
   if (distance <= reach) {
@@ -200,7 +201,7 @@ int VekProjectionCrvCrv::ComputeImages(const VekMathSetOfPointsND& params, VekMa
   images.Reset();
   const VekLocked<const VekCurve> locked[] = {toProject_, target_};
   const VekTolerance& tolerance = GetModelTolerance();
-  VekProjectionCrvCrvEquation equation(configuration_.Get(), *toProject_, limits_[0], *target_, limits_[1], tolerance,
+  VekProjectionCrvCrvEquation equation(configuration_.Get(), *toProject_, searched_, *target_, limits_[1], tolerance,
                                        direction_ ? &*direction_ : nullptr, isConstrained_);
   for (int i = 0; i < count; ++i) {
     const double t = given[i][0];

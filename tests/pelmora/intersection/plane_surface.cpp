@@ -104,10 +104,12 @@ TEST(PlaneSurface, SectionsAreConics) {
         {"extruded ellipse, cut along", pipe, {3, 0, 3}, {0, 0.2, 1}, 1000, VekLine::kType, 2, 0},
         {"apex alone", cone, {0, 0, -10}, Tilted(0.3), 1000, 0, 0, 1},
     };
-    for (const auto& c : cases) {
-      SCOPED_TRACE(std::string(c.name) + ", scale " + std::to_string(scale));
+    for (int test = 0; test < 2 * static_cast<int>(std::size(cases)); ++test) {  // by the newest and the oldest rules
+      const auto& c = cases[test / 2];
+      SCOPED_TRACE(std::string(c.name) + ", scale " + std::to_string(scale) + (test % 2 ? ", oldest rules" : ""));
       VekPlane* const plane = m.Plane(c.on, c.along, y, c.half);
-      const Op op = m.Intersect(plane, c.surface);
+      const Op op(
+          VekCreateIntersectionPlnSur(m.factory, test % 2 ? nullptr : m.newest, plane, c.surface, VekSkillRunNow));
       EXPECT_EQ(op->GetNumberOfPoints(), c.points);
       EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
       VekSurface* const surfaces[2] = {c.surface, plane};
@@ -366,6 +368,19 @@ TEST(PlaneSurface, TakesTheOptionsOfItsCaller) {
   EXPECT_EQ(edge->GetCurveOn(aslant), canonical->GetPCurve(1));
   EXPECT_LE(const_cast<VekEdgeCurve*>(edge)->ComputeMaxGap(), m.factory->GetResolution());
 
+  // Of all geometry only what the caller has read stays in the model.
+  for (const bool isInPlane : {false, true}) {
+    const int objects = m.factory->GetNumberOfObjects();
+    const auto read = [&](const Op& section) {
+      section->SetCanonicalPCurveOnPlane();
+      section->Run();
+      EXPECT_TRUE(section->NextCurve());
+      EXPECT_TRUE(isInPlane ? section->GetPCurve(aslant) : section->GetCurve());
+    };
+    read(m.Intersect(aslant, sphere, VekSkillUnrun));
+    EXPECT_EQ(m.factory->GetNumberOfObjects(), objects + 1);
+  }
+
   EXPECT_THROW(op->ReachBoundaryOf(2), VekGeoOpeInputError::ThrowSmartPtr);
   EXPECT_THROW(op->ReachBoundaryOf(sphere), VekGeoOpeInputError::ThrowSmartPtr);
   EXPECT_THROW(op->SetSurface(sphere), VekGeoOpeInputError::ThrowSmartPtr);
@@ -418,6 +433,34 @@ TEST(PlaneSurface, GoesOutFromStartingPoints) {
         EXPECT_NEAR(std::fabs(end[0] - start[0]), way, 1e-2);
       else
         EXPECT_NEAR(end[0] - start[0], way, 1e-2);
+    }
+}
+
+// Exact ones, which run with their angle whatever the signs say. Their ends keep the numbers of the starting points.
+TEST(PlaneSurface, CirclesOfACylinderGoOutFromStartingPoints) {
+  const Model m;
+  VekPlane* const plane = m.Plane({0, 0, 3}, x, y);
+  VekSurface* const cylinder = m.factory->CreateCylinder(VekMathAxis(), 10, -20, 20, 0, Vek2PI);
+  VekSetOfSurParams on[2];
+  for (const double u : {10., 30.}) on[0].Add(cylinder->CreateParam(u, 3)), on[1].Add(plane->CreateParam(0, 0));
+  const VekIntersectionSign apart[2] = {VekIntersectionSignPositive, VekIntersectionSignNegative};
+  for (VekSoftwareConfiguration* const rules : {m.newest, static_cast<VekSoftwareConfiguration*>(nullptr)})
+    for (const VekIntersectionSign* const signs : {apart, static_cast<const VekIntersectionSign*>(nullptr)}) {
+      const Op op(VekCreateIntersectionPlnSur(m.factory, rules, plane, cylinder, VekSkillUnrun));
+      op->SetStartingPoints(on[0], on[1], signs, nullptr, 0);
+      op->Run();
+      EXPECT_EQ(op->GetNumberOfCurves(), 2);
+      while (op->NextCurve()) {
+        EXPECT_TRUE(op->GetPCurve(plane)->IsATypeOf(VekPCircle::kType));
+        const VekCurve* const edge = op->GetEdgeCurve();
+        const VekMathPoint ends[2] = {edge->EvalPoint(edge->GetStartLimit()), edge->EvalPoint(edge->GetEndLimit())};
+        int numbers[2];
+        op->GetStartingPointsIndex(numbers[0], numbers[1]);
+        for (const int i : {0, 1}) {
+          if (numbers[i] >= 2) continue;
+          EXPECT_LE(ends[i].DistanceTo(cylinder->EvalPoint(on[0].Get(numbers[i]))), 1e-9);
+        }
+      }
     }
 }
 

@@ -161,6 +161,7 @@ TEST(SurfaceSurfaceStarts, CurvesRunTheWayAskedForAndEndAtTheNextStart) {
       {"through none that is an exit", {1, 3}, {up, exit}, NonCutting, {{1, 3, 0, 1}}},
       {"between them", {1, 3}, {}, OnlyBetween, {{1, 3, 0, 1}}},
       {"between them, uncut", {1, 3}, {}, NonCutting, {{0, Vek2PI, 2, 3}}},
+      {"a singular place", {1}, {VekIntersectionSignUnknownDeformationSingular}, Plain, {{0, Vek2PI, 1, 2}}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -238,6 +239,26 @@ TEST(SurfaceSurfaceStarts, StartsBesideTheIntersectionAreMovedOnlyWhenAsked) {
     op->SetConvergeInit(converges);
     op->Run();
     EXPECT_EQ(op->GetNumberOfCurves(), converges);
+  }
+}
+
+// Places on a border that other results lead to are as exact as these.
+TEST(SurfaceSurfaceStarts, AStartMayMissItsBorderByTheResolution) {
+  const Model m;
+  VekSurface *const ball = m.factory->CreateSphere(VekMathAxis(), 10), *const plane = m.Level(0);
+  plane->SetLimits(VekSurLimits(-30, -30, 6, 30, plane->GetParamReference()));
+  for (const double beyond : {0., 1e-5, 5e-4, 2e-3}) {
+    SCOPED_TRACE(beyond);
+    const auto op = m.Create(ball, plane);
+    const double x = 6 + beyond, angle = std::acos(x / 10);
+    VekSetOfSurParams on[2];
+    on[0].Add(ball->CreateParam(10 * angle, 0)), on[1].Add(plane->CreateParam(x, 10 * std::sin(angle)));
+    op->SetStartingPoints(on[0], on[1], nullptr, nullptr, 0);
+    op->Run();
+    ASSERT_EQ(op->GetNumberOfCurves(), beyond <= m.factory->GetResolution());
+    if (!op->NextCurve()) continue;
+    EXPECT_EQ(op->GetExitNumero()->GetFirst(), 0);
+    EXPECT_NEAR(op->GetEdgeCurve()->EvalPoint(op->GetEdgeCurve()->GetStartLimit())[0], 6, 1e-6);
   }
 }
 
@@ -355,6 +376,42 @@ TEST(SurfaceSurfaceStarts, AStartOnACreaseIsLeftOnBothSides) {
     }
     EXPECT_GT(whole, 25);
     EXPECT_NEAR(sum, whole, 1e-6);
+  }
+}
+
+// A great circle through the pole of a ball, on its seam and beside it.
+TEST(SurfaceSurfaceStarts, CurvesLeaveAPoleOnceOnASeamToo) {
+  for (const double turn : {0., 0.7}) {
+    const Model m;
+    VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(), 10);
+    VekSurface* const plane =
+        m.factory->CreatePlane(VekMathPlane(VekMathPoint(), m.x * std::cos(turn) + m.y * std::sin(turn), m.z));
+    plane->SetLimits(VekSurLimits(-30, -30, 30, 30, plane->GetParamReference()));
+    const auto op = m.Create(ball, plane);
+    Start(*op, ball, plane, {VekMathPoint(0, 0, 10)});
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), 2);
+    while (op->NextCurve()) EXPECT_NEAR(Length(op->GetEdgeCurve()), 5 * Vek2PI, 1e-6);
+  }
+}
+
+// A ball in a ring touches it along a circle through its poles, which also lies on the seam of the ring.
+TEST(SurfaceSurfaceStarts, AContactLeavesAPoleBothWays) {
+  for (const bool isSwapped : {false, true}) {
+    const Model m;
+    VekSurface* const ring = m.factory->CreateTorus(VekMathAxis(), 15, 0, Vek2PI, 5, 0, Vek2PI);
+    VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(15, 0, 0), m.x, m.y, m.z), 5);
+    VekSurface* const surfaces[2] = {isSwapped ? ball : ring, isSwapped ? ring : ball};
+    const auto op = m.Create(surfaces[0], surfaces[1]);
+    Start(*op, surfaces[0], surfaces[1], {VekMathPoint(15, 0, 5)});
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), 2);
+    double length = 0;  // to the other pole, and to the ring's other seam
+    while (op->NextCurve()) {
+      EXPECT_EQ(op->GetExitNumero()->GetFirst(), 0);
+      length += Length(op->GetEdgeCurve());
+    }
+    EXPECT_NEAR(length, 0.75 * 5 * Vek2PI, 1e-6);
   }
 }
 
@@ -625,8 +682,9 @@ TEST(SurfaceSurfaceStarts, ACurveIsBentToAPlaceBesideIt) {
   const VekMathPoint o;
   VekSurface* const thin = m.factory->CreateCylinder(VekMathAxis(o, m.x, m.y, m.z), 5, -40, 40, 0, Vek2PI);
   VekSurface* const thick = m.factory->CreateCylinder(VekMathAxis(o, m.y, m.z, m.x), 10, -40, 40, 0, Vek2PI);
-  for (const double away : {0.02, 20.}) {
+  for (const double away : {0.02, 0.08, 20.}) {
     SCOPED_TRACE(away);
+    const bool isNear = away < 50 * m.factory->GetResolution();
     const auto op = m.Create(thin, thick);
     VekSetOfSurParams params[2];
     for (const int i : {0, 1}) {
@@ -647,14 +705,14 @@ TEST(SurfaceSurfaceStarts, ACurveIsBentToAPlaceBesideIt) {
     int start, end;
     op->GetStartingPointsIndex(start, end);
     EXPECT_EQ(start, 0);
-    EXPECT_EQ(end, away < 1 ? 1 : 2);  // not when it is too far away
+    EXPECT_EQ(end, isNear ? 1 : 2);  // not when it is too far away
     const VekEdgeCurve* const edge = op->GetEdgeCurve();
-    EXPECT_NEAR(Length(edge), LoopLength(1, away < 1 ? 6 : Vek2PI), 0.02);
+    EXPECT_NEAR(Length(edge), LoopLength(1, isNear ? 6 : Vek2PI), 0.02);
     for (VekSurface* const surface : {thin, thick}) {
       const VekPCurve* const on = edge->GetCurveOn(surface);
       VekSurParam last;
       on->GetSurParam(on->GetEndLimit(), last);
-      if (away < 1) {
+      if (isNear) {
         EXPECT_LE(last.DistanceTo(params[surface == thick].Get(1)), 1e-9);
       }
     }

@@ -13,6 +13,7 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCone.h"
 #include "VekCrvParam.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
@@ -320,6 +321,9 @@ TEST(TangentIntersection, CurvesRunFromInitToInit) {
       {"crossing to the border", 20, 30, {{20, 0, -1}}, {{20, 40, {0, -1}, kMain}}},
       {"crossing from the border", -30, 30, {{-30, 0, -1}}, {{-30, 40, {0, -1}, kMain}}},
       {"crossing without an end", -30, 30, {{-30, 0, -1}}, {{-30, 30, {0, -1}, kMain}}, 2},
+      {"only between inits", 20, 30, {{20, 0, -1}, {25, -1, 3}}, {{20, 25, {0, 1}, kMain}}, 1},
+      {"an inner init at the end", 20, 30, {{20, 0, -1}, {30, -1, 3}}, {{20, 30, {0, 1}, kMain}}, 1},
+      {"one init alone", 20, 30, {{20, 0, -1}}, {}, 1},
       {"from inner places", -30, 30, {{-25, 0, -1}, {22, 1, 1}}, {{-25, 22, {0, 1}, kMain}}},
       {"contact and what lies beyond",
        -20,
@@ -367,6 +371,70 @@ TEST(TangentIntersection, CurvesRunFromInitToInit) {
   }
 }
 
+// A plane touches a cone along a ruling. At the tip the cone has no normal.
+TEST(TangentIntersection, AContactReachesATip) {
+  for (const bool isSwapped : {false, true}) {
+    SCOPED_TRACE(isSwapped);
+    const Model m;
+    VekSurface* const cone =
+        m.factory->CreateCone(VekMathAxis(VekMathPoint(), m.x, m.y, m.z), 0, 0.5, 0, Vek2PI, 0, 40);
+    const VekSurParam middle = cone->CreateParam(60, 20);
+    const VekMathPoint place = cone->EvalPoint(middle);
+    VekMathVector along = place - VekMathPoint(), normal;
+    along.Normalize(), cone->EvalNormal(middle, normal);
+    VekSurface* const plane = m.factory->CreatePlane(VekMathPlane(place, along, normal ^ along));
+    plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
+    Contact contact{{cone, plane},
+                    {m.factory->CreatePLine(cone->CreateParam(60, 0), cone->CreateParam(60, 40), cone),
+                     m.factory->CreatePLine(plane->CreateParam(-20, 0), plane->CreateParam(20, 0), plane)}};
+    if (isSwapped) std::swap(contact.surfaces[0], contact.surfaces[1]), std::swap(contact.guides[0], contact.guides[1]);
+    const auto guided = m.Create(contact);
+    SetEndInits(*guided, contact);
+    guided->Run();
+    ASSERT_TRUE(guided->NextEdge());
+    EXPECT_NEAR(Length(guided->GetResultCurve(false)->GetEdgeCurve(1)), 40, 1e-6);
+    // From a starting point in the middle.
+    const std::unique_ptr<VekIntersectionSurSurWithInits> free(
+        VekCreateIntersectionSurSurWithInits(m.factory, m.newest, contact.surfaces[0], contact.surfaces[1]));
+    VekSetOfSurParams on[2];
+    on[isSwapped].Add(middle), on[!isSwapped].Add(plane->CreateParam(0, 0));
+    free->SetStartingPoints(on[0], on[1], nullptr, nullptr, 0);
+    free->Run();
+    ASSERT_TRUE(free->NextCurve());
+    EXPECT_NEAR(Length(free->GetEdgeCurve()), 40, 1e-6);
+  }
+}
+
+// Two planes at a right angle, of which the caller gives a part.
+TEST(TangentIntersection, ACrossingEndsAtTheLimitsGiven) {
+  const Model m;
+  Contact contact{{m.Floor(), m.factory->CreatePlane(VekMathPlane(VekMathPoint(), m.x, m.z))}, {nullptr, nullptr}};
+  VekSurLimits parts[2];
+  VekCrvLimits stretches[2];
+  for (int i = 0; i < 2; ++i) {
+    VekSurface* const plane = contact.surfaces[i];
+    VekPCurve* const guide = m.factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(10, 0), plane);
+    stretches[i] = guide->GetLimits();
+    guide->SetLimits(VekCrvLimits(guide->CreateParam(0), guide->CreateParam(6), 1));  // in use; more of it may be given
+    parts[i] = VekSurLimits(-50, -50, 50, 50, plane->GetParamReference());
+    contact.guides[i] = guide;
+  }
+  for (const bool isExtrapolated : {false, true})
+    for (const short relimit : {short{0}, short{2}}) {
+      SCOPED_TRACE(testing::Message() << isExtrapolated << relimit);
+      const std::unique_ptr<Op> op(VekCreateIntersectionSurSurTg(
+          m.factory, m.newest, contact.surfaces[0], contact.surfaces[1], contact.guides[0], contact.guides[1], parts[0],
+          parts[1], stretches[0], stretches[1], 1));
+      op->SetExtrapolation(isExtrapolated);
+      op->SetRelimitMode(relimit);
+      op->SetInit(0, contact.surfaces[0]->CreateParam(0, 0), contact.surfaces[1]->CreateParam(0, 0));
+      op->Run();
+      const std::vector<Edge> edges = ReadEdges(*op);
+      ASSERT_EQ(edges.size(), 1u);
+      EXPECT_NEAR(edges[0].to, relimit == 0 ? 50 : 10, 1e-9);  // the border, or the end of the guides
+    }
+}
+
 TEST(TangentIntersection, GuidesHoldWhereTheSurfacesAreOne) {
   const Parting m;
   VekSurface* const same = m.Floor();
@@ -391,45 +459,46 @@ TEST(TangentIntersection, GuidesHoldWhereTheSurfacesAreOne) {
 TEST(TangentIntersection, FindsTheCurvesOfTheCommonSearch) {
   const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
   int curves = 0;
-  for (size_t a = 0; a < kinds.size(); ++a)
-    for (size_t b = a; b < kinds.size(); ++b) {
-      const Model m;
-      RandomSurfaces random(m.factory, static_cast<unsigned>(100 * a + b), 100);
-      VekSurface* const surfaces[2] = {random.Make(kinds[a]), random.Make(kinds[b])};
-      VekIntersectionSurSurGen known(m.factory, m.newest, surfaces[0], surfaces[1]);
-      known.Run();
-      while (known.NextCurve()) {
-        VekSurSurResultCurve* curve = nullptr;
-        known.GetCurveData(curve);
-        constexpr double kError = 0.05, kLeastLength = 10;
-        if (!known.GetEdgeCurve() || curve->GetApproximateLength() < kLeastLength) continue;
-        for (const double error : {0., kError}) {
-          SCOPED_TRACE(kinds[a] + " and " + kinds[b] + ", error " + std::to_string(error));
-          // At a pole guides must know the longitude with which the curve arrives.
-          if (error > 0 && (kinds[a] + kinds[b]).find("pointed") != std::string::npos) continue;
-          Contact contact{{surfaces[0], surfaces[1]}, {known.GetPCurve(0), known.GetPCurve(1)}};
-          for (const int side : {0, 1})
-            if (error > 0) contact.guides[side] = Disturb(m.factory, contact.guides[side], side ? -error : error);
-          const auto op = m.Create(contact);
-          if (error > 0) op->SetInputTol(3 * error), op->SetQualityTol(m.factory->GetResolution());
-          VekSurParam ends[2][2];
-          curve->GetExtremityParams(ends[0], ends[1]);
-          for (const short end : {short{0}, short{1}}) op->SetInit(end, ends[end][0], ends[end][1]);
-          op->Run();
-          VekPointOnEdgeCurve* points[2];
-          const VekEdgeCurve* const edge = op->GetEdgeCurve(points[0], points[1]);
-          ++curves;
-          EXPECT_TRUE(edge);
-          if (!edge) continue;
-          EXPECT_NEAR(Length(edge), Length(known.GetEdgeCurve()), 1e-3 * Length(edge));
-          for (int i = 0; i <= 20; ++i) {
-            VekCrvParam at, there;
-            at.SetParam(i / 20., edge->GetLimits());
-            EXPECT_TRUE(known.GetEdgeCurve()->InvertPoint(edge->EvalPoint(at), there));
+  for (const size_t seed : {0, 4000})  // among the second ones, inexact guides turn back and miss corners
+    for (size_t a = 0; a < kinds.size(); ++a)
+      for (size_t b = a; b < kinds.size(); ++b) {
+        const Model m;
+        RandomSurfaces random(m.factory, static_cast<unsigned>(seed + 100 * a + b), 100);
+        VekSurface* const surfaces[2] = {random.Make(kinds[a]), random.Make(kinds[b])};
+        VekIntersectionSurSurGen known(m.factory, m.newest, surfaces[0], surfaces[1]);
+        known.Run();
+        while (known.NextCurve()) {
+          VekSurSurResultCurve* curve = nullptr;
+          known.GetCurveData(curve);
+          constexpr double kError = 0.05, kLeastLength = 10;
+          if (!known.GetEdgeCurve() || curve->GetApproximateLength() < kLeastLength) continue;
+          for (const double error : {0., kError}) {
+            SCOPED_TRACE(kinds[a] + " and " + kinds[b] + ", error " + std::to_string(error));
+            // At a pole guides must know the longitude with which the curve arrives.
+            if (error > 0 && (kinds[a] + kinds[b]).find("pointed") != std::string::npos) continue;
+            Contact contact{{surfaces[0], surfaces[1]}, {known.GetPCurve(0), known.GetPCurve(1)}};
+            for (const int side : {0, 1})
+              if (error > 0) contact.guides[side] = Disturb(m.factory, contact.guides[side], side ? -error : error);
+            const auto op = m.Create(contact);
+            if (error > 0) op->SetInputTol(3 * error), op->SetQualityTol(m.factory->GetResolution());
+            VekSurParam ends[2][2];
+            curve->GetExtremityParams(ends[0], ends[1]);
+            for (const short end : {short{0}, short{1}}) op->SetInit(end, ends[end][0], ends[end][1]);
+            op->Run();
+            VekPointOnEdgeCurve* points[2];
+            const VekEdgeCurve* const edge = op->GetEdgeCurve(points[0], points[1]);
+            ++curves;
+            EXPECT_TRUE(edge);
+            if (!edge) continue;
+            EXPECT_NEAR(Length(edge), Length(known.GetEdgeCurve()), 1e-3 * Length(edge));
+            for (int i = 0; i <= 20; ++i) {
+              VekCrvParam at, there;
+              at.SetParam(i / 20., edge->GetLimits());
+              EXPECT_TRUE(known.GetEdgeCurve()->InvertPoint(edge->EvalPoint(at), there));
+            }
           }
         }
       }
-    }
   EXPECT_GT(curves, 100);
 }
 

@@ -12,6 +12,7 @@
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekLine.h"
+#include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -223,6 +224,24 @@ TEST(CurveOnCurve, ACircleCountsOnce) {
   const auto pairs = GetResult(op);
   ASSERT_TRUE(pairs);
   EXPECT_LE((*pairs)[pairs->GetNumberOfPoints() - 1][0] - (*pairs)[0][0], 62.84);
+}
+
+// Limits may lead round a circle several times. The turn of the known pair counts, also when the operator runs again.
+TEST(CurveOnCurve, EachRunTakesTheTurnOfItsStart) {
+  const Model m;
+  VekCurve *const big = m.Circle(10, 0, Vek2PI), *const small = m.Circle(5, 0, Vek2PI);
+  const double turn = 10 * Vek2PI;
+  const auto limit = [](VekCurve* curve, double reach) {
+    return VekCrvLimits(curve->CreateParam(-reach), curve->CreateParam(reach), 1);
+  };
+  Op op(m.factory, m.newest, big, limit(big, 3 * turn), small, limit(small, 3 * turn), nullptr);
+  for (const int k : {0, 1, -2}) {
+    op.SetInitParams(big->CreateParam(5 + k * turn), small->CreateParam(0.5 * (5 + k * turn)));
+    ASSERT_EQ(op.Run(), 1);
+    const auto pairs = GetResult(op);
+    EXPECT_NEAR((*pairs)[0][0], k * turn, 1e-6);
+    EXPECT_NEAR((*pairs)[pairs->GetNumberOfPoints() - 1][0], (k + 1) * turn, 1e-6);
+  }
 }
 
 TEST(CurveOnCurve, BadInputAndReplay) {
