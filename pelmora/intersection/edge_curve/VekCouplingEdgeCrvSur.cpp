@@ -143,13 +143,33 @@ bool VekCouplingEdgeCrvSur::TestAlong(double gap) const {
   constexpr int kSteps = 10;
   constexpr double kSampled = 1.01;  // between the places where it was measured the gap may be a little wider
   double uv[2] = {uv_[0][0], uv_[0][1]};
+  Domain domain = domain_;
+  // Beyond the seam, a closed surface without a period does not run on: there the search continues from the other side.
+  const bool endsAtSeam[2] = {surface_->IsClosedU() && surface_->GetPeriodU() == 0,
+                              surface_->IsClosedV() && surface_->GetPeriodV() == 0};
+  double given[2], low[2], high[2];
+  onSurface_[0].GetParams(given[0], given[1]);
+  surface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int k = 0; k < 2; ++k)
+    if (endsAtSeam[k]) uv[k] = given[k], domain.low[k] = low[k], domain.high[k] = high[k];
+  const auto measure = [&](const VekMathPoint& point, double place[2]) {
+    return VekFootOnSurface(configuration_.Get(), *surface_, point, GetModelTolerance(), domain.low, domain.high,
+                            place);
+  };
   for (int i = 1; i < kSteps; ++i)
     for (const int curve : {carriers_[0], 1 - carriers_[0]}) {
       VekCrvParam at;
       at.SetParam(i / double{kSteps}, At(0, curve), At(1, curve));
-      if (VekFootOnSurface(configuration_.Get(), *surface_, curves_[curve]->EvalPoint(at), GetModelTolerance(),
-                           domain_.low, domain_.high, uv) > kSampled * gap)
-        return false;
+      const VekMathPoint point = curves_[curve]->EvalPoint(at);
+      bool isNear = measure(point, uv) <= kSampled * gap;
+      for (int k = 0; k < 2 && !isNear; ++k) {
+        if (!endsAtSeam[k]) continue;
+        double there[2] = {uv[0], uv[1]};
+        there[k] = uv[k] < 0.5 * (low[k] + high[k]) ? high[k] : low[k];
+        isNear = measure(point, there) <= kSampled * gap;
+        if (isNear) std::copy_n(there, 2, uv);
+      }
+      if (!isNear) return false;
     }
   return true;
 }
