@@ -9,12 +9,15 @@
 #include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekError.h"
+#include "VekFilletSurface.h"
 #include "VekGenericRuledSurface.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekIPGMConnectTool.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -27,12 +30,16 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/extension/ArePointsOnIsopar.h"
 #include "pelmora/extension/VekLineRevolEquationX.h"
 #include "pelmora/extension/VekMaxOffset.h"
@@ -43,6 +50,7 @@
 #include "pelmora/extension/VekTwistAnalysis.h"
 #include "pelmora/extension/VekValidOffset.h"
 #include "pelmora/factories/AnalysisFactories.h"
+#include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/ExtensionFactories.h"
 
 namespace {
@@ -233,6 +241,40 @@ TEST(MaxOffset, QuestionsAboutOneOffset) {
   EXPECT_THROW(onSheet.HoldDomain(&outside), VekError::ThrowSmartPtr);
   onSheet.HoldDomain(&none);
   EXPECT_THROW(onSheet.Run(), VekError::ThrowSmartPtr);
+}
+
+// Along a free-form wall. Older rules allow offsets that shrink a fillet to its spine.
+TEST(MaxOffset, FilletsKeepSomeRadius) {
+  const Scene scene;
+  VekPlane* const floor =
+      scene.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  floor->SetLimits(VekSurLimits(-50, -50, 150, 50, floor->GetParamReference()));
+  const auto bend = [](double u, double v) { return VekMathPoint(100 * u, 3 * std::sin(6 * u), 80 * v - 40); };
+  VekSurface* const wall = MakeSplineSurface(scene.factory, bend, 100, 80);
+  for (const int side : {1, -1}) {
+    constexpr double kRadius = 5;
+    VekConstantFilletTool tool(scene.newest, kRadius);
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    const std::unique_ptr<VekConnect> blend(
+        CreateConnect(scene.factory, scene.newest, floor, 1, wall, side, itf, VekSkillRunNow));
+    itf->Release();
+    blend->Beginning();
+    ASSERT_TRUE(blend->Next());
+    VekCrvParam start, end;
+    int onSide, orientation = 0;
+    blend->GetPiece()->GetSupportCurveLimits(start, end, onSide, 0);
+    VekSurface* fillet = nullptr;
+    VekGeometry* borders[4];
+    blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, VekConnectPieceCx2::kOnSupport0, borders);
+    for (VekSoftwareConfiguration* const rules : {scene.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
+      VekMaxOffset op(scene.factory, rules, fillet, fillet->GetLimits());
+      op.Run();
+      double toSpine = static_cast<VekFilletSurface*>(fillet)->GetSide() * kRadius, less = 0.99 * toSpine;
+      EXPECT_EQ(op.CheckOffset(toSpine), rules == nullptr);
+      EXPECT_TRUE(op.CheckOffset(less));
+    }
+  }
 }
 
 TEST(TwistAnalysis, FindsNothingInLimitsWithoutWidth) {
