@@ -464,6 +464,35 @@ TEST(OffsetOperator, IsExactWhereNoApproximationIsGoodEnough) {
   }
 }
 
+// Its offset has creases in all parts, but only one in each direction lies in the zone.
+TEST(OffsetOperator, EndsWhereItMayNotBeCut) {
+  const Scene scene;
+  VekSurface* const creased = RandomSurfaces(scene.factory, 1).Make("NURBS");
+  double low[2], high[2];
+  creased->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const auto at = [&](int k, double ratio) { return std::lerp(low[k], high[k], ratio); };
+  const auto grow = [&](double by) {
+    return VekSurLimits(at(0, -by), at(1, -by), at(0, 1 + by), at(1, 1 + by), creased->GetParamReference());
+  };
+  const VekSurLimits zone = grow(-0.3), wide = grow(1);
+  for (const bool hasZone : {false, true}) {
+    const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(scene.factory, scene.newest, creased, 1));
+    op->SetApproximation(0.01, 1);
+    op->SetCutting(1, hasZone ? &zone : &wide);
+    EXPECT_EQ(op->Run(), 1);
+    EXPECT_EQ(op->GetDiagnostic(), 1);
+    int cuts[2];
+    op->GetNumberOfCuts(cuts[0], cuts[1]);
+    EXPECT_EQ(cuts[0], hasZone ? 1 : 2);
+    EXPECT_EQ(cuts[1], hasZone ? 1 : 3);
+    VekSurface*** results = nullptr;
+    op->GetResults(results);
+    const VekSurLimits cover(results[0][0]->GetMaxLimits().GetLow(),
+                             results[cuts[0]][cuts[1]]->GetMaxLimits().GetHigh());
+    EXPECT_TRUE(cover.IsContaining(hasZone ? zone : creased->GetLimits(), 1e-9));
+  }
+}
+
 TEST(OffsetPCurve, FollowsItsSurface) {
   const Scene scene;
   VekSurface* cylinder = scene.factory->CreateCylinder(kFrame, 10, 0, 20, 0, kPi);
