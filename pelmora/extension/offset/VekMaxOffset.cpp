@@ -232,7 +232,10 @@ VekThresholdType VekMaxOffset::LocalMaxOffset(const VekSurParam& param, double s
     return VekThresholdInfinite;
   }
   const bool isPositive = side > 0;
-  const double bend = VekSurfaceBends(*base_, limits_, isPositive).Eval(param.GetParamU(), param.GetParamV());
+  // The place may lie outside the domain.
+  const bool isInside = !limits_.IsEmpty() && limits_.IsContaining(param, GetModelTolerance().Epsg());
+  const VekSurfaceBends bends(*base_, isInside ? limits_ : surface_->GetMaxLimits(), isPositive);
+  const double bend = bends.Eval(param.GetParamU(), param.GetParamV());
   const Threshold found = MakeThreshold(bend, isPositive);
   if (found.type != VekThresholdInfinite) threshold = found.value;
   return found.type;

@@ -204,6 +204,25 @@ TEST(MaxOffset, AlongALineIsTheSmallestOfItsPlaces) {
   EXPECT_NEAR(values[1], -smallest[1], 1e-3 * smallest[1]);
 }
 
+TEST(MaxOffset, APlaceMayLieOutsideTheDomain) {
+  const Scene scene;
+  RandomSurfaces random(scene.factory, 2);
+  const VekSurface* const surface = random.Make("NURBS");
+  VekMaxOffset whole(scene.factory, scene.newest, surface, surface->GetLimits()),
+      part(scene.factory, scene.newest, surface, random.PartOf(surface)),
+      nothing(scene.factory, scene.newest, surface, VekSurLimits());
+  for (int i = 0; i < 20; ++i) {
+    VekSurParam place;
+    place.SetParam(random.Number(0, 1), random.Number(0, 1), surface->GetLimits());
+    double expected, value;
+    const VekThresholdType type = whole.LocalMaxOffset(place, 1, expected);
+    for (VekMaxOffset* const op : {&part, &nothing}) {
+      EXPECT_EQ(op->LocalMaxOffset(place, 1, value), type);
+      EXPECT_NEAR(value, expected, 1e-6 * expected);
+    }
+  }
+}
+
 TEST(MaxOffset, QuestionsAboutOneOffset) {
   const Scene scene;
   const VekSurface* cylinder = scene.factory->CreateCylinder(kFrame, 10, 0, 20, 0, kPi);
