@@ -261,6 +261,32 @@ TEST(MultiSurfaceWalk, CellsMayHaveParametersOfTheirOwn) {
     Check(*m.Run(floor, *wall, points, way), points, length, m.factory->GetResolution());
 }
 
+// The last point lies a hair before or beyond the border between two cells.
+TEST(MultiSurfaceWalk, EndsMayLieBesideBorders) {
+  const Model m;
+  const auto level = Divide(m.Plane(m.o, m.x, m.y), 2, 1), pipe = Divide(m.Cylinder(m.x, m.y, 5), 1, 1);
+  const auto circle = [](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), 0); };
+  for (const double beside : {0.5, 1.05, 1.4, 1.9, 3.})  // in resolutions
+    for (const int side : {1, -1})
+      for (const double start : {0.4, 2.8}) {
+        SCOPED_TRACE(testing::Message() << side * beside << " from " << start);
+        const double end = std::acos(side * beside * m.factory->GetResolution() / 5);
+        Points points = Sample(circle, start, end);
+        points.push_back(points.front()), points.push_back(points[8]);
+        VekListPtrVekMathPoint list;
+        for (VekMathPoint& point : points) list.Append(&point);
+        const std::unique_ptr<Op> op(VekCreateIntersectionMultiSurface(m.factory, m.newest, level.get(), pipe.get()));
+        op->SetPoints(&list);
+        op->UnsetInterpolationBackup();
+        op->Run();
+        VekListPtrVekEdgeCurve curves;
+        op->GetEdgeCurves(&curves);
+        double length = 0;
+        for (const VekEdgeCurve* curve : curves) length += Length(curve);
+        EXPECT_NEAR(length, 5 * std::fabs(end - start), 0.01);
+      }
+}
+
 TEST(MultiSurfaceWalk, GapsBetweenCellsAreCrossed) {
   const Model m;
   const auto wall = Divide(m.Plane(m.o, m.x, m.z), 1, 1);
