@@ -287,6 +287,20 @@ TEST(MultiSurfaceWalk, EndsMayLieBesideBorders) {
       }
 }
 
+// The way passes half a resolution beside the corner where four cells meet.
+TEST(MultiSurfaceWalk, CornersOfCellsMayBeCutOff) {
+  const Model m;
+  const VekMathVector along(std::cos(0.3), std::sin(0.3), 0);
+  const VekMathPoint beside(0, 0.5 * m.factory->GetResolution(), 0);
+  const auto level = Divide(m.Plane(m.o, m.x, m.y), 2, 2), wall = Divide(m.Plane(beside, along, m.z), 1, 1);
+  const Points points = {beside - along * 20, beside + along * 20};
+  for (const Way way : {Walk, Interpolation, Track}) {
+    int badPoint;
+    uchar reversed;
+    EXPECT_TRUE(m.Run(*level, *wall, points, way)->IsResultValid(badPoint, reversed)) << "way " << way;
+  }
+}
+
 TEST(MultiSurfaceWalk, GapsBetweenCellsAreCrossed) {
   const Model m;
   const auto wall = Divide(m.Plane(m.o, m.x, m.z), 1, 1);
