@@ -377,10 +377,10 @@ TEST(MultiSurfaceWalk, NurbsSurfacesAreMadeLonger) {
   const Model m;
   VekSurface* const sheet = MakeSplineSurface(
       m.factory, [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 0); }, 100, 100);
-  const auto run = [&](bool allows, double from) {
+  const auto run = [&](bool allows, double from, double to = 1.7) {
     const auto floor = Divide(sheet, 4, 4), pipe = Divide(m.Cylinder(m.x, m.y, 15), 3, 1);
     const auto circle = [](double t) { return VekMathPoint(15 * std::cos(t), 15 * std::sin(t), 0); };
-    Points points = Sample(circle, from, 1.7, 7);
+    Points points = Sample(circle, from, to, 7);
     points.push_back(points.front()), points.push_back(points[6]);
     VekListPtrVekMathPoint list;
     for (VekMathPoint& point : points) list.Append(&point);
@@ -398,7 +398,9 @@ TEST(MultiSurfaceWalk, NurbsSurfacesAreMadeLonger) {
     return u;
   };
   EXPECT_FALSE(run(false, -0.1));
+  EXPECT_FALSE(run(false, -0.005, 1.4));
   EXPECT_EQ(getLowest(), 0);
+  EXPECT_TRUE(run(true, -0.005, 1.4));  // less than a tenth of a millimetre
   EXPECT_TRUE(run(true, -0.1));
   const double lowest = getLowest();
   EXPECT_LT(lowest, 0);
