@@ -134,7 +134,7 @@ TEST(EdgeCurveCoupling, BesideKnots) {
 TEST(EdgeCurveCoupling, OverTheSeamOfATube) {
   const double radius = 10;
   for (const bool isFreeForm : {false, true})
-    for (const double from : {-0.3, 0.4}) {
+    for (const double from : {-0.3, 0.4, -1.8, 1.9}) {  // the last two are more than half a turn apart
       SCOPED_TRACE(testing::Message() << isFreeForm << " from " << from);
       const TestModel m;
       const VekMathVector x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
