@@ -88,6 +88,7 @@ class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
   Threshold MakeThreshold(double bend, bool isPositive) const;
   Threshold FindThreshold(bool isPositive) const;
   bool HasCrossedRulings() const;
+  bool EndsBeforeSpine(bool isPositive) const;
 
   VekConfigurationRef configuration_;
   const VekSurface* surface_;

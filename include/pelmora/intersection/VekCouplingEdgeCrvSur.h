@@ -39,7 +39,7 @@ class PELMORA_EXPORT VekCouplingEdgeCrvSur : public VekGeoOperator {
   // For a single point: the end of the edge curve if the surface leaves it beyond that, else the point itself.
   const VekPointOnEdgeCurve* GetOutputPOEC() const { return output_; }
   // Returns an edge curve along the stretch that also has a curve on the surface. Both belong to the factory. Null when
-  // both points are the same, or when there is no such curve.
+  // both points are the same, or when there is no such curve, as over the seam of a free-form surface.
   VekEdgeCurve* GetMergedCurve(VekPCurve*& onSurface);
   VekPointOnEdgeCurve* GetCorrespondingPOEC(const VekPointOnEdgeCurve* point);  // on the merged curve
 

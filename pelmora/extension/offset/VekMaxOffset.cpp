@@ -5,11 +5,13 @@
 
 #include "VekCrvLimits.h"
 #include "VekFactoryTools.h"
+#include "VekFilletSurface.h"
 #include "VekMathConstants.h"
 #include "VekMathLine.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekReadAs.h"
@@ -138,6 +140,15 @@ bool VekMaxOffset::GetTwistUV(double& u, double& v) const {
   return IsTwisted();
 }
 
+// Whether offsets to this side end in the spine of a fillet, and may not reach it. Older rules allow that.
+bool VekMaxOffset::EndsBeforeSpine(bool isPositive) const {
+  if (!base_->IsATypeOf(VekFilletSurface::kType) || !base_->GetBasicSurface()->IsATypeOf(VekGenericFilletType))
+    return false;
+  const auto& fillet = static_cast<const VekFilletSurface&>(*base_);
+  return fillet.IsRadiusConstant() && fillet.GetSide() == (isPositive ? 1 : -1) &&
+         GetOzmLevel(configuration_.Get(), "VekMaxOffset::CheckOffset") >= VekOzmVersionLevel_MaxOffset_TotalDegeneracy;
+}
+
 bool VekMaxOffset::CheckOffset(double& offset) const {
   const VekTolerance& lengths = GetModelTolerance();
   if (std::fabs(offset) < lengths.Epsg()) return true;
@@ -146,7 +157,8 @@ bool VekMaxOffset::CheckOffset(double& offset) const {
   if (threshold.type != VekThresholdFinite) return threshold.type == VekThresholdInfinite;
   // Where only a single place folds, the offset may reach the threshold; a cylinder that shrinks to its axis may not.
   const double left = std::fabs(threshold.value) - std::fabs(offset);
-  return left > (threshold.isEverywhere ? lengths.Resolution() : -lengths.Resolution());
+  const bool foldsAtOnce = threshold.isEverywhere || EndsBeforeSpine(offset > 0);
+  return left > (foldsAtOnce ? lengths.Resolution() : -lengths.Resolution());
 }
 
 int VekMaxOffset::IsoparametricPatches(double offset) {
@@ -220,7 +232,10 @@ VekThresholdType VekMaxOffset::LocalMaxOffset(const VekSurParam& param, double s
     return VekThresholdInfinite;
   }
   const bool isPositive = side > 0;
-  const double bend = VekSurfaceBends(*base_, limits_, isPositive).Eval(param.GetParamU(), param.GetParamV());
+  // The place may lie outside the domain.
+  const bool isInside = !limits_.IsEmpty() && limits_.IsContaining(param, GetModelTolerance().Epsg());
+  const VekSurfaceBends bends(*base_, isInside ? limits_ : surface_->GetMaxLimits(), isPositive);
+  const double bend = bends.Eval(param.GetParamU(), param.GetParamV());
   const Threshold found = MakeThreshold(bend, isPositive);
   if (found.type != VekThresholdInfinite) threshold = found.value;
   return found.type;

@@ -200,6 +200,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     for (VekSurLimits* limits : {&limits_, &zone_})
       if (!limits->IsEmpty())
         *limits = VekGetPartInModel(*surface_, VekSurLimits(limits->GetLow(), limits->GetHigh(), 1));
+    canCut_ = canCut_ && zone_.SetToIntersection(limits_) == 0;
     const auto remove = [this](VekSurface* surface) { GetFactory()->Remove(surface, 1); };
     std::unique_ptr<VekOffsetSurface, decltype(remove)> exact(
         GetMaker().CreateOffsetSurface(offset_, surface_, limits_), remove);
@@ -249,7 +250,12 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     const std::unique_ptr<VekRegularApproxAndCuttingCurve> op(VekCreateApproxAndCuttingCurve(
         GetFactory(), configuration_.Get(), profile.get(), VekCrvLimits(ends[0], ends[2], profile->GetParamReference()),
         inPatches_, atCuts_, tolerance_));
-    if (!canCut_) op->ForbidCutting();
+    double low, high, unused;
+    zone_.GetExtremities(low, unused, high, unused);
+    if (canCut_)
+      op->SetLimits(VekCrvLimits(low, high, profile->GetParamReference()));
+    else
+      op->ForbidCutting();
     const int count = op->Run();
     if (count == 0) return false;
     int cuts = 0, pieces = 0;
@@ -259,9 +265,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     op->GetCurves(pieces, curves);
     for (int i = 0; i < count; ++i) profiles_.push_back(curves ? curves[i] : op->GetCurve());
     deviation_ = op->GetDeviation();
-    if (deviation_ > tolerance_ || std::any_of(params, params + cuts, [&](double cut) {
-          return cut < zone_.GetLow().GetParamU() || cut > zone_.GetHigh().GetParamU();
-        })) {
+    if (deviation_ > tolerance_) {
       for (VekCurve* const piece : profiles_) GetFactory()->Remove(piece);
       profiles_.clear();
       return false;
@@ -289,27 +293,26 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   bool Approximate(VekOffsetSurface* exact) {
     const std::unique_ptr<VekRegularApproxAndCuttingSurface> op(VekCreateApproxAndCuttingSurface(
         GetFactory(), configuration_.Get(), exact, limits_, inPatches_, atCuts_, tolerance_));
-    if (!canCut_) op->ForbidCutting();
+    if (canCut_)
+      op->SetLimits(zone_);
+    else
+      op->ForbidCutting();
     if (op->Run() == 0) return false;
     int counts[2], cutsU, cutsV;
     double* cuts[2];
     op->GetCutsU(counts[0], cuts[0]);
     op->GetCutsV(counts[1], cuts[1]);
-    deviation_ = op->GetDeviation();
     Grid patches;
     patches.Resize(counts[0] + 1, counts[1] + 1);
     VekSurface*** pieces = nullptr;
     op->GetSurfaces(cutsU, cutsV, pieces);
     for (int i = 0; i < patches.rows; ++i)
       for (int j = 0; j < patches.columns; ++j) patches.starts[i][j] = pieces ? pieces[i][j] : op->GetSurface();
-    double low[2], high[2];
-    zone_.GetExtremities(low[0], low[1], high[0], high[1]);
-    for (int k = 0; k < 2; ++k)
-      if (deviation_ > tolerance_ ||
-          std::any_of(cuts[k], cuts[k] + counts[k], [&](double cut) { return cut < low[k] || cut > high[k]; })) {
-        for (VekSurface* patch : patches.surfaces) GetFactory()->Remove(patch);
-        return false;
-      }
+    deviation_ = op->GetDeviation();
+    if (deviation_ > tolerance_) {
+      for (VekSurface* patch : patches.surfaces) GetFactory()->Remove(patch);
+      return false;
+    }
     for (int k = 0; k < 2; ++k) cuts_[k].assign(cuts[k], cuts[k] + counts[k]);
     patches_ = std::move(patches);
     results_.Resize(patches_.rows, patches_.columns);
@@ -321,7 +324,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   VekConfigurationRef configuration_;
   const VekLocked<VekSurface> surface_;  // removing the results would remove an implicit surface with them
   double offset_;
-  VekSurLimits limits_, zone_;  // cuts outside the zone are not allowed
+  VekSurLimits limits_, zone_;  // instead of cuts outside the zone, results end there
   bool canCut_ = false, approximates_ = false, isTaken_ = false;
   int atCuts_ = 2, inPatches_ = 2;
   double tolerance_, deviation_ = 0;  // of the approximation

@@ -108,14 +108,28 @@ void VekCouplingEdgeCrvSur::RunOnePoint() {
     output_ = ends_[1];
 }
 
-// On a closed surface the first place is taken on the turn that is nearest to the second one.
+// On a closed surface the first place is taken on the turn from which the straight way to the second one runs along the
+// edge curve.
 void VekCouplingEdgeCrvSur::MeetPeriods() {
   surface_->GetLimits().GetExtremities(domain_.low[0], domain_.low[1], domain_.high[0], domain_.high[1]);
   const bool isClosed[2] = {surface_->IsClosedU() != 0, surface_->IsClosedV() != 0};
   for (int i = 0; i < 2; ++i) onSurface_[i].GetParams(uv_[i][0], uv_[i][1]);
+  VekCrvParam half;
+  half.SetParam(0.5, At(0, carriers_[0]), At(1, carriers_[0]));
+  const VekMathPoint middle = curves_[carriers_[0]]->EvalPoint(half);
   for (int k = 0; k < 2; ++k) {
     if (!isClosed[k]) continue;
-    const double period = domain_.high[k] - domain_.low[k], turns = std::round((uv_[1][k] - uv_[0][k]) / period);
+    const double low = domain_.low[k], period = domain_.high[k] - low;
+    const auto measure = [&](double turns) {  // how far the middle of the way is from that of the edge curve
+      double at[2];
+      for (int i = 0; i < 2; ++i) at[i] = 0.5 * (uv_[0][i] + uv_[1][i]);
+      at[k] += 0.5 * turns * period;
+      at[k] -= period * std::floor((at[k] - low) / period);
+      return surface_->EvalPoint(surface_->CreateParam(at[0], at[1])).DistanceTo(middle);
+    };
+    double turns = std::round((uv_[1][k] - uv_[0][k]) / period);  // the shorter way
+    const double longer = turns + (uv_[1][k] - uv_[0][k] > turns * period ? 1 : -1);
+    if (measure(longer) < measure(turns) - GetModelTolerance().Resolution()) turns = longer;
     if (turns == 0) continue;
     uv_[0][k] += turns * period;
     domain_.low[k] -= period, domain_.high[k] += period;
@@ -142,14 +156,28 @@ double VekCouplingEdgeCrvSur::GetGap() const {
 bool VekCouplingEdgeCrvSur::TestAlong(double gap) const {
   constexpr int kSteps = 10;
   constexpr double kSampled = 1.01;  // between the places where it was measured the gap may be a little wider
-  double uv[2] = {uv_[0][0], uv_[0][1]};
+  // Whichever way the edge curve runs round a closed surface: at the seam the search continues on its other side.
+  const bool isClosed[2] = {surface_->IsClosedU() != 0, surface_->IsClosedV() != 0};
+  double uv[2], low[2], high[2];
+  onSurface_[0].GetParams(uv[0], uv[1]);
+  surface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const auto measure = [&](const VekMathPoint& point, double place[2]) {
+    return VekFootOnSurface(configuration_.Get(), *surface_, point, GetModelTolerance(), low, high, place);
+  };
   for (int i = 1; i < kSteps; ++i)
     for (const int curve : {carriers_[0], 1 - carriers_[0]}) {
       VekCrvParam at;
       at.SetParam(i / double{kSteps}, At(0, curve), At(1, curve));
-      if (VekFootOnSurface(configuration_.Get(), *surface_, curves_[curve]->EvalPoint(at), GetModelTolerance(),
-                           domain_.low, domain_.high, uv) > kSampled * gap)
-        return false;
+      const VekMathPoint point = curves_[curve]->EvalPoint(at);
+      bool isNear = measure(point, uv) <= kSampled * gap;
+      for (int k = 0; k < 2 && !isNear; ++k) {
+        if (!isClosed[k]) continue;
+        double there[2] = {uv[0], uv[1]};
+        there[k] = uv[k] < 0.5 * (low[k] + high[k]) ? high[k] : low[k];
+        isNear = measure(point, there) <= kSampled * gap;
+        if (isNear) std::copy_n(there, 2, uv);
+      }
+      if (!isNear) return false;
     }
   return true;
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "VekCanonicalSurface.h"
 #include "VekEdgeCurve.h"
 #include "VekEdgeCurveGapUtil.h"
 #include "VekEdgeCurveIterator.h"
@@ -19,6 +20,7 @@
 #include "VekOffsetSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurveEquation.h"
+#include "VekPlane.h"
 #include "VekSimCurve.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
@@ -180,14 +182,20 @@ VekEdgeCurveOffset::Map VekEdgeCurveOffset::FindMap(int side) const {
     if (!nearest->NextPoint()) return std::nullopt;
     images[i] = offset->EvalPoint(nearest->GetSurParam());
   }
-  const auto holds = [&](const VekMathTransformation2D& map) {
+  const auto holds = [&](const VekMathTransformation2D& map, double tolerance) {
     for (int i = 0; i < 5; ++i) {
       const VekMathPoint2D image = map * places[i];
-      if (offset->EvalPoint(offset->CreateParam(image[0], image[1])).DistanceTo(images[i]) > resolution) return false;
+      if (offset->EvalPoint(offset->CreateParam(image[0], image[1])).DistanceTo(images[i]) > tolerance) return false;
     }
     return true;
   };
-  if (holds(VekMathTransformation2D())) return VekMathTransformation2D();
+  if (holds(VekMathTransformation2D(), resolution)) return VekMathTransformation2D();
+  const VekSurface* const shape = offset->GetBasicSurface();
+  if (!shape->IsATypeOf(VekPlane::kType) && !shape->IsATypeOf(VekCanonicalSurface::kType)) {
+    // An approximated offset has the same parameters, too, but lies only roughly at its distance.
+    constexpr double kRoughly = 100;  // resolutions
+    if (distance || holds(VekMathTransformation2D(), kRoughly * resolution)) return VekMathTransformation2D();
+  }
   double uv[3][2];
   for (int i = 0; i < 3; ++i) {
     VekSurParam at;
@@ -201,7 +209,7 @@ VekEdgeCurveOffset::Map VekEdgeCurveOffset::FindMap(int side) const {
       a, c, b, d, uv[0][0] - a * places[0][0] - b * places[0][1], uv[0][1] - c * places[0][0] - d * places[0][1]};
   VekMathTransformation2D map;
   map.SetCoef(coefficients);
-  return holds(map) ? Map(map) : std::nullopt;
+  return holds(map, resolution) ? Map(map) : std::nullopt;
 }
 
 // The same curve on the offset, with the same parameter.

@@ -129,6 +129,28 @@ const std::vector<VekMultiSurfacePoint>& VekIntersectionMultiSurfaceCx1::Locate(
   return location.places;
 }
 
+bool VekIntersectionMultiSurfaceCx1::IsBeside(int point, int grid, double tolerance) {
+  const VekMathPoint& given = points_[static_cast<size_t>(point)];
+  return std::none_of(Locate(point, grid).begin(), Locate(point, grid).end(), [&](const VekMultiSurfacePoint& place) {
+    VekSurLimits unused;
+    const VekSurface* const cell = grids_[grid]->GetSurface(place.cell[0], place.cell[1], unused);
+    const VekMathVector way = given - place.Evaluate(*grids_[grid]);
+    VekMathVector normal;
+    if (!cell->EvalNormal(cell->CreateParam(place.uv[0], place.uv[1]), normal)) return true;
+    return (way - normal * (way * normal)).Norm() <= tolerance;
+  });
+}
+
+bool VekIntersectionMultiSurfaceCx1::AreEndsBeside() {
+  constexpr double kFar = 10;  // in resolutions: a curve that ends closer to them is valid
+  for (const int grid : {0, 1})
+    for (const int end : {GetInit(), GetExit()})
+      if (!(IsBoundMode() && GetBoundMultiSurface() == grid) &&
+          IsBeside(end, grid, kFar * GetFactory()->GetResolution()))
+        return true;
+  return false;
+}
+
 // All pairs of places, those nearest to each other first.
 std::vector<VekCellPairPlace> VekIntersectionMultiSurfaceCx1::LocateOnBoth(int point) {
   std::vector<std::pair<double, VekCellPairPlace>> pairs;
@@ -380,10 +402,11 @@ bool VekIntersectionMultiSurfaceCx1::ExtrapolateSupports(bool allowsOffsets) {
     op->Run();
     isLonger |= op->IsExtrapolated() != 0;
   }
-  if (isLonger)
-    for (auto& locations : locations_)  // what was found still lies there
-      for (Location& location : locations)
-        if (location.status == Location::NotFound) location.status = Location::Unknown;
+  for (const int grid : {0, 1})
+    for (size_t i = 0; isLonger && i < locations_[grid].size(); ++i)  // what lies on the grid is still there
+      if (locations_[grid][i].status != Location::Unknown &&
+          IsBeside(static_cast<int>(i), grid, GetFactory()->GetResolution()))
+        locations_[grid][i] = {};
   return isLonger;
 }
 

@@ -67,6 +67,9 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
   const std::vector<VekMultiSurfacePoint>& Locate(int point, int grid);
   bool Locate(int point, int grid, double tolerance, std::vector<VekMultiSurfacePoint>& places) const;
   std::vector<VekCellPairPlace> LocateOnBoth(int point);
+  // Whether a point lies beyond the borders of a grid by more than a tolerance.
+  bool IsBeside(int point, int grid, double tolerance);
+  bool AreEndsBeside();  // so far that a curve on the grids cannot end there
 
   // --- The run
   void Reset();

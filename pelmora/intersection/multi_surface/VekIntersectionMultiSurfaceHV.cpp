@@ -22,9 +22,11 @@ VekGeoOpTimer* VekIntersectionMultiSurfaceHV::GetTimer() {
 
 // Whether each curve begins where the last one has ended. Cells may be farther apart than that.
 bool VekIntersectionMultiSurfaceHV::IsJoined() const {
+  constexpr double kShortest = 2;  // in resolutions: no curve is made where the way cuts off less of a cell's corner
   for (size_t i = 1; i < result_.size(); ++i) {
     const VekMathPoint end = result_[i - 1]->EvalPoint(result_[i - 1]->GetLimits().GetHigh());
-    if (result_[i]->EvalPoint(result_[i]->GetLimits().GetLow()).DistanceTo(end) > GetFactory()->GetResolution())
+    if (result_[i]->EvalPoint(result_[i]->GetLimits().GetLow()).DistanceTo(end) >
+        kShortest * GetFactory()->GetResolution())
       return false;
   }
   return true;

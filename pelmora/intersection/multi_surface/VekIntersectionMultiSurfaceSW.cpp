@@ -69,7 +69,8 @@ int VekIntersectionMultiSurfaceSW::RunOperator() {
     FollowBound(between);
     return 1;
   }
-  if (!FindWay(between) && allowsExtrapolation_[0] && ExtrapolateSupports(allowsExtrapolation_[1])) {
+  const bool arrives = FindWay(between) && !(allowsExtrapolation_[0] && AreEndsBeside());
+  if (!arrives && allowsExtrapolation_[0] && ExtrapolateSupports(allowsExtrapolation_[1])) {
     Reset();
     FindWay(between);
   }

@@ -26,6 +26,8 @@
 
 // Callers may give both ends of the way only roughly. On the way, cells follow each other closely.
 constexpr double kRoughly = 1000, kClosely = 10;  // in resolutions
+// Between closer places an intersection of two cells has no curve. In resolutions.
+constexpr double kShortest = 2;
 
 bool VekCellPairPlace::IsInCellsOf(const VekCellPairPlace& other) const {
   return std::equal(&cell[0][0], &cell[0][0] + 4, &other.cell[0][0]);
@@ -188,7 +190,13 @@ VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::
     double end[4];
     if (goals.last >= 0 || !candidate.IsInCellsOf(state.place) || !Settle(*op, candidate.x, end, kRoughly)) continue;
     op->ComputePoint3D(end, there);
-    if (here.DistanceTo(there) <= resolution_)
+    const double distance = here.DistanceTo(there);
+    if (!pieces_.empty()) {  // the last step may have ended just beside it
+      const bool isAhead = (there - here) * state.direction > 0;
+      const bool isLoop = EvalPoint(first_.place).DistanceTo(there) <= resolution_;
+      if (distance <= (isAhead ? kShortest : isLoop ? 0 : 1) * resolution_) return Arrived;
+    }
+    if (distance <= resolution_)
       goals.isLoop = true;
     else
       goals.last = add(end);

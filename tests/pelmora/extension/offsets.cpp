@@ -9,12 +9,15 @@
 #include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekError.h"
+#include "VekFilletSurface.h"
 #include "VekGenericRuledSurface.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekIPGMConnectTool.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -27,12 +30,16 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/extension/ArePointsOnIsopar.h"
 #include "pelmora/extension/VekLineRevolEquationX.h"
 #include "pelmora/extension/VekMaxOffset.h"
@@ -43,6 +50,7 @@
 #include "pelmora/extension/VekTwistAnalysis.h"
 #include "pelmora/extension/VekValidOffset.h"
 #include "pelmora/factories/AnalysisFactories.h"
+#include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/ExtensionFactories.h"
 
 namespace {
@@ -196,6 +204,25 @@ TEST(MaxOffset, AlongALineIsTheSmallestOfItsPlaces) {
   EXPECT_NEAR(values[1], -smallest[1], 1e-3 * smallest[1]);
 }
 
+TEST(MaxOffset, APlaceMayLieOutsideTheDomain) {
+  const Scene scene;
+  RandomSurfaces random(scene.factory, 2);
+  const VekSurface* const surface = random.Make("NURBS");
+  VekMaxOffset whole(scene.factory, scene.newest, surface, surface->GetLimits()),
+      part(scene.factory, scene.newest, surface, random.PartOf(surface)),
+      nothing(scene.factory, scene.newest, surface, VekSurLimits());
+  for (int i = 0; i < 20; ++i) {
+    VekSurParam place;
+    place.SetParam(random.Number(0, 1), random.Number(0, 1), surface->GetLimits());
+    double expected, value;
+    const VekThresholdType type = whole.LocalMaxOffset(place, 1, expected);
+    for (VekMaxOffset* const op : {&part, &nothing}) {
+      EXPECT_EQ(op->LocalMaxOffset(place, 1, value), type);
+      EXPECT_NEAR(value, expected, 1e-6 * expected);
+    }
+  }
+}
+
 TEST(MaxOffset, QuestionsAboutOneOffset) {
   const Scene scene;
   const VekSurface* cylinder = scene.factory->CreateCylinder(kFrame, 10, 0, 20, 0, kPi);
@@ -233,6 +260,40 @@ TEST(MaxOffset, QuestionsAboutOneOffset) {
   EXPECT_THROW(onSheet.HoldDomain(&outside), VekError::ThrowSmartPtr);
   onSheet.HoldDomain(&none);
   EXPECT_THROW(onSheet.Run(), VekError::ThrowSmartPtr);
+}
+
+// Along a free-form wall. Older rules allow offsets that shrink a fillet to its spine.
+TEST(MaxOffset, FilletsKeepSomeRadius) {
+  const Scene scene;
+  VekPlane* const floor =
+      scene.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  floor->SetLimits(VekSurLimits(-50, -50, 150, 50, floor->GetParamReference()));
+  const auto bend = [](double u, double v) { return VekMathPoint(100 * u, 3 * std::sin(6 * u), 80 * v - 40); };
+  VekSurface* const wall = MakeSplineSurface(scene.factory, bend, 100, 80);
+  for (const int side : {1, -1}) {
+    constexpr double kRadius = 5;
+    VekConstantFilletTool tool(scene.newest, kRadius);
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+    const std::unique_ptr<VekConnect> blend(
+        CreateConnect(scene.factory, scene.newest, floor, 1, wall, side, itf, VekSkillRunNow));
+    itf->Release();
+    blend->Beginning();
+    ASSERT_TRUE(blend->Next());
+    VekCrvParam start, end;
+    int onSide, orientation = 0;
+    blend->GetPiece()->GetSupportCurveLimits(start, end, onSide, 0);
+    VekSurface* fillet = nullptr;
+    VekGeometry* borders[4];
+    blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, VekConnectPieceCx2::kOnSupport0, borders);
+    for (VekSoftwareConfiguration* const rules : {scene.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
+      VekMaxOffset op(scene.factory, rules, fillet, fillet->GetLimits());
+      op.Run();
+      double toSpine = static_cast<VekFilletSurface*>(fillet)->GetSide() * kRadius, less = 0.99 * toSpine;
+      EXPECT_EQ(op.CheckOffset(toSpine), rules == nullptr);
+      EXPECT_TRUE(op.CheckOffset(less));
+    }
+  }
 }
 
 TEST(TwistAnalysis, FindsNothingInLimitsWithoutWidth) {
@@ -419,6 +480,35 @@ TEST(OffsetOperator, IsExactWhereNoApproximationIsGoodEnough) {
     op->SetApproximation(tolerance, 1);
     EXPECT_EQ(op->Run(), 1);
     EXPECT_EQ(op->GetDiagnostic(), tolerance == 1 ? 1 : 2);
+  }
+}
+
+// Its offset has creases in all parts, but only one in each direction lies in the zone.
+TEST(OffsetOperator, EndsWhereItMayNotBeCut) {
+  const Scene scene;
+  VekSurface* const creased = RandomSurfaces(scene.factory, 1).Make("NURBS");
+  double low[2], high[2];
+  creased->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const auto at = [&](int k, double ratio) { return std::lerp(low[k], high[k], ratio); };
+  const auto grow = [&](double by) {
+    return VekSurLimits(at(0, -by), at(1, -by), at(0, 1 + by), at(1, 1 + by), creased->GetParamReference());
+  };
+  const VekSurLimits zone = grow(-0.3), wide = grow(1);
+  for (const bool hasZone : {false, true}) {
+    const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(scene.factory, scene.newest, creased, 1));
+    op->SetApproximation(0.01, 1);
+    op->SetCutting(1, hasZone ? &zone : &wide);
+    EXPECT_EQ(op->Run(), 1);
+    EXPECT_EQ(op->GetDiagnostic(), 1);
+    int cuts[2];
+    op->GetNumberOfCuts(cuts[0], cuts[1]);
+    EXPECT_EQ(cuts[0], hasZone ? 1 : 2);
+    EXPECT_EQ(cuts[1], hasZone ? 1 : 3);
+    VekSurface*** results = nullptr;
+    op->GetResults(results);
+    const VekSurLimits cover(results[0][0]->GetMaxLimits().GetLow(),
+                             results[cuts[0]][cuts[1]]->GetMaxLimits().GetHigh());
+    EXPECT_TRUE(cover.IsContaining(hasZone ? zone : creased->GetLimits(), 1e-9));
   }
 }
 

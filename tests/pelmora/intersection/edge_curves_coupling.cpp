@@ -10,7 +10,10 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
@@ -125,6 +128,56 @@ TEST(EdgeCurveCoupling, BesideKnots) {
     ASSERT_NE(merged, nullptr);
     EXPECT_LE(merged->ComputeMaxGap(), gap + kResolution);
   }
+}
+
+// The edge between a round wall and its lid, and a tube on that wall whose seam lies between the points.
+TEST(EdgeCurveCoupling, OverTheSeamOfATube) {
+  const double radius = 10;
+  for (const bool isFreeForm : {false, true})
+    for (const double from : {-0.3, 0.4, -1.8, 1.9}) {  // the last two are more than half a turn apart
+      SCOPED_TRACE(testing::Message() << isFreeForm << " from " << from);
+      const TestModel m;
+      const VekMathVector x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+      const auto at = [&](double angle) { return VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 5); };
+      const auto wrap = [&](double u, double v) {
+        const VekMathPoint place = at(Vek2PI * u);
+        return VekMathPoint(place[0], place[1], 10 * v);
+      };
+      VekSurface* const supports[2] = {m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 5), x, y)),
+                                       m.factory->CreateCylinder(VekMathAxis(), radius, 0, 10, -3, 3)};
+      VekSurParam places[2][3];
+      for (int k = 0; k < 2; ++k)
+        for (int i = 0; i < 3; ++i) ASSERT_TRUE(supports[k]->InvertPoint(at(2 * i - 2), places[k][i]));
+      VekPCurve* const curves[2] = {m.factory->CreatePCircle(places[0][0], places[0][1], places[0][2], supports[0]),
+                                    m.factory->CreatePLine(places[1][0], places[1][2], supports[1])};
+      VekMathSetOfPointsND pairs(2);
+      for (const double ratio : {0., 1.}) {
+        double row[2];
+        for (int k = 0; k < 2; ++k)
+          row[k] = std::lerp(curves[k]->GetLimits().GetLowParam(), curves[k]->GetLimits().GetHighParam(), ratio);
+        pairs.AddPoint(row);
+      }
+      VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateMergedCurve(
+          curves[0], curves[0]->GetLimits(), curves[1], curves[1]->GetLimits(), pairs, kResolution);
+      VekSurface* const tube = isFreeForm ? static_cast<VekSurface*>(MakeSplineSurface(m.factory, wrap, 60, 10, 60, 8))
+                                          : m.factory->CreateCylinder(VekMathAxis(), radius, 0, 10, 0, Vek2PI);
+      const VekPointOnEdgeCurve* points[2];
+      VekSurParam onTube[2];
+      for (int i = 0; i < 2; ++i) {
+        const VekMathPoint place = at(i == 0 ? from : 0.1 - from);
+        VekCrvParam on;
+        ASSERT_TRUE(curves[0]->InvertPoint(place, on));
+        ASSERT_TRUE(tube->InvertPoint(place, onTube[i]));
+        points[i] = m.factory->CreatePointOnEdgeCurve(curves[0], on, edge);
+      }
+      VekCouplingEdgeCrvSur op(m.factory, m.newest, edge, MakePoint(edge, 0), MakePoint(edge, 1), curves[0], curves[1],
+                               tube);
+      op.SetInputData(points[0], curves[0], onTube[0], points[1], curves[0], onTube[1]);
+      op.Run();
+      EXPECT_TRUE(op.GetCoupling());
+      VekPCurve* onSurface = nullptr;
+      EXPECT_EQ(op.GetMergedCurve(onSurface) != nullptr, !isFreeForm);  // curves on free forms end at the seam
+    }
 }
 
 // A surface that crosses the edge meets both curves: these two places belong together, others do not.

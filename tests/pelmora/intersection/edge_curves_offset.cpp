@@ -18,6 +18,7 @@
 #include "VekOffsetSurface.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "pelmora/extension/VekOffsetOperator.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/intersection/VekEdgeCurveOffset.h"
@@ -89,6 +90,34 @@ TEST(EdgeCurveOffsets, EveryCurveGoesWithItsSurface) {
           }
         }
       }
+}
+
+TEST(EdgeCurveOffsets, OffsetsMayBeApproximated) {
+  constexpr double kTolerance = 0.05, kDistance = 5;
+  for (unsigned seed = 0; seed < 10; ++seed) {
+    SCOPED_TRACE(seed);
+    const TestModel m;
+    const GapEdge edge(m.factory, seed, 0);
+    VekSurface* offsets[2];
+    for (int k = 0; k < 2; ++k) {
+      const std::unique_ptr<VekOffsetOperator> offset(
+          VekCreateOffsetOperator(m.factory, m.newest, edge.surfaces[k], kDistance));
+      offset->SetApproximation(kTolerance, 2);
+      offset->Run();
+      offset->GetResult(offsets[k]);
+    }
+    VekEdgeCurveOffset op(m.factory, m.newest, edge.edge, edge.surfaces[0], edge.surfaces[1], offsets[0], offsets[1]);
+    ASSERT_NE(op.CreateEdgeCurve(), nullptr);
+    for (int k = 0; k < 2; ++k) {
+      VekPCurve* moved = nullptr;
+      op.ReportPCurve(edge.curves[k], moved);
+      VekCrvParam middle;
+      middle.SetParam(0.5, edge.curves[k]->GetLimits());
+      EXPECT_LE(moved->EvalPoint(moved->CreateParam(middle.GetParam()))
+                    .DistanceTo(EvalOffset(edge.curves[k], middle, kDistance)),
+                kTolerance);
+    }
+  }
 }
 
 // A cylinder that leaves a plane smoothly: the offsets stay as close as the surfaces are.

@@ -261,6 +261,46 @@ TEST(MultiSurfaceWalk, CellsMayHaveParametersOfTheirOwn) {
     Check(*m.Run(floor, *wall, points, way), points, length, m.factory->GetResolution());
 }
 
+// The last point lies a hair before or beyond the border between two cells.
+TEST(MultiSurfaceWalk, EndsMayLieBesideBorders) {
+  const Model m;
+  const auto level = Divide(m.Plane(m.o, m.x, m.y), 2, 1), pipe = Divide(m.Cylinder(m.x, m.y, 5), 1, 1);
+  const auto circle = [](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), 0); };
+  for (const double beside : {0.5, 1.05, 1.4, 1.9, 3.})  // in resolutions
+    for (const int side : {1, -1})
+      for (const double start : {0.4, 2.8}) {
+        SCOPED_TRACE(testing::Message() << side * beside << " from " << start);
+        const double end = std::acos(side * beside * m.factory->GetResolution() / 5);
+        Points points = Sample(circle, start, end);
+        points.push_back(points.front()), points.push_back(points[8]);
+        VekListPtrVekMathPoint list;
+        for (VekMathPoint& point : points) list.Append(&point);
+        const std::unique_ptr<Op> op(VekCreateIntersectionMultiSurface(m.factory, m.newest, level.get(), pipe.get()));
+        op->SetPoints(&list);
+        op->UnsetInterpolationBackup();
+        op->Run();
+        VekListPtrVekEdgeCurve curves;
+        op->GetEdgeCurves(&curves);
+        double length = 0;
+        for (const VekEdgeCurve* curve : curves) length += Length(curve);
+        EXPECT_NEAR(length, 5 * std::fabs(end - start), 0.01);
+      }
+}
+
+// The way passes half a resolution beside the corner where four cells meet.
+TEST(MultiSurfaceWalk, CornersOfCellsMayBeCutOff) {
+  const Model m;
+  const VekMathVector along(std::cos(0.3), std::sin(0.3), 0);
+  const VekMathPoint beside(0, 0.5 * m.factory->GetResolution(), 0);
+  const auto level = Divide(m.Plane(m.o, m.x, m.y), 2, 2), wall = Divide(m.Plane(beside, along, m.z), 1, 1);
+  const Points points = {beside - along * 20, beside + along * 20};
+  for (const Way way : {Walk, Interpolation, Track}) {
+    int badPoint;
+    uchar reversed;
+    EXPECT_TRUE(m.Run(*level, *wall, points, way)->IsResultValid(badPoint, reversed)) << "way " << way;
+  }
+}
+
 TEST(MultiSurfaceWalk, GapsBetweenCellsAreCrossed) {
   const Model m;
   const auto wall = Divide(m.Plane(m.o, m.x, m.z), 1, 1);
@@ -337,10 +377,10 @@ TEST(MultiSurfaceWalk, NurbsSurfacesAreMadeLonger) {
   const Model m;
   VekSurface* const sheet = MakeSplineSurface(
       m.factory, [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 0); }, 100, 100);
-  const auto run = [&](bool allows, double from) {
+  const auto run = [&](bool allows, double from, double to = 1.7) {
     const auto floor = Divide(sheet, 4, 4), pipe = Divide(m.Cylinder(m.x, m.y, 15), 3, 1);
     const auto circle = [](double t) { return VekMathPoint(15 * std::cos(t), 15 * std::sin(t), 0); };
-    Points points = Sample(circle, from, 1.7, 7);
+    Points points = Sample(circle, from, to, 7);
     points.push_back(points.front()), points.push_back(points[6]);
     VekListPtrVekMathPoint list;
     for (VekMathPoint& point : points) list.Append(&point);
@@ -358,7 +398,9 @@ TEST(MultiSurfaceWalk, NurbsSurfacesAreMadeLonger) {
     return u;
   };
   EXPECT_FALSE(run(false, -0.1));
+  EXPECT_FALSE(run(false, -0.005, 1.4));
   EXPECT_EQ(getLowest(), 0);
+  EXPECT_TRUE(run(true, -0.005, 1.4));  // less than a tenth of a millimetre
   EXPECT_TRUE(run(true, -0.1));
   const double lowest = getLowest();
   EXPECT_LT(lowest, 0);
