@@ -120,7 +120,7 @@ static bool IsSolution(const VekReflectPlane& plane, const VekMathSetOfPointsNDW
 }
 
 void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPlane>& plane, bool isOpposite) {
-  if (const auto given = GetGivenStarts(*plane)) return AddLines(plane, VekMarchReflectLines(*plane, *given));
+  if (const auto given = GetGivenStarts(*plane)) return AddLines(plane, VekMarchWholeReflectLines(*plane, *given));
   const VekReflectStarts starts(*plane, isOpposite);
   if (!starts.isComplete)
     VekRaiseIntern(VekGeoOpeInternError::MarchingStop, GetOperatorId()->ConvertToChar(), nullptr, nullptr);

@@ -203,6 +203,29 @@ bool Covers(const VekReflectPlane& plane, const Track& track, const Track& other
   return true;
 }
 
+// Finds a place from which a line goes on behind the crease at which its track ends. False when it ends elsewhere, or
+// goes no further.
+bool FindPlaceBehindCrease(const VekReflectPlane& plane, const Track& track, bool atEnd, double* x) {
+  constexpr double kLeast = 3, kMost = 100;  // resolutions: lines may cross a crease at a small angle
+  double end[2], outwards[2];
+  track.GetPointWithVector(atEnd ? track.GetNumberOfPoints() - 1 : 0, end, outwards);
+  if (!plane.IsOnCrease(end)) return false;
+  const double size = (atEnd ? 1 : -1) * std::hypot(outwards[0] * plane.speed[0], outwards[1] * plane.speed[1]);
+  const double inside[2] = {0.5 * (track[0][0] + track[1][0]), 0.5 * (track[0][1] + track[1][1])};
+  const VekMathIntervalND part = plane.GetSmoothPart(inside);
+  for (double step = kLeast * plane.resolution; step <= kMost * plane.resolution; step *= 2) {
+    double tangent[2], offset = 0;
+    for (int k = 0; k < 2; ++k)
+      x[k] = std::clamp(end[k] + step / size * outwards[k], plane.domain.GetMin(k), plane.domain.GetMax(k));
+    if (plane.equation->EvalTangent(x, tangent) != VekMathOK) continue;
+    for (int k = 0; k < 2; ++k) offset -= tangent[k] * x[k];
+    if (plane.equation->SolveOnHyperPlane(plane.domain, tangent, offset, x) == VekMathOK &&
+        plane.GetLength(end, x) <= 2 * step && !IsSamePart(plane.GetSmoothPart(x), part))
+      return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
@@ -262,6 +285,27 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
     track->GetVector(0, vector);
     const VekMathVector2D out = VekMathPoint2D((*track)[0]) - plane.circle->centre;
     if ((out ^ VekMathVector2D(vector[0], vector[1])) < 0) track = Reverse(*track);  // as circles run
+  }
+  return tracks;
+}
+
+std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& plane,
+                                                       std::vector<std::array<double, 2>> places) {
+  std::vector<VekReflectTrack> tracks;
+  for (size_t next = 0; !places.empty();) {
+    for (VekReflectTrack& track : VekMarchReflectLines(plane, places))
+      if (std::none_of(tracks.begin(), tracks.end(),
+                       [&](const VekReflectTrack& known) { return Covers(plane, *known, *track); }))
+        tracks.push_back(std::move(track));
+    places.clear();
+    for (; next < tracks.size(); ++next)
+      for (const bool atEnd : {false, true}) {
+        std::array<double, 2> behind;
+        if (FindPlaceBehindCrease(plane, *tracks[next], atEnd, behind.data()) &&
+            std::none_of(tracks.begin(), tracks.end(),
+                         [&](const VekReflectTrack& known) { return plane.IsOnTrack(*known, behind.data()); }))
+          places.push_back(behind);
+      }
   }
   return tracks;
 }

@@ -845,6 +845,32 @@ TEST(ReflectLines, StartWhereTheyAreTold) {
   EXPECT_NEAR(line->EvalPoint(line->GetStartLimit())[1], 30, 1e-6);
 }
 
+// Both profiles of the hill are parabolas, one with a bend of its curvature. There the line has a corner.
+TEST(ReflectLines, GoOnBehindCreasesFromAGivenStart) {
+  TestModel model;
+  const double x[] = {0, 2.5, 7.5, 10}, rise[] = {0, 0, 25, 75}, y[] = {0, 10, 20}, lift[] = {0, 0, 200};
+  VekMathGridOfPoints poles(4, 3);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 3; ++j) poles(i, j) = VekMathPoint(x[i], y[j], rise[i] + lift[j]);
+  VekSurface* const hill =
+      model.factory->CreateNurbsSurface(MakeKnots(2, {0, 5, 10}), MakeKnots(2, {0, 20}), 0, poles, nullptr);
+  for (const double u : {1., 9.}) {
+    const double start[2] = {u, u < 5 ? 20 - u : 15 - 3 * (u - 5)};
+    VekMathSetOfPointsND starts(2);
+    starts.AddPoint(start);
+    const std::unique_ptr<VekReflectCurve> op(VekCreateSweepCharacteristicCurve(
+        model.factory, model.newest, hill, VekMathVector(1, 1, 20), VekMathVector(), starts, VekSkillRunNow));
+    double length = 0;  // in the plan
+    while (op->NextCurve()) {
+      VekSurParam ends[2];
+      const VekPCurve* const line = op->GetPCurve();
+      line->GetSurParam(line->GetStartLimit(), ends[0]), line->GetSurParam(line->GetEndLimit(), ends[1]);
+      length += ends[0].DistanceTo(ends[1]);
+    }
+    EXPECT_NEAR(length, 5 * std::sqrt(2) + 5 * std::sqrt(10), 1e-3) << u;
+  }
+}
+
 TEST(ReflectLines, AreReplayed) {
   CheckReplay("VekSweepCharacteristicCurve", [](bool other) {
     TestModel model;
