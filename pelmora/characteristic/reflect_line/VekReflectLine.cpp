@@ -486,7 +486,9 @@ VekReflectLine::VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, Vek
     track_->GetVector(i, vector);
     const double side = plane_->GetSide((*track_)[i], vector);
     if (std::fabs(side) > std::fabs(most)) most = side;
-    if (orientation_ == 0) orientation_ = VekReflectSideSign(*plane_->equation, (*track_)[i], vector);
+    if (orientation_ == 0)
+      orientation_ =
+          VekReflectSideSign(*plane_->equation, (*track_)[i], vector) * plane_->GetSenseOfNormal((*track_)[i]);
   }
   if (std::fabs(most) > plane_->leastSide) sign_ = most > 0 ? VekReflectCurveSignPositive : VekReflectCurveSignNegative;
 }

@@ -182,6 +182,15 @@ double VekReflectPlane::GetAngleError(const double* x) const {
   return std::fabs(std::atan2((normal ^ towards).Norm(), normal * towards) - std::acos(std::cos(light.angle)));
 }
 
+int VekReflectPlane::GetSenseOfNormal(const double* x) const {
+  if (shape == surface || light.eye) return 1;
+  VekMathVector own, normal;
+  if (!surface->EvalNormal(surface->CreateParam(x[0], x[1]), own) ||
+      !shape->EvalNormal(shape->CreateParam(x[0], x[1]), normal))
+    return 0;
+  return own * normal < 0 ? -1 : 1;
+}
+
 double VekReflectPlane::GetLength(const double* a, const double* b) const {
   return std::hypot((b[0] - a[0]) * speed[0], (b[1] - a[1]) * speed[1]);
 }

@@ -29,6 +29,7 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathVector2D.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
@@ -701,26 +702,34 @@ TEST(ReflectLines, DoNotLeapFromATinyFold) {
 TEST(ReflectLines, TellTheSideOfTheLight) {
   TestModel model;
   VekSurface* const cylinder = model.factory->CreateCylinder(kAxis, 10, 0, 50, 0, Vek2PI);
+  VekSurface* const insideOut =  // its normals point the other way
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+          ->CreateOffsetSurface(-13, cylinder, cylinder->GetLimits());
   const VekMathDirection light(VekMathVector(0, 1, 0));
-  const std::unique_ptr<VekReflectCurve> op(
-      VekCreateReflectCurve(model.factory, model.newest, cylinder, light, VekPIBY2, VekSkillRunNow));
-  EXPECT_EQ(op->GetSignatureOn(), VekReflectCurveSignNone);
-  int count = 0;
-  for (; op->NextCurve(); ++count) {
-    const VekPCurve* const curve = op->GetPCurve();
-    const VekCrvParam start = curve->GetLimits().GetLow();
-    VekSurParam on;
-    VekMathVector normal;
-    curve->GetSurParam(start, on);
-    ASSERT_TRUE(cylinder->EvalNormal(on, normal));
-    const double side = (curve->EvalFirstDeriv(start) ^ normal) * light;
-    EXPECT_EQ(op->GetSignatureOn(), side > 0 ? VekReflectCurveSignPositive : VekReflectCurveSignNegative);
-    int ends[2];
-    op->GetEndPointIndexes(ends[0], ends[1]);
-    EXPECT_EQ(ends[0], 2 * count + 1);
-    EXPECT_EQ(ends[1], 2 * count + 2);
+  for (const VekSurface* surface : {cylinder, insideOut}) {
+    const std::unique_ptr<VekReflectCurve> op(
+        VekCreateReflectCurve(model.factory, model.newest, surface, light, VekPIBY2, VekSkillRunNow));
+    EXPECT_EQ(op->GetSignatureOn(), VekReflectCurveSignNone);
+    int count = 0;
+    for (; op->NextCurve(); ++count) {
+      const VekPCurve* const curve = op->GetPCurve();
+      const VekCrvParam start = curve->GetLimits().GetLow();
+      VekSurParam on;
+      VekMathVector2D along;
+      VekMathVector normal, right;
+      curve->EvalUV(start, VekCrvEvalCommand::EvalUpToFirstDerivative, &on, &along);
+      ASSERT_TRUE(surface->EvalNormal(on, normal));
+      const double side = (curve->EvalFirstDeriv(start) ^ normal) * light;
+      EXPECT_EQ(op->GetSignatureOn(), side > 0 ? VekReflectCurveSignPositive : VekReflectCurveSignNegative);
+      surface->EvalNormal(surface->CreateParam(on.GetParamU() + along[1], on.GetParamV() - along[0]), right);
+      EXPECT_EQ(op->GetIntrinsicSignatureOn(), right * light > 0 ? 1 : -1);
+      int ends[2];
+      op->GetEndPointIndexes(ends[0], ends[1]);
+      EXPECT_EQ(ends[0], 2 * count + 1);
+      EXPECT_EQ(ends[1], 2 * count + 2);
+    }
+    EXPECT_EQ(count, 2 + 1);  // one lies on the seam
   }
-  EXPECT_EQ(count, 2 + 1);  // one lies on the seam
 }
 
 // A cylinder lit from the side has two lines along its axis. One lies on the boundary of a face, as far as that goes.
