@@ -47,8 +47,8 @@
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/characteristic/VekCylindricalReflectCurveCx2.h"
 #include "pelmora/characteristic/VekEquationNormalToSurface.h"
-#include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
 #include "pelmora/characteristic/VekReflectCurveCx2.h"
 #include "pelmora/characteristic/VekReflectCurveInit.h"
 #include "pelmora/factories/BlendFactories.h"
@@ -612,6 +612,12 @@ TEST(ReflectLines, OutlinePartsWithTheAngleEverywhere) {
     EXPECT_EQ(ends[1], 2);
   }
   EXPECT_NEAR(length, 160, 1e-6);
+
+  VekCylindricalReflectCurveCx2 old(model.factory, nullptr, surface, VekMathDirection(1, 0, 0), VekPIBY2);
+  old.EnableSurfaceSolutions();
+  old.Run();
+  EXPECT_FALSE(old.IsSurfaceSolution());
+  EXPECT_GT(old.GetNumberOfPCurves(), 1);
 }
 
 // Where the curvature of a surface jumps, its silhouette has corners: pieces follow each other, with ends in common.
