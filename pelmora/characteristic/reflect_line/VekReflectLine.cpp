@@ -469,8 +469,8 @@ std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const V
     piece->AddPointWithVector((*track)[at], vector);
   }
   pieces.push_back(std::move(piece));
-  // A closed line starts somewhere between two cuts.
-  if (pieces.size() > 2 && std::equal((*track)[0], (*track)[0] + 2, Last(*track))) {
+  // A closed line starts somewhere between two cuts, unless the number of its pieces is even: then it starts at one.
+  if (pieces.size() > 2 && pieces.size() % 2 == 1 && std::equal((*track)[0], (*track)[0] + 2, Last(*track))) {
     pieces.back()->AddSet(*pieces.front(), 1);
     pieces.front() = std::move(pieces.back());
     pieces.pop_back();
@@ -480,16 +480,21 @@ std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const V
 
 VekReflectLine::VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, VekReflectTrack track, bool isStraight)
     : plane_(std::move(plane)), track_(std::move(track)), isStraight_(isStraight) {
-  double most = 0;
-  for (int i = 0; i < track_->GetNumberOfPoints(); ++i) {
-    double vector[2];
-    track_->GetVector(i, vector);
-    const double side = plane_->GetSide((*track_)[i], vector);
+  double most = 0, x[2], tangent[2];
+  const auto look = [&] {
+    const double side = plane_->GetSide(x, tangent);
     if (std::fabs(side) > std::fabs(most)) most = side;
     if (orientation_ == 0)
-      orientation_ =
-          VekReflectSideSign(*plane_->equation, (*track_)[i], vector) * plane_->GetSenseOfNormal((*track_)[i]);
-  }
+      orientation_ = VekReflectSideSign(*plane_->equation, x, tangent) * plane_->GetSenseOfNormal(x);
+  };
+  const int last = track_->GetNumberOfPoints() - 1;
+  for (int i = 1; i < last; ++i) track_->GetPointWithVector(i, x, tangent), look();
+  if (last == 1 && plane_->SolveBetween((*track_)[0], (*track_)[1], 0.5, x) &&
+      plane_->GetTangent(x, (*track_)[0], (*track_)[1], tangent))
+    look();
+  // The ends decide only when nothing else does: on a crease or fold they belong to the next line, too.
+  for (const int end : {0, last})
+    if (std::fabs(most) <= plane_->leastSide || orientation_ == 0) track_->GetPointWithVector(end, x, tangent), look();
   if (std::fabs(most) > plane_->leastSide) sign_ = most > 0 ? VekReflectCurveSignPositive : VekReflectCurveSignNegative;
 }
 

@@ -75,13 +75,16 @@ struct Light {
         eye ? VekCreateReflectCurve(model.factory, model.newest, surface, eye, angle, VekSkillRunNow)
             : VekCreateReflectCurve(model.factory, model.newest, surface, direction, angle, VekSkillRunNow));
   }
+  VekMathVector At(const VekMathPoint& point) const {
+    if (eye) return eye->GetMathPoint() - point;
+    return turn ? direction + (*turn ^ (point - VekMathPoint())) : VekMathVector(direction);
+  }
   // The angle between normal and light, less the one asked for; false without normal.
   bool Eval(const VekSurface* surface, double u, double v, double& error) const {
     const VekSurParam at = surface->CreateParam(u, v);
-    VekMathVector normal, light = direction;
+    VekMathVector normal;
     if (!surface->EvalNormal(at, normal)) return false;
-    if (eye) light = eye->GetMathPoint() - surface->EvalPoint(at);
-    if (turn) light = light + (*turn ^ (surface->EvalPoint(at) - VekMathPoint()));
+    const VekMathVector light = At(surface->EvalPoint(at));
     error = std::atan2((normal ^ light).Norm(), normal * light) - angle;
     return true;
   }
@@ -128,8 +131,10 @@ void Compare(const std::string& kind, unsigned seed, bool moves, Tally& tally) {
   const auto start = std::chrono::steady_clock::now();
   const std::unique_ptr<VekReflectCurve> op = light.Run(model, surface);
   std::vector<VekPCurve*> curves;
+  std::vector<VekReflectCurveSign> signs;
   while (op->NextCurve()) {
     curves.push_back(op->GetPCurve());
+    if (curves.back()) signs.push_back(op->GetSignatureOn());
     if (curves.back()) continue;
     curves.pop_back();
     ++tally.wrong, tell("no curve", 0, 0, 0);
@@ -147,7 +152,7 @@ void Compare(const std::string& kind, unsigned seed, bool moves, Tally& tally) {
   for (const VekPCurve* curve : curves) {
     const VekCrvLimits range = curve->GetLimits();
     samples.emplace_back();
-    double worst = 0, at[2] = {};
+    double worst = 0, at[2] = {}, sides[2] = {};
     for (int i = 0; i <= kSamples; ++i) {
       const VekCrvParam w =
           curve->CreateParam(std::lerp(range.GetLowParam(), range.GetHighParam(), i / double{kSamples}));
@@ -158,6 +163,10 @@ void Compare(const std::string& kind, unsigned seed, bool moves, Tally& tally) {
       const double x[2] = {on.GetParamU(), on.GetParamV()};
       double error, beside, slope = 1e-4;
       if (i % 10 != 5 || !light.Eval(surface, x[0], x[1], error)) continue;
+      VekMathVector normal, along = curve->EvalFirstDeriv(w), towards = light.At(point);
+      surface->EvalNormal(on, normal), along.Normalize(), towards.Normalize();
+      const double side = (along ^ normal) * towards;
+      sides[0] = std::min(sides[0], side), sides[1] = std::max(sides[1], side);
       for (int k = 0; k < 2; ++k) {  // the distance from the line, by the slope of the angle
         double y[2] = {x[0], x[1]};
         y[k] += 1e-6 * (high[k] - low[k]);
@@ -168,6 +177,9 @@ void Compare(const std::string& kind, unsigned seed, bool moves, Tally& tally) {
       if (std::fabs(error) / slope > worst) worst = std::fabs(error) / slope, at[0] = x[0], at[1] = x[1];
     }
     if (worst > 2e-3) ++tally.wrong, tell("wrong", at[0], at[1], worst);
+    const VekReflectCurveSign sign = signs[samples.size() - 1];
+    const double other = sign == VekReflectCurveSignPositive ? -sides[0] : sides[1];
+    if (!moves && sign != VekReflectCurveSignNone && other > 0.1) ++tally.wrong, tell("other side", 0, 0, other);
   }
 
   for (size_t i = 0; i < curves.size(); ++i)
@@ -736,6 +748,31 @@ TEST(ReflectLines, TellTheSideOfTheLight) {
     }
     EXPECT_EQ(count, 2 + 1);  // one lies on the seam
   }
+}
+
+// Closed lines that begin where the light changes its side, and lines that end on a crease or fold.
+TEST(ReflectLines, HaveTheLightOnOneSide) {
+  TestModel model;
+  VekSurface* const torus = model.factory->CreateTorus(VekMathAxis(), 20, 0, Vek2PI, 10, 0, Vek2PI);
+  const std::unique_ptr<VekReflectCurve> op(
+      VekCreateReflectCurve(model.factory, model.newest, torus, VekMathDirection(1, 0, 0), VekPI / 6, VekSkillRunNow));
+  int sides = 0;
+  while (op->NextCurve()) {
+    const VekPCurve* const curve = op->GetPCurve();
+    const VekCrvLimits limits = curve->GetLimits();
+    for (int i = 1; i < 20; ++i, ++sides) {
+      const VekCrvParam at = curve->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), i / 20.));
+      VekSurParam on;
+      VekMathVector normal;
+      curve->GetSurParam(at, on), torus->EvalNormal(on, normal);
+      const double side = (curve->EvalFirstDeriv(at) ^ normal)[0];
+      EXPECT_GT(op->GetSignatureOn() == VekReflectCurveSignPositive ? side : -side, -1e-2);
+    }
+  }
+  EXPECT_GT(sides, 0);
+  Tally tally;
+  Compare("pointed NURBS", 28, false, tally), Compare("offset NURBS", 12, false, tally);
+  EXPECT_EQ(tally.wrong, 0);
 }
 
 // A cylinder lit from the side has two lines along its axis. One lies on the boundary of a face, as far as that goes.
