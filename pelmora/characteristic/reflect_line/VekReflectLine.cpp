@@ -485,7 +485,8 @@ VekReflectLine::VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, Vek
     const double side = plane_->GetSide(x, tangent);
     if (std::fabs(side) > std::fabs(most)) most = side;
     if (orientation_ == 0)
-      orientation_ = VekReflectSideSign(*plane_->equation, x, tangent) * plane_->GetSenseOfNormal(x);
+      orientation_ = VekReflectSideSign(*plane_->equation, x, tangent) *
+                     (plane_->light.eye ? 1 : plane_->GetSenseOfNormal(x));  // for an eye it is that of the surface
   };
   const int last = track_->GetNumberOfPoints() - 1;
   for (int i = 1; i < last; ++i) track_->GetPointWithVector(i, x, tangent), look();

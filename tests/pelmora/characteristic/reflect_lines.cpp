@@ -115,18 +115,9 @@ double DistanceTo(const VekPCurve* curve, const std::vector<VekMathPoint>& sampl
   return i == 0 || i == n ? std::min(refine(0), refine(n)) : refine(i);  // it may be closed
 }
 
-void Compare(const std::string& kind, unsigned seed, bool moves, Tally& tally) {
-  TestModel model;
-  RandomSurfaces surfaces(model.factory, seed);
-  VekSurface* const surface = surfaces.Make(kind);
-  Light light{nullptr, VekMathDirection(surfaces.Direction()), VekPIBY2};
-  if (moves)
-    light.turn = surfaces.Direction() * surfaces.Number(0, 0.1);
-  else if (seed % 3 == 1)
-    light.angle = surfaces.Number(0.2, 2.9);
-  if (seed % 4 == 3 && !moves) light.eye = model.factory->CreateCartesianPoint(surfaces.Point(3));
+void Compare(TestModel& model, VekSurface* surface, const Light& light, const std::string& name, Tally& tally) {
   const auto tell = [&](const char* what, double u, double v, double by) {
-    if (std::getenv("PELMORA_TELL")) std::printf("%s %u: %s at %g, %g by %g\n", kind.c_str(), seed, what, u, v, by);
+    if (std::getenv("PELMORA_TELL")) std::printf("%s: %s at %g, %g by %g\n", name.c_str(), what, u, v, by);
   };
   const auto start = std::chrono::steady_clock::now();
   const std::unique_ptr<VekReflectCurve> op = light.Run(model, surface);
@@ -179,7 +170,7 @@ void Compare(const std::string& kind, unsigned seed, bool moves, Tally& tally) {
     if (worst > 2e-3) ++tally.wrong, tell("wrong", at[0], at[1], worst);
     const VekReflectCurveSign sign = signs[samples.size() - 1];
     const double other = sign == VekReflectCurveSignPositive ? -sides[0] : sides[1];
-    if (!moves && sign != VekReflectCurveSignNone && other > 0.1) ++tally.wrong, tell("other side", 0, 0, other);
+    if (!light.turn && sign != VekReflectCurveSignNone && other > 0.1) ++tally.wrong, tell("other side", 0, 0, other);
   }
 
   for (size_t i = 0; i < curves.size(); ++i)
@@ -214,6 +205,19 @@ void Compare(const std::string& kind, unsigned seed, bool moves, Tally& tally) {
           distance = std::min(distance, DistanceTo(curves[c], samples[c], point));
         if (distance > 5e-3) ++tally.missed, tell("missed", u, v, distance);
       }
+}
+
+void Compare(const std::string& kind, unsigned seed, bool moves, Tally& tally) {
+  TestModel model;
+  RandomSurfaces surfaces(model.factory, seed);
+  VekSurface* const surface = surfaces.Make(kind);
+  Light light{nullptr, VekMathDirection(surfaces.Direction()), VekPIBY2};
+  if (moves)
+    light.turn = surfaces.Direction() * surfaces.Number(0, 0.1);
+  else if (seed % 3 == 1)
+    light.angle = surfaces.Number(0.2, 2.9);
+  if (seed % 4 == 3 && !moves) light.eye = model.factory->CreateCartesianPoint(surfaces.Point(3));
+  Compare(model, surface, light, kind + " " + std::to_string(seed), tally);
 }
 
 TEST(ReflectLines, AreAllWhereTheAngleIsTheOneAskedFor) {
@@ -772,6 +776,19 @@ TEST(ReflectLines, HaveTheLightOnOneSide) {
   EXPECT_GT(sides, 0);
   Tally tally;
   Compare("pointed NURBS", 28, false, tally), Compare("offset NURBS", 12, false, tally);
+  EXPECT_EQ(tally.wrong, 0);
+}
+
+TEST(ReflectLines, AreSeenOnFoldedOffsets) {
+  Tally tally;
+  for (const unsigned seed : {5, 22, 40, 66}) {
+    TestModel model;
+    RandomSurfaces surfaces(model.factory, seed);
+    VekSurface* const surface = surfaces.Make("offset NURBS");
+    const Light light{model.factory->CreateCartesianPoint(surfaces.Point(3)), {}, surfaces.Number(0.2, 2.9)};
+    EXPECT_NO_THROW(Compare(model, surface, light, std::to_string(seed), tally));
+  }
+  EXPECT_EQ(tally.missed, 0);
   EXPECT_EQ(tally.wrong, 0);
 }
 
