@@ -14,7 +14,8 @@ class PELMORA_EXPORT VekReflectCurveProtected : public VekReflectCurve {
   virtual void SetBoundaryPCurves(const VekListPtrVekPCurve& curves) = 0;
   virtual void SetBoundaryPolylines(const VekListPtrVekMathSetOfPointsND& polylines) = 0;
   virtual void SetClosedUVBoundary(const VekMathSetOfPointsND*) {}  // accepted without effect
-  // Searches for parts that have the given angle everywhere. When there are any, a run makes no lines.
+  // Searches for parts that have the given angle everywhere. When there are any, a run makes no lines. By the oldest
+  // rules this has no effect: the outlines of the parts are lines then.
   virtual void EnableSurfaceSolutions() = 0;
   virtual uchar IsSurfaceSolution() const = 0;
   // Returns whether the current line, and all lines that continue it, run along the boundary. Always false unless the

@@ -6,12 +6,14 @@
 #include "VekGeoFactory.h"
 #include "VekMathDirection.h"
 #include "VekMathImplicitSystem.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
 #include "VekReflectLine.h"
 #include "VekReflectRegions.h"
 #include "VekReflectStarts.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -120,7 +122,7 @@ static bool IsSolution(const VekReflectPlane& plane, const VekMathSetOfPointsNDW
 }
 
 void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPlane>& plane, bool isOpposite) {
-  if (const auto given = GetGivenStarts(*plane)) return AddLines(plane, VekMarchReflectLines(*plane, *given));
+  if (const auto given = GetGivenStarts(*plane)) return AddLines(plane, VekMarchWholeReflectLines(*plane, *given));
   const VekReflectStarts starts(*plane, isOpposite);
   if (!starts.isComplete)
     VekRaiseIntern(VekGeoOpeInternError::MarchingStop, GetOperatorId()->ConvertToChar(), nullptr, nullptr);
@@ -132,7 +134,9 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
     if (plane->GetAngleError(middle) <= kSameAngle) surfaces_ = 1;
     return;
   }
-  if (surfaceSolutions_ && !isOpposite && starts.regions > 0)
+  const bool findsRegions = surfaceSolutions_ && GetOzmLevel(configuration_.Get(), "VekReflectCurveBaseCx2::Run2") >=
+                                                     VekOzmVersionLevel_ReflectLineSurfaceSolutions;
+  if (findsRegions && !isOpposite && starts.regions > 0)
     regions_ =
         std::make_unique<VekReflectRegions>(VekReflectRegions{plane, starts.parts, starts.places, starts.isRidge});
   if (regions_) return;

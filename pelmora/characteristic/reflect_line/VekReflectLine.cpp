@@ -203,6 +203,29 @@ bool Covers(const VekReflectPlane& plane, const Track& track, const Track& other
   return true;
 }
 
+// Finds a place from which a line goes on behind the crease at which its track ends. False when it ends elsewhere, or
+// goes no further.
+bool FindPlaceBehindCrease(const VekReflectPlane& plane, const Track& track, bool atEnd, double* x) {
+  constexpr double kLeast = 3, kMost = 100;  // resolutions: lines may cross a crease at a small angle
+  double end[2], outwards[2];
+  track.GetPointWithVector(atEnd ? track.GetNumberOfPoints() - 1 : 0, end, outwards);
+  if (!plane.IsOnCrease(end)) return false;
+  const double size = (atEnd ? 1 : -1) * std::hypot(outwards[0] * plane.speed[0], outwards[1] * plane.speed[1]);
+  const double inside[2] = {0.5 * (track[0][0] + track[1][0]), 0.5 * (track[0][1] + track[1][1])};
+  const VekMathIntervalND part = plane.GetSmoothPart(inside);
+  for (double step = kLeast * plane.resolution; step <= kMost * plane.resolution; step *= 2) {
+    double tangent[2], offset = 0;
+    for (int k = 0; k < 2; ++k)
+      x[k] = std::clamp(end[k] + step / size * outwards[k], plane.domain.GetMin(k), plane.domain.GetMax(k));
+    if (plane.equation->EvalTangent(x, tangent) != VekMathOK) continue;
+    for (int k = 0; k < 2; ++k) offset -= tangent[k] * x[k];
+    if (plane.equation->SolveOnHyperPlane(plane.domain, tangent, offset, x) == VekMathOK &&
+        plane.GetLength(end, x) <= 2 * step && !IsSamePart(plane.GetSmoothPart(x), part))
+      return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
@@ -262,6 +285,27 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
     track->GetVector(0, vector);
     const VekMathVector2D out = VekMathPoint2D((*track)[0]) - plane.circle->centre;
     if ((out ^ VekMathVector2D(vector[0], vector[1])) < 0) track = Reverse(*track);  // as circles run
+  }
+  return tracks;
+}
+
+std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& plane,
+                                                       std::vector<std::array<double, 2>> places) {
+  std::vector<VekReflectTrack> tracks;
+  for (size_t next = 0; !places.empty();) {
+    for (VekReflectTrack& track : VekMarchReflectLines(plane, places))
+      if (std::none_of(tracks.begin(), tracks.end(),
+                       [&](const VekReflectTrack& known) { return Covers(plane, *known, *track); }))
+        tracks.push_back(std::move(track));
+    places.clear();
+    for (; next < tracks.size(); ++next)
+      for (const bool atEnd : {false, true}) {
+        std::array<double, 2> behind;
+        if (FindPlaceBehindCrease(plane, *tracks[next], atEnd, behind.data()) &&
+            std::none_of(tracks.begin(), tracks.end(),
+                         [&](const VekReflectTrack& known) { return plane.IsOnTrack(*known, behind.data()); }))
+          places.push_back(behind);
+      }
   }
   return tracks;
 }
@@ -425,8 +469,8 @@ std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const V
     piece->AddPointWithVector((*track)[at], vector);
   }
   pieces.push_back(std::move(piece));
-  // A closed line starts somewhere between two cuts.
-  if (pieces.size() > 2 && std::equal((*track)[0], (*track)[0] + 2, Last(*track))) {
+  // A closed line starts somewhere between two cuts, unless the number of its pieces is even: then it starts at one.
+  if (pieces.size() > 2 && pieces.size() % 2 == 1 && std::equal((*track)[0], (*track)[0] + 2, Last(*track))) {
     pieces.back()->AddSet(*pieces.front(), 1);
     pieces.front() = std::move(pieces.back());
     pieces.pop_back();
@@ -436,14 +480,22 @@ std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const V
 
 VekReflectLine::VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, VekReflectTrack track, bool isStraight)
     : plane_(std::move(plane)), track_(std::move(track)), isStraight_(isStraight) {
-  double most = 0;
-  for (int i = 0; i < track_->GetNumberOfPoints(); ++i) {
-    double vector[2];
-    track_->GetVector(i, vector);
-    const double side = plane_->GetSide((*track_)[i], vector);
+  double most = 0, x[2], tangent[2];
+  const auto look = [&] {
+    const double side = plane_->GetSide(x, tangent);
     if (std::fabs(side) > std::fabs(most)) most = side;
-    if (orientation_ == 0) orientation_ = VekReflectSideSign(*plane_->equation, (*track_)[i], vector);
-  }
+    if (orientation_ == 0)
+      orientation_ = VekReflectSideSign(*plane_->equation, x, tangent) *
+                     (plane_->light.eye ? 1 : plane_->GetSenseOfNormal(x));  // for an eye it is that of the surface
+  };
+  const int last = track_->GetNumberOfPoints() - 1;
+  for (int i = 1; i < last; ++i) track_->GetPointWithVector(i, x, tangent), look();
+  if (last == 1 && plane_->SolveBetween((*track_)[0], (*track_)[1], 0.5, x) &&
+      plane_->GetTangent(x, (*track_)[0], (*track_)[1], tangent))
+    look();
+  // The ends decide only when nothing else does: on a crease or fold they belong to the next line, too.
+  for (const int end : {0, last})
+    if (std::fabs(most) <= plane_->leastSide || orientation_ == 0) track_->GetPointWithVector(end, x, tangent), look();
   if (std::fabs(most) > plane_->leastSide) sign_ = most > 0 ? VekReflectCurveSignPositive : VekReflectCurveSignNegative;
 }
 

@@ -16,6 +16,10 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
                                                   const std::vector<std::array<double, 2>>& places,
                                                   const std::vector<std::array<double, 2>>& besides = {});
 
+// Follows the lines through all places as far as they go, also behind creases, where no place needs to be known.
+std::vector<VekReflectTrack> VekMarchWholeReflectLines(const VekReflectPlane& plane,
+                                                       std::vector<std::array<double, 2>> places);
+
 // Where the normal points along the light, or against it, the equation has no slope: lines are found only where they
 // run along an iso line from border to border, as on surfaces that were turned or extruded.
 std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane);

@@ -83,7 +83,6 @@ void VekReflectPlane::FindShape() {
     const auto* const last = static_cast<const VekOffsetSurface*>(shape);
     const VekSurface* const reference = last->GetReferenceSurface();
     constexpr int kSteps = 16;
-    bool isTurned = false;
     for (int i = 0; i <= kSteps; ++i)
       for (int j = 0; j <= kSteps; ++j) {
         const double u = std::lerp(domain.GetMin(0), domain.GetMax(0), i / double{kSteps});
@@ -93,10 +92,8 @@ void VekReflectPlane::FindShape() {
         if (!reference->EvalNormal(at, normal) || !shape->EvalNormal(on, own)) return;
         const VekMathVector miss = shape->EvalPoint(on) - reference->EvalPoint(at) - normal * last->GetOffset();
         if (miss.Norm() > tolerance.Epsg()) return;
-        isTurned = isTurned || own * normal < 0;
       }
-    if (isTurned && !isSilhouette && light.eye) return;
-    isFolded = !isSilhouette && !light.eye;  // a fold may be small
+    isFolded = !isSilhouette;  // a fold may be small
     shape = reference, offset += last->GetOffset();
   }
 }
@@ -180,6 +177,15 @@ double VekReflectPlane::GetAngleError(const double* x) const {
   const VekMathVector towards = GetLight(surface->EvalPoint(at));
   if (light.turn && towards.Norm() <= light.turn->Norm() * resolution) return 0;  // on the axis nothing moves
   return std::fabs(std::atan2((normal ^ towards).Norm(), normal * towards) - std::acos(std::cos(light.angle)));
+}
+
+int VekReflectPlane::GetSenseOfNormal(const double* x) const {
+  if (shape == surface) return 1;
+  VekMathVector own, normal;
+  if (!surface->EvalNormal(surface->CreateParam(x[0], x[1]), own) ||
+      !shape->EvalNormal(shape->CreateParam(x[0], x[1]), normal))
+    return 0;
+  return own * normal < 0 ? -1 : 1;
 }
 
 double VekReflectPlane::GetLength(const double* a, const double* b) const {

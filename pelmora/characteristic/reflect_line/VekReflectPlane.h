@@ -43,7 +43,9 @@ class VekReflectPlane {
       const VekMathPoint& point) const;  // towards the eye, or the direction; of a motion, the velocity
   // The sine with which the light leaves the plane of the normal and the line's tangent.
   double GetSide(const double* x, const double* tangent) const;
-  double GetAngleError(const double* x) const;               // radians
+  double GetAngleError(const double* x) const;  // radians
+  // 1 where the surface has the normal of its shape, -1 where a fold turned it, 0 without a normal.
+  int GetSenseOfNormal(const double* x) const;
   double GetLength(const double* a, const double* b) const;  // in space, by the speeds of the parameters
   bool IsSamePlace(const double* a, const double* b) const { return features.IsSamePlace(a, b); }
   bool IsOnCrease(const double* x) const;

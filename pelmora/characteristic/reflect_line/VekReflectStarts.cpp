@@ -114,6 +114,7 @@ struct VekReflectStarts::Bounds {
 VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite)
     : isRidge(1 - std::fabs(std::cos(plane.light.angle)) <= kRidge),
       plane_(plane),
+      sense_(isOpposite ? -1 : 1),
       cosine_(std::fabs(std::cos(plane.light.angle)) < kSquare ? 0
                                                                : (isOpposite ? -1 : 1) * std::cos(plane.light.angle)) {
   patches_ = plane.GetPatches();
@@ -461,6 +462,7 @@ void VekReflectStarts::AddPlace(const Cell& cell, int steep, const double* from,
   }
   double start[2], tangent[2], offset = 0;
   for (int k = 0; k < 2; ++k) x[k] = start[k] = std::clamp(x[k], patch.low[k], patch.high[k]);
+  if (plane_.isFolded && plane_.light.eye && plane_.GetSenseOfNormal(x) != sense_) return;  // the other search finds it
   if (plane_.equation->EvalTangent(x, tangent) != VekMathOK) return;
   for (int k = 0; k < 2; ++k) offset -= tangent[k] * x[k];
   if (plane_.equation->SolveOnHyperPlane(plane_.domain, tangent, offset, x) != VekMathOK) {

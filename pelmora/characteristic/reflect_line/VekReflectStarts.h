@@ -46,6 +46,7 @@ class VekReflectStarts {
   void AddPlace(const Cell& cell, int steep, const double* from, const double* to);
 
   const VekReflectPlane& plane_;
+  const int sense_;  // of the normals that this search is about, on a folded surface
   const double cosine_;
   std::vector<VekSmoothCell> patches_;                            // inside the domain
   double touchSize_;                                              // of pieces that may be taken for touched

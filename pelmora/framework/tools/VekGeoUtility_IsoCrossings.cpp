@@ -61,9 +61,15 @@ class CrossingFinder {
     if (!uv[across_]) return;
     const VekMathCombinationX offset(uv[across_], 1, -value_);
     VekMathSetOfPointsND roots(1);
-    offset.Solve(VekMathInterval(limits.GetLow().GetLocalParam(), limits.GetHigh().GetLocalParam()), roots, nullptr,
-                 configuration_);
-    for (int i = 0; i < roots.GetNumberOfPoints(); ++i) Test(pcurve_.CreateParam(roots[i][0], arc));
+    const VekMathInterval whole(limits.GetLow().GetLocalParam(), limits.GetHigh().GetLocalParam());
+    const auto testAll = [&] {
+      for (int i = 0; i < roots.GetNumberOfPoints(); ++i) Test(pcurve_.CreateParam(roots[i][0], arc));
+    };
+    offset.Solve(whole, roots, nullptr, configuration_);
+    if (roots.GetNumberOfPoints() > 0) return testAll();
+    // A curve that only touches the line may miss it by rounding.
+    offset.Minimize(whole, roots, nullptr, configuration_), testAll();
+    offset.Maximize(whole, roots, nullptr, configuration_), testAll();
   }
 
   void Test(const VekCrvParam& param) {

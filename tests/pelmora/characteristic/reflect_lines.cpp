@@ -29,6 +29,7 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathVector2D.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
@@ -46,8 +47,8 @@
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/characteristic/VekCylindricalReflectCurveCx2.h"
 #include "pelmora/characteristic/VekEquationNormalToSurface.h"
-#include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
 #include "pelmora/characteristic/VekReflectCurveCx2.h"
 #include "pelmora/characteristic/VekReflectCurveInit.h"
 #include "pelmora/factories/BlendFactories.h"
@@ -74,13 +75,16 @@ struct Light {
         eye ? VekCreateReflectCurve(model.factory, model.newest, surface, eye, angle, VekSkillRunNow)
             : VekCreateReflectCurve(model.factory, model.newest, surface, direction, angle, VekSkillRunNow));
   }
+  VekMathVector At(const VekMathPoint& point) const {
+    if (eye) return eye->GetMathPoint() - point;
+    return turn ? direction + (*turn ^ (point - VekMathPoint())) : VekMathVector(direction);
+  }
   // The angle between normal and light, less the one asked for; false without normal.
   bool Eval(const VekSurface* surface, double u, double v, double& error) const {
     const VekSurParam at = surface->CreateParam(u, v);
-    VekMathVector normal, light = direction;
+    VekMathVector normal;
     if (!surface->EvalNormal(at, normal)) return false;
-    if (eye) light = eye->GetMathPoint() - surface->EvalPoint(at);
-    if (turn) light = light + (*turn ^ (surface->EvalPoint(at) - VekMathPoint()));
+    const VekMathVector light = At(surface->EvalPoint(at));
     error = std::atan2((normal ^ light).Norm(), normal * light) - angle;
     return true;
   }
@@ -111,24 +115,17 @@ double DistanceTo(const VekPCurve* curve, const std::vector<VekMathPoint>& sampl
   return i == 0 || i == n ? std::min(refine(0), refine(n)) : refine(i);  // it may be closed
 }
 
-void Compare(const std::string& kind, unsigned seed, bool moves, Tally& tally) {
-  TestModel model;
-  RandomSurfaces surfaces(model.factory, seed);
-  VekSurface* const surface = surfaces.Make(kind);
-  Light light{nullptr, VekMathDirection(surfaces.Direction()), VekPIBY2};
-  if (moves)
-    light.turn = surfaces.Direction() * surfaces.Number(0, 0.1);
-  else if (seed % 3 == 1)
-    light.angle = surfaces.Number(0.2, 2.9);
-  if (seed % 4 == 3 && !moves) light.eye = model.factory->CreateCartesianPoint(surfaces.Point(3));
+void Compare(TestModel& model, VekSurface* surface, const Light& light, const std::string& name, Tally& tally) {
   const auto tell = [&](const char* what, double u, double v, double by) {
-    if (std::getenv("PELMORA_TELL")) std::printf("%s %u: %s at %g, %g by %g\n", kind.c_str(), seed, what, u, v, by);
+    if (std::getenv("PELMORA_TELL")) std::printf("%s: %s at %g, %g by %g\n", name.c_str(), what, u, v, by);
   };
   const auto start = std::chrono::steady_clock::now();
   const std::unique_ptr<VekReflectCurve> op = light.Run(model, surface);
   std::vector<VekPCurve*> curves;
+  std::vector<VekReflectCurveSign> signs;
   while (op->NextCurve()) {
     curves.push_back(op->GetPCurve());
+    if (curves.back()) signs.push_back(op->GetSignatureOn());
     if (curves.back()) continue;
     curves.pop_back();
     ++tally.wrong, tell("no curve", 0, 0, 0);
@@ -146,7 +143,7 @@ void Compare(const std::string& kind, unsigned seed, bool moves, Tally& tally) {
   for (const VekPCurve* curve : curves) {
     const VekCrvLimits range = curve->GetLimits();
     samples.emplace_back();
-    double worst = 0, at[2] = {};
+    double worst = 0, at[2] = {}, sides[2] = {};
     for (int i = 0; i <= kSamples; ++i) {
       const VekCrvParam w =
           curve->CreateParam(std::lerp(range.GetLowParam(), range.GetHighParam(), i / double{kSamples}));
@@ -157,6 +154,10 @@ void Compare(const std::string& kind, unsigned seed, bool moves, Tally& tally) {
       const double x[2] = {on.GetParamU(), on.GetParamV()};
       double error, beside, slope = 1e-4;
       if (i % 10 != 5 || !light.Eval(surface, x[0], x[1], error)) continue;
+      VekMathVector normal, along = curve->EvalFirstDeriv(w), towards = light.At(point);
+      surface->EvalNormal(on, normal), along.Normalize(), towards.Normalize();
+      const double side = (along ^ normal) * towards;
+      sides[0] = std::min(sides[0], side), sides[1] = std::max(sides[1], side);
       for (int k = 0; k < 2; ++k) {  // the distance from the line, by the slope of the angle
         double y[2] = {x[0], x[1]};
         y[k] += 1e-6 * (high[k] - low[k]);
@@ -167,6 +168,9 @@ void Compare(const std::string& kind, unsigned seed, bool moves, Tally& tally) {
       if (std::fabs(error) / slope > worst) worst = std::fabs(error) / slope, at[0] = x[0], at[1] = x[1];
     }
     if (worst > 2e-3) ++tally.wrong, tell("wrong", at[0], at[1], worst);
+    const VekReflectCurveSign sign = signs[samples.size() - 1];
+    const double other = sign == VekReflectCurveSignPositive ? -sides[0] : sides[1];
+    if (!light.turn && sign != VekReflectCurveSignNone && other > 0.1) ++tally.wrong, tell("other side", 0, 0, other);
   }
 
   for (size_t i = 0; i < curves.size(); ++i)
@@ -201,6 +205,19 @@ void Compare(const std::string& kind, unsigned seed, bool moves, Tally& tally) {
           distance = std::min(distance, DistanceTo(curves[c], samples[c], point));
         if (distance > 5e-3) ++tally.missed, tell("missed", u, v, distance);
       }
+}
+
+void Compare(const std::string& kind, unsigned seed, bool moves, Tally& tally) {
+  TestModel model;
+  RandomSurfaces surfaces(model.factory, seed);
+  VekSurface* const surface = surfaces.Make(kind);
+  Light light{nullptr, VekMathDirection(surfaces.Direction()), VekPIBY2};
+  if (moves)
+    light.turn = surfaces.Direction() * surfaces.Number(0, 0.1);
+  else if (seed % 3 == 1)
+    light.angle = surfaces.Number(0.2, 2.9);
+  if (seed % 4 == 3 && !moves) light.eye = model.factory->CreateCartesianPoint(surfaces.Point(3));
+  Compare(model, surface, light, kind + " " + std::to_string(seed), tally);
 }
 
 TEST(ReflectLines, AreAllWhereTheAngleIsTheOneAskedFor) {
@@ -611,6 +628,12 @@ TEST(ReflectLines, OutlinePartsWithTheAngleEverywhere) {
     EXPECT_EQ(ends[1], 2);
   }
   EXPECT_NEAR(length, 160, 1e-6);
+
+  VekCylindricalReflectCurveCx2 old(model.factory, nullptr, surface, VekMathDirection(1, 0, 0), VekPIBY2);
+  old.EnableSurfaceSolutions();
+  old.Run();
+  EXPECT_FALSE(old.IsSurfaceSolution());
+  EXPECT_GT(old.GetNumberOfPCurves(), 1);
 }
 
 // Where the curvature of a surface jumps, its silhouette has corners: pieces follow each other, with ends in common.
@@ -701,26 +724,72 @@ TEST(ReflectLines, DoNotLeapFromATinyFold) {
 TEST(ReflectLines, TellTheSideOfTheLight) {
   TestModel model;
   VekSurface* const cylinder = model.factory->CreateCylinder(kAxis, 10, 0, 50, 0, Vek2PI);
+  VekSurface* const insideOut =  // its normals point the other way
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+          ->CreateOffsetSurface(-13, cylinder, cylinder->GetLimits());
   const VekMathDirection light(VekMathVector(0, 1, 0));
-  const std::unique_ptr<VekReflectCurve> op(
-      VekCreateReflectCurve(model.factory, model.newest, cylinder, light, VekPIBY2, VekSkillRunNow));
-  EXPECT_EQ(op->GetSignatureOn(), VekReflectCurveSignNone);
-  int count = 0;
-  for (; op->NextCurve(); ++count) {
-    const VekPCurve* const curve = op->GetPCurve();
-    const VekCrvParam start = curve->GetLimits().GetLow();
-    VekSurParam on;
-    VekMathVector normal;
-    curve->GetSurParam(start, on);
-    ASSERT_TRUE(cylinder->EvalNormal(on, normal));
-    const double side = (curve->EvalFirstDeriv(start) ^ normal) * light;
-    EXPECT_EQ(op->GetSignatureOn(), side > 0 ? VekReflectCurveSignPositive : VekReflectCurveSignNegative);
-    int ends[2];
-    op->GetEndPointIndexes(ends[0], ends[1]);
-    EXPECT_EQ(ends[0], 2 * count + 1);
-    EXPECT_EQ(ends[1], 2 * count + 2);
+  for (const VekSurface* surface : {cylinder, insideOut}) {
+    const std::unique_ptr<VekReflectCurve> op(
+        VekCreateReflectCurve(model.factory, model.newest, surface, light, VekPIBY2, VekSkillRunNow));
+    EXPECT_EQ(op->GetSignatureOn(), VekReflectCurveSignNone);
+    int count = 0;
+    for (; op->NextCurve(); ++count) {
+      const VekPCurve* const curve = op->GetPCurve();
+      const VekCrvParam start = curve->GetLimits().GetLow();
+      VekSurParam on;
+      VekMathVector2D along;
+      VekMathVector normal, right;
+      curve->EvalUV(start, VekCrvEvalCommand::EvalUpToFirstDerivative, &on, &along);
+      ASSERT_TRUE(surface->EvalNormal(on, normal));
+      const double side = (curve->EvalFirstDeriv(start) ^ normal) * light;
+      EXPECT_EQ(op->GetSignatureOn(), side > 0 ? VekReflectCurveSignPositive : VekReflectCurveSignNegative);
+      surface->EvalNormal(surface->CreateParam(on.GetParamU() + along[1], on.GetParamV() - along[0]), right);
+      EXPECT_EQ(op->GetIntrinsicSignatureOn(), right * light > 0 ? 1 : -1);
+      int ends[2];
+      op->GetEndPointIndexes(ends[0], ends[1]);
+      EXPECT_EQ(ends[0], 2 * count + 1);
+      EXPECT_EQ(ends[1], 2 * count + 2);
+    }
+    EXPECT_EQ(count, 2 + 1);  // one lies on the seam
   }
-  EXPECT_EQ(count, 2 + 1);  // one lies on the seam
+}
+
+// Closed lines that begin where the light changes its side, and lines that end on a crease or fold.
+TEST(ReflectLines, HaveTheLightOnOneSide) {
+  TestModel model;
+  VekSurface* const torus = model.factory->CreateTorus(VekMathAxis(), 20, 0, Vek2PI, 10, 0, Vek2PI);
+  const std::unique_ptr<VekReflectCurve> op(
+      VekCreateReflectCurve(model.factory, model.newest, torus, VekMathDirection(1, 0, 0), VekPI / 6, VekSkillRunNow));
+  int sides = 0;
+  while (op->NextCurve()) {
+    const VekPCurve* const curve = op->GetPCurve();
+    const VekCrvLimits limits = curve->GetLimits();
+    for (int i = 1; i < 20; ++i, ++sides) {
+      const VekCrvParam at = curve->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), i / 20.));
+      VekSurParam on;
+      VekMathVector normal;
+      curve->GetSurParam(at, on), torus->EvalNormal(on, normal);
+      const double side = (curve->EvalFirstDeriv(at) ^ normal)[0];
+      EXPECT_GT(op->GetSignatureOn() == VekReflectCurveSignPositive ? side : -side, -1e-2);
+    }
+  }
+  EXPECT_GT(sides, 0);
+  Tally tally;
+  Compare("pointed NURBS", 28, false, tally), Compare("offset NURBS", 12, false, tally);
+  EXPECT_EQ(tally.wrong, 0);
+}
+
+TEST(ReflectLines, AreSeenOnFoldedOffsets) {
+  Tally tally;
+  for (const unsigned seed : {5, 22, 40, 66}) {
+    TestModel model;
+    RandomSurfaces surfaces(model.factory, seed);
+    VekSurface* const surface = surfaces.Make("offset NURBS");
+    const Light light{model.factory->CreateCartesianPoint(surfaces.Point(3)), {}, surfaces.Number(0.2, 2.9)};
+    EXPECT_NO_THROW(Compare(model, surface, light, std::to_string(seed), tally));
+  }
+  EXPECT_EQ(tally.missed, 0);
+  EXPECT_EQ(tally.wrong, 0);
 }
 
 // A cylinder lit from the side has two lines along its axis. One lies on the boundary of a face, as far as that goes.
@@ -843,6 +912,32 @@ TEST(ReflectLines, StartWhereTheyAreTold) {
   op->NextCurve();
   const VekPCurve* const line = op->GetPCurve();
   EXPECT_NEAR(line->EvalPoint(line->GetStartLimit())[1], 30, 1e-6);
+}
+
+// Both profiles of the hill are parabolas, one with a bend of its curvature. There the line has a corner.
+TEST(ReflectLines, GoOnBehindCreasesFromAGivenStart) {
+  TestModel model;
+  const double x[] = {0, 2.5, 7.5, 10}, rise[] = {0, 0, 25, 75}, y[] = {0, 10, 20}, lift[] = {0, 0, 200};
+  VekMathGridOfPoints poles(4, 3);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 3; ++j) poles(i, j) = VekMathPoint(x[i], y[j], rise[i] + lift[j]);
+  VekSurface* const hill =
+      model.factory->CreateNurbsSurface(MakeKnots(2, {0, 5, 10}), MakeKnots(2, {0, 20}), 0, poles, nullptr);
+  for (const double u : {1., 9.}) {
+    const double start[2] = {u, u < 5 ? 20 - u : 15 - 3 * (u - 5)};
+    VekMathSetOfPointsND starts(2);
+    starts.AddPoint(start);
+    const std::unique_ptr<VekReflectCurve> op(VekCreateSweepCharacteristicCurve(
+        model.factory, model.newest, hill, VekMathVector(1, 1, 20), VekMathVector(), starts, VekSkillRunNow));
+    double length = 0;  // in the plan
+    while (op->NextCurve()) {
+      VekSurParam ends[2];
+      const VekPCurve* const line = op->GetPCurve();
+      line->GetSurParam(line->GetStartLimit(), ends[0]), line->GetSurParam(line->GetEndLimit(), ends[1]);
+      length += ends[0].DistanceTo(ends[1]);
+    }
+    EXPECT_NEAR(length, 5 * std::sqrt(2) + 5 * std::sqrt(10), 1e-3) << u;
+  }
 }
 
 TEST(ReflectLines, AreReplayed) {

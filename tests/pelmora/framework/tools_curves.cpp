@@ -120,6 +120,7 @@ TEST_F(ToolsCurves, IsoLinesCrossAPCircle) {
   } cases[] = {{5, VekIsoU, {-1, 3}},
                {1, VekIsoV, {3, 7}},  // one of them at the closing point
                {7, VekIsoU, {1}},     // touched
+               {7 + 5e-7, VekIsoU, {1}},
                {7.1, VekIsoU, {}}};
   for (const auto& [value, kind, expected] : cases) {
     EXPECT_EQ(VekGeoUtility::IntersectIsoCurveWithPCurve(factory, config, circle, circle->GetMaxLimits(), value, kind,
