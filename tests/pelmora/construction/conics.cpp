@@ -130,6 +130,16 @@ TEST(PConics, RatioChoosesTheKind) {
       EXPECT_EQ(op->GetOrientation(), 1);
     }
 
+  // A parabola may pass the point as far off as the caller allows.
+  for (const double allowed : {0.02, 0.005}) {
+    const auto op = m.Make();
+    op->SetTolerance(allowed);
+    op->SetPConicsDefinition(triangle, VekMathPoint2D(10, 6.01));
+    op->Run();
+    ASSERT_TRUE(op->GetPConic());
+    EXPECT_EQ(op->GetPConic()->IsATypeOf(VekPParabola::kType), allowed > 0.01);
+  }
+
   // Parallel tangents: half an ellipse.
   const auto op = m.Make();
   const VekMathPoint2D ends[] = {{-5, 0}, {5, 0}};
