@@ -91,6 +91,7 @@ class PELMORA_EXPORT VekPConicsComputation : public VekGeoOperator {
   bool GetCoefficients(const Unit& unit, Coefficients& conic) const;
   double GetMisfit(const Unit& unit, const Coefficients& conic) const;  // of the worst point, as a length
   double GetTolerance(const Unit& unit) const;                          // for a parabola in place of another conic
+  double GetAllowedMiss(const Unit& unit) const;                        // the same, from the point within a triangle
   bool ComputePParabola(const Unit& unit, const Coefficients& conic, double tolerance);
   bool ComputeOtherPConic(const Unit& unit, const Coefficients& conic);
   double GetParam(const VekMathPoint2D& point) const;  // as the factory takes it

@@ -158,8 +158,7 @@ void VekPConicsComputation::RunGeometric(const Unit& unit) {
   double at[3];
   for (int i = 0; i < 3; ++i) at[i] = parts[i][0] * to[0] + parts[i][1] * to[1] + parts[i][2];
   const Coefficients conic = getConic(at[1] * at[1] / (at[0] * at[2])), parabola = getConic(4);
-  // Callers may allow the parabola to pass the point at a distance.
-  const double tolerance = tolerance_ > GetModelTolerance().Resolution() ? tolerance_ : GetTolerance(unit);
+  const double tolerance = GetAllowedMiss(unit);
   const bool fits = GetMisfit(unit, parabola) < tolerance;
   if (isParabolaFirst_ && fits && ComputePParabola(unit, parabola, tolerance)) return;
   if (!ComputeOtherPConic(unit, conic) && fits) ComputePParabola(unit, parabola, tolerance);
@@ -210,6 +209,15 @@ double VekPConicsComputation::GetMisfit(const Unit& unit, const Coefficients& co
     worst = std::max(worst, std::fabs(value) / std::max(slope, 1e-300));
   }
   return worst * unit.size;
+}
+
+// Points that were typed miss the parabola they mean by a little.
+double VekPConicsComputation::GetAllowedMiss(const Unit& unit) const {
+  if (tolerance_ > GetModelTolerance().Resolution()) return tolerance_;  // the caller's own
+  constexpr double kLittle = 1e-4;                                       // of the conic
+  VekMathVector Su, Sv;
+  surface_->EvalFirstDeriv(surface_->CreateParam(unit.middle[0], unit.middle[1]), Su, Sv);
+  return std::min(tolerance_ / std::max({1., Su.Norm(), Sv.Norm()}), kLittle * unit.size);
 }
 
 // Parameters may run from 0 to 1, where the model's resolution is no small length.

@@ -130,14 +130,14 @@ TEST(PConics, RatioChoosesTheKind) {
       EXPECT_EQ(op->GetOrientation(), 1);
     }
 
-  // A parabola may pass the point as far off as the caller allows.
-  for (const double allowed : {0.02, 0.005}) {
+  // A parabola may pass the point within the resolution, or as far off as the caller allows.
+  for (const auto& [allowed, off] : {std::pair{0., 5e-4}, {0., 2e-3}, {0.02, 0.01}, {0.005, 0.01}}) {
     const auto op = m.Make();
-    op->SetTolerance(allowed);
-    op->SetPConicsDefinition(triangle, VekMathPoint2D(10, 6.01));
+    if (allowed > 0) op->SetTolerance(allowed);
+    op->SetPConicsDefinition(triangle, VekMathPoint2D(10, 6 + off));
     op->Run();
     ASSERT_TRUE(op->GetPConic());
-    EXPECT_EQ(op->GetPConic()->IsATypeOf(VekPParabola::kType), allowed > 0.01);
+    EXPECT_EQ(op->GetPConic()->IsATypeOf(VekPParabola::kType), off < std::max(allowed, 1e-3)) << off;
   }
 
   // Parallel tangents: half an ellipse.
