@@ -139,6 +139,22 @@ TEST(ExtrapolCurve, DoesNothingWhereTheCurveReachesFarEnough) {
   EXPECT_GT(curve->GetMaxLimits().GetHighParam(), 60);
 }
 
+// Imported curves may end with two control points that are one but for rounding.
+TEST(ExtrapolCurve, DoesNotLeaveAnEndWithoutDirection) {
+  const Scene scene;
+  for (const int isRational : {0, 1})
+    for (const double apart : {0.0, 1e-12, 1e-8, 1e-5, 1e-3, 1.0}) {
+      VekMathSetOfPoints poles(4);
+      const double weights[] = {1, 1, 1.3, 1};
+      poles[1] = VekMathPoint(30, 0, 0), poles[2] = VekMathPoint(100 - apart, 0, 0), poles[3] = VekMathPoint(100, 0, 0);
+      VekCurve* curve = scene.factory->CreateNurbsCurve(MakeKnots(3, {0, 100}), isRational, poles, weights);
+      const bool hasDirection = apart >= 1e-3;
+      EXPECT_EQ(scene.Extend(curve, curve->GetEndLimit(), 10, 1), hasDirection) << apart;
+      const VekMathPoint end = curve->EvalPoint(curve->GetMaxLimits().GetHigh());
+      EXPECT_NEAR(end.GetX(), hasDirection ? 110 : 100, 0.01) << apart;
+    }
+}
+
 TEST(ExtrapolCurve, TellsWhichCurvesDoNotGrow) {
   const Scene scene;
   const VekMathPlane plane;
