@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <set>
 
 #include "MakeKnots.h"
 #include "RandomCurves.h"
@@ -178,6 +179,24 @@ TEST(ApproxCurve, MakesNoShorterArcsThanAllowedForTheSakeOfACut) {
     EXPECT_LE(op->GetDeviation(), 1e-3);
     const VekKnotVector& knots = *op->GetCurve()->GetKnotVector();
     for (int i = 0; i < knots.GetNumberOfArcs(); ++i) EXPECT_GE(knots.GetKnots()[i + 1] - knots.GetKnots()[i], least);
+  }
+}
+
+TEST(ApproxCurve, CutsOfFirstRankAreMadeThoughTheToleranceNeedsNone) {
+  const Scene scene;
+  const VekCurve* circle = scene.factory->CreateCircle(10, VekMathPlane());
+  const double end = circle->GetLimits().GetHighParam();
+  for (const int degree : {3, 5, 8}) {
+    const Approximation op = scene.Make(circle, 1);
+    VekRawColldouble cuts;
+    for (const double cut : {7.0, 19.0, end - 0.5}) cuts.Append(cut);  // the last one leaves too short an arc
+    op->SetFirstRankPreferenceCuts(cuts);
+    op->SetMaximumDegree(degree, true);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_LE(op->GetDeviation(), 1);
+    const VekKnotVector& knots = *op->GetCurve()->GetKnotVector();
+    const std::set<double> all(knots.GetKnots(), knots.GetKnots() + knots.GetNumberOfKnots());
+    EXPECT_TRUE(all.contains(7) && all.contains(19) && !all.contains(end - 0.5)) << degree;
   }
 }
 
