@@ -286,6 +286,17 @@ TEST(ExtrapolCurve, AnIntersectionGoesOnAlongBothSurfaces) {
   }
 }
 
+// Where one of its curves reaches farther, it does not grow by the oldest rules.
+TEST(ExtrapolCurve, AnIntersectionOfUnequalCurvesStaysByTheOldestRules) {
+  for (const double surplus : {0., 6.}) {
+    const Intersection scene(surplus);
+    const VekCrvLimits before = scene.curve->GetMaxLimits();
+    VekExtrapolCurve op(scene.factory, scene.curve, before.GetHigh(), 15, 1, nullptr);
+    EXPECT_EQ(op.Run(), surplus == 0);
+    EXPECT_EQ(scene.curve->GetMaxLimits() == before, surplus > 0);
+  }
+}
+
 // The border of a bent sheet on a flat one: a line in the parameters of the first, a spline in those of the second,
 // which must go where the border goes.
 TEST(ExtrapolCurve, ASplineFollowsTheBorderOfItsNeighbour) {
