@@ -20,10 +20,14 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
 #include "VekMultiSurface.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekPSpline.h"
 #include "VekPlane.h"
+#include "VekSpecBissectorSurfaceDef.h"
+#include "VekSpecSurface.h"
 #include "VekSubdivSurface.h"
 #include "VekSurface.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
@@ -249,6 +253,34 @@ TEST(ExtrapolSurface, FlatChamfersGoOn) {
       VekMakeGeometry<VekChamferSurface>(scene.factory, plane, std::vector<VekBlendSupport>(), 3, 4., 4.);
   EXPECT_EQ(scene.Extend(chamfer, Op::HighU, 10, 0), 1);
   EXPECT_NEAR(chamfer->GetMaxLimits().GetHigh().GetParamU(), 60, 1e-9);
+}
+
+// Between a floor and a wall. The edge runs by the curve on the wall, three times as fast as the bisector.
+TEST(ExtrapolSurface, ABisectorGrowsAsFarAsWanted) {
+  for (const Op::VekSurfaceSide side : {Op::LowU, Op::HighU}) {
+    const Scene scene;
+    VekPCurve* lines[2];
+    for (const int i : {0, 1}) {
+      VekMathSetOfPointsND params(1), places(2), slopes(2), none(2);
+      const double rate = i == 0 ? 1 : 3, slope[] = {1 / rate, 0}, zero[] = {0, 0};
+      for (const double x : {0., 20., 40.}) {
+        const double t = x * rate, place[] = {x, 0};
+        params.AddPoint(&t), places.AddPoint(place), slopes.AddPoint(slope), none.AddPoint(zero);
+      }
+      VekSurface* const plane =
+          scene.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1 - i, i)));
+      lines[i] = scene.factory->CreatePSpline(params, places, slopes, none, 0, 1, plane);
+    }
+    auto* const inner = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory);
+    VekSurface* const bisector = inner->CreateSpecSurface(new VekSpecBissectorSurfaceDef(
+        nullptr, inner->CreateMergedCurve(lines[1], lines[0]), lines[0], lines[1], lines[0]->GetLimits(), 0.5, 4));
+    const VekSurLimits before = bisector->GetMaxLimits();
+    scene.Extend(bisector, side, 8, 0);
+    const VekSurLimits after = bisector->GetMaxLimits();
+    EXPECT_NEAR(side == Op::LowU ? before.GetLow().GetParamU() - after.GetLow().GetParamU()
+                                 : after.GetHigh().GetParamU() - before.GetHigh().GetParamU(),
+                8, 1e-6);
+  }
 }
 
 TEST(ExtrapolSurface, LeavesASurfaceThatReachesFarEnough) {
