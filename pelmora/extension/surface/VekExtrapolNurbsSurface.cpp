@@ -1,5 +1,6 @@
 #include "pelmora/extension/VekExtrapolNurbsSurface.h"
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <vector>
@@ -39,9 +40,25 @@ VekExtrapolNurbsSurface::VekExtrapolNurbsSurface(VekGeoFactory* factory, VekSoft
 
 void VekExtrapolNurbsSurface::Run() {
   if (VekReportMissing(factory_, surface_)) return;
+  double curved[4], total[4];
+  int alongU, alongV;
+  surface_->GetExtrapolationRecord(curved, total, alongU, alongV);
+  if (growsAllRound_ && std::find(total, total + 4, 0.) != total + 4) return RunAllRound();
   VekExtrapolSurface(factory_, surface_, &from_, side_, lengths_, 0, configuration_.Get(),
                      VekExtrapolSurface::ParameterForm)
       .Run();
+}
+
+void VekExtrapolNurbsSurface::RunAllRound() {
+  const double length = std::max(lengths_[0], lengths_[1]);
+  const VekSurLimits limits = surface_->GetMaxLimits();
+  for (const bool atHigh : {false, true}) {
+    const VekSurParam corner = atHigh ? limits.GetHigh() : limits.GetLow();
+    VekExtrapolSurface(factory_, surface_, &corner,
+                       atHigh ? VekExtrapolSurface::HighUHighV : VekExtrapolSurface::LowULowV,
+                       VekMathVector2D(length, length), 0, configuration_.Get(), VekExtrapolSurface::ParameterForm)
+        .Run();
+  }
 }
 
 namespace {

@@ -367,6 +367,26 @@ TEST(ExtrapolNurbsSurface, GrowsWhereTheVectorPoints) {
   EXPECT_GT(after[3], before[3] + 29.99);
 }
 
+TEST(ExtrapolNurbsSurface, GrowsAllRoundOnRequest) {
+  for (const int level : {0, 2, 3}) {
+    const Scene scene;
+    auto* const surface = static_cast<VekNurbsSurface*>(RandomSurfaces(scene.factory, 5).Make("NURBS"));
+    double before[4], once[4], twice[4];
+    surface->GetMaxLimits().GetExtremities(before[0], before[1], before[2], before[3]);
+    for (double* const after : {once, twice}) {
+      VekNewExtrapolNurbsSurface op(scene.factory, surface, Op::HighU, VekMathVector2D(20, 0),
+                                    surface->GetMaxLimits().GetHigh(), scene.newest);
+      op.SetLevelOfExtrapolation(level);
+      op.Run();
+      surface->GetMaxLimits().GetExtremities(after[0], after[1], after[2], after[3]);
+    }
+    for (int side = 0; side < 4; ++side) {
+      EXPECT_EQ(std::fabs(once[side] - before[side]) > 19.99, level < 3 || side == 2) << level << " side " << side;
+      EXPECT_EQ(twice[side] != once[side], side == 2) << level << " side " << side;  // it has grown there already
+    }
+  }
+}
+
 // The lines of a sheet that narrows from 20 to 10 over a length of 10 meet 10 beyond it.
 TEST(ExtrapolNurbsSurface, KnowsWhereItsLinesMeet) {
   for (const double s : {1.0, 0.01}) {
