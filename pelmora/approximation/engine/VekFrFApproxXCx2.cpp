@@ -209,6 +209,24 @@ void VekFrFApproxXCx2::Split(size_t index, double t, std::vector<double> before,
   segments_.push_back(std::move(next));
 }
 
+// Puts a knot in the middle of the last arc without changing its shape.
+void VekFrFApproxXCx2::Halve(double middle) {
+  const int dimension = function_.GetDimension();
+  Segment halves[] = {segments_.back(), segments_.back()};
+  halves[0].high = halves[1].low = middle;
+  for (const int side : {0, 1}) {
+    const int degree = halves[side].degree;
+    std::vector<double>& c = halves[side].coefficients;
+    for (int k = 1; k <= degree; ++k)  // from powers of t to those of 2 t
+      for (int i = 0; i < dimension; ++i) c[k * dimension + i] /= std::pow(2, k);
+    for (int k = 0; k < degree; ++k)  // and of 2 t + 1, or 2 t - 1
+      for (int j = degree - 1; j >= k; --j)
+        for (int i = 0; i < dimension; ++i) c[j * dimension + i] += (side == 0 ? -1 : 1) * c[(j + 1) * dimension + i];
+  }
+  segments_.back() = std::move(halves[0]);
+  segments_.push_back(std::move(halves[1]));
+}
+
 double VekFrFApproxXCx2::GetLeastBridge(double place) const {
   const int part = function_.GetComponentDimension(), dimension = function_.GetDimension();
   std::vector<double> value(dimension), first(dimension);
@@ -296,7 +314,11 @@ bool VekFrFApproxXCx2::Cut(size_t index) {
     Split(index, cut.place, found.before, found.before);
     return true;
   }
-  if (!keepsBreaks_ && static_cast<int>(segments_.size()) + 2 <= maxSegments_ && Bridge(index, found)) return true;
+  if (!keepsBreaks_ && static_cast<int>(segments_.size()) + 2 + cut.isMandatory <= maxSegments_ &&
+      Bridge(index, found)) {
+    if (cut.isMandatory) Halve(found.place);
+    return true;
+  }
   if (keepsBreaks_ || mayKeepBreaks_) {
     keptBreaks_.emplace_back(found.place, found.order - 1);
     Split(index, cut.place, found.before, found.after);

@@ -76,6 +76,7 @@ class VekFrFApproxXCx2 : public VekPooled {
   bool Cut(size_t index);
   double GetLeastBridge(double place) const;
   bool Bridge(size_t index, const Break& found);
+  void Halve(double middle);
   void Split(size_t index, double t, std::vector<double> before, std::vector<double> after);
   double MapFromUnit(const Segment& segment, double t) const;
 

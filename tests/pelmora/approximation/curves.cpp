@@ -198,6 +198,16 @@ TEST(ApproxCurve, CutsOfFirstRankAreMadeThoughTheToleranceNeedsNone) {
     const std::set<double> all(knots.GetKnots(), knots.GetKnots() + knots.GetNumberOfKnots());
     EXPECT_TRUE(all.contains(7) && all.contains(19) && !all.contains(end - 0.5)) << degree;
   }
+  // At a corner, too, which a short arc rounds off.
+  const VekNurbsCurve* const corner = scene.MakeCorner(100);
+  const Approximation op = scene.Make(corner, 1e-3);
+  VekRawColldouble cut;
+  cut.Append(50);
+  op->SetFirstRankPreferenceCuts(cut);
+  ASSERT_EQ(op->Run(), 0);
+  ASSERT_EQ(CountArcs(op->GetCurve()), 4);
+  EXPECT_EQ(op->GetCurve()->GetKnotVector()->GetKnots()[2], 50);
+  EXPECT_LE(MeasureDensely(*corner, *op->GetCurve(), 0, 100, 200001), 1e-3);
 }
 
 TEST(ApproxCurve, LeavesSimpleCurvesInOneArc) {
