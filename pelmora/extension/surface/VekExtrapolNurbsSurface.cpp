@@ -38,12 +38,23 @@ VekExtrapolNurbsSurface::VekExtrapolNurbsSurface(VekGeoFactory* factory, VekSoft
       from_(from),
       side_(side) {}
 
-void VekExtrapolNurbsSurface::Run() {
-  if (VekReportMissing(factory_, surface_)) return;
+// Whether each side that can grow has done so.
+static bool HasGrownAllRound(const VekNurbsSurface& surface, const VekTolerance& tolerance) {
   double curved[4], total[4];
   int alongU, alongV;
-  surface_->GetExtrapolationRecord(curved, total, alongU, alongV);
-  if (growsAllRound_ && std::find(total, total + 4, 0.) != total + 4) return RunAllRound();
+  surface.GetExtrapolationRecord(curved, total, alongU, alongV);
+  const VekNurbsBiparData data = surface.GetDefinition();
+  for (int direction = 1; direction <= 2; ++direction) {
+    const VekNurbsBorders borders(data.GetRows(direction), data.IsRational(), tolerance);
+    for (int end = 0; end < 2; ++end)
+      if (total[2 * (direction - 1) + end] == 0 && !borders.isSmoothSeam && !borders.isPoint[end]) return false;
+  }
+  return true;
+}
+
+void VekExtrapolNurbsSurface::Run() {
+  if (VekReportMissing(factory_, surface_)) return;
+  if (growsAllRound_ && !HasGrownAllRound(*surface_, VekToleranceOf(factory_))) return RunAllRound();
   VekExtrapolSurface(factory_, surface_, &from_, side_, lengths_, 0, configuration_.Get(),
                      VekExtrapolSurface::ParameterForm)
       .Run();

@@ -368,23 +368,26 @@ TEST(ExtrapolNurbsSurface, GrowsWhereTheVectorPoints) {
 }
 
 TEST(ExtrapolNurbsSurface, GrowsAllRoundOnRequest) {
-  for (const int level : {0, 2, 3}) {
-    const Scene scene;
-    auto* const surface = static_cast<VekNurbsSurface*>(RandomSurfaces(scene.factory, 5).Make("NURBS"));
-    double before[4], once[4], twice[4];
-    surface->GetMaxLimits().GetExtremities(before[0], before[1], before[2], before[3]);
-    for (double* const after : {once, twice}) {
-      VekNewExtrapolNurbsSurface op(scene.factory, surface, Op::HighU, VekMathVector2D(20, 0),
-                                    surface->GetMaxLimits().GetHigh(), scene.newest);
-      op.SetLevelOfExtrapolation(level);
-      op.Run();
-      surface->GetMaxLimits().GetExtremities(after[0], after[1], after[2], after[3]);
+  for (const char* kind : {"NURBS", "pointed NURBS"})  // this one ends in a point at its low u
+    for (const int level : {0, 2, 3}) {
+      const Scene scene;
+      auto* const surface = static_cast<VekNurbsSurface*>(RandomSurfaces(scene.factory, 5).Make(kind));
+      double before[4], once[4], twice[4];
+      surface->GetMaxLimits().GetExtremities(before[0], before[1], before[2], before[3]);
+      for (double* const after : {once, twice}) {
+        VekNewExtrapolNurbsSurface op(scene.factory, surface, Op::HighU, VekMathVector2D(20, 0),
+                                      surface->GetMaxLimits().GetHigh(), scene.newest);
+        op.SetLevelOfExtrapolation(level);
+        op.Run();
+        surface->GetMaxLimits().GetExtremities(after[0], after[1], after[2], after[3]);
+      }
+      for (int side = 0; side < 4; ++side) {
+        SCOPED_TRACE(std::string(kind) + " level " + std::to_string(level) + " side " + std::to_string(side));
+        const bool isPoint = side == 0 && *kind == 'p';
+        EXPECT_EQ(std::fabs(once[side] - before[side]) > 19.99, side == 2 || (level < 3 && !isPoint));
+        EXPECT_EQ(twice[side] != once[side], side == 2);  // the others have grown already, or cannot
+      }
     }
-    for (int side = 0; side < 4; ++side) {
-      EXPECT_EQ(std::fabs(once[side] - before[side]) > 19.99, level < 3 || side == 2) << level << " side " << side;
-      EXPECT_EQ(twice[side] != once[side], side == 2) << level << " side " << side;  // it has grown there already
-    }
-  }
 }
 
 // The lines of a sheet that narrows from 20 to 10 over a length of 10 meet 10 beyond it.
