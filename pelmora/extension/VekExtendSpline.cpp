@@ -160,10 +160,13 @@ void Append(VekBSpline& spline, const Piece& piece, bool atHighEnd) {
 VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRational, bool atHighEnd, double length,
                                    double closest) {
   const End end(spline, stride, isRational, atHighEnd);
-  double speed = 0;
+  const int coordinates = isRational ? stride - 1 : stride;
+  double speed = 0, bend = 0;  // of the point that moves fastest
   for (int at = 0; at < spline.width; at += stride)
-    speed = std::max(speed, Norm(&end.plain[1][at], isRational ? stride - 1 : stride));
-  if (!(speed > 0)) return {};
+    if (const double own = Norm(&end.plain[1][at], coordinates); own > speed)
+      speed = own, bend = Norm(&end.plain[2][at], coordinates);
+  // A point that hardly moves would turn back before the second derivative can fade.
+  if (!(speed > 2 * bend * closest)) return {};
 
   double fade = 0;
   std::vector<Piece> pieces;

@@ -8,7 +8,7 @@ struct VekBSpline;
 //
 // Its rows may hold many control points of `stride` numbers, as those of a surface do; with `isRational` the last of
 // each is the weight. The degree rises to 3, or to 5 of a rational spline, where the end is curved. `closest` is the
-// least distance between knots. Nothing is added at an end where nothing moves.
+// least distance between knots. Nothing is added at an end where nothing moves, or so little that it has no direction.
 struct VekSplineExtension {
   int arcs = 0;       // how many were added
   double curved = 0;  // over how much of the parameter the second derivative fades

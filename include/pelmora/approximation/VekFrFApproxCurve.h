@@ -23,7 +23,7 @@ class PELMORA_EXPORT VekFrFApproxCurve : public VekOzmOperator {
   virtual void SetInternalMinLength(double length) = 0;   // shorter arcs are not cut; the tolerance by default
   virtual VekCurve* GetCurve() = 0;                       // null without a successful run
   virtual double GetDeviation() = 0;                      // -1 before a run
-  // Where a cut is needed, it is made at one of these parameters if possible. Those of first rank are tried first.
+  // Where a cut is needed, it is made at one of these parameters if possible. Those of first rank are always cut.
   virtual void SetPreferenceCuts(const VekRawColldouble& parameters) = 0;
   virtual void SetFirstRankPreferenceCuts(const VekRawColldouble& parameters) = 0;
   // The order up to which the result has the same derivatives as the input at its ends: 0, 1 or 2.

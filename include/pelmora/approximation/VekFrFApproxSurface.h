@@ -22,7 +22,7 @@ class PELMORA_EXPORT VekFrFApproxSurface : public VekOzmOperator {
   virtual void SetInternalMinLength(double length) = 0;  // shorter patches are not cut
   virtual VekNurbsSurface* GetResult() = 0;              // null without a successful run
   virtual double GetDeviation() = 0;
-  // Where a cut is needed, it is made at one of these parameters if possible. Mandatory ones are tried first.
+  // Where a cut is needed, it is made at one of these parameters if possible. Mandatory cuts are always made.
   virtual void SetPreferenceCuts(const VekRawColldouble& u, const VekRawColldouble& v) = 0;
   virtual void SetMandatoryCuts(const VekRawColldouble& u, const VekRawColldouble& v) = 0;
   // Makes no cut closer to a centre than its radius.

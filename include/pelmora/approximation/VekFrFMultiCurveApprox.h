@@ -25,7 +25,7 @@ class PELMORA_EXPORT VekFrFMultiCurveApprox : public VekOzmOperator {
   virtual void SetElementOrientation(int orientation, int i) = 0;  // -1: runs against the reference
   virtual void SetMaxDegree(int degree) = 0;                       // 5 by default
   virtual void SetMaxNbSegments(int arcs) = 0;                     // 128 by default
-  // Cuts are parameters of the element itself.
+  // Cuts are parameters of the element itself. Mandatory ones are always made.
   virtual void SetElementPreferenceCuts(const VekRawColldouble& cuts, int i) = 0;
   virtual void SetElementMandatoryCuts(const VekRawColldouble& cuts, int i) = 0;
   virtual void SetContinuity(int order) = 0;  // between arcs; 2 by default

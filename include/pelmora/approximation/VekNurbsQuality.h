@@ -41,7 +41,7 @@ class PELMORA_EXPORT VekNurbsQuality : public VekOzmOperator {
   // `i` counts from 0. Return 1 when there is no such error or warning.
   int GetError(int i, VekGeometricalNurbsDiagnosticType& type) const { return Get(errors_, i, type); }
   int GetWarning(int i, VekGeometricalNurbsDiagnosticType& type) const { return Get(warnings_, i, type); }
-  // The borders that have shrunk to a point, as bits: 1 low v, 2 high v, 4 low u, 8 high u. Returns 0.
+  // The borders that have shrunk to a point, as bits: 1 low u, 2 high u, 4 low v, 8 high v. Returns 0.
   int GetPointingInfo(int& borders) const {
     borders = pointing_;
     return 0;

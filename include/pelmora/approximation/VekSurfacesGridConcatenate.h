@@ -32,7 +32,9 @@ class PELMORA_EXPORT VekSurfacesGridConcatenate : public VekGeoOperator {
   void SetNoReparametrization() { keepsLengths_ = true; }  // keeps the length of the parameter range of each cell
   void MakeNoShapeOptimization() { optimizes_ = false; }   // possible only with a smooth shape (kind 1)
 
-  int RunConcatenationCheck();  // measures how well the surfaces meet; 0 when they can be joined. Part of every run
+  // Measures how well the surfaces meet; 0 when they can be joined. Part of every run. Borders that are a point can lie
+  // only along a whole side of the grid.
+  int RunConcatenationCheck();
   double GetMinimumDeviationForC0Mode() const { return gap_; }              // the widest gap between neighbours
   double GetMinimumDeviationForCnMode() const { return smoothDeviation_; }  // what the continuity requires
   double GetAngleThresholdForG1Concatenation() const { return angle_; }     // the sharpest crease; -1: one cell
@@ -55,7 +57,7 @@ class PELMORA_EXPORT VekSurfacesGridConcatenate : public VekGeoOperator {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 0 when there are results; 1 when the surfaces do not meet within the tolerance
+  int RunOperator() override;  // 0 when there are results; 1 when the surfaces cannot be joined within the tolerance
 
  private:
   struct Cell {
@@ -70,6 +72,7 @@ class PELMORA_EXPORT VekSurfacesGridConcatenate : public VekGeoOperator {
   using Forms = std::vector<std::unique_ptr<VekFrFNurbsBipar>>;
   int Join();
   bool CutCells(Forms& cells) const;
+  bool IsPinched(const Forms& cells) const;
   bool ShareKnots(const Forms& cells) const;
   double MeasureGaps(const Forms& cells) const;
   double MeasureSpeed(const Forms& cells, int k, int i, bool atEnd) const;

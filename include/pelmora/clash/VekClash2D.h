@@ -53,8 +53,9 @@ class PELMORA_EXPORT VekClash2D : public VekGeoOperator {
   virtual void RequestContainmentData(bool on) = 0;
 
   // `orientation`: the side of the wire on which the material lies, 1 left, -1 right; any other value: inside. With -1,
-  // a frame around all parts can be a body, too. A null placement leaves the body where it is. Returns false when the
-  // tag is in use, when the body is not a closed wire in the plane z = 0, and after a run.
+  // a frame around all parts can be a body, too. Left and right are seen along the placed wire, so
+  // a placement that mirrors it needs the other one. A null placement leaves the body where it is. Returns false when
+  // the tag is in use, when the body is not a closed wire in the plane z = 0, and after a run.
   virtual bool AddBody(VekBody* body, int tag, const VekMathTransformation2D* placement, short orientation,
                        bool active) = 0;
   // A null array stands for tag 0, no placement, orientation 1, or active. False when any body is refused.

@@ -38,7 +38,9 @@ class PELMORA_EXPORT VekPConicsComputation : public VekGeoOperator {
   virtual void SetPConicsDefinition(const VekMathPoint2D ends[2], const VekMathDirection2D tangents[2],
                                     const VekMathPoint2D& point);
   virtual void SetSurface(VekSurface* surface) { surface_ = surface; }
-  virtual void SetTolerance(double tolerance) { tolerance_ = tolerance; }  // the model's resolution by default
+  // With a triangle: how far `point` must lie from its sides, and may lie from a parabola. The model's resolution by
+  // default.
+  virtual void SetTolerance(double tolerance) { tolerance_ = tolerance; }
   virtual void SetRelimitation(uchar isOn) { isLimited_ = isOn; }
   virtual void SetCheckRelimitation(uchar isOn) { checksOrder_ = isOn; }  // refuses points out of arc order
   void SetParabolaFirst(uchar isOn) { isParabolaFirst_ = isOn; }  // prefers a parabola where one fits; on by default
@@ -89,7 +91,8 @@ class PELMORA_EXPORT VekPConicsComputation : public VekGeoOperator {
   bool GetCoefficients(const Unit& unit, Coefficients& conic) const;
   double GetMisfit(const Unit& unit, const Coefficients& conic) const;  // of the worst point, as a length
   double GetTolerance(const Unit& unit) const;                          // for a parabola in place of another conic
-  bool ComputePParabola(const Unit& unit, const Coefficients& conic);
+  double GetAllowedMiss(const Unit& unit) const;                        // the same, from the point within a triangle
+  bool ComputePParabola(const Unit& unit, const Coefficients& conic, double tolerance);
   bool ComputeOtherPConic(const Unit& unit, const Coefficients& conic);
   double GetParam(const VekMathPoint2D& point) const;  // as the factory takes it
   bool RelimitPConic();

@@ -27,8 +27,11 @@ class PELMORA_EXPORT VekExtrapolNurbsSurface : public VekOzmVirtual {
   VekConfigurationRef configuration_;
   VekNurbsSurface* surface_;
   VekMathVector2D lengths_;
+  bool growsAllRound_ = false;
 
  private:
+  void RunAllRound();
+
   VekSurParam from_;
   VekExtrapolSurface::VekSurfaceSide side_;
 };
@@ -40,8 +43,10 @@ class PELMORA_EXPORT VekNewExtrapolNurbsSurface : public VekExtrapolNurbsSurface
                              const VekMathVector2D& lengths, const VekSurParam& from,
                              VekSoftwareConfiguration* configuration)
       : VekExtrapolNurbsSurface(factory, configuration, surface, side, lengths, from) {}
-  void SetLevelOfExtrapolation(int) {}  // no effect, like the next two
-  void SetSpecialSubdiv(unsigned char) {}
+  // 3, the default: only on the given side. 0 to 2: on all four, by the larger of both lengths, unless it has grown
+  // there before.
+  void SetLevelOfExtrapolation(int level) { growsAllRound_ = level < 3; }
+  void SetSpecialSubdiv(unsigned char) {}  // no effect, like the next one
   void SetContinuity(int) {}
 
   // Finds how far the surface can be lengthened on every side, as a difference of parameters, before its lines cross.

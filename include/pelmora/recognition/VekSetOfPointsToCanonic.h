@@ -15,7 +15,8 @@ class VekGeoOpTimer;
 struct VekCanonicShape;
 
 // Finds out whether points lie on a plane, a cylinder or a sphere within a tolerance, and creates that surface, as
-// large as the points need. A plane is found whatever form was requested.
+// large as the points need. A plane is found whatever form was requested. Few points, and others that lie on many
+// surfaces of these kinds, as the corners of a box do, give no surface but a plane.
 //
 // With an initial cylinder or cone, only surfaces of that kind are searched, starting from the given one.
 class PELMORA_EXPORT VekSetOfPointsToCanonic : public VekOzmOperator {

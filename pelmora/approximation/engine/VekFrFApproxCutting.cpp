@@ -72,7 +72,7 @@ VekFrFApproxCutting::Cut VekFrFApproxCutting::ChooseCut(double a, double b, doub
     for (const double& place : ranks_[rank])
       if (low < place && place < high && std::fabs(middle - place) < best - epsg_)
         chosen = &place, best = std::fabs(middle - place);
-    if (chosen) return {*chosen, true};
+    if (chosen) return {*chosen, true, rank == 0};
   }
   return {middle, false};
 }
@@ -81,6 +81,10 @@ bool VekFrFApproxCutting::IsExcluded(double place) const {
   for (size_t i = 0; i < centres_.size(); ++i)
     if (std::fabs(place - centres_[i]) < halfWidths_[i]) return true;
   return false;
+}
+
+bool VekFrFApproxCutting::HasMandatoryCut(double a, double b) const {
+  return std::any_of(ranks_[0].begin(), ranks_[0].end(), [&](double place) { return a < place && place < b; });
 }
 
 std::vector<double> VekFrFApproxCutting::GetCandidates(double a, double b) const {

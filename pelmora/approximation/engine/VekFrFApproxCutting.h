@@ -12,8 +12,8 @@ class VekTolerance;
 
 // Where an approximation may cut: places by rank, the most wanted first, and zones that it must leave alone.
 //
-// Rank 0 holds places that the caller wants before all others. Knots stand at the rank after their order of continuity,
-// so that a kink is cut before a place where only a high derivative jumps.
+// Rank 0 holds mandatory places: there an arc is cut even when it holds the tolerance. Knots stand at the rank after
+// their order of continuity, so that a kink is cut before a place where only a high derivative jumps.
 class VekFrFApproxCutting : public VekPooled {
  public:
   explicit VekFrFApproxCutting(const VekTolerance& tolerance);
@@ -38,12 +38,14 @@ class VekFrFApproxCutting : public VekPooled {
   struct Cut {
     double place;
     bool isCandidate;  // false: the middle of the arc
+    bool isMandatory = false;
   };
   // For the arc from a to b: the candidate between `low` and `high` of the best rank and nearest to the middle, or the
   // middle. From rank 3 on only the inner two thirds count: a place of little importance is not worth arcs of very
   // different lengths.
   Cut ChooseCut(double a, double b, double low, double high) const;
   bool IsExcluded(double place) const;
+  bool HasMandatoryCut(double a, double b) const;  // strictly inside
   // The candidates and watched places strictly inside, in increasing order.
   std::vector<double> GetCandidates(double a, double b) const;
   // How many arcs there must be room for when a short one may lead across every candidate.

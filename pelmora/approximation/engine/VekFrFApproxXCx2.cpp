@@ -40,6 +40,11 @@ struct VekFrFApproxXCx2::Break {
   std::vector<double> before, after;
 };
 
+struct VekFrFApproxXCx2::Choice {
+  VekFrFApproxCutting::Cut cut;
+  std::vector<double> middle;  // the end data there
+};
+
 VekFrFApproxXCx2::VekFrFApproxXCx2(const VekTolerance& tolerance, VekFrFApproxFunctionX& function,
                                    const VekFrFApproxCutting& cutting, double low, double high)
     : lengths_(tolerance), function_(function), cutting_(cutting), low_(low), high_(high) {}
@@ -204,6 +209,24 @@ void VekFrFApproxXCx2::Split(size_t index, double t, std::vector<double> before,
   segments_.push_back(std::move(next));
 }
 
+// Puts a knot in the middle of the last arc without changing its shape.
+void VekFrFApproxXCx2::Halve(double middle) {
+  const int dimension = function_.GetDimension();
+  Segment halves[] = {segments_.back(), segments_.back()};
+  halves[0].high = halves[1].low = middle;
+  for (const int side : {0, 1}) {
+    const int degree = halves[side].degree;
+    std::vector<double>& c = halves[side].coefficients;
+    for (int k = 1; k <= degree; ++k)  // from powers of t to those of 2 t
+      for (int i = 0; i < dimension; ++i) c[k * dimension + i] /= std::pow(2, k);
+    for (int k = 0; k < degree; ++k)  // and of 2 t + 1, or 2 t - 1
+      for (int j = degree - 1; j >= k; --j)
+        for (int i = 0; i < dimension; ++i) c[j * dimension + i] += (side == 0 ? -1 : 1) * c[(j + 1) * dimension + i];
+  }
+  segments_.back() = std::move(halves[0]);
+  segments_.push_back(std::move(halves[1]));
+}
+
 double VekFrFApproxXCx2::GetLeastBridge(double place) const {
   const int part = function_.GetComponentDimension(), dimension = function_.GetDimension();
   std::vector<double> value(dimension), first(dimension);
@@ -249,34 +272,39 @@ bool VekFrFApproxXCx2::Bridge(size_t index, const Break& found) {
   return true;
 }
 
-// Cuts an arc in two, or in three at a break; false when it cannot be cut. The new arcs are to be fitted.
-bool VekFrFApproxXCx2::Cut(size_t index) {
-  const Segment& segment = segments_[index];
+// Where to cut an arc; nothing when it cannot be cut.
+std::optional<VekFrFApproxXCx2::Choice> VekFrFApproxXCx2::ChooseCut(const Segment& segment) {
   const int part = function_.GetComponentDimension(), dimension = function_.GetDimension();
   const double least =
       std::max({4 * lengths_.Epsg(), cutting_.GetMargin(), function_.GetCutMargin(segment.low, segment.high)});
   const double leastLength = function_.GetInternalMinLength();
   double low = segment.low + least, high = segment.high - least;
-  VekFrFApproxCutting::Cut cut;
-  std::vector<double> middle;
   for (;;) {
-    cut = cutting_.ChooseCut(segment.low, segment.high, low, high);
+    const VekFrFApproxCutting::Cut cut = cutting_.ChooseCut(segment.low, segment.high, low, high);
     if (cut.place - segment.low < least || segment.high - cut.place < least || cutting_.IsExcluded(cut.place))
-      return false;
-    middle = EvalEnd(cut.place, VekFrFApproxFunctionX::kStart);
+      return std::nullopt;
+    std::vector<double> middle = EvalEnd(cut.place, VekFrFApproxFunctionX::kStart);
     double length = 0, before = 0, after = 0;
     for (int c = 0; c < dimension; c += part) {
       const double first = function_.Distance(c / part, segment.ends[0].data() + c, middle.data() + c),
                    second = function_.Distance(c / part, middle.data() + c, segment.ends[1].data() + c);
       length = std::max(length, first + second), before = std::max(before, first), after = std::max(after, second);
     }
-    if (length < leastLength) return false;
+    if (length < leastLength) return std::nullopt;
     // Only a break is worth an arc as short as that.
     if (!cut.isCandidate || std::min(before, after) >= leastLength ||
         FindBreak(cut.place, segment.high - segment.low).order >= 0)
-      break;
+      return Choice{cut, std::move(middle)};
     (cut.place < (segment.low + segment.high) / 2 ? low : high) = cut.place;
   }
+}
+
+// Cuts an arc in two, or in three at a break; false when it cannot be cut. The new arcs are to be fitted.
+bool VekFrFApproxXCx2::Cut(size_t index) {
+  const std::optional<Choice> choice = ChooseCut(segments_[index]);
+  if (!choice) return false;
+  const auto& [cut, middle] = *choice;
+  const Segment& segment = segments_[index];
   if (!cut.isCandidate) {
     Split(index, cut.place, middle, middle);
     return true;
@@ -286,7 +314,11 @@ bool VekFrFApproxXCx2::Cut(size_t index) {
     Split(index, cut.place, found.before, found.before);
     return true;
   }
-  if (!keepsBreaks_ && static_cast<int>(segments_.size()) + 2 <= maxSegments_ && Bridge(index, found)) return true;
+  if (!keepsBreaks_ && static_cast<int>(segments_.size()) + 2 + cut.isMandatory <= maxSegments_ &&
+      Bridge(index, found)) {
+    if (cut.isMandatory) Halve(found.place);
+    return true;
+  }
   if (keepsBreaks_ || mayKeepBreaks_) {
     keptBreaks_.emplace_back(found.place, found.order - 1);
     Split(index, cut.place, found.before, found.after);
@@ -297,6 +329,13 @@ bool VekFrFApproxXCx2::Cut(size_t index) {
   for (size_t c = 0; c < mean.size(); ++c) mean[c] = (mean[c] + found.after[c]) / 2;
   Split(index, cut.place, mean, mean);
   return true;
+}
+
+// Whether a mandatory cut lies inside, far enough from the ends.
+bool VekFrFApproxXCx2::MustBeCut(const Segment& segment) {
+  if (segment.isFinal || !cutting_.HasMandatoryCut(segment.low, segment.high)) return false;
+  const std::optional<Choice> choice = ChooseCut(segment);
+  return choice && choice->cut.isMandatory;
 }
 
 bool VekFrFApproxXCx2::Run() {
@@ -327,13 +366,16 @@ bool VekFrFApproxXCx2::Run() {
     };
     std::priority_queue<std::pair<double, size_t>> bad;  // those that must be cut, the worst first
     const auto judge = [&](size_t index) {
-      if (const double ratio = demand(segments_[index]); ratio >= 1) bad.emplace(ratio, index);
+      if (const double ratio = MustBeCut(segments_[index]) ? HUGE_VAL : demand(segments_[index]); ratio >= 1)
+        bad.emplace(ratio, index);
     };
     judge(0);
     while (!bad.empty()) {
       VekMathInterruption::Check();
       if (static_cast<int>(segments_.size()) >= maxSegments_) {
-        diagnostic_ |= kTooManySegments;
+        if (std::any_of(segments_.begin(), segments_.end(),
+                        [&](const Segment& segment) { return demand(segment) >= 1; }))
+          diagnostic_ |= kTooManySegments;
         break;
       }
       const size_t index = bad.top().second, first = segments_.size();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -69,9 +70,13 @@ class VekFrFApproxXCx2 : public VekPooled {
   void MeasureBetween(Segment& segment, const VekFrFJacobiPolynomial& basis, const std::vector<double>& errors);
   std::vector<double> EvalEnd(double t, int side);
   Break FindBreak(double t, double reach);
+  struct Choice;
+  std::optional<Choice> ChooseCut(const Segment& segment);
+  bool MustBeCut(const Segment& segment);
   bool Cut(size_t index);
   double GetLeastBridge(double place) const;
   bool Bridge(size_t index, const Break& found);
+  void Halve(double middle);
   void Split(size_t index, double t, std::vector<double> before, std::vector<double> after);
   double MapFromUnit(const Segment& segment, double t) const;
 

@@ -25,7 +25,8 @@ int VekCheapApproximation::Run() {
     VekOzmnull();
     return 1;
   }
-  const VekTolerance& lengths = VekGetDefaultTolerance();
+  if (!(a_ < b_)) return 1;
+  const VekTolerance lengths(std::min(b_ - a_, 1.));  // what is small depends on the interval: there is no model
   VekFrFApproxPure3DFunc function(functions_, false);
   const VekFrFApproxCutting cutting = VekFrFApproxCutting::BuildCuttingFromFunctions(functions_, lengths);
   VekFrFApproxXCx2 engine(lengths, function, cutting, a_, b_);

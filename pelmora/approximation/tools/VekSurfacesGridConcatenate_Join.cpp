@@ -8,6 +8,7 @@
 #include "VekMathBox.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
+#include "pelmora/approximation/VekNurbsQuality.h"
 #include "pelmora/approximation/VekSurfacesGridConcatenate.h"
 #include "pelmora/framework/VekIsGiven.h"
 
@@ -15,7 +16,8 @@ int VekSurfacesGridConcatenate::Join() {
   joined_.reset();
   gap_ = angle_ = smoothDeviation_ = -1;
   Forms cells;
-  if (cells_.empty() || count_[0] < 1 || count_[1] < 1 || !CutCells(cells) || !ShareKnots(cells)) return 1;
+  if (cells_.empty() || count_[0] < 1 || count_[1] < 1 || !CutCells(cells) || IsPinched(cells) || !ShareKnots(cells))
+    return 1;
   gap_ = MeasureGaps(cells);
   FindBorders(cells);
   Assemble(cells);
@@ -46,6 +48,27 @@ bool VekSurfacesGridConcatenate::CutCells(Forms& cells) const {
     cells.push_back(std::move(form));
   }
   return true;
+}
+
+// Whether the whole would shrink to a point somewhere but along a side of the grid.
+bool VekSurfacesGridConcatenate::IsPinched(const Forms& cells) const {
+  int points[4] = {0, 0, 0, 0};  // borders on the sides low u, high u, low v, high v
+  for (int j = 0; j < count_[1]; ++j)
+    for (int i = 0; i < count_[0]; ++i) {
+      VekNurbsQuality quality(GetFactory(), configuration_.Get(), cells[Rank(0, i, j)].get());
+      quality.AddDiagnosticTypeToCheck(VekNurbsDegeneratedBorder, VekNurbsWarning, -1);
+      int borders = 0;
+      if (quality.RunCheck() == 0) quality.GetPointingInfo(borders);
+      const bool isOutside[] = {i == 0, i == count_[0] - 1, j == 0, j == count_[1] - 1};
+      for (int side = 0; side < 4; ++side) {
+        if (!(borders >> side & 1)) continue;
+        if (!isOutside[side]) return true;
+        ++points[side];
+      }
+    }
+  for (int side = 0; side < 4; ++side)
+    if (points[side] != 0 && points[side] != count_[side < 2 ? 1 : 0]) return true;
+  return false;
 }
 
 // The same knots along u down a column, along v through a row, and the same degrees everywhere.

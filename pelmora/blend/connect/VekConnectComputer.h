@@ -4,6 +4,7 @@
 #include <cfloat>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "VekBlendInput.h"
@@ -265,6 +266,8 @@ class VekConnectComputer : public VekOzmVirtual {
   VekMathIntervalND domain_, extendedDomain_;  // of the march, and how far it may go on beyond marked supports
   VekMathIntervalND exactDomain_;
   std::vector<VekBlendTrack> tracks_;
+  // Sections that lie beyond the domain by less than a resolution. Unset where the search for sections was not enough.
+  std::optional<VekMathSetOfPointsND> sectionsOutside_;
   mutable std::vector<VekTrackEndContacts> knownEnds_;  // of the tracks
   int current_ = -1;
   bool isCrossingInserted_ = false;
@@ -324,7 +327,9 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekCrvLimits& GetSpineLimits(int side) const {
     return side == GetNumberOfSupports() ? spineLimits_ : secondSpineLimits_;
   }
-  bool VisitSections(const VekMathIntervalND& domain, const VekSectionSolver::Use& use) const;
+  bool VisitSections(const VekMathIntervalND& domain, const VekSectionSolver::Use& use,
+                     const VekSectionSolver::Note& noteOutside = nullptr) const;
+  VekMathIntervalND GetWiderDomain() const;
   bool MarchSections(VekMathSetOfPointsND& starts);
   bool MayHoldSections() const;
   void StartAtRest(const double* x);

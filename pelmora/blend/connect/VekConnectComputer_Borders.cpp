@@ -51,6 +51,23 @@ std::vector<VekConnectComputer::Border> VekConnectComputer::FindBordersAlong() {
     }
   // All of the blend may lie beyond a border. Where its size varies, only beside a given edge is it worth the search.
   if (!tracks_.empty() || inputInits_ || (!commonEdge_ && !laws_.empty())) return borders;
+  VekMathSetOfPointsND starts(dimension_);
+  const VekMathIntervalND wider = GetWiderDomain();
+  if (commonEdge_) {
+    if (!ComputeInitOnCommonEdge(wider, onCommonEdge_, starts)) return borders;
+  } else if (sectionsOutside_) {
+    starts.AddSet(*sectionsOutside_, 0);
+  } else {
+    FindInnerStarts(wider, starts), FindStarts(wider, starts);
+  }
+  for (int i = 0; i < starts.GetNumberOfPoints() && borders.empty(); ++i)
+    if (IsGoodStart(starts[i]) && system_->EvalTangent(starts[i], way) == VekMathOK)
+      FindBordersAlong(starts[i], way, borders);
+  return borders;
+}
+
+// The domain, and a resolution beyond its borders.
+VekMathIntervalND VekConnectComputer::GetWiderDomain() const {
   VekMathIntervalND wider = domain_;
   double lengths[kRoom];
   FindLengths(lengths);
@@ -58,15 +75,7 @@ std::vector<VekConnectComputer::Border> VekConnectComputer::FindBordersAlong() {
     const double room = tolerance_.Resolution() / lengths[c];
     wider.SetMin(c, wider.GetMin(c) - room), wider.SetMax(c, wider.GetMax(c) + room);
   }
-  VekMathSetOfPointsND starts(dimension_);
-  if (commonEdge_) {
-    if (!ComputeInitOnCommonEdge(wider, onCommonEdge_, starts)) return borders;
-  } else {
-    FindInnerStarts(wider, starts), FindStarts(wider, starts);
-  }
-  for (int i = 0; i < starts.GetNumberOfPoints() && borders.empty(); ++i)
-    if (system_->EvalTangent(starts[i], way) == VekMathOK) FindBordersAlong(starts[i], way, borders);
-  return borders;
+  return wider;
 }
 
 // Where a support is exactly as wide as the blend, rounding takes the contact over the border again and again, and the

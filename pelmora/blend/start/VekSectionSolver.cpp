@@ -25,7 +25,7 @@ VekSectionSolver::VekSectionSolver(VekSoftwareConfiguration* configuration, VekC
       tolerance_(tolerance),
       dimension_(equation.GetNumberOfUnknowns()) {}
 
-bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use) const {
+bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use, const Note& noteOutside) const {
   constexpr size_t kMostParts = 64;
   const std::vector<VekMathIntervalND> parts = CutAtCreases(domain);
   if (parts.size() > kMostParts) return false;
@@ -44,6 +44,7 @@ bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use) co
       continue;
     }
     if (!search.IsBeside(x) || (isElsewhere && !IsBesideSpine(x))) continue;
+    if (noteOutside && !domain.ContainsPoint(x, tolerance_.Epsg())) noteOutside(x);
     bool isSection = MoveInside(part, x) && use(x, search);
     if (!isSection && kind_.turnRound(x)) isSection = Converge(part, x) && MoveInside(part, x) && use(x, search);
     if (!isSection || search.MayHoldMore()) search.CutFurther();

@@ -30,8 +30,10 @@ class VekSectionSolver {
 
   // Gets each solution inside the domain. Returns whether that is a section.
   using Use = std::function<bool(const double*, VekSectionSearch&)>;
-  // False when another search is needed: this one gave up before it had looked everywhere.
-  bool Visit(const VekMathIntervalND& domain, const Use& use) const;
+  using Note = std::function<void(const double*)>;
+  // False when another search is needed: this one gave up before it had looked everywhere. `noteOutside` gets the
+  // solutions beyond the domain that it comes upon.
+  bool Visit(const VekMathIntervalND& domain, const Use& use, const Note& noteOutside = nullptr) const;
   // Moves onto the nearest solution, which may lie beyond the domain.
   bool Converge(const VekMathIntervalND& domain, double* x) const;
   // From a solution beyond a border, to where its blend enters there. False: x stays as it is.

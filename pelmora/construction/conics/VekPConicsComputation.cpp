@@ -158,16 +158,18 @@ void VekPConicsComputation::RunGeometric(const Unit& unit) {
   double at[3];
   for (int i = 0; i < 3; ++i) at[i] = parts[i][0] * to[0] + parts[i][1] * to[1] + parts[i][2];
   const Coefficients conic = getConic(at[1] * at[1] / (at[0] * at[2])), parabola = getConic(4);
-  const bool fits = GetMisfit(unit, parabola) < GetTolerance(unit);
-  if (isParabolaFirst_ && fits && ComputePParabola(unit, parabola)) return;
-  if (!ComputeOtherPConic(unit, conic) && fits) ComputePParabola(unit, parabola);
+  const double tolerance = GetAllowedMiss(unit);
+  const bool fits = GetMisfit(unit, parabola) < tolerance;
+  if (isParabolaFirst_ && fits && ComputePParabola(unit, parabola, tolerance)) return;
+  if (!ComputeOtherPConic(unit, conic) && fits) ComputePParabola(unit, parabola, tolerance);
 }
 
 void VekPConicsComputation::RunAnalytic(const Unit& unit) {
   Coefficients conic;
   if (!GetCoefficients(unit, conic)) return;
-  if (isParabolaFirst_ && ComputePParabola(unit, conic)) return;
-  if (!ComputeOtherPConic(unit, conic)) ComputePParabola(unit, conic);
+  const double tolerance = GetTolerance(unit);
+  if (isParabolaFirst_ && ComputePParabola(unit, conic, tolerance)) return;
+  if (!ComputeOtherPConic(unit, conic)) ComputePParabola(unit, conic, tolerance);
 }
 
 bool VekPConicsComputation::GetCoefficients(const Unit& unit, Coefficients& conic) const {
@@ -209,6 +211,15 @@ double VekPConicsComputation::GetMisfit(const Unit& unit, const Coefficients& co
   return worst * unit.size;
 }
 
+// Points that were typed miss the parabola they mean by a little.
+double VekPConicsComputation::GetAllowedMiss(const Unit& unit) const {
+  if (tolerance_ > GetModelTolerance().Resolution()) return tolerance_;  // the caller's own
+  constexpr double kLittle = 1e-4;                                       // of the conic
+  VekMathVector Su, Sv;
+  surface_->EvalFirstDeriv(surface_->CreateParam(unit.middle[0], unit.middle[1]), Su, Sv);
+  return std::min(tolerance_ / std::max({1., Su.Norm(), Sv.Norm()}), kLittle * unit.size);
+}
+
 // Parameters may run from 0 to 1, where the model's resolution is no small length.
 double VekPConicsComputation::GetTolerance(const Unit& unit) const {
   return std::min(tolerance_, GetModelTolerance().LengthFactor() * unit.size);
@@ -235,8 +246,8 @@ VekMathVector2D LeftOf(const VekMathVector2D& v) { return {-v[1], v[0]}; }
 
 }  // namespace
 
-// The parabola that is left without the smaller square, when all points lie on it.
-bool VekPConicsComputation::ComputePParabola(const Unit& unit, const Coefficients& conic) {
+// The parabola that is left without the smaller square, when all points lie on it within the tolerance.
+bool VekPConicsComputation::ComputePParabola(const Unit& unit, const Coefficients& conic, double tolerance) {
   const Aligned aligned(conic);
   const int k = std::fabs(aligned.square[0]) < std::fabs(aligned.square[1]) ? 1 : 0;  // across the axis
   const VekMathVector2D &across = aligned.along[k], &axis = aligned.along[1 - k];
@@ -249,7 +260,7 @@ bool VekPConicsComputation::ComputePParabola(const Unit& unit, const Coefficient
                                  aligned.constant};
   const double least = GetModelTolerance().LengthFactor();
   if (!(std::fabs(towards) > least * std::fabs(s)) || !(std::fabs(s) > least * std::fabs(towards)) ||
-      !(GetMisfit(unit, parabola) < GetTolerance(unit)))
+      !(GetMisfit(unit, parabola) < tolerance))
     return false;
   // s y^2 + linear y + towards x + constant = 0
   const double y = -linear / (2 * s), x = (s * y * y - aligned.constant) / towards, parameter = -towards / (2 * s);

@@ -5,9 +5,12 @@
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekPCircle.h"
 #include "VekPCurve.h"
+#include "VekPEllipse.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekSearchedPart.h"
 #include "VekSurface.h"
 #include "VekTangentCircles.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -42,6 +45,9 @@ void VekCornerPtPCrvCx2::SetLimits(const VekPCurve* curve, const VekCrvLimits& l
 }
 
 VekCrvLimits VekCornerPtPCrvCx2::GetLimits() const {
+  // A closed conic goes on over its start.
+  if (limits_ && (curve_->IsATypeOf(VekPCircle::kType) || curve_->IsATypeOf(VekPEllipse::kType)))
+    return VekGetOneTurn(*curve_.Get(), *limits_);
   VekCrvLimits limits = curve_->GetMaxLimits();
   if (limits_) limits.SetToIntersection(*limits_);
   return limits;

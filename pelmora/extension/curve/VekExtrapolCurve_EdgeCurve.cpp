@@ -13,6 +13,7 @@
 #include "VekMapX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathVector2D.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekSetOfPointsMapX.h"
@@ -272,9 +273,14 @@ bool VekExtrapolCurve::RunOnIntersection(VekEdgeCurve& edge, double gap) {
     return atHighEnd_ ? params.back() : params.front();
   };
   if (const double lead = (getEnd(1) - getEnd(0)) * (atHighEnd_ ? 1 : -1); std::fabs(lead) > epsg) {
+    const int level = GetOzmLevel(configuration_.Get(), "VekExtrapolEdgeCrv::RunOnIntCurve");
+    if (level < VekOzmVersionLevel_Extrapol_IntCurve) return true;  // such curves do not grow by the oldest rules
     const int longer = lead > 0 ? 1 : 0;
     const VekLedSpline led{*splines[1 - longer], *splines[longer], GetFactory()->GetResolution() / 10, gap};
-    AddNodes(*splines[1 - longer], led.Find(atHighEnd_, getEnd(1 - longer), getEnd(longer)), atHighEnd_);
+    std::vector<VekLedSpline::Node> nodes = led.Find(atHighEnd_, getEnd(1 - longer), getEnd(longer));
+    const bool catchesUp = !nodes.empty() && std::fabs(nodes.back().param - getEnd(longer)) <= epsg;
+    if (!catchesUp && level < VekOzmVersionLevel_Extrapol_IntCurveLength) return true;
+    AddNodes(*splines[1 - longer], std::move(nodes), atHighEnd_);
     UpdateIdentity(edge, *splines[0], *splines[1]);
     if (std::fabs(getEnd(0) - getEnd(1)) > epsg || !FindEnd()) return true;
   }

@@ -387,11 +387,19 @@ VekCompositeLaw* VekLawUtilities::CheapApproximate(VekLaw* law) {
   int param, value = 1, mark;
   law->GetScaleOption(param, value, mark);
   const VekTolerance& lengths = VekToleranceOf(factory_);
-  const auto found = Approximate(configuration_.Get(), *law->GetFunctionX(), low, high,
-                                 lengths.Resolution() * std::pow(lengths.Scale(), value - 1), lengths);
-  if (!found) return nullptr;
+  const double tolerance = lengths.Resolution() * std::pow(lengths.Scale(), value - 1);
   Pieces pieces{{low}, {}, {}};
-  pieces.Add(high, Substitute(*found, 1, low));
+  if (const auto whole = Approximate(configuration_.Get(), *law->GetFunctionX(), low, high, tolerance, lengths)) {
+    pieces.Add(high, Substitute(*whole, 1, low));
+    return WithOptionOf(*law, pieces.Create(factory_));
+  }
+  const std::vector<double> params = GetParams(*law);  // it jumps from arc to arc
+  for (int arc = 1; arc < static_cast<int>(params.size()); ++arc) {
+    auto piece = Approximate(configuration_.Get(), *law->GetArcFunctionX(arc), 0, params[arc] - params[arc - 1],
+                             tolerance, lengths);
+    if (!piece) return nullptr;
+    pieces.Add(params[arc], std::move(piece));
+  }
   return WithOptionOf(*law, pieces.Create(factory_));
 }
 

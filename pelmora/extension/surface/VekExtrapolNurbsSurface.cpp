@@ -1,5 +1,6 @@
 #include "pelmora/extension/VekExtrapolNurbsSurface.h"
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 #include <vector>
@@ -37,11 +38,38 @@ VekExtrapolNurbsSurface::VekExtrapolNurbsSurface(VekGeoFactory* factory, VekSoft
       from_(from),
       side_(side) {}
 
+// Whether each side that can grow has done so.
+static bool HasGrownAllRound(const VekNurbsSurface& surface, const VekTolerance& tolerance) {
+  double curved[4], total[4];
+  int alongU, alongV;
+  surface.GetExtrapolationRecord(curved, total, alongU, alongV);
+  const VekNurbsBiparData data = surface.GetDefinition();
+  for (int direction = 1; direction <= 2; ++direction) {
+    const VekNurbsBorders borders(data.GetRows(direction), data.IsRational(), tolerance);
+    for (int end = 0; end < 2; ++end)
+      if (total[2 * (direction - 1) + end] == 0 && !borders.isSmoothSeam && !borders.isPoint[end]) return false;
+  }
+  return true;
+}
+
 void VekExtrapolNurbsSurface::Run() {
   if (VekReportMissing(factory_, surface_)) return;
+  if (growsAllRound_ && !HasGrownAllRound(*surface_, VekToleranceOf(factory_))) return RunAllRound();
   VekExtrapolSurface(factory_, surface_, &from_, side_, lengths_, 0, configuration_.Get(),
                      VekExtrapolSurface::ParameterForm)
       .Run();
+}
+
+void VekExtrapolNurbsSurface::RunAllRound() {
+  const double length = std::max(lengths_[0], lengths_[1]);
+  const VekSurLimits limits = surface_->GetMaxLimits();
+  for (const bool atHigh : {false, true}) {
+    const VekSurParam corner = atHigh ? limits.GetHigh() : limits.GetLow();
+    VekExtrapolSurface(factory_, surface_, &corner,
+                       atHigh ? VekExtrapolSurface::HighUHighV : VekExtrapolSurface::LowULowV,
+                       VekMathVector2D(length, length), 0, configuration_.Get(), VekExtrapolSurface::ParameterForm)
+        .Run();
+  }
 }
 
 namespace {

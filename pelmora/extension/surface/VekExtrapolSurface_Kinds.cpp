@@ -41,16 +41,23 @@
 
 namespace {
 
-// Lengthens a curve beyond an end by a difference of its parameters.
-void ExtendCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve, int end,
-                 double amount, VekEdgeCurveTransientExtrapolManager* manager = nullptr) {
-  if (!(amount > 0)) return;
+// Lengthens a curve beyond an end by a length in space.
+void ExtendByLength(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve, int end,
+                    double length, VekEdgeCurveTransientExtrapolManager* manager = nullptr) {
   const VekCrvLimits limits = curve->GetMaxLimits();
-  const VekCrvParam from = end == 0 ? limits.GetLow() : limits.GetHigh();
-  const double speed = curve->EvalFirstDeriv(from).Norm();
-  VekExtrapolCurve op(factory, curve, from, amount * speed, end == 0 ? -1 : 1, configuration);
+  VekExtrapolCurve op(factory, curve, end == 0 ? limits.GetLow() : limits.GetHigh(), length, end == 0 ? -1 : 1,
+                      configuration);
   if (manager) op.AllowLargeGapInEC(manager);
   op.Run();
+}
+
+// The same by a difference of its parameters.
+void ExtendCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve, int end,
+                 double amount) {
+  if (!(amount > 0)) return;
+  const VekCrvLimits limits = curve->GetMaxLimits();
+  const double speed = curve->EvalFirstDeriv(end == 0 ? limits.GetLow() : limits.GetHigh()).Norm();
+  ExtendByLength(factory, configuration, curve, end, amount * speed);
 }
 
 }  // namespace
@@ -300,9 +307,10 @@ void VekExtrapolSurface::GrowBisector(VekSpecSurface& surface, const Growth& gro
   const bool isReversed = edge && edge->GetOrientation(first) < 0;
   for (int end = 0; end < 2; ++end) {
     const double missing = end == 0 ? reach[0] - wanted[0] : wanted[1] - reach[1];
-    if (growth.u[end] > 0 && missing > 0)
-      ExtendCurve(GetFactory(), configuration_.Get(), guide, isReversed ? 1 - end : end, std::max(missing, margin),
-                  manager_);
+    if (!(growth.u[end] > 0 && missing > 0)) continue;
+    const double speed = first->EvalFirstDeriv(first->CreateParam(reach[end])).Norm();  // the edge may have another
+    ExtendByLength(GetFactory(), configuration_.Get(), guide, isReversed ? 1 - end : end,
+                   std::max(missing * speed, margin), manager_);
   }
   findReach(reach);
   wanted[0] = std::min(range.GetLowParam(), std::max(wanted[0], reach[0]));

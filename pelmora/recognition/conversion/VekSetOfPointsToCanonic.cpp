@@ -97,10 +97,13 @@ int VekSetOfPointsToCanonic::RunOperator() {
     return 1;
   }
   if (take(Shape::Fit(Shape::kPlane, points))) return 1;
+  // A few points, and the corners of a box, lie on so many surfaces of second degree that none of them means anything.
+  constexpr int kTooMany = 3;
+  constexpr double kExact = 0.01;  // of the tolerance: no plane comes so near to a shallow piece of a cylinder
+  if (VekGuessNormals(points, kExact * tolerance_) >= kTooMany) return 1;
   const double maxRadius = GetFactory() ? GetFactory()->GetMaxRadius() : VekMathInfinite;
   const auto isFinite = [&](const Shape& shape) { return shape.radius <= maxRadius; };
   if (form_ == VekCylinderType || form_ == kAny) {
-    VekGuessNormals(points);
     Shape best = Shape::Fit(Shape::kCylinder, points);
     // Points on few lines lie on many surfaces of second degree: start from the axes of their extent, too.
     if (!(best.deviation <= tolerance_) || best.kind == Shape::kNone)

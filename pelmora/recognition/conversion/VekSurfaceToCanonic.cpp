@@ -150,7 +150,7 @@ bool VekSurfaceToCanonic::IsWanted(const VekSurface& canonic) const {
       counts = kIsoCone;
       break;
     case VekTorusType:
-      counts = kTorus;
+      counts = level >= VekOzmVersionLevel_SurfToCan_TorusLogicDetection ? kTorus : 0;
       break;
     case VekSphereType:
       counts = level >= VekOzmVersionLevel_SurfaceToCanonic_RunIsoSurface_Sphere ? kIsoSphere : 0;
@@ -163,10 +163,7 @@ bool VekSurfaceToCanonic::IsWanted(const VekSurface& canonic) const {
 
 void VekSurfaceToCanonic::RecogniseByRequest(const Input& input) {
   const VekSurface& basic = *input.surface->GetBasicSurface();
-  // Older levels treat a torus as any other surface, and make a new one.
-  const bool isUnknown = basic.IsATypeOf(VekTorusType) &&
-                         GetOzmLevel(configuration_.Get(), "") < VekOzmVersionLevel_SurfToCan_TorusLogicDetection;
-  if (!isUnknown && (basic.IsATypeOf(VekPlaneType) || basic.IsATypeOf(VekCanonicalSurfaceType))) {
+  if (basic.IsATypeOf(VekPlaneType) || basic.IsATypeOf(VekCanonicalSurfaceType)) {
     if (!IsWanted(basic)) return;
     result_ = input.surface;
     isMapped_ = true;
@@ -184,11 +181,11 @@ void VekSurfaceToCanonic::RecogniseByRequest(const Input& input) {
                 {kPlane, VekCanonicShape::kPlane},
                 {kNoIsoCylinder, VekCanonicShape::kCylinder},
                 {kNoIsoTorus | kTorus, VekCanonicShape::kTorus}};
-  // Older levels look for cylinders with slanting lines only in fillets.
+  // Older levels look for tori, and for cylinders with slanting lines, only in fillets.
   const bool isFillet = basic.IsATypeOf(VekGenericFilletType);
   const int allowed = isFillet || GetOzmLevel(configuration_.Get(), "") >= VekOzmVersionLevel_Sweep_TorusDetection
                           ? ~0
-                          : ~kNoIsoCylinder;
+                          : ~(kNoIsoCylinder | kNoIsoTorus | kTorus);
   for (const auto& [requests, kind] : kOrder)
     if (const int own = requests_ & requests & allowed; own != 0 && TryShape(input, coarse, kind, own, false)) return;
 }

@@ -409,7 +409,7 @@ bool VekCanonicShape::IsByAccident(const Points& points, double tolerance) const
 
 VekCanonicShape VekCanonicShape::Fit(Kind kind, const Points& points, double worstGuess, double tooFar) {
   VekCanonicShape shape;
-  if (points.size() < 4) return shape;
+  if (points.size() < (kind == kPlane ? 3 : 4)) return shape;
   shape.kind = kind;
   bool isFound = false;
   switch (kind) {
@@ -451,11 +451,11 @@ VekMathVector VekFindFlatDirection(const std::vector<VekMathVector>& vectors, do
   return direction;
 }
 
-void VekGuessNormals(std::vector<VekShapePoint>& points) {
+int VekGuessNormals(std::vector<VekShapePoint>& points, double distance) {
   const VekMathPoint mean = GetMean(points);
   double size = 0;
   for (const VekShapePoint& point : points) size = std::max(size, point.place.DistanceTo(mean));
-  if (!(size > 0)) return;
+  if (!(size > 0)) return 0;
   Matrix<10> a{};
   for (const VekShapePoint& point : points) {
     const VekMathVector p = VekMathVector(mean, point.place) / size;
@@ -472,6 +472,9 @@ void VekGuessNormals(std::vector<VekShapePoint>& points) {
                                  q[3] + q[5] * p[0] + q[6] * p[1] + 2 * q[9] * p[2]);
     point.normal.Normalize();
   }
+  constexpr double kRounding = 1e-15;  // of the mean squares, in units of the size
+  const double most = std::max(distance * distance / (size * size), kRounding) * static_cast<double>(points.size());
+  return static_cast<int>(std::count_if(values.begin(), values.end(), [most](double value) { return value <= most; }));
 }
 
 VekCanonicShape VekCanonicShape::FitCylinderAlong(const VekMathVector& axis, const Points& points) {

@@ -52,8 +52,9 @@ struct VekCanonicShape {
 VekMathVector VekFindFlatDirection(const std::vector<VekMathVector>& vectors, double& flatness);
 
 // Gives points without normals those of the surface of second degree that fits them best: exact for spheres, cylinders
-// and cones, without use for anything else.
-void VekGuessNormals(std::vector<VekShapePoint>& points);
+// and cones, without use for anything else. Returns how many independent surfaces of second degree pass the points
+// within the distance; none when all points are one.
+int VekGuessNormals(std::vector<VekShapePoint>& points, double distance);
 
 // The directions of least, middle and largest extent of points.
 std::array<VekMathVector, 3> VekFindExtentAxes(const std::vector<VekShapePoint>& points);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <set>
 
 #include "MakeKnots.h"
 #include "RandomCurves.h"
@@ -179,6 +180,34 @@ TEST(ApproxCurve, MakesNoShorterArcsThanAllowedForTheSakeOfACut) {
     const VekKnotVector& knots = *op->GetCurve()->GetKnotVector();
     for (int i = 0; i < knots.GetNumberOfArcs(); ++i) EXPECT_GE(knots.GetKnots()[i + 1] - knots.GetKnots()[i], least);
   }
+}
+
+TEST(ApproxCurve, CutsOfFirstRankAreMadeThoughTheToleranceNeedsNone) {
+  const Scene scene;
+  const VekCurve* circle = scene.factory->CreateCircle(10, VekMathPlane());
+  const double end = circle->GetLimits().GetHighParam();
+  for (const int degree : {3, 5, 8}) {
+    const Approximation op = scene.Make(circle, 1);
+    VekRawColldouble cuts;
+    for (const double cut : {7.0, 19.0, end - 0.5}) cuts.Append(cut);  // the last one leaves too short an arc
+    op->SetFirstRankPreferenceCuts(cuts);
+    op->SetMaximumDegree(degree, true);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_LE(op->GetDeviation(), 1);
+    const VekKnotVector& knots = *op->GetCurve()->GetKnotVector();
+    const std::set<double> all(knots.GetKnots(), knots.GetKnots() + knots.GetNumberOfKnots());
+    EXPECT_TRUE(all.contains(7) && all.contains(19) && !all.contains(end - 0.5)) << degree;
+  }
+  // At a corner, too, which a short arc rounds off.
+  const VekNurbsCurve* const corner = scene.MakeCorner(100);
+  const Approximation op = scene.Make(corner, 1e-3);
+  VekRawColldouble cut;
+  cut.Append(50);
+  op->SetFirstRankPreferenceCuts(cut);
+  ASSERT_EQ(op->Run(), 0);
+  ASSERT_EQ(CountArcs(op->GetCurve()), 4);
+  EXPECT_EQ(op->GetCurve()->GetKnotVector()->GetKnots()[2], 50);
+  EXPECT_LE(MeasureDensely(*corner, *op->GetCurve(), 0, 100, 200001), 1e-3);
 }
 
 TEST(ApproxCurve, LeavesSimpleCurvesInOneArc) {

@@ -123,6 +123,36 @@ TEST(SurfacesGridConcatenate, ContinuityIsMadeWithinTheTolerance) {
   });
 }
 
+// Two cells side by side, by the corners of each: (0, 0), (1, 0), (0, 1), (1, 1).
+TEST(SurfacesGridConcatenate, RefusesGridsThatWouldBePinched) {
+  const struct {
+    const char* name;
+    VekMathPoint corners[2][4];
+    int result;
+  } cases[] = {
+      {"a point in the middle",
+       {{{0, 0, 0}, {9, 5, 0}, {0, 9, 0}, {9, 5, 0}}, {{9, 5, 0}, {19, 0, 0}, {9, 5, 0}, {19, 9, 0}}},
+       1},
+      {"half a side", {{{0, 0, 0}, {9, 0, 0}, {0, 9, 0}, {9, 9, 0}}, {{9, 0, 0}, {9, 0, 0}, {9, 9, 0}, {19, 9, 0}}}, 1},
+      {"a whole side",
+       {{{0, 0, 0}, {0, 0, 0}, {0, 9, 0}, {9, 9, 0}}, {{0, 0, 0}, {0, 0, 0}, {9, 9, 0}, {19, 5, 0}}},
+       0},
+      {"both ends", {{{0, 5, 0}, {9, 0, 0}, {0, 5, 0}, {9, 9, 0}}, {{9, 0, 0}, {19, 5, 0}, {9, 9, 0}, {19, 5, 0}}}, 0}};
+  for (const auto& [name, corners, result] : cases) {
+    const TestModel model;
+    VekNurbsSurface* cells[2];
+    for (int k = 0; k < 2; ++k) {
+      VekMathGridOfPoints poles(2, 2);
+      for (int i = 0; i < 4; ++i) poles(i % 2, i / 2) = corners[k][i];
+      cells[k] = model.factory->CreateNurbsSurface(MakeKnots(1, {0, 10}), MakeKnots(1, {0, 10}), 0, poles, nullptr);
+    }
+    const int none[] = {0, 0};
+    const double low[] = {0, 0}, high[] = {10, 10};
+    VekSurfacesGridConcatenate op(model.factory, model.newest, cells, 2, 1, none, none, none, low, high, low, high);
+    EXPECT_EQ(op.Run(), result) << name;
+  }
+}
+
 TEST(BasicExtrapolNurbsBipar, ThePatchGoesOnSmoothly) {
   const TestModel model;
   const VekKnotVector knots = MakeKnots(3, {0, 10, 25});

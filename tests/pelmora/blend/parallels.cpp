@@ -92,8 +92,8 @@ struct Model : BlendModel {
       own[k - 2 * first] = poles[k];
       weights.push_back(k == 3 || k == 5 ? std::cos(VekPI / 8) : 1);
     }
-    return factory->CreateNurbsCurve(MakeKnots(2, {knots + first, knots + last + 1}, {2, 2, 2}), 1, own,
-                                     weights.data());
+    const std::vector<int> inner(size_t(last - first - 1), 2);
+    return factory->CreateNurbsCurve(MakeKnots(2, {knots + first, knots + last + 1}, inner), 1, own, weights.data());
   }
 
  private:

@@ -130,6 +130,16 @@ TEST(PConics, RatioChoosesTheKind) {
       EXPECT_EQ(op->GetOrientation(), 1);
     }
 
+  // A parabola may pass the point within the resolution, or as far off as the caller allows.
+  for (const auto& [allowed, off] : {std::pair{0., 5e-4}, {0., 2e-3}, {0.02, 0.01}, {0.005, 0.01}}) {
+    const auto op = m.Make();
+    if (allowed > 0) op->SetTolerance(allowed);
+    op->SetPConicsDefinition(triangle, VekMathPoint2D(10, 6 + off));
+    op->Run();
+    ASSERT_TRUE(op->GetPConic());
+    EXPECT_EQ(op->GetPConic()->IsATypeOf(VekPParabola::kType), off < std::max(allowed, 1e-3)) << off;
+  }
+
   // Parallel tangents: half an ellipse.
   const auto op = m.Make();
   const VekMathPoint2D ends[] = {{-5, 0}, {5, 0}};

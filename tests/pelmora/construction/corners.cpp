@@ -254,6 +254,22 @@ TEST(CornerFromAPoint, TouchesTheCurveAndEndsAtThePoint) {
   }
 }
 
+// Limits from the middle to the middle one turn later.
+TEST(CornerFromAPoint, TouchesAClosedCurveOverItsStart) {
+  Model m;
+  for (VekPCurve* const curve : {m.Circle(0, 0, 10), static_cast<VekPCurve*>(m.factory->CreatePEllipse(
+                                                         10, 9, 0, m.At(0, 0), 0, Vek2PI, m.plane))}) {
+    VekCrvParam middle;
+    middle.SetParam(0.5, curve->GetLimits());
+    const double half = middle.GetParam() - curve->GetLimits().GetLowParam();
+    const std::unique_ptr<VekCornerPtPCrv> op(
+        VekCreateCornerPtPCrv(m.factory, m.newest, m.Point(8, 0), curve, 1, 2, VekSkillUnrun));
+    op->SetLimits(curve, VekCrvLimits(middle, curve->CreateParam(middle.GetParam() + 2 * half)));
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCorners(), 2);
+  }
+}
+
 TEST(CornerFromAPoint, HasNoArcWhereThePointIsTheContact) {
   Model m;
   const struct {

@@ -139,6 +139,22 @@ TEST(ExtrapolCurve, DoesNothingWhereTheCurveReachesFarEnough) {
   EXPECT_GT(curve->GetMaxLimits().GetHighParam(), 60);
 }
 
+// Imported curves may end with two control points that are one but for rounding.
+TEST(ExtrapolCurve, DoesNotLeaveAnEndWithoutDirection) {
+  const Scene scene;
+  for (const int isRational : {0, 1})
+    for (const double apart : {0.0, 1e-12, 1e-8, 1e-5, 1e-3, 1.0}) {
+      VekMathSetOfPoints poles(4);
+      const double weights[] = {1, 1, 1.3, 1};
+      poles[1] = VekMathPoint(30, 0, 0), poles[2] = VekMathPoint(100 - apart, 0, 0), poles[3] = VekMathPoint(100, 0, 0);
+      VekCurve* curve = scene.factory->CreateNurbsCurve(MakeKnots(3, {0, 100}), isRational, poles, weights);
+      const bool hasDirection = apart >= 1e-3;
+      EXPECT_EQ(scene.Extend(curve, curve->GetEndLimit(), 10, 1), hasDirection) << apart;
+      const VekMathPoint end = curve->EvalPoint(curve->GetMaxLimits().GetHigh());
+      EXPECT_NEAR(end.GetX(), hasDirection ? 110 : 100, 0.01) << apart;
+    }
+}
+
 TEST(ExtrapolCurve, TellsWhichCurvesDoNotGrow) {
   const Scene scene;
   const VekMathPlane plane;
@@ -267,6 +283,17 @@ TEST(ExtrapolCurve, AnIntersectionGoesOnAlongBothSurfaces) {
         EXPECT_NEAR(std::hypot(p[0], p[1]), kRadius, 1e-3);
         EXPECT_NEAR(p[2], kSlope * p[0], 1e-3);
       }
+  }
+}
+
+// Where one of its curves reaches farther, it does not grow by the oldest rules.
+TEST(ExtrapolCurve, AnIntersectionOfUnequalCurvesStaysByTheOldestRules) {
+  for (const double surplus : {0., 6.}) {
+    const Intersection scene(surplus);
+    const VekCrvLimits before = scene.curve->GetMaxLimits();
+    VekExtrapolCurve op(scene.factory, scene.curve, before.GetHigh(), 15, 1, nullptr);
+    EXPECT_EQ(op.Run(), surplus == 0);
+    EXPECT_EQ(scene.curve->GetMaxLimits() == before, surplus > 0);
   }
 }
 

@@ -127,6 +127,17 @@ TEST(LawUtilities, ApproximationsHoldTheirTolerance) {
   Compare(
       written, 1, 5, [&](double t) { return root->Eval(t); }, 1e-4);
 
+  for (VekLaw* const law : scene.MakeAll())  // two of them jump
+    Compare(
+        scene.tools.CheapApproximate(law), 1, 5, [&](double t) { return law->Eval(t); }, 1e-3);
+  // Half a thousandth is long in a small model.
+  const TestModel small(1e-4);
+  VekLawUtilities tools(small.factory, small.newest);
+  const double params[] = {0, 2e-4, 5e-4}, values[] = {2e-4, 5e-4, 1e-4};
+  VekLaw* const bent = tools.CreatePiecewiseLinearLaw(3, params, values, 0);
+  Compare(
+      tools.CheapApproximate(bent), 0, 5e-4, [&](double t) { return bent->Eval(t); }, 1e-7);
+
   const VekSurface* plane = scene.factory->CreatePlane(VekMathPlane());
   const VekPCurve* drawn = scene.tools.VisualizeALaw(root, plane, nullptr);
   VekSurParam place;

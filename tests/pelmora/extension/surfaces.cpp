@@ -20,10 +20,14 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
 #include "VekMultiSurface.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekPSpline.h"
 #include "VekPlane.h"
+#include "VekSpecBissectorSurfaceDef.h"
+#include "VekSpecSurface.h"
 #include "VekSubdivSurface.h"
 #include "VekSurface.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
@@ -251,6 +255,34 @@ TEST(ExtrapolSurface, FlatChamfersGoOn) {
   EXPECT_NEAR(chamfer->GetMaxLimits().GetHigh().GetParamU(), 60, 1e-9);
 }
 
+// Between a floor and a wall. The edge runs by the curve on the wall, three times as fast as the bisector.
+TEST(ExtrapolSurface, ABisectorGrowsAsFarAsWanted) {
+  for (const Op::VekSurfaceSide side : {Op::LowU, Op::HighU}) {
+    const Scene scene;
+    VekPCurve* lines[2];
+    for (const int i : {0, 1}) {
+      VekMathSetOfPointsND params(1), places(2), slopes(2), none(2);
+      const double rate = i == 0 ? 1 : 3, slope[] = {1 / rate, 0}, zero[] = {0, 0};
+      for (const double x : {0., 20., 40.}) {
+        const double t = x * rate, place[] = {x, 0};
+        params.AddPoint(&t), places.AddPoint(place), slopes.AddPoint(slope), none.AddPoint(zero);
+      }
+      VekSurface* const plane =
+          scene.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1 - i, i)));
+      lines[i] = scene.factory->CreatePSpline(params, places, slopes, none, 0, 1, plane);
+    }
+    auto* const inner = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory);
+    VekSurface* const bisector = inner->CreateSpecSurface(new VekSpecBissectorSurfaceDef(
+        nullptr, inner->CreateMergedCurve(lines[1], lines[0]), lines[0], lines[1], lines[0]->GetLimits(), 0.5, 4));
+    const VekSurLimits before = bisector->GetMaxLimits();
+    scene.Extend(bisector, side, 8, 0);
+    const VekSurLimits after = bisector->GetMaxLimits();
+    EXPECT_NEAR(side == Op::LowU ? before.GetLow().GetParamU() - after.GetLow().GetParamU()
+                                 : after.GetHigh().GetParamU() - before.GetHigh().GetParamU(),
+                8, 1e-6);
+  }
+}
+
 TEST(ExtrapolSurface, LeavesASurfaceThatReachesFarEnough) {
   const Scene scene;
   VekSurface* surface = RandomSurfaces(scene.factory, 4).Make("NURBS");
@@ -333,6 +365,29 @@ TEST(ExtrapolNurbsSurface, GrowsWhereTheVectorPoints) {
   EXPECT_EQ(after[1], before[1]);
   EXPECT_EQ(after[2], before[2]);
   EXPECT_GT(after[3], before[3] + 29.99);
+}
+
+TEST(ExtrapolNurbsSurface, GrowsAllRoundOnRequest) {
+  for (const char* kind : {"NURBS", "pointed NURBS"})  // this one ends in a point at its low u
+    for (const int level : {0, 2, 3}) {
+      const Scene scene;
+      auto* const surface = static_cast<VekNurbsSurface*>(RandomSurfaces(scene.factory, 5).Make(kind));
+      double before[4], once[4], twice[4];
+      surface->GetMaxLimits().GetExtremities(before[0], before[1], before[2], before[3]);
+      for (double* const after : {once, twice}) {
+        VekNewExtrapolNurbsSurface op(scene.factory, surface, Op::HighU, VekMathVector2D(20, 0),
+                                      surface->GetMaxLimits().GetHigh(), scene.newest);
+        op.SetLevelOfExtrapolation(level);
+        op.Run();
+        surface->GetMaxLimits().GetExtremities(after[0], after[1], after[2], after[3]);
+      }
+      for (int side = 0; side < 4; ++side) {
+        SCOPED_TRACE(std::string(kind) + " level " + std::to_string(level) + " side " + std::to_string(side));
+        const bool isPoint = side == 0 && *kind == 'p';
+        EXPECT_EQ(std::fabs(once[side] - before[side]) > 19.99, side == 2 || (level < 3 && !isPoint));
+        EXPECT_EQ(twice[side] != once[side], side == 2);  // the others have grown already, or cannot
+      }
+    }
 }
 
 // The lines of a sheet that narrows from 20 to 10 over a length of 10 meet 10 beyond it.

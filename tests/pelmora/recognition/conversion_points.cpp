@@ -80,6 +80,28 @@ TEST(SetOfPointsToCanonic, FindsTheirSurface) {
   }
 }
 
+// Three points are a plane. Others need so many points that not just any cylinder or sphere passes them.
+TEST(SetOfPointsToCanonic, FewPointsAndCorners) {
+  TestModel model;
+  std::vector<VekMathPoint> box, rings;
+  for (int i = 0; i < 8; ++i) box.emplace_back(i & 1 ? 10 : 0, i & 2 ? 7 : 0, i & 4 ? 5 : 0);
+  for (int i = 0; i < 10; ++i) rings.emplace_back(5 * std::cos(0.4 * VekPI * i), 5 * std::sin(0.4 * VekPI * i), i / 5);
+  const struct {
+    std::vector<VekMathPoint> points;
+    unsigned form;  // 1: none
+  } cases[] = {{{{0, 0, 0}, {9, 0, 0}, {0, 7, 3}}, VekPlaneType},
+               {{{0, 0, 0}, {9, 0, 0}, {18, 0, 0}}, 1},
+               {{{0, 0, 0}, {9, 0, 0}, {0, 7, 3}, {5, 5, 9}}, 1},
+               {{{0, 0, 0}, {9, 0, 0}, {0, 7, 3}, {5, 5, 9}, {8, 1, 4}}, 1},
+               {box, 1},
+               {rings, VekCylinderType}};
+  for (const auto& c : cases) {
+    const std::unique_ptr<VekSetOfPointsToCanonic> op(VekCreateSetOfPointsToCanonic(
+        model.factory, model.newest, c.points.data(), static_cast<int>(c.points.size()), 0, 1, VekSkillRunNow));
+    EXPECT_EQ(op->IsCanonic(), c.form) << c.points.size();
+  }
+}
+
 TEST(SetOfPointsToCanonic, Replay) {
   TestModel model;
   const VekSurface* sphere = model.factory->CreateSphere(VekMathAxis(), 12);

@@ -142,7 +142,7 @@ TEST(SurfaceToCanonic, WhatItIsGivenAndWhatItGives) {
   const auto own = model.Run(cylinder, {kIsoCylinder});
   EXPECT_EQ(own->GetSurface(limits), cylinder);
 
-  // The oldest rules don't know spheres by their type, and make tori anew.
+  // The oldest rules know neither spheres nor tori by their type, and look for tori only in fillets.
   VekSurface* known[] = {model.factory->CreateSphere(model.axis, 9, 0, 2, -1, 1),
                          model.factory->CreateTorus(model.axis, 20, 0, 2, 6, -1, 1)};
   for (VekSoftwareConfiguration* rules : {model.newest, static_cast<VekSoftwareConfiguration*>(nullptr)})
@@ -151,9 +151,7 @@ TEST(SurfaceToCanonic, WhatItIsGivenAndWhatItGives) {
           VekCreateSurfaceToCanonic(model.factory, rules, known[i], 0, VekSkillUnrun));
       i == 0 ? same->SearchIsoSphere() : same->SearchTorus();
       same->Run();
-      const VekSurface* const result = same->GetSurface(limits);
-      EXPECT_EQ(result == known[i], rules != nullptr);
-      EXPECT_EQ(result == nullptr, i == 0 && !rules);
+      EXPECT_EQ(same->GetSurface(limits), rules ? known[i] : nullptr);
     }
 
   // Exact parameters of the result.
