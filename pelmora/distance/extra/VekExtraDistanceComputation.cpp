@@ -418,12 +418,17 @@ int VekExtraDistanceComputation::RunCylinderCircle(const Shape& cylinder, const 
 int VekExtraDistanceComputation::RunSphereCircle(const Shape& sphere, const Shape& circle) {
   if (types_[0] == LocalDistanceNone || types_[1] == LocalDistanceNone) return Decline();
   const double resolution = tolerance_.Resolution(), distance = sphere.origin.DistanceTo(circle.origin);
+  const VekMathVector between = GetDirection(sphere.origin, circle.origin, circle.first);
+  // An arc may end before the line through both centres.
+  const auto isOnArc = [&](double side) {
+    Extremum place;
+    return Place(1, circle.origin + between * (side * circle.radius), place);
+  };
   if (distance < resolution) {
     const VekMathPoint middle = GetMiddle(1);
     Add(sphere.origin + GetDirection(circle.origin, middle, circle.first) * sphere.radius, middle);
-  } else if (std::fabs((sphere.origin - circle.origin) * circle.axis) < resolution) {
-    AddRound(sphere.origin, sphere.radius, circle.origin, circle.radius,
-             GetDirection(sphere.origin, circle.origin, circle.first));
+  } else if (std::fabs((sphere.origin - circle.origin) * circle.axis) < resolution && isOnArc(-1) && isOnArc(1)) {
+    AddRound(sphere.origin, sphere.radius, circle.origin, circle.radius, between);
   } else {
     Shape centre;
     centre.kind = Shape::kPoint, centre.origin = sphere.origin;

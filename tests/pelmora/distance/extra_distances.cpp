@@ -54,6 +54,10 @@ struct Model : TestModel {
   VekCurve* Circle(double radius, const VekMathPoint& centre, const VekMathVector& normal) {
     return factory->CreateCircle(radius, VekMathPlane(centre, normal));
   }
+  VekCurve* Arc(double radius, const VekMathPoint& centre, double from, double to) {
+    return factory->CreateCircle(radius, VekMathPlane(centre, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), from,
+                                 to);
+  }
   VekCurve* Line(const VekMathPoint& through, const VekMathVector& along) {
     return factory->CreateLine(through - along * 200, through + along * 200);
   }
@@ -176,6 +180,16 @@ TEST(ExtraDistance, AnswersCanonicalPairs) {
        {},
        {Max, Min}},
       {"circle round sphere", m.Get(m.Sphere(2, 0), m.Circle(5, O, Z), Min, Min), kDone, {3}, {Min, Min}},
+      {"arc on the far side of its circle, least",
+       m.Get(m.Sphere(2, 0), m.Arc(3, {4, 0, 0}, -VekPIBY2, VekPIBY2), Min, Min),
+       kDone,
+       {3},
+       {Min, Min}},
+      {"arc on the near side of its circle, greatest",
+       m.Get(m.Sphere(2, 0), m.Arc(3, {4, 0, 0}, VekPIBY2, 3 * VekPIBY2), Max, Max),
+       kDone,
+       {7},
+       {Max, Max}},
       {"two lines", m.Get(m.Line(O, X), m.Line({0, 0, 5}, Y), Min, Min), kNotImplemented, {}, {Min, Min}},
       {"circles about one axis",
        m.Get(m.Circle(2, O, Z), m.Circle(5, {0, 0, 5}, Z), Min, Min),
