@@ -605,6 +605,25 @@ TEST(CurveSurface, StretchesEndWhereTheCurveIsOverTheBorderForAShortWay) {
   }
 }
 
+// The top of a circle, ten tolerances high, stands over the border, wherever the circle begins.
+TEST(CurveSurface, CirclesAreCutWhereTheyStandOverTheBorderForAShortWay) {
+  for (const double radius : {10., 1000.})
+    for (int i = 0; i < 40; ++i) {
+      Model model;
+      VekPlane* const plane = model.Plane();
+      plane->SetLimits(VekSurLimits(-1500, -1500, 1500, radius - 0.01, plane->GetParamReference()));
+      const double start = 0.16 * i;
+      VekCurve* const circle =
+          model.factory->CreateCircle(radius, VekMathPlane(VekMathPoint(), kX, kY), start, start + Vek2PI);
+      const Operator op = model.Run(circle, plane);
+      double length = 0;
+      while (op->NextCurve())
+        length += op->GetCurveBoundaries().GetHighParam() - op->GetCurveBoundaries().GetLowParam();
+      const double top = 2 * radius * std::acos(1 - 0.01 / radius);
+      EXPECT_NEAR(Vek2PI * radius - length, top, 0.1 * top) << radius << " from " << start;
+    }
+}
+
 // A line that drifts off a border is nearest to the surface where it begins: that is one place, but for rounding.
 TEST(CurveSurface, ImagesOfStretchesRunAlongThemFromTheFirstPlaceOn) {
   for (int i = 0; i < 40; ++i) {
