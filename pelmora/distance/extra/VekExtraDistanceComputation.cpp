@@ -9,6 +9,7 @@
 #include "VekGeoFactory.h"
 #include "VekMathAxis.h"
 #include "VekMathCircle.h"
+#include "VekMathConstants.h"
 #include "VekMathInterval.h"
 #include "VekMathLine.h"
 #include "VekMathPlane.h"
@@ -211,6 +212,65 @@ int VekExtraDistanceComputation::RunCylinderCylinder(const Shape& a, const Shape
 
 // --- Circles
 
+namespace {
+
+// a1 cos t + b1 sin t + a2 cos 2t + b2 sin 2t
+struct Wave {
+  double a1, b1, a2, b2;
+
+  double Eval(double t) const {
+    return a1 * std::cos(t) + b1 * std::sin(t) + a2 * std::cos(2 * t) + b2 * std::sin(2 * t);
+  }
+  double GetSize() const { return std::fabs(a1) + std::fabs(b1) + std::fabs(a2) + std::fabs(b2); }
+  std::vector<double> FindExtremes(bool least) const;
+
+ private:
+  std::vector<double> FindLevelPlaces() const;
+};
+
+// Where the derivative vanishes, in order from -pi / 2 on. A place may come several times.
+std::vector<double> Wave::FindLevelPlaces() const {
+  std::vector<double> places;
+  for (const double half : {1., -1.}) {
+    // The derivative is a polynomial of tan(t / 2), over the half circle about 0 and that about pi.
+    const double c[] = {half * b1 + 2 * b2, -2 * half * a1 - 8 * a2, -12 * b2, -2 * half * a1 + 8 * a2,
+                        -half * b1 + 2 * b2};
+    VekMathSetOfPointsND roots(1);
+    VekMathPolynomX(4, c).Solve(VekMathInterval(-1, 1), roots);
+    for (int i = 0; i < roots.GetNumberOfPoints(); ++i)
+      places.push_back(2 * std::atan(roots[i][0]) + (half > 0 ? 0 : VekPI));
+  }
+  std::sort(places.begin(), places.end());
+  return places;
+}
+
+// Places between which the value hardly changes are one: where a circle touches, rounding makes up to three of them,
+// and decides how the wave bends there.
+std::vector<double> Wave::FindExtremes(bool least) const {
+  constexpr double kLevel = 1e-14;  // of the size
+  const std::vector<double> places = FindLevelPlaces();
+  const size_t n = places.size();
+  const auto at = [&](size_t i) { return places[i % n] + Vek2PI * static_cast<double>(i / n); };  // and on
+  const auto getRise = [&](size_t i) {  // from a place towards the next one
+    const double rise = Eval(0.5 * (at(i) + at(i + 1))) - Eval(at(i));
+    return std::fabs(rise) <= kLevel * GetSize() ? 0 : least ? rise : -rise;
+  };
+  std::vector<double> extremes;
+  for (size_t i = 0; i < n; ++i) {
+    // Between its places a wave only rises or only falls.
+    if (!(getRise(i + n - 1) < 0)) continue;
+    size_t last = i;
+    while (last < i + n && getRise(last) == 0) ++last;
+    if (!(getRise(last) > 0)) continue;
+    const double middle = at(i + (last - i) / 2);
+    extremes.push_back(middle < 1.5 * VekPI - 1e-9 ? middle : middle - Vek2PI);
+  }
+  std::sort(extremes.begin(), extremes.end());
+  return extremes;
+}
+
+}  // namespace
+
 VekExtraDistanceComputation::Points VekExtraDistanceComputation::FindOnCircle(int element, const Shape& circle,
                                                                               const Shape& other,
                                                                               VekLocalDistanceType type) const {
@@ -222,40 +282,21 @@ VekExtraDistanceComputation::Points VekExtraDistanceComputation::FindOnCircle(in
   };
   const VekMathVector centre = reduce(circle.origin - other.origin), first = reduce(circle.first) * circle.radius,
                       second = reduce(circle.second) * circle.radius;
-  const auto at = [&](double angle) {
-    return circle.origin + (circle.first * std::cos(angle) + circle.second * std::sin(angle)) * circle.radius;
-  };
   const auto measure = [&](const VekMathPoint& place) { return reduce(place - other.origin).Norm(); };
 
-  // Its square is K + a1 cos t + b1 sin t + a2 cos 2t + b2 sin 2t.
-  const double a1 = 2 * (centre * first), b1 = 2 * (centre * second), a2 = 0.5 * (first * first - second * second),
-               b2 = first * second;
-  const double change = std::fabs(a1) + std::fabs(b1) + std::fabs(a2) + std::fabs(b2);
+  // What changes of its square.
+  const Wave wave{2 * (centre * first), 2 * (centre * second), 0.5 * (first * first - second * second), first * second};
   const double size = std::sqrt(centre * centre + 0.5 * (first * first + second * second));
-  if (change <= tolerance_.Epsg() * std::max(size, tolerance_.Epsg())) return {GetMiddle(element)};
+  if (wave.GetSize() <= tolerance_.Epsg() * std::max(size, tolerance_.Epsg())) return {GetMiddle(element)};
 
   Points places;
   const VekExtraDistanceElement& on = elements_[element];
   const VekCrvLimits limits = on.GetCrvLimits();
-  for (const double half : {1., -1.}) {
-    // The derivative is a polynomial of tan(t / 2), over the half circle about 0 and that about pi.
-    const double c[] = {half * b1 + 2 * b2, -2 * half * a1 - 8 * a2, -12 * b2, -2 * half * a1 + 8 * a2,
-                        -half * b1 + 2 * b2};
-    const VekMathPolynomX slope(4, c);
-    VekMathSetOfPointsND roots(1);
-    slope.Solve(VekMathInterval(-1, 1), roots);
-    for (int i = 0; i < roots.GetNumberOfPoints(); ++i) {
-      const double angle = 2 * std::atan(roots[i][0]) + (half > 0 ? 0 : std::acos(-1.));
-      const double bend =
-          -a1 * std::cos(angle) - b1 * std::sin(angle) - 4 * a2 * std::cos(2 * angle) - 4 * b2 * std::sin(2 * angle);
-      if (type == LocalDistanceMin ? bend <= 0 : bend >= 0) continue;
-      const VekMathPoint place = at(angle);
-      VekCrvParam param;
-      if (!on.curve->InvertPoint(place, limits, param)) continue;
-      if (std::none_of(places.begin(), places.end(),
-                       [&](const VekMathPoint& p) { return p.DistanceTo(place) <= tolerance_.Resolution(); }))
-        places.push_back(place);
-    }
+  for (const double angle : wave.FindExtremes(type == LocalDistanceMin)) {
+    const VekMathPoint place =
+        circle.origin + (circle.first * std::cos(angle) + circle.second * std::sin(angle)) * circle.radius;
+    VekCrvParam param;
+    if (on.curve->InvertPoint(place, limits, param)) places.push_back(place);
   }
   if (places.empty()) {
     const VekMathPoint low = on.curve->EvalPoint(limits.GetLow()), high = on.curve->EvalPoint(limits.GetHigh());

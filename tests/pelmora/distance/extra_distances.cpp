@@ -276,6 +276,23 @@ TEST(ExtraDistance, CrossingsComeInTheOrderOfTheCircle) {
   }
 }
 
+// Near a touch the distance hardly changes, and rounding decides how it bends.
+TEST(ExtraDistance, CirclesTouchWhereverTheyStand) {
+  Model m;
+  for (int turn = 0; turn < 40; ++turn) {
+    SCOPED_TRACE(turn);
+    const VekMathVector u(std::cos(0.7 * turn), std::sin(0.7 * turn), 0), v(-u[1], u[0], 0);
+    const VekMathPoint centre = O + u * (3.7 * turn) + v * turn, touch = centre - u * 5;
+    VekCurve *const circle = m.factory->CreateCircle(5, VekMathPlane(centre, v, u)), *const line = m.Line(touch, v);
+    VekSurface* const plane = m.factory->CreatePlane(VekMathPlane(touch, u));
+    for (const VekLocalDistanceType type : {Min, Max})
+      for (const Answer& answer : {m.Get(plane, circle, None, type), m.Get(line, circle, None, type)}) {
+        ASSERT_EQ(answer.distances.size(), 1U);
+        EXPECT_NEAR(answer.distances[0], type == Min ? 0 : 10, 1e-9);
+      }
+  }
+}
+
 // What was computed is recognised.
 TEST(ExtraDistance, IsRecognised) {
   Model m;
