@@ -293,6 +293,34 @@ TEST(ExtraDistance, CirclesTouchWhereverTheyStand) {
   }
 }
 
+// The distance is the same all around or all along them, but they are parts that face each other in a corner only.
+TEST(ExtraDistance, PartsAreMeasuredWhereTheyFaceEachOther) {
+  Model m;
+  const VekMathAxis axis(O, X, Y, Z);
+  const auto part = [&](double radius, double from, double to, double low, double high) {
+    return m.factory->CreateCylinder(axis, radius, low, high, from, to);
+  };
+  VekSurface *const whole = part(2, 0, Vek2PI, -9, 9), *const strip = part(5, 0.3, 0.9, 8, 30);
+  VekSurface *const ball = m.Sphere(2, 0), *const slice = m.factory->CreateSphere(axis, 5, 0.3, 0.9);
+  VekCurve *const ring = m.Circle(3, O, Z), *const arc = m.Arc(5, O, 0.3, 0.9);
+  for (const VekLocalDistanceType type : {Min, Max}) {
+    const Answer answers[] = {m.Get(whole, strip, type, type),
+                              m.Get(strip, whole, type, type),
+                              m.Get(ball, slice, type, type),
+                              m.Get(slice, ball, type, type),
+                              m.Get(ring, arc, type, type),
+                              m.Get(arc, ring, type, type),
+                              m.Get(slice, ring, type, type),
+                              m.Get(part(5, 0.3, 0.9, -9, 9), ring, Min, type),
+                              m.Get(whole, m.factory->CreateLine({5, 0, 8}, {5, 0, 40}), type, None)};
+    const double expected[] = {7, 7, 7, 7, 2, 2, 2, 2, type == Min ? 3. : 7.};
+    for (size_t i = 0; i < std::size(answers); ++i) {
+      ASSERT_EQ(answers[i].distances.size(), 1U) << i;
+      EXPECT_NEAR(answers[i].distances[0], expected[i], 1e-9) << i;
+    }
+  }
+}
+
 // What was computed is recognised.
 TEST(ExtraDistance, IsRecognised) {
   Model m;
