@@ -695,6 +695,28 @@ TEST(CurveSurface, LooksOnlyForTheStretchBetweenTwoPlaces) {
   EXPECT_EQ(run(20, 70, 5), 0);  // it does not arrive there
 }
 
+// A pole has any longitude.
+TEST(CurveSurface, StretchesBetweenTwoPlacesMayEndAtPoles) {
+  const Model model;
+  constexpr double kRadius = 10, kLongitude = 2, kPole = VekPIBY2;
+  VekSphere* const ball = model.factory->CreateSphere(VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), kRadius);
+  const VekMathVector out(std::cos(kLongitude), std::sin(kLongitude), 0);
+  for (const auto& [from, to] : {std::pair(-kPole, kPole), {-kPole, 0.5}, {0.3, kPole}})
+    for (const bool isBackward : {false, true}) {
+      SCOPED_TRACE(testing::Message() << from << " to " << to << (isBackward ? " backward" : ""));
+      VekCircle* const arc = model.factory->CreateCircle(kRadius, VekMathPlane(model.P(0, 0, 0), out, kZ), from, to);
+      const auto getPlace = [&](double latitude) {
+        return ball->CreateParam(std::fabs(latitude) < kPole ? kRadius * kLongitude : 0, kRadius * latitude);
+      };
+      const double start = isBackward ? to : from, end = isBackward ? from : to;
+      const Operator op(VekCreateIntersection(model.factory, model.newest, arc, ball, VekSkillUnrun));
+      op->ComputeConfusionBetweenPoints(arc->CreateParam(kRadius * start), getPlace(start),
+                                        arc->CreateParam(kRadius * end), getPlace(end));
+      ASSERT_TRUE(op->NextCurve());
+      ExpectStretch(model, *op, arc, kRadius * from, kRadius * to);
+    }
+}
+
 // A circle that dips into the plane by half the tolerance: both crossings, and the stretch between them.
 TEST(CurveSurface, GrazingCrossingsBoundAStretch) {
   Model model;
