@@ -644,6 +644,43 @@ TEST(CurveSurface, ImagesOfStretchesRunAlongThemFromTheFirstPlaceOn) {
   }
 }
 
+// Limits that end before they start go over the closing point, which is one place. An open curve has none.
+TEST(CurveSurface, LimitsMayGoOverTheClosingPoint) {
+  const Model model;
+  VekPlane *const upright = model.factory->CreatePlane(VekMathPlane(model.P(0, 0, 0), kX, kZ)),
+                  *const level = model.factory->CreatePlane(VekMathPlane(model.P(0, 0, 0), kX, kY));
+  VekCurve *const ring = model.factory->CreateCircle(10, VekMathPlane(model.P(0, 0, 0), kX, kY)),
+                  *const line = model.Line(model.P(0, -20, 0), model.P(0, 20, 0));
+  const struct {
+    VekCurve* curve;
+    double from, to;
+    std::vector<double> places;
+    double length;
+  } cases[] = {{ring, 50, 10, {20 * VekPI}, 20 * VekPI - 40},
+               {ring, 30, 10, {10 * VekPI, 20 * VekPI}, 20 * VekPI - 20},
+               {line, 30, 10, {20}, 20}};
+  for (VekSoftwareConfiguration* const rules : {model.newest, static_cast<VekSoftwareConfiguration*>(nullptr)})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(c.from);
+      const auto run = [&](VekSurface* surface) {
+        Operator op(VekCreateIntersection(model.factory, rules, c.curve, surface, VekSkillUnrun));
+        op->SetCurveLimits(VekCrvLimits(c.curve->CreateParam(c.from), c.curve->CreateParam(c.to)));
+        op->Run();
+        return op;
+      };
+      const Operator through = run(upright), inside = run(level);
+      ASSERT_EQ(through->GetNumberOfPoints(), static_cast<int>(c.places.size()));
+      for (const double place : c.places) {
+        through->NextPoint();
+        EXPECT_NEAR(through->GetCurveParam().GetParam(), place, 1e-6);
+      }
+      double length = 0;
+      while (inside->NextCurve())
+        length += inside->GetCurveBoundaries().GetHighParam() - inside->GetCurveBoundaries().GetLowParam();
+      EXPECT_NEAR(length, c.length, 1e-6);
+    }
+}
+
 // Control points coincide at the corners of a drawing: it stands still there.
 TEST(CurveSurface, DrawingsLieOnTheirPlaneFromEndToEnd) {
   const Model model;
