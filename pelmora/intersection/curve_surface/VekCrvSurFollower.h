@@ -84,6 +84,7 @@ class VekCrvSurFollower {
   void GetRange(int arc, double& from, double& to) const;
   bool HasArrived(const VekCrvSurNode& node, double end) const;
   bool IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& b) const;
+  bool StaysOnItsSide(const VekCrvSurNode& a, const VekCrvSurNode& b, double step) const;
   bool LeaveBorder(std::vector<VekCrvSurNode>& nodes);  // takes back what went too far
   bool ReachTip(std::vector<VekCrvSurNode>& nodes);
 

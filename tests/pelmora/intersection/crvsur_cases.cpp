@@ -624,6 +624,19 @@ TEST(CurveSurface, CirclesAreCutWhereTheyStandOverTheBorderForAShortWay) {
     }
 }
 
+// The search may come upon the curve just before it dips into the surface.
+TEST(CurveSurface, CirclesThatDipIntoASurfaceForAShortWayAreSeen) {
+  Model model;
+  constexpr double kRadius = 100, kDepth = 0.005898329246, kStart = 3.668599062;
+  VekPlane* const plane = model.Plane();
+  plane->SetLimits(VekSurLimits(-200, kRadius - kDepth, 200, 200, plane->GetParamReference()));
+  const Operator op = model.Run(
+      model.factory->CreateCircle(kRadius, VekMathPlane(VekMathPoint(), kX, kY), kStart, kStart + Vek2PI), plane);
+  ASSERT_TRUE(op->NextCurve());
+  EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam() - op->GetCurveBoundaries().GetLowParam(),
+              2 * kRadius * std::acos(1 - kDepth / kRadius), 1e-3);
+}
+
 // A line that drifts off a border is nearest to the surface where it begins: that is one place, but for rounding.
 TEST(CurveSurface, ImagesOfStretchesRunAlongThemFromTheFirstPlaceOn) {
   for (int i = 0; i < 40; ++i) {
