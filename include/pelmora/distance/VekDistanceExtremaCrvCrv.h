@@ -20,7 +20,8 @@ class PELMORA_EXPORT VekDistanceExtremaCrvCrv : public VekGeoOperator {
   // Returns whether the distance is accepted (above 0). `stopAbove`: the search ends at the first farther pair.
   virtual VekBoolean SetMaxDistance(double distance, VekBoolean stopAbove) = 0;
   virtual void SetLimits(const VekCrvLimits& first, const VekCrvLimits& second) = 0;
-  virtual void SetLinear(VekBoolean on) = 0;  // reports constant distances only for parallel lines
+  // Records then mark a distance as constant between parallel lines only. The types in the results stay as they are.
+  virtual void SetLinear(VekBoolean on) = 0;
   virtual void SetAuxiliaryFlag(VekBoolean on) = 0;
   virtual VekBoolean IsMaxDistanceReached() const = 0;
   virtual bool IsStoppedAboveMaxDistance() const = 0;

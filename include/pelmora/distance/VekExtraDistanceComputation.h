@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "VekCrvParam.h"
@@ -60,9 +61,9 @@ class PELMORA_EXPORT VekExtraDistanceComputation : public VekExtraDistanceImp {
   using Points = std::vector<VekMathPoint>;
 
   Shape Recognize(const VekExtraDistanceElement& element) const;
-  VekMathPoint GetMiddle(int element) const;  // of its limits
-  int Decline();                              // no extremum on either element; 0
-  int Finish(int element);                    // no extremum on this one, when nothing was found; 0
+  Points GetPlaces(int element) const;  // its middle, then its ends and corners
+  int Decline();                        // no extremum on either element; 0
+  int Finish(int element);              // no extremum on this one, when nothing was found; 0
   // Adds what stands between a place on each element; false when one of them lies outside.
   bool Add(const VekMathPoint& first, const VekMathPoint& second);
   bool Add(int element, const VekMathPoint& place, const VekMathPoint& other);  // the first one on this element
@@ -72,13 +73,16 @@ class PELMORA_EXPORT VekExtraDistanceComputation : public VekExtraDistanceImp {
   bool AddRound(const VekMathPoint& a, double radiusA, const VekMathPoint& b, double radiusB,
                 const VekMathVector& between);
   VekMathVector GetDirection(const VekMathPoint& from, const VekMathPoint& to, const VekMathVector& fallback) const;
-  // From the axis or centre of a surface to its middle.
-  VekMathVector GetOutwards(int element, const Shape& shape) const;
+  bool AddRound(const Shape& a, const Shape& b, const VekMathPoint& from, const VekMathPoint& to);
+  // From the axis or centre of a round element.
+  VekMathVector GetOutwards(const Shape& shape, const VekMathPoint& place) const;
   VekMathPoint GetCentreNear(const Shape& shape, const VekMathPoint& place) const;  // on the axis, or the centre
 
-  // The places of a circle where its distance from a shape (a point, line or plane) is extreme; ends of its limits
-  // where there is none inside them. Nearer ones first.
-  Points FindOnCircle(int element, const Shape& circle, const Shape& other, VekLocalDistanceType type) const;
+  // Adds the places of a circle where its distance from a shape (a point, line or plane) is extreme; the better end of
+  // its limits where there is none inside them. Nearer ones come first. A circle that is equally far all round has one
+  // place, the first that can be added.
+  void AddOnCircle(int element, const Shape& circle, const Shape& other, VekLocalDistanceType type,
+                   const std::function<bool(const VekMathPoint&)>& add);
 
   int RunCircleLine(int circle);
   int RunCircleCircle(const Shape& a, const Shape& b);

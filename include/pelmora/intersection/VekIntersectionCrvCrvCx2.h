@@ -109,7 +109,6 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
 
   // --- The run
   void Intersect();
-  std::vector<VekCrvLimits> GetParts(int side) const;  // of the limits
   void IntersectInSpace(Range range);
   void SortPoints();
   bool BoxesMeet(Range& range);

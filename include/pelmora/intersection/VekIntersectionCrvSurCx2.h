@@ -129,6 +129,8 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
 
   // --- The run
   void Intersect();
+  void IntersectPart();  // over limits in which the curve has no closing point
+  void DropTwinsAtStart(const VekCrvParam& start, const VekCrvParam& end);
   VekCrvSurSearch& GetSearch();
   bool TransferCurve();  // false: the curve does not lie on this very surface as a p-curve
   bool IsSameSurface(const VekSurface* support) const;

@@ -9,6 +9,7 @@
 #include "VekGeoFactory.h"
 #include "VekMathAxis.h"
 #include "VekMathCircle.h"
+#include "VekMathConstants.h"
 #include "VekMathInterval.h"
 #include "VekMathLine.h"
 #include "VekMathPlane.h"
@@ -77,15 +78,25 @@ VekExtraDistanceComputation::Shape VekExtraDistanceComputation::Recognize(
   return shape;
 }
 
-VekMathPoint VekExtraDistanceComputation::GetMiddle(int i) const {
+VekExtraDistanceComputation::Points VekExtraDistanceComputation::GetPlaces(int i) const {
   const VekExtraDistanceElement& element = elements_[i];
+  Points places;
+  constexpr double kShares[] = {0.5, 0, 1};
   if (element.curve) {
-    const VekCrvLimits limits = element.GetCrvLimits();
-    return element.curve->EvalPoint(element.curve->CreateParam(0.5 * (limits.GetLowParam() + limits.GetHighParam())));
+    for (const double share : kShares) {
+      VekCrvParam param;
+      param.SetParam(share, element.GetCrvLimits());
+      places.push_back(element.curve->EvalPoint(param));
+    }
+  } else if (element.surface) {
+    for (const double shareU : kShares)
+      for (const double shareV : kShares) {
+        VekSurParam param;
+        param.SetParam(shareU, shareV, element.GetSurLimits());
+        places.push_back(element.surface->EvalPoint(param));
+      }
   }
-  double u, v;
-  element.GetSurLimits().GetMiddle(u, v);
-  return element.surface->EvalPoint(element.surface->CreateParam(u, v));
+  return places;
 }
 
 bool VekExtraDistanceComputation::Place(int i, const VekMathPoint& place, Extremum& extremum) const {
@@ -131,9 +142,8 @@ VekMathPoint VekExtraDistanceComputation::GetCentreNear(const Shape& shape, cons
                                         : shape.origin;
 }
 
-VekMathVector VekExtraDistanceComputation::GetOutwards(int element, const Shape& shape) const {
-  const VekMathPoint middle = GetMiddle(element);
-  return GetDirection(GetCentreNear(shape, middle), middle, VekMathVector(1, 0, 0));
+VekMathVector VekExtraDistanceComputation::GetOutwards(const Shape& shape, const VekMathPoint& place) const {
+  return GetDirection(GetCentreNear(shape, place), place, VekMathVector(1, 0, 0));
 }
 
 static double GetSide(VekLocalDistanceType type) { return type == LocalDistanceMin ? 1 : -1; }
@@ -143,12 +153,26 @@ bool VekExtraDistanceComputation::AddRound(const VekMathPoint& a, double radiusA
   return Add(a + between * (GetSide(types_[0]) * radiusA), b - between * (GetSide(types_[1]) * radiusB));
 }
 
+// Around a common centre the distance is the same in all directions: the first one that both elements reach is taken,
+// by preference through the middle of a cylinder, or else of the first element.
+bool VekExtraDistanceComputation::AddRound(const Shape& a, const Shape& b, const VekMathPoint& from,
+                                           const VekMathPoint& to) {
+  if (from.DistanceTo(to) >= tolerance_.Resolution())
+    return AddRound(from, a.radius, to, b.radius, GetDirection(from, to, a.axis));
+  const int first = a.kind == Shape::kSphere && b.kind == Shape::kCylinder ? 1 : 0;
+  for (const int i : {first, 1 - first})
+    for (const double sense : {1., -1.})
+      for (const VekMathPoint& place : GetPlaces(i))
+        if (AddRound(from, a.radius, to, b.radius, GetOutwards(i ? b : a, place) * (i ? -sense : sense))) return true;
+  return false;
+}
+
 int VekExtraDistanceComputation::RunSurPt() {
   const Shape surface = Recognize(elements_[0]);
   if (surface.kind != Shape::kCylinder && surface.kind != Shape::kSphere) return kNotImplemented;
   if (types_[0] == LocalDistanceNone) return 0;
   const VekMathPoint &point = elements_[1].point, centre = GetCentreNear(surface, point);
-  const VekMathVector out = GetDirection(centre, point, GetOutwards(0, surface) * -1);
+  const VekMathVector out = GetDirection(centre, point, GetOutwards(surface, GetPlaces(0)[0]) * -1);
   Add(centre + out * (GetSide(types_[0]) * surface.radius), point);
   return Finish(0);
 }
@@ -162,10 +186,7 @@ int VekExtraDistanceComputation::RunSurSur() {
   if (types_[0] == LocalDistanceNone || types_[1] == LocalDistanceNone) return Decline();
   if (a.kind == Shape::kCylinder && b.kind == Shape::kCylinder) return RunCylinderCylinder(a, b);
   // One of them is a sphere: from its centre to the other's, or to the axis.
-  const VekMathPoint from = GetCentreNear(a, b.origin), to = GetCentreNear(b, a.origin);
-  const int other = a.kind == Shape::kSphere && b.kind == Shape::kCylinder ? 1 : 0;
-  const VekMathVector out = GetOutwards(other, other ? b : a) * (other ? -1. : 1.);
-  return AddRound(from, a.radius, to, b.radius, GetDirection(from, to, out)) ? 0 : Decline();
+  return AddRound(a, b, GetCentreNear(a, b.origin), GetCentreNear(b, a.origin)) ? 0 : Decline();
 }
 
 int VekExtraDistanceComputation::RunRoundPlane(int round, const Shape& shape, const Shape& plane) {
@@ -175,7 +196,7 @@ int VekExtraDistanceComputation::RunRoundPlane(int round, const Shape& shape, co
   if (shape.kind == Shape::kCylinder && std::fabs(plane.axis * shape.axis) >= tolerance_.AngleEpsilon())
     return Finish(round);
   // All along a cylinder the distance is the same: its middle is reported.
-  const VekMathPoint centre = GetCentreNear(shape, GetMiddle(round));
+  const VekMathPoint centre = GetCentreNear(shape, GetPlaces(round)[0]);
   const double height = (plane.origin - centre) * plane.axis;
   const VekMathVector towards = height < 0 ? plane.axis * -1 : plane.axis;
   const bool isCut = std::fabs(height) < shape.radius - tolerance_.Resolution();
@@ -192,10 +213,11 @@ int VekExtraDistanceComputation::RunRoundPlane(int round, const Shape& shape, co
 int VekExtraDistanceComputation::RunCylinderCylinder(const Shape& a, const Shape& b) {
   if ((a.axis ^ b.axis).Norm() < tolerance_.AngleEpsilon()) {
     // The distance is the same all along: any height that both of them reach is right.
-    for (int i = 0; i < 2; ++i) {
-      const VekMathPoint from = GetCentreNear(a, GetMiddle(i)), to = GetCentreNear(b, from);
-      if (AddRound(from, a.radius, to, b.radius, GetDirection(from, to, GetOutwards(0, a)))) return 0;
-    }
+    for (const int i : {0, 1})
+      for (const VekMathPoint& place : GetPlaces(i)) {
+        const VekMathPoint from = GetCentreNear(a, place);
+        if (AddRound(a, b, from, GetCentreNear(b, from))) return 0;
+      }
     return Decline();
   }
   double ta, tb;
@@ -211,9 +233,68 @@ int VekExtraDistanceComputation::RunCylinderCylinder(const Shape& a, const Shape
 
 // --- Circles
 
-VekExtraDistanceComputation::Points VekExtraDistanceComputation::FindOnCircle(int element, const Shape& circle,
-                                                                              const Shape& other,
-                                                                              VekLocalDistanceType type) const {
+namespace {
+
+// a1 cos t + b1 sin t + a2 cos 2t + b2 sin 2t
+struct Wave {
+  double a1, b1, a2, b2;
+
+  double Eval(double t) const {
+    return a1 * std::cos(t) + b1 * std::sin(t) + a2 * std::cos(2 * t) + b2 * std::sin(2 * t);
+  }
+  double GetSize() const { return std::fabs(a1) + std::fabs(b1) + std::fabs(a2) + std::fabs(b2); }
+  std::vector<double> FindExtremes(bool least) const;
+
+ private:
+  std::vector<double> FindLevelPlaces() const;
+};
+
+// Where the derivative vanishes, in order from -pi / 2 on. A place may come several times.
+std::vector<double> Wave::FindLevelPlaces() const {
+  std::vector<double> places;
+  for (const double half : {1., -1.}) {
+    // The derivative is a polynomial of tan(t / 2), over the half circle about 0 and that about pi.
+    const double c[] = {half * b1 + 2 * b2, -2 * half * a1 - 8 * a2, -12 * b2, -2 * half * a1 + 8 * a2,
+                        -half * b1 + 2 * b2};
+    VekMathSetOfPointsND roots(1);
+    VekMathPolynomX(4, c).Solve(VekMathInterval(-1, 1), roots);
+    for (int i = 0; i < roots.GetNumberOfPoints(); ++i)
+      places.push_back(2 * std::atan(roots[i][0]) + (half > 0 ? 0 : VekPI));
+  }
+  std::sort(places.begin(), places.end());
+  return places;
+}
+
+// Places between which the value hardly changes are one: where a circle touches, rounding makes up to three of them,
+// and decides how the wave bends there.
+std::vector<double> Wave::FindExtremes(bool least) const {
+  constexpr double kLevel = 1e-14;  // of the size
+  const std::vector<double> places = FindLevelPlaces();
+  const size_t n = places.size();
+  const auto at = [&](size_t i) { return places[i % n] + Vek2PI * static_cast<double>(i / n); };  // and on
+  const auto getRise = [&](size_t i) {  // from a place towards the next one
+    const double rise = Eval(0.5 * (at(i) + at(i + 1))) - Eval(at(i));
+    return std::fabs(rise) <= kLevel * GetSize() ? 0 : least ? rise : -rise;
+  };
+  std::vector<double> extremes;
+  for (size_t i = 0; i < n; ++i) {
+    // Between its places a wave only rises or only falls.
+    if (!(getRise(i + n - 1) < 0)) continue;
+    size_t last = i;
+    while (last < i + n && getRise(last) == 0) ++last;
+    if (!(getRise(last) > 0)) continue;
+    const double middle = at(i + (last - i) / 2);
+    extremes.push_back(middle < 1.5 * VekPI - 1e-9 ? middle : middle - Vek2PI);
+  }
+  std::sort(extremes.begin(), extremes.end());
+  return extremes;
+}
+
+}  // namespace
+
+void VekExtraDistanceComputation::AddOnCircle(int element, const Shape& circle, const Shape& other,
+                                              VekLocalDistanceType type,
+                                              const std::function<bool(const VekMathPoint&)>& add) {
   // The part of a vector that counts for the distance from the other shape.
   const auto reduce = [&](const VekMathVector& v) {
     if (other.kind == Shape::kPoint) return v;
@@ -222,40 +303,28 @@ VekExtraDistanceComputation::Points VekExtraDistanceComputation::FindOnCircle(in
   };
   const VekMathVector centre = reduce(circle.origin - other.origin), first = reduce(circle.first) * circle.radius,
                       second = reduce(circle.second) * circle.radius;
-  const auto at = [&](double angle) {
-    return circle.origin + (circle.first * std::cos(angle) + circle.second * std::sin(angle)) * circle.radius;
-  };
   const auto measure = [&](const VekMathPoint& place) { return reduce(place - other.origin).Norm(); };
 
-  // Its square is K + a1 cos t + b1 sin t + a2 cos 2t + b2 sin 2t.
-  const double a1 = 2 * (centre * first), b1 = 2 * (centre * second), a2 = 0.5 * (first * first - second * second),
-               b2 = first * second;
-  const double change = std::fabs(a1) + std::fabs(b1) + std::fabs(a2) + std::fabs(b2);
+  // What changes of its square.
+  const Wave wave{2 * (centre * first), 2 * (centre * second), 0.5 * (first * first - second * second), first * second};
   const double size = std::sqrt(centre * centre + 0.5 * (first * first + second * second));
-  if (change <= tolerance_.Epsg() * std::max(size, tolerance_.Epsg())) return {GetMiddle(element)};
-
   Points places;
+  if (wave.GetSize() <= tolerance_.Epsg() * std::max(size, tolerance_.Epsg())) {
+    places = GetPlaces(element);
+    for (const VekMathPoint& beside : GetPlaces(1 - element)) {
+      const VekMathVector way = beside - circle.origin, out = way - circle.axis * (way * circle.axis);
+      if (out.Norm() >= tolerance_.Resolution()) places.push_back(circle.origin + out * (circle.radius / out.Norm()));
+    }
+    static_cast<void>(std::any_of(places.begin(), places.end(), add));
+    return;
+  }
   const VekExtraDistanceElement& on = elements_[element];
   const VekCrvLimits limits = on.GetCrvLimits();
-  for (const double half : {1., -1.}) {
-    // The derivative is a polynomial of tan(t / 2), over the half circle about 0 and that about pi.
-    const double c[] = {half * b1 + 2 * b2, -2 * half * a1 - 8 * a2, -12 * b2, -2 * half * a1 + 8 * a2,
-                        -half * b1 + 2 * b2};
-    const VekMathPolynomX slope(4, c);
-    VekMathSetOfPointsND roots(1);
-    slope.Solve(VekMathInterval(-1, 1), roots);
-    for (int i = 0; i < roots.GetNumberOfPoints(); ++i) {
-      const double angle = 2 * std::atan(roots[i][0]) + (half > 0 ? 0 : std::acos(-1.));
-      const double bend =
-          -a1 * std::cos(angle) - b1 * std::sin(angle) - 4 * a2 * std::cos(2 * angle) - 4 * b2 * std::sin(2 * angle);
-      if (type == LocalDistanceMin ? bend <= 0 : bend >= 0) continue;
-      const VekMathPoint place = at(angle);
-      VekCrvParam param;
-      if (!on.curve->InvertPoint(place, limits, param)) continue;
-      if (std::none_of(places.begin(), places.end(),
-                       [&](const VekMathPoint& p) { return p.DistanceTo(place) <= tolerance_.Resolution(); }))
-        places.push_back(place);
-    }
+  for (const double angle : wave.FindExtremes(type == LocalDistanceMin)) {
+    const VekMathPoint place =
+        circle.origin + (circle.first * std::cos(angle) + circle.second * std::sin(angle)) * circle.radius;
+    VekCrvParam param;
+    if (on.curve->InvertPoint(place, limits, param)) places.push_back(place);
   }
   if (places.empty()) {
     const VekMathPoint low = on.curve->EvalPoint(limits.GetLow()), high = on.curve->EvalPoint(limits.GetHigh());
@@ -266,15 +335,15 @@ VekExtraDistanceComputation::Points VekExtraDistanceComputation::FindOnCircle(in
   const auto rank = [&](const VekMathPoint& place) { return std::round(measure(place) / tolerance_.Resolution()); };
   std::stable_sort(places.begin(), places.end(),
                    [&](const VekMathPoint& a, const VekMathPoint& b) { return rank(a) < rank(b); });
-  return places;
+  for (const VekMathPoint& place : places) add(place);
 }
 
 int VekExtraDistanceComputation::RunCrvPt() {
   const Shape circle = Recognize(elements_[0]);
   if (circle.kind != Shape::kCircle) return kNotImplemented;
   if (types_[0] == LocalDistanceNone) return 0;
-  for (const VekMathPoint& place : FindOnCircle(0, circle, Recognize(elements_[1]), types_[0]))
-    Add(place, elements_[1].point);
+  AddOnCircle(0, circle, Recognize(elements_[1]), types_[0],
+              [&](const VekMathPoint& place) { return Add(place, elements_[1].point); });
   return Finish(0);
 }
 
@@ -290,8 +359,9 @@ int VekExtraDistanceComputation::RunCircleLine(int circle) {
   types_[1 - circle] = LocalDistanceNone;
   if (types_[circle] == LocalDistanceNone) return 0;
   const Shape line = Recognize(elements_[1 - circle]);
-  for (const VekMathPoint& place : FindOnCircle(circle, Recognize(elements_[circle]), line, types_[circle]))
-    Add(circle, place, line.origin + line.axis * ((place - line.origin) * line.axis));
+  AddOnCircle(circle, Recognize(elements_[circle]), line, types_[circle], [&](const VekMathPoint& place) {
+    return Add(circle, place, line.origin + line.axis * ((place - line.origin) * line.axis));
+  });
   return Finish(circle);
 }
 
@@ -302,9 +372,13 @@ int VekExtraDistanceComputation::RunCircleCircle(const Shape& a, const Shape& b)
     const VekMathPoint below = b.origin + a.axis * ((a.origin - b.origin) * a.axis);
     if (below.DistanceTo(a.origin) >= tolerance_.Resolution())
       return AddRound(a.origin, a.radius, b.origin, b.radius, GetDirection(a.origin, below, a.first)) ? 0 : Decline();
-    const VekMathPoint middle = GetMiddle(0);
-    const VekMathVector out = GetDirection(a.origin, middle, a.first);
-    return Add(middle, b.origin + out * (types_[0] == types_[1] ? b.radius : -b.radius)) ? 0 : Decline();
+    const double side = types_[0] == types_[1] ? 1 : -1;
+    for (const int i : {0, 1})
+      for (const VekMathPoint& place : GetPlaces(i)) {
+        const VekMathVector out = GetOutwards(i ? b : a, place) * (i ? side : 1);
+        if (Add(a.origin + out * a.radius, b.origin + out * (side * b.radius))) return 0;
+      }
+    return Decline();
   }
   if (std::fabs(a.axis * b.axis) >= tolerance_.AngleEpsilon()) return kNotImplemented;
 
@@ -335,15 +409,15 @@ int VekExtraDistanceComputation::RunSurCrv() {
       if (isLine) return kNotImplemented;
       types_[0] = LocalDistanceNone;
       if (types_[1] == LocalDistanceNone) return 0;
-      for (VekMathPoint place : FindOnCircle(1, curve, surface, types_[1])) {
+      AddOnCircle(1, curve, surface, types_[1], [&](VekMathPoint place) {
         // When all of a circle is equally far, its first point is reported.
         if ((curve.axis ^ surface.axis).Norm() < tolerance_.AngleEpsilon()) {
           const VekMathPoint start = curve.origin + curve.first * curve.radius;
           VekCrvParam param;
           if (elements_[1].curve->InvertPoint(start, elements_[1].GetCrvLimits(), param)) place = start;
         }
-        Add(place + surface.axis * ((surface.origin - place) * surface.axis), place);
-      }
+        return Add(place + surface.axis * ((surface.origin - place) * surface.axis), place);
+      });
       return Finish(1);
     case Shape::kCylinder:
       return isLine ? RunCylinderLine(surface, curve) : RunCylinderCircle(surface, curve);
@@ -358,25 +432,28 @@ int VekExtraDistanceComputation::RunCylinderLine(const Shape& cylinder, const Sh
   types_[1] = LocalDistanceNone;
   if (types_[0] == LocalDistanceNone) return 0;
   const bool isMin = types_[0] == LocalDistanceMin;
-  const double resolution = tolerance_.Resolution();
-  VekMathPoint onLine, onAxis;
-  VekMathVector towards;  // from the axis to the line
   const VekMathVector across = cylinder.axis ^ line.axis;
-  const bool isParallel = across.Norm() < tolerance_.AngleEpsilon();
-  if (isParallel) {
-    onAxis = GetCentreNear(cylinder, GetMiddle(0));
-    onLine = line.origin + line.axis * ((onAxis - line.origin) * line.axis);
-    towards = GetDirection(onAxis, onLine, GetOutwards(0, cylinder));
-  } else {
-    double tAxis, tLine;
-    int diagnostic;
-    const VekMathLine axis(cylinder.origin, cylinder.axis), other(line.origin, line.axis);
-    axis.DistanceTo(other, tLine, tAxis, diagnostic);
-    onAxis = axis.EvalPoint(tAxis), onLine = other.EvalPoint(tLine);
-    towards = GetDirection(onAxis, onLine, across * (1 / across.Norm()));
+  if (across.Norm() < tolerance_.AngleEpsilon()) {
+    // The distance is the same all along: any height that both of them reach is right.
+    for (const int i : {0, 1})
+      for (const VekMathPoint& place : GetPlaces(i)) {
+        const VekMathPoint onAxis = GetCentreNear(cylinder, place),
+                           onLine = line.origin + line.axis * ((onAxis - line.origin) * line.axis);
+        for (const VekMathPoint& side : GetPlaces(0)) {  // counts for a line on the axis
+          const VekMathVector towards = GetDirection(onAxis, onLine, GetOutwards(cylinder, side));
+          if (Add(onAxis + towards * (GetSide(types_[0]) * cylinder.radius), onLine)) return 0;
+        }
+      }
+    return Finish(0);
   }
+  double tAxis, tLine;
+  int diagnostic;
+  const VekMathLine axis(cylinder.origin, cylinder.axis), other(line.origin, line.axis);
+  axis.DistanceTo(other, tLine, tAxis, diagnostic);
+  const VekMathPoint onAxis = axis.EvalPoint(tAxis), onLine = other.EvalPoint(tLine);
+  const VekMathVector towards = GetDirection(onAxis, onLine, across * (1 / across.Norm()));
   // A line through the wall touches it: there is no least distance, but a greatest one on both sides.
-  const bool isThrough = !isParallel && onAxis.DistanceTo(onLine) < cylinder.radius - resolution;
+  const bool isThrough = onAxis.DistanceTo(onLine) < cylinder.radius - tolerance_.Resolution();
   if (isMin ? !isThrough : isThrough) Add(onAxis + towards * cylinder.radius, onLine);
   if (!isMin) Add(onAxis - towards * cylinder.radius, onLine);
   return Finish(0);
@@ -388,7 +465,7 @@ int VekExtraDistanceComputation::RunSphereLine(const Shape& sphere, const Shape&
   const VekMathPoint foot = line.origin + line.axis * ((sphere.origin - line.origin) * line.axis);
   const double distance = foot.DistanceTo(sphere.origin);
   if (distance < tolerance_.Resolution()) {
-    const VekMathVector out = GetOutwards(0, sphere), across = out - line.axis * (out * line.axis);
+    const VekMathVector out = GetOutwards(sphere, GetPlaces(0)[0]), across = out - line.axis * (out * line.axis);
     const double length = across.Norm();
     if (length > tolerance_.AngleEpsilon()) Add(sphere.origin + across * (sphere.radius / length), foot);
   } else if (types_[0] == LocalDistanceMax || distance >= sphere.radius - tolerance_.Resolution()) {
@@ -406,31 +483,36 @@ int VekExtraDistanceComputation::RunCylinderCircle(const Shape& cylinder, const 
   if (!(isAcross ? isMin : isAlong ? !isMin || isBothMin : isBothMin)) return 0;
   Shape axis = cylinder;
   axis.kind = Shape::kLine;
-  for (const VekMathPoint& place : FindOnCircle(1, circle, axis, types_[1])) {
+  AddOnCircle(1, circle, axis, types_[1], [&](const VekMathPoint& place) {
     const VekMathPoint centre = GetCentreNear(cylinder, place);
-    if (centre.DistanceTo(place) < tolerance_.Resolution()) continue;  // every side is equally far
+    if (centre.DistanceTo(place) < tolerance_.Resolution()) return false;  // every side is equally far
     const VekMathVector towards = GetDirection(centre, place, circle.first);
-    Add(centre + towards * (GetSide(types_[0]) * cylinder.radius), place);
-  }
+    return Add(centre + towards * (GetSide(types_[0]) * cylinder.radius), place);
+  });
   return extrema_.empty() ? Decline() : 0;
 }
 
 int VekExtraDistanceComputation::RunSphereCircle(const Shape& sphere, const Shape& circle) {
   if (types_[0] == LocalDistanceNone || types_[1] == LocalDistanceNone) return Decline();
   const double resolution = tolerance_.Resolution(), distance = sphere.origin.DistanceTo(circle.origin);
-  if (distance < resolution) {
-    const VekMathPoint middle = GetMiddle(1);
-    Add(sphere.origin + GetDirection(circle.origin, middle, circle.first) * sphere.radius, middle);
-  } else if (std::fabs((sphere.origin - circle.origin) * circle.axis) < resolution) {
-    AddRound(sphere.origin, sphere.radius, circle.origin, circle.radius,
-             GetDirection(sphere.origin, circle.origin, circle.first));
+  const VekMathVector between = GetDirection(sphere.origin, circle.origin, circle.first);
+  // An arc may end before the line through both centres.
+  const auto isOnArc = [&](double side) {
+    Extremum place;
+    return Place(1, circle.origin + between * (side * circle.radius), place);
+  };
+  if (distance >= resolution && std::fabs((sphere.origin - circle.origin) * circle.axis) < resolution && isOnArc(-1) &&
+      isOnArc(1)) {
+    AddRound(sphere.origin, sphere.radius, circle.origin, circle.radius, between);
   } else {
     Shape centre;
     centre.kind = Shape::kPoint, centre.origin = sphere.origin;
-    for (const VekMathPoint& place : FindOnCircle(1, circle, centre, types_[1])) {
+    // Around a common centre the near side is meant, whatever the type.
+    const double side = distance < resolution ? 1 : GetSide(types_[0]);
+    AddOnCircle(1, circle, centre, types_[1], [&](const VekMathPoint& place) {
       const VekMathVector towards = GetDirection(sphere.origin, place, circle.axis);
-      Add(sphere.origin + towards * (GetSide(types_[0]) * sphere.radius), place);
-    }
+      return Add(sphere.origin + towards * (side * sphere.radius), place);
+    });
   }
   return extrema_.empty() ? Decline() : 0;
 }

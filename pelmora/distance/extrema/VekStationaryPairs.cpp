@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int kMostBoxes = 20000, kMostSteps = 30;
+constexpr int kMostBoxes = 100000, kMostSteps = 30;
 constexpr double kSmall = 1e-7;      // of the whole box: nothing more is learnt by halving
 constexpr double kSame = 1e-9;       // of the whole box, between two finds of one place
 constexpr size_t kMany = 200;        // boxes of one size, as only a line of places beside each other has

@@ -8,6 +8,7 @@
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekHelix.h"
+#include "VekLimitParts.h"
 #include "VekMathBox.h"
 #include "VekMathLine.h"
 #include "VekOzmVersionLevels.h"
@@ -44,25 +45,14 @@ void VekIntersectionCrvCrvCx2::Intersect() {
   const Range range{{GetLimits(0), GetLimits(1)}};
   VekRequireFinite(*this, "VekCrvLimits", range.on[0], range.on[1], tolerance_);
   if (range.on[0].IsEmpty() || range.on[1].IsEmpty()) return;
-  const std::vector<VekCrvLimits> parts[2] = {GetParts(0), GetParts(1)};
+  const std::vector<VekCrvLimits> parts[2] = {VekGetLimitParts(*curve_[0], range.on[0]),
+                                              VekGetLimitParts(*curve_[1], range.on[1])};
   // In a parameter plane even boxes are cheaper than in space.
   if (options_.force3D || parts[0].size() + parts[1].size() > 2 || !RunOnSurface(range))
     for (const VekCrvLimits& on1 : parts[0])
       for (const VekCrvLimits& on2 : parts[1]) IntersectInSpace({{on1, on2}});
   if (options_.reconvergence) RunReconvergence();
   Stabilize();
-}
-
-// Limits that end before they start go over the closing point of their curve; on an open one they are the same stretch
-// backwards.
-std::vector<VekCrvLimits> VekIntersectionCrvCrvCx2::GetParts(int side) const {
-  const VekCrvLimits limits = GetLimits(side);
-  if (!(limits.GetHigh() < limits.GetLow())) return {limits};
-  const VekCrvLimits all = curve_[side]->GetMaxLimits();
-  if (curve_[side]->EvalPoint(all.GetLow()).DistanceTo(curve_[side]->EvalPoint(all.GetHigh())) >
-      GetModelTolerance().Resolution())
-    return {VekCrvLimits(limits.GetHigh(), limits.GetLow())};
-  return {VekCrvLimits(limits.GetLow(), all.GetHigh()), VekCrvLimits(all.GetLow(), limits.GetHigh())};
 }
 
 void VekIntersectionCrvCrvCx2::IntersectInSpace(Range range) {

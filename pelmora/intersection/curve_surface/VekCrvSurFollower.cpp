@@ -141,6 +141,8 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
     constexpr double kOnBorder = 0.01;  // tolerances beside the surface
     if (node.beside <= kOnBorder * tolerance_) isHeld[0] = isHeld[1] = false;
     solve(along * s.su, along * s.sv, node.slope);
+    isHeld[0] = isHeld[1] = false;
+    solve(along * s.su, along * s.sv, node.freeSlope);
     return true;
   }
   return false;
@@ -316,22 +318,30 @@ bool VekCrvSurFollower::IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& 
   for (int k = 0; k < 2; ++k)
     miss += std::fabs(b.uv[k] - a.uv[k] - 0.5 * step * (a.slope[k] + b.slope[k])) * std::max(a.size[k], b.size[k]);
   if (miss > 0.05 * length + a.beside + b.beside) return false;
-  // Nor may the foot leave the limits on the way and come back: towards a pole, a place far beyond a border comes near
-  // the border again.
+  return StaysOnItsSide(a, b, step);
+}
+
+// Whether the foot neither leaves the limits between two nodes and comes back, nor comes inside and leaves again.
+bool VekCrvSurFollower::StaysOnItsSide(const VekCrvSurNode& a, const VekCrvSurNode& b, double step) const {
+  // Towards a pole, a place far beyond a border comes near the border again.
   for (int k = 0; k < 2; ++k)
     if (std::max(std::fabs(a.over[k]), std::fabs(b.over[k])) * std::max(a.size[k], b.size[k]) >
         0.5 * tolerance_ + 2 * (a.beside + b.beside))
       return false;
-  // Else it turns where the cubic between the nodes is level.
+  // Else the foot turns where the cubic between the nodes is level. There it may be off by this part of its bulge.
+  constexpr double kDoubt = 0.1;
   for (int k = 0; k < 2; ++k) {
-    const double way = b.uv[k] - a.uv[k], size = std::max(a.size[k], b.size[k]);
-    const double p = step * a.slope[k] - way, q = step * b.slope[k] - way;
+    const double from = a.uv[k] + a.over[k], way = b.uv[k] + b.over[k] - from, size = std::max(a.size[k], b.size[k]);
+    const double p = step * a.freeSlope[k] - way, q = step * b.freeSlope[k] - way;
     const double x = 3 * (p + q), y = -2 * p - q, z = way + p;  // x t^2 + 2 y t + z = 0
     const double root = std::sqrt(std::max(y * y - x * z, 0.0)), sum = -(y + std::copysign(root, y));
     for (const double t : {sum / x, z / sum}) {
       if (!(t > 0 && t < 1)) continue;
-      const double at = a.uv[k] + t * way + t * (1 - t) * ((1 - t) * p - t * q);
-      if (std::max(low[k] - at, at - high[k]) * size > 0.5 * tolerance_ + a.beside + b.beside) return false;
+      const double at = from + t * way + t * (1 - t) * ((1 - t) * p - t * q);
+      const double doubt = kDoubt * std::min(std::fabs(at - from), std::fabs(at - from - way));
+      const double outside = std::max(low[k] - at, at - high[k]);
+      if ((outside + doubt) * size > 0.5 * tolerance_ + a.beside + b.beside) return false;
+      if (a.over[k] * b.over[k] > 0 && (doubt - outside) * size > 0.5 * tolerance_) return false;
     }
   }
   return true;

@@ -19,17 +19,18 @@ struct VekCrvSurNode {
   double local = 0;
   double uv[2] = {0, 0};
   int patch[2] = {1, 1};
-  double slope[2] = {0, 0};  // of (u, v) along w
-  double height = 0;         // of the curve above the surface, along the normal
-  double rise = 0;           // of the height along w
-  double distance = 0;       // to the foot within the limits
-  double beside = 0;         // the part of it along the tangent plane: the foot was held back by the limits
-  double over[2] = {0, 0};   // by how much (u, v) would go beyond the limits
-  double drift = 0;          // of half the squared distance along w
-  double speed = 0;          // of the curve
-  VekMathPoint place;        // of the curve
-  double size[2] = {0, 0};   // length of a unit of u and of v
-  double span[2] = {0, 0};   // by how much u and v can change over a unit of length
+  double slope[2] = {0, 0};      // of (u, v) along w
+  double freeSlope[2] = {0, 0};  // the slope that it would have without limits
+  double height = 0;             // of the curve above the surface, along the normal
+  double rise = 0;               // of the height along w
+  double distance = 0;           // to the foot within the limits
+  double beside = 0;             // the part of it along the tangent plane: the foot was held back by the limits
+  double over[2] = {0, 0};       // by how much (u, v) would go beyond the limits
+  double drift = 0;              // of half the squared distance along w
+  double speed = 0;              // of the curve
+  VekMathPoint place;            // of the curve
+  double size[2] = {0, 0};       // length of a unit of u and of v
+  double span[2] = {0, 0};       // by how much u and v can change over a unit of length
 };
 
 // How a walk along the curve ended.
@@ -83,6 +84,7 @@ class VekCrvSurFollower {
   void GetRange(int arc, double& from, double& to) const;
   bool HasArrived(const VekCrvSurNode& node, double end) const;
   bool IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& b) const;
+  bool StaysOnItsSide(const VekCrvSurNode& a, const VekCrvSurNode& b, double step) const;
   bool LeaveBorder(std::vector<VekCrvSurNode>& nodes);  // takes back what went too far
   bool ReachTip(std::vector<VekCrvSurNode>& nodes);
 

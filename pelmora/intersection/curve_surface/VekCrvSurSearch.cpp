@@ -126,10 +126,26 @@ bool VekCrvSurSearch::FollowFromEnd(const VekCurve& curve, const VekCrvLimits& l
   VekCrvSurNode start;
   follower_.PlaceAt(start, fromHigh ? limits.GetHighParam() : limits.GetLowParam());
   start.uv[0] = uv[0], start.uv[1] = uv[1];
-  if (!follower_.Evaluate(start) || start.distance > tolerance) return false;
+  bool isRegular = follower_.Evaluate(start);
+  for (int k = 0; k < 2; ++k)
+    isRegular = isRegular && start.size[k] * (follower_.high[k] - follower_.low[k]) > tolerance;
+  if (!isRegular) {  // a pole does not show which way the curve leaves it: its middle does
+    const double middle = 0.5 * (limits.GetLowParam() + limits.GetHighParam());
+    VekSurParam foot;
+    if (surface_->InvertPoint(curve.EvalPoint(curve.CreateParam(middle)), area, foot) == 0) return false;
+    follower_.PlaceAt(start, middle);
+    foot.GetParams(start.uv[0], start.uv[1]);
+    if (!follower_.Evaluate(start)) return false;
+  }
+  if (start.distance > tolerance) return false;
   VekCrvSurFollower::Walk walk;
   follower_.Follow(start, walk);
-  if (walk.exits[0] != VekCrvSurExit::kEnd || walk.exits[1] != VekCrvSurExit::kEnd) return false;
+  for (const bool end : {false, true}) {
+    const VekCrvSurNode& last = end ? walk.nodes.back() : walk.nodes.front();
+    const double left = std::fabs(last.w - (end ? limits.GetHighParam() : limits.GetLowParam())) * last.speed;
+    if (walk.exits[end] != VekCrvSurExit::kEnd && !(walk.exits[end] == VekCrvSurExit::kTip && left <= tolerance))
+      return false;
+  }
   for (const VekCrvSurNode& node : walk.nodes) {
     if (node.distance > tolerance) return false;
     if (stretch.nodes.empty() || node.w > stretch.nodes.back().w) stretch.nodes.push_back(node);

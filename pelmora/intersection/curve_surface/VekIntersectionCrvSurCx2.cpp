@@ -87,8 +87,13 @@ void VekIntersectionCrvSurCx2::SetSurface(VekSurface* surface) {
 
 void VekIntersectionCrvSurCx2::SetCurveLimits(const VekCrvLimits& limits) {
   crvLimits_ = limits;
-  if (curve_ && VekIsFinite(limits) && level_ >= VekOzmVersionLevel_IntersectionSurSur_PLinePLineCanonical)
-    crvLimits_.SetToIntersection(curve_->GetMaxLimits());
+  if (!curve_ || !VekIsFinite(limits) || level_ < VekOzmVersionLevel_IntersectionSurSur_PLinePLineCanonical) return;
+  const VekCrvLimits all = curve_->GetMaxLimits();
+  if (limits.GetHigh() < limits.GetLow())  // over the closing point
+    crvLimits_ = VekCrvLimits(std::clamp(limits.GetLow(), all.GetLow(), all.GetHigh()),
+                              std::clamp(limits.GetHigh(), all.GetLow(), all.GetHigh()));
+  else
+    crvLimits_.SetToIntersection(all);
 }
 
 void VekIntersectionCrvSurCx2::SetAdmissibleInit(const VekMathSetOfPointsND& wuv) {

@@ -110,7 +110,8 @@ void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution,
   const VekLocked<const VekCurve> lock(curve_);
   const VekMathSetOfPointsNDTwoTangents& track = *solution.GetPoints();
   VekCrvSurFollower follower;
-  follower.Set(*curve_, crvLimits_, *baseSurface_, surLimits_, tolerance_);
+  const VekCrvLimits limits(solution.GetFirstParam(), solution.GetLastParam(), curve_->GetParamReference());
+  follower.Set(*curve_, limits, *baseSurface_, surLimits_, tolerance_);
   const auto complete = [&](Knot& knot) {
     const bool isFound = follower.Evaluate(knot.node);
     follower.GetBend(knot.node, knot.bend);

@@ -11,6 +11,7 @@
 #include "VekCylinder.h"
 #include "VekEllipse.h"
 #include "VekGeoFactory.h"
+#include "VekLimitParts.h"
 #include "VekLocked.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -57,17 +58,43 @@ void VekIntersectionCrvSurCx2::Intersect() {
   surLimits_.GetExtremities(low[0], low[1], high[0], high[1]);
   const bool isEndless = std::max(high[0] - low[0], high[1] - low[1]) >= GetModelTolerance().ModelSize();
   if (isEndless) surLimits_ = VekGetSearchedPart(*surface_, surLimits_);
-  constexpr double kNoLength = 100;  // least lengths
-  if (std::fabs(crvLimits_.GetHighParam() - crvLimits_.GetLowParam()) < kNoLength * GetModelTolerance().MinLength())
-    return;
-  if (level_ >= VekOzmVersionLevel_IntersectionCrvSur_TransferCurve && TransferCurve()) return;
-  if (!SolveInClosedForm()) {
-    if (!BoxesMeet()) return;
-    GetSearch().Run(*curve_, crvLimits_, surLimits_, tolerance_, searchBox_);
-    TakeResults();
-    TwinSeamSolutions();
+  const struct OneAfterTheOther {
+    VekCrvLimits& limits;
+    const VekCrvLimits given;
+    ~OneAfterTheOther() { limits = given; }
+  } restores{crvLimits_, crvLimits_};
+  const std::vector<VekCrvLimits> parts = VekGetLimitParts(*curve_, crvLimits_);
+  for (const VekCrvLimits& part : parts) {
+    crvLimits_ = part;
+    constexpr double kNoLength = 100;  // least lengths
+    if (part.GetHighParam() - part.GetLowParam() >= kNoLength * GetModelTolerance().MinLength()) IntersectPart();
   }
+  if (parts.size() > 1) DropTwinsAtStart(parts[1].GetLow(), parts[0].GetHigh());
   SortSolutions();
+}
+
+void VekIntersectionCrvSurCx2::IntersectPart() {
+  if (level_ >= VekOzmVersionLevel_IntersectionCrvSur_TransferCurve && TransferCurve()) return;
+  if (SolveInClosedForm() || !BoxesMeet()) return;
+  GetSearch().Run(*curve_, crvLimits_, surLimits_, tolerance_, searchBox_);
+  TakeResults();
+  TwinSeamSolutions();
+}
+
+// The closing point of the curve lies inside the limits, and is one place: the end of the curve stands for it.
+void VekIntersectionCrvSurCx2::DropTwinsAtStart(const VekCrvParam& start, const VekCrvParam& end) {
+  std::vector<VekMathPoint> atEnd;
+  const auto isAt = [this](const Point& point, const VekCrvParam& w) {
+    return std::fabs(point.w - w) * curve_->EvalFirstDeriv(w).Norm() <= tolerance_;
+  };
+  for (const Point& point : points_)
+    if (isAt(point, end)) atEnd.push_back(baseSurface_->EvalPoint(point.uv));
+  std::erase_if(points_, [&](const Point& point) {
+    const VekMathPoint place = baseSurface_->EvalPoint(point.uv);
+    return isAt(point, start) && std::any_of(atEnd.begin(), atEnd.end(), [&](const VekMathPoint& known) {
+             return known.DistanceTo(place) <= tolerance_;
+           });
+  });
 }
 
 bool VekIntersectionCrvSurCx2::SolveInClosedForm() {

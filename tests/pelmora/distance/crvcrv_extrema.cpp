@@ -212,6 +212,26 @@ TEST(DistanceExtrema, AreCompleteOnLongScrews) {
   }
 }
 
+// Two springs beside each other are farthest apart once for each pair of turns.
+TEST(DistanceExtrema, AreCompleteBetweenSpringsBesideEachOther) {
+  Model m;
+  constexpr int kTurns = 6;
+  const auto create = [&](double aside) {
+    const VekMathAxis axis(VekMathPoint(aside, aside, 0), {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+    return m.factory->CreateHelix(axis, VekMathPoint(20 + aside, aside, 0), 5, 0, Vek2PI * kTurns);
+  };
+  const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+      CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, create(0), create(0.5)));
+  op->Run();
+  VekCrvParam first, second;
+  double distance;
+  int types[2], greatest = 0;
+  for (op->BeginningExtremum(); op->NextExtremum();)
+    greatest += op->GetExtremum(first, second, distance, &types[0], &types[1]) && types[0] == kGreatest &&
+                types[1] == kGreatest;
+  EXPECT_EQ(greatest, kTurns * kTurns);
+}
+
 // Close to the touch the curves run nearly side by side. The other places must not be lost over it.
 TEST(DistanceExtrema, StandBesideATouchOfAnyOrder) {
   Model m;

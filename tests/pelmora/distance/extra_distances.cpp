@@ -54,6 +54,10 @@ struct Model : TestModel {
   VekCurve* Circle(double radius, const VekMathPoint& centre, const VekMathVector& normal) {
     return factory->CreateCircle(radius, VekMathPlane(centre, normal));
   }
+  VekCurve* Arc(double radius, const VekMathPoint& centre, double from, double to) {
+    return factory->CreateCircle(radius, VekMathPlane(centre, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), from,
+                                 to);
+  }
   VekCurve* Line(const VekMathPoint& through, const VekMathVector& along) {
     return factory->CreateLine(through - along * 200, through + along * 200);
   }
@@ -176,6 +180,16 @@ TEST(ExtraDistance, AnswersCanonicalPairs) {
        {},
        {Max, Min}},
       {"circle round sphere", m.Get(m.Sphere(2, 0), m.Circle(5, O, Z), Min, Min), kDone, {3}, {Min, Min}},
+      {"arc on the far side of its circle, least",
+       m.Get(m.Sphere(2, 0), m.Arc(3, {4, 0, 0}, -VekPIBY2, VekPIBY2), Min, Min),
+       kDone,
+       {3},
+       {Min, Min}},
+      {"arc on the near side of its circle, greatest",
+       m.Get(m.Sphere(2, 0), m.Arc(3, {4, 0, 0}, VekPIBY2, 3 * VekPIBY2), Max, Max),
+       kDone,
+       {7},
+       {Max, Max}},
       {"two lines", m.Get(m.Line(O, X), m.Line({0, 0, 5}, Y), Min, Min), kNotImplemented, {}, {Min, Min}},
       {"circles about one axis",
        m.Get(m.Circle(2, O, Z), m.Circle(5, {0, 0, 5}, Z), Min, Min),
@@ -259,6 +273,51 @@ TEST(ExtraDistance, CrossingsComeInTheOrderOfTheCircle) {
     const Answer answer = m.Get(plane, circle, None, Min);
     ASSERT_EQ(answer.places[1].size(), 2U) << turn;
     EXPECT_GT((answer.places[1][0] - centre) * u, 0) << turn;
+  }
+}
+
+// Near a touch the distance hardly changes, and rounding decides how it bends.
+TEST(ExtraDistance, CirclesTouchWhereverTheyStand) {
+  Model m;
+  for (int turn = 0; turn < 40; ++turn) {
+    SCOPED_TRACE(turn);
+    const VekMathVector u(std::cos(0.7 * turn), std::sin(0.7 * turn), 0), v(-u[1], u[0], 0);
+    const VekMathPoint centre = O + u * (3.7 * turn) + v * turn, touch = centre - u * 5;
+    VekCurve *const circle = m.factory->CreateCircle(5, VekMathPlane(centre, v, u)), *const line = m.Line(touch, v);
+    VekSurface* const plane = m.factory->CreatePlane(VekMathPlane(touch, u));
+    for (const VekLocalDistanceType type : {Min, Max})
+      for (const Answer& answer : {m.Get(plane, circle, None, type), m.Get(line, circle, None, type)}) {
+        ASSERT_EQ(answer.distances.size(), 1U);
+        EXPECT_NEAR(answer.distances[0], type == Min ? 0 : 10, 1e-9);
+      }
+  }
+}
+
+// The distance is the same all around or all along them, but they are parts that face each other in a corner only.
+TEST(ExtraDistance, PartsAreMeasuredWhereTheyFaceEachOther) {
+  Model m;
+  const VekMathAxis axis(O, X, Y, Z);
+  const auto part = [&](double radius, double from, double to, double low, double high) {
+    return m.factory->CreateCylinder(axis, radius, low, high, from, to);
+  };
+  VekSurface *const whole = part(2, 0, Vek2PI, -9, 9), *const strip = part(5, 0.3, 0.9, 8, 30);
+  VekSurface *const ball = m.Sphere(2, 0), *const slice = m.factory->CreateSphere(axis, 5, 0.3, 0.9);
+  VekCurve *const ring = m.Circle(3, O, Z), *const arc = m.Arc(5, O, 0.3, 0.9);
+  for (const VekLocalDistanceType type : {Min, Max}) {
+    const Answer answers[] = {m.Get(whole, strip, type, type),
+                              m.Get(strip, whole, type, type),
+                              m.Get(ball, slice, type, type),
+                              m.Get(slice, ball, type, type),
+                              m.Get(ring, arc, type, type),
+                              m.Get(arc, ring, type, type),
+                              m.Get(slice, ring, type, type),
+                              m.Get(part(5, 0.3, 0.9, -9, 9), ring, Min, type),
+                              m.Get(whole, m.factory->CreateLine({5, 0, 8}, {5, 0, 40}), type, None)};
+    const double expected[] = {7, 7, 7, 7, 2, 2, 2, 2, type == Min ? 3. : 7.};
+    for (size_t i = 0; i < std::size(answers); ++i) {
+      ASSERT_EQ(answers[i].distances.size(), 1U) << i;
+      EXPECT_NEAR(answers[i].distances[0], expected[i], 1e-9) << i;
+    }
   }
 }
 

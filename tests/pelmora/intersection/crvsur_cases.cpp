@@ -631,6 +631,38 @@ TEST(CurveSurface, StretchesEndWhereTheCurveIsOverTheBorderForAShortWay) {
   }
 }
 
+// The top of a circle, ten tolerances high, stands over the border, wherever the circle begins.
+TEST(CurveSurface, CirclesAreCutWhereTheyStandOverTheBorderForAShortWay) {
+  for (const double radius : {10., 1000.})
+    for (int i = 0; i < 40; ++i) {
+      Model model;
+      VekPlane* const plane = model.Plane();
+      plane->SetLimits(VekSurLimits(-1500, -1500, 1500, radius - 0.01, plane->GetParamReference()));
+      const double start = 0.16 * i;
+      VekCurve* const circle =
+          model.factory->CreateCircle(radius, VekMathPlane(VekMathPoint(), kX, kY), start, start + Vek2PI);
+      const Operator op = model.Run(circle, plane);
+      double length = 0;
+      while (op->NextCurve())
+        length += op->GetCurveBoundaries().GetHighParam() - op->GetCurveBoundaries().GetLowParam();
+      const double top = 2 * radius * std::acos(1 - 0.01 / radius);
+      EXPECT_NEAR(Vek2PI * radius - length, top, 0.1 * top) << radius << " from " << start;
+    }
+}
+
+// The search may come upon the curve just before it dips into the surface.
+TEST(CurveSurface, CirclesThatDipIntoASurfaceForAShortWayAreSeen) {
+  Model model;
+  constexpr double kRadius = 100, kDepth = 0.005898329246, kStart = 3.668599062;
+  VekPlane* const plane = model.Plane();
+  plane->SetLimits(VekSurLimits(-200, kRadius - kDepth, 200, 200, plane->GetParamReference()));
+  const Operator op = model.Run(
+      model.factory->CreateCircle(kRadius, VekMathPlane(VekMathPoint(), kX, kY), kStart, kStart + Vek2PI), plane);
+  ASSERT_TRUE(op->NextCurve());
+  EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam() - op->GetCurveBoundaries().GetLowParam(),
+              2 * kRadius * std::acos(1 - kDepth / kRadius), 1e-3);
+}
+
 // A line that drifts off a border is nearest to the surface where it begins: that is one place, but for rounding.
 TEST(CurveSurface, ImagesOfStretchesRunAlongThemFromTheFirstPlaceOn) {
   for (int i = 0; i < 40; ++i) {
@@ -649,6 +681,43 @@ TEST(CurveSurface, ImagesOfStretchesRunAlongThemFromTheFirstPlaceOn) {
     for (const VekCrvParam& end : {image->GetStartLimit(), image->GetEndLimit()})
       EXPECT_LE((image->EvalFirstDeriv(end) - along).Norm(), 1e-4) << i;
   }
+}
+
+// Limits that end before they start go over the closing point, which is one place. An open curve has none.
+TEST(CurveSurface, LimitsMayGoOverTheClosingPoint) {
+  const Model model;
+  VekPlane *const upright = model.factory->CreatePlane(VekMathPlane(model.P(0, 0, 0), kX, kZ)),
+                  *const level = model.factory->CreatePlane(VekMathPlane(model.P(0, 0, 0), kX, kY));
+  VekCurve *const ring = model.factory->CreateCircle(10, VekMathPlane(model.P(0, 0, 0), kX, kY)),
+                  *const line = model.Line(model.P(0, -20, 0), model.P(0, 20, 0));
+  const struct {
+    VekCurve* curve;
+    double from, to;
+    std::vector<double> places;
+    double length;
+  } cases[] = {{ring, 50, 10, {20 * VekPI}, 20 * VekPI - 40},
+               {ring, 30, 10, {10 * VekPI, 20 * VekPI}, 20 * VekPI - 20},
+               {line, 30, 10, {20}, 20}};
+  for (VekSoftwareConfiguration* const rules : {model.newest, static_cast<VekSoftwareConfiguration*>(nullptr)})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(c.from);
+      const auto run = [&](VekSurface* surface) {
+        Operator op(VekCreateIntersection(model.factory, rules, c.curve, surface, VekSkillUnrun));
+        op->SetCurveLimits(VekCrvLimits(c.curve->CreateParam(c.from), c.curve->CreateParam(c.to)));
+        op->Run();
+        return op;
+      };
+      const Operator through = run(upright), inside = run(level);
+      ASSERT_EQ(through->GetNumberOfPoints(), static_cast<int>(c.places.size()));
+      for (const double place : c.places) {
+        through->NextPoint();
+        EXPECT_NEAR(through->GetCurveParam().GetParam(), place, 1e-6);
+      }
+      double length = 0;
+      while (inside->NextCurve())
+        length += inside->GetCurveBoundaries().GetHighParam() - inside->GetCurveBoundaries().GetLowParam();
+      EXPECT_NEAR(length, c.length, 1e-6);
+    }
 }
 
 // Control points coincide at the corners of a drawing: it stands still there.
@@ -700,6 +769,28 @@ TEST(CurveSurface, LooksOnlyForTheStretchBetweenTwoPlaces) {
   ASSERT_TRUE(op->NextCurve());
   ExpectStretch(model, *op, line, 20, 70);
   EXPECT_EQ(run(20, 70, 5), 0);  // it does not arrive there
+}
+
+// A pole has any longitude.
+TEST(CurveSurface, StretchesBetweenTwoPlacesMayEndAtPoles) {
+  const Model model;
+  constexpr double kRadius = 10, kLongitude = 2, kPole = VekPIBY2;
+  VekSphere* const ball = model.factory->CreateSphere(VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), kRadius);
+  const VekMathVector out(std::cos(kLongitude), std::sin(kLongitude), 0);
+  for (const auto& [from, to] : {std::pair(-kPole, kPole), {-kPole, 0.5}, {0.3, kPole}})
+    for (const bool isBackward : {false, true}) {
+      SCOPED_TRACE(testing::Message() << from << " to " << to << (isBackward ? " backward" : ""));
+      VekCircle* const arc = model.factory->CreateCircle(kRadius, VekMathPlane(model.P(0, 0, 0), out, kZ), from, to);
+      const auto getPlace = [&](double latitude) {
+        return ball->CreateParam(std::fabs(latitude) < kPole ? kRadius * kLongitude : 0, kRadius * latitude);
+      };
+      const double start = isBackward ? to : from, end = isBackward ? from : to;
+      const Operator op(VekCreateIntersection(model.factory, model.newest, arc, ball, VekSkillUnrun));
+      op->ComputeConfusionBetweenPoints(arc->CreateParam(kRadius * start), getPlace(start),
+                                        arc->CreateParam(kRadius * end), getPlace(end));
+      ASSERT_TRUE(op->NextCurve());
+      ExpectStretch(model, *op, arc, kRadius * from, kRadius * to);
+    }
 }
 
 // A circle that dips into the plane by half the tolerance: both crossings, and the stretch between them.
