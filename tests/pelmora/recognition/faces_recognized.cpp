@@ -10,10 +10,13 @@
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCircle.h"
+#include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMChamferTool.h"
+#include "VekIPGMConnectTool.h"
 #include "VekIPGMSurfaceRecognizer.h"
+#include "VekLaw.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -30,6 +33,10 @@
 #include "VekRevolutionSurface.h"
 #include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
+#include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/recognition/VekSurfaceRecognizer.h"
 
@@ -99,6 +106,11 @@ const struct {
        return At(r * std::cos(1.5 * u), r * std::sin(1.5 * u), 20 * std::sin(2 * v));
      }},
 };
+
+template <class Interface>
+Interface* Ask(VekOzmVirtual& object, const GUID& id) {
+  return static_cast<Interface*>(VekOzmItfProtectedServices::QueryInterface(&object, id, VekOzmItfKeep));
+}
 
 double AngleBetweenLines(const VekMathVector& a, const VekMathVector& b) { return std::asin((a ^ b).Norm()); }
 
@@ -618,15 +630,44 @@ TEST(FacesRecognized, OlderLevels) {
   for (const auto& c : cases) {
     const int index = static_cast<int>(&c - cases);
     model.configuration = model.newest;
+  // On a cone the sign follows the parameters, also when the direction is given; elsewhere it tells the side then.
+  VekSurface* const cone = model.factory->CreateCone(kFrame, 20, VekPIBY2 - angle, 0, 2, 0, 30);
+  for (const bool isGiven : {false, true}) {
+    const auto op = model.Recognize(cone, [&](Recognizer& each) {
+      isGiven ? each.SetDraftDetection(VekMathDirection(kFrame.GetThirdDirection())) : each.SetDraftDetection();
+    });
+    VekMathAxis axis;
+    double found = 0;
+    op->GetDraftData(static_cast<Recognizer::Dir>(1), axis, found, nullptr);
+    EXPECT_NEAR(found, -angle, 1e-9) << isGiven;
+    VekMathPoint apex;
+    static_cast<VekCone*>(cone)->GetApex(apex);
+    EXPECT_LT(axis.GetOrigin().DistanceTo(apex), 1e-6);
+  }
     EXPECT_EQ(model.Recognize(c.surface, c.set)->GetSurfaceType(), c.newest) << index;
     model.configuration = nullptr;
     EXPECT_EQ(model.Recognize(c.surface, c.set)->GetSurfaceType(), c.oldest) << index;
   }
 }
 
-template <class Interface>
-Interface* Ask(VekOzmVirtual& object, const GUID& id) {
-  return static_cast<Interface*>(VekOzmItfProtectedServices::QueryInterface(&object, id, VekOzmItfKeep));
+TEST(FacesRecognized, OlderLevelsDoNotTellTheSideOfADraft) {
+  Shapes model;
+  for (const double lean : {0.1, -0.1}) {
+    VekSurface* const wall = model.Make([lean](double u, double v) {
+      VekMathVector along(60, 40 * std::cos(4 * u), 0);
+      along.Normalize();
+      return At(60 * u + 30 * v * lean * along[1], 10 * std::sin(4 * u) - 30 * v * lean * along[0], 30 * v);
+    });
+    for (VekSoftwareConfiguration* configuration : {model.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
+      model.configuration = configuration;
+      const auto op = model.Recognize(
+          wall, [](Recognizer& each) { each.SetDraftDetection(VekMathDirection(kFrame.GetThirdDirection())); });
+      VekMathAxis axis;
+      double found = 0;
+      op->GetDraftData(static_cast<Recognizer::Dir>(1), axis, found, nullptr);
+      EXPECT_NEAR(found, configuration ? std::atan(lean) : std::atan(0.1), 1e-3);
+    }
+  }
 }
 
 // Opposite places of a round edge are across from each other, too.
