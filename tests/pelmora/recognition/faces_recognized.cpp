@@ -212,6 +212,25 @@ TEST(FacesRecognized, TabulatedCylindersOnRequest) {
   op->GetTabCylinderData(direction, profile);
   EXPECT_LT(AngleBetweenLines(direction, kFrame.GetThirdDirection()), 1e-6);
   EXPECT_NE(profile, nullptr);
+  // Its straight lines may run slantwise across the parameters. A round one is a cylinder, a flat one none.
+  const struct {
+    Shapes::Form form;
+    Recognizer::SurfaceType type;
+  } slanting[] = {
+      {[](double u, double v) { return At(60 * u + 10 * v, 10 * std::sin(4 * u + 2 * v / 3), 40 * v - 12 * u); },
+       Recognizer::TabulatedCylinder},
+      {[](double u, double v) { return At(60 * u + 10 * v, (10 + v) * std::sin(4 * u + 2 * v / 3), 40 * v); },
+       Recognizer::Undefined},
+      {kShapes[2].form, Recognizer::Cylinder},
+      {kShapes[0].form, Recognizer::Undefined}};
+  for (const auto& each : slanting) {
+    const auto found =
+        model.Recognize(model.Make(each.form), [](Recognizer& r) { r.SetCanonicType(Recognizer::TabulatedCylinder); });
+    EXPECT_EQ(found->GetSurfaceType(), each.type) << &each - slanting;
+    if (each.type != Recognizer::TabulatedCylinder) continue;
+    found->GetTabCylinderData(direction, profile);
+    EXPECT_LT(AngleBetweenLines(direction, kFrame.GetThirdDirection()), 1e-4);
+  }
   // What is canonical already is told as such.
   EXPECT_EQ(model
                 .Recognize(model.factory->CreateCylinder(kFrame, 30, 0, 20, 0, 2),
