@@ -26,9 +26,10 @@ struct Wanted {
   bool acceptsG2 = false;
   double asymmetry = 0;  // of the distances to the centre of such a section
   bool measuresChord = false;
-  bool measuresBalls = true;  // else the radius of a fillet is that of its arcs, as at older levels
-  double slack = 0;           // of the wanted radii
-  double skew = 0;            // how far off the centre a normal may end whatever the quality, relative to the arc
+  bool measuresBalls = true;   // else the radius of a fillet is that of its arcs, as at older levels
+  double slack = 0;            // of the wanted radii
+  double skew = 0;             // how far off the centre a normal may end whatever the quality, relative to the arc
+  bool takesFlatEnds = false;  // it is enough when the normals at the ends of an arc lie in its plane
 };
 
 // The sections that follow each other along a direction.
@@ -71,13 +72,15 @@ class Sections {
     const double sagitta = ball.arcRadius * (1 - std::cos(0.5 * std::min(ball.opening, VekPI)));
     if (isPointed_ && (!ball.isBent || sagitta <= face_.tolerance)) return true;  // too close to the tip
     const double radius = ball.isBent ? GetRadius(ball) : 0;
-    const bool isArc = ball.isBent && ball.arcGap <= face_.tolerance &&
-                       (!wanted_.isFillet || ball.gap <= std::max(wanted_.quality, wanted_.skew * ball.arcRadius));
+    const bool isTouched = ball.gap <= std::max(wanted_.quality, wanted_.skew * ball.arcRadius) ||
+                           (wanted_.takesFlatEnds && HasFlatEnds(points));
+    const bool isArc = ball.isBent && ball.arcGap <= face_.tolerance && (!wanted_.isFillet || isTouched);
     bool isValid = isArc && radius <= wanted_.radius[1] + wanted_.slack &&
                    (isPointed_ || radius >= wanted_.radius[0] - wanted_.slack);
     if (isValid) {
       balls_[k] = radius, arcs_[k] = ball.arcRadius, way_.centres[k] = ball.arcCentre;
       way_.opening = std::max(way_.opening, ball.opening);
+      isSwept_ = isSwept_ || ball.centre.DistanceTo(ball.arcCentre) > std::max(face_.tolerance, ball.gap);
       // The error that bends a section off its arc may also have changed its radius, by more the shorter the arc is.
       noise_ = std::max(noise_, ball.arcGap * ball.arcRadius / sagitta);
     } else if (wanted_.acceptsG2) {
@@ -96,6 +99,17 @@ class Sections {
   }
   double GetRadius(const VekContactBall& ball) const {
     return wanted_.isFillet && wanted_.measuresBalls ? std::fabs(ball.radius) : ball.arcRadius;
+  }
+
+  // Whether the section lies in the plane of the normals at its ends.
+  bool HasFlatEnds(const std::vector<VekShapePoint>& points) const {
+    const VekShapePoint &a = points.front(), &b = points.back();
+    const VekMathVector across = a.normal ^ b.normal;
+    const double sine = across.Norm();
+    const VekMathPoint middle = a.place + 0.5 * (b.place - a.place);
+    return sine > face_.angularTolerance && std::all_of(points.begin(), points.end(), [&](const VekShapePoint& point) {
+             return std::fabs((point.place - middle) * across) <= wanted_.quality * sine;
+           });
   }
 
   // A section that leaves its supports with their curvature: the normals at its ends meet, at the same distance.
@@ -146,9 +160,8 @@ class Sections {
     const double change = way_.largest - way_.least;
     const double apart = 0.5 * change * (1 - std::cos(0.5 * std::min(way_.opening, VekPI)));  // from arcs of one radius
     const bool isConstant = change < 2 * face_.tolerance || (change < kNoise * noise_ && apart <= face_.tolerance);
-    way_.type = isConstant          ? Recognizer::ConstantRadius
-                : gap > kCloseToArc ? Recognizer::VariableG1
-                                    : Recognizer::VariableRadius;
+    const bool isG1 = gap > kCloseToArc || (isSwept_ && wanted_.measuresBalls);
+    way_.type = isConstant ? Recognizer::ConstantRadius : isG1 ? Recognizer::VariableG1 : Recognizer::VariableRadius;
     way_.kind = isDirty_ ? Recognizer::PointedFillet : Recognizer::Fillet;
     if (g2Count_ > 0) {
       way_.kind = Recognizer::G2Fillet;
@@ -200,6 +213,7 @@ class Sections {
   std::vector<double> balls_, arcs_;  // 0: not known
   bool isPointed_ = false, hasTip_[2] = {false, false};
   bool isDirty_ = false;  // has a tip whose sections are no arcs
+  bool isSwept_ = false;  // by balls whose centres are not those of the arcs
   double g2Sums_[2] = {0, 0};
   int g2Count_ = 0;
   double noise_ = 0;  // of the radii
@@ -229,7 +243,8 @@ bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionReque
   wanted.measuresBalls = request.level >= VekOzmVersionLevel_FilletGeoRecognizer_NewRadiusComputation;
   wanted.slack = request.level >= VekOzmVersionLevel_FilletGeoRec_RunCircularityTest_OutOfSpec ? face.tolerance : 0;
   // Where the radius varies, arcs between the contacts of a ball lie a little askew on what the balls sweep.
-  wanted.skew = request.level >= VekOzmVersionLevel_SurfaceRecognizer_NewFilletDetectionTests ? 0.5 : 0;
+  wanted.takesFlatEnds = request.level < VekOzmVersionLevel_SurfaceRecognizer_NewFilletDetectionTests;
+  wanted.skew = wanted.takesFlatEnds ? 0 : 0.5;
   const bool isCone = face.surface->GetBasicSurface()->IsATypeOf(VekConeType);
   if (isCone && request.level < VekOzmVersionLevel_FilletGeoRecognizer_FilletFromCone) return false;
   VekRecognizedShape canonic;

@@ -307,7 +307,7 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
   Recognizer::FilletBorderType roles[2];
   op->GetFilletData(along, type, r1, r2, roles);
   EXPECT_TRUE(roles[0] == Recognizer::LowContact && roles[1] == Recognizer::EndCircle);
-  EXPECT_NE(type, Recognizer::ConstantRadius);
+  EXPECT_EQ(type, Recognizer::VariableG1);  // what the balls sweep
   EXPECT_NEAR(r1, 10, kTolerance);
   EXPECT_NEAR(r2, 16, kTolerance);
   // Too large to be wanted.
@@ -399,18 +399,21 @@ TEST(FacesRecognized, LevelStretchesOfARadiusLawHaveTwoAnchors) {
 // Arcs between the contacts of a ball of growing radius lie askew on what the balls sweep.
 TEST(FacesRecognized, FilletOfArcsAcrossAnEdge) {
   Shapes model;
-  const auto op = model.Recognize(model.Make([](double u, double v) {
+  VekSurface* const fillet = model.Make([](double u, double v) {
     const double r = 3 + 9 * u;
     return At(100 * u, r - r * std::cos(VekPIBY2 * v), r - r * std::sin(VekPIBY2 * v));
-  }),
-                                  [](Recognizer& each) { each.SetFilletDetection(); });
-  ASSERT_EQ(op->GetSurfaceType(), Recognizer::Fillet);
-  Recognizer::FilletType type;
-  double first, last;
-  op->GetFilletData(static_cast<Recognizer::Dir>(1), type, first, last, nullptr);
-  EXPECT_EQ(type, Recognizer::VariableRadius);
-  EXPECT_NEAR(first, 3, 1e-4);
-  EXPECT_NEAR(last, 12, 1e-4);
+  });
+  for (VekSoftwareConfiguration* configuration : {model.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
+    model.configuration = configuration;
+    const auto op = model.Recognize(fillet, [](Recognizer& each) { each.SetFilletDetection(); });
+    ASSERT_EQ(op->GetSurfaceType(), Recognizer::Fillet) << (configuration ? "newest" : "oldest");
+    Recognizer::FilletType type;
+    double first, last;
+    op->GetFilletData(static_cast<Recognizer::Dir>(1), type, first, last, nullptr);
+    EXPECT_EQ(type, Recognizer::VariableRadius);
+    EXPECT_NEAR(first, 3, 1e-4);
+    EXPECT_NEAR(last, 12, 1e-4);
+  }
 }
 
 // The parameters of the whole face are shorter than the tolerance.
