@@ -101,7 +101,7 @@ void VekSurfaceRecognizer::RunService() {
       return;
     }
     default:
-      service.canonicity = law.FindAnchors(service);
+      service.canonicity = law.FindAnchors(service, state_->configuration.Get());
       // Older levels have fewer laws, and no slopes at the ends.
       if (state_->request.level < VekOzmVersionLevel_AdvFilletGeoRec_RadiusLaw_LawCanonicity ||
           (service.canonicity == CubicLaw &&

@@ -67,9 +67,17 @@ class VekSurfaceRecognizer::RadiusLaw {
   std::vector<double> FindRadius(double radius, double tolerance) const;
   std::vector<double> FindOffset(double offset, bool isLargest, double tolerance) const;
   // Extrema, ends of flat stretches and inflexions, in order; returns the LawCanonicity.
-  int FindAnchors(VekRecognizerService& answer) const;
+  int FindAnchors(VekRecognizerService& answer, VekSoftwareConfiguration* configuration) const;
 
  private:
+  // The simplest kind of law for radii at even distances, and where it bends to the other side.
+  LawCanonicity FindCanonicity(const std::vector<double>& r, VekSoftwareConfiguration* configuration,
+                               double& inflexion /* 0 to 1 */) const;
+  // How far along the fillet places are, as shares of its range, in each way that a law may be given.
+  std::vector<std::vector<double>> GetShares(int steps, VekSoftwareConfiguration* configuration) const;
+  std::vector<double> GetSharesOfLength(int steps) const;
+  std::vector<double> GetSharesOfSpine(int steps, VekSoftwareConfiguration* configuration) const;  // empty: none
+
   const VekRecognizedFace& face_;
   const int direction_;
   const double low_, high_;

@@ -396,6 +396,70 @@ TEST(FacesRecognized, LevelStretchesOfARadiusLawHaveTwoAnchors) {
   }
 }
 
+// The law is that of the length along the fillet, however the parameters are spread over it.
+TEST(FacesRecognized, RadiusLawsFollowTheLength) {
+  Shapes model;
+  const struct {
+    Recognizer::LawCanonicity law;
+    std::function<double(double)> radius, slope;
+    std::string kinds;
+    double inflexion;
+  } cases[] = {{Recognizer::LinearLaw, [](double t) { return 10 + 6 * t; }, [](double) { return 6.; }, "01", 0},
+               {Recognizer::SShapeLaw, [](double t) { return 10 + 6 * t * t * (3 - 2 * t); },
+                [](double t) { return 36 * t * (1 - t); }, "051", 13},
+               {Recognizer::CubicLaw, [](double t) { return 10 + t * (6 + t * (5 * t - 9)); },
+                [](double t) { return 6 + t * (15 * t - 18); }, "051", 11.44},
+               // Two steps, and no level stretch between: it is steepest twice, and flattest once.
+               {Recognizer::NoCanonicity, [](double t) { return 10 + 6 * t - 0.7 * std::sin(4 * VekPI * t) / VekPI; },
+                [](double t) { return 6 - 2.8 * std::cos(4 * VekPI * t); }, "05551", 0}};
+  for (const auto& c : cases)
+    for (const double uneven : {0.0, 0.05}) {
+      const auto op = model.Recognize(model.Make([&](double u, double v) {
+        const double t = u + uneven * std::sin(2 * VekPI * u);
+        return Envelope(300 * t, 0.3 + 1.4 * v, c.radius(t), c.slope(t) / 300);
+      }),
+                                      [](Recognizer& each) { each.SetFilletDetection(); });
+      VekRawColldouble params, radii, slopes;
+      VekRawCollint kinds;
+      VekListValVekMathPoint centres;
+      EXPECT_EQ(op->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes), c.law) << &c - cases << uneven;
+      std::string found;
+      for (const int kind : kinds) found += std::to_string(kind);
+      if (c.law != Recognizer::NoCanonicity || uneven == 0) {
+        EXPECT_EQ(found, c.kinds) << &c - cases << uneven;
+      }
+      if (c.inflexion > 0 && radii.Size() == 3) {
+        EXPECT_NEAR(radii[2], c.inflexion, 0.02) << &c - cases << uneven;
+      }
+    }
+}
+
+// Round a boss, the length along the fillet depends on its radius.
+TEST(FacesRecognized, RadiusLawsOfNewFilletsFollowTheirSpine) {
+  Shapes model;
+  VekPlane* const table = model.factory->CreatePlane(VekMathPlane());
+  table->SetLimits(VekSurLimits(-100, -100, 100, 100, table->GetParamReference()));
+  VekSurface* const boss = model.factory->CreateCylinder(VekMathAxis(), 30, 0, 60, 0, 2.5);
+  VekCurve* const foot = model.factory->CreateCircle(30, VekMathPlane(), 0, 2.5);
+  VekVariableFilletTool tool(model.newest, foot, model.factory->CreateLinearLaw(0, 4, 75, 8),
+                             model.factory->CreateLinearLaw(0, 0, 75, 75));
+  auto* const host = Ask<VekIPGMConnectTool>(tool, IID_VekIPGMConnectTool);
+  const std::unique_ptr<VekConnect> blend(
+      CreateConnect(model.factory, model.newest, table, 1, boss, 1, host, VekSkillRunNow));
+  host->Release();
+  ASSERT_TRUE(blend->Next());
+  VekCrvParam start, end;
+  int side, orientation = 0;
+  blend->GetPiece()->GetSupportCurveLimits(start, end, side, 0);
+  VekSurface* fillet = nullptr;
+  blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, 0, nullptr);
+  const auto op = model.Recognize(fillet, [](Recognizer& each) { each.SetFilletDetection(); });
+  VekRawColldouble params, radii, slopes;
+  VekRawCollint kinds;
+  VekListValVekMathPoint centres;
+  EXPECT_EQ(op->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes), Recognizer::LinearLaw);
+}
+
 // Arcs between the contacts of a ball of growing radius lie askew on what the balls sweep.
 TEST(FacesRecognized, FilletOfArcsAcrossAnEdge) {
   Shapes model;
@@ -566,6 +630,20 @@ TEST(FacesRecognized, DraftsAndCircularSweeps) {
     EXPECT_NEAR(std::fabs(found), angle, 1e-3);
     EXPECT_LT(AngleBetweenLines(axis.GetThirdDirection(), kFrame.GetThirdDirection()), 1e-3);
   }
+  // On a cone the sign follows the parameters, also when the direction is given; elsewhere it tells the side then.
+  VekSurface* const cone = model.factory->CreateCone(kFrame, 20, VekPIBY2 - angle, 0, 2, 0, 30);
+  for (const bool isGiven : {false, true}) {
+    const auto op = model.Recognize(cone, [&](Recognizer& each) {
+      isGiven ? each.SetDraftDetection(VekMathDirection(kFrame.GetThirdDirection())) : each.SetDraftDetection();
+    });
+    VekMathAxis axis;
+    double found = 0;
+    op->GetDraftData(static_cast<Recognizer::Dir>(1), axis, found, nullptr);
+    EXPECT_NEAR(found, -angle, 1e-9) << isGiven;
+    VekMathPoint apex;
+    static_cast<VekCone*>(cone)->GetApex(apex);
+    EXPECT_LT(axis.GetOrigin().DistanceTo(apex), 1e-6);
+  }
   // Rulings that turn: no angle is the same all over.
   const Shapes::Form twisted = [](double u, double v) {
     return At(60 * u, 30 * v * std::cos(u), 30 * v * std::sin(u));
@@ -652,20 +730,6 @@ TEST(FacesRecognized, OlderLevels) {
   for (const auto& c : cases) {
     const int index = static_cast<int>(&c - cases);
     model.configuration = model.newest;
-  // On a cone the sign follows the parameters, also when the direction is given; elsewhere it tells the side then.
-  VekSurface* const cone = model.factory->CreateCone(kFrame, 20, VekPIBY2 - angle, 0, 2, 0, 30);
-  for (const bool isGiven : {false, true}) {
-    const auto op = model.Recognize(cone, [&](Recognizer& each) {
-      isGiven ? each.SetDraftDetection(VekMathDirection(kFrame.GetThirdDirection())) : each.SetDraftDetection();
-    });
-    VekMathAxis axis;
-    double found = 0;
-    op->GetDraftData(static_cast<Recognizer::Dir>(1), axis, found, nullptr);
-    EXPECT_NEAR(found, -angle, 1e-9) << isGiven;
-    VekMathPoint apex;
-    static_cast<VekCone*>(cone)->GetApex(apex);
-    EXPECT_LT(axis.GetOrigin().DistanceTo(apex), 1e-6);
-  }
     EXPECT_EQ(model.Recognize(c.surface, c.set)->GetSurfaceType(), c.newest) << index;
     model.configuration = nullptr;
     EXPECT_EQ(model.Recognize(c.surface, c.set)->GetSurfaceType(), c.oldest) << index;
