@@ -17,7 +17,8 @@
 static constexpr int kSamples = 80;
 
 double VekSurfaceRecognizer::RadiusLaw::Eval(double position) const {
-  return std::fabs(VekContactBall(face_.GetSection(direction_, position)).radius);
+  const VekContactBall ball(face_.GetSection(direction_, position));
+  return measuresBalls_ ? std::fabs(ball.radius) : ball.arcRadius;
 }
 
 double VekSurfaceRecognizer::RadiusLaw::EvalSlope(double position) const {
@@ -27,7 +28,8 @@ double VekSurfaceRecognizer::RadiusLaw::EvalSlope(double position) const {
 }
 
 VekMathPoint VekSurfaceRecognizer::RadiusLaw::GetCentre(double position) const {
-  return VekContactBall(face_.GetSection(direction_, position)).centre;
+  const VekContactBall ball(face_.GetSection(direction_, position));
+  return measuresBalls_ ? ball.centre : ball.arcCentre;
 }
 
 double VekSurfaceRecognizer::RadiusLaw::GetOffsetLimit(double position, int side, bool isLargest,

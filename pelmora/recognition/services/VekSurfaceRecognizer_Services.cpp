@@ -57,7 +57,10 @@ void VekSurfaceRecognizer::RunService() {
     return;
   const VekRecognizedFace& face = state_->face;
   const int direction = service.direction - 1;
-  const RadiusLaw law(face, direction, service.range);
+  // At older levels only the search near a place is for balls.
+  const bool measuresBalls = service.tool == VekSurfRecoExtractFromRadius ||
+                             state_->request.level >= VekOzmVersionLevel_AdvFilletGeoRecognizer_NewRadiusLaw;
+  const RadiusLaw law(face, direction, service.range, measuresBalls);
   const double value = service.value, precision = service.precision;
   switch (service.tool) {
     case VekSurfRecoExtractFromRadiusAndPCurve:
@@ -209,7 +212,8 @@ void VekSurfaceRecognizer::PlotRadiusLaw(VekOzmOutput& out) {
   if (!way) return;
   const double range[2] = {state_->face.GetPosition(direction - 1, way->known[0]),
                            state_->face.GetPosition(direction - 1, way->known[1])};
-  const RadiusLaw law(state_->face, direction - 1, range);
+  const RadiusLaw law(state_->face, direction - 1, range,
+                      state_->request.level >= VekOzmVersionLevel_AdvFilletGeoRecognizer_NewRadiusLaw);
   constexpr int kSteps = 10;
   for (int k = 0; k <= kSteps; ++k) {
     const double position = law.GetLow() + (law.GetHigh() - law.GetLow()) * k / kSteps;

@@ -45,13 +45,15 @@ struct VekSurfaceRecognizer::State {
   void TellMode(VekOzmOutput& out) const;
 };
 
-// The radius of the balls that touch a fillet, along its direction, and how far its sections can be offset.
+// The radius of the balls that touch a fillet, or of the arcs in which they do, along its direction, and how far its
+// sections can be offset.
 class VekSurfaceRecognizer::RadiusLaw {
  public:
   // Over a part of the face; over all of it when the range is empty.
-  RadiusLaw(const VekRecognizedFace& face, int direction, const double range[2])
+  RadiusLaw(const VekRecognizedFace& face, int direction, const double range[2], bool measuresBalls)
       : face_(face),
         direction_(direction),
+        measuresBalls_(measuresBalls),
         low_(range[0] < range[1] ? range[0] : face.GetLow(direction)),
         high_(range[0] < range[1] ? range[1] : face.GetHigh(direction)) {}
   double GetLow() const { return low_; }
@@ -80,5 +82,6 @@ class VekSurfaceRecognizer::RadiusLaw {
 
   const VekRecognizedFace& face_;
   const int direction_;
+  const bool measuresBalls_;
   const double low_, high_;
 };

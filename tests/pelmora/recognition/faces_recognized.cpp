@@ -736,6 +736,23 @@ TEST(FacesRecognized, OlderLevels) {
   }
 }
 
+// Where the radius varies much, the balls are larger than the arcs in which they touch.
+TEST(FacesRecognized, OlderLevelsMeasureArcs) {
+  Shapes model;
+  VekSurface* const fillet =
+      model.Make([](double u, double v) { return Envelope(60 * u, 0.3 + 1.4 * v, 10 + 12 * u, 0.2); });
+  for (VekSoftwareConfiguration* configuration : {model.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
+    model.configuration = configuration;
+    const auto op = model.Recognize(fillet, [](Recognizer& each) { each.SetFilletDetection(); });
+    VekRawColldouble params, radii, slopes;
+    VekRawCollint kinds;
+    VekListValVekMathPoint centres;
+    op->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes);
+    ASSERT_EQ(radii.Size(), 2);
+    EXPECT_NEAR(radii[2], configuration ? 22 : 22 * std::sqrt(0.96), 1e-3);
+  }
+}
+
 TEST(FacesRecognized, OlderLevelsDoNotTellTheSideOfADraft) {
   Shapes model;
   for (const double lean : {0.1, -0.1}) {
