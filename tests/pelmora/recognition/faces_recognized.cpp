@@ -583,6 +583,32 @@ TEST(FacesRecognized, FilletsWithOtherSections) {
   EXPECT_EQ(old->GetSurfaceType(), Recognizer::Undefined);
 }
 
+// Some sections cross a dent. A face that is no fillet has no share of valid ones.
+TEST(FacesRecognized, SomeSectionsMayBeInvalid) {
+  Shapes model;
+  VekSurface* const dented = model.Make([](double u, double v) {
+    const double dent = std::exp(-1000 * (u - 0.5) * (u - 0.5)) * std::sin(2 * VekPI * v), angle = 0.3 + 1.4 * v;
+    const double r = 12 + 0.5 * dent;
+    return At(r * std::cos(angle) + 6 * u * u, r * std::sin(angle), 60 * u);
+  });
+  for (const double ratio : {0.7, 1.0}) {
+    const auto op = model.Recognize(dented, [ratio](Recognizer& each) {
+      each.SetFilletDetection();
+      each.SetStatisticalApproach(ratio);
+    });
+    ASSERT_EQ(op->GetSurfaceType(), ratio < 1 ? Recognizer::Fillet : Recognizer::Undefined);
+    double share = -1;
+    VekListPtrVekSurParam places;
+    op->GetInvalidData(static_cast<Recognizer::Dir>(1), share, places);
+    EXPECT_NEAR(share, ratio < 1 ? 1 - places.Size() / 21.0 : -1, 1e-9);
+    EXPECT_EQ(places.Size() > 0, ratio < 1);
+    for (const VekSurParam* place : places) {
+      EXPECT_NEAR(place->GetParamU(), 30, 10);
+      delete place;
+    }
+  }
+}
+
 TEST(FacesRecognized, SettingsEndWithTheirMode) {
   Shapes model;
   VekSurface* const cylinder =
