@@ -127,7 +127,11 @@ template <class F>
 Polynomial Measure(Canonicity kind, double inflexion, const F& polynomial, const std::vector<double>& r,
                    const std::vector<double>& shares) {
   double deviation = 0;
-  for (size_t k = 0; k < r.size(); ++k) deviation = std::max(deviation, std::fabs(r[k] - polynomial(shares[k])));
+  for (size_t k = 0; k < r.size(); ++k) {
+    const double off = std::fabs(r[k] - polynomial(shares[k]));
+    if (!std::isfinite(off)) return {};
+    deviation = std::max(deviation, off);
+  }
   return {kind, inflexion, deviation};
 }
 
@@ -241,16 +245,18 @@ std::vector<double> FindInflexions(const Radius& radius, double from, double to)
 
 }  // namespace
 
+// The length is that of the way of the balls.
 std::vector<double> VekSurfaceRecognizer::RadiusLaw::GetSharesOfLength(int steps) const {
   std::vector<double> lengths = {0};
-  VekMathPoint before;
-  for (int k = 0; k <= steps; ++k) {
-    const double position = std::lerp(GetLow(), GetHigh(), static_cast<double>(k) / steps);
-    const VekMathPoint here = face_.surface->EvalPoint(face_.GetPlace(direction_, position, 0.5));
-    if (k > 0) lengths.push_back(lengths.back() + here.DistanceTo(before));
+  VekMathPoint before = GetCentre(GetLow());
+  for (int k = 1; k <= steps; ++k) {
+    const VekMathPoint here = GetCentre(std::lerp(GetLow(), GetHigh(), static_cast<double>(k) / steps));
+    lengths.push_back(lengths.back() + here.DistanceTo(before));
     before = here;
   }
-  for (double& length : lengths) length /= lengths.back();
+  const double whole = lengths.back();
+  if (!(whole > 0)) return {};
+  for (double& length : lengths) length /= whole;
   return lengths;
 }
 
@@ -268,18 +274,19 @@ std::vector<double> VekSurfaceRecognizer::RadiusLaw::GetSharesOfSpine(int steps,
     shares.push_back(foot->GetParam().GetParam());
   }
   const double from = shares.front(), range = shares.back() - from;
+  if (range == 0) return {};
   for (double& share : shares) share = (share - from) / range;
   return std::is_sorted(shares.begin(), shares.end()) ? shares : std::vector<double>();
 }
 
 std::vector<std::vector<double>> VekSurfaceRecognizer::RadiusLaw::GetShares(
     int steps, VekSoftwareConfiguration* configuration) const {
-  std::vector<double> even;
-  for (int k = 0; k <= steps; ++k) even.push_back(static_cast<double>(k) / steps);
-  if (GetOzmLevel(configuration, "") < VekOzmVersionLevel_AdvFilletGeoRec_RLaw_WithNewParametrization) return {even};
-  std::vector<std::vector<double>> all = {GetSharesOfLength(steps), even};
-  if (std::vector<double> onSpine = GetSharesOfSpine(steps, configuration); !onSpine.empty()) all.push_back(onSpine);
-  return all;
+  std::vector<std::vector<double>> ways(1);
+  for (int k = 0; k <= steps; ++k) ways[0].push_back(static_cast<double>(k) / steps);
+  if (GetOzmLevel(configuration, "") < VekOzmVersionLevel_AdvFilletGeoRec_RLaw_WithNewParametrization) return ways;
+  for (const std::vector<double>& shares : {GetSharesOfLength(steps), GetSharesOfSpine(steps, configuration)})
+    if (!shares.empty()) ways.push_back(shares);
+  return ways;
 }
 
 Canonicity VekSurfaceRecognizer::RadiusLaw::FindCanonicity(const std::vector<double>& r,

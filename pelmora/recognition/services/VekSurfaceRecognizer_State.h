@@ -77,8 +77,9 @@ class VekSurfaceRecognizer::RadiusLaw {
                                double& inflexion /* 0 to 1 */) const;
   // How far along the fillet places are, as shares of its range, in each way that a law may be given.
   std::vector<std::vector<double>> GetShares(int steps, VekSoftwareConfiguration* configuration) const;
+  // Empty when there is no such way.
   std::vector<double> GetSharesOfLength(int steps) const;
-  std::vector<double> GetSharesOfSpine(int steps, VekSoftwareConfiguration* configuration) const;  // empty: none
+  std::vector<double> GetSharesOfSpine(int steps, VekSoftwareConfiguration* configuration) const;
 
   const VekRecognizedFace& face_;
   const int direction_;

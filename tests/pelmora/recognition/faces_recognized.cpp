@@ -412,11 +412,17 @@ TEST(FacesRecognized, RadiusLawsFollowTheLength) {
                // Two steps, and no level stretch between: it is steepest twice, and flattest once.
                {Recognizer::NoCanonicity, [](double t) { return 10 + 6 * t - 0.7 * std::sin(4 * VekPI * t) / VekPI; },
                 [](double t) { return 6 - 2.8 * std::cos(4 * VekPI * t); }, "05551", 0}};
+  // Round a bend of radius 100.
+  const auto bend = [](double x, double y, double z) {
+    return At((100 + x) * std::cos(z / 100) - 100, y, (100 + x) * std::sin(z / 100));
+  };
   for (const auto& c : cases)
     for (const double uneven : {0.0, 0.05}) {
       const auto op = model.Recognize(model.Make([&](double u, double v) {
-        const double t = u + uneven * std::sin(2 * VekPI * u);
-        return Envelope(300 * t, 0.3 + 1.4 * v, c.radius(t), c.slope(t) / 300);
+        const double t = u + uneven * std::sin(2 * VekPI * u), angle = 2 + 1.4 * v;
+        const double slope = c.slope(t) / 300, r = c.radius(t), arc = r * std::sqrt(1 - slope * slope);
+        const VekMathVector along = bend(0, 0, 300 * t + 1e-3) - bend(0, 0, 300 * t - 1e-3);
+        return bend(arc * std::cos(angle), arc * std::sin(angle), 300 * t) - r * slope / along.Norm() * along;
       }),
                                       [](Recognizer& each) { each.SetFilletDetection(); });
       VekRawColldouble params, radii, slopes;
