@@ -40,8 +40,8 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSur
   void SetCircularSweepDetection();
   void SetDraftDetection();
   void SetDraftDetection(const VekMathDirection& pulling);
-  // Looks for one kind only; this is the only way to find extruded surfaces (tabulated cylinders). A surface that is
-  // canonical already is reported as what it is.
+  // Looks for one kind only; this is the only way to find extruded surfaces (tabulated cylinders), of which round ones
+  // are cylinders. A surface that is canonical already is reported as what it is.
   void SetCanonicType(SurfaceType type);
 
   // --- Settings

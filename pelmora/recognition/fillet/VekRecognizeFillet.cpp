@@ -114,22 +114,18 @@ class Sections {
 
   // A section that leaves its supports with their curvature: the normals at its ends meet, at the same distance.
   bool CheckG2(int k, const std::vector<VekShapePoint>& points) {
-    const VekShapePoint &a = points.front(), &b = points.back();
-    const VekMathVector chord = b.place - a.place;
-    const double cosine = a.normal * b.normal, determinant = 1 - cosine * cosine;
-    if (determinant < face_.angularTolerance) return false;
-    const double da = chord * a.normal, db = chord * b.normal;
-    const double ra = (da - cosine * db) / determinant, rb = (cosine * da - db) / determinant;
-    const double gap = (a.place + ra * a.normal).DistanceTo(b.place + rb * b.normal);
-    const double r[2] = {std::fabs(ra), std::fabs(rb)};
-    if (gap > wanted_.quality || ra * rb < 0 || std::fabs(r[0] - r[1]) > std::max(face_.tolerance, wanted_.asymmetry) ||
+    const VekNormalMeeting meeting(points, face_.angularTolerance);
+    const double ra = meeting.radii[0], rb = meeting.radii[1], r[2] = {std::fabs(ra), std::fabs(rb)};
+    if (!meeting.isFound || meeting.gap > wanted_.quality || ra * rb < 0 ||
+        std::fabs(r[0] - r[1]) > std::max(face_.tolerance, wanted_.asymmetry) ||
         std::max(r[0], r[1]) > wanted_.radius[1] + face_.tolerance ||
         std::min(r[0], r[1]) < wanted_.radius[0] - face_.tolerance)
       return false;
     for (const int i : {0, 1}) g2Sums_[i] += r[i];
     ++g2Count_;
     balls_[k] = 0.5 * (r[0] + r[1]), arcs_[k] = balls_[k];
-    way_.opening = std::max(way_.opening, std::acos(std::clamp(ra * rb > 0 ? cosine : -cosine, -1.0, 1.0)));
+    way_.opening =
+        std::max(way_.opening, std::acos(std::clamp(points.front().normal * points.back().normal, -1.0, 1.0)));
     return true;
   }
 

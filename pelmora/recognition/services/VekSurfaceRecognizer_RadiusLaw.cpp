@@ -16,9 +16,29 @@
 
 static constexpr int kSamples = 80;
 
+// At older levels only the search near a place is for balls.
+VekSurfaceRecognizer::RadiusLaw::Measured VekSurfaceRecognizer::RadiusLaw::Choose(int level, int tool, int filletType) {
+  if (filletType == VariableG2 && level >= VekOzmVersionLevel_AdvFilletGeoRecognizer_G2RadiusLaw)
+    return Measured::Normals;
+  const bool isNew = level >= VekOzmVersionLevel_AdvFilletGeoRecognizer_NewRadiusLaw;
+  return isNew || tool == VekSurfRecoExtractFromRadius ? Measured::Balls : Measured::Arcs;
+}
+
+double VekSurfaceRecognizer::RadiusLaw::Measure(double position, VekMathPoint& centre) const {
+  const std::vector<VekShapePoint> section = face_.GetSection(direction_, position);
+  if (measured_ == Measured::Normals) {
+    const VekNormalMeeting meeting(section, face_.angularTolerance);
+    centre = meeting.centre;
+    return 0.5 * (std::fabs(meeting.radii[0]) + std::fabs(meeting.radii[1]));
+  }
+  const VekContactBall ball(section);
+  centre = measured_ == Measured::Balls ? ball.centre : ball.arcCentre;
+  return measured_ == Measured::Balls ? std::fabs(ball.radius) : ball.arcRadius;
+}
+
 double VekSurfaceRecognizer::RadiusLaw::Eval(double position) const {
-  const VekContactBall ball(face_.GetSection(direction_, position));
-  return measuresBalls_ ? std::fabs(ball.radius) : ball.arcRadius;
+  VekMathPoint unused;
+  return Measure(position, unused);
 }
 
 double VekSurfaceRecognizer::RadiusLaw::EvalSlope(double position) const {
@@ -28,8 +48,9 @@ double VekSurfaceRecognizer::RadiusLaw::EvalSlope(double position) const {
 }
 
 VekMathPoint VekSurfaceRecognizer::RadiusLaw::GetCentre(double position) const {
-  const VekContactBall ball(face_.GetSection(direction_, position));
-  return measuresBalls_ ? ball.centre : ball.arcCentre;
+  VekMathPoint centre;
+  Measure(position, centre);
+  return centre;
 }
 
 double VekSurfaceRecognizer::RadiusLaw::GetOffsetLimit(double position, int side, bool isLargest,

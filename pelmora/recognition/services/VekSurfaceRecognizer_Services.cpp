@@ -57,10 +57,8 @@ void VekSurfaceRecognizer::RunService() {
     return;
   const VekRecognizedFace& face = state_->face;
   const int direction = service.direction - 1;
-  // At older levels only the search near a place is for balls.
-  const bool measuresBalls = service.tool == VekSurfRecoExtractFromRadius ||
-                             state_->request.level >= VekOzmVersionLevel_AdvFilletGeoRecognizer_NewRadiusLaw;
-  const RadiusLaw law(face, direction, service.range, measuresBalls);
+  const RadiusLaw law(face, direction, service.range,
+                      RadiusLaw::Choose(state_->request.level, service.tool, service.type));
   const double value = service.value, precision = service.precision;
   switch (service.tool) {
     case VekSurfRecoExtractFromRadiusAndPCurve:
@@ -119,6 +117,10 @@ void VekSurfaceRecognizer::RunService() {
 
 // --- Queries
 
+static int GetTypeForServices(const VekRecognizedShape::Way& way) {
+  return way.kind == VekSurfaceRecognizer::G2Fillet ? VekSurfaceRecognizer::VariableG2 : way.type;
+}
+
 // Returns the recognizer with the result, or null when the face is no variable fillet along the direction.
 std::unique_ptr<VekSurfaceRecognizer> VekSurfaceRecognizer::Ask(VekSurfReco_AdvToolId tool, Dir direction, double value,
                                                                 double precision, double start,
@@ -128,7 +130,7 @@ std::unique_ptr<VekSurfaceRecognizer> VekSurfaceRecognizer::Ask(VekSurfReco_AdvT
   auto op = std::make_unique<VekSurfaceRecognizer>(state_->configuration.Get(), state_->face);
   op->SetRecognizerTools(tool);
   VekRecognizerService& service = op->state_->service;
-  service.direction = direction, service.type = way->type;
+  service.direction = direction, service.type = GetTypeForServices(*way);
   service.value = value, service.precision = precision, service.start = start;
   service.border = state_->FindBorder(border);
   service.radii[0] = way->least, service.radii[1] = way->largest;
@@ -213,7 +215,7 @@ void VekSurfaceRecognizer::PlotRadiusLaw(VekOzmOutput& out) {
   const double range[2] = {state_->face.GetPosition(direction - 1, way->known[0]),
                            state_->face.GetPosition(direction - 1, way->known[1])};
   const RadiusLaw law(state_->face, direction - 1, range,
-                      state_->request.level >= VekOzmVersionLevel_AdvFilletGeoRecognizer_NewRadiusLaw);
+                      RadiusLaw::Choose(state_->request.level, VekSurfRecoNone, GetTypeForServices(*way)));
   constexpr int kSteps = 10;
   for (int k = 0; k <= kSteps; ++k) {
     const double position = law.GetLow() + (law.GetHigh() - law.GetLow()) * k / kSteps;

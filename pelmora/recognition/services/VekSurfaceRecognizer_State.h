@@ -45,15 +45,18 @@ struct VekSurfaceRecognizer::State {
   void TellMode(VekOzmOutput& out) const;
 };
 
-// The radius of the balls that touch a fillet, or of the arcs in which they do, along its direction, and how far its
-// sections can be offset.
+// The radius of a fillet along its direction, and how far its sections can be offset.
 class VekSurfaceRecognizer::RadiusLaw {
  public:
+  // What has the radius: the arcs of the sections, the balls that touch along them, or, for fillets that continue the
+  // curvature of their supports, the normals at their ends up to where they meet.
+  enum class Measured { Arcs, Balls, Normals };
+  static Measured Choose(int level, int tool, int filletType);
   // Over a part of the face; over all of it when the range is empty.
-  RadiusLaw(const VekRecognizedFace& face, int direction, const double range[2], bool measuresBalls)
+  RadiusLaw(const VekRecognizedFace& face, int direction, const double range[2], Measured measured)
       : face_(face),
         direction_(direction),
-        measuresBalls_(measuresBalls),
+        measured_(measured),
         low_(range[0] < range[1] ? range[0] : face.GetLow(direction)),
         high_(range[0] < range[1] ? range[1] : face.GetHigh(direction)) {}
   double GetLow() const { return low_; }
@@ -72,6 +75,7 @@ class VekSurfaceRecognizer::RadiusLaw {
   int FindAnchors(VekRecognizerService& answer, VekSoftwareConfiguration* configuration) const;
 
  private:
+  double Measure(double position, VekMathPoint& centre) const;
   // The simplest kind of law for radii at even distances, and where it bends to the other side.
   LawCanonicity FindCanonicity(const std::vector<double>& r, VekSoftwareConfiguration* configuration,
                                double& inflexion /* 0 to 1 */) const;
@@ -83,6 +87,6 @@ class VekSurfaceRecognizer::RadiusLaw {
 
   const VekRecognizedFace& face_;
   const int direction_;
-  const bool measuresBalls_;
+  const Measured measured_;
   const double low_, high_;
 };

@@ -569,6 +569,25 @@ TEST(FacesRecognized, FilletsWithOtherSections) {
     EXPECT_NEAR(r1, 12, 0.1);
     EXPECT_NEAR(r2, 12, 0.1);
   }
+  // Their radius law is that of the same normals.
+  const auto growing = model.Recognize(model.Make([](double u, double v) {
+    const double size = 10 + 6 * u, r = size * (1 - 0.08 * std::pow(std::sin(VekPI * v), 2)), angle = VekPIBY2 * v;
+    return At(size - r * std::cos(angle), size - r * std::sin(angle), 300 * u);
+  }),
+                                       [](Recognizer& each) {
+                                         each.SetFilletDetection();
+                                         each.SetAcceptG2FilletDetection();
+                                       });
+  VekRawColldouble params, radii, slopes;
+  VekRawCollint kinds;
+  VekListValVekMathPoint places;
+  EXPECT_EQ(growing->ComputeRadiusLawAnchors(params, kinds, radii, places, slopes), Recognizer::LinearLaw);
+  ASSERT_EQ(radii.Size(), 2);
+  EXPECT_NEAR(radii[1], 10, kTolerance);
+  EXPECT_LT(places[2].DistanceTo(At(16, 16, 300)), 2 * kTolerance);
+  double position = 0;
+  EXPECT_EQ(growing->ExtractIsoparm(along, 13, position, kTolerance), S_OK);
+  EXPECT_NEAR(position, 30, 0.1);
   // The radius changes, the width does not.
   const auto chordal = model.Recognize(model.Make([](double u, double v) {
     const double half = 0.5 + 0.2 * u, r = 8 / std::sin(half);
