@@ -153,8 +153,7 @@ bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedS
       for (const VekShapePoint& point : all)
         shape.angle = std::max(shape.angle, std::asin(std::min(1.0, (point.normal ^ found.axis).Norm())));
   }
-  // A surface that is canonical already is reported as such, whatever kind the caller wants. A cylinder is extruded,
-  // too.
+  // A surface that is canonical already is reported as such, whatever kind the caller wants. Cylinders are extruded.
   const int wanted = wantsTabulated ? Recognizer::Cylinder : only;
   if (found.kind == VekCanonicShape::kNone || (!isKnown && only != 0 && wanted != static_cast<int>(found.kind)))
     return false;
