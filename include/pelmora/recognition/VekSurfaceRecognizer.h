@@ -40,8 +40,8 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSur
   void SetCircularSweepDetection();
   void SetDraftDetection();
   void SetDraftDetection(const VekMathDirection& pulling);
-  // Looks for one kind only; this is the only way to find extruded surfaces (tabulated cylinders). A surface that is
-  // canonical already is reported as what it is.
+  // Looks for one kind only; this is the only way to find extruded surfaces (tabulated cylinders), of which round ones
+  // are cylinders. A surface that is canonical already is reported as what it is.
   void SetCanonicType(SurfaceType type);
 
   // --- Settings
@@ -96,7 +96,9 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSur
   void GetChamferData(Dir direction, int& bevel, VekChamferTool& tool, Ints* borders) const;
   void GetChamferData(Dir direction, VekChamferTool& tool, Ints* borders) const;
 
-  // The axis runs along the pulling direction. `borders`: 1 and 2 at low and high u, 3 and 4 at low and high v.
+  // The axis runs along the pulling direction, from the apex of a cone. With a given direction, the angle is positive
+  // when the normals lean to where the axis points; on cones, and without a direction, its sign depends on the
+  // parameters. `borders`: 1 and 2 at low and high u, 3 and 4 at low and high v.
   void GetDraftIsoparDir(Dir& direction) const;
   void GetDraftData(Dir direction, VekMathAxis& axis, double& angle, Ints* borders) const;
 

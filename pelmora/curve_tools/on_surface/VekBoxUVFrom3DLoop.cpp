@@ -10,6 +10,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 
 VekBoxUVFrom3DLoop* VekCreateBoxUVFrom3DLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -91,14 +92,24 @@ int VekBoxUVFrom3DLoop::Run() {
   return 0;
 }
 
-// Uses the limits of the curves themselves, not those given with them.
+// Uses the limits of the curves themselves, not those given with them. A loop that runs along the borders of patches,
+// or touches them, does not need those beyond.
 VekBoxUVFrom3DLoop::Patches VekBoxUVFrom3DLoop::FindByPCurves() const {
   Patches found;
+  VekSurLimits all;
   for (const Piece& piece : loop_) {
     VekSurLimits box;
     static_cast<const VekPCurve*>(piece.curve)->GetBoxUV(piece.curve->GetLimits(), box);
-    found.Add(box);
+    all.AddInside(box);
   }
+  if (all.IsEmpty()) return found;
+  double low[2], high[2];
+  all.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (const int k : {0, 1}) {
+    const double slack = std::min(surface_->GetToleranceObject().Epsg(), 0.5 * (high[k] - low[k]));
+    low[k] += slack, high[k] -= slack;
+  }
+  found.Add(VekSurLimits(low[0], low[1], high[0], high[1], surface_->GetParamReference()));
   return found;
 }
 

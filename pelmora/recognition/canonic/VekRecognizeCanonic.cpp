@@ -56,47 +56,69 @@ static bool ReadCanonic(const VekSurface& surface, VekCanonicShape& shape, VekMa
   return true;
 }
 
-// A curve swept along a line: rulings in one direction, all parallel.
-static bool RecognizeTabulatedCylinder(const VekRecognizedFace& face, VekRecognizedShape& shape) {
-  const VekSurface& basic = *face.surface->GetBasicSurface();
-  if (basic.IsATypeOf(VekTabulatedCylinderType)) {
-    const VekTabulatedCylinder& cylinder = static_cast<const VekTabulatedCylinder&>(basic);
-    cylinder.GetDirection(shape.ruling);
-    shape.profile = cylinder.GetProfile();
-    shape.nature = Recognizer::TabulatedCylinder;
-    return true;
-  }
-  for (const int direction : {0, 1}) {
-    bool isRuled = true;
-    VekMathVector ruling;
-    for (int k = 0; k <= face.marching && isRuled; ++k) {
-      const std::vector<VekShapePoint> section = face.GetSection(direction, face.GetPosition(direction, k));
-      const VekMathVector chord = section.back().place - section[0].place;
-      if (chord.Norm() <= face.tolerance) return false;
-      if (k == 0) ruling = chord / chord.Norm();
-      for (const VekShapePoint& point : section) {
-        const VekMathVector offset = point.place - section[0].place;
-        isRuled = isRuled && (offset - (offset * ruling) * ruling).Norm() <= face.tolerance;
-      }
+// A curve swept along a line, as it was made.
+static bool ReadTabulatedCylinder(const VekSurface& surface, VekRecognizedShape& shape) {
+  if (!surface.IsATypeOf(VekTabulatedCylinderType)) return false;
+  const VekTabulatedCylinder& cylinder = static_cast<const VekTabulatedCylinder&>(surface);
+  cylinder.GetDirection(shape.ruling);
+  shape.profile = cylinder.GetProfile();
+  shape.nature = Recognizer::TabulatedCylinder;
+  return true;
+}
+
+// Whether all sections of a direction are straight and parallel.
+static bool HasParallelLines(const VekRecognizedFace& face, int direction, VekMathVector& ruling) {
+  for (int k = 0; k <= face.marching; ++k) {
+    const std::vector<VekShapePoint> section = face.GetSection(direction, face.GetPosition(direction, k));
+    const VekMathVector chord = section.back().place - section[0].place;
+    if (chord.Norm() <= face.tolerance) return false;
+    if (k == 0) ruling = chord / chord.Norm();
+    for (const VekShapePoint& point : section) {
+      const VekMathVector offset = point.place - section[0].place;
+      if ((offset - (offset * ruling) * ruling).Norm() > face.tolerance) return false;
     }
-    if (!isRuled) continue;
-    shape.ruling = ruling;
-    shape.direction = direction + 1;
-    shape.profile = face.surface->CreateIsoParametricCurve(
-        2 - direction, face.GetPlace(direction, face.GetLow(direction), 0), face.factory);
-    if (shape.profile) shape.nature = Recognizer::TabulatedCylinder;
-    return shape.profile != nullptr;
   }
-  return false;
+  return true;
+}
+
+// Whether parallel lines run slantwise across the parameters: all normals are orthogonal to them.
+static bool HasSlantingLines(const VekRecognizedFace& face, VekMathVector& ruling) {
+  std::vector<VekMathVector> normals;
+  for (int k = 0; k <= face.marching; ++k)
+    for (const VekShapePoint& point : face.GetSection(0, face.GetPosition(0, k))) normals.push_back(point.normal);
+  double flatness;
+  ruling = VekFindFlatDirection(normals, flatness);
+  return std::all_of(normals.begin(), normals.end(),
+                     [&](const VekMathVector& normal) { return std::fabs(normal * ruling) <= face.angularTolerance; });
+}
+
+// A curve swept along a line.
+static bool RecognizeTabulatedCylinder(const VekRecognizedFace& face, VekRecognizedShape& shape) {
+  for (const int direction : {0, 1})
+    if (shape.direction == 0 && HasParallelLines(face, direction, shape.ruling)) shape.direction = direction + 1;
+  // Any line of the surface that crosses the straight ones is a profile.
+  VekSurParam place;
+  bool isAlongU = shape.direction == 1;
+  if (shape.direction != 0) {
+    place = face.GetPlace(shape.direction - 1, face.GetLow(shape.direction - 1), 0);
+  } else {
+    if (!HasSlantingLines(face, shape.ruling)) return false;
+    place = face.GetPlace(0, 0.5 * (face.GetLow(0) + face.GetHigh(0)), 0.5);
+    VekMathVector u, v;
+    face.surface->EvalFirstDeriv(place, u, v);
+    isAlongU = (u ^ shape.ruling).Norm() * v.Norm() > (v ^ shape.ruling).Norm() * u.Norm();
+  }
+  shape.profile = face.surface->CreateIsoParametricCurve(isAlongU ? 2 : 1, place, face.factory);
+  if (shape.profile) shape.nature = Recognizer::TabulatedCylinder;
+  return shape.profile != nullptr;
 }
 
 bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedShape& shape) {
   VekCanonicShape found;
   VekMathAxis axis;
   const bool isKnown = ReadCanonic(*face.surface->GetBasicSurface(), found, axis);
-  if (only == Recognizer::TabulatedCylinder) {
-    if (!isKnown) return RecognizeTabulatedCylinder(face, shape);
-  }
+  const bool wantsTabulated = only == Recognizer::TabulatedCylinder;
+  if (wantsTabulated && ReadTabulatedCylinder(*face.surface->GetBasicSurface(), shape)) return true;
   if (!isKnown) {
     // Most surfaces are rejected by a few lines. These are not all borders, because those of a closed surface are one
     // line, and the two seams of a torus lie on many other surfaces.
@@ -123,7 +145,7 @@ bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedS
       found = fitted;
       break;
     }
-    if (found.kind == VekCanonicShape::kNone) return false;
+    if (found.kind == VekCanonicShape::kNone) return wantsTabulated && RecognizeTabulatedCylinder(face, shape);
     VekMathVector first, second;
     VekMathFrameOf(found.axis, first, second);
     axis.Set(found.origin, first, second, found.axis);
@@ -131,8 +153,9 @@ bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedS
       for (const VekShapePoint& point : all)
         shape.angle = std::max(shape.angle, std::asin(std::min(1.0, (point.normal ^ found.axis).Norm())));
   }
-  // A surface that is canonical already is reported as such, whatever kind the caller wants.
-  if (found.kind == VekCanonicShape::kNone || (!isKnown && only != 0 && only != static_cast<int>(found.kind)))
+  // A surface that is canonical already is reported as such, whatever kind the caller wants. Cylinders are extruded.
+  const int wanted = wantsTabulated ? Recognizer::Cylinder : only;
+  if (found.kind == VekCanonicShape::kNone || (!isKnown && only != 0 && wanted != static_cast<int>(found.kind)))
     return false;
   if (found.kind == VekCanonicShape::kCone) shape.angle = VekPIBY2 - found.opening;
   shape.canonic = found, shape.axis = axis;

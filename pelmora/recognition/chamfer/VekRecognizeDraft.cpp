@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCone.h"
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
 #include "VekRecognition.h"
@@ -20,6 +21,32 @@ bool VekIsRuled(const VekRecognizedFace& face, int direction) {
       if (((point.place - section[0].place) ^ chord).Norm() > face.tolerance * length) return false;
   }
   return true;
+}
+
+// The direction in which the surface is straight; -1 when there is none.
+static int FindRulings(const VekRecognizedFace& face) {
+  int direction = -1;
+  for (const int each : {0, 1}) {
+    if (!VekIsRuled(face, each)) continue;
+    // When a surface has straight lines in both directions, the draft runs across the direction in which the normals
+    // turn.
+    const std::vector<VekShapePoint> ruling = face.GetSection(each, face.GetPosition(each, face.marching / 2));
+    if (direction < 0 || (ruling[0].normal - ruling.back().normal).Norm() < face.angularTolerance) direction = each;
+    if ((ruling[0].normal - ruling.back().normal).Norm() < face.angularTolerance) break;
+  }
+  return direction;
+}
+
+// Whether the sign of the angle tells on which side of the pulling direction the normals lie. Otherwise it depends on
+// how the parameters run: without a direction that the caller has chosen, on cones, and on bent surfaces that were
+// made as drafts.
+static bool KeepsSide(const VekRecognizedFace& face, const VekRecognitionRequest& request) {
+  const VekSurface& basic = *face.surface->GetBasicSurface();
+  if (!request.hasPulling || basic.IsATypeOf(VekConeType)) return false;
+  if (face.surface->IsATypeOf(VekDraftSurfaceType) && basic.IsATypeOf(VekGenericRuledSurfaceType)) return false;
+  VekRecognizedShape shape;
+  return request.level < VekOzmVersionLevel_CanonicGeoRec_DraftFromCone_AxisStabilization ||
+         !VekRecognizeCanonic(face, Recognizer::Cone, shape) || shape.nature != Recognizer::Cone;
 }
 
 bool VekRecognizeDraft(const VekRecognizedFace& face, const VekRecognitionRequest& request, VekRecognizedShape& shape) {
@@ -53,28 +80,28 @@ bool VekRecognizeDraft(const VekRecognizedFace& face, const VekRecognitionReques
         face.angularTolerance)
       return false;
 
-  int direction = -1;
-  for (const int each : {0, 1}) {
-    if (!VekIsRuled(face, each)) continue;
-    // When a surface has straight lines in both directions, the draft runs across the direction in which the normals
-    // turn.
-    const std::vector<VekShapePoint> ruling = face.GetSection(each, face.GetPosition(each, face.marching / 2));
-    if (direction < 0 || (ruling[0].normal - ruling.back().normal).Norm() < face.angularTolerance) direction = each;
-    if ((ruling[0].normal - ruling.back().normal).Norm() < face.angularTolerance) break;
-  }
+  const int direction = FindRulings(face);
   if (direction < 0) return false;
 
-  // The pulling direction is opposite to the rulings. The angle shows on which side of it the normals lie.
+  // The pulling direction is opposite to the rulings.
   const std::vector<VekShapePoint> first = face.GetSection(direction, face.GetLow(direction));
   double angle = std::asin(std::clamp(sine, -1.0, 1.0));
   if ((first.back().place - first[0].place) * pulling > 0) pulling = -pulling, angle = -angle;
-  if (!request.hasPulling && direction == 0) angle = -angle;
+  const bool keepsSide = KeepsSide(face, request);
+  if (!keepsSide && direction == 0) angle = -angle;
+  if (keepsSide && request.level < VekOzmVersionLevel_SurfaceRecognizer_DraftAngleCorrection) angle = std::fabs(angle);
+
+  const bool isCone = basic.IsATypeOf(VekConeType);
+  const bool isOld = request.level < VekOzmVersionLevel_CanonicGeoRec_LowDraftAngleParam;
   double least = request.hasPulling ? request.draft[0] : std::max(request.draft[0], face.angularTolerance);
-  if (request.level < VekOzmVersionLevel_CanonicGeoRec_LowDraftAngleParam) least -= face.angularTolerance;
-  if (std::fabs(angle) < least || std::fabs(angle) > request.draft[1] + face.angularTolerance) return false;
+  if (isOld) least -= face.angularTolerance;
+  const bool isWanted = std::fabs(angle) >= least && std::fabs(angle) <= request.draft[1] + face.angularTolerance;
+  if (!isWanted && !(isCone && isOld)) return false;  // older levels take cones of any angle
   VekMathVector x, y;
   VekMathFrameOf(pulling, x, y);
-  shape.axis.Set(first[0].place, x, y, pulling);
+  VekMathPoint origin = first[0].place;
+  if (isCone) static_cast<const VekCone&>(basic).GetApex(origin);
+  shape.axis.Set(origin, x, y, pulling);
   shape.angle = angle;
   shape.direction = direction + 1;
   shape.nature = Recognizer::Draft;

@@ -26,9 +26,10 @@ struct Wanted {
   bool acceptsG2 = false;
   double asymmetry = 0;  // of the distances to the centre of such a section
   bool measuresChord = false;
-  bool measuresBalls = true;  // else the radius of a fillet is that of its arcs, as at older levels
-  double slack = 0;           // of the wanted radii
-  double skew = 0;            // how far off the centre a normal may end whatever the quality, relative to the arc
+  bool measuresBalls = true;   // else the radius of a fillet is that of its arcs, as at older levels
+  double slack = 0;            // of the wanted radii
+  double skew = 0;             // how far off the centre a normal may end whatever the quality, relative to the arc
+  bool takesFlatEnds = false;  // it is enough when the normals at the ends of an arc lie in its plane
 };
 
 // The sections that follow each other along a direction.
@@ -71,13 +72,15 @@ class Sections {
     const double sagitta = ball.arcRadius * (1 - std::cos(0.5 * std::min(ball.opening, VekPI)));
     if (isPointed_ && (!ball.isBent || sagitta <= face_.tolerance)) return true;  // too close to the tip
     const double radius = ball.isBent ? GetRadius(ball) : 0;
-    const bool isArc = ball.isBent && ball.arcGap <= face_.tolerance &&
-                       (!wanted_.isFillet || ball.gap <= std::max(wanted_.quality, wanted_.skew * ball.arcRadius));
+    const bool isTouched = ball.gap <= std::max(wanted_.quality, wanted_.skew * ball.arcRadius) ||
+                           (wanted_.takesFlatEnds && HasFlatEnds(points));
+    const bool isArc = ball.isBent && ball.arcGap <= face_.tolerance && (!wanted_.isFillet || isTouched);
     bool isValid = isArc && radius <= wanted_.radius[1] + wanted_.slack &&
                    (isPointed_ || radius >= wanted_.radius[0] - wanted_.slack);
     if (isValid) {
       balls_[k] = radius, arcs_[k] = ball.arcRadius, way_.centres[k] = ball.arcCentre;
       way_.opening = std::max(way_.opening, ball.opening);
+      isSwept_ = isSwept_ || ball.centre.DistanceTo(ball.arcCentre) > std::max(face_.tolerance, ball.gap);
       // The error that bends a section off its arc may also have changed its radius, by more the shorter the arc is.
       noise_ = std::max(noise_, ball.arcGap * ball.arcRadius / sagitta);
     } else if (wanted_.acceptsG2) {
@@ -98,24 +101,31 @@ class Sections {
     return wanted_.isFillet && wanted_.measuresBalls ? std::fabs(ball.radius) : ball.arcRadius;
   }
 
+  // Whether the section lies in the plane of the normals at its ends.
+  bool HasFlatEnds(const std::vector<VekShapePoint>& points) const {
+    const VekShapePoint &a = points.front(), &b = points.back();
+    const VekMathVector across = a.normal ^ b.normal;
+    const double sine = across.Norm();
+    const VekMathPoint middle = a.place + 0.5 * (b.place - a.place);
+    return sine > face_.angularTolerance && std::all_of(points.begin(), points.end(), [&](const VekShapePoint& point) {
+             return std::fabs((point.place - middle) * across) <= wanted_.quality * sine;
+           });
+  }
+
   // A section that leaves its supports with their curvature: the normals at its ends meet, at the same distance.
   bool CheckG2(int k, const std::vector<VekShapePoint>& points) {
-    const VekShapePoint &a = points.front(), &b = points.back();
-    const VekMathVector chord = b.place - a.place;
-    const double cosine = a.normal * b.normal, determinant = 1 - cosine * cosine;
-    if (determinant < face_.angularTolerance) return false;
-    const double da = chord * a.normal, db = chord * b.normal;
-    const double ra = (da - cosine * db) / determinant, rb = (cosine * da - db) / determinant;
-    const double gap = (a.place + ra * a.normal).DistanceTo(b.place + rb * b.normal);
-    const double r[2] = {std::fabs(ra), std::fabs(rb)};
-    if (gap > wanted_.quality || ra * rb < 0 || std::fabs(r[0] - r[1]) > std::max(face_.tolerance, wanted_.asymmetry) ||
+    const VekNormalMeeting meeting(points, face_.angularTolerance);
+    const double ra = meeting.radii[0], rb = meeting.radii[1], r[2] = {std::fabs(ra), std::fabs(rb)};
+    if (!meeting.isFound || meeting.gap > wanted_.quality || ra * rb < 0 ||
+        std::fabs(r[0] - r[1]) > std::max(face_.tolerance, wanted_.asymmetry) ||
         std::max(r[0], r[1]) > wanted_.radius[1] + face_.tolerance ||
         std::min(r[0], r[1]) < wanted_.radius[0] - face_.tolerance)
       return false;
     for (const int i : {0, 1}) g2Sums_[i] += r[i];
     ++g2Count_;
     balls_[k] = 0.5 * (r[0] + r[1]), arcs_[k] = balls_[k];
-    way_.opening = std::max(way_.opening, std::acos(std::clamp(ra * rb > 0 ? cosine : -cosine, -1.0, 1.0)));
+    way_.opening =
+        std::max(way_.opening, std::acos(std::clamp(points.front().normal * points.back().normal, -1.0, 1.0)));
     return true;
   }
 
@@ -146,9 +156,8 @@ class Sections {
     const double change = way_.largest - way_.least;
     const double apart = 0.5 * change * (1 - std::cos(0.5 * std::min(way_.opening, VekPI)));  // from arcs of one radius
     const bool isConstant = change < 2 * face_.tolerance || (change < kNoise * noise_ && apart <= face_.tolerance);
-    way_.type = isConstant          ? Recognizer::ConstantRadius
-                : gap > kCloseToArc ? Recognizer::VariableG1
-                                    : Recognizer::VariableRadius;
+    const bool isG1 = gap > kCloseToArc || (isSwept_ && wanted_.measuresBalls);
+    way_.type = isConstant ? Recognizer::ConstantRadius : isG1 ? Recognizer::VariableG1 : Recognizer::VariableRadius;
     way_.kind = isDirty_ ? Recognizer::PointedFillet : Recognizer::Fillet;
     if (g2Count_ > 0) {
       way_.kind = Recognizer::G2Fillet;
@@ -200,6 +209,7 @@ class Sections {
   std::vector<double> balls_, arcs_;  // 0: not known
   bool isPointed_ = false, hasTip_[2] = {false, false};
   bool isDirty_ = false;  // has a tip whose sections are no arcs
+  bool isSwept_ = false;  // by balls whose centres are not those of the arcs
   double g2Sums_[2] = {0, 0};
   int g2Count_ = 0;
   double noise_ = 0;  // of the radii
@@ -229,7 +239,8 @@ bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionReque
   wanted.measuresBalls = request.level >= VekOzmVersionLevel_FilletGeoRecognizer_NewRadiusComputation;
   wanted.slack = request.level >= VekOzmVersionLevel_FilletGeoRec_RunCircularityTest_OutOfSpec ? face.tolerance : 0;
   // Where the radius varies, arcs between the contacts of a ball lie a little askew on what the balls sweep.
-  wanted.skew = request.level >= VekOzmVersionLevel_SurfaceRecognizer_NewFilletDetectionTests ? 0.5 : 0;
+  wanted.takesFlatEnds = request.level < VekOzmVersionLevel_SurfaceRecognizer_NewFilletDetectionTests;
+  wanted.skew = wanted.takesFlatEnds ? 0 : 0.5;
   const bool isCone = face.surface->GetBasicSurface()->IsATypeOf(VekConeType);
   if (isCone && request.level < VekOzmVersionLevel_FilletGeoRecognizer_FilletFromCone) return false;
   VekRecognizedShape canonic;

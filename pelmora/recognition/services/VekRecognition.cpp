@@ -135,3 +135,16 @@ VekContactBall::VekContactBall(const std::vector<VekShapePoint>& section) {
   radius = side * arcRadius / std::sqrt(1 - lean * lean);
   centre = arcCentre + radius * lean * across;
 }
+
+VekNormalMeeting::VekNormalMeeting(const std::vector<VekShapePoint>& section, double angularTolerance) {
+  const VekShapePoint &a = section.front(), &b = section.back();
+  const VekMathVector chord = b.place - a.place;
+  const double cosine = a.normal * b.normal, determinant = 1 - cosine * cosine;
+  if (determinant < angularTolerance) return;
+  isFound = true;
+  const double da = chord * a.normal, db = chord * b.normal;
+  radii[0] = (da - cosine * db) / determinant, radii[1] = (cosine * da - db) / determinant;
+  const VekMathPoint ends[] = {a.place + radii[0] * a.normal, b.place + radii[1] * b.normal};
+  gap = ends[0].DistanceTo(ends[1]);
+  centre = ends[0] + 0.5 * (ends[1] - ends[0]);
+}

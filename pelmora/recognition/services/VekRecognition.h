@@ -134,6 +134,16 @@ struct VekContactBall {
   explicit VekContactBall(const std::vector<VekShapePoint>& section);
 };
 
+// Where the normals at both ends of a section come nearest to each other: the centre of a section that leaves its
+// supports with their curvature.
+struct VekNormalMeeting {
+  bool isFound = false;  // false: they are parallel
+  VekMathPoint centre;
+  double radii[2] = {0, 0};  // from the ends, along their normals: perhaps negative
+  double gap = 0;            // between the normals
+  VekNormalMeeting(const std::vector<VekShapePoint>& section, double angularTolerance);
+};
+
 // Each returns whether the face is what it looks for, and fills the shape.
 bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedShape& shape);
 bool VekIsRuled(const VekRecognizedFace& face, int direction);  // whether all sections of a direction are straight

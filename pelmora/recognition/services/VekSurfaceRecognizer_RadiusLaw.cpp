@@ -2,18 +2,43 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
+#include <memory>
 
 #include "VekBisect.h"
+#include "VekFilletSurface.h"
 #include "VekMathConstants.h"
+#include "VekOzmVersionLevels.h"
 #include "VekSurface.h"
 #include "VekSurfaceRecognizer_State.h"
 #include "VekTolerance.h"
+#include "pelmora/distance/VekDistanceMinPtCrv.h"
+#include "pelmora/factories/DistanceFactories.h"
 
 static constexpr int kSamples = 80;
 
+// At older levels only the search near a place is for balls.
+VekSurfaceRecognizer::RadiusLaw::Measured VekSurfaceRecognizer::RadiusLaw::Choose(int level, int tool, int filletType) {
+  if (filletType == VariableG2 && level >= VekOzmVersionLevel_AdvFilletGeoRecognizer_G2RadiusLaw)
+    return Measured::Normals;
+  const bool isNew = level >= VekOzmVersionLevel_AdvFilletGeoRecognizer_NewRadiusLaw;
+  return isNew || tool == VekSurfRecoExtractFromRadius ? Measured::Balls : Measured::Arcs;
+}
+
+double VekSurfaceRecognizer::RadiusLaw::Measure(double position, VekMathPoint& centre) const {
+  const std::vector<VekShapePoint> section = face_.GetSection(direction_, position);
+  if (measured_ == Measured::Normals) {
+    const VekNormalMeeting meeting(section, face_.angularTolerance);
+    centre = meeting.centre;
+    return 0.5 * (std::fabs(meeting.radii[0]) + std::fabs(meeting.radii[1]));
+  }
+  const VekContactBall ball(section);
+  centre = measured_ == Measured::Balls ? ball.centre : ball.arcCentre;
+  return measured_ == Measured::Balls ? std::fabs(ball.radius) : ball.arcRadius;
+}
+
 double VekSurfaceRecognizer::RadiusLaw::Eval(double position) const {
-  return std::fabs(VekContactBall(face_.GetSection(direction_, position)).radius);
+  VekMathPoint unused;
+  return Measure(position, unused);
 }
 
 double VekSurfaceRecognizer::RadiusLaw::EvalSlope(double position) const {
@@ -23,7 +48,9 @@ double VekSurfaceRecognizer::RadiusLaw::EvalSlope(double position) const {
 }
 
 VekMathPoint VekSurfaceRecognizer::RadiusLaw::GetCentre(double position) const {
-  return VekContactBall(face_.GetSection(direction_, position)).centre;
+  VekMathPoint centre;
+  Measure(position, centre);
+  return centre;
 }
 
 double VekSurfaceRecognizer::RadiusLaw::GetOffsetLimit(double position, int side, bool isLargest,
@@ -109,21 +136,47 @@ struct Anchor {
   int kind;
 };
 
-// A polynomial from end to end: a line; or a cubic, which is S-shaped when it starts and ends flat. `r`: the radii at
-// even distances; `s0`, `s1`: the slopes at the ends.
-Canonicity FindCanonicity(const std::vector<double>& r, double s0, double s1, double tolerance) {
-  const double a = r[0], b = r[kSamples];
-  const auto keepsTo = [&](const auto& polynomial) {
-    for (int k = 0; k <= kSamples; ++k)
-      if (std::fabs(r[k] - polynomial(static_cast<double>(k) / kSamples)) > tolerance) return false;
-    return true;
-  };
-  const double c2 = 3 * (b - a) - 2 * s0 - s1, c3 = 2 * (a - b) + s0 + s1;
-  if (keepsTo([a](double) { return a; })) return Canonicity::ConstantLaw;
-  if (keepsTo([&](double t) { return a + (b - a) * t; })) return Canonicity::LinearLaw;
-  if (keepsTo([&](double t) { return a + (b - a) * t * t * (3 - 2 * t); })) return Canonicity::SShapeLaw;
-  if (keepsTo([&](double t) { return a + t * (s0 + t * (c2 + t * c3)); })) return Canonicity::CubicLaw;
-  return Canonicity::NoCanonicity;
+// A polynomial of the way along the fillet that a law is near.
+struct Polynomial {
+  Canonicity kind = Canonicity::NoCanonicity;
+  double inflexion = 0;  // a share of the range
+  double deviation = HUGE_VAL;
+};
+
+// `r`: radii; `shares`: how far along the fillet they are.
+template <class F>
+Polynomial Measure(Canonicity kind, double inflexion, const F& polynomial, const std::vector<double>& r,
+                   const std::vector<double>& shares) {
+  double deviation = 0;
+  for (size_t k = 0; k < r.size(); ++k) {
+    const double off = std::fabs(r[k] - polynomial(shares[k]));
+    if (!std::isfinite(off)) return {};
+    deviation = std::max(deviation, off);
+  }
+  return {kind, inflexion, deviation};
+}
+
+// The line through both ends, or the cubic that starts and ends flat.
+Polynomial FitEnds(const std::vector<double>& r, const std::vector<double>& shares) {
+  const double a = r.front(), change = r.back() - a;
+  const Polynomial line = Measure(
+      Canonicity::LinearLaw, 0, [&](double t) { return a + change * t; }, r, shares);
+  const Polynomial flat = Measure(
+      Canonicity::SShapeLaw, 0.5, [&](double t) { return a + change * t * t * (3 - 2 * t); }, r, shares);
+  return line.deviation <= flat.deviation ? line : flat;
+}
+
+// The cubic through both ends and two places between, in Newton's form. It must bend to the other side.
+Polynomial FitCubic(const std::vector<double>& r, const std::vector<double>& shares) {
+  const size_t at[] = {0, r.size() / 3, 2 * r.size() / 3, r.size() - 1};
+  double t[4], c[4];
+  for (const int i : {0, 1, 2, 3}) t[i] = shares[at[i]], c[i] = r[at[i]];
+  for (int order = 1; order < 4; ++order)
+    for (int i = 3; i >= order; --i) c[i] = (c[i] - c[i - 1]) / (t[i] - t[i - order]);
+  const double inflexion = (t[0] + t[1] + t[2]) / 3 - c[2] / (3 * c[3]);
+  if (!(inflexion > 0 && inflexion < 1)) return {};
+  const auto cubic = [&](double x) { return c[0] + (x - t[0]) * (c[1] + (x - t[1]) * (c[2] + (x - t[2]) * c[3])); };
+  return Measure(Canonicity::CubicLaw, inflexion, cubic, r, shares);
 }
 
 // The place of the only extremum between two places.
@@ -182,25 +235,105 @@ std::vector<Anchor> FindExtrema(const Radius& radius, const std::vector<double>&
   return anchors;
 }
 
-// Where a law is steepest between two places; none when that is at an end.
-template <class Slope>
-std::optional<double> FindSteepest(const Slope& slope, double from, double to) {
+// Where a law bends from one side to the other between two places: there it is steepest, or flattest, but not level.
+template <class Radius>
+std::vector<double> FindInflexions(const Radius& radius, double from, double to) {
   constexpr int kSteps = 40;
-  double steepest = 0, place = 0;
-  for (int k = 1; k < kSteps; ++k) {
-    const double here = std::fabs(slope(from + (to - from) * k / kSteps));
-    if (here > steepest) steepest = here, place = k;
+  constexpr double kNoise = 0.1, kLevel = 0.01;  // of the largest slope
+  std::vector<double> r, slope(kSteps);
+  for (int k = 0; k <= kSteps; ++k) r.push_back(radius(std::lerp(from, to, static_cast<double>(k) / kSteps)));
+  double steepest = 0;
+  for (int k = 1; k < kSteps; ++k) slope[k] = r[k + 1] - r[k - 1], steepest = std::max(steepest, std::fabs(slope[k]));
+
+  std::vector<double> places;
+  int trend = 0, best = 1;  // of the slope
+  for (int k = 2; k < kSteps; ++k) {
+    const double change = slope[k] - slope[best];
+    const bool isClear = std::fabs(change) > kNoise * steepest;
+    if (trend * change > 0) {
+      best = k;
+    } else if (isClear) {
+      if (trend != 0 && std::fabs(slope[best]) > kLevel * steepest) {
+        const double bend = slope[best - 1] - 2 * slope[best] + slope[best + 1];
+        const double off = bend != 0 ? 0.5 * (slope[best - 1] - slope[best + 1]) / bend : 0;
+        places.push_back(std::lerp(from, to, (best + std::clamp(off, -1.0, 1.0)) / kSteps));
+      }
+      trend = change > 0 ? 1 : -1, best = k;
+    }
   }
-  if (place > 1 && place < kSteps - 1) return from + (to - from) * place / kSteps;
-  return std::nullopt;
+  return places;
 }
 
 }  // namespace
 
-int VekSurfaceRecognizer::RadiusLaw::FindAnchors(VekRecognizerService& answer) const {
+// The length is that of the way of the balls.
+std::vector<double> VekSurfaceRecognizer::RadiusLaw::GetSharesOfLength(int steps) const {
+  std::vector<double> lengths = {0};
+  VekMathPoint before = GetCentre(GetLow());
+  for (int k = 1; k <= steps; ++k) {
+    const VekMathPoint here = GetCentre(std::lerp(GetLow(), GetHigh(), static_cast<double>(k) / steps));
+    lengths.push_back(lengths.back() + here.DistanceTo(before));
+    before = here;
+  }
+  const double whole = lengths.back();
+  if (!(whole > 0)) return {};
+  for (double& length : lengths) length /= whole;
+  return lengths;
+}
+
+std::vector<double> VekSurfaceRecognizer::RadiusLaw::GetSharesOfSpine(int steps,
+                                                                      VekSoftwareConfiguration* configuration) const {
+  if (!face_.surface->IsATypeOf(VekFilletSurfaceType)) return {};
+  const VekFilletDescription* const made = static_cast<const VekFilletSurface*>(face_.surface)->GetDescription();
+  if (!made || (made->GetKind() != 0 && made->GetKind() != 6) || !made->GetSpine()) return {};
+  std::vector<double> shares;
+  const std::unique_ptr<VekDistanceMinPtCrv> foot(
+      VekCreateDistanceMin(face_.factory, configuration, VekMathPoint(), made->GetSpine(), VekSkillUnrun));
+  for (int k = 0; k <= steps; ++k) {
+    foot->SetPoint(GetCentre(std::lerp(GetLow(), GetHigh(), static_cast<double>(k) / steps)));
+    foot->Run();
+    shares.push_back(foot->GetParam().GetParam());
+  }
+  const double from = shares.front(), range = shares.back() - from;
+  if (range == 0) return {};
+  for (double& share : shares) share = (share - from) / range;
+  return std::is_sorted(shares.begin(), shares.end()) ? shares : std::vector<double>();
+}
+
+std::vector<std::vector<double>> VekSurfaceRecognizer::RadiusLaw::GetShares(
+    int steps, VekSoftwareConfiguration* configuration) const {
+  std::vector<std::vector<double>> ways(1);
+  for (int k = 0; k <= steps; ++k) ways[0].push_back(static_cast<double>(k) / steps);
+  if (GetOzmLevel(configuration, "") < VekOzmVersionLevel_AdvFilletGeoRec_RLaw_WithNewParametrization) return ways;
+  for (const std::vector<double>& shares : {GetSharesOfLength(steps), GetSharesOfSpine(steps, configuration)})
+    if (!shares.empty()) ways.push_back(shares);
+  return ways;
+}
+
+Canonicity VekSurfaceRecognizer::RadiusLaw::FindCanonicity(const std::vector<double>& r,
+                                                           VekSoftwareConfiguration* configuration,
+                                                           double& inflexion) const {
+  const double band = 10 * face_.tolerance;  // approximated fillets keep to their law less closely than to their shape
+  const std::vector<std::vector<double>> ways = GetShares(static_cast<int>(r.size()) - 1, configuration);
+  for (const auto& fit : {&FitEnds, &FitCubic}) {
+    Polynomial best;
+    for (const std::vector<double>& shares : ways) {
+      const Polynomial law = fit(r, shares);
+      if (law.deviation >= best.deviation) continue;
+      best = law;
+      const auto next = std::upper_bound(shares.begin() + 1, shares.end() - 1, law.inflexion);
+      const double part = (law.inflexion - *(next - 1)) / (*next - *(next - 1));
+      inflexion = (static_cast<double>(next - shares.begin()) - 1 + part) / static_cast<double>(r.size() - 1);
+    }
+    if (best.deviation <= band) return best.kind;
+  }
+  return NoCanonicity;
+}
+
+int VekSurfaceRecognizer::RadiusLaw::FindAnchors(VekRecognizerService& answer,
+                                                 VekSoftwareConfiguration* configuration) const {
   const double tolerance = face_.tolerance, low = GetLow(), width = GetHigh() - low;
   const auto radius = [&](double t) { return Eval(low + t * width); };
-  const auto slope = [&](double t) { return EvalSlope(low + t * width); };
   const auto add = [&](double t, int kind) {
     const double position = low + t * width;
     answer.params.push_back(position), answer.kinds.push_back(kind), answer.anchorRadii.push_back(Eval(position));
@@ -208,16 +341,22 @@ int VekSurfaceRecognizer::RadiusLaw::FindAnchors(VekRecognizerService& answer) c
     answer.slopes.push_back(t == 0 || t == 1 || kind == kInflexion ? EvalSlope(position) : 0);
   };
   std::vector<double> r(kSamples + 1);
-  for (int k = 0; k <= kSamples; ++k) r[k] = Eval(low + width * k / kSamples);
-  const LawCanonicity canonicity = FindCanonicity(r, EvalSlope(low) * width, EvalSlope(low + width) * width, tolerance);
-  if (canonicity == ConstantLaw) return canonicity;
+  for (int k = 0; k <= kSamples; ++k) r[k] = radius(static_cast<double>(k) / kSamples);
+  if (std::all_of(r.begin(), r.end(), [&](double each) { return std::fabs(each - r[0]) <= tolerance; }))
+    return ConstantLaw;
 
-  // Between two anchors the law bends from one side to the other where it is steepest.
+  double inflexion = 0;
+  const LawCanonicity canonicity = FindCanonicity(r, configuration, inflexion);
   const std::vector<Anchor> anchors = FindExtrema(radius, r, tolerance);
   for (size_t i = 0; i < anchors.size(); ++i) {
     add(anchors[i].t, anchors[i].kind);
-    if (i + 1 == anchors.size() || canonicity == LinearLaw || anchors[i].kind == anchors[i + 1].kind) continue;
-    if (const auto steepest = FindSteepest(slope, anchors[i].t, anchors[i + 1].t)) add(*steepest, kInflexion);
+    if (i + 1 == anchors.size() || canonicity == LinearLaw) continue;
+    const double from = anchors[i].t, to = anchors[i + 1].t;
+    if (canonicity != NoCanonicity) {
+      if (inflexion > from && inflexion < to) add(inflexion, kInflexion);
+    } else if (anchors[i].kind != anchors[i + 1].kind) {
+      for (const double t : FindInflexions(radius, from, to)) add(t, kInflexion);
+    }
   }
   return canonicity;
 }

@@ -103,10 +103,10 @@ void VekSurfaceRecognizer::GetG2FilletRadii(double& r1, double& r2) const {
 }
 
 void VekSurfaceRecognizer::GetInvalidData(Dir direction, double& ratio, VekListPtrVekSurParam& places) const {
+  if (state_->shape.nature != Fillet || (direction & 3) == 0) return;
   for (const VekSurParam* place : places) delete place;
   places.RemoveAll();
   const int index = direction & 1 ? 0 : 1;
-  if ((direction & 3) == 0) return;
   const Way& way = state_->shape.ways[index];
   ratio = way.validRatio;
   for (const int section : way.invalid)

@@ -57,7 +57,8 @@ void VekSurfaceRecognizer::RunService() {
     return;
   const VekRecognizedFace& face = state_->face;
   const int direction = service.direction - 1;
-  const RadiusLaw law(face, direction, service.range);
+  const RadiusLaw law(face, direction, service.range,
+                      RadiusLaw::Choose(state_->request.level, service.tool, service.type));
   const double value = service.value, precision = service.precision;
   switch (service.tool) {
     case VekSurfRecoExtractFromRadiusAndPCurve:
@@ -101,7 +102,7 @@ void VekSurfaceRecognizer::RunService() {
       return;
     }
     default:
-      service.canonicity = law.FindAnchors(service);
+      service.canonicity = law.FindAnchors(service, state_->configuration.Get());
       // Older levels have fewer laws, and no slopes at the ends.
       if (state_->request.level < VekOzmVersionLevel_AdvFilletGeoRec_RadiusLaw_LawCanonicity ||
           (service.canonicity == CubicLaw &&
@@ -116,6 +117,10 @@ void VekSurfaceRecognizer::RunService() {
 
 // --- Queries
 
+static int GetTypeForServices(const VekRecognizedShape::Way& way) {
+  return way.kind == VekSurfaceRecognizer::G2Fillet ? VekSurfaceRecognizer::VariableG2 : way.type;
+}
+
 // Returns the recognizer with the result, or null when the face is no variable fillet along the direction.
 std::unique_ptr<VekSurfaceRecognizer> VekSurfaceRecognizer::Ask(VekSurfReco_AdvToolId tool, Dir direction, double value,
                                                                 double precision, double start,
@@ -125,7 +130,7 @@ std::unique_ptr<VekSurfaceRecognizer> VekSurfaceRecognizer::Ask(VekSurfReco_AdvT
   auto op = std::make_unique<VekSurfaceRecognizer>(state_->configuration.Get(), state_->face);
   op->SetRecognizerTools(tool);
   VekRecognizerService& service = op->state_->service;
-  service.direction = direction, service.type = way->type;
+  service.direction = direction, service.type = GetTypeForServices(*way);
   service.value = value, service.precision = precision, service.start = start;
   service.border = state_->FindBorder(border);
   service.radii[0] = way->least, service.radii[1] = way->largest;
@@ -209,7 +214,8 @@ void VekSurfaceRecognizer::PlotRadiusLaw(VekOzmOutput& out) {
   if (!way) return;
   const double range[2] = {state_->face.GetPosition(direction - 1, way->known[0]),
                            state_->face.GetPosition(direction - 1, way->known[1])};
-  const RadiusLaw law(state_->face, direction - 1, range);
+  const RadiusLaw law(state_->face, direction - 1, range,
+                      RadiusLaw::Choose(state_->request.level, VekSurfRecoNone, GetTypeForServices(*way)));
   constexpr int kSteps = 10;
   for (int k = 0; k <= kSteps; ++k) {
     const double position = law.GetLow() + (law.GetHigh() - law.GetLow()) * k / kSteps;

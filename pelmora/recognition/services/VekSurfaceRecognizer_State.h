@@ -45,13 +45,18 @@ struct VekSurfaceRecognizer::State {
   void TellMode(VekOzmOutput& out) const;
 };
 
-// The radius of the balls that touch a fillet, along its direction, and how far its sections can be offset.
+// The radius of a fillet along its direction, and how far its sections can be offset.
 class VekSurfaceRecognizer::RadiusLaw {
  public:
+  // What has the radius: the arcs of the sections, the balls that touch along them, or, for fillets that continue the
+  // curvature of their supports, the normals at their ends up to where they meet.
+  enum class Measured { Arcs, Balls, Normals };
+  static Measured Choose(int level, int tool, int filletType);
   // Over a part of the face; over all of it when the range is empty.
-  RadiusLaw(const VekRecognizedFace& face, int direction, const double range[2])
+  RadiusLaw(const VekRecognizedFace& face, int direction, const double range[2], Measured measured)
       : face_(face),
         direction_(direction),
+        measured_(measured),
         low_(range[0] < range[1] ? range[0] : face.GetLow(direction)),
         high_(range[0] < range[1] ? range[1] : face.GetHigh(direction)) {}
   double GetLow() const { return low_; }
@@ -67,10 +72,21 @@ class VekSurfaceRecognizer::RadiusLaw {
   std::vector<double> FindRadius(double radius, double tolerance) const;
   std::vector<double> FindOffset(double offset, bool isLargest, double tolerance) const;
   // Extrema, ends of flat stretches and inflexions, in order; returns the LawCanonicity.
-  int FindAnchors(VekRecognizerService& answer) const;
+  int FindAnchors(VekRecognizerService& answer, VekSoftwareConfiguration* configuration) const;
 
  private:
+  double Measure(double position, VekMathPoint& centre) const;
+  // The simplest kind of law for radii at even distances, and where it bends to the other side.
+  LawCanonicity FindCanonicity(const std::vector<double>& r, VekSoftwareConfiguration* configuration,
+                               double& inflexion /* 0 to 1 */) const;
+  // How far along the fillet places are, as shares of its range, in each way that a law may be given.
+  std::vector<std::vector<double>> GetShares(int steps, VekSoftwareConfiguration* configuration) const;
+  // Empty when there is no such way.
+  std::vector<double> GetSharesOfLength(int steps) const;
+  std::vector<double> GetSharesOfSpine(int steps, VekSoftwareConfiguration* configuration) const;
+
   const VekRecognizedFace& face_;
   const int direction_;
+  const Measured measured_;
   const double low_, high_;
 };

@@ -7,8 +7,10 @@
 #include "TestModel.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekLine.h"
+#include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekNurbsSurface.h"
+#include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekTolerance.h"
 #include "pelmora/curve_tools/VekBoxUVFrom3DLoop.h"
@@ -40,6 +42,16 @@ TEST(LoopBoxes, HoldWholePatches) {
       {"beside", {line(14, 14, 26, 14, 2)}, 1, 0, {}},
       {"beside within the tolerance", {line(14, 14, 26, 14, 2)}, 3, 0, {10, 10, 30, 20}},
       {"p-curves", {border(12, 3, 28, 3), border(28, 3, 12, 17)}, 0, 1, {10, 0, 30, 20}},
+      {"along the borders of patches",
+       {border(10, 10, 30, 10), border(30, 10, 30, 20), border(30, 20, 10, 20), border(10, 20, 10, 10)},
+       0,
+       1,
+       {10, 10, 30, 20}},
+      {"touching them",
+       {m.factory->CreatePCircle(5, surface->CreateParam(15, 15), 0, Vek2PI, surface)},
+       0,
+       1,
+       {10, 10, 20, 20}},
       {"both kinds", {border(12, 13, 18, 13), line(18, 13, 12, 17, 0)}, 0, 0, {10, 10, 20, 20}},
       {"no curve", {}, 0, 1, {}},
   };

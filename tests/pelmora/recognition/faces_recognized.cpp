@@ -10,10 +10,13 @@
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCircle.h"
+#include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIPGMChamferTool.h"
+#include "VekIPGMConnectTool.h"
 #include "VekIPGMSurfaceRecognizer.h"
+#include "VekLaw.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -30,6 +33,10 @@
 #include "VekRevolutionSurface.h"
 #include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
+#include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/recognition/VekSurfaceRecognizer.h"
 
@@ -99,6 +106,11 @@ const struct {
        return At(r * std::cos(1.5 * u), r * std::sin(1.5 * u), 20 * std::sin(2 * v));
      }},
 };
+
+template <class Interface>
+Interface* Ask(VekOzmVirtual& object, const GUID& id) {
+  return static_cast<Interface*>(VekOzmItfProtectedServices::QueryInterface(&object, id, VekOzmItfKeep));
+}
 
 double AngleBetweenLines(const VekMathVector& a, const VekMathVector& b) { return std::asin((a ^ b).Norm()); }
 
@@ -200,6 +212,25 @@ TEST(FacesRecognized, TabulatedCylindersOnRequest) {
   op->GetTabCylinderData(direction, profile);
   EXPECT_LT(AngleBetweenLines(direction, kFrame.GetThirdDirection()), 1e-6);
   EXPECT_NE(profile, nullptr);
+  // Its straight lines may run slantwise across the parameters. A round one is a cylinder, a flat one none.
+  const struct {
+    Shapes::Form form;
+    Recognizer::SurfaceType type;
+  } slanting[] = {
+      {[](double u, double v) { return At(60 * u + 10 * v, 10 * std::sin(4 * u + 2 * v / 3), 40 * v - 12 * u); },
+       Recognizer::TabulatedCylinder},
+      {[](double u, double v) { return At(60 * u + 10 * v, (10 + v) * std::sin(4 * u + 2 * v / 3), 40 * v); },
+       Recognizer::Undefined},
+      {kShapes[2].form, Recognizer::Cylinder},
+      {kShapes[0].form, Recognizer::Undefined}};
+  for (const auto& each : slanting) {
+    const auto found =
+        model.Recognize(model.Make(each.form), [](Recognizer& r) { r.SetCanonicType(Recognizer::TabulatedCylinder); });
+    EXPECT_EQ(found->GetSurfaceType(), each.type) << &each - slanting;
+    if (each.type != Recognizer::TabulatedCylinder) continue;
+    found->GetTabCylinderData(direction, profile);
+    EXPECT_LT(AngleBetweenLines(direction, kFrame.GetThirdDirection()), 1e-4);
+  }
   // What is canonical already is told as such.
   EXPECT_EQ(model
                 .Recognize(model.factory->CreateCylinder(kFrame, 30, 0, 20, 0, 2),
@@ -276,7 +307,7 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
   Recognizer::FilletBorderType roles[2];
   op->GetFilletData(along, type, r1, r2, roles);
   EXPECT_TRUE(roles[0] == Recognizer::LowContact && roles[1] == Recognizer::EndCircle);
-  EXPECT_NE(type, Recognizer::ConstantRadius);
+  EXPECT_EQ(type, Recognizer::VariableG1);  // what the balls sweep
   EXPECT_NEAR(r1, 10, kTolerance);
   EXPECT_NEAR(r2, 16, kTolerance);
   // Too large to be wanted.
@@ -365,21 +396,94 @@ TEST(FacesRecognized, LevelStretchesOfARadiusLawHaveTwoAnchors) {
   }
 }
 
+// The law is that of the length along the fillet, however the parameters are spread over it.
+TEST(FacesRecognized, RadiusLawsFollowTheLength) {
+  Shapes model;
+  const struct {
+    Recognizer::LawCanonicity law;
+    std::function<double(double)> radius, slope;
+    std::string kinds;
+    double inflexion;
+  } cases[] = {{Recognizer::LinearLaw, [](double t) { return 10 + 6 * t; }, [](double) { return 6.; }, "01", 0},
+               {Recognizer::SShapeLaw, [](double t) { return 10 + 6 * t * t * (3 - 2 * t); },
+                [](double t) { return 36 * t * (1 - t); }, "051", 13},
+               {Recognizer::CubicLaw, [](double t) { return 10 + t * (6 + t * (5 * t - 9)); },
+                [](double t) { return 6 + t * (15 * t - 18); }, "051", 11.44},
+               // Two steps, and no level stretch between: it is steepest twice, and flattest once.
+               {Recognizer::NoCanonicity, [](double t) { return 10 + 6 * t - 0.7 * std::sin(4 * VekPI * t) / VekPI; },
+                [](double t) { return 6 - 2.8 * std::cos(4 * VekPI * t); }, "05551", 0}};
+  // Round a bend of radius 100.
+  const auto bend = [](double x, double y, double z) {
+    return At((100 + x) * std::cos(z / 100) - 100, y, (100 + x) * std::sin(z / 100));
+  };
+  for (const auto& c : cases)
+    for (const double uneven : {0.0, 0.05}) {
+      const auto op = model.Recognize(model.Make([&](double u, double v) {
+        const double t = u + uneven * std::sin(2 * VekPI * u), angle = 2 + 1.4 * v;
+        const double slope = c.slope(t) / 300, r = c.radius(t), arc = r * std::sqrt(1 - slope * slope);
+        const VekMathVector along = bend(0, 0, 300 * t + 1e-3) - bend(0, 0, 300 * t - 1e-3);
+        return bend(arc * std::cos(angle), arc * std::sin(angle), 300 * t) - r * slope / along.Norm() * along;
+      }),
+                                      [](Recognizer& each) { each.SetFilletDetection(); });
+      VekRawColldouble params, radii, slopes;
+      VekRawCollint kinds;
+      VekListValVekMathPoint centres;
+      EXPECT_EQ(op->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes), c.law) << &c - cases << uneven;
+      std::string found;
+      for (const int kind : kinds) found += std::to_string(kind);
+      if (c.law != Recognizer::NoCanonicity || uneven == 0) {
+        EXPECT_EQ(found, c.kinds) << &c - cases << uneven;
+      }
+      if (c.inflexion > 0 && radii.Size() == 3) {
+        EXPECT_NEAR(radii[2], c.inflexion, 0.02) << &c - cases << uneven;
+      }
+    }
+}
+
+// Round a boss, the length along the fillet depends on its radius.
+TEST(FacesRecognized, RadiusLawsOfNewFilletsFollowTheirSpine) {
+  Shapes model;
+  VekPlane* const table = model.factory->CreatePlane(VekMathPlane());
+  table->SetLimits(VekSurLimits(-100, -100, 100, 100, table->GetParamReference()));
+  VekSurface* const boss = model.factory->CreateCylinder(VekMathAxis(), 30, 0, 60, 0, 2.5);
+  VekCurve* const foot = model.factory->CreateCircle(30, VekMathPlane(), 0, 2.5);
+  VekVariableFilletTool tool(model.newest, foot, model.factory->CreateLinearLaw(0, 4, 75, 8),
+                             model.factory->CreateLinearLaw(0, 0, 75, 75));
+  auto* const host = Ask<VekIPGMConnectTool>(tool, IID_VekIPGMConnectTool);
+  const std::unique_ptr<VekConnect> blend(
+      CreateConnect(model.factory, model.newest, table, 1, boss, 1, host, VekSkillRunNow));
+  host->Release();
+  ASSERT_TRUE(blend->Next());
+  VekCrvParam start, end;
+  int side, orientation = 0;
+  blend->GetPiece()->GetSupportCurveLimits(start, end, side, 0);
+  VekSurface* fillet = nullptr;
+  blend->GetPiece()->CreateSurface(fillet, orientation, start, end, 0, 0, nullptr);
+  const auto op = model.Recognize(fillet, [](Recognizer& each) { each.SetFilletDetection(); });
+  VekRawColldouble params, radii, slopes;
+  VekRawCollint kinds;
+  VekListValVekMathPoint centres;
+  EXPECT_EQ(op->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes), Recognizer::LinearLaw);
+}
+
 // Arcs between the contacts of a ball of growing radius lie askew on what the balls sweep.
 TEST(FacesRecognized, FilletOfArcsAcrossAnEdge) {
   Shapes model;
-  const auto op = model.Recognize(model.Make([](double u, double v) {
+  VekSurface* const fillet = model.Make([](double u, double v) {
     const double r = 3 + 9 * u;
     return At(100 * u, r - r * std::cos(VekPIBY2 * v), r - r * std::sin(VekPIBY2 * v));
-  }),
-                                  [](Recognizer& each) { each.SetFilletDetection(); });
-  ASSERT_EQ(op->GetSurfaceType(), Recognizer::Fillet);
-  Recognizer::FilletType type;
-  double first, last;
-  op->GetFilletData(static_cast<Recognizer::Dir>(1), type, first, last, nullptr);
-  EXPECT_EQ(type, Recognizer::VariableRadius);
-  EXPECT_NEAR(first, 3, 1e-4);
-  EXPECT_NEAR(last, 12, 1e-4);
+  });
+  for (VekSoftwareConfiguration* configuration : {model.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
+    model.configuration = configuration;
+    const auto op = model.Recognize(fillet, [](Recognizer& each) { each.SetFilletDetection(); });
+    ASSERT_EQ(op->GetSurfaceType(), Recognizer::Fillet) << (configuration ? "newest" : "oldest");
+    Recognizer::FilletType type;
+    double first, last;
+    op->GetFilletData(static_cast<Recognizer::Dir>(1), type, first, last, nullptr);
+    EXPECT_EQ(type, Recognizer::VariableRadius);
+    EXPECT_NEAR(first, 3, 1e-4);
+    EXPECT_NEAR(last, 12, 1e-4);
+  }
 }
 
 // The parameters of the whole face are shorter than the tolerance.
@@ -465,6 +569,25 @@ TEST(FacesRecognized, FilletsWithOtherSections) {
     EXPECT_NEAR(r1, 12, 0.1);
     EXPECT_NEAR(r2, 12, 0.1);
   }
+  // Their radius law is that of the same normals.
+  const auto growing = model.Recognize(model.Make([](double u, double v) {
+    const double size = 10 + 6 * u, r = size * (1 - 0.08 * std::pow(std::sin(VekPI * v), 2)), angle = VekPIBY2 * v;
+    return At(size - r * std::cos(angle), size - r * std::sin(angle), 300 * u);
+  }),
+                                       [](Recognizer& each) {
+                                         each.SetFilletDetection();
+                                         each.SetAcceptG2FilletDetection();
+                                       });
+  VekRawColldouble params, radii, slopes;
+  VekRawCollint kinds;
+  VekListValVekMathPoint places;
+  EXPECT_EQ(growing->ComputeRadiusLawAnchors(params, kinds, radii, places, slopes), Recognizer::LinearLaw);
+  ASSERT_EQ(radii.Size(), 2);
+  EXPECT_NEAR(radii[1], 10, kTolerance);
+  EXPECT_LT(places[2].DistanceTo(At(16, 16, 300)), 2 * kTolerance);
+  double position = 0;
+  EXPECT_EQ(growing->ExtractIsoparm(along, 13, position, kTolerance), S_OK);
+  EXPECT_NEAR(position, 30, 0.1);
   // The radius changes, the width does not.
   const auto chordal = model.Recognize(model.Make([](double u, double v) {
     const double half = 0.5 + 0.2 * u, r = 8 / std::sin(half);
@@ -483,6 +606,32 @@ TEST(FacesRecognized, FilletsWithOtherSections) {
     each.SetAcceptG2FilletDetection();
   });
   EXPECT_EQ(old->GetSurfaceType(), Recognizer::Undefined);
+}
+
+// Some sections cross a dent. A face that is no fillet has no share of valid ones.
+TEST(FacesRecognized, SomeSectionsMayBeInvalid) {
+  Shapes model;
+  VekSurface* const dented = model.Make([](double u, double v) {
+    const double dent = std::exp(-1000 * (u - 0.5) * (u - 0.5)) * std::sin(2 * VekPI * v), angle = 0.3 + 1.4 * v;
+    const double r = 12 + 0.5 * dent;
+    return At(r * std::cos(angle) + 6 * u * u, r * std::sin(angle), 60 * u);
+  });
+  for (const double ratio : {0.7, 1.0}) {
+    const auto op = model.Recognize(dented, [ratio](Recognizer& each) {
+      each.SetFilletDetection();
+      each.SetStatisticalApproach(ratio);
+    });
+    ASSERT_EQ(op->GetSurfaceType(), ratio < 1 ? Recognizer::Fillet : Recognizer::Undefined);
+    double share = -1;
+    VekListPtrVekSurParam places;
+    op->GetInvalidData(static_cast<Recognizer::Dir>(1), share, places);
+    EXPECT_NEAR(share, ratio < 1 ? 1 - places.Size() / 21.0 : -1, 1e-9);
+    EXPECT_EQ(places.Size() > 0, ratio < 1);
+    for (const VekSurParam* place : places) {
+      EXPECT_NEAR(place->GetParamU(), 30, 10);
+      delete place;
+    }
+  }
 }
 
 TEST(FacesRecognized, SettingsEndWithTheirMode) {
@@ -531,6 +680,20 @@ TEST(FacesRecognized, DraftsAndCircularSweeps) {
     op->GetDraftData(static_cast<Recognizer::Dir>(1), axis, found, nullptr);
     EXPECT_NEAR(std::fabs(found), angle, 1e-3);
     EXPECT_LT(AngleBetweenLines(axis.GetThirdDirection(), kFrame.GetThirdDirection()), 1e-3);
+  }
+  // On a cone the sign follows the parameters, also when the direction is given; elsewhere it tells the side then.
+  VekSurface* const cone = model.factory->CreateCone(kFrame, 20, VekPIBY2 - angle, 0, 2, 0, 30);
+  for (const bool isGiven : {false, true}) {
+    const auto op = model.Recognize(cone, [&](Recognizer& each) {
+      isGiven ? each.SetDraftDetection(VekMathDirection(kFrame.GetThirdDirection())) : each.SetDraftDetection();
+    });
+    VekMathAxis axis;
+    double found = 0;
+    op->GetDraftData(static_cast<Recognizer::Dir>(1), axis, found, nullptr);
+    EXPECT_NEAR(found, -angle, 1e-9) << isGiven;
+    VekMathPoint apex;
+    static_cast<VekCone*>(cone)->GetApex(apex);
+    EXPECT_LT(axis.GetOrigin().DistanceTo(apex), 1e-6);
   }
   // Rulings that turn: no angle is the same all over.
   const Shapes::Form twisted = [](double u, double v) {
@@ -624,9 +787,41 @@ TEST(FacesRecognized, OlderLevels) {
   }
 }
 
-template <class Interface>
-Interface* Ask(VekOzmVirtual& object, const GUID& id) {
-  return static_cast<Interface*>(VekOzmItfProtectedServices::QueryInterface(&object, id, VekOzmItfKeep));
+// Where the radius varies much, the balls are larger than the arcs in which they touch.
+TEST(FacesRecognized, OlderLevelsMeasureArcs) {
+  Shapes model;
+  VekSurface* const fillet =
+      model.Make([](double u, double v) { return Envelope(60 * u, 0.3 + 1.4 * v, 10 + 12 * u, 0.2); });
+  for (VekSoftwareConfiguration* configuration : {model.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
+    model.configuration = configuration;
+    const auto op = model.Recognize(fillet, [](Recognizer& each) { each.SetFilletDetection(); });
+    VekRawColldouble params, radii, slopes;
+    VekRawCollint kinds;
+    VekListValVekMathPoint centres;
+    op->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes);
+    ASSERT_EQ(radii.Size(), 2);
+    EXPECT_NEAR(radii[2], configuration ? 22 : 22 * std::sqrt(0.96), 1e-3);
+  }
+}
+
+TEST(FacesRecognized, OlderLevelsDoNotTellTheSideOfADraft) {
+  Shapes model;
+  for (const double lean : {0.1, -0.1}) {
+    VekSurface* const wall = model.Make([lean](double u, double v) {
+      VekMathVector along(60, 40 * std::cos(4 * u), 0);
+      along.Normalize();
+      return At(60 * u + 30 * v * lean * along[1], 10 * std::sin(4 * u) - 30 * v * lean * along[0], 30 * v);
+    });
+    for (VekSoftwareConfiguration* configuration : {model.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
+      model.configuration = configuration;
+      const auto op = model.Recognize(
+          wall, [](Recognizer& each) { each.SetDraftDetection(VekMathDirection(kFrame.GetThirdDirection())); });
+      VekMathAxis axis;
+      double found = 0;
+      op->GetDraftData(static_cast<Recognizer::Dir>(1), axis, found, nullptr);
+      EXPECT_NEAR(found, configuration ? std::atan(lean) : std::atan(0.1), 1e-3);
+    }
+  }
 }
 
 // Opposite places of a round edge are across from each other, too.
