@@ -19,7 +19,7 @@ class PELMORA_EXPORT VekConnectSmooth : public VekOzmVirtual {
  public:
   VekConnectSmooth(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);  // null factory: scale 1
   ~VekConnectSmooth() override;
-  VekConnectSmooth(const VekConnectSmooth&) = delete;
+  VekConnectSmooth(const VekConnectSmooth& other);  // for Clone: has functions and points of its own
   VekConnectSmooth& operator=(const VekConnectSmooth&) = delete;
 
   virtual int Run() = 0;  // 0 when the end was smoothed; GetPlaneDirEquations then has a result

@@ -52,10 +52,10 @@ class PELMORA_EXPORT VekNonAdjacentCellsInit : public VekOzmVirtual {
   // edge: that becomes the edge. Pieces that run along the way are appended to `along`.
   bool FindCrossing(const VekSurParam& from, const VekSurParam& to, Face& face, VekRawCollint* along = nullptr) const;
 
-  VekGeoFactory* const factory_;
+  VekGeoFactory* factory_;
   VekConfigurationRef configuration_;
-  const int toolType_;
-  const double radius_;  // wanted
+  int toolType_;
+  double radius_;  // wanted
   double lastRadius_ = 0;
   bool isInside_[2] = {false, false};
 };

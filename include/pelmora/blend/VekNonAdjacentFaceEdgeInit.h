@@ -21,7 +21,7 @@ class PELMORA_EXPORT VekNonAdjacentFaceEdgeInit : public VekNonAdjacentCellsInit
 
  private:
   Face face_;
-  VekPCurve* const edge_;
-  const VekCrvParam onEdge_;
+  VekPCurve* edge_;
+  VekCrvParam onEdge_;
   double startRadius_;
 };

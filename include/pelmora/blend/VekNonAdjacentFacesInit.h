@@ -30,7 +30,7 @@ class PELMORA_EXPORT VekNonAdjacentFacesInit : public VekNonAdjacentCellsInit {
   void Classify(const VekMathSetOfPointsNDWithVectors& track, bool hasCrossing[2]);
   VekMathDiagnostic StayAtVertex(const double* x);
 
-  const VekMathPoint place_;
+  VekMathPoint place_;
   Face faces_[2];
   double start_[5];
   VekRawCollint accepted_[2];  // pieces of each boundary along which a contact has run

@@ -29,7 +29,8 @@ class PELMORA_EXPORT VekComputeCivilTransitionCurves : public VekGeoOperator {
   virtual long GetCivilCurveExtremities(VekMathPoint2D& start, VekMathPoint2D& end) const = 0;  // in that direction
   virtual uchar IsEndExtremityConfusedWithNext() const = 0;  // whether both extremities are one point
   // Give the line or arc before and after the current curve. `position`: 0 for the first line, 1 for the last one, -1
-  // for anything between. After the last curve there is none, and the second function returns 1.
+  // for anything between. After the last curve there is none, and the second function returns 1. With one transition
+  // only, at either end of the arc, they always give the first line and the arc.
   virtual long GetPreviousTransitionGeometry(VekCivilCurveEvaluator*& geometry, int* position, uchar take) = 0;
   virtual long GetNextTransitionGeometry(VekCivilCurveEvaluator*& geometry, int* position, uchar take) = 0;
 };

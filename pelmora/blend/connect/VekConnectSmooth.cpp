@@ -14,6 +14,20 @@ VekConnectSmooth::VekConnectSmooth(VekGeoFactory* factory, VekSoftwareConfigurat
       tolerance_(factory ? factory->GetToleranceObject() : VekGetDefaultTolerance()),
       tolerances_{kDefaultTolerance * tolerance_.Scale(), kDefaultTolerance * tolerance_.Scale()} {}
 
+VekConnectSmooth::VekConnectSmooth(const VekConnectSmooth& other)
+    : VekOzmVirtual(other),
+      factory_(other.factory_),
+      configuration_(other.configuration_),
+      tolerance_(other.tolerance_),
+      tolerances_{other.tolerances_[0], other.tolerances_[1]} {
+  if (other.hasData_)
+    VekConnectSmooth::SetData(other.surfaces_[0], other.sides_[0], other.surfaces_[1], other.sides_[1],
+                              other.functions_[0], other.curves_[0], other.curves_[1], other.functions_[1],
+                              other.points_.get());
+  for (int i = 0; i < 3; ++i)
+    if (other.planeDirection_[i]) planeDirection_[i].reset(other.planeDirection_[i]->DeepDuplicate());
+}
+
 VekConnectSmooth::~VekConnectSmooth() = default;
 
 void VekConnectSmooth::SetData(VekSurface* surface1, const int& side1, VekSurface* surface2, const int& side2,

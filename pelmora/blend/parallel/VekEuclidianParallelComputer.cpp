@@ -12,8 +12,10 @@
 #include "VekGeoOpInError.h"
 #include "VekLaw.h"
 #include "VekMathChord.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekParallelSearch.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekEnhancedDistanceTool.h"
@@ -136,6 +138,15 @@ int VekEuclidianParallelComputer::Run() {
   tracks_ = std::move(found_);
   AddRests();
   return 0;
+}
+
+// The older rule takes any place of the curve, whatever part of it the caller names.
+bool VekEuclidianParallelComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x,
+                                              double& param, bool& isUnmoved) {
+  if (support == 0) on = nullptr;
+  const bool isOlder = GetOzmLevel(configuration_, "VekEuclidianParallelComputer::ReportInit") <
+                       VekOzmVersionLevel_EuclideanParallel_ReportGeometryLimits;
+  return VekConnectComputer::ReportInit(on, on && isOlder ? on->GetLimits() : limits, support, x, param, isUnmoved);
 }
 
 void VekEuclidianParallelComputer::RunFor(Kind kind) {

@@ -17,9 +17,7 @@ class VekEuclidianParallelComputer : public VekConnectComputer {
   double GetReach() const override;
   // A curve that comes with a place of the guide does not count.
   bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
-                  bool& isUnmoved) override {
-    return VekConnectComputer::ReportInit(support == 0 ? nullptr : on, limits, support, x, param, isUnmoved);
-  }
+                  bool& isUnmoved) override;
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;

@@ -53,8 +53,10 @@ int VekCivilCurveRecognizerImpl::RunOperator() {
   status_ = Recognize();
   if (status_ != Def::OK) result_.reset(), type_ = VekCivilCurve_Unknown;
   // A curve that agrees with the element only at its ends is not recognized. The element is kept for inspection.
-  if (result_ && accuracy_ > 0 && !(GetDeviation(*result_->GetEvaluatorImp(), 50) <= accuracy_))
-    type_ = VekCivilCurve_Unknown;
+  if (result_ && accuracy_ > 0) {
+    const VekCrvLimits limits = curve_->GetLimits();
+    if (!(GetDeviation({limits.GetLowParam(), limits.GetHighParam()}, 50) <= accuracy_)) type_ = VekCivilCurve_Unknown;
+  }
   return 0;
 }
 
@@ -66,14 +68,18 @@ VekCivilCurveRecognizerImpl::Place VekCivilCurveRecognizerImpl::Eval(double t) c
   return place;
 }
 
-double VekCivilCurveRecognizerImpl::GetDeviation(const VekBasis2DCurveEvaluator& element, int samples) const {
-  const VekCrvLimits limits = curve_->GetLimits();
-  const double start = limits.GetLowParam(), end = limits.GetHighParam();
+// The whole curve, of which its limits may show a part.
+VekMathInterval VekCivilCurveRecognizerImpl::GetRange() const {
+  const VekKnotVector& knots = *curve_->GetKnotVector();
+  return {knots.GetKnots()[0], knots.GetKnots()[knots.GetNumberOfKnots() - 1]};
+}
+
+double VekCivilCurveRecognizerImpl::GetDeviation(const VekMathInterval& range, int samples) const {
   double largest = 0;
   for (int i = 0; i <= samples; ++i) {
-    const double t = start + (end - start) * i / samples;
+    const double t = range.GetMin() + range.Length() * i / samples;
     VekMathPoint2D point;
-    element.EvalPoint(t, point);
+    result_->GetEvaluatorImp()->EvalPoint(t, point);
     largest = std::max(largest, point.DistanceTo(Eval(t).point));
   }
   return largest;
@@ -88,7 +94,7 @@ bool VekCivilCurveRecognizerImpl::TryElement(VekCivilCurveType type, const Place
                                made);
   std::unique_ptr<VekCivilCurveEvaluatorImp> element(VekCivilCurveEvaluatorImp::GetImpl(made));
   if (!element) return false;
-  const double t = curve_->GetLimits().GetHighParam();
+  const double t = GetRange().GetMax();
   const auto getMiss = [&](const VekCivilCurveEvaluatorImp& tried) {
     VekMathPoint2D end;
     tried.GetEvaluatorImp()->EvalPoint(t, end);
@@ -105,8 +111,7 @@ Def::VekCivilRunStatus VekCivilCurveRecognizerImpl::Recognize() {
   const VekKnotVector* const knots = curve_->GetKnotVector();
   const int degree = knots ? knots->GetDegree() : 0;
   if (degree != 3 && degree != 5) return Def::OK;
-  const VekCrvLimits limits = curve_->GetLimits();
-  const double low = limits.GetLowParam(), high = limits.GetHighParam();
+  const double low = GetRange().GetMin(), high = GetRange().GetMax();
   const bool startsAtLine = std::fabs(low) <= tolerance_.Epsg();  // elements count from there
   if (degree == 3 && (!startsAtLine || knots->GetNumberOfArcs() != 1)) return Def::ComputationIssue;
   const Place start = Eval(low), end = Eval(high);
@@ -142,7 +147,7 @@ Def::VekCivilRunStatus VekCivilCurveRecognizerImpl::Recognize() {
   // Between its ends a curve follows its element within the resolution.
   constexpr int kBetween = 16;
   if (found.DistanceTo(end.point) <= allowed &&
-      GetDeviation(*result_->GetEvaluatorImp(), kBetween) <= allowed + 2 * tolerance_.Resolution())
+      GetDeviation(GetRange(), kBetween) <= allowed + 2 * tolerance_.Resolution())
     return Def::OK;
   result_.reset();
   type_ = VekCivilCurve_Unknown;
@@ -226,8 +231,7 @@ uchar VekCivilCurveRecognizerImpl::ValidateOutput(VekOzmStream& stream, VekOzmOu
   const std::unique_ptr<VekCivilCurveEvaluatorImp> reference(VekCivilCurveEvaluatorImp::UnStream(
       stream, configuration_.Get(), tolerance_, VekGeoQBRScaleManager::GetScaleManager(this), version));
   // The values come from a curve, whose numbers are rounded.
-  const VekMathPoint2D ends[2] = {Eval(curve_->GetLimits().GetLowParam()).point,
-                                  Eval(curve_->GetLimits().GetHighParam()).point};
+  const VekMathPoint2D ends[2] = {Eval(GetRange().GetMin()).point, Eval(GetRange().GetMax()).point};
   double start = 0, end = 0, recordedStart = 0, recordedEnd = 0;
   result_->GetEvaluatorImp()->GetCurDomain(start, end);
   reference->GetEvaluatorImp()->GetCurDomain(recordedStart, recordedEnd);

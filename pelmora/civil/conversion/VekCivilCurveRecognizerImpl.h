@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "VekCivilCurveDef.h"
+#include "VekMathInterval.h"
 #include "pelmora/civil/VekCivilCurveEvaluatorImp.h"
 #include "pelmora/civil/VekCivilCurveRecognizer.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -42,7 +43,8 @@ class VekCivilCurveRecognizerImpl : public VekCivilCurveRecognizer {
   Status Recognize();
   bool TryElement(VekCivilCurveType type, const Place& start, const VekMathVector2D& side, double length,
                   double radius);
-  double GetDeviation(const VekBasis2DCurveEvaluator& element, int samples) const;
+  VekMathInterval GetRange() const;
+  double GetDeviation(const VekMathInterval& range, int samples) const;  // of the curve from its element
 
   VekConfigurationRef configuration_;
   const VekTolerance& tolerance_;

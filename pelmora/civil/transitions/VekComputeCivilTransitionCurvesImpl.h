@@ -70,7 +70,7 @@ class VekComputeCivilTransitionCurvesImpl : public VekComputeCivilTransitionCurv
   Status CreateLineCircleLineTransition();
   Status CreateLineLineTransition();
   bool FindMeeting(VekMathPoint2D& point) const;  // false for lines that don't meet, or are given by no numbers
-  bool FindCorner(Corner& corner) const;
+  bool FindCorner(Corner& corner, bool isOlder) const;
   Spiral MakeSpiral(double length, double radius) const;
   Status AddSpiral(const Spiral& spiral, const VekMathPoint2D& start, const VekMathVector2D& direction,
                    const VekMathVector2D& side, double radius, bool isForward);

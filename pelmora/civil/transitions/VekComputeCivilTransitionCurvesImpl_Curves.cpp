@@ -40,14 +40,20 @@ bool Impl::FindMeeting(VekMathPoint2D& point) const {
   return std::isfinite(point[0] + point[1] + (d1 ^ n1) + (d2 ^ n2));
 }
 
-bool Impl::FindCorner(Corner& corner) const {
-  const VekMathVector2D &d1 = lines_[0].direction, &n1 = lines_[0].side, &d2 = lines_[1].direction,
-                        &n2 = lines_[1].side;
+// Straight to the side of a line: callers may pass any vector that points there, for example upwards for grades.
+static VekMathVector2D GetAcross(const Impl::Line& line) {
+  const VekMathVector2D left = TurnLeft(line.direction);
+  return left * line.side < 0 ? -left : left;
+}
+
+bool Impl::FindCorner(Corner& corner, bool isOlder) const {
+  const VekMathVector2D &d1 = lines_[0].direction, &d2 = lines_[1].direction;
   if (!FindMeeting(corner.point)) return false;
   // The curves lie on that side of each line on which the used part of the other one does.
-  corner.in = d1 * n2 > 0 ? -d1 : d1;
-  corner.out = d2 * n1 < 0 ? -d2 : d2;
-  return ((corner.in ^ n1) > 0) == ((corner.out ^ n2) > 0);
+  corner.in = d1 * GetAcross(lines_[1]) > 0 ? -d1 : d1;
+  corner.out = d2 * GetAcross(lines_[0]) < 0 ? -d2 : d2;
+  // Newer rules refuse a pair of sides of which just one leans beyond the other line.
+  return isOlder || (corner.in * lines_[1].side > 0) == (corner.out * lines_[0].side < 0);
 }
 
 void Impl::AddGeometry(VekBasis2DCurveEvaluator* curve, double start, double end, int position) {
@@ -97,7 +103,7 @@ Def::VekCivilRunStatus Impl::CreateLineCircleLineTransition() {
                                    "VekComputeCivilTransitionCurvesImpl::CreateLineCircleLineTransitionAndAppend") <
                        VekOzmVersionLevel_Civil_TSCST_AlgorithmV2;
   Corner corner;
-  if (!FindCorner(corner) || (l1 < least && l2 < least)) return Def::BadInput;
+  if (!FindCorner(corner, isOlder) || (l1 < least && l2 < least)) return Def::BadInput;
   if (isOlder && (l1 < least || l2 < least || wanted->IsRadiusFree())) return Def::BadInput;
   if (isOlder && type_ == VekCivilCurve_SineHalfWavelengthDiminishingTangent &&
       !VekCivilVersioning::IsActive_R48_SineHalfWaveDimTanTSCST())
@@ -150,12 +156,12 @@ Def::VekCivilRunStatus Impl::CreateLineCircleLineTransition() {
 
 Def::VekCivilRunStatus Impl::CreateLineLineTransition() {
   const auto* const wanted = static_cast<const VekCivilTransitionDataLineLine*>(info_->GetTransitionData());
-  const VekMathVector2D &d1 = lines_[0].direction, &n1 = lines_[0].side, &d2 = lines_[1].direction,
-                        &n2 = lines_[1].side;
+  const VekMathVector2D &d1 = lines_[0].direction, &d2 = lines_[1].direction;
   VekMathPoint2D corner;
   if (!wanted || type_ != VekCivilCurve_Parabola_2 || !FindMeeting(corner)) return Def::BadInput;
   // The parabola lies across the bisector, between the rays that go up on its side.
-  const VekMathVector2D ray1 = d1 * n2 < 0 ? -d1 : d1, ray2 = d2 * n1 < 0 ? -d2 : d2;
+  const VekMathVector2D ray1 = d1 * GetAcross(lines_[1]) < 0 ? -d1 : d1,
+                        ray2 = d2 * GetAcross(lines_[0]) < 0 ? -d2 : d2;
   const VekMathVector2D x = VekMathDirection2D(ray2 - ray1), y = VekMathDirection2D(ray1 + ray2);
   const double slope = (ray2 * y) / (ray2 * x);
 

@@ -911,6 +911,23 @@ TEST(Parallels, BeginWhereTheCallerSays) {
   EXPECT_THROW(piece->CreateSurface(none, status, {}, {}, 1, 0, nullptr), VekError::ThrowSmartPtr);
 }
 
+// The wall has a door where the parallel passes: only the oldest rules take a place there.
+TEST(Parallels, BeginOnThePartThatTheCallerNames) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekPLine* const line = model.factory->CreatePLine(plane->CreateParam(-50, 3), plane->CreateParam(50, 3), plane);
+  VekPLine* const wall = model.factory->CreatePLine(plane->CreateParam(10, -50), plane->CreateParam(10, 50), plane);
+  const double low = wall->GetLimits().GetLowParam();
+  const VekCrvLimits part(wall->CreateParam(low), wall->CreateParam(low + 55));
+  for (const bool isNewest : {true, false}) {
+    const std::unique_ptr<VekConnect> blend = model.Create(line, plane, model.Tool(0, 7));
+    if (!isNewest) blend->SetSoftwareConfiguration(nullptr);
+    double start[3] = {line->GetLimits().GetLowParam() + 60, 10, 9}, param = low + 54;
+    uchar isUnmoved;
+    EXPECT_EQ(blend->ReportInit(wall, 1, start, param, isUnmoved, &part), !isNewest);
+  }
+}
+
 // What a neighbour's parallel may gape by is bridged, smoothly; more is not.
 TEST(Parallels, EndInAPointNearby) {
   for (const double scale : {1., 0.001}) {

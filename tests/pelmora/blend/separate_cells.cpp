@@ -35,6 +35,10 @@ struct Rectangle {
 
 constexpr int kHighU = 1, kLowU = 3;
 
+// Callers keep them in lists.
+static_assert(std::is_copy_assignable_v<VekNonAdjacentFacesInit>);
+static_assert(std::is_copy_assignable_v<VekNonAdjacentFaceEdgeInit>);
+
 VekCrvParam On(const VekPCurve* curve, double u, double v) {
   VekCrvParam param;
   EXPECT_NE(curve->InvertSurParam(curve->GetSurface()->CreateParam(u, v), param), 0);

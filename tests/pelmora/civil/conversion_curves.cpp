@@ -78,6 +78,14 @@ TEST(CivilCurves, BecomeNurbsAndAreRecognisedAgain) {
           Vek2DCurveEvaluator* again = nullptr;
           op->GetEvaluator(again);
           EXPECT_TRUE(again);
+          // A part of it tells as much.
+          VekPCurve* const part = scene.Convert(element);
+          part->SetLimits(VekCrvLimits(part->CreateParam(0.3 * element.end), part->CreateParam(0.6 * element.end)));
+          const std::unique_ptr<VekCivilCurveRecognizer> ofPart(
+              VekCreateCivilCurveRecognizer(scene.factory, scene.newest, part));
+          ofPart->Run();
+          EXPECT_EQ(ofPart->GetRecognizedType(found), S_OK);
+          EXPECT_EQ(found, type);
         }
   }
 }
@@ -149,11 +157,8 @@ TEST(CivilCurves, TellWhyThereIsNone) {
   without->Run();
   EXPECT_EQ(without->GetRunStatus(), 1);
 
-  // A curve that is no transition.
+  // A curve that is no transition: it leaves the line and ends as a clothoid does, but is bent at its start.
   const CivilElement clothoid = scene.Make(VekCivilCurve_Clothoide, {0, 0}, 100, 200);
-  VekPCurve* const part = scene.Convert(clothoid);
-  part->SetLimits(VekCrvLimits(part->CreateParam(30), part->CreateParam(100)));
-  // One that leaves the line and ends as the clothoid does, but is bent at its start.
   const CivilElement::Look first = clothoid.Start(), last = clothoid.End();
   const VekMathVector2D in = first.tangent * 20, out = last.tangent * 20, bend = VekMathVector2D(in[1], -in[0]) * 0.25,
                         endBend = VekMathVector2D(out[1], -out[0]) * 0.125;
@@ -167,14 +172,12 @@ TEST(CivilCurves, TellWhyThereIsNone) {
   VekKnotVector vector(5);
   vector.SetNonUniformKnotVector(5, 2, knots, multiplicities);
   VekPCurve* const alike = scene.factory->CreatePNurbs(vector, 0, poles, nullptr, scene.plane);
-  for (const VekPCurve* const curve : {part, alike}) {
-    const std::unique_ptr<VekCivilCurveRecognizer> recognizer(
-        VekCreateCivilCurveRecognizer(scene.factory, scene.newest, curve));
-    recognizer->Run();
-    VekCivilCurveType found = VekCivilCurve_Clothoide;
-    EXPECT_EQ(recognizer->GetRecognizedType(found), S_OK);
-    EXPECT_EQ(found, VekCivilCurve_Unknown);
-  }
+  const std::unique_ptr<VekCivilCurveRecognizer> recognizer(
+      VekCreateCivilCurveRecognizer(scene.factory, scene.newest, alike));
+  recognizer->Run();
+  VekCivilCurveType found = VekCivilCurve_Clothoide;
+  EXPECT_EQ(recognizer->GetRecognizedType(found), S_OK);
+  EXPECT_EQ(found, VekCivilCurve_Unknown);
 }
 
 TEST(CivilCurves, ClothoidsAreSolvedAndConverted) {

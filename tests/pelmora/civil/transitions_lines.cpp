@@ -203,6 +203,37 @@ TEST_F(Lines, AParabolaJoinsTwoGrades) {
   }
 }
 
+// On slopes that go on up or down, too. The sides are upright, not across the lines.
+TEST_F(Lines, AParabolaLiesBetweenAnyGrades) {
+  const Info info(VekCreateVekCivilTransitionInfo(VekCivilTransitionLineLine, VekCivilHorizontalL, 100));
+  for (const auto& [first, second] : {std::pair(0.05, 0.02), {0.02, 0.05}, {-0.05, -0.02}, {-0.02, -0.05}}) {
+    SCOPED_TRACE(testing::Message() << first << " " << second);
+    const VekMathVector2D in(1, first), out(1, second), side(0, second > first ? 1 : -1);
+    VekMathPoint2D start, end;
+    VekCivilCurveEvaluator* made = nullptr;
+    ASSERT_EQ(
+        VekComputeCivilTransitionCurvesInformation(factory, newest, corner - in * 300, in, side, corner + out * 300,
+                                                   out, side, info.get(), VekCivilCurve_Parabola_2, start, made, end),
+        S_OK);
+    const CivilElement element(made);
+    EXPECT_NEAR(start.DistanceTo(corner - in * 50), 0, 0.1);
+    EXPECT_NEAR(end.DistanceTo(corner + out * 50), 0, 0.1);
+  }
+}
+
+TEST_F(Lines, SidesMayLean) {
+  const VekMathVector2D in(1, 0), out(std::cos(0.2), std::sin(0.2)), left(-out[1], out[0]);
+  const Info info = MakeCorner(20, 20, 300);
+  for (VekSoftwareConfiguration* const configuration : {newest, static_cast<VekSoftwareConfiguration*>(nullptr)})
+    for (const double lean : {0.6, 0.3, 0.0, -0.3}) {
+      const Operator op(CreateComputeCivilTransitionCurves(factory, configuration, corner - in * 500, in,
+                                                           VekMathVector2D(-lean, 1), corner + out * 500, out,
+                                                           left + out * lean, info.get(), VekCivilCurve_Clothoide));
+      ASSERT_EQ(op->Run(), 0) << lean;
+      CheckPath(*op, 0.2, true, "leaning");
+    }
+}
+
 TEST_F(Lines, AreReplayed) {
   CheckReplay("VekComputeCivilTransitionCurvesImpl", [&](bool other) {
     Join(newest, other ? 1.1 : 0.9, MakeCorner(60, 90, 150), VekCivilCurve_Helmert)->Run();
