@@ -150,6 +150,28 @@ TEST(RestingBall, TouchesAllOfARing) {
     }
 }
 
+// Where two tunnels of its own radius cross, a ball stands still and touches both along a circle. The blend lies where
+// both have a wall at the same height, however little that is, and whichever tunnel comes first.
+TEST(RestingBall, ClosesTheCornerBetweenCrossingTunnels) {
+  BlendModel model;
+  constexpr double kRadius = 10;
+  constexpr struct {
+    double first[2], second[2], common;  // angles from the top
+  } kWalls[] = {{{-2.4, -0.4}, {-2.8, -2.2}, 0.2}, {{-1.5, -0.7}, {-2.1, -1}, 0.5}, {{0.2, 1.5}, {1.4, 2.9}, 0.1}};
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekConstantFilletTool tool(model.newest, kRadius);
+  for (const auto& [first, second, common] : kWalls) {
+    const BlendSupport walls[2] = {
+        {model.factory->CreateCylinder(VekMathAxis({}, z, -y, x), kRadius, -50, 50, first[0], first[1]), -1},
+        {model.factory->CreateCylinder(VekMathAxis({}, z, x, y), kRadius, -50, 50, second[0], second[1]), -1}};
+    for (const int i : {0, 1}) {
+      const std::vector<double> found = RunAndMeasure(*model.Create(walls[i], walls[1 - i], tool), 2);
+      ASSERT_EQ(found[0], 1) << common << " " << i;
+      for (const size_t on : {1, 2}) EXPECT_NEAR(found[on], common * kRadius, 1e-3) << common << " " << i;
+    }
+  }
+}
+
 // At the round end of a slot of its own radius a ball turns on the spot: between two blends that roll along the
 // straight walls lies a part of a sphere. From the middle on the last ball shrinks, and rolls again.
 TEST(RestingBall, TurnsAtTheEndOfASlot) {
