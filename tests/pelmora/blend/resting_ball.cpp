@@ -9,6 +9,7 @@
 #include "VekCompositeLaw.h"
 #include "VekConnectSingularityInterpol.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekLaw.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -26,6 +27,8 @@
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 TEST(RestingBall, OpensByTheAngleBetweenItsContacts) {
   BlendModel model;
@@ -170,6 +173,38 @@ TEST(RestingBall, ClosesTheCornerBetweenCrossingTunnels) {
       for (const size_t on : {1, 2}) EXPECT_NEAR(found[on], common * kRadius, 1e-3) << common << " " << i;
     }
   }
+}
+
+// Four edges lie between two such tunnels, one in each corner: a caller who names one means the blend beside it.
+TEST(RestingBall, ClosesTheCornerOfTheCommonEdge) {
+  BlendModel model;
+  constexpr double kRadius = 10;
+  const VekMathVector up(0, 0, 1), ways[2] = {{1, 0, 0}, {std::cos(1.), std::sin(1.), 0}};
+  VekConstantFilletTool tool(model.newest, kRadius);
+  BlendSupport tunnels[2];
+  for (const int i : {0, 1})
+    tunnels[i] = {
+        model.factory->CreateCylinder(VekMathAxis({}, up, ways[i] ^ up, ways[i]), kRadius, -40, 40, 0, Vek2PI), -1};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, tunnels[0].surface, tunnels[1].surface, VekSkillRunNow));
+  int edges = 0;
+  for (; meeting->NextCurve(); ++edges) {
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    VekCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    for (const int i : {0, 1}) {
+      std::unique_ptr<VekConnect> blend = model.Create(tunnels[i], tunnels[1 - i], tool);
+      blend->SetCommonCurve(edge, nullptr, nullptr);
+      EXPECT_NEAR(RunAndMeasure(*blend, 2)[1], VekPI * kRadius, 1e-2) << edges;
+      for (blend->Beginning(); blend->Next();) {
+        const VekCurve* const contact = blend->GetPiece()->GetGuide(0);
+        VekCrvParam at;
+        at.SetParam(0.5, contact->GetLimits());
+        EXPECT_GT((contact->EvalPoint(at) - VekMathPoint()) * (edge->EvalPoint(middle) - VekMathPoint()), 0) << edges;
+      }
+    }
+  }
+  EXPECT_EQ(edges, 4);
 }
 
 // At the round end of a slot of its own radius a ball turns on the spot: between two blends that roll along the
