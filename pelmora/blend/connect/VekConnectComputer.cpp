@@ -123,6 +123,8 @@ void VekConnectComputer::FindTracks(VekMathSetOfPointsND& starts) {
     starts.Reset();
     for (VekMathSetOfPointsND& some : computedInits_) some.Reset();
     if (ComputeInitOnCommonEdge(domain_, middle, starts)) march();
+  } else if (commonEdge_ && ComputeBlockedInitOnCommonEdge(starts)) {
+    MarchBlocked(starts, false);
   } else if (!onlyCommonEdge_ && IsSearchAllowed()) {
     MarchAll(starts), LeaveToOtherEdges();
   }

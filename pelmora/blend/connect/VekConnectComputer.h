@@ -174,6 +174,11 @@ class VekConnectComputer : public VekOzmVirtual {
   // roll.
   virtual std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x, VekMathSetOfPointsND& starts,
                                                                     bool mayMove) const;
+  // The start for MarchBlocked beside one of these places of the common edge. By default there is none.
+  virtual bool FindBlockedStart(const std::vector<VekCrvParam>& /*places*/, double*) const { return false; }
+  // Finds the section of a blend of another size than the tool's beside a place of the common edge. `size`: 1 stands
+  // for that of the tool.
+  bool GrowBesideEdge(const VekCrvParam& place, double size, double* x) const;
   // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and two of them are
   // apart somewhere, if a surface shall lie between them.
   virtual bool CheckLength(const VekMathSetOfPointsND& track) const;
@@ -299,11 +304,12 @@ class VekConnectComputer : public VekOzmVirtual {
   bool UseInputInits(VekMathSetOfPointsND& starts);
   void SearchBesideInput(VekMathSetOfPointsND& starts);
   bool ComputeInitOnCommonEdge(const VekMathIntervalND& domain, const VekCrvParam& named, VekMathSetOfPointsND& starts);
+  bool ComputeBlockedInitOnCommonEdge(VekMathSetOfPointsND& starts);
   bool FindStartAt(const VekMathIntervalND& domain, const VekCrvParam& named, double* x) const;
   using StartFinder = std::function<bool(const VekCrvParam&, double*)>;
   StartFinder GetStartFinder(const VekMathIntervalND& domain) const;
   const VekPCurve* GetCommonEdgeOn(int support) const;
-  VekEdgeStart GetEdgeStart(const VekMathIntervalND& domain) const;
+  VekEdgeStart GetEdgeStart(const VekMathIntervalND& domain, double size = 1) const;
   // Parts of an edge beside which a march begins where there is no room beside its middle.
   static constexpr double kAsideParts[] = {0.25, 0.75, 0.1, 0.9};
   std::vector<double> CutAtKinks(int side, double aside) const;
@@ -346,6 +352,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void MarchAlongEdges(VekMathSetOfPointsND& starts);
   void TurnAtCrossings(const VekMathSetOfPointsND& starts);
   bool IsAtPole(int param, const double* x) const;
+  bool FindOnBoth(const VekMathVector& place, double* on) const;
   bool DoesEdgeGoOn(bool whereTouching) const;
   bool RunsRound() const;
   bool LeavesEdge() const;

@@ -98,29 +98,31 @@ bool VekConnectComputer::IsAtPole(int param, const double* x) const {
   return (sides_.EvalPoint(side, opposite) - sides_.EvalPoint(side, x)).Norm() <= tolerance_.Resolution();
 }
 
+// False when the place does not lie on both supports.
+bool VekConnectComputer::FindOnBoth(const VekMathVector& place, double* on) const {
+  for (int i = 0; i < 2; ++i) {
+    VekSurParam at;
+    if (!supports_[i].surface->InvertPoint(VekMathPoint() + place, at)) return false;
+    at.GetParams(on[2 * i], on[2 * i + 1]);
+  }
+  return true;
+}
+
 // Whether another edge may begin where this one ends: on a seam, or, when so asked, where the supports touch.
 bool VekConnectComputer::DoesEdgeGoOn(bool whereTouching) const {
-  const auto findOnBoth = [this](const VekMathVector& place, double* x) {
-    for (int i = 0; i < 2; ++i) {
-      VekSurParam at;
-      if (!supports_[i].surface->InvertPoint(VekMathPoint() + place, at)) return false;
-      at.GetParams(x[2 * i], x[2 * i + 1]);
-    }
-    return true;
-  };
   const auto isAtLimit = [this](const double* x, int k) {
     return std::min(x[k] - domain_.GetMin(k), domain_.GetMax(k) - x[k]) <= tolerance_.Epsg();
   };
   const VekCrvLimits limits = commonEdge_->GetLimits();
   double middle[4];
-  if (!findOnBoth(EvalPlace(VekBlendSide(commonEdge_), std::midpoint(limits.GetLowParam(), limits.GetHighParam())),
+  if (!FindOnBoth(EvalPlace(VekBlendSide(commonEdge_), std::midpoint(limits.GetLowParam(), limits.GetHighParam())),
                   middle))
     return false;
   for (const VekMathVector& place : FindEndPlaces(*commonEdge_)) {
     VekMathVector normals[2];
     double x[4];
     bool isOnSeam = false, isOnBorder = false;
-    if (!findOnBoth(place, x)) return false;
+    if (!FindOnBoth(place, x)) return false;
     for (int i = 0; i < 2; ++i) normals[i] = sides_[i].EvalNormal(x + 2 * i);
     for (int k = 0; k < 4 && !commonEdge_->IsClosed(); ++k)
       if (MoveOverSeam(k / 2, k, x))

@@ -247,8 +247,9 @@ bool VekConnectComputer::UseExactTrack() {
 
 // --- Beside the edge on which the supports meet
 
-VekEdgeStart VekConnectComputer::GetEdgeStart(const VekMathIntervalND& domain) const {
-  return {{GetReach(), [this](double part) { return CreateEquation(part); }, [this](double* x) { CompleteFrom(4, x); }},
+VekEdgeStart VekConnectComputer::GetEdgeStart(const VekMathIntervalND& domain, double size) const {
+  return {{size * GetReach(), [this, size](double part) { return CreateEquation(size * part); },
+           [this](double* x) { CompleteFrom(4, x); }},
           sides_,
           domain,
           tolerance_};
@@ -292,6 +293,22 @@ bool VekConnectComputer::ComputeInitOnCommonEdge(const VekMathIntervalND& domain
     add(aside);
   }
   return starts.GetNumberOfPoints() > 0;
+}
+
+bool VekConnectComputer::ComputeBlockedInitOnCommonEdge(VekMathSetOfPointsND& starts) {
+  std::vector<VekCrvParam> places(1, onCommonEdge_);
+  for (const double part : kAsideParts) places.emplace_back().SetParam(part, commonEdge_->GetLimits());
+  double x[VekMathImplicitSystem::kMaxUnknowns];
+  if (!FindBlockedStart(places, x)) return false;
+  KeepStart(kByContinuation, x);
+  starts.AddPoint(x);
+  return true;
+}
+
+bool VekConnectComputer::GrowBesideEdge(const VekCrvParam& place, double size, double* x) const {
+  double on[4];
+  return FindOnBoth(commonEdge_->EvalPoint(place) - VekMathPoint(), on) &&
+         GetEdgeStart(domain_, size).GrowFromPlace(on, nullptr, nullptr, x);
 }
 
 bool VekConnectComputer::FindStartBesideEdge(const VekPCurve* const* edge, const VekCrvParam* place,

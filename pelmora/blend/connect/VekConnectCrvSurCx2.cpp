@@ -77,8 +77,12 @@ bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   constexpr double kBesideTrack = 30;  // how far from it the start may lie, in resolutions
   if (pointingPoint_.empty()) return true;
   const VekMathSetOfPointsND& track = *computer_->GetResult().points;
-  const double* const middle = track[track.GetNumberOfPoints() / 2];
-  std::vector<double> start(middle, middle + track.GetDimension());
+  // Without a start the blend comes from its far end.
+  const VekMathPoint place = supports_[0].curve->EvalPoint(supports_[0].curve->CreateParam(pointingPoint_[0]));
+  const double* const ends[2] = {track[0], track[track.GetNumberOfPoints() - 1]};
+  const auto measure = [&](const double* end) { return computer_->GetContacts(end)[0].DistanceTo(place); };
+  const double* const far = ends[measure(ends[1]) > measure(ends[0])];
+  std::vector<double> start(far, far + track.GetDimension());
   if (inits_ && inits_->GetNumberOfPoints() == 1) {
     start.assign((*inits_)[0], (*inits_)[0] + inits_->GetDimension());
     computer_->Complete(start);

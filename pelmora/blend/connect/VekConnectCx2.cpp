@@ -243,13 +243,17 @@ void VekConnectCx2::SetSupportLimits(int support, const VekCrvLimits& limits) {
   Support(support).crvLimits = VekCheckLimits(limits, "SetSupportLimits"), Support(support).hasLimits = 1;
 }
 void VekConnectCx2::SetSupportLimits(int support, const VekSurLimits& limits) {
-  Support(support).surLimits = VekCheckLimits(limits, "SetSupportLimits"), Support(support).hasLimits = 1;
+  const VekSurLimits& checked = VekCheckLimits(limits, "SetSupportLimits");
+  if (Support(support).curve) return;  // they are those of the face on which the curve lies
+  Support(support).surLimits = checked, Support(support).hasLimits = 1;
 }
 void VekConnectCx2::SetSupportMaxLimits(int support, const VekCrvLimits& limits) {
   Support(support).maxCrvLimits = VekCheckLimits(limits, "SetSupportMaxLimits"), Support(support).hasMaxLimits = 1;
 }
 void VekConnectCx2::SetSupportMaxLimits(int support, const VekSurLimits& limits) {
-  Support(support).maxSurLimits = VekCheckLimits(limits, "SetSupportMaxLimits"), Support(support).hasMaxLimits = 1;
+  const VekSurLimits& checked = VekCheckLimits(limits, "SetSupportMaxLimits");
+  if (Support(support).curve) return;
+  Support(support).maxSurLimits = checked, Support(support).hasMaxLimits = 1;
 }
 void VekConnectCx2::SetSupportOrientation(int support, int orientation) { Support(support).orientation = orientation; }
 void VekConnectCx2::MarkSupport(int support) { Support(support).marked |= VekConnectSupport::kMarked; }

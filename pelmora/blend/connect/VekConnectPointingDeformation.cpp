@@ -34,6 +34,8 @@ constexpr int kSectionDepth = 10;
 constexpr double kMaxGap = 0.1;
 // In resolutions: the shortest bent end, the farthest edge that counts as the point's, and a step along it.
 constexpr double kLeastLength = 20, kOnEdge = 10, kEdgeStep = 100;
+// Cosines of 5 and 10 degrees: how straight a contact must head for the point, and one that comes round in a bend.
+constexpr double kStraight = 0.9961946980917455, kBent = 0.984807753012208;
 // Supports that part by less are tangent.
 constexpr double kParallel = 1e-4 * kDegree;
 // How steeply a contact that would cross the edge leaves it instead.
@@ -54,11 +56,11 @@ VekConnectPointingDeformation::VekConnectPointingDeformation(VekGeoFactory* fact
                                                              VekConnectInterpol& sections)
     : configuration_(configuration),
       tolerance_(factory->GetToleranceObject()),
+      sides_(sections.GetSides()),
       arc_(sections.GetLayout().size),
       factory_(factory),
       sections_(sections),
       layout_(sections.GetLayout()),
-      sides_(sections.GetSides()),
       path_(layout_.unknowns) {}
 
 VekConnectPointingDeformation::~VekConnectPointingDeformation() = default;
@@ -380,7 +382,10 @@ void VekConnectPointingDeformation::AppendPoint() {
   const std::vector<double> row(arc_.points[last], arc_.points[last] + size), d1(arc_.d1[last], arc_.d1[last] + size),
       d2(arc_.d2[last], arc_.d2[last] + size), none(row.size());
   // Both contacts go straight in the parameters of their supports, and arrive together: their speeds are proportional
-  // to their ways.
+  // to their ways. Beside an edge that runs into the surface, the contact there goes on in its bend.
+  const bool isBent = sides_[0].GetCurve() && !IsHeadingForPoint(arc_.GetLength(), kStraight) &&
+                      GetOzmLevel(configuration_, "VekConnectStablePointingDeformation::RunOperator") >=
+                          VekOzmVersionLevel_Fillet_StablePointingDeformationCrvSur2;
   std::vector<double> tangent(row.size());
   double way[2], speed[2], square[2], norm = 0;
   for (int i = 0; i < 2; ++i) {
@@ -391,6 +396,12 @@ void VekConnectPointingDeformation::AppendPoint() {
       chord[size_t(k)] = objective_[size_t(contact.param + k)] - row[size_t(contact.param + k)];
     const double length = Norm(chord.data(), n), pace = n > 0 ? Norm(&d1[size_t(contact.param)], n) : 0;
     for (int k = 0; k < n; ++k) tangent[size_t(contact.param + k)] = length > 0 ? chord[size_t(k)] * pace / length : 0;
+    if (isBent && sides_[i].GetSurface() && length > 0) {
+      double along = 0;
+      for (int k = 0; k < n; ++k) along += chord[size_t(k)] * d1[size_t(contact.param + k)] / length;
+      for (int k = 0; k < n; ++k)
+        tangent[size_t(contact.param + k)] = 2 * along * chord[size_t(k)] / length - d1[size_t(contact.param + k)];
+    }
     way[i] = GetDistance(i, arc_.GetLength());
     speed[i] = VekMathVector(&d1[size_t(contact.point)]).Norm();
     square[i] = pace * pace, norm += square[i];
@@ -518,17 +529,30 @@ double VekConnectStablePointingDeformation::GetMaxSharpness() const {
 VekPointingDiagnostic VekConnectStablePointingDeformation::FindLimit(double& limit, int attempt) {
   constexpr double kShare = 0.3;  // of the way from the start to the point, if that is long enough
   constexpr int kSteps = 30;
-  static const double cosine = std::cos(5 * kDegree);
   const double least = kLeastLength * tolerance_.Resolution();
   const double whole = 0.5 * (GetDistance(0, start_) + GetDistance(1, start_));
   double most = kShare * whole;
   if (most < least) most = whole;
   if (most < least) return VekPointingFailedMinLength;
-  const auto isGood = [&](double length) { return FindPlaceAt(length, limit) && IsHeadingForPoint(limit, cosine); };
+  const auto isGood = [&](double length, double cosine) {
+    return FindPlaceAt(length, limit) && IsHeadingForPoint(limit, cosine);
+  };
+  const auto isAnyGood = [&](double from, double to, double cosine) {
+    for (int k = 0; k <= kSteps; ++k)
+      if (isGood(std::lerp(from, to, double(k) / kSteps), cosine) && attempt-- == 0) return true;
+    return false;
+  };
   // Finer steps, while the first one is good already.
-  while (most > 2 * least && isGood(least + (most - least) / kSteps)) most /= 2;
-  for (int k = 0; k <= kSteps; ++k)
-    if (isGood(least + (most - least) * k / kSteps) && attempt-- == 0) return VekPointingSucceeded;
+  double near = most;
+  while (near > 2 * least && isGood(least + (near - least) / kSteps, kStraight)) near /= 2;
+  if (isAnyGood(least, near, kStraight)) return VekPointingSucceeded;
+  // Beside an edge that runs into the surface the contact comes round in a bend, and straightens only far away.
+  if (!sides_[0].GetCurve()) return VekPointingFailedMaxLength;
+  const int level = GetOzmLevel(configuration_, "VekConnectStablePointingDeformation::RunOperator");
+  if (level >= VekOzmVersionLevel_Fillet_StablePointingDeformationCrvSur2 && isAnyGood(least, most, kBent))
+    return VekPointingSucceeded;
+  if (level >= VekOzmVersionLevel_StablePointingDeformationCrvSur_MaxLength && isAnyGood(most, whole, kBent))
+    return VekPointingSucceeded;
   return VekPointingFailedMaxLength;
 }
 

@@ -48,6 +48,7 @@ class VekConnectPointingDeformation {
 
   VekSoftwareConfiguration* const configuration_;
   const VekTolerance& tolerance_;
+  const VekBlendSides& sides_;
   VekBlendArc arc_;                        // being bent at its end
   VekMathPoint point_;                     // to be reached
   double start_ = 0, nearest_ = 0;         // places of the arc: the start, and the one beside the point
@@ -71,7 +72,6 @@ class VekConnectPointingDeformation {
   VekGeoFactory* const factory_;
   VekConnectInterpol& sections_;
   const VekBlendLayout& layout_;
-  const VekBlendSides& sides_;
   const VekSmoothBoundaries* boundaries_ = nullptr;
   std::vector<double> objective_;
   VekBlendArc path_;  // from the limit to the point: what the unknowns of the sections follow

@@ -101,8 +101,23 @@ std::unique_ptr<VekMathSetOfPointsND> VekConnectThreeCx2::FindStartsBesideEdges(
   return starts->GetNumberOfPoints() > 0 ? std::move(starts) : nullptr;
 }
 
+// Two parts of one surface that overlap cannot be told apart: each ball would count once for either of them.
+bool VekConnectThreeCx2::IsSurfaceRepeated() const {
+  for (int i = 0; i < 3; ++i)
+    for (int k = 0; k < i; ++k)
+      if (supports_[i].surface && supports_[i].surface == supports_[k].surface &&
+          supports_[i].GetSurLimits().IsIntersecting(supports_[k].GetSurLimits()))
+        return true;
+  return false;
+}
+
 int VekConnectThreeCx2::RunOperator() {
-  if (inits_ || commonEdges_[0].empty() || commonEdges_[1].empty()) return VekConnectCx2::RunOperator();
+  const bool hasEdges = !commonEdges_[0].empty() && !commonEdges_[1].empty();
+  if (!inits_ && !hasEdges && tool_->GetType() == VekTritangentFilletToolType && IsSurfaceRepeated()) {
+    ForgetResults();
+    return 0;
+  }
+  if (inits_ || !hasEdges) return VekConnectCx2::RunOperator();
   struct Forget {  // they belong to this run alone
     std::unique_ptr<VekMathSetOfPointsND>& inits;
     ~Forget() { inits.reset(); }

@@ -32,6 +32,7 @@ class VekConnectThreeCx2 : public VekConnectCx2 {
     VekCrvParam place;
   };
   std::unique_ptr<VekMathSetOfPointsND> FindStartsBesideEdges() const;
+  bool IsSurfaceRepeated() const;
   bool ReadCommonEdges(VekOzmStream& stream, VekConnectInput& input);  // false when one is missing
   const VekConnectEdge edges_[2];
   std::vector<Edge> commonEdges_[2];

@@ -33,8 +33,9 @@ std::vector<VekSideSamples::Place> VekSideSamples::Cross(const VekMathVector& at
   for (const Place& place : places) heights.push_back((place.P - at) * normal);
   // A ring's ends are one place: rounding must not put them on different sides.
   constexpr double kSame = 1e-6;  // parts of a step
-  if (columns == 1 && (places.back().P - places[0].P).Norm() < kSame * (places[1].P - places[0].P).Norm())
-    heights.back() = heights[0];
+  const bool isRing =
+      columns == 1 && (places.back().P - places[0].P).Norm() < kSame * (places[1].P - places[0].P).Norm();
+  if (isRing) heights.back() = heights[0];
   const auto add = [&](size_t i, size_t j) {
     if ((heights[i] < 0) == (heights[j] < 0)) return;
     const Place &a = places[i], &b = places[j];
@@ -44,7 +45,14 @@ std::vector<VekSideSamples::Place> VekSideSamples::Cross(const VekMathVector& at
                      a.N + (b.N - a.N) * part});
   };
   const size_t row = size_t(columns);
+  // A plane through an end of a curve cuts it there, on whichever side rounding puts the end.
+  const auto addEnd = [&](size_t end, size_t beside) {
+    if ((heights[end] < 0) == (heights[beside] < 0) && std::fabs(heights[end]) < kSame * std::fabs(heights[beside]))
+      found.push_back(places[end]);
+  };
+  if (row == 1 && !isRing) addEnd(0, 1);
   for (size_t k = 1; row == 1 && k < places.size(); ++k) add(k - 1, k);
+  if (row == 1 && !isRing) addEnd(places.size() - 1, places.size() - 2);
   for (size_t k = 0; row > 1 && k + row < places.size(); ++k)
     if ((k + 1) % row != 0)
       for (const size_t corner : {k + 1, k + row}) add(k, corner), add(corner, k + row + 1), add(k, k + row + 1);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekBallSearch.h"
 #include "VekBorderInitTask.h"
@@ -39,6 +40,21 @@ void VekFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
     starts.Reset();
   }
   VekConnectComputer::MarchAll(starts);
+}
+
+// A ball that is as round as both supports cannot grow to its size beside the edge: it is blocked there between one
+// that is a little smaller and one that is a little larger.
+bool VekFilletComputer::FindBlockedStart(const std::vector<VekCrvParam>& places, double* x) const {
+  constexpr double kMore = 1e-4;
+  if (!MayBlockBall()) return false;
+  for (const VekCrvParam& place : places) {
+    double larger[VekMathImplicitSystem::kMaxUnknowns];
+    if (!GrowBesideEdge(place, 1 - kMore, x) || !GrowBesideEdge(place, 1 + kMore, larger)) continue;
+    for (int k = 0; k < dimension_; ++k)  // a seam may run between both
+      if (std::fabs(larger[k] - x[k]) < 0.5 * domain_.GetInterval(k).Length()) x[k] = std::midpoint(x[k], larger[k]);
+    if (VekMathSetOfPointsND starts(dimension_); CreateBlockedEquation(x, starts, false)) return true;
+  }
+  return false;
 }
 
 bool VekFilletComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x,

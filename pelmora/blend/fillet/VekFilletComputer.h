@@ -40,6 +40,7 @@ class VekFilletComputer : public VekConnectComputer {
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
   bool IsGoodStart(const double* x) const override;
   void MarchAll(VekMathSetOfPointsND& starts) override;
+  bool FindBlockedStart(const std::vector<VekCrvParam>& places, double* x) const override;
 
   VekSurface* const surfaces_[2];
   const double radii_[2];

@@ -189,16 +189,19 @@ void VekConnectSingularity::FindStarts(VekMathSetOfPointsND& starts) {
   std::copy_n(start_, dimension_, x);
   for (int i = 0; i < 2; ++i) x[circles_[i].fixed] = circles_[i].at;
   if (spine_) x[kSpine] = domain_.GetInterval(kSpine).Middle();
-  // The contacts of the start show in which order both contacts lie.
+  // The contacts of the start show in which order both contacts lie. Where neither has a partner within the limits, the
+  // ends of the limits do.
   VekMathSetOfPointsND own(dimension_);
-  order_ = 1;
-  CompletePair(x, 0, own);
-  if (own.GetNumberOfPoints() == 0) {
-    order_ = -1;
-    CompletePair(x, 0, own);
-  }
-  if (spine_) return FindStartsAlongSpine(x, starts);
-  starts.AddSet(own, 0);
+  for (const int order : {1, -1})
+    for (int i = 0; i < 2 && own.GetNumberOfPoints() == 0; ++i) order_ = order, CompletePair(x, i, own);
+  if (!spine_) starts.AddSet(own, 0);
+  const auto findOthers = [&] { spine_ ? FindStartsAlongSpine(x, starts) : FindStartsAtEnds(x, starts); };
+  if (own.GetNumberOfPoints() > 0) return findOthers();
+  for (const int order : {1, -1})
+    if (starts.GetNumberOfPoints() == 0) order_ = order, findOthers();
+}
+
+void VekConnectSingularity::FindStartsAtEnds(double* x, VekMathSetOfPointsND& starts) {
   for (int i = 0; i < 2; ++i) {
     const int moving = circles_[i].moving;
     for (const double end : {domain_.GetMin(moving), domain_.GetMax(moving)}) {

@@ -51,6 +51,7 @@ class VekConnectSingularity : public VekConnectEquation {
   void VisitZeros(int unknown, const std::function<double(double)>& gap, const std::function<void()>& use) const;
   void CompletePair(const double* x, int support, VekMathSetOfPointsND& starts);
   void FindStartsAlongSpine(double* x, VekMathSetOfPointsND& starts);
+  void FindStartsAtEnds(double* x, VekMathSetOfPointsND& starts);
 
   const VekBlendSide sides_[2];
   const double radius_;

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekBlendSides.h"
 #include "VekBlendStartSystem.h"
 #include "VekConnectEquation.h"
 #include "VekMathNxNFullMatrix.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMathSmallLinear.h"
 #include "VekSectionSearch.h"
 #include "VekSurface.h"
@@ -31,6 +33,7 @@ bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use, co
   if (parts.size() > kMostParts) return false;
   VekSectionSearch search(&sides_[0], parts, 2 * kind_.reach, kind_.mayHold, kind_.patience);
   const bool hasSpine = sides_.GetNumber() > 2;
+  VekMathSetOfPointsND others(dimension_);
   for (double x[kRoom]; search.Next(x);) {
     const VekMathIntervalND& part = *std::find_if(parts.begin(), parts.end() - 1, [&](const VekMathIntervalND& some) {
       for (int k = 0; k < 4; ++k)
@@ -45,10 +48,15 @@ bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use, co
     }
     if (!search.IsBeside(x) || (isElsewhere && !IsBesideSpine(x))) continue;
     if (noteOutside && !domain.ContainsPoint(x, tolerance_.Epsg())) noteOutside(x);
-    bool isSection = MoveInside(part, x) && use(x, search);
+    double found[kRoom];
+    std::copy_n(x, dimension_, found);
+    const bool isInside = MoveInside(part, x);
+    if (isInside) AddOtherEntry(part, found, x, others);
+    bool isSection = isInside && use(x, search);
     if (!isSection && kind_.turnRound(x)) isSection = Converge(part, x) && MoveInside(part, x) && use(x, search);
     if (!isSection || search.MayHoldMore()) search.CutFurther();
   }
+  for (int k = 0; k < others.GetNumberOfPoints(); ++k) use(others[k], search);
   return !search.IsExhausted();
 }
 
@@ -81,6 +89,20 @@ bool VekSectionSolver::Converge(const VekMathIntervalND& domain, double* x) cons
   return false;
 }
 
+// A blend that just leaves over a border comes back on the other side of the place beyond it. `inside`: where it does
+// on one side.
+void VekSectionSolver::AddOtherEntry(const VekMathIntervalND& domain, const double* beyond, const double* inside,
+                                     VekMathSetOfPointsND& entries) const {
+  for (int k = 0; k < dimension_; ++k) {
+    if (domain.GetInterval(k).Contains(beyond[k], tolerance_.Epsg())) continue;
+    double y[kRoom];
+    for (int c = 0; c < dimension_; ++c) y[c] = 2 * beyond[c] - inside[c];
+    if (MoveOntoBorder(domain, k, y) && domain.ContainsPoint(y, tolerance_.Epsg()) &&
+        !entries.IsContaining(y, tolerance_.Epsg()))
+      entries.AddPoint(y);
+  }
+}
+
 // A solution beyond a border may belong to a blend that enters there. False: it stays as it is.
 bool VekSectionSolver::MoveInside(const VekMathIntervalND& domain, double* x) const {
   constexpr int kMostBorders = 3;
@@ -95,19 +117,22 @@ bool VekSectionSolver::MoveInside(const VekMathIntervalND& domain, double* x) co
       const double beyond = std::max(range.GetMin() - y[k], y[k] - range.GetMax()) / range.Length();
       if (beyond > most) most = beyond, farthest = k;
     }
-    const VekMathInterval range = domain.GetInterval(farthest);
-    const double border = std::clamp(y[farthest], range.GetMin(), range.GetMax());
-    VekMathIntervalND around = domain;
-    for (int k = 0; k < dimension_; ++k) {
-      const VekMathInterval own = domain.GetInterval(k);
-      around.SetMin(k, own.GetMin() - own.Length()), around.SetMax(k, own.GetMax() + own.Length());
-    }
-    y[farthest] = border;
-    if (!VekBlendStartSystem(configuration_, equation_, farthest, border, tolerance_).Reconverge(around, y))
-      return false;
+    if (!MoveOntoBorder(domain, farthest, y)) return false;
   }
   std::copy_n(y, dimension_, x);
   return true;
+}
+
+// Onto the one that an unknown is beyond, or nearer to.
+bool VekSectionSolver::MoveOntoBorder(const VekMathIntervalND& domain, int unknown, double* x) const {
+  VekMathIntervalND around = domain;
+  for (int k = 0; k < dimension_; ++k) {
+    const VekMathInterval own = domain.GetInterval(k);
+    around.SetMin(k, own.GetMin() - own.Length()), around.SetMax(k, own.GetMax() + own.Length());
+  }
+  const VekMathInterval range = domain.GetInterval(unknown);
+  x[unknown] = x[unknown] < std::midpoint(range.GetMin(), range.GetMax()) ? range.GetMin() : range.GetMax();
+  return VekBlendStartSystem(configuration_, equation_, unknown, x[unknown], tolerance_).Reconverge(around, x);
 }
 
 // The parts of a domain between the creases of both surfaces; the domain itself without any. They stand a hair beside

@@ -8,6 +8,7 @@
 class VekBlendSides;
 class VekConnectEquation;
 class VekMathIntervalND;
+class VekMathSetOfPointsND;
 class VekSectionSearch;
 class VekSoftwareConfiguration;
 class VekTolerance;
@@ -41,6 +42,9 @@ class VekSectionSolver {
 
  private:
   std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& domain) const;
+  bool MoveOntoBorder(const VekMathIntervalND& domain, int unknown, double* x) const;
+  void AddOtherEntry(const VekMathIntervalND& domain, const double* beyond, const double* inside,
+                     VekMathSetOfPointsND& entries) const;
   bool KeepOnSpine(const VekSectionSearch& search, double* x) const;
   bool IsBesideSpine(const double* x) const;
 

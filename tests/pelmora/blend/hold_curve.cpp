@@ -238,6 +238,8 @@ TEST(HeldFillet, TouchesTheSurfaceWhereItIsNeeded) {
   for (const bool isFar : {false, true}) {
     std::unique_ptr<VekConnect> blend = model.Fill(held, trough);
     if (isFar) blend->SetSupportMaxLimits(1, VekSurLimits(0, 0, 40, 100, trough->GetParamReference()));
+    // Those of the face on which the curve lies do not matter.
+    blend->SetSupportMaxLimits(0, floor->GetLimits()), blend->SetSupportLimits(0, floor->GetLimits());
     const std::vector<BlendPiece> blends = model.Blend(std::move(blend));
     ASSERT_EQ(blends.size(), 1u) << isFar;
     ExpectHeldBalls(blends[0], held, trough, 1);

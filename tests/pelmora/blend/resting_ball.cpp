@@ -9,6 +9,7 @@
 #include "VekCompositeLaw.h"
 #include "VekConnectSingularityInterpol.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekLaw.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -26,6 +27,8 @@
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 TEST(RestingBall, OpensByTheAngleBetweenItsContacts) {
   BlendModel model;
@@ -148,6 +151,60 @@ TEST(RestingBall, TouchesAllOfARing) {
       EXPECT_EQ(found[0], 2);
       EXPECT_NEAR(found[isRingFirst ? 1 : 2], Vek2PI * (12 + 18), 0.1) << side << isRingFirst;
     }
+}
+
+// Where two tunnels of its own radius cross, a ball stands still and touches both along a circle. The blend lies where
+// both have a wall at the same height, however little that is, and whichever tunnel comes first.
+TEST(RestingBall, ClosesTheCornerBetweenCrossingTunnels) {
+  BlendModel model;
+  constexpr double kRadius = 10;
+  constexpr struct {
+    double first[2], second[2], common;  // angles from the top
+  } kWalls[] = {{{-2.4, -0.4}, {-2.8, -2.2}, 0.2}, {{-1.5, -0.7}, {-2.1, -1}, 0.5}, {{0.2, 1.5}, {1.4, 2.9}, 0.1}};
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekConstantFilletTool tool(model.newest, kRadius);
+  for (const auto& [first, second, common] : kWalls) {
+    const BlendSupport walls[2] = {
+        {model.factory->CreateCylinder(VekMathAxis({}, z, -y, x), kRadius, -50, 50, first[0], first[1]), -1},
+        {model.factory->CreateCylinder(VekMathAxis({}, z, x, y), kRadius, -50, 50, second[0], second[1]), -1}};
+    for (const int i : {0, 1}) {
+      const std::vector<double> found = RunAndMeasure(*model.Create(walls[i], walls[1 - i], tool), 2);
+      ASSERT_EQ(found[0], 1) << common << " " << i;
+      for (const size_t on : {1, 2}) EXPECT_NEAR(found[on], common * kRadius, 1e-3) << common << " " << i;
+    }
+  }
+}
+
+// Four edges lie between two such tunnels, one in each corner: a caller who names one means the blend beside it.
+TEST(RestingBall, ClosesTheCornerOfTheCommonEdge) {
+  BlendModel model;
+  constexpr double kRadius = 10;
+  const VekMathVector up(0, 0, 1), ways[2] = {{1, 0, 0}, {std::cos(1.), std::sin(1.), 0}};
+  VekConstantFilletTool tool(model.newest, kRadius);
+  BlendSupport tunnels[2];
+  for (const int i : {0, 1})
+    tunnels[i] = {
+        model.factory->CreateCylinder(VekMathAxis({}, up, ways[i] ^ up, ways[i]), kRadius, -40, 40, 0, Vek2PI), -1};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, tunnels[0].surface, tunnels[1].surface, VekSkillRunNow));
+  int edges = 0;
+  for (; meeting->NextCurve(); ++edges) {
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    VekCrvParam middle;
+    middle.SetParam(0.5, edge->GetLimits());
+    for (const int i : {0, 1}) {
+      std::unique_ptr<VekConnect> blend = model.Create(tunnels[i], tunnels[1 - i], tool);
+      blend->SetCommonCurve(edge, nullptr, nullptr);
+      EXPECT_NEAR(RunAndMeasure(*blend, 2)[1], VekPI * kRadius, 1e-2) << edges;
+      for (blend->Beginning(); blend->Next();) {
+        const VekCurve* const contact = blend->GetPiece()->GetGuide(0);
+        VekCrvParam at;
+        at.SetParam(0.5, contact->GetLimits());
+        EXPECT_GT((contact->EvalPoint(at) - VekMathPoint()) * (edge->EvalPoint(middle) - VekMathPoint()), 0) << edges;
+      }
+    }
+  }
+  EXPECT_EQ(edges, 4);
 }
 
 // At the round end of a slot of its own radius a ball turns on the spot: between two blends that roll along the

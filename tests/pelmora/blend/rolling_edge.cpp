@@ -675,6 +675,37 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
   }
 }
 
+// A straight edge runs into the floor: the ball's contact there comes round to the point in a bend.
+TEST(RollingEdge, ReachesThePointWhereAStraightEdgeMeetsTheSurface) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -20, -50, 120, 50);
+  const VekMathPoint tip(100, 0, 0);
+  for (const double height : {2., 5., 8.})
+    for (const bool isReversed : {false, true}) {
+      SCOPED_TRACE(testing::Message() << height << isReversed);
+      const VekMathPoint top(0, 0, height);
+      VekEdgeCurve* const edge = model.Segment(isReversed ? tip : top, isReversed ? top : tip);
+      const std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, 10);
+      VekCrvParam end;
+      ASSERT_TRUE(edge->InvertPoint(tip, end));
+      const double point[3] = {end.GetParam(), 100, 0};
+      blend->SetPointingPoint(point);
+      blend->Run();
+      EXPECT_EQ(blend->GetNumberOfResults(), 2);  // one on each side
+      for (blend->Beginning(); blend->Next();) {
+        const VekPointingDeformationInfo info = blend->GetPiece()->GetPointingDeformationInfo();
+        ASSERT_EQ(info.location, isReversed ? 0 : 1);
+        EXPECT_LE(info.maxSharpness, 10 * VekPI / 180);
+        VekCrvParam ends[2];
+        int orientation;
+        blend->GetPiece()->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+        const VekCurve& contact = *blend->GetPiece()->GetGuide(1);
+        const double apart = contact.EvalPoint(contact.CreateParam(ends[info.location].GetParam())).DistanceTo(tip);
+        EXPECT_LE(apart, floor->GetToleranceObject().Resolution());
+      }
+    }
+}
+
 // First the piece makes a surface that is tangent to the floor; whoever derives one from it that continues the floor's
 // curvature hands it in, and gets its borders.
 TEST(RollingEdge, AnswersTheSurfaceThatWasDerived) {

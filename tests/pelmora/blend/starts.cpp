@@ -223,6 +223,17 @@ TEST(BlendStarts, AreFoundWhereContactsComeBack) {
   }
 }
 
+// Behind the border of the floor the ring soon ends.
+TEST(BlendStarts, AreFoundOnBothSidesOfAPlaceBeyondABorder) {
+  BlendModel model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 42, 100);
+  VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 30, -1.5, 0.08, 10, 0, Vek2PI);
+  VekChordalFilletTool chord(model.newest, 3);
+  const std::unique_ptr<VekConnect> blend = model.Create({floor, 1}, {ring, 1}, chord);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 3);  // one inside the ring, two outside
+}
+
 // A start moves to where the ball touches a curve on a support, and the blend begins there.
 TEST(BlendStarts, MoveOntoCurves) {
   BlendModel model;

@@ -223,6 +223,29 @@ TEST(SegmentSweep, MayEndSoonAfterItsGuideLeavesTheSurface) {
   }
 }
 
+// The guide rises steeply from its start, so its tangents soon leave the roof. Rounding puts that start behind the
+// spine's.
+TEST(SegmentSweep, MayEndSoonAfterItsCurvesBegin) {
+  constexpr double kRadius = 10, kHalfWidth = 0.5, kSlope = 0.8;
+  Model model;
+  VekSurface* const roof = model.factory->CreateCylinder(
+      VekMathAxis(VekMathPoint(0, 0, -kRadius), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)),
+      kRadius, 0, 100, VekPI / 2 - kHalfWidth, VekPI / 2 + kHalfWidth);
+  const double start = 0.3, behind = std::nextafter(start, 1);
+  VekCurve* const spine = model.Line({start, 0, 10}, {start + 100, 0, 10});
+  VekCurve* const guide = model.Line({behind, 0, 1}, {behind + 100, 0, 1 + 100 * kSlope});
+  VekSweepSegmentTool tool;
+  const std::vector<BlendPiece> blends = model.Blend(model.Sweep(roof, 1, guide, spine, tool));
+  ASSERT_EQ(blends.size(), 2u);
+  for (const BlendPiece& blend : blends) {
+    VekCrvParam ends[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 2);
+    EXPECT_NEAR(std::fabs(ends[1].GetParam() - ends[0].GetParam()),
+                (kRadius / std::cos(kHalfWidth) - kRadius - 1) / kSlope, 1e-3);
+  }
+}
+
 // A ring above a ball: the tangents that reach the ball beyond its axis run back there while the ring goes on.
 TEST(SegmentSweep, TwistsBeyondTheCentreOfItsSpine) {
   Model model;

@@ -281,6 +281,24 @@ TEST(TriTangentFillets, LieBesideGivenEdges) {
   }
 }
 
+// Both walls of a trough: as two parts of its surface, and as the whole of it twice.
+TEST(TriTangentFillets, NeedPartsOfASurfaceThatDoNotOverlap) {
+  Groove model;
+  VekSurface* const trough = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(80 * u - 40, 100 * v - 50, std::pow(80 * u - 40, 2) / 40); }, 80,
+      100);
+  VekSurface* const lid = model.Plane({0, 0, 5}, {1, 0, 5}, {0, 1, 5}, -50, -40, 50, 40);
+  for (const bool areParts : {true, false}) {
+    std::unique_ptr<VekConnect> blend = model.Fill({{{trough, 1}, {lid, 1}, {trough, 1}}});
+    if (areParts) {
+      blend->SetSupportLimits(0, VekSurLimits(0, 0, 39, 100, trough->GetParamReference()));
+      blend->SetSupportLimits(2, VekSurLimits(41, 0, 80, 100, trough->GetParamReference()));
+    }
+    EXPECT_EQ(model.Blend(std::move(blend)).size(), areParts ? 1u : 0u);
+  }
+}
+
 // A floor that ends before the walls grows, when it is marked.
 TEST(TriTangentFillets, RunOnBeyondMarkedSupports) {
   Groove model;
