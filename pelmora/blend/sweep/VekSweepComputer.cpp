@@ -84,6 +84,17 @@ static bool IsNearerElsewhere(const VekBlendSides& sides, const VekSideSamples& 
   });
 }
 
+bool VekSweepComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
+                                  bool& isUnmoved) {
+  if (on || support <= 0 || support >= sides_.GetNumber() || !sides_[support].GetCurve())
+    return VekConnectComputer::ReportInit(on, limits, support, x, param, isUnmoved);
+  std::vector<double> there(x, x + GetNumberOfGiven());
+  there[size_t(sides_.GetParam(support))] = param;
+  if (!VekConnectComputer::ReportInit(on, limits, support, there.data(), param, isUnmoved)) return false;
+  std::copy(there.begin(), there.end(), x);
+  return true;
+}
+
 void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   std::vector<int> counts = CountSamples(domain);
   for (int& count : counts) count = std::max(count, kLeastSamples);

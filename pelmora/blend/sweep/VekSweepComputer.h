@@ -8,6 +8,9 @@ struct VekSideSamples;
 class VekSweepComputer : public VekConnectComputer {
  public:
   using VekConnectComputer::VekConnectComputer;
+  // On a curve, `param` is the place that counts, whatever x holds there.
+  bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
+                  bool& isUnmoved) override;
 
  protected:
   void MarchAll(VekMathSetOfPointsND& starts) override;  // on beyond the seams of closed supports, too

@@ -450,15 +450,17 @@ TEST(CircleSweep, RunsOnFreeFormSurfacesAndFromGivenStarts) {
     for (const BlendPiece& blend : blends)
       ExpectSwept(blend, hills, 1, guide, spine, [](const VekMathPoint&) { return 12; });
 
-    // A rough start is brought onto one of them, across a place of the spine, and the blend through it is made.
-    const std::unique_ptr<VekConnect> other = model.Sweep(hills, 1, guide, spine, tool);
-    double start[4] = {50 * unit, 62 * unit, 45 * unit, 45 * unit}, param = 0;
-    uchar isUnmoved = 1;
-    ASSERT_TRUE(other->ReportInit(nullptr, 2, start, param, isUnmoved, nullptr));
-    EXPECT_EQ(isUnmoved, 0);
-    EXPECT_NEAR(start[3], 45 * unit, 1e-9);
-    other->Run();
-    ASSERT_EQ(other->GetNumberOfResults(), 1);
+    // A rough start is brought onto one of them, to a place of the guide or spine, and the blend through it is made.
+    for (const int curve : {1, 2}) {
+      const std::unique_ptr<VekConnect> other = model.Sweep(hills, 1, guide, spine, tool);
+      double start[4] = {50 * unit, 62 * unit, 45 * unit, 45 * unit}, param = 50 * unit;
+      uchar isUnmoved = 1;
+      ASSERT_TRUE(other->ReportInit(nullptr, curve, start, param, isUnmoved, nullptr));
+      EXPECT_EQ(isUnmoved, 0);
+      EXPECT_NEAR(start[curve + 1], 50 * unit, 1e-9);
+      other->Run();
+      ASSERT_EQ(other->GetNumberOfResults(), 1);
+    }
   }
 }
 
