@@ -95,6 +95,11 @@ bool VekSweepComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limits
   return true;
 }
 
+void VekSweepComputer::CorrectStart(double* x) const {
+  if (sides_[1].GetCurve() && sides_[1].GetCurve() == sides_[2].GetCurve())
+    x[sides_.GetParam(2)] = x[sides_.GetParam(1)];
+}
+
 void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   std::vector<int> counts = CountSamples(domain);
   for (int& count : counts) count = std::max(count, kLeastSamples);

@@ -21,6 +21,7 @@ class VekSweepComputer : public VekConnectComputer {
   // Drops what lies in its surface, as beside a guide that does, and sections that all lie in one plane, as through a
   // guide that does; and leaves ends that are exactly half a turn.
   void FinishTracks() override;
+  void CorrectStart(double* x) const override;  // a guide that is the spine, too, has one place
 
  private:
   void AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const;

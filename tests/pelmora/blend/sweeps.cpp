@@ -464,6 +464,30 @@ TEST(CircleSweep, RunsOnFreeFormSurfacesAndFromGivenStarts) {
   }
 }
 
+// A guide that is the spine, too, has one place: what the start holds for the other does not matter.
+TEST(Sweeps, NeedOnePlaceOnACurveThatIsGuideAndSpine) {
+  Model model;
+  VekCurve* const guide = model.Line({10, 0, 13}, {70, 0, 13});
+  const double middle = 0.5 * (guide->GetLimits().GetLowParam() + guide->GetLimits().GetHighParam());
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSweepCircleTool circle(10);
+  VekSweepSegmentTool segment;
+  const struct {
+    VekConnectTool* tool;
+    VekSurface* surface;
+    double start[4];
+  } cases[] = {{&circle, floor, {40, std::sqrt(91), middle, 0}},
+               {&segment, model.Bar({0, 0, 0}, {80, 0, 0}, 5), {5 * std::atan2(5, 12), 40, middle, 0}}};
+  for (const auto& [tool, surface, start] : cases) {
+    VekMathSetOfPointsND starts(4);
+    starts.AddPoint(start);
+    const std::unique_ptr<VekConnect> sweep = model.Sweep(surface, 1, guide, guide, *tool);
+    sweep->SetStartingPoints(&starts, VekIntersectionSignUnknown, false);
+    sweep->Run();
+    EXPECT_EQ(sweep->GetNumberOfResults(), 1);
+  }
+}
+
 // The radius grows along a line of its own, from 8 to 13.
 TEST(CircleSweep, MayHaveARadiusThatVaries) {
   Model model;
