@@ -103,8 +103,9 @@ bool VekSweepSegmentPiece::RunTwistDetection(const VekCrvParam& start, const Vek
   ReportCI(support, start, t0), ReportCI(support, end, t1);
   if (t1 < t0) std::swap(t0, t1);
   bool isTwisted = false;
-  for (int contact = 0; contact < 2; ++contact)
-    for (const Stretch& stretch : FindSigns(t0, t1, [=, this](double t) { return EvalSpeed(contact, t); })) {
+  for (int contact = 0; contact < 2; ++contact) {
+    const auto measure = [=, this](double t) { return std::max(EvalSpeed(contact, t), -EvalSpeed(1 - contact, t)); };
+    for (const Stretch& stretch : FindSigns(t0, t1, measure)) {
       if (stretch.sign >= 0) continue;
       VekCrvParam ends[2];
       ReportOnTrack(stretch.start, support, ends[0]), ReportOnTrack(stretch.end, support, ends[1]);
@@ -112,5 +113,6 @@ bool VekSweepSegmentPiece::RunTwistDetection(const VekCrvParam& start, const Vek
       kinds.AddElement(contact == 0 ? VekBlendFirstTwists : VekBlendSecondTwists), zones.AddPoint(zone);
       isTwisted = true;
     }
+  }
   return isTwisted;
 }

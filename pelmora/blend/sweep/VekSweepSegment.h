@@ -36,7 +36,7 @@ class VekSweepSegmentPiece : public VekSweepPiece {
   using VekSweepPiece::VekSweepPiece;
   // -1 between two surfaces; an internal error else.
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
-  // A contact runs back where it lies beyond the line in which neighbouring sections would meet.
+  // Neighbouring sections cross where only one contact lies beyond the line in which their planes meet: it runs back.
   bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
                          VekMathSetOfPointsND& zones) const override;
 

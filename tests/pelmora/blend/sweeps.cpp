@@ -223,32 +223,39 @@ TEST(SegmentSweep, MayEndSoonAfterItsGuideLeavesTheSurface) {
   }
 }
 
-// A ring above a ball: the tangents that reach the ball beyond its axis run back there while the ring goes on.
-TEST(SegmentSweep, TwistsBeyondTheCentreOfItsSpine) {
+// A ring above a ball: the tangents that reach the ball beyond its axis run back there while the ring goes on. From a
+// ring beyond the axis the others cross it.
+TEST(SegmentSweep, TwistsAcrossTheCentreOfItsSpine) {
   Model model;
   VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 5);
-  VekCurve* const ring = model.Ring(3, 20, 2);
+  VekCurve *const ring = model.Ring(3, 20, 2), *const beyond = model.factory->CreateCircle(
+                                                   3,
+                                                   VekMathPlane(VekMathPoint(0, 0, 20), VekMathVector(-1, 0, 0),
+                                                                VekMathVector(0, -1, 0)),
+                                                   0, 2);
   VekSweepSegmentTool tool;
-  const std::vector<BlendPiece> blends = model.Blend(model.Sweep(ball, 1, ring, ring, tool));
-  ASSERT_EQ(blends.size(), 2u);
-  int twisted = 0;
-  for (const BlendPiece& blend : blends) {
-    VekCrvParam ends[2];
-    int orientation;
-    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
-    VekMathSetOfLongs kinds;
-    VekMathSetOfPointsND zones(2);
-    int kind;
-    const bool isTwisted = blend.piece->TwistedSurface(ends[0], ends[1], 1, kinds, zones);
-    EXPECT_EQ(blend.piece->TwistedSurface(ends[0], ends[1], 1, kind), isTwisted);
-    EXPECT_EQ(kind, isTwisted ? 5 : 0);
-    if (!isTwisted) continue;
-    ++twisted;
-    ASSERT_EQ(kinds.GetNumberOfElements(), 1);
-    EXPECT_EQ(kinds.GetFirst(), 1);
-    for (const int i : {0, 1}) EXPECT_NEAR(zones[0][i], ends[i].GetParam(), 1e-3);
+  for (VekCurve* const guide : {ring, beyond}) {
+    const std::vector<BlendPiece> blends = model.Blend(model.Sweep(ball, 1, guide, ring, tool));
+    ASSERT_EQ(blends.size(), 2u);
+    int twisted = 0;
+    for (const BlendPiece& blend : blends) {
+      VekCrvParam ends[2];
+      int orientation;
+      blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+      VekMathSetOfLongs kinds;
+      VekMathSetOfPointsND zones(2);
+      int kind;
+      const bool isTwisted = blend.piece->TwistedSurface(ends[0], ends[1], 1, kinds, zones);
+      EXPECT_EQ(blend.piece->TwistedSurface(ends[0], ends[1], 1, kind), isTwisted);
+      EXPECT_EQ(kind, isTwisted ? 5 : 0);
+      if (!isTwisted) continue;
+      ++twisted;
+      ASSERT_EQ(kinds.GetNumberOfElements(), 1);
+      EXPECT_EQ(kinds.GetFirst(), guide == ring ? 1 : 2);
+      for (const int i : {0, 1}) EXPECT_NEAR(zones[0][i], ends[i].GetParam(), 1e-3);
+    }
+    EXPECT_EQ(twisted, 1);
   }
-  EXPECT_EQ(twisted, 1);
 }
 
 TEST(CircleSweep, TellsHowItsSectionsLie) {
