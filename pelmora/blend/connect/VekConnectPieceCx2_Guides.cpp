@@ -233,8 +233,10 @@ void VekConnectPieceCx2::OrientContacts() {
     VekBlendContact contact;
     side.Eval(&x[uv], false, contact);
     const VekMathVector along = contact.GetWay(&d[uv]);
-    const VekMathVector across = VekMathVector(&x[size_t(layout_.contacts[other].point)]) -
-                                 VekMathVector(&x[size_t(layout_.contacts[own].point)]);
+    // The chord of half a turn stands upright on both supports.
+    const int towards = layout_.middle >= 0 ? layout_.middle : layout_.contacts[other].point;
+    const VekMathVector across =
+        VekMathVector(&x[size_t(towards)]) - VekMathVector(&x[size_t(layout_.contacts[own].point)]);
     contacts_[own]->orientation = (contact.N ^ along) * across * side.GetSide() > 0 ? 1 : -1;
     if (IsResting(other) || supports_[other]->curve)
       contacts_[other]->orientation = -contacts_[own]->orientation * contacts_[other]->GetSense();
