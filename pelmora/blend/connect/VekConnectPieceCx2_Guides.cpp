@@ -235,8 +235,12 @@ void VekConnectPieceCx2::OrientContacts() {
     const VekMathVector along = contact.GetWay(&d[uv]);
     // The chord of half a turn stands upright on both supports.
     const int towards = layout_.middle >= 0 ? layout_.middle : layout_.contacts[other].point;
-    const VekMathVector across =
-        VekMathVector(&x[size_t(towards)]) - VekMathVector(&x[size_t(layout_.contacts[own].point)]);
+    const VekMathVector from(&x[size_t(layout_.contacts[own].point)]);
+    VekMathVector across = VekMathVector(&x[size_t(towards)]) - from;
+    if (layout_.centre >= 0) {  // arcs leave the support along their tangent; their planes may lean on it
+      const VekMathVector arm = VekMathVector(&x[size_t(layout_.centre)]) - from;
+      if (arm.SquareNorm() > 0) across -= arm * (across * arm / arm.SquareNorm());
+    }
     contacts_[own]->orientation = (contact.N ^ along) * across * side.GetSide() > 0 ? 1 : -1;
     if (IsResting(other) || supports_[other]->curve)
       contacts_[other]->orientation = -contacts_[own]->orientation * contacts_[other]->GetSense();

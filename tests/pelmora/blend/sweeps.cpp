@@ -308,6 +308,29 @@ TEST(CircleSweep, TellsHowItsSectionsLie) {
   }
 }
 
+// The guide runs nearly along the sections, which lean on the floor: one on either side of their contact all the same.
+TEST(CircleSweep, TellsOnWhichSideOfItsContactItLies) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSweepCircleTool tool(10);
+  for (const double aslant : {3., -9.}) {
+    const std::vector<BlendPiece> blends = model.Blend(model.Sweep(
+        floor, 1, model.Line({-aslant, -60, 8}, {aslant, 60, 8}), model.Line({-50, 0, -86}, {50, 0, 86}), tool));
+    ASSERT_EQ(blends.size(), 2u);
+    for (const BlendPiece& blend : blends) {
+      VekCrvParam start, end, onGuide;
+      int orientation;
+      blend.piece->GetSupportCurveLimits(start, end, orientation, 0);
+      blend.piece->Report(0, start, 1, onGuide);
+      const VekCurve& contact = *blend.piece->GetGuide(0);
+      const VekMathVector way = contact.EvalFirstDeriv(start),
+                          section = blend.piece->GetGuide(1)->EvalPoint(onGuide) - contact.EvalPoint(start);
+      // The sections leave it along y, the guide runs that way, too, or against it.
+      EXPECT_EQ(blend.piece->GetContactOrientation(0), way[0] * section[1] > 0 ? 1 : -1) << aslant;
+    }
+  }
+}
+
 TEST(SegmentSweep, CanBeReplayed) {
   CheckReplay("VekConnectCrvCrvSur", [](bool isFirst) {
     Model model;
