@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekBlendArc.h"
+#include "VekBlendKind.h"
 #include "VekBlendLayout.h"
 #include "VekBlendSides.h"
 #include "VekBlendTwists.h"
@@ -206,7 +207,7 @@ void VekConnectPieceCx2::OrientContacts() {
                                      GetConicWeight());
   std::vector<double> x(static_cast<size_t>(layout_.size)), d(x.size());
   arc_->Eval(t, x.data(), d.data());
-  if (layout_.centre < 0 && AreSurfaces() && count_ == 2) {
+  if (layout_.centre < 0 && (AreSurfaces() || kind_.isHeld) && count_ == 2) {
     // Across the line where the tangent planes meet, a section may lean back over its support: the side follows from
     // the way in which the contacts run along that line, not from where the other contact lies.
     constexpr double kAcross = 0.5;      // the largest cosine between section and line
