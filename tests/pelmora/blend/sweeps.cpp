@@ -415,6 +415,35 @@ TEST(CircleSweep, IsCutWhereItsGuideTurnsBack) {
   }
 }
 
+// In its middle the guide runs back along the spine for a moment. That piece has few points, and its neighbours hold
+// its ends: it is kept.
+TEST(CircleSweep, IsWholeWhereItsGuideRunsBackForAMoment) {
+  constexpr double kBack = 2e-3;
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekMathSetOfPoints poles(4);  // x = 100 ((t - 0.5)^3 - kBack (t - 0.5)), y = 20 t
+  const double x0 = -12.5 + 50 * kBack, step = (75 - 100 * kBack) / 3;
+  poles.Set(0, VekMathPoint(x0, 0, 8)), poles.Set(1, VekMathPoint(x0 + step, 20 / 3., 8));
+  poles.Set(2, VekMathPoint(-x0 - step, 40 / 3., 8)), poles.Set(3, VekMathPoint(-x0, 20, 8));
+  VekCurve* const guide = model.factory->CreateNurbsCurve(MakeKnots(3, {0, 20}), 0, poles, nullptr);
+  VekSweepCircleTool tool(10);
+  const std::unique_ptr<VekConnect> sweep = model.Sweep(floor, 1, guide, model.Line({-50, 0, 0}, {50, 0, 0}), tool);
+  const VekMathPoint at = guide->EvalPoint(guide->CreateParam(3));
+  const double start[4] = {at[0], at[1] + std::sqrt(96), 3, at[0] + 50};
+  VekMathSetOfPointsND starts(4);
+  starts.AddPoint(start);
+  sweep->SetStartingPoints(&starts, VekIntersectionSignUnknown, false);
+  sweep->Run();
+  double covered = 0;
+  for (sweep->Beginning(); sweep->Next();) {
+    VekCrvParam ends[2];
+    int orientation;
+    sweep->GetPiece()->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+    covered += ends[1].GetParam() - ends[0].GetParam();
+  }
+  EXPECT_NEAR(covered, 20, 1e-3);
+}
+
 // Just twice the radius above the floor there is none; also where all is turned, and rounding decides.
 TEST(CircleSweep, NeedsMoreThanHalfItsGuidesHeight) {
   for (const VekMathVector& up : {VekMathVector(0, 0, 1), VekMathVector(0.6, 0.48, 0.64)}) {
