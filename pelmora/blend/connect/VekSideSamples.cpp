@@ -1,6 +1,7 @@
 #include "VekSideSamples.h"
 
 #include <cmath>
+#include <utility>
 
 #include "VekMathIntervalND.h"
 
@@ -31,10 +32,17 @@ std::vector<VekSideSamples::Place> VekSideSamples::Cross(const VekMathVector& at
   std::vector<Place> found;
   std::vector<double> heights;
   for (const Place& place : places) heights.push_back((place.P - at) * normal);
-  // A ring's ends are one place: rounding must not put them on different sides.
   constexpr double kSame = 1e-6;  // parts of a step
-  if (columns == 1 && (places.back().P - places[0].P).Norm() < kSame * (places[1].P - places[0].P).Norm())
-    heights.back() = heights[0];
+  if (columns == 1) {
+    // Rounding must neither put a ring's ends, which are one place, on different sides nor hide an end in the plane.
+    const size_t last = places.size() - 1;
+    if ((places[last].P - places[0].P).Norm() < kSame * (places[1].P - places[0].P).Norm())
+      heights[last] = heights[0];
+    else
+      for (const auto& [end, next] : {std::pair(size_t{0}, size_t{1}), std::pair(last, last - 1)})
+        if ((heights[end] < 0) == (heights[next] < 0) && std::fabs(heights[end]) < kSame * std::fabs(heights[next]))
+          found.push_back(places[end]);
+  }
   const auto add = [&](size_t i, size_t j) {
     if ((heights[i] < 0) == (heights[j] < 0)) return;
     const Place &a = places[i], &b = places[j];

@@ -460,6 +460,16 @@ TEST(CircleSweep, NeedsMoreThanHalfItsGuidesHeight) {
 }
 
 // Wherever the seam of a post cuts it in two, also where it leaves less on one side than any step of a search.
+// A guide that rises soon beyond its reach has one beside its start only, in whose plane the spine begins, too.
+TEST(CircleSweep, MayBeShortAtTheEndOfItsGuide) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const guide = model.Line({0, 0, 19.5}, {100, 0, 44.5});
+  VekSweepCircleTool tool(10);
+  for (VekCurve* const spine : {model.Line({0, 30, 0}, {100, 30, 0}), model.Line({100, 30, 0}, {0, 30, 0})})
+    EXPECT_EQ(model.Blend(model.Sweep(floor, 1, guide, spine, tool)).size(), 2u);
+}
+
 TEST(CircleSweep, GoesOnBeyondSeams) {
   Model model;
   VekCurve *const guide = model.Line({-50, -30, 0}, {50, 30, 0}), *const spine = model.Line({50, -30, 0}, {50, 30, 0});
