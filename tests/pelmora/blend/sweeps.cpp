@@ -258,6 +258,29 @@ TEST(SegmentSweep, TwistsAcrossTheCentreOfItsSpine) {
   }
 }
 
+// In a bore, arcs of a larger radius than its own have their centres beyond its axis. Only those that lead from one
+// side of it to the other cross.
+TEST(CircleSweep, TwistsWhereItsSectionsCross) {
+  Model model;
+  VekSurface* const bore = model.factory->CreateCylinder(VekMathAxis(), 30, -50, 50, 0, Vek2PI);
+  VekCurve* const ring = model.Ring(25, 0);
+  int twisted = 0;
+  for (const double radius : {20., 40., 60.}) {
+    VekSweepCircleTool tool(radius);
+    for (const BlendPiece& blend : model.Blend(model.Sweep(bore, -1, ring, ring, tool))) {
+      VekCrvParam start, end, onRing;
+      int orientation, kind;
+      blend.piece->GetSupportCurveLimits(start, end, orientation, 0);
+      blend.piece->Report(0, start, 1, onRing);
+      const VekMathVector contact = blend.piece->GetGuide(0)->EvalPoint(start) - VekMathPoint(),
+                          place = ring->EvalPoint(onRing) - VekMathPoint();
+      EXPECT_EQ(blend.piece->TwistedSurface(start, end, 0, kind), contact * place < 0) << radius;
+      twisted += kind != 0;
+    }
+  }
+  EXPECT_GT(twisted, 0);
+}
+
 TEST(CircleSweep, TellsHowItsSectionsLie) {
   Model model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
