@@ -683,8 +683,15 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
     EXPECT_EQ(blend->GetNumberOfResults(), 1) << kind;
     EXPECT_TRUE(blend->HasPointingDeformation()) << kind;
 
-    blend->SetStartingPoints(nullptr, VekIntersectionSignUnknown, false);
-    VekSetOzmLevel(model.newest, 0);  // of old only from a given start
+    // Of old the end had to be narrow, and as good as closed where the radius varies.
+    constexpr int kFirst = VekOzmVersionLevel_Connect_StablePointingDeformationCrvSur;
+    for (const auto& [level, status] : {std::pair(kFirst, 2), std::pair(kFirst - 1, kind == 0 ? 0 : 10)}) {
+      VekSetOzmLevel(model.newest, level);
+      blend->Run();
+      blend->Beginning(), blend->Next();
+      EXPECT_EQ(blend->GetPiece()->GetPointingDeformationInfo().status, status) << kind << " " << level;
+    }
+    blend->SetStartingPoints(nullptr, VekIntersectionSignUnknown, false);  // nor was it done without a start
     blend->Run();
     EXPECT_FALSE(blend->HasPointingDeformation()) << kind;
   }
