@@ -58,3 +58,13 @@ std::vector<VekSideSamples::Place> VekSideSamples::Cross(const VekMathVector& at
       for (const size_t corner : {k + 1, k + row}) add(k, corner), add(corner, k + row + 1), add(k, k + row + 1);
   return found;
 }
+
+std::vector<double> VekSideSamples::FindPlanesThrough(const VekMathVector& place) const {
+  std::vector<double> planes;
+  for (size_t i = 1; i < places.size(); ++i) {
+    const Place &a = places[i - 1], &b = places[i];
+    const double before = (place - a.P) * a.N, behind = (place - b.P) * b.N;
+    if ((before < 0) != (behind < 0)) planes.push_back(std::lerp(a.param[0], b.param[0], before / (before - behind)));
+  }
+  return planes;
+}

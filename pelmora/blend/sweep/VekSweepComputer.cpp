@@ -7,6 +7,7 @@
 
 #include "VekBisect.h"
 #include "VekBlendStartSystem.h"
+#include "VekBorderTangents.h"
 #include "VekConnectEquation.h"
 #include "VekCurve.h"
 #include "VekMathInterruption.h"
@@ -23,17 +24,13 @@ constexpr int kLeastSamples = 32;  // of a side, in each unknown
 // Places of the spine whose planes pass through its ends and through places of all sides: each may be the short one.
 static std::vector<double> ChoosePlanes(const std::vector<VekSideSamples>& samples) {
   constexpr size_t kPerSide = 32;
-  const std::vector<Place>& spine = samples[2].places;
   std::vector<double> planes;
   for (const VekSideSamples& side : samples)
     for (size_t k = 0; k <= kPerSide; ++k) {
       const Place& place = side.places[(side.places.size() - 1) * k / kPerSide];
-      if (&side == &samples[2]) planes.push_back(place.param[0]);
-      for (size_t i = 1; i < spine.size() && &side != &samples[2]; ++i) {
-        const double before = (place.P - spine[i - 1].P) * spine[i - 1].N, behind = (place.P - spine[i].P) * spine[i].N;
-        if ((before < 0) != (behind < 0))
-          planes.push_back(std::lerp(spine[i - 1].param[0], spine[i].param[0], before / (before - behind)));
-      }
+      const std::vector<double> through =
+          &side == &samples[2] ? std::vector<double>{place.param[0]} : samples[2].FindPlanesThrough(place.P);
+      planes.insert(planes.end(), through.begin(), through.end());
     }
   return planes;
 }
@@ -107,6 +104,14 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
   for (int i = 0; i < sides_.GetNumber(); ++i) samples.emplace_back(sides_, i, domain, counts);
   std::vector<double> planes = ChoosePlanes(samples);
   AddPlanesBesideFeet(sides_, samples[2].places, factory_, configuration_, planes);
+  const auto add = [&](std::vector<Unknowns>& guesses, int held, double value) {
+    VekBlendStartSystem system(configuration_, *system_, held, value, tolerance_);
+    for (Unknowns& x : guesses)
+      if (system.Reconverge(domain, x.data()) && IsGoodStart(x.data()) &&
+          !IsNearerElsewhere(sides_, samples[2], x.data(), tolerance_.Resolution()) &&
+          !starts.IsContaining(x.data(), tolerance_.Epsg()))
+        starts.AddPoint(x.data()), KeepStart(kBySystems, x.data());
+  };
   for (const double plane : planes) {
     VekMathInterruption::Check();
     std::vector<Unknowns> guesses;
@@ -115,13 +120,14 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
         GuessSectionsToSurface(samples, places, guesses);
       else
         GuessSectionsToCurve(samples, places, guesses);
-    VekBlendStartSystem system(configuration_, *system_, sides_.GetParam(2), plane, tolerance_);
-    for (Unknowns& x : guesses)
-      if (system.Reconverge(domain, x.data()) && IsGoodStart(x.data()) &&
-          !IsNearerElsewhere(sides_, samples[2], x.data(), tolerance_.Resolution()) &&
-          !starts.IsContaining(x.data(), tolerance_.Epsg()))
-        starts.AddPoint(x.data()), KeepStart(kBySystems, x.data());
+    add(guesses, sides_.GetParam(2), plane);
   }
+  for (int held = 0; held < sides_.GetParam(2) && sides_[1].GetSurface(); ++held)
+    for (const double end : {domain.GetMin(held), domain.GetMax(held)}) {
+      VekMathInterruption::Check();
+      std::vector<Unknowns> guesses = VekBorderTangents(sides_, samples, domain, held, end).FindSegments();
+      add(guesses, held, end);
+    }
 }
 
 // The track there may be too short for the search.

@@ -193,6 +193,22 @@ TEST(SegmentSweep, TouchesTwoSurfaces) {
 }
 
 // A plane has a segment everywhere on a line that lies in it, and none elsewhere.
+// While the spine hardly moves on, the segments run along a whole bar: at two places where it is as high as the ball.
+TEST(SegmentSweep, MayRunAcrossItsSpine) {
+  Model model;
+  VekSurface* const bar = model.Bar({0, 0, 0}, {100, 0, 0}, 5);
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis({130, 0, 2}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 4);
+  VekSweepSegmentTool tool;
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  const std::unique_ptr<VekConnect> sweep(CreateConnect(model.factory, model.newest, bar, 1, ball, 1,
+                                                        model.Line({50, -50, 0}, {50.5, 50, 0}), itf, VekSkillUnrun));
+  itf->Release();
+  const std::vector<double> answer = RunAndMeasure(*sweep, 1);
+  EXPECT_EQ(answer[0], 2);
+  EXPECT_NEAR(answer[1], 200, 0.1);
+}
+
 TEST(SegmentSweep, LeavesPlanesAlone) {
   Model model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
