@@ -7,7 +7,6 @@
 
 #include "VekBisect.h"
 #include "VekBlendStartSystem.h"
-#include "VekBorderTangents.h"
 #include "VekConnectEquation.h"
 #include "VekCurve.h"
 #include "VekMathInterruption.h"
@@ -122,11 +121,17 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
         GuessSectionsToCurve(samples, places, guesses);
     add(guesses, sides_.GetParam(2), plane);
   }
-  for (int held = 0; held < sides_.GetParam(2) && sides_[1].GetSurface(); ++held)
-    for (const double end : {domain.GetMin(held), domain.GetMax(held)}) {
-      VekMathInterruption::Check();
-      std::vector<Unknowns> guesses = VekBorderTangents(sides_, samples, domain, held, end).FindSegments();
-      add(guesses, held, end);
+  for (int side = 0; side < 2 && sides_[side].GetSurface(); ++side)
+    for (const int k : {0, 1}) {
+      const int held = sides_.GetParam(side) + k, free = held + 1 - 2 * k;
+      for (const double end : {domain.GetMin(held), domain.GetMax(held)}) {
+        VekMathInterruption::Check();
+        std::vector<Unknowns> guesses =
+            VekBorderSearch(domain, held, end, free, [&](const double* uv) {
+              return sides_[1].GetSurface() ? AttemptToSurface(samples, side, uv) : AttemptToCurve(samples, uv);
+            }).Run();
+        add(guesses, held, end);
+      }
     }
 }
 
@@ -286,4 +291,44 @@ void VekSweepComputer::GuessSectionsToSurface(const std::vector<VekSideSamples>&
       std::copy_n(first[i].param, 2, places.begin()), std::copy_n(second[k].param, 2, places.begin() + 2);
       guesses.push_back(places);
     }
+}
+
+VekBorderSearch::Attempts VekSweepComputer::AttemptToCurve(const std::vector<VekSideSamples>& samples,
+                                                           const double* uv) const {
+  VekBorderSearch::Attempts attempts;
+  for (const double plane : samples[2].FindPlanesThrough(sides_[0].EvalPoint(uv)))
+    for (Unknowns& x : FindPlacesOnCurves(samples, plane)) {
+      double f[VekMathImplicitSystem::kMaxUnknowns];
+      std::copy_n(uv, 2, x.begin());
+      system_->Eval(x.data(), f);
+      attempts.push_back({std::move(x), f[0]});
+    }
+  return attempts;
+}
+
+// To where the other surface is parallel to the tangent: above it or below.
+VekBorderSearch::Attempts VekSweepComputer::AttemptToSurface(const std::vector<VekSideSamples>& samples, int from,
+                                                             const double* uv) const {
+  const int to = 1 - from;
+  const VekMathVector place = sides_[from].EvalPoint(uv), normal = sides_[from].EvalNormalToBlend(uv);
+  VekBorderSearch::Attempts attempts;
+  for (const double plane : samples[2].FindPlanesThrough(place)) {
+    VekMathVector spine[2];
+    sides_[2].EvalCurve(plane, spine, 1);
+    const VekMathVector along = spine[1] ^ normal;
+    const std::vector<Place> section = samples[size_t(to)].Cross(spine[0], spine[1]);
+    for (size_t i = 1; i < section.size(); i += 2) {
+      const Place &a = section[i - 1], &b = section[i];
+      const double before = a.N * along, behind = b.N * along, part = before / (before - behind);
+      if ((before < 0) == (behind < 0)) continue;
+      Unknowns x(static_cast<size_t>(dimension_));
+      for (int k = 0; k < 2; ++k) {
+        x[size_t(sides_.GetParam(from) + k)] = uv[k];
+        x[size_t(sides_.GetParam(to) + k)] = std::lerp(a.param[k], b.param[k], part);
+      }
+      x[size_t(sides_.GetParam(2))] = plane;
+      attempts.push_back({std::move(x), (a.P + (b.P - a.P) * part - place) * normal});
+    }
+  }
+  return attempts;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VekBorderSearch.h"
 #include "VekConnectComputer.h"
 
 struct VekSideSamples;
@@ -35,4 +36,8 @@ class VekSweepComputer : public VekConnectComputer {
                             std::vector<Unknowns>& guesses) const;
   void GuessSectionsToSurface(const std::vector<VekSideSamples>& samples, Unknowns places,
                               std::vector<Unknowns>& guesses) const;
+  // All ways to leave a place of a surface, for a search on its border.
+  VekBorderSearch::Attempts AttemptToCurve(const std::vector<VekSideSamples>& samples, const double* uv) const;
+  VekBorderSearch::Attempts AttemptToSurface(const std::vector<VekSideSamples>& samples, int from,
+                                             const double* uv) const;
 };

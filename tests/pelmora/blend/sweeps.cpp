@@ -525,6 +525,18 @@ TEST(CircleSweep, GoesOnBeyondSeams) {
   }
 }
 
+// Along a line that passes a corner of the floor, it is shorter than the way between two planes that are looked at.
+TEST(CircleSweep, MayOnlyCutACorner) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, 0, 0, 90);
+  VekSweepCircleTool tool(10);
+  const double aside = std::sqrt(96) / std::sqrt(2.);  // of the contacts, along x and y
+  for (const double cut : {0.5, 0.8, 3.}) {            // across the corner, in x
+    VekCurve* const guide = model.Line({-cut + aside - 140, -aside - 140, 8}, {-cut + aside + 150, -aside + 150, 8});
+    EXPECT_NEAR(RunAndMeasure(*model.Sweep(floor, 1, guide, guide, tool), 1)[1], cut * std::sqrt(2.), 1e-2) << cut;
+  }
+}
+
 // An arch stands across a ring: where it enters the ring its sweeps part beside a singular place, and stay whole.
 TEST(CircleSweep, IsWholeBesideSingularPlaces) {
   Model model;
