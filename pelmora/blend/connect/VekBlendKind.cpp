@@ -42,6 +42,7 @@
 #include "VekParallelCutter.h"
 #include "VekParallelPiece.h"
 #include "VekRollingEdgeComputer.h"
+#include "VekRollingEdgeCutter.h"
 #include "VekSmoothFilletCutter.h"
 #include "VekSweepCircle.h"
 #include "VekSweepSegment.h"
@@ -186,7 +187,7 @@ constexpr VekBlendKind MakeVariableFillet(int toolType, const char* title,
 
 constexpr VekBlendKind MakeVariableRollingEdge(const char* title, const VekBlendLayout& layout,
                                                bool (*isMeant)(const VekConnectTool&) = nullptr) {
-  return Make<VekVariableFilletTool, VekVariableRollingEdgeComputer, VekConnectCutter, VekVariableFilletPiece>(
+  return Make<VekVariableFilletTool, VekVariableRollingEdgeComputer, VekRollingEdgeCutter, VekVariableFilletPiece>(
       {.supports = kCrvSur,
        .toolType = VekVariableFilletToolType,
        .title = title,
@@ -313,7 +314,7 @@ constexpr VekBlendKind kKinds[] = {
                                                         VekArcInterpol::kCrvCrv),
     MakeHeldCircles<VekHoldCurveKeepEdgeFilletComputer>(kCrvCrv, "HoldCurve Circle Fillet Crv-Crv Connect."),
 
-    MakeConstantFillet<VekRollingEdgeComputer, VekConnectCutter>(
+    MakeConstantFillet<VekRollingEdgeComputer, VekRollingEdgeCutter>(
         kCrvSur, "Constant Rolling Edge Fillet Connect (CrvSur).", VekArcInterpol::kCrvSur),
     MakeVariableRollingEdge("Variable Rolling Edge G1 Fillet Connect (CrvSur).",
                             VekVariableRollingEdgeComputer::kSmoothLayout, IsG1),

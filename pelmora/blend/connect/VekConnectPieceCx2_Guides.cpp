@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekBlendArc.h"
+#include "VekBlendKind.h"
 #include "VekBlendLayout.h"
 #include "VekBlendSides.h"
 #include "VekBlendTwists.h"
@@ -206,7 +207,7 @@ void VekConnectPieceCx2::OrientContacts() {
                                      GetConicWeight());
   std::vector<double> x(static_cast<size_t>(layout_.size)), d(x.size());
   arc_->Eval(t, x.data(), d.data());
-  if (layout_.centre < 0 && AreSurfaces() && count_ == 2) {
+  if (layout_.centre < 0 && (AreSurfaces() || kind_.isHeld) && count_ == 2) {
     // Across the line where the tangent planes meet, a section may lean back over its support: the side follows from
     // the way in which the contacts run along that line, not from where the other contact lies.
     constexpr double kAcross = 0.5;      // the largest cosine between section and line
@@ -233,8 +234,14 @@ void VekConnectPieceCx2::OrientContacts() {
     VekBlendContact contact;
     side.Eval(&x[uv], false, contact);
     const VekMathVector along = contact.GetWay(&d[uv]);
-    const VekMathVector across = VekMathVector(&x[size_t(layout_.contacts[other].point)]) -
-                                 VekMathVector(&x[size_t(layout_.contacts[own].point)]);
+    // The chord of half a turn stands upright on both supports.
+    const int towards = layout_.middle >= 0 ? layout_.middle : layout_.contacts[other].point;
+    const VekMathVector from(&x[size_t(layout_.contacts[own].point)]);
+    VekMathVector across = VekMathVector(&x[size_t(towards)]) - from;
+    if (layout_.centre >= 0) {  // arcs leave the support along their tangent; their planes may lean on it
+      const VekMathVector arm = VekMathVector(&x[size_t(layout_.centre)]) - from;
+      if (arm.SquareNorm() > 0) across -= arm * (across * arm / arm.SquareNorm());
+    }
     contacts_[own]->orientation = (contact.N ^ along) * across * side.GetSide() > 0 ? 1 : -1;
     if (IsResting(other) || supports_[other]->curve)
       contacts_[other]->orientation = -contacts_[own]->orientation * contacts_[other]->GetSense();

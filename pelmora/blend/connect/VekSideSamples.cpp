@@ -1,6 +1,7 @@
 #include "VekSideSamples.h"
 
 #include <cmath>
+#include <utility>
 
 #include "VekMathIntervalND.h"
 
@@ -31,11 +32,17 @@ std::vector<VekSideSamples::Place> VekSideSamples::Cross(const VekMathVector& at
   std::vector<Place> found;
   std::vector<double> heights;
   for (const Place& place : places) heights.push_back((place.P - at) * normal);
-  // A ring's ends are one place: rounding must not put them on different sides.
   constexpr double kSame = 1e-6;  // parts of a step
-  const bool isRing =
-      columns == 1 && (places.back().P - places[0].P).Norm() < kSame * (places[1].P - places[0].P).Norm();
-  if (isRing) heights.back() = heights[0];
+  if (columns == 1) {
+    // Rounding must neither put a ring's ends, which are one place, on different sides nor hide an end in the plane.
+    const size_t last = places.size() - 1;
+    if ((places[last].P - places[0].P).Norm() < kSame * (places[1].P - places[0].P).Norm())
+      heights[last] = heights[0];
+    else
+      for (const auto& [end, next] : {std::pair(size_t{0}, size_t{1}), std::pair(last, last - 1)})
+        if ((heights[end] < 0) == (heights[next] < 0) && std::fabs(heights[end]) < kSame * std::fabs(heights[next]))
+          found.push_back(places[end]);
+  }
   const auto add = [&](size_t i, size_t j) {
     if ((heights[i] < 0) == (heights[j] < 0)) return;
     const Place &a = places[i], &b = places[j];
@@ -45,16 +52,19 @@ std::vector<VekSideSamples::Place> VekSideSamples::Cross(const VekMathVector& at
                      a.N + (b.N - a.N) * part});
   };
   const size_t row = size_t(columns);
-  // A plane through an end of a curve cuts it there, on whichever side rounding puts the end.
-  const auto addEnd = [&](size_t end, size_t beside) {
-    if ((heights[end] < 0) == (heights[beside] < 0) && std::fabs(heights[end]) < kSame * std::fabs(heights[beside]))
-      found.push_back(places[end]);
-  };
-  if (row == 1 && !isRing) addEnd(0, 1);
   for (size_t k = 1; row == 1 && k < places.size(); ++k) add(k - 1, k);
-  if (row == 1 && !isRing) addEnd(places.size() - 1, places.size() - 2);
   for (size_t k = 0; row > 1 && k + row < places.size(); ++k)
     if ((k + 1) % row != 0)
       for (const size_t corner : {k + 1, k + row}) add(k, corner), add(corner, k + row + 1), add(k, k + row + 1);
   return found;
+}
+
+std::vector<double> VekSideSamples::FindPlanesThrough(const VekMathVector& place) const {
+  std::vector<double> planes;
+  for (size_t i = 1; i < places.size(); ++i) {
+    const Place &a = places[i - 1], &b = places[i];
+    const double before = (place - a.P) * a.N, behind = (place - b.P) * b.N;
+    if ((before < 0) != (behind < 0)) planes.push_back(std::lerp(a.param[0], b.param[0], before / (before - behind)));
+  }
+  return planes;
 }

@@ -19,4 +19,6 @@ struct VekSideSamples {
   VekSideSamples(const VekBlendSides& sides, int side, const VekMathIntervalND& domain, const std::vector<int>& counts);
   // Places in a plane: one for each step of a curve that crosses it, two for each triangle of a surface.
   std::vector<Place> Cross(const VekMathVector& at, const VekMathVector& normal) const;
+  // The unknowns of a curve whose normal planes hold a place.
+  std::vector<double> FindPlanesThrough(const VekMathVector& place) const;
 };

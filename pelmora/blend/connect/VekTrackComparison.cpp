@@ -153,10 +153,11 @@ VekTrackComparison::Outline VekTrackComparison::FindOutline(const VekMathSetOfPo
     }
     ways.push_back(ways.back() + std::sqrt(square));
   }
-  const int parts = static_cast<int>(outline.inner.size()) + 1;
+  // Ends say nothing where there are others: the next track begins there.
+  const int parts = static_cast<int>(outline.inner.size()) + 1, last = std::max(track.GetNumberOfPoints() - 2, 1);
   for (int k = 1; k < parts; ++k)
-    outline.inner[size_t(k - 1)] =
-        static_cast<int>(std::lower_bound(ways.begin(), ways.end(), ways.back() * k / parts) - ways.begin());
+    outline.inner[size_t(k - 1)] = std::min(
+        static_cast<int>(std::lower_bound(ways.begin(), ways.end(), ways.back() * k / parts) - ways.begin()), last);
   const double most =
       tolerance_.Resolution() + kMostBulge * std::sqrt(lengths_.MeasureSquare(outline.low, outline.high));
   outline.squareRoom = most * most;

@@ -8,6 +8,7 @@
 #include "VekFindNear.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPlaceMemory.h"
+#include "VekPlane.h"
 #include "VekRollingEquation.h"
 #include "VekSoftwareConfiguration.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -83,8 +84,10 @@ bool VekRollingEdgeComputer::IsGoodStart(const double* x) const {
 bool VekRollingEdgeComputer::CheckLength(const VekMathSetOfPointsND& track) const {
   int touched = ~0;
   for (int k = 0; k < track.GetNumberOfPoints(); ++k) touched &= system_->GetEndCode(track[k]);
-  const bool isMeant = touched == 0 || GetOzmLevel(configuration_, "VekConnectCrvSurCx2::RunOperator") <
-                                           VekOzmVersionLevel_RollingEdge_LimitConfiguration;
+  const bool isPlane = sides_[1].GetSurface()->GetBasicSurface()->IsATypeOf(VekPlane::kType);
+  const int first = isPlane ? VekOzmVersionLevel_RollingEdgeCrvPln_LimitConfiguration
+                            : VekOzmVersionLevel_RollingEdge_MultiConstraints;
+  const bool isMeant = touched == 0 || GetOzmLevel(configuration_, "VekConnectCrvSurCx2::RunOperator") < first;
   return isMeant && VekConnectComputer::CheckLength(track);
 }
 

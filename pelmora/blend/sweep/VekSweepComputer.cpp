@@ -23,17 +23,13 @@ constexpr int kLeastSamples = 32;  // of a side, in each unknown
 // Places of the spine whose planes pass through its ends and through places of all sides: each may be the short one.
 static std::vector<double> ChoosePlanes(const std::vector<VekSideSamples>& samples) {
   constexpr size_t kPerSide = 32;
-  const std::vector<Place>& spine = samples[2].places;
   std::vector<double> planes;
   for (const VekSideSamples& side : samples)
     for (size_t k = 0; k <= kPerSide; ++k) {
       const Place& place = side.places[(side.places.size() - 1) * k / kPerSide];
-      if (&side == &samples[2]) planes.push_back(place.param[0]);
-      for (size_t i = 1; i < spine.size() && &side != &samples[2]; ++i) {
-        const double before = (place.P - spine[i - 1].P) * spine[i - 1].N, behind = (place.P - spine[i].P) * spine[i].N;
-        if ((before < 0) != (behind < 0))
-          planes.push_back(std::lerp(spine[i - 1].param[0], spine[i].param[0], before / (before - behind)));
-      }
+      const std::vector<double> through =
+          &side == &samples[2] ? std::vector<double>{place.param[0]} : samples[2].FindPlanesThrough(place.P);
+      planes.insert(planes.end(), through.begin(), through.end());
     }
   return planes;
 }
@@ -84,6 +80,22 @@ static bool IsNearerElsewhere(const VekBlendSides& sides, const VekSideSamples& 
   });
 }
 
+bool VekSweepComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
+                                  bool& isUnmoved) {
+  if (on || support <= 0 || support >= sides_.GetNumber() || !sides_[support].GetCurve())
+    return VekConnectComputer::ReportInit(on, limits, support, x, param, isUnmoved);
+  std::vector<double> there(x, x + GetNumberOfGiven());
+  there[size_t(sides_.GetParam(support))] = param;
+  if (!VekConnectComputer::ReportInit(on, limits, support, there.data(), param, isUnmoved)) return false;
+  std::copy(there.begin(), there.end(), x);
+  return true;
+}
+
+void VekSweepComputer::CorrectStart(double* x) const {
+  if (sides_[1].GetCurve() && sides_[1].GetCurve() == sides_[2].GetCurve())
+    x[sides_.GetParam(2)] = x[sides_.GetParam(1)];
+}
+
 void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   std::vector<int> counts = CountSamples(domain);
   for (int& count : counts) count = std::max(count, kLeastSamples);
@@ -91,6 +103,14 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
   for (int i = 0; i < sides_.GetNumber(); ++i) samples.emplace_back(sides_, i, domain, counts);
   std::vector<double> planes = ChoosePlanes(samples);
   AddPlanesBesideFeet(sides_, samples[2].places, factory_, configuration_, planes);
+  const auto add = [&](std::vector<Unknowns>& guesses, int held, double value) {
+    VekBlendStartSystem system(configuration_, *system_, held, value, tolerance_);
+    for (Unknowns& x : guesses)
+      if (system.Reconverge(domain, x.data()) && IsGoodStart(x.data()) &&
+          !IsNearerElsewhere(sides_, samples[2], x.data(), tolerance_.Resolution()) &&
+          !starts.IsContaining(x.data(), tolerance_.Epsg()))
+        starts.AddPoint(x.data()), KeepStart(kBySystems, x.data());
+  };
   for (const double plane : planes) {
     VekMathInterruption::Check();
     std::vector<Unknowns> guesses;
@@ -99,13 +119,20 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
         GuessSectionsToSurface(samples, places, guesses);
       else
         GuessSectionsToCurve(samples, places, guesses);
-    VekBlendStartSystem system(configuration_, *system_, sides_.GetParam(2), plane, tolerance_);
-    for (Unknowns& x : guesses)
-      if (system.Reconverge(domain, x.data()) && IsGoodStart(x.data()) &&
-          !IsNearerElsewhere(sides_, samples[2], x.data(), tolerance_.Resolution()) &&
-          !starts.IsContaining(x.data(), tolerance_.Epsg()))
-        starts.AddPoint(x.data()), KeepStart(kBySystems, x.data());
+    add(guesses, sides_.GetParam(2), plane);
   }
+  for (int side = 0; side < 2 && sides_[side].GetSurface(); ++side)
+    for (const int k : {0, 1}) {
+      const int held = sides_.GetParam(side) + k, free = held + 1 - 2 * k;
+      for (const double end : {domain.GetMin(held), domain.GetMax(held)}) {
+        VekMathInterruption::Check();
+        std::vector<Unknowns> guesses =
+            VekBorderSearch(domain, held, end, free, [&](const double* uv) {
+              return sides_[1].GetSurface() ? AttemptToSurface(samples, side, uv) : AttemptToCurve(samples, uv);
+            }).Run();
+        add(guesses, held, end);
+      }
+    }
 }
 
 // The track there may be too short for the search.
@@ -264,4 +291,44 @@ void VekSweepComputer::GuessSectionsToSurface(const std::vector<VekSideSamples>&
       std::copy_n(first[i].param, 2, places.begin()), std::copy_n(second[k].param, 2, places.begin() + 2);
       guesses.push_back(places);
     }
+}
+
+VekBorderSearch::Attempts VekSweepComputer::AttemptToCurve(const std::vector<VekSideSamples>& samples,
+                                                           const double* uv) const {
+  VekBorderSearch::Attempts attempts;
+  for (const double plane : samples[2].FindPlanesThrough(sides_[0].EvalPoint(uv)))
+    for (Unknowns& x : FindPlacesOnCurves(samples, plane)) {
+      double f[VekMathImplicitSystem::kMaxUnknowns];
+      std::copy_n(uv, 2, x.begin());
+      system_->Eval(x.data(), f);
+      attempts.push_back({std::move(x), f[0]});
+    }
+  return attempts;
+}
+
+// To where the other surface is parallel to the tangent: above it or below.
+VekBorderSearch::Attempts VekSweepComputer::AttemptToSurface(const std::vector<VekSideSamples>& samples, int from,
+                                                             const double* uv) const {
+  const int to = 1 - from;
+  const VekMathVector place = sides_[from].EvalPoint(uv), normal = sides_[from].EvalNormalToBlend(uv);
+  VekBorderSearch::Attempts attempts;
+  for (const double plane : samples[2].FindPlanesThrough(place)) {
+    VekMathVector spine[2];
+    sides_[2].EvalCurve(plane, spine, 1);
+    const VekMathVector along = spine[1] ^ normal;
+    const std::vector<Place> section = samples[size_t(to)].Cross(spine[0], spine[1]);
+    for (size_t i = 1; i < section.size(); i += 2) {
+      const Place &a = section[i - 1], &b = section[i];
+      const double before = a.N * along, behind = b.N * along, part = before / (before - behind);
+      if ((before < 0) == (behind < 0)) continue;
+      Unknowns x(static_cast<size_t>(dimension_));
+      for (int k = 0; k < 2; ++k) {
+        x[size_t(sides_.GetParam(from) + k)] = uv[k];
+        x[size_t(sides_.GetParam(to) + k)] = std::lerp(a.param[k], b.param[k], part);
+      }
+      x[size_t(sides_.GetParam(2))] = plane;
+      attempts.push_back({std::move(x), (a.P + (b.P - a.P) * part - place) * normal});
+    }
+  }
+  return attempts;
 }

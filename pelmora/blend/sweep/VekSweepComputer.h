@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VekBorderSearch.h"
 #include "VekConnectComputer.h"
 
 struct VekSideSamples;
@@ -8,6 +9,9 @@ struct VekSideSamples;
 class VekSweepComputer : public VekConnectComputer {
  public:
   using VekConnectComputer::VekConnectComputer;
+  // On a curve, `param` is the place that counts, whatever x holds there.
+  bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
+                  bool& isUnmoved) override;
 
  protected:
   void MarchAll(VekMathSetOfPointsND& starts) override;  // on beyond the seams of closed supports, too
@@ -18,6 +22,7 @@ class VekSweepComputer : public VekConnectComputer {
   // Drops what lies in its surface, as beside a guide that does, and sections that all lie in one plane, as through a
   // guide that does; and leaves ends that are exactly half a turn.
   void FinishTracks() override;
+  void CorrectStart(double* x) const override;  // a guide that is the spine, too, has one place
 
  private:
   void AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const;
@@ -31,4 +36,8 @@ class VekSweepComputer : public VekConnectComputer {
                             std::vector<Unknowns>& guesses) const;
   void GuessSectionsToSurface(const std::vector<VekSideSamples>& samples, Unknowns places,
                               std::vector<Unknowns>& guesses) const;
+  // All ways to leave a place of a surface, for a search on its border.
+  VekBorderSearch::Attempts AttemptToCurve(const std::vector<VekSideSamples>& samples, const double* uv) const;
+  VekBorderSearch::Attempts AttemptToSurface(const std::vector<VekSideSamples>& samples, int from,
+                                             const double* uv) const;
 };

@@ -6,8 +6,10 @@
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
 #include "VekBlendSides.h"
+#include "VekBlendTwists.h"
 #include "VekConnectSupport.h"
 #include "VekGeoFactory.h"
+#include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -130,4 +132,45 @@ void VekSweepPiece::GetCaracteristicInformation(int key, void* information) cons
                                         : GetContactOrientation(0) == -GetContactOrientation(1) ? 1
                                                                                                 : -1;
   }
+}
+
+int VekSweepPiece::FindTwist(double track) const {
+  const std::vector<double> row = EvalRow(track);
+  const auto read = [&](int column) { return VekMathVector(&row[size_t(column)]); };
+  VekMathVector spine[3];
+  VekBlendSide(*supports_[2]).EvalCurve(row[size_t(layout_.contacts[2].param)], spine, 2);
+  const double squareSpeed = spine[1].SquareNorm();
+  const VekMathVector bend = (spine[2] - spine[1] * (spine[1] * spine[2] / squareSpeed)) / squareSpeed;
+  // 1 on the spine, 0 on the line in which the planes meet.
+  const auto eval = [&](const VekMathVector& place) { return 1 - (place - spine[0]) * bend; };
+  const double least = factory_->GetToleranceObject().RelativeEpsilon();
+  const auto sign = [=](double value) { return value > least ? 1 : value < -least ? -1 : 0; };
+  const VekMathVector ends[2] = {read(layout_.contacts[0].point), read(layout_.contacts[1].point)};
+  const int first = sign(eval(ends[0])), second = sign(eval(ends[1]));
+  if (first * second < 0) return first < 0 ? VekBlendFirstTwists : VekBlendSecondTwists;
+  if (layout_.centre < 0 || !(bend.SquareNorm() > 0)) return VekBlendNoTwist;
+  // An arc may bulge across the line.
+  const VekMathVector centre = read(layout_.centre), arms[2] = {ends[0] - centre, ends[1] - centre},
+                      axis = arms[0] ^ arms[1];
+  const VekMathVector top = bend * (arms[0].Norm() / bend.Norm() * (first + second > 0 ? 1 : -1));
+  const bool isOnArc = (arms[0] ^ top) * axis > 0 && (top ^ arms[1]) * axis > 0;
+  return isOnArc && sign(eval(centre + top)) * (first + second) < 0 ? VekBlendTwistsInside : VekBlendNoTwist;
+}
+
+bool VekSweepPiece::RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
+                                      VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
+  double t0, t1;
+  ReportCI(support, start, t0), ReportCI(support, end, t1);
+  if (t1 < t0) std::swap(t0, t1);
+  bool isTwisted = false;
+  for (const int kind : {VekBlendFirstTwists, VekBlendSecondTwists, VekBlendTwistsInside})
+    for (const Stretch& stretch : FindSigns(t0, t1, [=, this](double t) { return FindTwist(t) == kind ? -1 : 1; })) {
+      if (stretch.sign > 0) continue;
+      VekCrvParam ends[2];
+      ReportOnTrack(stretch.start, support, ends[0]), ReportOnTrack(stretch.end, support, ends[1]);
+      const double zone[2] = {ends[0].GetParam(), ends[1].GetParam()};
+      kinds.AddElement(kind), zones.AddPoint(zone);
+      isTwisted = true;
+    }
+  return isTwisted;
 }

@@ -17,17 +17,20 @@ class VekSweepPiece : public VekConnectPieceCx2 {
   //   3  double: from contact to contact, in the middle of the piece; 6 double: from the contact there to the spine
   //   9  int: 1, between two surfaces only; 19 int: 1 when both contacts have the blend on the same side, else -1
   void GetCaracteristicInformation(int key, void* information) const override;
+  // The planes of neighbouring sections meet in a line. What lies beyond it runs back, and the surface is twisted where
+  // that is only a part of a section.
+  bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
+                         VekMathSetOfPointsND& zones) const override;
 
- protected:
+ private:
   struct Stretch {
     double start, end;  // of the track
     int sign;
   };
   // The parts of the track, between two places, on which a function of it keeps its sign.
   std::vector<Stretch> FindSigns(double from, double to, const std::function<double(double)>& function) const;
-
- private:
   double CompareBends(int surface, double track) const;
   int FindSide(int surface, const std::vector<double>& row) const;
+  int FindTwist(double track) const;   // VekBlendTwist
   mutable std::vector<int> signs_[2];  // handed out
 };

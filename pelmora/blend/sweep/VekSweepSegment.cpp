@@ -3,10 +3,8 @@
 #include <algorithm>
 
 #include "VekBlendArc.h"
-#include "VekBlendTwists.h"
 #include "VekConnectSupport.h"
 #include "VekGeoFactoryProtected.h"
-#include "VekMathSetOfLongs.h"
 #include "VekMergedCurve.h"
 #include "VekPlane.h"
 #include "VekSweepEquation.h"
@@ -86,31 +84,4 @@ VekSurface* VekSweepSegmentPiece::CreateBlendSurface(int, const VekBlendArc& row
 void VekSweepSegmentPiece::GetFilletRadius(int support, const VekCrvParam& param, double& radius) const {
   if (!supports_[1]->surface) return VekSweepPiece::GetFilletRadius(support, param, radius);
   radius = -1;
-}
-
-double VekSweepSegmentPiece::EvalSpeed(int contact, double track) const {
-  std::vector<double> row(size_t(layout_.size)), d(row.size());
-  arc_->Eval(track, row.data(), d.data());
-  VekMathVector spine[2];
-  const size_t onSpine = size_t(layout_.contacts[2].param);
-  VekBlendSide(*supports_[2]).EvalCurve(row[onSpine], spine, 1);
-  return VekMathVector(&d[size_t(layout_.contacts[contact].point)]) * spine[1] * d[onSpine];
-}
-
-bool VekSweepSegmentPiece::RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
-                                             VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
-  double t0, t1;
-  ReportCI(support, start, t0), ReportCI(support, end, t1);
-  if (t1 < t0) std::swap(t0, t1);
-  bool isTwisted = false;
-  for (int contact = 0; contact < 2; ++contact)
-    for (const Stretch& stretch : FindSigns(t0, t1, [=, this](double t) { return EvalSpeed(contact, t); })) {
-      if (stretch.sign >= 0) continue;
-      VekCrvParam ends[2];
-      ReportOnTrack(stretch.start, support, ends[0]), ReportOnTrack(stretch.end, support, ends[1]);
-      const double zone[2] = {ends[0].GetParam(), ends[1].GetParam()};
-      kinds.AddElement(contact == 0 ? VekBlendFirstTwists : VekBlendSecondTwists), zones.AddPoint(zone);
-      isTwisted = true;
-    }
-  return isTwisted;
 }

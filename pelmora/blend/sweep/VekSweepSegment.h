@@ -36,13 +36,7 @@ class VekSweepSegmentPiece : public VekSweepPiece {
   using VekSweepPiece::VekSweepPiece;
   // -1 between two surfaces; an internal error else.
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
-  // A contact runs back where it lies beyond the line in which neighbouring sections would meet.
-  bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
-                         VekMathSetOfPointsND& zones) const override;
 
  protected:
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;
-
- private:
-  double EvalSpeed(int contact, double track) const;  // against that of the spine
 };

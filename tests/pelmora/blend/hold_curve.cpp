@@ -377,6 +377,7 @@ TEST(HeldChamfer, HasTheAngleOrDistanceAskedFor) {
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
   VekSurface* const walls[] = {
       model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100),
+      model.Plane({0, 0, 0}, {0, 1, 0}, {1, 0, 1}, -100, -100, 100, 100),  // hangs over
       MakeSplineSurface(
           model.factory, [](double u, double v) { return VekMathPoint(3 * std::sin(5 * u) - 20 * v, 100 * u, 60 * v); },
           100, 60)};

@@ -30,6 +30,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPLine.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
@@ -193,8 +194,22 @@ TEST(RollingEdge, LeavesABallThatTouchesAFaceToThatFace) {
     VekPLine* const onWall = model.factory->CreatePLine(wall->CreateParam(-50, 8), wall->CreateParam(50, 8), wall);
     const auto blends = model.Blend(model.Roll(model.Edge(onWall), floor, radius, {onWall, nullptr}));
     EXPECT_EQ(blends.size(), radius == 8 ? 0u : 2u) << radius;
-    VekSetOzmLevel(model.newest, 0);  // of old it belonged to both
-    EXPECT_EQ(model.Blend(model.Roll(model.Edge(onWall), floor, radius, {onWall, nullptr})).size(), 2u) << radius;
+    // Of old it belonged to both, above planes for longer than above other surfaces.
+    VekSurface* const flat = MakeSplineSurface(
+        model.factory, [](double u, double v) { return VekMathPoint(200 * u - 100, 200 * v - 100, 0); }, 200, 200, 4,
+        4);
+    const struct {
+      VekSurface* surface;
+      int level;
+      size_t count;
+    } cases[] = {{floor, 0, 2},
+                 {floor, VekOzmVersionLevel_RollingEdge_MultiConstraints, 2},
+                 {flat, VekOzmVersionLevel_RollingEdge_MultiConstraints, radius == 8 ? 0u : 2u}};
+    for (const auto& [surface, level, count] : cases) {
+      VekSetOzmLevel(model.newest, level);
+      EXPECT_EQ(model.Blend(model.Roll(model.Edge(onWall), surface, radius, {onWall, nullptr})).size(), count)
+          << radius << " " << level;
+    }
   }
 }
 
@@ -668,8 +683,15 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
     EXPECT_EQ(blend->GetNumberOfResults(), 1) << kind;
     EXPECT_TRUE(blend->HasPointingDeformation()) << kind;
 
-    blend->SetStartingPoints(nullptr, VekIntersectionSignUnknown, false);
-    VekSetOzmLevel(model.newest, 0);  // of old only from a given start
+    // Of old the end had to be narrow, and as good as closed where the radius varies.
+    constexpr int kFirst = VekOzmVersionLevel_Connect_StablePointingDeformationCrvSur;
+    for (const auto& [level, status] : {std::pair(kFirst, 2), std::pair(kFirst - 1, kind == 0 ? 0 : 10)}) {
+      VekSetOzmLevel(model.newest, level);
+      blend->Run();
+      blend->Beginning(), blend->Next();
+      EXPECT_EQ(blend->GetPiece()->GetPointingDeformationInfo().status, status) << kind << " " << level;
+    }
+    blend->SetStartingPoints(nullptr, VekIntersectionSignUnknown, false);  // nor was it done without a start
     blend->Run();
     EXPECT_FALSE(blend->HasPointingDeformation()) << kind;
   }

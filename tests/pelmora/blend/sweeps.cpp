@@ -193,6 +193,22 @@ TEST(SegmentSweep, TouchesTwoSurfaces) {
 }
 
 // A plane has a segment everywhere on a line that lies in it, and none elsewhere.
+// While the spine hardly moves on, the segments run along a whole bar: at two places where it is as high as the ball.
+TEST(SegmentSweep, MayRunAcrossItsSpine) {
+  Model model;
+  VekSurface* const bar = model.Bar({0, 0, 0}, {100, 0, 0}, 5);
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis({130, 0, 2}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 4);
+  VekSweepSegmentTool tool;
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  const std::unique_ptr<VekConnect> sweep(CreateConnect(model.factory, model.newest, bar, 1, ball, 1,
+                                                        model.Line({50, -50, 0}, {50.5, 50, 0}), itf, VekSkillUnrun));
+  itf->Release();
+  const std::vector<double> answer = RunAndMeasure(*sweep, 1);
+  EXPECT_EQ(answer[0], 2);
+  EXPECT_NEAR(answer[1], 200, 0.1);
+}
+
 TEST(SegmentSweep, LeavesPlanesAlone) {
   Model model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
@@ -246,32 +262,62 @@ TEST(SegmentSweep, MayEndSoonAfterItsCurvesBegin) {
   }
 }
 
-// A ring above a ball: the tangents that reach the ball beyond its axis run back there while the ring goes on.
-TEST(SegmentSweep, TwistsBeyondTheCentreOfItsSpine) {
+// A ring above a ball: the tangents that reach the ball beyond its axis run back there while the ring goes on. From a
+// ring beyond the axis the others cross it.
+TEST(SegmentSweep, TwistsAcrossTheCentreOfItsSpine) {
   Model model;
   VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 5);
-  VekCurve* const ring = model.Ring(3, 20, 2);
+  VekCurve *const ring = model.Ring(3, 20, 2), *const beyond = model.factory->CreateCircle(
+                                                   3,
+                                                   VekMathPlane(VekMathPoint(0, 0, 20), VekMathVector(-1, 0, 0),
+                                                                VekMathVector(0, -1, 0)),
+                                                   0, 2);
   VekSweepSegmentTool tool;
-  const std::vector<BlendPiece> blends = model.Blend(model.Sweep(ball, 1, ring, ring, tool));
-  ASSERT_EQ(blends.size(), 2u);
-  int twisted = 0;
-  for (const BlendPiece& blend : blends) {
-    VekCrvParam ends[2];
-    int orientation;
-    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
-    VekMathSetOfLongs kinds;
-    VekMathSetOfPointsND zones(2);
-    int kind;
-    const bool isTwisted = blend.piece->TwistedSurface(ends[0], ends[1], 1, kinds, zones);
-    EXPECT_EQ(blend.piece->TwistedSurface(ends[0], ends[1], 1, kind), isTwisted);
-    EXPECT_EQ(kind, isTwisted ? 5 : 0);
-    if (!isTwisted) continue;
-    ++twisted;
-    ASSERT_EQ(kinds.GetNumberOfElements(), 1);
-    EXPECT_EQ(kinds.GetFirst(), 1);
-    for (const int i : {0, 1}) EXPECT_NEAR(zones[0][i], ends[i].GetParam(), 1e-3);
+  for (VekCurve* const guide : {ring, beyond}) {
+    const std::vector<BlendPiece> blends = model.Blend(model.Sweep(ball, 1, guide, ring, tool));
+    ASSERT_EQ(blends.size(), 2u);
+    int twisted = 0;
+    for (const BlendPiece& blend : blends) {
+      VekCrvParam ends[2];
+      int orientation;
+      blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+      VekMathSetOfLongs kinds;
+      VekMathSetOfPointsND zones(2);
+      int kind;
+      const bool isTwisted = blend.piece->TwistedSurface(ends[0], ends[1], 1, kinds, zones);
+      EXPECT_EQ(blend.piece->TwistedSurface(ends[0], ends[1], 1, kind), isTwisted);
+      EXPECT_EQ(kind, isTwisted ? 5 : 0);
+      if (!isTwisted) continue;
+      ++twisted;
+      ASSERT_EQ(kinds.GetNumberOfElements(), 1);
+      EXPECT_EQ(kinds.GetFirst(), guide == ring ? 1 : 2);
+      for (const int i : {0, 1}) EXPECT_NEAR(zones[0][i], ends[i].GetParam(), 1e-3);
+    }
+    EXPECT_EQ(twisted, 1);
   }
-  EXPECT_EQ(twisted, 1);
+}
+
+// In a bore, arcs of a larger radius than its own have their centres beyond its axis. Only those that lead from one
+// side of it to the other cross.
+TEST(CircleSweep, TwistsWhereItsSectionsCross) {
+  Model model;
+  VekSurface* const bore = model.factory->CreateCylinder(VekMathAxis(), 30, -50, 50, 0, Vek2PI);
+  VekCurve* const ring = model.Ring(25, 0);
+  int twisted = 0;
+  for (const double radius : {20., 40., 60.}) {
+    VekSweepCircleTool tool(radius);
+    for (const BlendPiece& blend : model.Blend(model.Sweep(bore, -1, ring, ring, tool))) {
+      VekCrvParam start, end, onRing;
+      int orientation, kind;
+      blend.piece->GetSupportCurveLimits(start, end, orientation, 0);
+      blend.piece->Report(0, start, 1, onRing);
+      const VekMathVector contact = blend.piece->GetGuide(0)->EvalPoint(start) - VekMathPoint(),
+                          place = ring->EvalPoint(onRing) - VekMathPoint();
+      EXPECT_EQ(blend.piece->TwistedSurface(start, end, 0, kind), contact * place < 0) << radius;
+      twisted += kind != 0;
+    }
+  }
+  EXPECT_GT(twisted, 0);
 }
 
 TEST(CircleSweep, TellsHowItsSectionsLie) {
@@ -321,6 +367,29 @@ TEST(CircleSweep, TellsHowItsSectionsLie) {
     int summary;
     blend.piece->GetCaracteristicInformation(1, &summary);
     EXPECT_EQ(summary, -1);  // away from the normal of the floor
+  }
+}
+
+// The guide runs nearly along the sections, which lean on the floor: one on either side of their contact all the same.
+TEST(CircleSweep, TellsOnWhichSideOfItsContactItLies) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSweepCircleTool tool(10);
+  for (const double aslant : {3., -9.}) {
+    const std::vector<BlendPiece> blends = model.Blend(model.Sweep(
+        floor, 1, model.Line({-aslant, -60, 8}, {aslant, 60, 8}), model.Line({-50, 0, -86}, {50, 0, 86}), tool));
+    ASSERT_EQ(blends.size(), 2u);
+    for (const BlendPiece& blend : blends) {
+      VekCrvParam start, end, onGuide;
+      int orientation;
+      blend.piece->GetSupportCurveLimits(start, end, orientation, 0);
+      blend.piece->Report(0, start, 1, onGuide);
+      const VekCurve& contact = *blend.piece->GetGuide(0);
+      const VekMathVector way = contact.EvalFirstDeriv(start),
+                          section = blend.piece->GetGuide(1)->EvalPoint(onGuide) - contact.EvalPoint(start);
+      // The sections leave it along y, the guide runs that way, too, or against it.
+      EXPECT_EQ(blend.piece->GetContactOrientation(0), way[0] * section[1] > 0 ? 1 : -1) << aslant;
+    }
   }
 }
 
@@ -408,6 +477,35 @@ TEST(CircleSweep, IsCutWhereItsGuideTurnsBack) {
   }
 }
 
+// In its middle the guide runs back along the spine for a moment. That piece has few points, and its neighbours hold
+// its ends: it is kept.
+TEST(CircleSweep, IsWholeWhereItsGuideRunsBackForAMoment) {
+  constexpr double kBack = 2e-3;
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekMathSetOfPoints poles(4);  // x = 100 ((t - 0.5)^3 - kBack (t - 0.5)), y = 20 t
+  const double x0 = -12.5 + 50 * kBack, step = (75 - 100 * kBack) / 3;
+  poles.Set(0, VekMathPoint(x0, 0, 8)), poles.Set(1, VekMathPoint(x0 + step, 20 / 3., 8));
+  poles.Set(2, VekMathPoint(-x0 - step, 40 / 3., 8)), poles.Set(3, VekMathPoint(-x0, 20, 8));
+  VekCurve* const guide = model.factory->CreateNurbsCurve(MakeKnots(3, {0, 20}), 0, poles, nullptr);
+  VekSweepCircleTool tool(10);
+  const std::unique_ptr<VekConnect> sweep = model.Sweep(floor, 1, guide, model.Line({-50, 0, 0}, {50, 0, 0}), tool);
+  const VekMathPoint at = guide->EvalPoint(guide->CreateParam(3));
+  const double start[4] = {at[0], at[1] + std::sqrt(96), 3, at[0] + 50};
+  VekMathSetOfPointsND starts(4);
+  starts.AddPoint(start);
+  sweep->SetStartingPoints(&starts, VekIntersectionSignUnknown, false);
+  sweep->Run();
+  double covered = 0;
+  for (sweep->Beginning(); sweep->Next();) {
+    VekCrvParam ends[2];
+    int orientation;
+    sweep->GetPiece()->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
+    covered += ends[1].GetParam() - ends[0].GetParam();
+  }
+  EXPECT_NEAR(covered, 20, 1e-3);
+}
+
 // Just twice the radius above the floor there is none; also where all is turned, and rounding decides.
 TEST(CircleSweep, NeedsMoreThanHalfItsGuidesHeight) {
   for (const VekMathVector& up : {VekMathVector(0, 0, 1), VekMathVector(0.6, 0.48, 0.64)}) {
@@ -424,6 +522,16 @@ TEST(CircleSweep, NeedsMoreThanHalfItsGuidesHeight) {
 }
 
 // Wherever the seam of a post cuts it in two, also where it leaves less on one side than any step of a search.
+// A guide that rises soon beyond its reach has one beside its start only, in whose plane the spine begins, too.
+TEST(CircleSweep, MayBeShortAtTheEndOfItsGuide) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const guide = model.Line({0, 0, 19.5}, {100, 0, 44.5});
+  VekSweepCircleTool tool(10);
+  for (VekCurve* const spine : {model.Line({0, 30, 0}, {100, 30, 0}), model.Line({100, 30, 0}, {0, 30, 0})})
+    EXPECT_EQ(model.Blend(model.Sweep(floor, 1, guide, spine, tool)).size(), 2u);
+}
+
 TEST(CircleSweep, GoesOnBeyondSeams) {
   Model model;
   VekCurve *const guide = model.Line({-50, -30, 0}, {50, 30, 0}), *const spine = model.Line({50, -30, 0}, {50, 30, 0});
@@ -437,6 +545,18 @@ TEST(CircleSweep, GoesOnBeyondSeams) {
     if (whole.empty()) whole = answer;
     EXPECT_GT(answer[1], 10);
     for (const size_t i : {1, 2}) EXPECT_NEAR(answer[i], whole[i], 0.05) << seam;
+  }
+}
+
+// Along a line that passes a corner of the floor, it is shorter than the way between two planes that are looked at.
+TEST(CircleSweep, MayOnlyCutACorner) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, 0, 0, 90);
+  VekSweepCircleTool tool(10);
+  const double aside = std::sqrt(96) / std::sqrt(2.);  // of the contacts, along x and y
+  for (const double cut : {0.5, 0.8, 3.}) {            // across the corner, in x
+    VekCurve* const guide = model.Line({-cut + aside - 140, -aside - 140, 8}, {-cut + aside + 150, -aside + 150, 8});
+    EXPECT_NEAR(RunAndMeasure(*model.Sweep(floor, 1, guide, guide, tool), 1)[1], cut * std::sqrt(2.), 1e-2) << cut;
   }
 }
 
@@ -473,15 +593,41 @@ TEST(CircleSweep, RunsOnFreeFormSurfacesAndFromGivenStarts) {
     for (const BlendPiece& blend : blends)
       ExpectSwept(blend, hills, 1, guide, spine, [](const VekMathPoint&) { return 12; });
 
-    // A rough start is brought onto one of them, across a place of the spine, and the blend through it is made.
-    const std::unique_ptr<VekConnect> other = model.Sweep(hills, 1, guide, spine, tool);
-    double start[4] = {50 * unit, 62 * unit, 45 * unit, 45 * unit}, param = 0;
-    uchar isUnmoved = 1;
-    ASSERT_TRUE(other->ReportInit(nullptr, 2, start, param, isUnmoved, nullptr));
-    EXPECT_EQ(isUnmoved, 0);
-    EXPECT_NEAR(start[3], 45 * unit, 1e-9);
-    other->Run();
-    ASSERT_EQ(other->GetNumberOfResults(), 1);
+    // A rough start is brought onto one of them, to a place of the guide or spine, and the blend through it is made.
+    for (const int curve : {1, 2}) {
+      const std::unique_ptr<VekConnect> other = model.Sweep(hills, 1, guide, spine, tool);
+      double start[4] = {50 * unit, 62 * unit, 45 * unit, 45 * unit}, param = 50 * unit;
+      uchar isUnmoved = 1;
+      ASSERT_TRUE(other->ReportInit(nullptr, curve, start, param, isUnmoved, nullptr));
+      EXPECT_EQ(isUnmoved, 0);
+      EXPECT_NEAR(start[curve + 1], 50 * unit, 1e-9);
+      other->Run();
+      ASSERT_EQ(other->GetNumberOfResults(), 1);
+    }
+  }
+}
+
+// A guide that is the spine, too, has one place: what the start holds for the other does not matter.
+TEST(Sweeps, NeedOnePlaceOnACurveThatIsGuideAndSpine) {
+  Model model;
+  VekCurve* const guide = model.Line({10, 0, 13}, {70, 0, 13});
+  const double middle = 0.5 * (guide->GetLimits().GetLowParam() + guide->GetLimits().GetHighParam());
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSweepCircleTool circle(10);
+  VekSweepSegmentTool segment;
+  const struct {
+    VekConnectTool* tool;
+    VekSurface* surface;
+    double start[4];
+  } cases[] = {{&circle, floor, {40, std::sqrt(91), middle, 0}},
+               {&segment, model.Bar({0, 0, 0}, {80, 0, 0}, 5), {5 * std::atan2(5, 12), 40, middle, 0}}};
+  for (const auto& [tool, surface, start] : cases) {
+    VekMathSetOfPointsND starts(4);
+    starts.AddPoint(start);
+    const std::unique_ptr<VekConnect> sweep = model.Sweep(surface, 1, guide, guide, *tool);
+    sweep->SetStartingPoints(&starts, VekIntersectionSignUnknown, false);
+    sweep->Run();
+    EXPECT_EQ(sweep->GetNumberOfResults(), 1);
   }
 }
 

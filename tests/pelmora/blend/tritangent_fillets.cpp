@@ -166,6 +166,29 @@ TEST(TriTangentFillets, FillGroovesOfAnyShape) {
   }
 }
 
+// Also where the outer supports are parallel, wherever they stand.
+TEST(TriTangentFillets, TellOnWhichSideOfTheirContactsTheyLie) {
+  const AlignedModels frames;
+  Groove model;
+  for (const AlignedPart* const part : {&frames.drawn, &frames.turned}) {
+    const VekMathVector along = part->Along(1, 0, 0), across = part->Along(0, 1, 0), up = part->Along(0, 0, 1);
+    const auto face = [&](double y, const VekMathVector& v) {
+      VekPlane* const plane = model.factory->CreatePlane(VekMathPlane(part->At(0, y, 0), along, v));
+      plane->SetLimits(VekSurLimits(0, -20, 100, 20, plane->GetParamReference()));
+      return plane;
+    };
+    const Supports on = {model.Towards(face(-5, up), across), model.Towards(face(0, across), up),
+                         model.Towards(face(5, up), -across)};
+    for (const bool byBall : {false, true})
+      for (const BlendPiece& blend : model.Blend(byBall ? model.FillByBall(on) : model.Fill(on))) {
+        const VekCurve& guide = *blend.piece->GetGuide(0);
+        const bool isAlong = guide.EvalFirstDeriv(guide.GetLimits().GetLow()) * along > 0;
+        EXPECT_EQ(blend.piece->GetContactOrientation(0), isAlong ? 1 : -1);
+        EXPECT_EQ(blend.piece->GetContactOrientation(2), isAlong ? -1 : 1);
+      }
+  }
+}
+
 // The middle support is touched along a line inside the surface, where callers may cut it in two.
 TEST(TriTangentFillets, HaveABorderOnEachSupport) {
   Groove model;

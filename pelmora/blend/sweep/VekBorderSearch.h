@@ -1,0 +1,37 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "VekMathIntervalND.h"
+
+// Finds, roughly, the sections that begin on the border of a surface. However close the planes are in which sections
+// are searched, a blend may lie between two of them, as when it runs across its spine. But most blends reach a border.
+class VekBorderSearch {
+ public:
+  using Unknowns = std::vector<double>;
+  // What leaves the border and might be a section, and by how much it misses its other end, to one side or the other.
+  struct Attempt {
+    Unknowns x;
+    double miss;
+  };
+  using Attempts = std::vector<Attempt>;
+  // `attempt`: all attempts from a place of the surface. On the border its unknown `held` is `end`, while `free`
+  // varies.
+  VekBorderSearch(const VekMathIntervalND& domain, int held, double end, int free,
+                  std::function<Attempts(const double* uv)> attempt)
+      : domain_(domain), held_(held), end_(end), free_(free), attempt_(std::move(attempt)) {}
+  std::vector<Unknowns> Run();
+
+ private:
+  Attempts AttemptFrom(double part) const;  // of the border, from 0 to 1
+  double MeasureLeap(const Attempt& a, const Attempt& b) const;
+  void Compare(double low, const Attempts& before, double high, const Attempts& behind, int halvings);
+
+  const VekMathIntervalND& domain_;
+  const int held_;
+  const double end_;
+  const int free_;
+  const std::function<Attempts(const double* uv)> attempt_;
+  std::vector<Unknowns> sections_;
+};
