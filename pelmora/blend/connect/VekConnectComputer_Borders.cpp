@@ -49,15 +49,16 @@ std::vector<VekConnectComputer::Border> VekConnectComputer::FindBordersAlong() {
       track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, way);
       FindBordersAlong(x, way, borders);
     }
-  // All of the blend may lie beyond a border. Where its size varies, only beside a given edge is it worth the search.
-  if (!tracks_.empty() || inputInits_ || (!commonEdge_ && !laws_.empty())) return borders;
+  // All of the blend may lie beyond a border. Without a given edge, the search for sections came upon it; balls between
+  // two surfaces are found quickly. For other kinds it is not worth a second search.
+  if (!tracks_.empty() || inputInits_) return borders;
   VekMathSetOfPointsND starts(dimension_);
   const VekMathIntervalND wider = GetWiderDomain();
   if (commonEdge_) {
     if (!ComputeInitOnCommonEdge(wider, onCommonEdge_, starts)) return borders;
   } else if (sectionsOutside_) {
     starts.AddSet(*sectionsOutside_, 0);
-  } else {
+  } else if (sides_.GetNumber() == 2 && sides_[0].GetSurface() && sides_[1].GetSurface() && !TellSections()) {
     FindInnerStarts(wider, starts), FindStarts(wider, starts);
   }
   for (int i = 0; i < starts.GetNumberOfPoints() && borders.empty(); ++i)
