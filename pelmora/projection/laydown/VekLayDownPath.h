@@ -114,7 +114,10 @@ class VekLayDownPath {
   void JoinOverPlaces(std::vector<VekLaidStretch>& way) const;
   void Halve(const VekLaidStretch& whole);
   using Loss = std::pair<long, int>;  // length of the curve that a way leaves out, in resolutions, and its leaps
-  double FindLeastDistance(const VekMathPoint* start) const;
+  std::vector<VekLaidStretch> FindNearWay(double distance, bool mayLeap, const VekMathPoint* start) const;
+  double FindLeastDistance(bool mayLeap, const VekMathPoint* start) const;
+  double GetGap(const VekLaidStretch& stretch, int end) const;  // at its start (0) or end (1), from the curve
+  double GetLeastGap(int end) const;
   std::vector<VekLaidStretch> Search(double distance, bool mayLeap, const VekMathPoint* start,
                                      Loss* loss = nullptr) const;  // the loss stays when there is no way
 

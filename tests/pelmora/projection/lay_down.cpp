@@ -261,6 +261,21 @@ TEST(LayDown, PolesSeamsAndApexes) {
   }
 }
 
+// An arc beside a cylinder crosses its seam: two curves on the near side, not one on the far side.
+TEST(LayDown, OnTheNearSideHoweverFarIsAllowed) {
+  LayDownModel model;
+  const double turn = 2 * std::acos(-1.0);
+  VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 10, -50, 50, 0, turn);
+  const VekMathPlane plane(VekMathPoint(0, 0, 5), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  for (const double height : {2., 10., 30.}) {
+    SCOPED_TRACE(height);
+    VekCurve* const arc = model.factory->CreateCircle(10 + height, plane, -0.3, 0.3);
+    const Measured m = Measure(*model.LayDown(arc, cylinder, 100), 0, arc, arc->GetLimits());
+    EXPECT_EQ(m.curves, 2);
+    EXPECT_NEAR(m.told, height, 1e-6);
+  }
+}
+
 // A line turned round an axis that it meets makes two cones. Cells may end where these meet, but not run on.
 TEST(LayDown, SurfacesThatMeetTheirAxis) {
   LayDownModel model;
