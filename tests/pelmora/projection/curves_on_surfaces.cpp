@@ -1417,6 +1417,21 @@ TEST(CurvesOnSurfaces, DistancesOfManyTurns) {
   }
 }
 
+// The curve lies on the plane but for a bump, which it passes within a hundredth of its parameters.
+TEST(CurvesOnSurfaces, DistancesOfFastArcs) {
+  TestModel model;
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  VekMathSetOfPoints poles(5);
+  const double x[] = {0, 5, 10, 55, 100};
+  for (int i = 0; i < 5; ++i) poles.Set(i, VekMathPoint(x[i], 0, i == 3 ? 2 : 0));
+  VekCurve* const curve = model.factory->CreateNurbsCurve(MakeKnots(2, {0, 0.99, 1}, {2}), 0, poles, nullptr);
+  VekProjectionCrvSurGen op(model.factory, model.newest, curve, plane);
+  op.Run();
+  ASSERT_TRUE(op.NextCurve());
+  EXPECT_NEAR(op.GetDistance(), 1, 1e-4);
+  EXPECT_FALSE(op.IsCompletelyOnSurface());
+}
+
 // The image of a standing helix is a ring, though at even steps it seems to stand straight.
 TEST(CurvesOnSurfaces, StandingHelixIsNoPoint) {
   TestModel model;
