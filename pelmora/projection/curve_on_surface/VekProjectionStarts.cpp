@@ -498,20 +498,28 @@ bool VekProjectionStarts::FindCrossing(const double* middle) {
   return false;
 }
 
-// The branches on all sides of a crossing, as far as these are within the limits. False where they have bent.
+// The branches on all sides of a crossing: as far away as it reaches, or just before they leave the limits. False where
+// they have bent.
 bool VekProjectionStarts::FindArms(const Crossing& crossing, const double* tangents, double apart,
                                    std::vector<VekProjectionPlace>& found) const {
   constexpr double kStraight = 0.1;  // of the way between two branches
+  constexpr double kBefore = 0.9;    // of the way to the limits
   for (int i = 0; i < 2; ++i)
-    for (const double way : {-crossing.reach, crossing.reach}) {
-      const double* const tangent = tangents + 3 * i;
+    for (const double side : {-1., 1.}) {
+      double tangent[3], way = crossing.reach;
+      for (int k = 0; k < 3; ++k) {
+        tangent[k] = side * tangents[3 * i + k];
+        const double room =
+            tangent[k] > 0 ? pair_.domain.GetMax(k) - crossing.x[k] : crossing.x[k] - pair_.domain.GetMin(k);
+        if (room < way * std::fabs(tangent[k])) way = kBefore * room / std::fabs(tangent[k]);
+      }
+      if (way <= pair_.resolution) continue;
       VekProjectionPlace ahead;
       for (int k = 0; k < 3; ++k) ahead.x[k] = crossing.x[k] + way * tangent[k];
-      if (!pair_.domain.ContainsPoint(ahead.x)) continue;
       VekProjectionPlace place = ahead;
       if (!pair_.SolveOnPlane(pair_.domain, tangent, ahead.x, place.x) || !pair_.IsFoot(place.x) ||
           std::max(pair_.GetLengthOnSurface(ahead.x, place.x), pair_.GetLengthOnCurve(ahead.x, place.x)) >
-              kStraight * apart * crossing.reach)
+              kStraight * apart * way)
         return false;
       found.push_back(place);
     }
@@ -708,9 +716,9 @@ void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSur
     std::copy_n(from, 3, x);
     if (isAtBorder && pair_.SolveOnPlane(pair_.wide, plane, from, x) && pair_.GetOvershoot(x) <= pair_.resolution &&
         add(beside, x))
-      return;
+      break;
   }
-  // A branch may do no more than cut a corner: then it has an end here.
+  // A branch may do no more than cut a corner, or come in from just beside the border: then it has an end here.
   for (int k = 0; k < 3; ++k)
     for (const double bound : {part.GetMin(k), part.GetMax(k)}) {
       if (std::fabs(bound - middle[k]) > (1 + 1e-9) * half[k]) continue;
