@@ -245,10 +245,13 @@ void ExpectSameInParts(const std::string& surfaceKind, const std::string& curveK
 
 }  // namespace
 
-// What is cut in two has the same images. They end soon after they cross others, or come in from beside a border.
+// What is cut in two has the same images. They end soon after they cross others, come in from beside a border, or turn
+// back within a few resolutions of the curve.
 TEST(Images, AreThoseOfTheParts) {
   ExpectSameInParts("sphere", "p-line", 0, true, kSurface);
   ExpectSameInParts("turned line", "line", 4, true, kCurve);
+  ExpectSameInParts("closed NURBS", "NURBS", 1, false, kSurface);
+  ExpectSameInParts("pointed NURBS", "closed NURBS", 4, false, kCurve);
   unsigned seed = 0;
   for (const std::string& surface : RandomSurfaces::Kinds())
     for (const std::string& curve : CurveNearSurface::CurveKinds())
