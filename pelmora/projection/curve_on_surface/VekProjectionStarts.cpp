@@ -687,6 +687,24 @@ VekProjectionStarts::Verdict VekProjectionStarts::SolveLine(const VekSurfacePiec
   return best <= kLinear && !mayReturn ? Verdict::kLine : Verdict::kOpen;
 }
 
+// Whether a branch goes on from a place to the inside of the surface, and does not only touch a border.
+bool VekProjectionStarts::LeadsInside(const double* x) const {
+  constexpr double kStep = 2, kInside = 0.01;  // resolutions
+  double tangent[3];
+  if (!pair_.GetTangent(x, tangent)) return false;
+  const double speed =
+      std::hypot(tangent[0] * pair_.speed[0], tangent[1] * pair_.speed[1], tangent[2] * pair_.speed[2]);
+  const auto isInside = [&](double way) {
+    for (int k = 0; k < 3; ++k) {
+      const double ahead = x[k] + way * pair_.resolution / speed * tangent[k],
+                   least = k < 2 ? kInside * pair_.resolution / pair_.speed[k] : 0;
+      if (ahead < pair_.domain.GetMin(k) + least || ahead > pair_.domain.GetMax(k) - least) return false;
+    }
+    return true;
+  };
+  return isInside(kStep) || isInside(-kStep);
+}
+
 void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
                                    const double start[3]) {
   const double middle[3] = {on2.middle[0], on2.middle[1], pair_.curve->CreateParam(on1.middle, on1.arc).GetParam()};
@@ -709,14 +727,15 @@ void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSur
   // Solves orthogonally to the line of solutions; past the end of a short curve, at the same place of the curve.
   constexpr double kAtPlace[3] = {0, 0, 1};
   const bool isAtBorder = IsAtBorder(on2, 0) || IsAtBorder(on2, 1);
+  bool isBeside = false;
   for (const double* plane : {static_cast<const double*>(tangent), kAtPlace}) {
+    if (isBeside) break;
     double x[3];
     std::copy_n(from, 3, x);
     if (pair_.SolveOnPlane(part, plane, from, x) && add(places, x)) return;
     std::copy_n(from, 3, x);
-    if (isAtBorder && pair_.SolveOnPlane(pair_.wide, plane, from, x) && pair_.GetOvershoot(x) <= pair_.resolution &&
-        add(beside, x))
-      break;
+    isBeside = isAtBorder && pair_.SolveOnPlane(pair_.wide, plane, from, x) &&
+               pair_.GetOvershoot(x) <= pair_.resolution && add(beside, x);
   }
   // A branch may do no more than cut a corner, or come in from just beside the border: then it has an end here.
   for (int k = 0; k < 3; ++k)
@@ -725,6 +744,6 @@ void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSur
       double x[3];
       std::copy_n(from, 3, x);
       x[k] = bound;
-      if (pair_.SolveWith(part, k, x) && add(places, x)) return;
+      if (pair_.SolveWith(part, k, x) && (!isBeside || LeadsInside(x)) && add(places, x)) return;
     }
 }

@@ -10,11 +10,15 @@
 #include "CurveNearSurface.h"
 #include "RandomSurfaces.h"
 #include "RunLength.h"
+#include "VekCircle.h"
 #include "VekCurve.h"
+#include "VekLine.h"
 #include "VekMathDirection.h"
+#include "VekMathPlane.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
 
 namespace {
@@ -193,6 +197,20 @@ TEST(Images, BothSidesOfAShortWayOut) {
     op.Run();
     EXPECT_EQ(op.GetNumberOfCurves(), 2) << surface << " " << curve;
   }
+}
+
+// The foot of a line comes to the border of a half tube where the line ends.
+TEST(Images, AreNoneWhereTheCurveOnlyArrives) {
+  const TestModel model;
+  VekCurve* const arc = model.factory->CreateCircle(
+      10, VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)), 0, std::acos(-1.0));
+  VekSurface* const tube =
+      model.factory->CreateTabulatedCylinder(arc, arc->GetLimits(), VekMathDirection(0, 1, 0), 0, 40);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(10, -20, -50), VekMathPoint(10, 0, -20));
+  VekProjectionCrvSurGen op(model.factory, model.newest, line, tube);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 0);
+  EXPECT_EQ(op.GetNumberOfPoints(), 0);
 }
 
 namespace {
