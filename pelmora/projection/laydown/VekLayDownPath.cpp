@@ -50,8 +50,8 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
   }
 }
 
-// Returns whether there is a way, and the surfaces are nowhere much nearer. Where branches cross, the search may have
-// left the wrong one.
+// Returns whether there is a way, and the surfaces are nowhere nearer by more than a little. Where branches cross, the
+// search may have left the wrong one.
 bool VekLayDownPath::IsNearest(const std::vector<VekLaidStretch>& way) {
   const auto worst = std::max_element(
       way.begin(), way.end(), [](const VekLaidStretch& a, const VekLaidStretch& b) { return a.distance < b.distance; });
@@ -62,11 +62,11 @@ bool VekLayDownPath::IsNearest(const VekLaidStretch& stretch) {
   constexpr int kSamples = 16;
   Place place = Locate(stretch.w[0], nullptr);
   double most = place.distance;
-  for (int i = 1; i <= kSamples && stretch.distance > GetMuchMore(most); ++i) {
+  for (int i = 1; i <= kSamples && stretch.distance > GetMore(most); ++i) {
     place = Locate(std::lerp(stretch.w[0], stretch.w[1], i / double{kSamples}), &place);
     most = std::max(most, place.distance);
   }
-  return stretch.distance <= GetMuchMore(most);
+  return stretch.distance <= GetMore(most);
 }
 
 void VekLayDownPath::Collect(Feet feet) {
@@ -556,8 +556,8 @@ void VekLayDownPath::Bridge() {
     }
 }
 
-std::vector<VekLaidStretch> VekLayDownPath::FindParts(const VekLaidStretch* before, bool goesOn) {
-  if (!direction_) nearestEnd_ = Locate(limits_.GetHighParam(), nullptr).point;
+std::vector<VekLaidStretch> VekLayDownPath::FindParts(const VekLaidStretch* before, bool goesOn, bool isFollowed) {
+  if (!direction_ && isFollowed) nearestEnd_ = Locate(limits_.GetHighParam(), nullptr).point;
   std::vector<VekLaidStretch> way = FindCurves(HUGE_VAL, true, before ? &before->ends[1] : nullptr);
   nearestEnd_.reset();
   if (before && goesOn && !way.empty() && !direction_) LeadFrom(*before, way);
@@ -630,6 +630,47 @@ void VekLayDownPath::BridgeOverBorder(const VekLaidStretch& a, const VekLaidStre
       stretches_.push_back(down), stretches_.push_back(up);
       return;
     }
+  if (a.iu != b.iu || a.iv != b.iv) BridgeOverCells(a, b);
+}
+
+// Where the nearest place leaps over cells: a straight line of the parameters of the grid, one piece for each cell.
+void VekLayDownPath::BridgeOverCells(const VekLaidStretch& a, const VekLaidStretch& b) {
+  double from[2], to[2];
+  surfaces_->ConvertLocalToGlobal(a.iu, a.iv, a.uv[1][0], a.uv[1][1], from[0], from[1]);
+  surfaces_->ConvertLocalToGlobal(b.iu, b.iv, b.uv[0][0], b.uv[0][1], to[0], to[1]);
+  std::vector<double> cuts = {0, 1};
+  const auto cut = [&](int k, int cell) {
+    double limits[4];
+    surfaces_->GetInternalGlobalLimits(k ? 0 : cell, k ? cell : 0, limits[0], limits[1], limits[2], limits[3]);
+    const double share = (limits[k] - from[k]) / (to[k] - from[k]);
+    if (share > 0 && share < 1) cuts.push_back(share);
+  };
+  for (int i = std::min(a.iu, b.iu) + 1; i <= std::max(a.iu, b.iu); ++i) cut(0, i);
+  for (int i = std::min(a.iv, b.iv) + 1; i <= std::max(a.iv, b.iv); ++i) cut(1, i);
+  std::sort(cuts.begin(), cuts.end());
+  std::vector<VekLaidStretch> pieces;
+  for (size_t i = 1; i < cuts.size(); ++i) {
+    VekLaidStretch piece{.w = {a.w[1], a.w[1]}, .isBridge = true};
+    const double middle = 0.5 * (cuts[i - 1] + cuts[i]);
+    double at[2], local[2];
+    for (const int k : {0, 1}) at[k] = std::lerp(from[k], to[k], middle);
+    surfaces_->ConvertGlobalToLocal(at[0], at[1], local[0], local[1], piece.iu, piece.iv);
+    VekSurLimits part;
+    const VekSurface* const surface = surfaces_->GetSurface(piece.iu, piece.iv, part);
+    double bounds[4];
+    part.GetExtremities(bounds[0], bounds[1], bounds[2], bounds[3]);
+    for (const size_t end : {0, 1}) {
+      for (const int k : {0, 1})
+        piece.uv[end][k] =
+            std::clamp(local[k] + (cuts[i - 1 + end] - middle) * (to[k] - from[k]), bounds[k], bounds[2 + k]);
+      piece.ends[end] = surface->EvalPoint(surface->CreateParam(piece.uv[end][0], piece.uv[end][1]));
+    }
+    if (piece.ends[0].DistanceTo(piece.ends[1]) <= kAbut * resolution_) continue;
+    MeasureLine(piece, std::lerp(a.w[1], b.w[0], cuts[i - 1]), std::lerp(a.w[1], b.w[0], cuts[i]));
+    if (piece.distance > reach_.onSurfaces) return;
+    pieces.push_back(piece);
+  }
+  stretches_.insert(stretches_.end(), pieces.begin(), pieces.end());
 }
 
 std::optional<VekLaidStretch> VekLayDownPath::MakeBridge(const VekLaidStretch& a, const VekLaidStretch& b,

@@ -276,6 +276,32 @@ TEST(LayDown, OnTheNearSideHoweverFarIsAllowed) {
   }
 }
 
+// A line over a half tube: its nearest place leaps from one edge to the other, over all cells between.
+TEST(LayDown, WhereTheNearestPlaceLeapsOverCells) {
+  LayDownModel model;
+  VekSurface* const tube = model.factory->CreateCylinder(VekMathAxis(), 10, -50, 50, -std::acos(-1.0), 0);
+  VekListPtrVekCurve curves;
+  curves.Append(model.Line(VekMathPoint(-9, 3, 0), VekMathPoint(9, 3, 0)));
+  for (const int cells : {1, 2, 3, 5}) {
+    SCOPED_TRACE(cells);
+    VekMultiSurface grid(cells, 1);
+    for (int i = 0; i < cells; ++i) {
+      VekSurParam low, high;
+      low.SetParam(i / double(cells), 0, tube->GetLimits()),
+          high.SetParam((i + 1) / double(cells), 1, tube->GetLimits());
+      grid.SetSurface(i, 0, tube, VekSurLimits(low, high));
+    }
+    const std::unique_ptr<VekLayDownCrvSur> op(
+        VekCreateLayDownCrvSur(model.factory, model.newest, &curves, &grid, VekSkillUnrun));
+    op->SetLayDownDistance(15);
+    op->Run();
+    const Measured m = Measure(*op, 0, curves[1], curves[1]->GetLimits());
+    EXPECT_EQ(m.curves, cells);
+    EXPECT_LE(m.gap, 1e-3);
+    EXPECT_NEAR(m.away, 13, 1e-3);  // the deepest place
+  }
+}
+
 // A line turned round an axis that it meets makes two cones. Cells may end where these meet, but not run on.
 TEST(LayDown, SurfacesThatMeetTheirAxis) {
   LayDownModel model;
