@@ -64,7 +64,7 @@ class PELMORA_EXPORT VekProjectionCrvSur : public VekGeoOperator {
   virtual void SetClosestProjection() = 0;         // keeps only the nearest projection of each point of the curve
   virtual void SetMaxDistance(double length) = 0;  // drops results that are farther away everywhere
   virtual void SetLayDownDistance(double length) = 0;
-  virtual void SetCuspCut(bool on) = 0;  // ends results where the projection turns back in a cusp
+  virtual void SetCuspCut(bool on) = 0;  // ends results where the projection stands still, as in a cusp
   virtual void UnsetClosestProjection() = 0;
   virtual void SetNoClosedProjection() = 0;  // cuts closed results into halves
 

@@ -138,10 +138,13 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   bool CanMeet() const;
   VekProjectionCrvSurResultCurve& Current(const char* getter) const;
   Point& CurrentPoint(const char* getter);
-  VekPCurve* CreateExactImage(VekCrvParam& low, VekCrvParam& high);
+  std::shared_ptr<VekProjectionPair> CreatePair(const VekCrvLimits& onCurve) const;
+  VekPCurve* CreateExactImage(const VekCrvLimits& part, VekCrvParam& low, VekCrvParam& high);
   bool ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair);
+  std::vector<VekCrvLimits> CutAtUprightPlaces() const;
+  bool AddExactImage(const std::shared_ptr<VekProjectionPair>& pair);
   void March(const std::shared_ptr<VekProjectionPair>& pair, const double* given);
-  void MarchRest(const VekProjectionPair& whole, double besidePoles);
+  void MarchRest(const VekProjectionPair& whole);
   struct Images;
   bool IsWanted(double distance) const;
   void FindStarts(Images& images, const double* given) const;

@@ -5,9 +5,11 @@
 #include <numeric>
 
 #include "VekCartesianPoint.h"
+#include "VekConic.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekLine.h"
 #include "VekMapX.h"
 #include "VekMathDirection.h"
 #include "VekOzmVersionLevels.h"
@@ -22,6 +24,7 @@
 #include "VekSearchedPart.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/comparison/VekExtractSameTangentVORNE.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -116,25 +119,26 @@ int VekProjectionCrvSurGen::RunOperator() {
   return 0;
 }
 
+std::shared_ptr<VekProjectionPair> VekProjectionCrvSurGen::CreatePair(const VekCrvLimits& onCurve) const {
+  // When the curve is near the surface, images on both sides of a pole must end in one place. That takes long where the
+  // whole curve has feet at the pole, so it is done for such curves only.
+  const double besidePoles = options_.maxDistance >= 0 ? 0.25 : 1;
+  return std::make_shared<VekProjectionPair>(GetFactory(), configuration_.Get(), curve_, onCurve, surface_, onSurface_,
+                                             direction_ ? &*direction_ : nullptr, besidePoles);
+}
+
 void VekProjectionCrvSurGen::Project() {
   VekRequireFinite(*this, "VekCrvLimits", onCurve_, onSurface_);
   if (direction_) VekRequireFinite(*this, "VekMathDirection", direction_->Norm());
   if (onCurve_.IsEmpty() || onSurface_.IsEmpty() || !(onCurve_.GetLowParam() < onCurve_.GetHighParam())) return;
   if (!CanMeet()) return;
   onCurve_ = VekGetOneTurn(*curve_, onCurve_);
-  // When the curve is near the surface, images on both sides of a pole must end in one place. That takes long where the
-  // whole curve has feet at the pole, so it is done for such curves only.
-  const double besidePoles = options_.maxDistance >= 0 ? 0.25 : 1;
-  const auto createPair = [&] {
-    return std::make_shared<VekProjectionPair>(GetFactory(), configuration_.Get(), curve_, onCurve_, surface_,
-                                               onSurface_, direction_ ? &*direction_ : nullptr, besidePoles);
-  };
-  auto pair = createPair();
+  std::shared_ptr<VekProjectionPair> pair = CreatePair(onCurve_);
   if (!ProjectCanonically(pair)) {
     const VekCrvLimits part = VekGetSearchedPart(*curve_, onCurve_);
-    if (part != onCurve_) onCurve_ = part, pair = createPair();
+    if (part != onCurve_) onCurve_ = part, pair = CreatePair(part);
     March(pair, start_ ? start_->data() : nullptr);
-    if (start_ && searchesRest_) MarchRest(*pair, besidePoles);
+    if (start_ && searchesRest_) MarchRest(*pair);
     if (direction_ && !start_) AddOwnImage();
   }
   MergeSamePoints(*pair);
@@ -144,7 +148,9 @@ void VekProjectionCrvSurGen::Project() {
 
 namespace {
 
-bool IsSimple(const VekPCurve& image) { return image.IsATypeOf(VekPLine::kType) || image.IsATypeOf(VekPConic::kType); }
+bool IsSimple(const VekPCurve& image) {
+  return image.IsATypeOf(VekPLine::kType) || dynamic_cast<const VekPConic*>(&image);
+}
 
 // Whether an arc of the image is but a point, though that of the curve, which has this length as a whole, is not.
 bool HasPointedArc(const VekPCurve& image, const VekCrvLimits& limits, double length, double resolution) {
@@ -169,16 +175,16 @@ bool HasPointedArc(const VekPCurve& image, const VekCrvLimits& limits, double le
 
 }  // namespace
 
-// Null where the curve has none. `low` and `high` belong to the ends of the curve.
-VekPCurve* VekProjectionCrvSurGen::CreateExactImage(VekCrvParam& low, VekCrvParam& high) {
+// Null where the part of the curve has none. `low` and `high` belong to its ends.
+VekPCurve* VekProjectionCrvSurGen::CreateExactImage(const VekCrvLimits& part, VekCrvParam& low, VekCrvParam& high) {
   VekPCurve* image = nullptr;
-  if (curve_->CreatePlaneImage(GetFactory(), surface_, onCurve_.GetLow(), onCurve_.GetHigh(), image, low, high) != 0)
+  if (curve_->CreatePlaneImage(GetFactory(), surface_, part.GetLow(), part.GetHigh(), image, low, high) != 0)
     image = nullptr;
   if (!curve_->IsATypeOf(VekEdgeCurve::kType) || (image && IsSimple(*image))) return image;
   // The supports of an edge may show that it is a conic, unless they lie apart.
   if (static_cast<const VekEdgeCurve*>(curve_.Get())->GetMaxGap() > GetFactory()->GetResolution()) return image;
   VekCanonicalProjectionCrvSur conic(GetFactory(), configuration_.Get(), curve_, surface_);
-  conic.SetLimits(onCurve_);
+  conic.SetLimits(part);
   if (conic.Run() == 0 || !conic.NextCurve()) return image;
   VekPCurve* const arc = conic.GetPCurve();
   if (!arc || arc->IsATypeOf(VekPLine::kType)) {  // seen from its edge: one of several segments
@@ -201,17 +207,54 @@ bool VekProjectionCrvSurGen::ProjectCanonically(const std::shared_ptr<VekProject
     surface_->EvalNormal(onSurface_.GetLow(), normal);
     if ((normal ^ *direction_).Norm() > pair->tolerance.RelativeEpsilon()) return false;
   }
+  const std::vector<VekCrvLimits> parts = CutAtUprightPlaces();
+  for (const VekCrvLimits& part : parts)
+    if (!AddExactImage(parts.size() > 1 ? CreatePair(part) : pair)) {
+      curves_.clear();
+      return false;
+    }
+  return true;
+}
+
+// The curve, or its parts between the places where it stands upright on the plane, if it shall be cut there.
+std::vector<VekCrvLimits> VekProjectionCrvSurGen::CutAtUprightPlaces() const {
+  std::vector<VekCrvLimits> parts = {onCurve_};
+  if (!options_.cuspCut || curve_->IsATypeOf(VekLine::kType) || curve_->IsATypeOf(VekConic::kType)) return parts;
+  VekMathVector normal;
+  surface_->EvalNormal(onSurface_.GetLow(), normal);
+  VekExtractSameTangentVORNE upright(GetFactory(), configuration_.Get(), curve_, VekMathDirection(normal));
+  upright.SetOption(true);
+  upright.SetTolerance(GetModelTolerance().Resolution());
+  upright.SetLimits(VekGetSearchedPart(*curve_, onCurve_));
+  upright.Run();
+  std::vector<VekCrvParam> cuts;
+  for (upright.BeginningPoint(); upright.NextPoint();) {
+    VekCrvParam cut;
+    upright.GetParam(cut);
+    if (!IsEnd(cut.GetParam(), onCurve_.GetLowParam()) && !IsEnd(cut.GetParam(), onCurve_.GetHighParam()))
+      cuts.push_back(cut);
+  }
+  std::sort(cuts.begin(), cuts.end());
+  for (const VekCrvParam& cut : cuts) {
+    parts.push_back(parts.back());
+    parts[parts.size() - 2].SetHigh(cut), parts.back().SetLow(cut);
+  }
+  return parts;
+}
+
+// False when the part of the curve has no exact image, or one that must be cut.
+bool VekProjectionCrvSurGen::AddExactImage(const std::shared_ptr<VekProjectionPair>& pair) {
   VekCrvParam low, high;
-  VekPCurve* const image = CreateExactImage(low, high);
+  VekPCurve* const image = CreateExactImage(pair->onCurve, low, high);
   if (!image) return false;
   VekSurLimits range;
   const VekCrvLimits onImage(low, high, 1);
   image->GetBoxUV(onImage, range);
-  // An image that leaves the surface has to be cut; so has one that turns back or is closed, when that is asked for,
-  // and an arc that runs over the start of a whole circle.
+  // An image that leaves the surface has to be cut; so has a closed one, when that is asked for, and an arc that runs
+  // over the start of a whole circle.
   const bool isWhole =
       image->GetMaxLimits().IsContaining(onImage, pair->tolerance.Epsg()) &&
-      onSurface_.IsContaining(range, pair->tolerance.Epsg()) && (!options_.cuspCut || IsSimple(*image)) &&
+      onSurface_.IsContaining(range, pair->tolerance.Epsg()) &&
       (!options_.noClosed || image->EvalPoint(low).DistanceTo(image->EvalPoint(high)) > pair->resolution);
   if (!isWhole ||
       HasPointedArc(*image, onImage, pair->domain.GetInterval(2).Length() * pair->speed[2], pair->resolution)) {
@@ -225,7 +268,7 @@ bool VekProjectionCrvSurGen::ProjectCanonically(const std::shared_ptr<VekProject
 }
 
 // Searches the parts of the whole curve on either side that the search from the start has left out.
-void VekProjectionCrvSurGen::MarchRest(const VekProjectionPair& whole, double besidePoles) {
+void VekProjectionCrvSurGen::MarchRest(const VekProjectionPair& whole) {
   double low = HUGE_VAL, high = -HUGE_VAL;
   for (const Curve& curve : curves_) {
     double ends[2][3];
@@ -236,10 +279,7 @@ void VekProjectionCrvSurGen::MarchRest(const VekProjectionPair& whole, double be
   if (low > high) return;  // the start led nowhere
   for (const auto& [from, to] : {std::pair(onCurve_.GetLowParam(), low), std::pair(high, onCurve_.GetHighParam())})
     if ((to - from) * whole.speed[2] > whole.resolution)
-      March(std::make_shared<VekProjectionPair>(GetFactory(), configuration_.Get(), curve_,
-                                                VekCrvLimits(from, to, onCurve_.GetReference()), surface_, onSurface_,
-                                                direction_ ? &*direction_ : nullptr, besidePoles),
-            nullptr);
+      March(CreatePair(VekCrvLimits(from, to, onCurve_.GetReference())), nullptr);
 }
 
 // --- Points

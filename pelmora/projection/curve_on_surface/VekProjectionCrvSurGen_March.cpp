@@ -14,14 +14,24 @@
 
 namespace {
 
-// Whether a piece does no more than run over the many feet of one place of the curve.
-bool IsSweep(const VekProjectionPair& pair, const double* from, const double* to) {
-  constexpr double kShort = 10;  // resolutions
-  constexpr double kFast = 10;   // times the speed of the curve
-  const double way = pair.GetLengthOnCurve(from, to);
-  if (way > kShort * pair.resolution || pair.GetLengthOnSurface(from, to) <= kFast * way) return false;
-  // Along a direction, images are as fast beside the outline, where they turn back.
-  return !pair.direction || pair.HasManyFeet(from) || pair.HasManyFeet(to);
+// Whether a piece does no more than run over the many feet of one place of the curve. Where images turn back they are
+// as fast, but do not share a place.
+bool IsSweep(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& piece) {
+  constexpr int kShort = 10;    // resolutions
+  constexpr double kFast = 10;  // times the speed of the curve
+  const int last = piece.GetNumberOfPoints() - 1;
+  const double way = pair.GetLengthOnCurve(piece[0], piece[last]);
+  if (way > kShort * pair.resolution || pair.GetLengthOnSurface(piece[0], piece[last]) <= kFast * way) return false;
+  const auto areFeetOf = [&](double w) {
+    for (const int i : {0, last / 2, last}) {
+      const double x[3] = {piece[i][0], piece[i][1], w};
+      if (!pair.IsFoot(x)) return false;
+    }
+    return true;
+  };
+  for (int i = 0; i <= 2 * kShort; ++i)
+    if (areFeetOf(std::lerp(piece[0][2], piece[last][2], i / (2. * kShort)))) return true;
+  return false;
 }
 
 // Whether a place is one of the many feet of a place of the curve, as all round an axis that the curve crosses, and its
@@ -294,7 +304,7 @@ void VekProjectionCrvSurGen::TakeTrack(Images& images, const VekProjectionTrack&
     if (const double* const stand = isPoint ? from : FindStand(pair, *piece)) {
       const double ends[2][3] = {{stand[0], stand[1], from[2]}, {stand[0], stand[1], to[2]}};
       AddPoint(pair, ends[0], ends[1]);
-    } else if (!IsSweep(pair, from, to)) {
+    } else if (!IsSweep(pair, *piece)) {
       images.tracks.push_back(std::move(piece));
     }
   }

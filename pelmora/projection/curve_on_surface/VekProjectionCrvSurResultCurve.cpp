@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 #include "VekCurve.h"
+#include "VekFindGreatest.h"
 #include "VekFollowEdgeCurves.h"
 #include "VekGeoFactory.h"
 #include "VekMathDirection.h"
@@ -56,6 +58,39 @@ double GetMeanTurn(const VekCurve& curve, double start, double end, int steps) {
     before = next;
   }
   return sum / steps;
+}
+
+// Places that show where a part of a curve rises and falls: some on each arc and on each winding, and more where the
+// curve is much faster than elsewhere.
+std::vector<double> ChooseSamples(const VekCurve& curve, const VekCrvLimits& limits) {
+  constexpr int kSamplesOfArc = 4, kLeastSamples = 16, kMostSamples = 4096, kHalvings = 12;
+  constexpr double kMostTurn = 0.5;  // radians: a helix has many turns in one arc
+  constexpr double kLong = 2;        // times the mean length between two places
+  double start, end, length = 0;
+  int first, last;
+  limits.GetLocalExtremities(start, end, first, last);
+  int count = std::max(kLeastSamples, kSamplesOfArc * (last - first + 1));
+  limits.GetExtremities(start, end);
+  while (count < kMostSamples && GetMeanTurn(curve, start, end, count) > kMostTurn) count *= 2;
+  const auto eval = [&](double w) { return curve.EvalPoint(curve.CreateParam(w)); };
+  std::vector<std::pair<double, VekMathPoint>> even;
+  for (int i = 0; i <= count; ++i) {
+    const double w = std::lerp(start, end, i / double(count));
+    even.emplace_back(w, eval(w));
+    if (i > 0) length += even[size_t(i)].second.DistanceTo(even[size_t(i) - 1].second);
+  }
+  std::vector<double> samples = {start};
+  const auto add = [&](const auto& self, const auto& from, const auto& to, int depth) -> void {
+    if (depth > 0 && from.second.DistanceTo(to.second) > kLong * length / count) {
+      const double w = std::midpoint(from.first, to.first);
+      const std::pair middle(w, eval(w));
+      self(self, from, middle, depth - 1), self(self, middle, to, depth - 1);
+    } else {
+      samples.push_back(to.first);
+    }
+  };
+  for (size_t i = 1; i < even.size(); ++i) add(add, even[i - 1], even[i], kHalvings);
+  return samples;
 }
 
 }  // namespace
@@ -116,39 +151,16 @@ bool VekProjectionCrvSurResultCurve::ComesWithin(double length) const {
 // The track does not show how the curve rises and falls above the surface, so the distance is measured on each arc of
 // the curve.
 double VekProjectionCrvSurResultCurve::MeasureDistance() const {
-  constexpr int kSamplesOfArc = 4, kLeastSamples = 16, kMostSamples = 4096;
-  constexpr double kMostTurn = 0.5;  // radians: a helix has many turns in one arc
-  double start, end;
-  int first, last;
-  const VekCrvLimits limits = GetLimitsOnCurve();
-  limits.GetLocalExtremities(start, end, first, last);
-  int samples = std::max(kLeastSamples, kSamplesOfArc * (last - first + 1));
-  limits.GetExtremities(start, end);
-  while (samples < kMostSamples && GetMeanTurn(*pair_->curve, start, end, samples) > kMostTurn) samples *= 2;
-  double x[3], most = 0;
   const auto measure = [&](double w) {
+    double x[3];
     if (!isExact_) return VekEvalTrack(*pair_, *track_, w, x) ? pair_->GetDistance(x) : 0;
     std::copy_n((*track_)[1], 3, x);
     return pair_->SolveAt(w, x) ? pair_->GetDistance(x) : 0;
   };
-  // Skips parts that bend too little between two samples to hold a higher place.
-  const double least = 0.01 * pair_->resolution;
-  const auto refine = [&](const auto& self, double from, double to, double low, double middle, double high,
-                          int depth) -> void {
-    most = std::max({most, low, middle, high});
-    if (depth == 0 || std::max({low, middle, high}) + std::fabs(low - 2 * middle + high) <= most + least) return;
-    const double at = 0.5 * (from + to);
-    self(self, from, at, low, measure(0.5 * (from + at)), middle, depth - 1);
-    self(self, at, to, middle, measure(0.5 * (at + to)), high, depth - 1);
-  };
-  std::vector<double> heights;
-  for (int i = 0; i <= samples; ++i) heights.push_back(measure(std::lerp(start, end, i / double(samples))));
-  most = *std::max_element(heights.begin(), heights.end());
-  constexpr int kHalvings = 12;
-  for (int i = 0; i + 2 <= samples; i += 2)
-    refine(refine, std::lerp(start, end, i / double(samples)), std::lerp(start, end, (i + 2) / double(samples)),
-           heights[size_t(i)], heights[size_t(i) + 1], heights[size_t(i) + 2], kHalvings);
-  return most;
+  std::vector<VekKnownValue> heights;
+  for (const double w : ChooseSamples(*pair_->curve, GetLimitsOnCurve())) heights.push_back({w, measure(w)});
+  constexpr double kLeast = 0.01;  // resolutions
+  return VekFindGreatest(measure, heights, kLeast * pair_->resolution).value;
 }
 
 VekCrvLimits VekProjectionCrvSurResultCurve::GetLimitsOnCurve() const {

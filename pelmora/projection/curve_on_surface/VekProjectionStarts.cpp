@@ -498,20 +498,28 @@ bool VekProjectionStarts::FindCrossing(const double* middle) {
   return false;
 }
 
-// The branches on all sides of a crossing, as far as these are within the limits. False where they have bent.
+// The branches on all sides of a crossing: as far away as it reaches, or just before they leave the limits. False where
+// they have bent.
 bool VekProjectionStarts::FindArms(const Crossing& crossing, const double* tangents, double apart,
                                    std::vector<VekProjectionPlace>& found) const {
   constexpr double kStraight = 0.1;  // of the way between two branches
+  constexpr double kBefore = 0.9;    // of the way to the limits
   for (int i = 0; i < 2; ++i)
-    for (const double way : {-crossing.reach, crossing.reach}) {
-      const double* const tangent = tangents + 3 * i;
+    for (const double side : {-1., 1.}) {
+      double tangent[3], way = crossing.reach;
+      for (int k = 0; k < 3; ++k) {
+        tangent[k] = side * tangents[3 * i + k];
+        const double room =
+            tangent[k] > 0 ? pair_.domain.GetMax(k) - crossing.x[k] : crossing.x[k] - pair_.domain.GetMin(k);
+        if (room < way * std::fabs(tangent[k])) way = kBefore * room / std::fabs(tangent[k]);
+      }
+      if (way <= pair_.resolution) continue;
       VekProjectionPlace ahead;
       for (int k = 0; k < 3; ++k) ahead.x[k] = crossing.x[k] + way * tangent[k];
-      if (!pair_.domain.ContainsPoint(ahead.x)) continue;
       VekProjectionPlace place = ahead;
       if (!pair_.SolveOnPlane(pair_.domain, tangent, ahead.x, place.x) || !pair_.IsFoot(place.x) ||
           std::max(pair_.GetLengthOnSurface(ahead.x, place.x), pair_.GetLengthOnCurve(ahead.x, place.x)) >
-              kStraight * apart * crossing.reach)
+              kStraight * apart * way)
         return false;
       found.push_back(place);
     }
@@ -679,6 +687,24 @@ VekProjectionStarts::Verdict VekProjectionStarts::SolveLine(const VekSurfacePiec
   return best <= kLinear && !mayReturn ? Verdict::kLine : Verdict::kOpen;
 }
 
+// Whether a branch goes on from a place to the inside of the surface, and does not only touch a border.
+bool VekProjectionStarts::LeadsInside(const double* x) const {
+  constexpr double kStep = 2, kInside = 0.01;  // resolutions
+  double tangent[3];
+  if (!pair_.GetTangent(x, tangent)) return false;
+  const double speed =
+      std::hypot(tangent[0] * pair_.speed[0], tangent[1] * pair_.speed[1], tangent[2] * pair_.speed[2]);
+  const auto isInside = [&](double way) {
+    for (int k = 0; k < 3; ++k) {
+      const double ahead = x[k] + way * pair_.resolution / speed * tangent[k],
+                   least = k < 2 ? kInside * pair_.resolution / pair_.speed[k] : 0;
+      if (ahead < pair_.domain.GetMin(k) + least || ahead > pair_.domain.GetMax(k) - least) return false;
+    }
+    return true;
+  };
+  return isInside(kStep) || isInside(-kStep);
+}
+
 void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
                                    const double start[3]) {
   const double middle[3] = {on2.middle[0], on2.middle[1], pair_.curve->CreateParam(on1.middle, on1.arc).GetParam()};
@@ -701,22 +727,23 @@ void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSur
   // Solves orthogonally to the line of solutions; past the end of a short curve, at the same place of the curve.
   constexpr double kAtPlace[3] = {0, 0, 1};
   const bool isAtBorder = IsAtBorder(on2, 0) || IsAtBorder(on2, 1);
+  bool isBeside = false;
   for (const double* plane : {static_cast<const double*>(tangent), kAtPlace}) {
+    if (isBeside) break;
     double x[3];
     std::copy_n(from, 3, x);
     if (pair_.SolveOnPlane(part, plane, from, x) && add(places, x)) return;
     std::copy_n(from, 3, x);
-    if (isAtBorder && pair_.SolveOnPlane(pair_.wide, plane, from, x) && pair_.GetOvershoot(x) <= pair_.resolution &&
-        add(beside, x))
-      return;
+    isBeside = isAtBorder && pair_.SolveOnPlane(pair_.wide, plane, from, x) &&
+               pair_.GetOvershoot(x) <= pair_.resolution && add(beside, x);
   }
-  // A branch may do no more than cut a corner: then it has an end here.
+  // A branch may do no more than cut a corner, or come in from just beside the border: then it has an end here.
   for (int k = 0; k < 3; ++k)
     for (const double bound : {part.GetMin(k), part.GetMax(k)}) {
       if (std::fabs(bound - middle[k]) > (1 + 1e-9) * half[k]) continue;
       double x[3];
       std::copy_n(from, 3, x);
       x[k] = bound;
-      if (pair_.SolveWith(part, k, x) && add(places, x)) return;
+      if (pair_.SolveWith(part, k, x) && (!isBeside || LeadsInside(x)) && add(places, x)) return;
     }
 }

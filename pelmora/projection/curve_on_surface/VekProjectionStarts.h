@@ -68,6 +68,7 @@ class VekProjectionStarts {
   void TakeRest();
   void Treat(const Pair& pair);
   void Halve(const Pair& pair, bool curve);
+  bool LeadsInside(const double* x) const;
   void AddPlace(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
 
   const VekProjectionPair& pair_;

@@ -45,34 +45,28 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
   // make a way.
   for (const Feet feet : {Feet::All, Feet::Closest, Feet::Nearest}) {
     Collect(feet);
-    const std::vector<VekLaidStretch> way = Search(HUGE_VAL, false, nullptr);
+    const std::vector<VekLaidStretch> way = FindNearWay(HUGE_VAL, false, nullptr);
     if (isFar_ || (direction_ ? !way.empty() || feet == Feet::Closest : IsNearest(way))) break;
   }
 }
 
-// Returns whether there is a way, and no other stretch is much nearer. Where branches cross, the search may have left
-// the wrong one.
+// Returns whether there is a way, and the surfaces are nowhere nearer by more than a little. Where branches cross, the
+// search may have left the wrong one.
 bool VekLayDownPath::IsNearest(const std::vector<VekLaidStretch>& way) {
-  if (way.empty()) return false;
-  const VekLaidStretch* worst = nullptr;
-  double onBorders = resolution_;  // as far as that the way is anyway
-  for (const VekLaidStretch& one : way)
-    if (!one.projection)
-      onBorders = std::max(onBorders, one.distance);
-    else if (!worst || one.distance > worst->distance)
-      worst = &one;
-  return !worst || worst->distance <= onBorders || IsNearest(*worst);
+  const auto worst = std::max_element(
+      way.begin(), way.end(), [](const VekLaidStretch& a, const VekLaidStretch& b) { return a.distance < b.distance; });
+  return worst != way.end() && (worst->distance <= resolution_ || IsNearest(*worst));
 }
 
 bool VekLayDownPath::IsNearest(const VekLaidStretch& stretch) {
   constexpr int kSamples = 16;
   Place place = Locate(stretch.w[0], nullptr);
   double most = place.distance;
-  for (int i = 1; i <= kSamples && stretch.distance > GetMuchMore(most); ++i) {
+  for (int i = 1; i <= kSamples && stretch.distance > GetMore(most); ++i) {
     place = Locate(std::lerp(stretch.w[0], stretch.w[1], i / double{kSamples}), &place);
     most = std::max(most, place.distance);
   }
-  return stretch.distance <= GetMuchMore(most);
+  return stretch.distance <= GetMore(most);
 }
 
 void VekLayDownPath::Collect(Feet feet) {
@@ -562,8 +556,8 @@ void VekLayDownPath::Bridge() {
     }
 }
 
-std::vector<VekLaidStretch> VekLayDownPath::FindParts(const VekLaidStretch* before, bool goesOn) {
-  if (!direction_) nearestEnd_ = Locate(limits_.GetHighParam(), nullptr).point;
+std::vector<VekLaidStretch> VekLayDownPath::FindParts(const VekLaidStretch* before, bool goesOn, bool isFollowed) {
+  if (!direction_ && isFollowed) nearestEnd_ = Locate(limits_.GetHighParam(), nullptr).point;
   std::vector<VekLaidStretch> way = FindCurves(HUGE_VAL, true, before ? &before->ends[1] : nullptr);
   nearestEnd_.reset();
   if (before && goesOn && !way.empty() && !direction_) LeadFrom(*before, way);
@@ -636,6 +630,47 @@ void VekLayDownPath::BridgeOverBorder(const VekLaidStretch& a, const VekLaidStre
       stretches_.push_back(down), stretches_.push_back(up);
       return;
     }
+  if (a.iu != b.iu || a.iv != b.iv) BridgeOverCells(a, b);
+}
+
+// Where the nearest place leaps over cells: a straight line of the parameters of the grid, one piece for each cell.
+void VekLayDownPath::BridgeOverCells(const VekLaidStretch& a, const VekLaidStretch& b) {
+  double from[2], to[2];
+  surfaces_->ConvertLocalToGlobal(a.iu, a.iv, a.uv[1][0], a.uv[1][1], from[0], from[1]);
+  surfaces_->ConvertLocalToGlobal(b.iu, b.iv, b.uv[0][0], b.uv[0][1], to[0], to[1]);
+  std::vector<double> cuts = {0, 1};
+  const auto cut = [&](int k, int cell) {
+    double limits[4];
+    surfaces_->GetInternalGlobalLimits(k ? 0 : cell, k ? cell : 0, limits[0], limits[1], limits[2], limits[3]);
+    const double share = (limits[k] - from[k]) / (to[k] - from[k]);
+    if (share > 0 && share < 1) cuts.push_back(share);
+  };
+  for (int i = std::min(a.iu, b.iu) + 1; i <= std::max(a.iu, b.iu); ++i) cut(0, i);
+  for (int i = std::min(a.iv, b.iv) + 1; i <= std::max(a.iv, b.iv); ++i) cut(1, i);
+  std::sort(cuts.begin(), cuts.end());
+  std::vector<VekLaidStretch> pieces;
+  for (size_t i = 1; i < cuts.size(); ++i) {
+    VekLaidStretch piece{.w = {a.w[1], a.w[1]}, .isBridge = true};
+    const double middle = 0.5 * (cuts[i - 1] + cuts[i]);
+    double at[2], local[2];
+    for (const int k : {0, 1}) at[k] = std::lerp(from[k], to[k], middle);
+    surfaces_->ConvertGlobalToLocal(at[0], at[1], local[0], local[1], piece.iu, piece.iv);
+    VekSurLimits part;
+    const VekSurface* const surface = surfaces_->GetSurface(piece.iu, piece.iv, part);
+    double bounds[4];
+    part.GetExtremities(bounds[0], bounds[1], bounds[2], bounds[3]);
+    for (const size_t end : {0, 1}) {
+      for (const int k : {0, 1})
+        piece.uv[end][k] =
+            std::clamp(local[k] + (cuts[i - 1 + end] - middle) * (to[k] - from[k]), bounds[k], bounds[2 + k]);
+      piece.ends[end] = surface->EvalPoint(surface->CreateParam(piece.uv[end][0], piece.uv[end][1]));
+    }
+    if (piece.ends[0].DistanceTo(piece.ends[1]) <= kAbut * resolution_) continue;
+    MeasureLine(piece, std::lerp(a.w[1], b.w[0], cuts[i - 1]), std::lerp(a.w[1], b.w[0], cuts[i]));
+    if (piece.distance > reach_.onSurfaces) return;
+    pieces.push_back(piece);
+  }
+  stretches_.insert(stretches_.end(), pieces.begin(), pieces.end());
 }
 
 std::optional<VekLaidStretch> VekLayDownPath::MakeBridge(const VekLaidStretch& a, const VekLaidStretch& b,
@@ -705,8 +740,7 @@ long VekLayDownPath::GetMissing(double from, double to) const {
 std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool mayLeap, const VekMathPoint* start) {
   constexpr int kMostTries = 100;
   for (int i = 0; i < kMostTries; ++i) {
-    const double most = mayLeap ? GetMuchMore(FindLeastDistance(start)) : distance;
-    std::vector<VekLaidStretch> way = Search(most, mayLeap, start);
+    std::vector<VekLaidStretch> way = FindNearWay(distance, mayLeap, start);
     // Where an image can't be made, or is farther than its branch seemed to be, there may be another way.
     const auto bad = std::find_if(way.begin(), way.end(), [&](VekLaidStretch& one) {
       return !MakeImage(one) || one.distance > std::min(distance, reach_.onSurfaces);
@@ -786,38 +820,66 @@ void VekLayDownPath::Halve(const VekLaidStretch& whole) {
   Sort();
 }
 
+// Returns the best way within a distance that is hardly farther than the nearest one.
+std::vector<VekLaidStretch> VekLayDownPath::FindNearWay(double distance, bool mayLeap,
+                                                        const VekMathPoint* start) const {
+  constexpr double kMore = 1.1;
+  std::vector<VekLaidStretch> way = Search(distance, mayLeap, start);
+  if (way.empty()) return way;
+  const double most = kMore * FindLeastDistance(mayLeap, start) + resolution_;
+  const auto isFar = [&](const VekLaidStretch& stretch) { return stretch.distance > most; };
+  return std::any_of(way.begin(), way.end(), isFar) ? Search(most, mayLeap, start) : way;
+}
+
 // The shortest distance with which the stretches cover as much of the curve as they can, with the fewest leaps. A
 // longer one may give a way of fewer curves.
-double VekLayDownPath::FindLeastDistance(const VekMathPoint* start) const {
+double VekLayDownPath::FindLeastDistance(bool mayLeap, const VekMathPoint* start) const {
   std::vector<double> distances;
   for (const VekLaidStretch& stretch : stretches_) distances.push_back(stretch.distance);
   if (distances.empty()) return 0;
   std::sort(distances.begin(), distances.end());
   const auto search = [&](double distance) {
     Loss loss(std::numeric_limits<long>::max(), 0);
-    Search(distance, true, start, &loss);
+    Search(distance, mayLeap, start, &loss);
     return loss;
   };
   const Loss least = search(distances.back());
   return *std::partition_point(distances.begin(), distances.end() - 1, [&](double d) { return least < search(d); });
 }
 
+double VekLayDownPath::GetGap(const VekLaidStretch& stretch, int end) const {
+  return stretch.ends[end].DistanceTo(EvalCurve(stretch.w[end]));
+}
+
+// Returns how near the stretches are to the start of the curve (0), or to its end (1).
+double VekLayDownPath::GetLeastGap(int end) const {
+  double least = HUGE_VAL;
+  for (const VekLaidStretch& stretch : stretches_)
+    if ((end ? GetMissing(stretch.w[1], limits_.GetHighParam()) : GetMissing(limits_.GetLowParam(), stretch.w[0])) == 0)
+      least = std::min(least, GetGap(stretch, end));
+  return least;
+}
+
 std::vector<VekLaidStretch> VekLayDownPath::Search(double distance, bool mayLeap, const VekMathPoint* start,
                                                    Loss* loss) const {
-  // As much of the curve as possible, with the fewest leaps and curves, and among these ways the nearest. Stretches
-  // stand in the order in which they can follow.
+  // As much of the curve as possible, with the fewest leaps, beginning and ending on the near side of the surfaces,
+  // with the fewest curves, and among these ways the nearest. Stretches stand in the order in which they can follow.
   struct Way {
     long missing = -1;  // of the curve; negative: no way yet
-    int leaps = 0, curves = 0;
+    int leaps = 0, farEnds = 0, curves = 0;
     double gap = 0;  // sum of distances
     size_t before = 0;
   };
   constexpr size_t kStart = static_cast<size_t>(-1);
   std::vector<Way> ways(stretches_.size());
   const auto isBetter = [](const Way& a, const Way& b) {
-    return b.missing < 0 ||
-           std::tuple(a.missing, a.leaps, a.curves, a.gap) < std::tuple(b.missing, b.leaps, b.curves, b.gap);
+    const auto rank = [](const Way& way) {
+      return std::tuple(way.missing, way.leaps, way.farEnds, way.curves, way.gap);
+    };
+    return b.missing < 0 || rank(a) < rank(b);
   };
+  const double gaps[2] = {GetLeastGap(0), GetLeastGap(1)};
+  const auto isFarEnd = [&](const VekLaidStretch& s, int end) { return GetGap(s, end) > gaps[end] + resolution_; };
   Way best;
   for (size_t i = 0; i < stretches_.size(); ++i) {
     const VekLaidStretch& stretch = stretches_[i];
@@ -826,10 +888,10 @@ std::vector<VekLaidStretch> VekLayDownPath::Search(double distance, bool mayLeap
     const double gap = stretch.distance * (stretch.w[1] - stretch.w[0]);
     const long before = GetMissing(limits_.GetLowParam(), stretch.w[0]);
     const int leaps = start && stretch.ends[0].DistanceTo(*start) > resolution_;
-    if (before == 0 || mayLeap) ways[i] = {before, leaps, own, gap, kStart};
+    if (before == 0 || mayLeap) ways[i] = {before, leaps, before == 0 && isFarEnd(stretch, 0), own, gap, kStart};
     for (size_t j = 0; j < i; ++j) {
       if (ways[j].missing < 0) continue;
-      Way way = {ways[j].missing, ways[j].leaps, ways[j].curves + own, ways[j].gap + gap, j};
+      Way way = {ways[j].missing, ways[j].leaps, ways[j].farEnds, ways[j].curves + own, ways[j].gap + gap, j};
       if (!isBetter(way, ways[i])) continue;
       if (!GoesOn(stretches_[j], stretch)) {
         if (!mayLeap || GetMissing(stretch.w[0], stretches_[j].w[1]) > 0) continue;
@@ -843,6 +905,7 @@ std::vector<VekLaidStretch> VekLayDownPath::Search(double distance, bool mayLeap
     const long after = GetMissing(stretch.w[1], limits_.GetHighParam());
     whole.missing += after, whole.before = i;
     if (after == 0 && nearestEnd_ && stretch.ends[1].DistanceTo(*nearestEnd_) > resolution_) ++whole.leaps;
+    if (after == 0 && isFarEnd(stretch, 1)) ++whole.farEnds;
     if ((after == 0 || mayLeap) && isBetter(whole, best)) best = whole;
   }
   if (loss && best.missing >= 0) *loss = {best.missing, best.leaps};

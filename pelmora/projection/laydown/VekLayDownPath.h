@@ -61,9 +61,10 @@ class VekLayDownPath {
   // Empty when there is no such way.
   std::vector<VekLaidStretch> Find(double distance) { return FindCurves(distance, false, nullptr); }
   // The same for curves that come near the surfaces in parts only: as much as there is, in the order of the curve, and
-  // if possible from the place where the curve before it ended to the nearest one of its own end. `before` may be null.
-  // When this curve goes on where that one ended, over a valley or an edge, a piece leads from there to its first part.
-  std::vector<VekLaidStretch> FindParts(const VekLaidStretch* before, bool goesOn);
+  // if possible from the place where the curve before it ended, and, when it is followed by another one, to the nearest
+  // place of its own end. `before` may be null. When this curve goes on where that one ended, over a valley or an edge,
+  // a piece leads from there to its first part.
+  std::vector<VekLaidStretch> FindParts(const VekLaidStretch* before, bool goesOn, bool isFollowed);
   bool IsAtEnd(double w) const { return GetMissing(w, limits_.GetHighParam()) == 0; }  // of the curve
 
   double GetStartDistance() { return Locate(limits_.GetLowParam(), nullptr).distance; }  // from the surfaces
@@ -74,15 +75,16 @@ class VekLayDownPath {
   void Collect(Feet feet);
   bool IsNearest(const std::vector<VekLaidStretch>& way);
   bool IsNearest(const VekLaidStretch& stretch);
-  double GetMuchMore(double distance) const { return 3 * distance + resolution_; }  // no way is that much farther
+  // A way that is farther than that may have a nearer one beside it.
+  double GetMore(double distance) const { return 1.2 * distance + resolution_; }
   void Sort();  // in the order in which they can follow each other
   void ProjectOnCells(bool closestOnly);
   void ProjectNearest();
   // Both are false when a branch is left out, as it is too far somewhere.
   bool Take(const std::shared_ptr<VekProjectionCrvSurGen>& projection, int iu, int iv);
   bool ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, bool closestOnly);
-  // The parts of the curve where nothing is laid down yet. `besideFar`: also those laid down only on places much
-  // farther than the nearest ones.
+  // The parts of the curve where nothing is laid down yet. `besideFar`: also those laid down only on places farther
+  // than the nearest ones.
   std::vector<std::pair<double, double>> FindGaps(bool besideFar);
   void FillGaps(bool besideFar);
   void FollowBorders(double from, double to);
@@ -102,6 +104,7 @@ class VekLayDownPath {
   std::optional<VekLaidStretch> MakeBridge(const VekLaidStretch& a, const VekLaidStretch& b, bool isAlongBorder);
   void LeadFrom(const VekLaidStretch& before, std::vector<VekLaidStretch>& way);
   void BridgeOverBorder(const VekLaidStretch& a, const VekLaidStretch& b);
+  void BridgeOverCells(const VekLaidStretch& a, const VekLaidStretch& b);
   void MeasureLine(VekLaidStretch& stretch, double from, double to) const;
   Place Locate(double w, const Place* before) { return nearest_.Find(curve_, w, before); }
   VekMathPoint EvalCurve(double w) const;
@@ -114,7 +117,10 @@ class VekLayDownPath {
   void JoinOverPlaces(std::vector<VekLaidStretch>& way) const;
   void Halve(const VekLaidStretch& whole);
   using Loss = std::pair<long, int>;  // length of the curve that a way leaves out, in resolutions, and its leaps
-  double FindLeastDistance(const VekMathPoint* start) const;
+  std::vector<VekLaidStretch> FindNearWay(double distance, bool mayLeap, const VekMathPoint* start) const;
+  double FindLeastDistance(bool mayLeap, const VekMathPoint* start) const;
+  double GetGap(const VekLaidStretch& stretch, int end) const;  // at its start (0) or end (1), from the curve
+  double GetLeastGap(int end) const;
   std::vector<VekLaidStretch> Search(double distance, bool mayLeap, const VekMathPoint* start,
                                      Loss* loss = nullptr) const;  // the loss stays when there is no way
 

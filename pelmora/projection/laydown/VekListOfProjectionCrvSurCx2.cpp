@@ -128,7 +128,7 @@ bool VekListOfProjectionCrvSurCx2::ProjectCurve(int index, VekMultiSurface& grid
   const VekMathPoint start = curve->EvalPoint(limits.GetLow());
   const bool goesOn = before_ && end_.DistanceTo(start) <= GetModelTolerance().Resolution();
   end_ = curve->EvalPoint(limits.GetHigh());
-  for (const VekLaidStretch& stretch : path.FindParts(before_.get(), goesOn)) {
+  for (const VekLaidStretch& stretch : path.FindParts(before_.get(), goesOn, index < curves_->Size())) {
     Take(stretch.distance, index, stretch.iu, stretch.iv);
     reached = stretch.w[1], before_ = std::make_unique<VekLaidStretch>(stretch);
     before_->projection.reset(), before_->image.reset();  // they hold locks on the geometry, and curves nobody takes

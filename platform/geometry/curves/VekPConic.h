@@ -47,5 +47,7 @@ class PELMORA_EXPORT VekPConic : public VekPCurve {
   double start_, end_;  // natural range of the definition
 
  private:
+  using VekPCurve::kType;  // that of all p-curves: conics have no number in common
+
   VekCrvLimits RangeToLimits(double end) const;  // from the start to a natural value
 };

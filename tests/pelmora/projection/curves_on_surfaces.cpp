@@ -328,7 +328,7 @@ TEST(CurvesOnSurfaces, ExactImagesOnPlanes) {
       ASSERT_EQ(op.GetNumberOfCurves(), 1) << curve->IsA();
       op.NextCurve();
       EXPECT_TRUE(op.IsComplete());
-      EXPECT_TRUE(op.GetPCurve()->IsATypeOf(VekPConic::kType)) << curve->IsA() << " " << op.GetPCurve()->IsA();
+      EXPECT_TRUE(dynamic_cast<const VekPConic*>(op.GetPCurve())) << curve->IsA() << " " << op.GetPCurve()->IsA();
       for (const double share : {0., 0.3, 1.}) {
         VekCrvParam at, on;
         at.SetParam(share, curve->GetLimits());
@@ -377,7 +377,7 @@ TEST(CurvesOnSurfaces, ExactImagesOnPlanes) {
     VekProjectionCrvSurGen exact(factory, model.newest, round, plane);
     exact.Run();
     ASSERT_TRUE(exact.NextCurve());
-    EXPECT_TRUE(exact.GetPCurve()->IsATypeOf(VekPConic::kType)) << i;
+    EXPECT_TRUE(dynamic_cast<const VekPConic*>(exact.GetPCurve())) << i;
   }
   // What stands upright is a point, whatever kind of curve it is.
   VekMathSetOfPoints poles(4);
@@ -387,6 +387,30 @@ TEST(CurvesOnSurfaces, ExactImagesOnPlanes) {
   op.Run();
   EXPECT_EQ(op.GetNumberOfCurves(), 0);
   EXPECT_EQ(op.GetNumberOfPoints(), 1);
+}
+
+// Where a curve stands upright on a plane its image stands still, and turns back or goes on.
+TEST(CurvesOnSurfaces, AreCutWhereTheyStandUpright) {
+  TestModel model;
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  constexpr double kPlaces[2][4] = {{30, -10, -10, 30},
+                                    {-30, 30, -30, 30}};  // x is a square or a cube, least in the middle
+  for (const double* const x : kPlaces) {
+    VekMathSetOfPoints poles(4);
+    for (int i = 0; i < 4; ++i) poles.Set(i, VekMathPoint(x[i], 0, 10 * i));
+    VekCurve* const curve = model.factory->CreateNurbsCurve(MakeKnots(3, {0, 1}), 0, poles, nullptr);
+    for (const bool cuspCut : {false, true}) {
+      VekProjectionCrvSurGen op(model.factory, model.newest, curve, plane);
+      op.SetCuspCut(cuspCut);
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfCurves(), cuspCut ? 2 : 1) << x[0];
+      while (op.NextCurve()) {
+        VekCrvParam low, high;
+        op.GetLimitsOnCurve(low, high);
+        EXPECT_NEAR(high - low, cuspCut ? 0.5 : 1, 1e-6) << x[0];
+      }
+    }
+  }
 }
 
 // A circle that stands upright on a plane casts a line twice: each result runs over it once.
@@ -1415,6 +1439,21 @@ TEST(CurvesOnSurfaces, DistancesOfManyTurns) {
     ASSERT_TRUE(op.NextCurve());
     EXPECT_NEAR(op.GetDistance(), 40, 1e-3) << turns;
   }
+}
+
+// The curve lies on the plane but for a bump, which it passes within a hundredth of its parameters.
+TEST(CurvesOnSurfaces, DistancesOfFastArcs) {
+  TestModel model;
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  VekMathSetOfPoints poles(5);
+  const double x[] = {0, 5, 10, 55, 100};
+  for (int i = 0; i < 5; ++i) poles.Set(i, VekMathPoint(x[i], 0, i == 3 ? 2 : 0));
+  VekCurve* const curve = model.factory->CreateNurbsCurve(MakeKnots(2, {0, 0.99, 1}, {2}), 0, poles, nullptr);
+  VekProjectionCrvSurGen op(model.factory, model.newest, curve, plane);
+  op.Run();
+  ASSERT_TRUE(op.NextCurve());
+  EXPECT_NEAR(op.GetDistance(), 1, 1e-4);
+  EXPECT_FALSE(op.IsCompletelyOnSurface());
 }
 
 // The image of a standing helix is a ring, though at even steps it seems to stand straight.

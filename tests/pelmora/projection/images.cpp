@@ -10,10 +10,15 @@
 #include "CurveNearSurface.h"
 #include "RandomSurfaces.h"
 #include "RunLength.h"
+#include "VekCircle.h"
 #include "VekCurve.h"
+#include "VekLine.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
 
 namespace {
@@ -192,4 +197,84 @@ TEST(Images, BothSidesOfAShortWayOut) {
     op.Run();
     EXPECT_EQ(op.GetNumberOfCurves(), 2) << surface << " " << curve;
   }
+}
+
+// The foot of a line comes to the border of a half tube where the line ends.
+TEST(Images, AreNoneWhereTheCurveOnlyArrives) {
+  const TestModel model;
+  VekCurve* const arc = model.factory->CreateCircle(
+      10, VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)), 0, std::acos(-1.0));
+  VekSurface* const tube =
+      model.factory->CreateTabulatedCylinder(arc, arc->GetLimits(), VekMathDirection(0, 1, 0), 0, 40);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(10, -20, -50), VekMathPoint(10, 0, -20));
+  VekProjectionCrvSurGen op(model.factory, model.newest, line, tube);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 0);
+  EXPECT_EQ(op.GetNumberOfPoints(), 0);
+}
+
+namespace {
+
+double MeasureImages(const CurveNearSurface& given, const VekSurLimits& onSurface, const VekCrvLimits& onCurve,
+                     const VekMathDirection* direction) {
+  constexpr int kParts = 1000;
+  VekProjectionCrvSurGen op(given.model.factory, given.model.newest, given.surface, onSurface, given.curve, onCurve,
+                            direction);
+  op.Run();
+  double length = 0;
+  while (op.NextCurve()) {
+    const VekPCurve* const image = op.GetPCurve();
+    VekMathPoint before = image->EvalPoint(image->GetLimits().GetLow());
+    for (int i = 1; i <= kParts; ++i) {
+      VekCrvParam at;
+      at.SetParam(i / double{kParts}, image->GetLimits());
+      const VekMathPoint next = image->EvalPoint(at);
+      length += next.DistanceTo(before), before = next;
+    }
+  }
+  return length;
+}
+
+enum Cut { kSurface, kCurve };
+
+void ExpectSameInParts(const std::string& surfaceKind, const std::string& curveKind, unsigned seed, bool isAlong,
+                       Cut cut) {
+  const CurveNearSurface given(surfaceKind, curveKind, seed);
+  const VekMathDirection slanting(0.3, 0.4, 0.86), *const direction = isAlong ? &slanting : nullptr;
+  VekSurLimits onSurface[2] = {given.onSurface, given.onSurface};
+  VekCrvLimits onCurve[2] = {given.onCurve, given.onCurve};
+  if (cut == kCurve) {
+    VekCrvParam middle;
+    middle.SetParam(0.4567, given.onCurve);
+    onCurve[0].SetHigh(middle), onCurve[1].SetLow(middle);
+  } else {
+    double low[2], high[2];
+    given.onSurface.GetExtremities(low[0], low[1], high[0], high[1]);
+    const double middle = std::lerp(low[0], high[0], 0.437);
+    onSurface[0] = VekSurLimits(low[0], low[1], middle, high[1], given.surface->GetParamReference());
+    onSurface[1] = VekSurLimits(middle, low[1], high[0], high[1], given.surface->GetParamReference());
+  }
+  double sum = 0;
+  for (const int i : {0, 1}) sum += MeasureImages(given, onSurface[i], onCurve[i], direction);
+  const double whole = MeasureImages(given, given.onSurface, given.onCurve, direction);
+  EXPECT_NEAR(sum, whole, 0.002 * whole + 20 * given.resolution)
+      << surfaceKind << " " << curveKind << " " << seed << (isAlong ? " along" : "") << (cut ? " curve" : " surface");
+}
+
+}  // namespace
+
+// What is cut in two has the same images. They end soon after they cross others, come in from beside a border, or turn
+// back within a few resolutions of the curve.
+TEST(Images, AreThoseOfTheParts) {
+  ExpectSameInParts("sphere", "p-line", 0, true, kSurface);
+  ExpectSameInParts("turned line", "line", 4, true, kCurve);
+  ExpectSameInParts("closed NURBS", "NURBS", 1, false, kSurface);
+  ExpectSameInParts("pointed NURBS", "closed NURBS", 4, false, kCurve);
+  unsigned seed = 0;
+  for (const std::string& surface : RandomSurfaces::Kinds())
+    for (const std::string& curve : CurveNearSurface::CurveKinds())
+      for (int run = RunLength(0); run > 0; --run, ++seed)
+        for (const bool isAlong : {false, true})
+          for (const Cut cut : {kSurface, kCurve})
+            if (IsWanted(surface + " " + curve)) ExpectSameInParts(surface, curve, seed, isAlong, cut);
 }

@@ -261,6 +261,47 @@ TEST(LayDown, PolesSeamsAndApexes) {
   }
 }
 
+// An arc beside a cylinder crosses its seam: two curves on the near side, not one on the far side.
+TEST(LayDown, OnTheNearSideHoweverFarIsAllowed) {
+  LayDownModel model;
+  const double turn = 2 * std::acos(-1.0);
+  VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 10, -50, 50, 0, turn);
+  const VekMathPlane plane(VekMathPoint(0, 0, 5), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  for (const double height : {2., 10., 30.}) {
+    SCOPED_TRACE(height);
+    VekCurve* const arc = model.factory->CreateCircle(10 + height, plane, -0.3, 0.3);
+    const Measured m = Measure(*model.LayDown(arc, cylinder, 100), 0, arc, arc->GetLimits());
+    EXPECT_EQ(m.curves, 2);
+    EXPECT_NEAR(m.told, height, 1e-6);
+  }
+}
+
+// A line over a half tube: its nearest place leaps from one edge to the other, over all cells between.
+TEST(LayDown, WhereTheNearestPlaceLeapsOverCells) {
+  LayDownModel model;
+  VekSurface* const tube = model.factory->CreateCylinder(VekMathAxis(), 10, -50, 50, -std::acos(-1.0), 0);
+  VekListPtrVekCurve curves;
+  curves.Append(model.Line(VekMathPoint(-9, 3, 0), VekMathPoint(9, 3, 0)));
+  for (const int cells : {1, 2, 3, 5}) {
+    SCOPED_TRACE(cells);
+    VekMultiSurface grid(cells, 1);
+    for (int i = 0; i < cells; ++i) {
+      VekSurParam low, high;
+      low.SetParam(i / double(cells), 0, tube->GetLimits()),
+          high.SetParam((i + 1) / double(cells), 1, tube->GetLimits());
+      grid.SetSurface(i, 0, tube, VekSurLimits(low, high));
+    }
+    const std::unique_ptr<VekLayDownCrvSur> op(
+        VekCreateLayDownCrvSur(model.factory, model.newest, &curves, &grid, VekSkillUnrun));
+    op->SetLayDownDistance(15);
+    op->Run();
+    const Measured m = Measure(*op, 0, curves[1], curves[1]->GetLimits());
+    EXPECT_EQ(m.curves, cells);
+    EXPECT_LE(m.gap, 1e-3);
+    EXPECT_NEAR(m.away, 13, 1e-3);  // the deepest place
+  }
+}
+
 // A line turned round an axis that it meets makes two cones. Cells may end where these meet, but not run on.
 TEST(LayDown, SurfacesThatMeetTheirAxis) {
   LayDownModel model;

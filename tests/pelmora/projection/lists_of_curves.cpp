@@ -12,6 +12,7 @@
 #include "RunLength.h"
 #include "TestModel.h"
 #include "VekCircle.h"
+#include "VekCylinder.h"
 #include "VekError.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekLine.h"
@@ -193,6 +194,27 @@ TEST(ListsOfCurves, DirectionsGapsAndBorders) {
                VekGeoOpeInputError::ThrowSmartPtr);
   EXPECT_THROW(VekCreateProjection(model.factory, model.newest, nullptr, &surfaces, 1, 2, nullptr, VekSkillRunNow),
                VekGeoOpeInputError::ThrowSmartPtr);
+}
+
+// A line seen through a tube has an image on either side of it. How the tube is divided must not decide which is taken.
+TEST(ListsOfCurves, OnTheNearSideOfATube) {
+  TestModel model;
+  const double turn = 2 * std::acos(-1.0);
+  const VekMathDirection through(1, 0.2, 0.1);
+  VekListPtrVekCurve curves;
+  curves.Append(model.factory->CreateLine(VekMathPoint(-20, -5, 0), VekMathPoint(-20, 5, 10)));
+  for (const int parts : {1, 2, 4}) {
+    VekListPtrVekSurface surfaces;
+    for (int i = 0; i < parts; ++i)
+      surfaces.Append(
+          model.factory->CreateCylinder(VekMathAxis(), 10, -50, 50, i * turn / parts, (i + 1) * turn / parts));
+    const std::unique_ptr<VekListOfProjectionCrvSur> op(
+        VekCreateProjection(model.factory, model.newest, &curves, &surfaces, parts, 1, &through, VekSkillUnrun));
+    op->SetMaxDistance(60);
+    op->Run();
+    EXPECT_EQ(Images(*op, 1).count, parts == 1 ? 1 : 2) << parts;
+    EXPECT_LT(op->GetMaxDistance(), 20) << parts;  // the axis is that far
+  }
 }
 
 // A turned line that crosses its axis inside a cell of a column: nobody knows on which side curves go on.
