@@ -205,9 +205,13 @@ TEST(DraftSurfaces, FillTheAreasOfTheirProfile) {
 // At its foot an arc runs along the pulling direction: whoever asks for all of it must hear that nothing stands there.
 TEST(DraftSurfaces, AreRefusedWhereThereIsNoRuling) {
   Model model;
-  const auto draft = model.Draft(model.Arc({}, 10, VekPIBY2, VekPI, kUp), 5, 0, 20);
+  const auto draft = model.Draft(model.Arc({}, 10, VekPIBY2, VekPI, kUp), 5, -20, 20);
   VekMathSetOfPointsND* mapping = nullptr;
   EXPECT_ANY_THROW(draft->CreateDraftSurface(mapping));
+  double heights[2] = {1, 1};
+  draft->GetHeightAdjustment(heights, model.newest);
+  EXPECT_EQ(heights[0], 0);
+  EXPECT_EQ(heights[1], 0);
 }
 
 // Along a chain the surfaces reach each other afterwards. A profile that runs against the chain has the opposite angle.
