@@ -1,5 +1,6 @@
 #include "VekHoldCurveFilletComputer.h"
 
+#include "VekEnvelopeEquation.h"
 #include "VekHeldBall.h"
 #include "VekPlaceMemory.h"
 
@@ -26,8 +27,9 @@ struct AnyHeldBall {
 const VekBlendLayout VekHoldCurveFilletComputer::kLayout = {14, 4, {{0, 4}, {1, 7}, {}}, 10, 13};
 
 std::unique_ptr<VekConnectEquation> VekHoldCurveFilletComputer::CreateEquation(double) const {
-  return std::make_unique<VekHeldEquation<VekHeldBall>>(configuration_, tolerance_,
-                                                        VekHeldBall{{sides_[0], sides_[1]}, radius_});
+  constexpr int kOnCurve = 0;
+  return std::make_unique<VekEnvelopeEquation<VekHeldEquation<VekHeldBall>, kOnCurve>>(
+      configuration_, tolerance_, VekHeldBall{{sides_[0], sides_[1]}, radius_});
 }
 
 std::unique_ptr<VekConnectEquation> VekHoldCurveFilletComputer::CreateSearchEquation() const {

@@ -194,6 +194,32 @@ TEST(HeldFillet, BetweenPlanesHasTheRadiusOfItsDistance) {
   }
 }
 
+// Balls that grow evenly sweep a cone, whose tip is where they have no size.
+TEST(HeldFillet, LiesOnWhatItsBallsSweep) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100);
+  const VekMathPoint tip(0, 50, 0);
+  for (const double start : {10., 30., 60.}) {
+    const std::vector<BlendPiece> blends =
+        model.Blend(model.Fill(model.Hold(floor, start, -50, 0.1 * start, 40), wall));
+    ASSERT_EQ(blends.size(), 1u) << start;
+    const double slope = 0.01 * start;  // of the radius
+    const VekMathVector axis = VekMathVector(slope, -1, slope) / std::hypot(slope, slope, 1);
+    const double sine = slope / std::hypot(slope, slope, 1);
+    double low[2], high[2];
+    blends[0].surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    for (int i = 0; i <= 10; ++i)
+      for (int k = 0; k <= 10; ++k) {
+        const VekMathVector arm = blends[0].surface->EvalPoint(blends[0].surface->CreateParam(
+                                      std::lerp(low[0], high[0], 0.1 * i), std::lerp(low[1], high[1], 0.1 * k))) -
+                                  tip;
+        const double above = (arm ^ axis).Norm() * std::sqrt(1 - sine * sine) - arm * axis * sine;
+        EXPECT_NEAR(above, 0, 1e-3) << start << ": " << i << ", " << k;
+      }
+  }
+}
+
 // Where the curve passes below the top of a tunnel, the section is a half turn, and the blend would lie on the other
 // side of the curve from there on.
 TEST(HeldFillet, StaysOnOneSideOfItsCurve) {
