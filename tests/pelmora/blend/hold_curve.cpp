@@ -337,6 +337,7 @@ TEST(HeldFillet, HasItsCirclesAcrossASpine) {
     const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, wall, -1, spine));
     ASSERT_EQ(blends.size(), 1u);
     ExpectHeldBalls(blends[0], held, wall, -1, spine);
+    EXPECT_FALSE(blends[0].piece->IsTwistDetectionPertinent());
     for (const VekGeometry* const border : blends[0].borders) EXPECT_NE(border, nullptr);
     VekCrvParam ends[2];
     int orientation;
