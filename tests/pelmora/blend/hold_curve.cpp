@@ -582,6 +582,38 @@ TEST(HeldFillet, ReachesAnEdgeAslant) {
   }
 }
 
+// Where the edge sinks to the face, the circles become flat, and their centres run away. The blend goes on up to there,
+// in either sense of its curve.
+TEST(HeldFillet, ReachesAnEdgeUntilItIsFlat) {
+  for (const unsigned seed : {130u, 222u, 247u}) {
+    std::vector<double> measures[2];
+    for (const bool isTurned : {false, true}) {
+      Model model;
+      RandomSurfaces random(model.factory, seed);
+      const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+      VekSurface* const face = random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]);
+      double low[2], high[2], ends[2][2];
+      face->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+      for (double* const end : ends)
+        for (const int k : {0, 1}) end[k] = random.Number(low[k], high[k]);
+      const VekMathPoint from = face->EvalPoint(face->CreateParam(ends[0][0], ends[0][1])),
+                         to = face->EvalPoint(face->CreateParam(ends[1][0], ends[1][1]));
+      const VekMathVector way = to - from, aside = random.Direction() * random.Number(5, 20),
+                          turn = random.Direction() * random.Number(0, 5);
+      VekCurve* const line = model.factory->CreateLine(from + aside - way * 0.1, to + aside + turn + way * 0.1);
+      const int side = random.Integer(0, 1) ? 1 : -1;
+      VekCurve* const spine = random.Integer(0, 1) ? line : model.factory->CreateLine(from - way * 0.3, to + way * 0.3);
+      const double *const start = ends[isTurned], *const end = ends[!isTurned];
+      const Held held = model.Hold(face, start[0], start[1], end[0], end[1], side);
+      VekEdgeCurve* const edge =
+          VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(line);
+      measures[isTurned] = RunAndMeasure(*model.Reach(held, edge, nullptr, spine), 2);
+    }
+    ASSERT_EQ(measures[0].size(), measures[1].size());
+    for (size_t k = 0; k < measures[0].size(); ++k) EXPECT_NEAR(measures[0][k], measures[1][k], 0.02) << seed;
+  }
+}
+
 // At every place of the curve where a search from random places finds a section, there is one that is as narrow: of
 // several the narrowest is wanted.
 TEST(HeldFillet, MissesNoSection) {
