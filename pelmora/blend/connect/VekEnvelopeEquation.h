@@ -9,14 +9,14 @@
 
 // The equation of balls of varying size whose blend shall be smooth: it lies on what all of them sweep. Each ball
 // touches that in a circle, which is the section; its centre stands off that of the ball, the more the faster the size
-// changes. Base: the equation of the balls. Place: the unknown that tells where along the blend a ball is, on the spine
-// unless told otherwise. The formula also reports how large they are:
+// changes. Base: the equation of the balls. Its last unknown is the place on the spine, and its formula also reports
+// how large they are:
 //
 //   template <class Real> Real EvalRadius(const Real* x) const;
 //
 // Where a ball stands almost still though its contacts go on, as beside a fold, all that it sweeps is how it grows:
 // such sections would turn across the blend there, and back again. They stand as if it did not grow.
-template <class Base, int Place = Base::kUnknowns - 1>
+template <class Base>
 class VekEnvelopeEquation : public Base {
  public:
   using Base::Base;
@@ -26,7 +26,7 @@ class VekEnvelopeEquation : public Base {
     double x[kUnknowns], way[kUnknowns], placeBefore = 0, excessBefore = 0;
     for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
       track.GetPointWithVector(k, x, way);
-      const double place = x[Place], excess = MeasureSpeed(x, way) - kLeastSpeed;
+      const double place = x[kSpine], excess = MeasureSpeed(x, way) - kLeastSpeed;
       const bool isSlow = excess < 0, wasSlow = excessBefore < 0;
       const double change =
           excess * excessBefore < 0 ? std::lerp(placeBefore, place, excessBefore / (excessBefore - excess)) : place;
@@ -50,10 +50,10 @@ class VekEnvelopeEquation : public Base {
   VekMathVector LocateCentre(const double* x) const override { return Locate(x, {}, false).centre; }
 
  private:
-  static constexpr int kUnknowns = Base::kUnknowns;
+  static constexpr int kUnknowns = Base::kUnknowns, kSpine = kUnknowns - 1;
   using Series = VekBlendSeries;  // along the solution
 
-  // A part of the blend on which balls stand almost still, and how far on both sides of it that fades out.
+  // A part of the spine on which balls stand almost still, and how far on both sides of it that fades out.
   struct SlowStretch {
     double from, to, fade;
     void Add(double place, double width) {
@@ -126,7 +126,7 @@ class VekEnvelopeEquation : public Base {
     for (int i = 0; i < 3; ++i) way.x[i] = {ball.x[i].first, ball.x[i].second};
     Series growth(radius.first, radius.second);
     circle.growth = radius.first, circle.growthSpeed = radius.second;
-    if (const Series share = EvalShareOfGrowth({x[Place], circle.motion.tangent[Place], circle.motion.bend[Place]});
+    if (const Series share = EvalShareOfGrowth({x[kSpine], circle.motion.tangent[kSpine], circle.motion.bend[kSpine]});
         share.value < 1) {
       const Series lost = growth - growth * share;
       way = way - FindWayOfGrowth(x, circle.motion, ball, radius) * lost, growth = growth - lost;
@@ -174,7 +174,7 @@ class VekEnvelopeEquation : public Base {
     radius = {size.value, size.d[0]};
   }
 
-  // How much of the ball's growth counts at a place of the blend.
+  // How much of the ball's growth counts at a place of the spine.
   Series EvalShareOfGrowth(const Series& place) const {
     Series share = 1;
     for (const SlowStretch& slow : slowStretches_)
