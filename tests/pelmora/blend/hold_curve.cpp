@@ -21,6 +21,7 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathVector2D.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
@@ -31,6 +32,7 @@
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
 #include "pelmora/blend/VekHoldCurveFilletTool.h"
+#include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/factories/BlendFactories.h"
 
 namespace {
@@ -612,6 +614,42 @@ TEST(HeldFillet, ReachesAnEdgeUntilItIsFlat) {
     ASSERT_EQ(measures[0].size(), measures[1].size());
     for (size_t k = 0; k < measures[0].size(); ++k) EXPECT_NEAR(measures[0][k], measures[1][k], 0.02) << seed;
   }
+}
+
+// Across a bent curve sections belong to places that need not be the nearest ones.
+TEST(HeldFillet, GrowsAcrossItsOwnCurve) {
+  int grown = 0;
+  for (const unsigned seed : {40u, 49u, 81u, 105u}) {
+    Model model;
+    RandomSurfaces random(model.factory, seed);
+    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+    const auto make = [&] { return random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]); };
+    VekSurface *const face = make(), *const surface = make();
+    double u[2], v[2];
+    face->GetLimits().GetExtremities(u[0], v[0], u[1], v[1]);
+    const auto pick = [&](const double* range) { return random.Number(range[0], range[1]); };
+    const double ends[4] = {pick(u), pick(v), pick(u), pick(v)};
+    const int sides[2] = {random.Integer(0, 1) ? 1 : -1, random.Integer(0, 1) ? 1 : -1};
+    const Held held = model.Hold(face, ends[0], ends[1], ends[2], ends[3], sides[0]);
+    const std::unique_ptr<VekConnect> blend = model.Fill(held, surface, sides[1], held.edge);
+    blend->Run();
+    for (blend->Beginning(); blend->Next();) {
+      VekCrvParam whole[2], part[2];
+      int orientation = 0;
+      blend->GetPiece()->GetSupportCurveLimits(whole[0], whole[1], orientation, 0);
+      if (whole[1] - whole[0] < 5) continue;
+      part[0].SetParam(0.4, VekCrvLimits(whole[0], whole[1])), part[1].SetParam(0.6, VekCrvLimits(whole[0], whole[1]));
+      VekSurface* made = nullptr;
+      blend->GetPiece()->CreateSurface(made, orientation, part[0], part[1], 0, 0, nullptr);
+      const VekSurParam from = made->GetMaxLimits().GetHigh();
+      VekExtrapolSurface(model.factory, made, &from, VekExtrapolSurface::HighU, VekMathVector2D(1, 0), 0, model.newest,
+                         VekExtrapolSurface::ParameterForm)
+          .Run();
+      EXPECT_NEAR(made->GetMaxLimits().GetHigh().GetParamU(), from.GetParamU() + 1, 1e-6) << seed;
+      ++grown;
+    }
+  }
+  EXPECT_GE(grown, 4);
 }
 
 // At every place of the curve where a search from random places finds a section, there is one that is as narrow: of
