@@ -1,9 +1,13 @@
 #include "VekEuclidianCorner.h"
 
+#include "VekBlendStartSystem.h"
 #include "VekContactPiece.h"
 #include "VekFormulaEquation.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekSurface.h"
 #include "pelmora/blend/VekEuclidianCornerTool.h"
+#include "pelmora/distance/VekDistanceMinPtSur.h"
+#include "pelmora/factories/DistanceFactories.h"
 
 namespace {
 
@@ -57,6 +61,24 @@ bool VekEuclidianCorner::IsGoodStart(const double* x) const {
   const VekMathVector arm = sides_[1].EvalPoint(x) - sides_[0].EvalPoint(nullptr),
                       across = arm ^ sides_[1].EvalNormal(x);
   return across.SquareNorm() > 2 * tolerance_.Resolution() * tool_.GetRadius() && VekConnectComputer::IsGoodStart(x);
+}
+
+// The search may miss a ball that is small beside the surface. Any line through the place nearest to its centre leaves
+// it.
+void VekEuclidianCorner::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
+  VekConnectComputer::FindInnerStarts(domain, places);
+  const VekSurface* const surface = sides_[1].GetSurface();
+  const std::unique_ptr<VekDistanceMinPtSur> nearest(VekCreateDistanceMin(
+      factory_, configuration_, VekMathPoint() + sides_[0].EvalPoint(nullptr), surface, 1, VekSkillUnrun));
+  nearest->SetLimits(VekSurLimits(domain.GetMin(0), domain.GetMin(1), domain.GetMax(0), domain.GetMax(1),
+                                  surface->GetParamReference()));
+  nearest->Run();
+  if (nearest->GetDistance() < 0) return;
+  const VekSurParam middle = nearest->GetSurParam();
+  VekMathIntervalND upper = domain;
+  upper.SetMin(1, middle.GetParamV());
+  VekBlendStartSystem(configuration_, *system_, 0, middle.GetParamU(), tolerance_)
+      .FindStarts(upper, CountSamples(upper), places);
 }
 
 // On the side that the tool gives, so that the corner joins the curves that end at both places.

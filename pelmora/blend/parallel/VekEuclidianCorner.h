@@ -12,6 +12,7 @@ class VekEuclidianCorner : public VekConnectComputer {
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
   bool IsGoodStart(const double* x) const override;
   bool MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove) override;  // from each start to the pointing point
 
