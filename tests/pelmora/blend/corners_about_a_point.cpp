@@ -106,11 +106,11 @@ TEST(Corners, AreFoundWhereTheBallIsSmall) {
   }
 }
 
-// From the border, or from a place that the caller gives: half a circle begins at (0, -10).
+// From the border, or from near a place that the caller gives: half a circle begins at (0, -10).
 TEST(Corners, EndWhereTheCallerSays) {
   BlendModel model;
   VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 50, 50);
-  const double start[2] = {10, 0}, end[2] = {6, 8};
+  const double start[2] = {10.3, 0}, end[2] = {6, 8};
   VekMathSetOfPointsND starts(2);
   starts.AddPoint(start);
   for (const bool isStartGiven : {false, true})
