@@ -117,10 +117,11 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // Does the same without recording the run.
   virtual bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                  VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const;
-  // `kind`: the cause of the first zone, 5 for a sweep, or 0. The result is always true between curves, and always
-  // false between surfaces, except for chamfers and sweeps.
+  // `kind`: the cause of the first zone, 5 for a sweep, or 0. The result is always true between curves. It is always
+  // false for circles that a curve holds, and between surfaces, except for chamfers and sweeps.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, int& kind) const;
-  // Returns false for blends without a ball, whose twists do not depend on a radius.
+  // Returns false for blends whose twists do not depend on a radius that callers choose: chamfers, circles that a curve
+  // holds, and balls that touch three surfaces.
   virtual bool IsTwistDetectionPertinent() const { return true; }
 
   // --- Ends that were deformed to reach a given point (VekConnect::SetPointingPoint)

@@ -98,6 +98,16 @@ void VekArcInterpol::MeasureBall(const double* X, const VekBlendContact* contact
   }
 }
 
+// The square of how far an arc moves that leads from a to b, as seen from its centre, when the centre moves. That of a
+// flat arc is far away, and its place may be noise.
+static double MeasureMove(const VekMathVector& a, const VekMathVector& b, const VekMathVector& move) {
+  constexpr double kFlat = 10;  // times as far away as the arc is wide
+  const double width = (b - a).SquareNorm();
+  if (a.SquareNorm() <= kFlat * kFlat * width) return move.SquareNorm();
+  const VekMathVector now = (a + b) * 0.5, then = now + move;
+  return (now / now.SquareNorm() - then / then.SquareNorm()).SquareNorm() * width * width / 64;  // how high it stands
+}
+
 void VekArcInterpol::MeasureSection(const double* X, const VekBlendContact* contacts, double& squareLength,
                                     VekMathVector* directions) const {
   const VekMathVector centre(X + layout_.centre);
@@ -106,7 +116,7 @@ void VekArcInterpol::MeasureSection(const double* X, const VekBlendContact* cont
   if (radius_) {
     MeasureBall(X, contacts, arms, squareLength);
   } else {
-    squareLength += (centre - equation_->LocateCentre(X)).SquareNorm();
+    squareLength += MeasureMove(arms[0], arms[contacts_ - 1], centre - equation_->LocateCentre(X));
     VekConnectInterpol::MeasureSection(X, contacts, squareLength, directions);
   }
   for (int arc = 0; arc + 1 < contacts_; ++arc) {

@@ -147,7 +147,7 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual void FindOnSpines(double* x) const;
   // Computes the unknowns that only the kind has, near a place where all before them are known. By default nothing.
   virtual void CompleteUnknowns(double*) const {}
-  // Replaces those values of a caller's start that follow from the others. By default nothing.
+  // Moves a start of the caller that is no solution onto one, where the kind says which is meant. By default nothing.
   virtual void CorrectStart(double*) const {}
   // How far a place lies from the plane of the section at x, on one side or the other.
   virtual double MeasureFromSection(const double* x, const VekMathVector& place) const;

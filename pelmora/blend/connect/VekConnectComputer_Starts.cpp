@@ -176,7 +176,7 @@ void VekConnectComputer::CompleteInputInits() {
     sides_.ToSides(x);
     if (const int known = std::min(inputInits_->GetDimension(), GetNumberOfGiven()); known < dimension_)
       CompleteFrom(known, x);
-    CorrectStart(x);
+    if (!IsSolution(x)) CorrectStart(x);
     starts_.AddPoint(x);
   }
 }

@@ -615,7 +615,8 @@ bool VekConnectPieceCx2::TwistedSurface(const VekCrvParam& start, const VekCrvPa
   VekMathSetOfLongs kinds;
   VekMathSetOfPointsND zones(2);
   kind = TwistedSurface(start, end, support, kinds, zones) ? kinds.GetFirst() : 0;
-  const bool isAboutCurve = supports_[0]->curve && !AreCurves(), isSweep = count_ == 3 && supports_[2]->curve,
+  const bool isAboutCurve = supports_[0]->curve && !AreCurves() && IsTwistDetectionPertinent(),
+             isSweep = count_ == 3 && supports_[2]->curve,
              isChamfer = AreSurfaces() && count_ == 2 && kind_.fit == VekBlendFit::Touches;
   if (isSweep && kind != 0) kind = VekBlendTwistsSomehow;
   return supports_[0]->point || isAboutCurve || isSweep || isChamfer ? kind != 0 : AreCurves();

@@ -8,6 +8,7 @@
 #include "VekBlendSide.h"
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
+#include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 
@@ -65,6 +66,30 @@ double VekFindInPlane(const VekBlendSide& spine, double t, const VekMathVector& 
     if (part <= kLeastPart) break;
     t += part * away / speed;
     std::copy_n(next, 2, c);
+  }
+  return t;
+}
+
+double VekFindSectionPlace(const VekBlendSide& spine, const VekCrvLimits& limits, double t, const VekMathVector& a,
+                           const VekMathVector& b, const VekTolerance& tolerance) {
+  constexpr int kPlaces = 200, kSlack = 10;  // the latter in resolutions
+  const auto measure = [&](double s, const VekMathVector& point) {
+    VekMathVector c[2];
+    spine.EvalCurve(s, c, 1);
+    return (point - c[0]) * c[1] / c[1].Norm();
+  };
+  const auto holdsBoth = [&](double s) {
+    return std::max(std::fabs(measure(s, a)), std::fabs(measure(s, b))) <= kSlack * tolerance.Resolution();
+  };
+  if (holdsBoth(t)) return t;
+  const auto locate = [&](int k) {
+    return std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kPlaces) * spine.GetParamScale();
+  };
+  for (int k = 0; k < kPlaces; ++k) {
+    const bool isBefore = measure(locate(k), a) > 0;
+    if (isBefore == (measure(locate(k + 1), a) > 0)) continue;
+    const auto isStill = [&](double s) { return (measure(s, a) > 0) == isBefore; };
+    if (const double place = VekBisect(locate(k), locate(k + 1), isStill).inside; holdsBoth(place)) return place;
   }
   return t;
 }

@@ -8,6 +8,7 @@ class VekCrvLimits;
 class VekGeoFactory;
 class VekMathFunctionX;
 class VekSoftwareConfiguration;
+class VekTolerance;
 
 // The largest size that a law gives along a spine, within limits of the curve's own parameter; no number where the law
 // has none.
@@ -20,3 +21,7 @@ double VekFindNearest(VekGeoFactory* factory, VekSoftwareConfiguration* configur
                       const VekCrvLimits& limits, const VekMathVector& point);
 // Where a spine goes through a plane, near t; t itself where it runs along that.
 double VekFindInPlane(const VekBlendSide& spine, double t, const VekMathVector& point, const VekMathVector& normal);
+// The place of a spine whose section holds two points: t if it does, or if there is none. That need not be the nearest
+// place of a bent spine.
+double VekFindSectionPlace(const VekBlendSide& spine, const VekCrvLimits& limits, double t, const VekMathVector& a,
+                           const VekMathVector& b, const VekTolerance& tolerance);

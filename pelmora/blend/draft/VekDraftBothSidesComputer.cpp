@@ -200,7 +200,7 @@ void VekDraftBothSidesComputer<Params>::CutAtTurns() {
 template <int Params>
 void VekDraftBothSidesComputer<Params>::FinishTracks() {
   RemoveRepeated();
-  if (Params == 1) KeepLeastAngles();
+  if (Params == 1 && !HasInputInit()) KeepLeastAngles();
   for (VekBlendTrack& track : tracks_)
     track.startCode = ExplainEnd(track, false), track.endCode = ExplainEnd(track, true);
   RemoveFarEnds();

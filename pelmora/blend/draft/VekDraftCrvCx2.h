@@ -21,7 +21,9 @@ class VekDraftCrvCx2 : public VekDraftCrv {
   int GetNumberOfValidAreas() override { return static_cast<int>(areas_.size()); }
   void GetValidArea(int index, VekCrvParam& start, VekCrvParam& end, unsigned char* joinsPrevious,
                     unsigned char* joinsNext, double* length1, double* length2) override;
-  void SetLimits(const VekCrvLimits& limits) override { draft_.limits = limits, necessary_.reset(); }
+  void SetLimits(const VekCrvLimits& limits) override {
+    draft_.limits = limits, necessary_.reset(), rulings_ = VekDraftRulings::Create(draft_);
+  }
   void SetLengths(double length1, double length2) override { draft_.height1 = length1, draft_.height2 = length2; }
   void GetLengths(double& length1, double& length2) override { length1 = draft_.height1, length2 = draft_.height2; }
   int GetCanonicity() override;
@@ -64,7 +66,7 @@ class VekDraftCrvCx2 : public VekDraftCrv {
 
   const VekConfigurationRef configuration_;
   VekSimpleDraftSurfaceCreationData draft_;
-  const std::unique_ptr<const VekDraftRulings> rulings_;
+  std::unique_ptr<const VekDraftRulings> rulings_;
   std::optional<VekCrvLimits> necessary_;
   int onlyDraftable_ = 1, cutsAtTurns_ = 1, splitsAroundTwists_ = 0, twistMode_ = 0;
 

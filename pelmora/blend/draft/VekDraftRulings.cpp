@@ -47,16 +47,28 @@ std::vector<VekCrvParam> FindJumpsOf(const VekCurve& curve) {
   return jumps;
 }
 
+// A parameter at a knot, on the arc that leads to a place beside it.
+VekCrvParam LeadTo(const VekCurve& curve, double end, double inside) {
+  double locals[2];
+  int arcs[2];
+  VekCrvLimits(std::min(end, inside), std::max(end, inside), curve.GetParamReference())
+      .GetLocalExtremities(locals[0], locals[1], arcs[0], arcs[1]);
+  const int k = end > inside;
+  return curve.CreateParam(locals[k], arcs[k]);
+}
+
 VekMathVector FromOrigin(const VekMathPoint& point) { return point - VekMathPoint(); }
 
 // With N the unit normal of the draft: N * T = 0, N * D = sine, and the ruling is (sine N - D) / cosine.
 class ConstantDraft : public VekDraftRulings {
  public:
-  ConstantDraft(const VekCurve& profile, const VekMathVector& direction, double angle)
-      : VekDraftRulings(profile, direction), sine_(std::sin(angle)), cosine_(std::cos(angle)) {}
+  ConstantDraft(const VekSimpleDraftSurfaceCreationData& draft, const VekMathVector& direction)
+      : VekDraftRulings(draft, direction),
+        sine_(std::sin(draft.angle * VekPI / 180)),
+        cosine_(std::cos(draft.angle * VekPI / 180)) {}
 
   double EvalRoom(double t) const override {
-    const VekMathVector T = profile_.EvalFirstDeriv(profile_.CreateParam(t));
+    const VekMathVector T = profile_.EvalFirstDeriv(Locate(t));
     const double along = T * direction_;
     return cosine_ * cosine_ - along * along / T.SquareNorm();
   }
@@ -64,7 +76,7 @@ class ConstantDraft : public VekDraftRulings {
   VekRuling Expand(double t) const override {
     VekMathPoint point;
     VekMathVector d1, d2, d3;
-    profile_.Eval(profile_.CreateParam(t), VekCrvEvalCommand::EvalUpToThirdDerivative, &point, &d1, &d2, &d3);
+    profile_.Eval(Locate(t), VekCrvEvalCommand::EvalUpToThirdDerivative, &point, &d1, &d2, &d3);
     // An upright draft has its rulings, and no side, also where the profile runs along them.
     if (sine_ == 0) return {Put(FromOrigin(point), d1, d2), Constant(-direction_)};
     const Place tangent = Put(d1, d2, d3), T = tangent * tangent.SquareNorm().InverseRoot(), D = Constant(direction_);
@@ -81,7 +93,7 @@ class ConstantDraft : public VekDraftRulings {
   Fold EvalFold(double t) const override {
     constexpr double kLeastRoom = 1e-13, kRounding = 1e-14;  // the last one of the room
     VekMathVector d1, d2;
-    profile_.Eval(profile_.CreateParam(t), VekCrvEvalCommand(VekEvalFirst | VekEvalSecond), nullptr, &d1, &d2);
+    profile_.Eval(Locate(t), VekCrvEvalCommand(VekEvalFirst | VekEvalSecond), nullptr, &d1, &d2);
     if (sine_ == 0) return {(d1 ^ direction_).SquareNorm(), 0};
     const VekMathVector T = d1 / d1.Norm(), side = T ^ direction_;
     const double square = side.SquareNorm(), root = std::sqrt(std::max(square - sine_ * sine_, kLeastRoom));
@@ -103,13 +115,18 @@ class ConstantDraft : public VekDraftRulings {
 class VariableDraft : public VekDraftRulings {
  public:
   VariableDraft(const VekSimpleDraftSurfaceCreationData& draft, const VekMathVector& direction)
-      : VekDraftRulings(*draft.neutral, direction),
+      : VekDraftRulings(draft, direction),
         onSupport_(*draft.pcurve),
         edge_(*draft.edge),
         law_(draft.angleLaw),
         mapping_(draft.secondLaw),
         degrees_(draft.angle),
         side_(draft.orientation > 0 ? 1 : -1) {
+    constexpr double kInside = 1e-3;  // of the draft
+    const double ends[] = {draft.limits.GetLowParam(), draft.limits.GetHighParam()};
+    for (const int k : {0, 1})
+      onSupportEnds_[k] = LeadTo(onSupport_, CarryToSupport(ends[k]).GetParam(),
+                                 CarryToSupport(std::lerp(ends[k], ends[1 - k], kInside)).GetParam());
     double least, most;
     if (!law_) return;
     law_->GetValueRange(least, most);
@@ -126,7 +143,7 @@ class VariableDraft : public VekDraftRulings {
   VekRuling Expand(double t) const override {
     VekMathPoint point;
     VekMathVector d1, d2;
-    profile_.Eval(profile_.CreateParam(t), VekCrvEvalCommand::EvalUpToSecondDerivative, &point, &d1, &d2);
+    profile_.Eval(Locate(t), VekCrvEvalCommand::EvalUpToSecondDerivative, &point, &d1, &d2);
     const VekCrvParam at = FindOnSupport(t);
     Place N = VekExpandNormalAlong(onSupport_, at) * double(side_);
     if (&onSupport_ != &profile_) {  // both curves are one in space: that ties their parameters
@@ -167,11 +184,15 @@ class VariableDraft : public VekDraftRulings {
   }
 
  private:
-  VekCrvParam FindOnSupport(double t) const {
+  VekCrvParam CarryToSupport(double t) const {
     const VekCrvParam on = profile_.CreateParam(t);
     VekCrvParam at = on;
     if (&onSupport_ != &profile_) edge_.GetEquivalentParam(on, &profile_, &onSupport_, at);
     return at;
+  }
+  VekCrvParam FindOnSupport(double t) const {
+    const std::optional<int> end = FindEnd(t);
+    return end ? onSupportEnds_[*end] : CarryToSupport(t);
   }
   VekMathVector EvalNormal(double t) const { return Take(VekExpandNormalAlong(onSupport_, FindOnSupport(t)), 0); }
 
@@ -192,6 +213,7 @@ class VariableDraft : public VekDraftRulings {
   const VekLaw *law_, *const mapping_;
   double degrees_;
   const int side_;
+  VekCrvParam onSupportEnds_[2];
 };
 
 }  // namespace
@@ -200,7 +222,25 @@ std::unique_ptr<const VekDraftRulings> VekDraftRulings::Create(const VekSimpleDr
   VekMathVector direction(draft.pulling);
   direction.Normalize();
   if (draft.edge) return std::make_unique<VariableDraft>(draft, direction);
-  return std::make_unique<ConstantDraft>(*draft.neutral, direction, draft.angle * VekPI / 180);
+  return std::make_unique<ConstantDraft>(draft, direction);
+}
+
+VekDraftRulings::VekDraftRulings(const VekSimpleDraftSurfaceCreationData& draft, const VekMathVector& direction)
+    : profile_(*draft.neutral),
+      direction_(direction),
+      ends_{LeadTo(profile_, draft.limits.GetLowParam(), draft.limits.GetHighParam()),
+            LeadTo(profile_, draft.limits.GetHighParam(), draft.limits.GetLowParam())} {}
+
+std::optional<int> VekDraftRulings::FindEnd(double t) const {
+  const double least = profile_.GetToleranceObject().Epsg(), low = ends_[0].GetParam(), high = ends_[1].GetParam();
+  if (t <= low && t > low - least) return 0;
+  if (t >= high && t < high + least) return 1;
+  return std::nullopt;
+}
+
+VekCrvParam VekDraftRulings::Locate(double t) const {
+  const std::optional<int> end = FindEnd(t);
+  return end ? ends_[*end] : profile_.CreateParam(t);
 }
 
 std::vector<double> VekDraftRulings::FindJumps() const {

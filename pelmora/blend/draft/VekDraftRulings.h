@@ -1,8 +1,10 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
+#include "VekCrvParam.h"
 #include "VekMathVector.h"
 #include "VekRulings.h"
 
@@ -13,7 +15,7 @@ struct VekSimpleDraftSurfaceCreationData;
 //
 // A draft of constant angle has tangent planes that make the angle with the pulling direction. With an edge in the data
 // the angle may follow a law: a ruling then lies in the plane of the pulling direction and of the support's normal, and
-// makes the angle with the former.
+// makes the angle with the former. Where a draft ends at a kink of its profile, the ruling is that of the part inside.
 class VekDraftRulings {
  public:
   // Everything is borrowed.
@@ -40,7 +42,12 @@ class VekDraftRulings {
   virtual bool IsUniform() const = 0;
 
  protected:
-  VekDraftRulings(const VekCurve& profile, const VekMathVector& direction) : profile_(profile), direction_(direction) {}
+  VekDraftRulings(const VekSimpleDraftSurfaceCreationData& draft, const VekMathVector& direction);
+  std::optional<int> FindEnd(double t) const;  // of the draft: 0 low, 1 high
+  VekCrvParam Locate(double t) const;          // on the profile
   const VekCurve& profile_;
   const VekMathVector direction_;  // unit
+
+ private:
+  const VekCrvParam ends_[2];  // on the arcs inside
 };

@@ -111,8 +111,8 @@ void VekDraftSurfaceComputerCx2::GetHeightAdjustment(double heights[2], VekSoftw
                                VekOzmVersionLevel_Draft_TwistInside_HeightAdjustement
                            ? 0.95
                            : 1;
+  heights[0] = heights[1] = 0;
   for (const int k : {0, 1}) {
-    heights[k] = 0;
     if (std::fabs(asked[k]) < resolution) continue;
     double share = 1;
     for (const double t : {Data().limits.GetLowParam(), Data().limits.GetHighParam()}) {

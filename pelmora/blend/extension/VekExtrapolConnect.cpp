@@ -75,10 +75,11 @@ bool VekExtrapolConnect::Run(bool atHighEnd, double length) {
 }
 
 std::unique_ptr<VekConnectComputer> VekExtrapolConnect::MakeComputer(const VekConnectSupport* supports,
-                                                                     const VekMathSetOfPointsND* start) const {
+                                                                     const VekMathSetOfPointsND* start,
+                                                                     const VekCrvLimits* onSpine) const {
   VekBlendInput input{factory_, configuration_, supports, recipe_.tool.get()};
   input.inits = start, input.edges = edges_;
-  if (recipe_.spine) input.spineLimits = recipe_.spine->GetMaxLimits();
+  if (recipe_.spine) input.spineLimits = onSpine ? *onSpine : recipe_.spine->GetMaxLimits();
   return kind_->createComputer(input);
 }
 
@@ -132,7 +133,11 @@ bool VekExtrapolConnect::ReadSection(double param, bool leadsUp, Section& sectio
                                 : i == kind_->layout->faces[recipe_.face].inner
                                     ? (section.points[0] + section.points[1]) * 0.5
                                     : section.points[1];
-    if (!FindPlace(i, param, point, border >= 0, section.x + sides.GetParam(i))) return false;
+    double* const place = section.x + sides.GetParam(i);
+    if (!FindPlace(i, param, point, border >= 0, place)) return false;
+    if (const VekCurve* const spine = i == 2 ? recipe_.supports[i].curve : nullptr)  // of a sweep
+      *place = VekFindSectionPlace(VekBlendSide(spine), spine->GetMaxLimits(), *place, section.points[0],
+                                   section.points[1], factory_->GetToleranceObject());
   }
   // The unknown that changes fastest along the blend.
   int held = -1;
@@ -355,7 +360,17 @@ bool VekExtrapolConnect::RollOn(const Section& from, double length, VekBlendArc&
   }
   VekMathSetOfPointsND start(kind_->layout->unknowns);
   start.AddPoint(from.x);
-  const std::unique_ptr<VekConnectComputer> computer = MakeComputer(supports, &start);
+  // The steps of a march are in proportion to its domain, and a spine may be endless.
+  VekCrvLimits onSpine;
+  if (recipe_.spine) {
+    constexpr double kFaster = 4;  // than the blend
+    VekBlendSides spine;
+    spine.Add(VekBlendSide(recipe_.spine)), spine.UseLengths();
+    const double place = from.x[sides.GetNumberOfParams()], reach = kFaster * length / spine[0].GetParamScale();
+    const VekCrvParamReference* const reference = recipe_.spine->GetParamReference();
+    onSpine.SetToIntersection(recipe_.spine->GetMaxLimits(), VekCrvLimits(place - reach, place + reach, reference));
+  }
+  const std::unique_ptr<VekConnectComputer> computer = MakeComputer(supports, &start, &onSpine);
   computer->Run();
   const double resolution = factory_->GetResolution();
   for (computer->Beginning(); computer->Next();) {

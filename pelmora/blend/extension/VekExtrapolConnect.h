@@ -49,8 +49,8 @@ class VekExtrapolConnect {
   void Append(VekBlendArc arc, const Section& from, bool atHighEnd);
   void GetBorders(double* borders) const;
   int GetContact(int border) const;
-  std::unique_ptr<VekConnectComputer> MakeComputer(const VekConnectSupport* supports,
-                                                   const VekMathSetOfPointsND* start) const;
+  std::unique_ptr<VekConnectComputer> MakeComputer(const VekConnectSupport* supports, const VekMathSetOfPointsND* start,
+                                                   const VekCrvLimits* onSpine = nullptr) const;
 
   VekGeoFactory* const factory_;
   VekSoftwareConfiguration* const configuration_;

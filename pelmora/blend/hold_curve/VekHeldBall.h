@@ -17,7 +17,11 @@ struct VekHeldBall {
     VekCoincide(held.P * part + held.N * x[3], other.P * part + other.N * x[3], f);
   }
   template <class Real>
+  Real EvalRadius(const Real* x) const {
+    return radius.Eval(x[3]);
+  }
+  template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
-    return VekCentreAbove(VekPlaceOnCurve(sides[0], x[0]), radius.Eval(x[3]));
+    return VekCentreAbove(VekPlaceOnCurve(sides[0], x[0]), EvalRadius(x));
   }
 };

@@ -12,6 +12,8 @@ VekHoldCurveCircleFilletPiece::VekHoldCurveCircleFilletPiece(
     const VekConnectSupport* supports, const VekHoldCurveCircleFilletTool& tool, int rest, VekBlendArc arc)
     : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, rest, std::move(arc)) {}
 
+bool VekHoldCurveCircleFilletPiece::IsTwistDetectionPertinent() const { return supports_[1]->curve; }
+
 VekCurve* VekHoldCurveCircleFilletPiece::GetSpine() const {
   return static_cast<const VekHoldCurveCircleFilletTool*>(tool_)->GetCircleSpine();
 }

@@ -10,6 +10,7 @@ class VekHoldCurveCircleFilletPiece : public VekArcPiece {
   VekHoldCurveCircleFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                 const VekBlendKind& kind, const VekConnectSupport* supports,
                                 const VekHoldCurveCircleFilletTool& tool, int rest, VekBlendArc arc);
+  bool IsTwistDetectionPertinent() const override;  // only up to an edge
 
  protected:
   VekCurve* GetSpine() const override;

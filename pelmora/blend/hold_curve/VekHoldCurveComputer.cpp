@@ -10,6 +10,7 @@
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathBox.h"
+#include "VekSpinePlaces.h"
 #include "VekTolerance.h"
 
 static double MeasureSize(const VekConnectSupport& support) {
@@ -38,6 +39,14 @@ void VekHoldCurveComputer::SetupDomain() {
   for (VekMathIntervalND* const domain : {&domain_, &extendedDomain_})
     domain->SetInterval(dimension_ - 1,
                         {radius_.Find(kLeastPart * tolerance_.Resolution()), radius_.Find(factory_->GetMaxRadius())});
+}
+
+void VekHoldCurveComputer::FindOnSpines(double* x) const {
+  VekConnectComputer::FindOnSpines(x);
+  if (layout_.spine < 0) return;
+  double& place = x[layout_.spine];
+  place = VekFindSectionPlace(sides_[GetNumberOfSupports()], spineLimits_, place, sides_.EvalPoint(0, x),
+                              sides_.EvalPoint(1, x), tolerance_);
 }
 
 // All conditions are linear in the radius.

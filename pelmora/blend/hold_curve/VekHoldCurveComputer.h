@@ -14,6 +14,7 @@ class VekHoldCurveComputer : public VekConnectComputer {
 
  protected:
   void SetupDomain() override;
+  void FindOnSpines(double* x) const override;
   void CompleteUnknowns(double* x) const override;
   // The reach is that of the largest blend, and most are far smaller.
   double GetCornerRoom() const override { return 10 * tolerance_.Resolution(); }

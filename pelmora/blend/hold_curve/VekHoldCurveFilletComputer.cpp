@@ -1,5 +1,6 @@
 #include "VekHoldCurveFilletComputer.h"
 
+#include "VekEnvelopeEquation.h"
 #include "VekHeldBall.h"
 #include "VekPlaceMemory.h"
 
@@ -21,13 +22,19 @@ struct AnyHeldBall {
   }
 };
 
+// A held ball touches what all of them sweep in a circle through both contacts, also where it stands almost still.
+class HeldBallEquation : public VekEnvelopeEquation<VekHeldEquation<VekHeldBall>> {
+ public:
+  using VekEnvelopeEquation::VekEnvelopeEquation;
+  void PrepareSections(const VekMathSetOfPointsNDWithVectors&) override {}
+};
+
 }  // namespace
 
 const VekBlendLayout VekHoldCurveFilletComputer::kLayout = {14, 4, {{0, 4}, {1, 7}, {}}, 10, 13};
 
 std::unique_ptr<VekConnectEquation> VekHoldCurveFilletComputer::CreateEquation(double) const {
-  return std::make_unique<VekHeldEquation<VekHeldBall>>(configuration_, tolerance_,
-                                                        VekHeldBall{{sides_[0], sides_[1]}, radius_});
+  return std::make_unique<HeldBallEquation>(configuration_, tolerance_, VekHeldBall{{sides_[0], sides_[1]}, radius_});
 }
 
 std::unique_ptr<VekConnectEquation> VekHoldCurveFilletComputer::CreateSearchEquation() const {

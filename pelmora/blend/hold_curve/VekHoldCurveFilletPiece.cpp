@@ -1,7 +1,10 @@
 #include "VekHoldCurveFilletPiece.h"
 
+#include <cmath>
+
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
+#include "VekBlendSide.h"
 #include "VekConnectSupport.h"
 #include "VekFilletSurface.h"
 #include "VekGeoFactoryProtected.h"
@@ -12,6 +15,17 @@ VekHoldCurveFilletPiece::VekHoldCurveFilletPiece(VekGeoFactory* factory,
                                                  const VekBlendKind& kind, const VekConnectSupport* supports,
                                                  const VekHoldCurveFilletTool& tool, int rest, VekBlendArc arc)
     : VekArcPiece(factory, softwareConfiguration, kind, supports, tool, rest, std::move(arc)) {}
+
+// Seen from the contact, the centre of a section is the foot of the ball's centre on the section's plane.
+void VekHoldCurveFilletPiece::GetFilletRadius(int support, const VekCrvParam& param, double& radius) const {
+  double track;
+  ReportCI(support, param, track);
+  const std::vector<double> row = EvalRow(track);
+  const VekBlendLayout::Contact& held = layout_.contacts[0];
+  const VekMathVector arm = VekMathVector(&row[size_t(layout_.centre)]) - VekMathVector(&row[size_t(held.point)]);
+  const double rise = std::fabs(arm * VekBlendSide(*supports_[0]).EvalNormal(&row[size_t(held.param)]));
+  radius = rise > 0 ? arm.SquareNorm() / rise : 0;
+}
 
 VekSurface* VekHoldCurveFilletPiece::CreateArcSurface(const VekBlendArc& rows, int& orientation) {
   constexpr double kVaries = -1;

@@ -10,6 +10,7 @@ class VekHoldCurveFilletPiece : public VekArcPiece {
   VekHoldCurveFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                           const VekBlendKind& kind, const VekConnectSupport* supports,
                           const VekHoldCurveFilletTool& tool, int rest, VekBlendArc arc);
+  void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;  // of the ball
 
  protected:
   VekSurface* CreateArcSurface(const VekBlendArc& rows, int& orientation) override;

@@ -1,9 +1,15 @@
 #include "VekEuclidianCorner.h"
 
+#include <algorithm>
+
+#include "VekBlendStartSystem.h"
 #include "VekContactPiece.h"
 #include "VekFormulaEquation.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekSurface.h"
 #include "pelmora/blend/VekEuclidianCornerTool.h"
+#include "pelmora/distance/VekDistanceMinPtSur.h"
+#include "pelmora/factories/DistanceFactories.h"
 
 namespace {
 
@@ -57,6 +63,39 @@ bool VekEuclidianCorner::IsGoodStart(const double* x) const {
   const VekMathVector arm = sides_[1].EvalPoint(x) - sides_[0].EvalPoint(nullptr),
                       across = arm ^ sides_[1].EvalNormal(x);
   return across.SquareNorm() > 2 * tolerance_.Resolution() * tool_.GetRadius() && VekConnectComputer::IsGoodStart(x);
+}
+
+bool VekEuclidianCorner::FindMiddle(const VekMathIntervalND& domain, double* uv) const {
+  const VekSurface* const surface = sides_[1].GetSurface();
+  const std::unique_ptr<VekDistanceMinPtSur> nearest(VekCreateDistanceMin(
+      factory_, configuration_, VekMathPoint() + sides_[0].EvalPoint(nullptr), surface, 1, VekSkillUnrun));
+  nearest->SetLimits(VekSurLimits(domain.GetMin(0), domain.GetMin(1), domain.GetMax(0), domain.GetMax(1),
+                                  surface->GetParamReference()));
+  nearest->Run();
+  if (nearest->GetDistance() < 0) return false;
+  nearest->GetSurParam().GetParams(uv[0], uv[1]);
+  return true;
+}
+
+// To or from the middle.
+void VekEuclidianCorner::CorrectStart(double* x) const {
+  double middle[2];
+  if (!FindMiddle(domain_, middle)) return;
+  const double across[2] = {x[1] - middle[1], middle[0] - x[0]};
+  double moved[2] = {x[0], x[1]};
+  if (system_->SolveSafeOnHyperPlane(domain_, across, -across[0] * x[0] - across[1] * x[1], moved) == VekMathOK)
+    std::copy_n(moved, 2, x);
+}
+
+// The search may miss a ball that is small beside the surface. Any line through the middle leaves it.
+void VekEuclidianCorner::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
+  VekConnectComputer::FindInnerStarts(domain, places);
+  double middle[2];
+  if (!FindMiddle(domain, middle)) return;
+  VekMathIntervalND upper = domain;
+  upper.SetMin(1, middle[1]);
+  VekBlendStartSystem(configuration_, *system_, 0, middle[0], tolerance_)
+      .FindStarts(upper, CountSamples(upper), places);
 }
 
 // On the side that the tool gives, so that the corner joins the curves that end at both places.

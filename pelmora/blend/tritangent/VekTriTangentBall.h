@@ -22,6 +22,7 @@ class VekTriTangentBallPiece : public VekConnectPieceCx2 {
   VekTriTangentBallPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                          const VekBlendKind& kind, const VekConnectSupport* supports,
                          const VekTritangentFilletTool& tool, int rest, VekBlendArc arc);
+  bool IsTwistDetectionPertinent() const override { return false; }
 
  protected:
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;

@@ -5,6 +5,7 @@
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
+#include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCartesianPoint.h"
@@ -84,11 +85,32 @@ TEST(Corners, AreCirclesOnPlanesAndSpheres) {
     }
 }
 
-// From the border, or from a place that the caller gives: half a circle begins at (0, -10).
+TEST(Corners, AreFoundWhereTheBallIsSmall) {
+  const struct {
+    unsigned seed;
+    const char* kind;
+  } cases[] = {{1198, "rational NURBS"}, {2158, "long NURBS"}, {2820, "rational NURBS"}};
+  for (const auto& c : cases) {
+    BlendModel model;
+    RandomSurfaces random(model.factory, c.seed);
+    random.Integer(0, 19);
+    VekSurface* const surface = random.Make(c.kind);
+    double uMin, vMin, uMax, vMax;
+    surface->GetLimits().GetExtremities(uMin, vMin, uMax, vMax);
+    const double v = random.Number(vMin, vMax), u = random.Number(uMin, uMax);
+    const VekMathPoint point = surface->EvalPoint(surface->CreateParam(u, v));
+    VekEuclidianCornerTool tool(model.newest, 1, random.Number(1, 20));
+    const std::unique_ptr<VekConnect> blend =
+        model.Create({nullptr, 1, model.factory->CreateCartesianPoint(point)}, {surface, 1}, tool);
+    EXPECT_NEAR(ExpectCorner(*blend, point, *surface, tool) / tool.GetRadius(), Vek2PI, 0.05) << c.seed;
+  }
+}
+
+// From the border, or from near a place that the caller gives: half a circle begins at (0, -10).
 TEST(Corners, EndWhereTheCallerSays) {
   BlendModel model;
   VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 50, 50);
-  const double start[2] = {10, 0}, end[2] = {6, 8};
+  const double start[2] = {10.3, 0}, end[2] = {6, 8};
   VekMathSetOfPointsND starts(2);
   starts.AddPoint(start);
   for (const bool isStartGiven : {false, true})

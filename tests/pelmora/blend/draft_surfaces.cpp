@@ -14,6 +14,7 @@
 #include "VekCloneManager.h"
 #include "VekCylinder.h"
 #include "VekGenericRuledSurface.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekLaw.h"
 #include "VekLine.h"
 #include "VekLists.h"
@@ -23,6 +24,7 @@
 #include "VekMathSetOfPoints.h"
 #include "VekMathTransformation.h"
 #include "VekNurbsCurve.h"
+#include "VekPNurbs.h"
 #include "VekSurface.h"
 #include "VekTransfoManager.h"
 #include "pelmora/blend/VekDraftSurfaceComputer.h"
@@ -205,9 +207,49 @@ TEST(DraftSurfaces, FillTheAreasOfTheirProfile) {
 // At its foot an arc runs along the pulling direction: whoever asks for all of it must hear that nothing stands there.
 TEST(DraftSurfaces, AreRefusedWhereThereIsNoRuling) {
   Model model;
-  const auto draft = model.Draft(model.Arc({}, 10, VekPIBY2, VekPI, kUp), 5, 0, 20);
+  const auto draft = model.Draft(model.Arc({}, 10, VekPIBY2, VekPI, kUp), 5, -20, 20);
   VekMathSetOfPointsND* mapping = nullptr;
   EXPECT_ANY_THROW(draft->CreateDraftSurface(mapping));
+  double heights[2] = {1, 1};
+  draft->GetHeightAdjustment(heights, model.newest);
+  EXPECT_EQ(heights[0], 0);
+  EXPECT_EQ(heights[1], 0);
+}
+
+// Up to a kink a draft is that of the part that ends there, also when the profile is another curve than that on the
+// support.
+TEST(DraftSurfaces, EndAtKinksOfTheirProfile) {
+  Model model;
+  VekSurface* const wall = model.factory->CreateCylinder(VekMathAxis(), 40, 0, 60, 0, VekPI);
+  const double onWall[] = {10, 10, 40, 15, 70, 10, 80, 20, 115, 40};
+  VekPCurve* const border = model.factory->CreatePNurbs(MakeKnots(2, {0, 60, 100}, {2}), 0, onWall, nullptr, wall);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(border);
+  for (const bool varies : {false, true})
+    for (const int part : {0, 1}) {
+      SCOPED_TRACE(testing::Message() << (varies ? "varying angle, part " : "part ") << part);
+      VekCurve* const profile = varies ? static_cast<VekCurve*>(edge) : border;
+      const VekCrvLimits limits(profile->CreateParam(60. * part), profile->CreateParam(60 + 40. * part));
+      const std::unique_ptr<VekDraftSurfaceComputer> draft(
+          varies
+              ? VekCreateVarDraftSurfaceComputer(model.factory, profile, 1, limits, border, edge, VekMathDirection(kUp),
+                                                 model.factory->CreateLinearLaw(0, 5, 100, 15), nullptr, -5, 5, 1,
+                                                 nullptr, VekSkillUnrun, model.newest)
+              : CreateDraftSurfaceComputer(model.factory, profile, 1, VekMathDirection(kUp), 15, -5, 5, &limits,
+                                           nullptr, VekSkillUnrun, model.newest));
+      VekMathSetOfPointsND* mapping = nullptr;
+      const VekSurface* const surface = draft->CreateDraftSurface(mapping);
+      VekMathVector rulings[2], along[2], across;
+      for (const int k : {0, 1}) {
+        const double at = 60 + k * (part == 0 ? -1e-4 : 1e-4);
+        VekMathPoint point;
+        draft->EvalDraft(profile->CreateParam(at), point, across, rulings[k]);
+        EXPECT_LT(surface->EvalPoint(surface->CreateParam(at, 5)).DistanceTo(point + rulings[k] * 5), 1e-3);
+        surface->EvalFirstDeriv(surface->CreateParam(at, 5), along[k], across);
+      }
+      EXPECT_LT((rulings[1] - rulings[0]).Norm(), 1e-4);
+      EXPECT_LT((along[1] - along[0]).Norm(), 1e-3);
+    }
 }
 
 // Along a chain the surfaces reach each other afterwards. A profile that runs against the chain has the opposite angle.

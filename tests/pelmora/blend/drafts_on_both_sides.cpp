@@ -224,6 +224,29 @@ TEST(DraftsOnBothSides, LeanAsLittleAsPossibleBetweenRings) {
   }
 }
 
+// Both solutions meet where the edges come too close to each other. A start chooses its own one.
+TEST(DraftsOnBothSides, KeepThoseThroughTheStart) {
+  Model model;
+  const VekMathPoint ends[] = {{-50, 0, 10}, {50, 0, 10}, {-50, 0, -15}, {50, -4, -15}};
+  VekEdgeCurve* const edges[] = {model.Edge(model.factory->CreateLine(ends[0], ends[1])),
+                                 model.Edge(model.factory->CreateLine(ends[2], ends[3]))};
+  VekPCurve* const none[2] = {};
+  const double least[] = {3 * kDegree, 3 * kDegree};
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60);
+  const auto blend = model.Draft(edges, none, floor, least, 0.2);
+  double start[] = {90, 90, 40, -2.7}, param = start[0];
+  uchar isUnmoved;
+  ASSERT_TRUE(blend->ReportInit(nullptr, 0, start, param, isUnmoved, nullptr));
+  ASSERT_EQ(blend->Run(), 0);
+  double farthest = 0;
+  for (blend->Beginning(); blend->Next();) {
+    double first[15], last[15];
+    blend->GetPiece()->GetEndPoints(first, last);
+    farthest = std::min({farthest, first[3], last[3]});
+  }
+  EXPECT_LT(farthest, start[3]);  // those of the other solution end at -0.7
+}
+
 // The second edge snakes under the first one: its draft is upright wherever they cross, and begins anew on the other
 // side.
 TEST(DraftsOnBothSides, BeginAnewWhereTheyLeanTheOtherWay) {

@@ -21,6 +21,7 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathVector2D.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
@@ -31,6 +32,7 @@
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
 #include "pelmora/blend/VekHoldCurveFilletTool.h"
+#include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/factories/BlendFactories.h"
 
 namespace {
@@ -194,6 +196,32 @@ TEST(HeldFillet, BetweenPlanesHasTheRadiusOfItsDistance) {
   }
 }
 
+// Balls that grow evenly sweep a cone, whose tip is where they have no size.
+TEST(HeldFillet, LiesOnWhatItsBallsSweep) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100);
+  const VekMathPoint tip(0, 50, 0);
+  for (const double start : {10., 30., 60.}) {
+    const std::vector<BlendPiece> blends =
+        model.Blend(model.Fill(model.Hold(floor, start, -50, 0.1 * start, 40), wall));
+    ASSERT_EQ(blends.size(), 1u) << start;
+    const double slope = 0.01 * start;  // of the radius
+    const VekMathVector axis = VekMathVector(slope, -1, slope) / std::hypot(slope, slope, 1);
+    const double sine = slope / std::hypot(slope, slope, 1);
+    double low[2], high[2];
+    blends[0].surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    for (int i = 0; i <= 10; ++i)
+      for (int k = 0; k <= 10; ++k) {
+        const VekMathVector arm = blends[0].surface->EvalPoint(blends[0].surface->CreateParam(
+                                      std::lerp(low[0], high[0], 0.1 * i), std::lerp(low[1], high[1], 0.1 * k))) -
+                                  tip;
+        const double above = (arm ^ axis).Norm() * std::sqrt(1 - sine * sine) - arm * axis * sine;
+        EXPECT_NEAR(above, 0, 1e-3) << start << ": " << i << ", " << k;
+      }
+  }
+}
+
 // Where the curve passes below the top of a tunnel, the section is a half turn, and the blend would lie on the other
 // side of the curve from there on.
 TEST(HeldFillet, StaysOnOneSideOfItsCurve) {
@@ -313,6 +341,7 @@ TEST(HeldFillet, HasItsCirclesAcrossASpine) {
     const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, wall, -1, spine));
     ASSERT_EQ(blends.size(), 1u);
     ExpectHeldBalls(blends[0], held, wall, -1, spine);
+    EXPECT_FALSE(blends[0].piece->IsTwistDetectionPertinent());
     for (const VekGeometry* const border : blends[0].borders) EXPECT_NE(border, nullptr);
     VekCrvParam ends[2];
     int orientation;
@@ -556,6 +585,74 @@ TEST(HeldFillet, ReachesAnEdgeAslant) {
     EXPECT_NEAR(end.GetY(), foot.GetY(), 1e-3);
     EXPECT_NEAR(end.DistanceTo(foot + VekMathVector(0, 0, radius)), radius, 1e-3);
   }
+}
+
+// Where the edge sinks to the face, the circles become flat, and their centres run away. The blend goes on up to there,
+// in either sense of its curve.
+TEST(HeldFillet, ReachesAnEdgeUntilItIsFlat) {
+  for (const unsigned seed : {130u, 222u, 247u}) {
+    std::vector<double> measures[2];
+    for (const bool isTurned : {false, true}) {
+      Model model;
+      RandomSurfaces random(model.factory, seed);
+      const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+      VekSurface* const face = random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]);
+      double low[2], high[2], ends[2][2];
+      face->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+      for (double* const end : ends)
+        for (const int k : {0, 1}) end[k] = random.Number(low[k], high[k]);
+      const VekMathPoint from = face->EvalPoint(face->CreateParam(ends[0][0], ends[0][1])),
+                         to = face->EvalPoint(face->CreateParam(ends[1][0], ends[1][1]));
+      const VekMathVector way = to - from, aside = random.Direction() * random.Number(5, 20),
+                          turn = random.Direction() * random.Number(0, 5);
+      VekCurve* const line = model.factory->CreateLine(from + aside - way * 0.1, to + aside + turn + way * 0.1);
+      const int side = random.Integer(0, 1) ? 1 : -1;
+      VekCurve* const spine = random.Integer(0, 1) ? line : model.factory->CreateLine(from - way * 0.3, to + way * 0.3);
+      const double *const start = ends[isTurned], *const end = ends[!isTurned];
+      const Held held = model.Hold(face, start[0], start[1], end[0], end[1], side);
+      VekEdgeCurve* const edge =
+          VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(line);
+      measures[isTurned] = RunAndMeasure(*model.Reach(held, edge, nullptr, spine), 2);
+    }
+    ASSERT_EQ(measures[0].size(), measures[1].size());
+    for (size_t k = 0; k < measures[0].size(); ++k) EXPECT_NEAR(measures[0][k], measures[1][k], 0.02) << seed;
+  }
+}
+
+// Across a bent curve sections belong to places that need not be the nearest ones.
+TEST(HeldFillet, GrowsAcrossItsOwnCurve) {
+  int grown = 0;
+  for (const unsigned seed : {40u, 49u, 81u, 105u}) {
+    Model model;
+    RandomSurfaces random(model.factory, seed);
+    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+    const auto make = [&] { return random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]); };
+    VekSurface *const face = make(), *const surface = make();
+    double u[2], v[2];
+    face->GetLimits().GetExtremities(u[0], v[0], u[1], v[1]);
+    const auto pick = [&](const double* range) { return random.Number(range[0], range[1]); };
+    const double ends[4] = {pick(u), pick(v), pick(u), pick(v)};
+    const int sides[2] = {random.Integer(0, 1) ? 1 : -1, random.Integer(0, 1) ? 1 : -1};
+    const Held held = model.Hold(face, ends[0], ends[1], ends[2], ends[3], sides[0]);
+    const std::unique_ptr<VekConnect> blend = model.Fill(held, surface, sides[1], held.edge);
+    blend->Run();
+    for (blend->Beginning(); blend->Next();) {
+      VekCrvParam whole[2], part[2];
+      int orientation = 0;
+      blend->GetPiece()->GetSupportCurveLimits(whole[0], whole[1], orientation, 0);
+      if (whole[1] - whole[0] < 5) continue;
+      part[0].SetParam(0.4, VekCrvLimits(whole[0], whole[1])), part[1].SetParam(0.6, VekCrvLimits(whole[0], whole[1]));
+      VekSurface* made = nullptr;
+      blend->GetPiece()->CreateSurface(made, orientation, part[0], part[1], 0, 0, nullptr);
+      const VekSurParam from = made->GetMaxLimits().GetHigh();
+      VekExtrapolSurface(model.factory, made, &from, VekExtrapolSurface::HighU, VekMathVector2D(1, 0), 0, model.newest,
+                         VekExtrapolSurface::ParameterForm)
+          .Run();
+      EXPECT_NEAR(made->GetMaxLimits().GetHigh().GetParamU(), from.GetParamU() + 1, 1e-6) << seed;
+      ++grown;
+    }
+  }
+  EXPECT_GE(grown, 4);
 }
 
 // At every place of the curve where a search from random places finds a section, there is one that is as narrow: of

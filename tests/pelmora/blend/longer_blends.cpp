@@ -17,6 +17,7 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMathTransformation.h"
 #include "VekMathVector2D.h"
 #include "VekMergedCurve.h"
@@ -26,6 +27,7 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmStream.h"
 #include "VekPLine.h"
+#include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
@@ -626,6 +628,40 @@ TEST(LongerBlends, EndBeforeTheyFold) {
         last = x;
       }
       EXPECT_GT(last, 50);
+    }
+  }
+}
+
+// The nearest place of a bent spine need not be that of a section. A spine for the radius may be endless.
+TEST(LongerBlends, FollowBentSpines) {
+  LongModel model;
+  const auto bend = [&](double y, double z, double aside, double turns) {
+    VekMathSetOfPointsND points(3);
+    for (int i = 0; i <= 40; ++i) {
+      const double row[] = {4 + 2.3 * i, y + aside * std::sin(0.025 * turns * i), z + aside * std::cos(0.1 * i)};
+      points.AddPoint(row);
+    }
+    return model.factory->CreateSpline(points);
+  };
+  VekEdgeCurve* const edge = model.Edge(bend(3, 13, 3, 4));
+  VekSurface* const ground = model.ground;
+  for (const double turns : {5., 6., 7.}) {
+    VekCurve* const spine = bend(2, 10, 10, turns);
+    VekConnect* const made[] = {
+        CreateConnect(model.factory, model.newest, ground, LongModel::Side(ground, {0, 0, 1}), edge, spine,
+                      model.Tell<VekVariableSweepCircleTool>(
+                          model.newest, model.radiusSpine, model.factory->CreateLinearLaw(0, 10, 1, 15), model.mapping),
+                      VekSkillUnrun),
+        CreateConnect(model.factory, model.newest, model.ridges[0], LongModel::Side(model.ridges[0], {0, 0, 1}),
+                      model.beside, LongModel::Side(model.beside, {0, 0, 1}), spine, model.Tell<VekSweepSegmentTool>(),
+                      VekSkillUnrun)};
+    for (VekConnect* const kind : made) {
+      const std::unique_ptr<VekConnect> blend(kind);
+      VekSurface* const surface = MakePart({"", nullptr}, *blend).surface;
+      ASSERT_NE(surface, nullptr);
+      const double before = GetLength(*surface);
+      Grow(model.newest, surface, before);
+      EXPECT_NEAR(GetLength(*surface), 3 * before, 1e-6) << turns << ", " << &kind - made;
     }
   }
 }
