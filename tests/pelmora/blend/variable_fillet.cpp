@@ -976,6 +976,26 @@ TEST(VariableFillet, EndsWhereCrossingPipesTouch) {
     }
 }
 
+// Inside pipes that touch each other where they cross, fillets on a chord get flat there: no ball of any size is left.
+TEST(VariableFillet, EndsOnAChordWhereItsSupportsBecomeParallel) {
+  CrossingPipes model(0, 0, Vek2PI);
+  VekVariableChordalFilletTool tool(model.newest, model.spine, model.factory->CreateLinearLaw(0, 1, 1, 1),
+                                    model.mapping);
+  int ends = 0;
+  for (const BlendPiece& blend : model.Blend({model.upright, -1}, {model.lying, -1}, tool)) {
+    VekCrvParam places[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(places[0], places[1], orientation, 0);
+    for (const VekCrvParam& place : places) {
+      double radius;
+      blend.piece->GetFilletRadius(0, place, radius);
+      EXPECT_LT(radius, 1001);
+      ends += radius > 999;
+    }
+  }
+  EXPECT_GT(ends, 0);
+}
+
 // In one pipe a ball of its radius comes to rest on the other one, here on the seam, which has two parameters.
 TEST(VariableFillet, RestsOnASeamOnce) {
   CrossingPipes model(0, 0, VekPIBY2);
