@@ -216,8 +216,9 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
     const int last = own.GetNumberOfPoints() - 1;
     const double length = MeasureLength(own), resolution = tolerance_.Resolution(),
                  least = isAlongSpine ? std::min(kLeastBest * GetReach(), kLeastPart * length) : 0;
-    double x[kRoom], most = -std::numeric_limits<double>::infinity(), best = 0;
-    for (int n = 0; n < places * last && best <= least; ++n) {
+    // The other track may end earlier, and leave this one alone for a while.
+    double x[kRoom], most = -std::numeric_limits<double>::infinity(), best = 0, alone = 0, outdone = 0;
+    for (int n = 0; n < places * last && best <= least && alone <= std::max(least, 0.5 * length); ++n) {
       const int k = n / places;
       for (int c = 0; c < dimension_; ++c) x[c] = std::lerp(own[k][c], own[k + 1][c], (n % places + 0.5) / places);
       // The other track may end a little earlier.
@@ -225,10 +226,12 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
           std::min(MeasureMove(x, own[0]), MeasureMove(x, own[last])) <= kBesideEnd * resolution)
         continue;
       const double deficit = getDeficit(i, x);
-      if (deficit < -resolution) best += isAlongSpine ? MeasureMove(own[k], own[k + 1]) / places : 1;
+      const double step = isAlongSpine ? MeasureMove(own[k], own[k + 1]) / places : 1;
+      if (deficit < -resolution) (isAlongSpine && std::isinf(deficit) ? alone : best) += step;
+      if (deficit > resolution) outdone += step;
       if (isAlongSpine || n % places == places / 2) most = std::max(most, deficit);
     }
-    areOutdone[i] = best <= least && most > resolution;
+    areOutdone[i] = best <= least && alone <= std::max(least, outdone) && most > resolution;
   }
   RemoveTracks(areOutdone);
 }

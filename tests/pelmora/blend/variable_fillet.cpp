@@ -923,6 +923,30 @@ TEST(VariableFillet, MeetsTheNextOneOnItsSpine) {
   EXPECT_LT(ends[1].DistanceTo(ends[2]), 1e-4);
 }
 
+// Across a floor lies a log, at an angle: the blends on both sides of it end at different places of the spine.
+TEST(VariableFillet, StaysOnItsSideOfALeaningLog) {
+  for (const double turn : {0., 0.1, 0.3})
+    for (const int side : {1, -1}) {
+      BlendModel model;
+      const VekMathVector along(std::cos(turn), std::sin(turn), 0), across(-std::sin(turn), std::cos(turn), 0),
+          up(0, 0, 1);
+      const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50), 1},
+          log{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, 6) - 80 * along, across, up, along), 10, 0,
+                                            160, -1, 4.2),
+              1};
+      const VekMathPoint edge = VekMathPoint() + across * (8 * side);
+      const auto locate = [&](double x) { return edge + along * ((x - edge.GetX()) / along.GetX()); };
+      VekCurve* const spine = model.factory->CreateLine(locate(-50), locate(50));
+      const VekCrvLimits on = spine->GetLimits();
+      VekLaw* const size = model.factory->CreateLinearLaw(0, 4, 1, 7);
+      VekLaw* const mapping = model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1);
+      VekVariableFilletTool rolling(model.newest, spine, size, mapping);
+      VekVariableCircleFilletTool acrossSpine(model.newest, spine, spine, size, mapping);
+      for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&rolling, &acrossSpine})
+        EXPECT_EQ(model.Blend(floor, log, *tool).size(), 1u) << turn << ", " << side << ", " << tool->GetType();
+    }
+}
+
 // Each section holds two places of a ring that leads to and fro over the edge: there is a ball for both.
 TEST(VariableFillet, GoesToAndFroWithItsSpine) {
   VariableModel model;
