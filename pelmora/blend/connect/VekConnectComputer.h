@@ -226,8 +226,8 @@ class VekConnectComputer : public VekOzmVirtual {
   VekBlendRest FindRest(const VekMathSetOfPointsND& track) const;
   // Both for FinishTracks. Of several blends at one value of an unknown the one with the least measure is wanted: a
   // track goes when others are below it somewhere, and none is above it, by more than the resolution. Along a spine it
-  // also goes when others end earlier, unless it is alone for the longer part. `areRivals`: whether two places compete
-  // at all; null: always.
+  // also goes when others only end a little earlier and it is much farther away than they are. `areRivals`: whether two
+  // places compete at all; null: always.
   void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);
