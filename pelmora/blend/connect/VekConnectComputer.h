@@ -262,6 +262,7 @@ class VekConnectComputer : public VekOzmVirtual {
   VekCrvLimits spineLimits_, secondSpineLimits_;  // what the blend may use of its spines
   VekMathSetOfPointsND starts_;                   // the caller's, complete, in the parameters of the sides
   VekMathSetOfPointsND computedInits_[3];         // by kind, from kByContinuation
+  VekMathSetOfPointsND lostPlaces_;               // solutions from which no march got on, also a hair beyond a border
   std::unique_ptr<VekConnectEquation> system_;
   VekMathIntervalND domain_, extendedDomain_;  // of the march, and how far it may go on beyond marked supports
   VekMathIntervalND exactDomain_;
@@ -288,7 +289,7 @@ class VekConnectComputer : public VekOzmVirtual {
     bool isHigh;
     double value;
   };
-  void FindBordersAlong(const double* x, const double* way, std::vector<Border>& borders) const;
+  void FindBordersAlong(const double* x, const double* way, std::vector<Border>& borders, bool isLost = false) const;
   std::vector<Border> FindBordersAlong();
   void FollowBorders(VekMathSetOfPointsND& starts);
   void CompleteFrom(int known, double* x) const;  // of which the first unknowns are known

@@ -55,6 +55,10 @@ bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
   if (commonEdge_ && !researchLoop_) return false;
   int triesAtRest = 3;  // they take long
   return VisitSections(domain_, [&](const double* x, VekSectionSearch& search) {
+    if (!domain_.ContainsPoint(x, tolerance_.Epsg())) {
+      lostPlaces_.AddPoint(x);
+      return false;
+    }
     for (const VekBlendTrack& track : tracks_)
       if (system_->IsContaining(domain_, *track.points, x)) return true;
     const VekStartTest test = GetStartTest();
@@ -66,7 +70,10 @@ bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
       const VekMathSetOfPointsND now = left;
       left.Reset();
       March(now);
-      if (tracks_.size() == known && triesAtRest-- > 0) StartAtRest(now[0]);
+      if (tracks_.size() == known) {
+        lostPlaces_.AddSet(now, 0);
+        if (triesAtRest-- > 0) StartAtRest(now[0]);
+      }
       known = RemoveRepeats(known);
       if (tracks_.size() == known) break;
       for (int k = 0; k < now.GetNumberOfPoints(); ++k) KeepStart(kBySystems, now[k]), starts.AddPoint(now[k]);

@@ -44,7 +44,7 @@ bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use) co
       continue;
     }
     if (!search.IsBeside(x) || (isElsewhere && !IsBesideSpine(x))) continue;
-    bool isSection = MoveInside(part, x) && use(x, search);
+    bool isSection = (MoveInside(part, x) || IsBeside(domain, x)) && use(x, search);
     if (!isSection && kind_.turnRound(x)) isSection = Converge(part, x) && MoveInside(part, x) && use(x, search);
     if (!isSection || search.MayHoldMore()) search.CutFurther();
   }
@@ -107,6 +107,15 @@ bool VekSectionSolver::MoveInside(const VekMathIntervalND& domain, double* x) co
   }
   std::copy_n(y, dimension_, x);
   return true;
+}
+
+// Whether x lies outside by less than the resolution.
+bool VekSectionSolver::IsBeside(const VekMathIntervalND& domain, const double* x) const {
+  double speeds[kRoom];
+  sides_.FindSpeeds(x, dimension_, speeds);
+  for (int k = 0; k < dimension_; ++k)
+    if (std::max(domain.GetMin(k) - x[k], x[k] - domain.GetMax(k)) * speeds[k] > tolerance_.Resolution()) return false;
+  return !domain.ContainsPoint(x, tolerance_.Epsg());
 }
 
 // The parts of a domain between the creases of both surfaces; the domain itself without any. They stand a hair beside

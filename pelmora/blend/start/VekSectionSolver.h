@@ -28,7 +28,7 @@ class VekSectionSolver {
   VekSectionSolver(VekSoftwareConfiguration* configuration, VekConnectEquation& equation, const VekBlendSides& sides,
                    const VekSectionKind& kind, const VekTolerance& tolerance);
 
-  // Gets each solution inside the domain. Returns whether that is a section.
+  // Gets each solution inside the domain, or beyond it by less than the resolution. Returns whether that is a section.
   using Use = std::function<bool(const double*, VekSectionSearch&)>;
   // False when another search is needed: this one gave up before it had looked everywhere.
   bool Visit(const VekMathIntervalND& domain, const Use& use) const;
@@ -41,6 +41,7 @@ class VekSectionSolver {
   std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& domain) const;
   bool KeepOnSpine(const VekSectionSearch& search, double* x) const;
   bool IsBesideSpine(const double* x) const;
+  bool IsBeside(const VekMathIntervalND& domain, const double* x) const;
 
   VekSoftwareConfiguration* const configuration_;
   VekConnectEquation& equation_;
