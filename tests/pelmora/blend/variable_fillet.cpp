@@ -819,10 +819,19 @@ TEST(VariableFillet, EndsWithItsSpine) {
     EXPECT_NEAR(std::max(ends[0], ends[1]), to, 1e-6);
   };
   expectRange(model.Blend(floor, wall, *tool), 20, 80);
-  std::unique_ptr<VekConnect> shorter = model.Create(floor, wall, *tool);
-  const double low = tool->GetSpine()->GetLimits().GetLowParam();
-  for (const int side : {1, 2}) shorter->SetSpineLimits(tool->GetSpine()->CreateParam(low + 20 * side), side);
-  expectRange(model.Blend(std::move(shorter)), 40, 60);
+  const auto blendShorter = [&] {
+    std::unique_ptr<VekConnect> shorter = model.Create(floor, wall, *tool);
+    const double low = tool->GetSpine()->GetLimits().GetLowParam();
+    for (const int side : {1, 2}) shorter->SetSpineLimits(tool->GetSpine()->CreateParam(low + 20 * side), side);
+    return shorter;
+  };
+  expectRange(model.Blend(blendShorter()), 40, 60);
+  // Limits of the spine are newer than the smooth form.
+  tool->SetContinuityMode(VekVariableFilletTool::G1);
+  expectRange(model.Blend(blendShorter()), 40, 60);
+  std::unique_ptr<VekConnect> older = blendShorter();
+  older->SetSoftwareConfiguration(nullptr);
+  expectRange(model.Blend(std::move(older)), 20, 80);
 }
 
 // Both contacts are nearly circles, on which the parameter runs one way round only: here one bends to the left and one
