@@ -1107,6 +1107,37 @@ TEST(VariableFillet, ClosesAHoleOfItsOwnRadius) {
   }
 }
 
+// Half a pipe in which the ball grows until it fills the room between wall and pipe. The last section stands across the
+// way that the ball came.
+TEST(VariableFillet, EndsInAHalfTurn) {
+  VariableModel model;
+  VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -50, -50, 50, 50);
+  VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis(), 10, -50, 50, -0.5, 2);
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 10, 0), VekMathPoint(0, 10, 30));
+  const VekCrvLimits on = spine->GetLimits();
+  const auto expectTop = [](const VekCurve& section, const VekCrvLimits& limits) {
+    const double middle = std::midpoint(limits.GetLowParam(), limits.GetHighParam());
+    EXPECT_LT(section.EvalPoint(section.CreateParam(middle)).DistanceTo(VekMathPoint(5, 0, 15)), 5e-3);
+  };
+  for (const bool grows : {true, false}) {
+    VekVariableFilletTool tool(model.newest, spine, model.factory->CreateLinearLaw(0, grows ? 4 : 7, 1, grows ? 7 : 4),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    tool.SetContinuityMode(VekVariableFilletTool::G1);
+    const std::vector<BlendPiece> blends = model.Blend({wall, 1}, {pipe, -1}, tool);
+    ASSERT_EQ(blends.size(), 1u);
+    VekConnectPieceCx2& piece = *blends[0].piece;
+    VekCrvParam place;
+    VekCurve* section = nullptr;
+    VekCrvLimits limits;
+    piece.ReportOnTrack(grows ? 0 : piece.GetLength(), 0, place);
+    piece.CreateCurve(section, limits, place, 0);
+    ASSERT_TRUE(section);
+    expectTop(*section, limits);
+    const auto& border = *static_cast<const VekCurve*>(blends[0].borders[grows ? 2 : 3]);
+    expectTop(border, border.GetLimits());
+  }
+}
+
 // Standard output belongs to the caller.
 TEST(VariableFillet, WritesNothing) {
   VariableModel model;
