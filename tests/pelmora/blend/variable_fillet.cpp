@@ -967,6 +967,25 @@ TEST(VariableFillet, GoesToAndFroWithItsSpine) {
   EXPECT_EQ(model.Blend({model.floor, 1}, {model.wall, -1}, tool).size(), 2u);
 }
 
+// Two pieces begin where the spine's place first falls and then rises: they hold places before their own start, too.
+TEST(VariableFillet, TellsPlacesOnASpineThatTurnsBack) {
+  constexpr double kBefore = 41.85, kStart = 41.9;
+  CrossingPipes model(0, 0.1, 3);
+  VekVariableCircleFilletTool tool(model.newest, model.spine, model.spine, model.factory->CreateLinearLaw(0, 2, 1, 9),
+                                   model.mapping);
+  int count = 0;
+  for (const BlendPiece& blend : model.Blend({model.upright, 1}, {model.lying, -1}, tool)) {
+    VekCrvParam start, end, contact, place;
+    blend.piece->GetSpineLimits(start, end);
+    if (std::fabs(std::min(start.GetParam(), end.GetParam()) - kStart) > 0.01) continue;
+    ++count;
+    blend.piece->Report(2, model.spine->CreateParam(kBefore), 0, contact);
+    blend.piece->Report(0, contact, 2, place);
+    EXPECT_NEAR(place.GetParam(), kBefore, 1e-6);
+  }
+  EXPECT_EQ(count, 2);
+}
+
 // Sections on the other side of the pillar hold places of the spine, too.
 TEST(VariableFillet, GoesOnceRoundAPillar) {
   VariableModel model;
