@@ -8,7 +8,6 @@ namespace {
 
 // The ball touches both surfaces.
 struct BallOnChord {
-  static constexpr double kLeastOpening = 1e-3;  // the sections are straight soon, and no equation holds them any more
   static constexpr int kUnknowns = 4;
   VekBlendSide sides[2];
   double chord;
@@ -25,7 +24,7 @@ struct BallOnChord {
     return VekCentreAbove(a, VekRadiusOnChord(a, b, Real(chord)));
   }
   double GetRoom(const double* x) const {
-    return (VekPlaceOnSurface(sides[0], x).N - VekPlaceOnSurface(sides[1], x + 2).N).Norm() - kLeastOpening;
+    return VekRoomOnChord(VekPlaceOnSurface(sides[0], x), VekPlaceOnSurface(sides[1], x + 2));
   }
 };
 

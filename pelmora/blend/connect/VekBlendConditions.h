@@ -105,6 +105,12 @@ Real VekRadiusOnChord(const VekPlace<Real>& a, const VekPlace<Real>& b, const Re
   const VekTriple<Real> turn = a.N - b.N;
   return chord / VekSqrt(turn * turn + Real(kLeastSquare));
 }
+// How far the supports still are from being parallel there. Below 0 sections are straight, about, and no equation holds
+// them any more.
+inline double VekRoomOnChord(const VekPlace<double>& a, const VekPlace<double>& b) {
+  constexpr double kLeastOpening = 1e-3;
+  return (a.N - b.N).Norm() - kLeastOpening;
+}
 // Nearly the whole of 1 where two unit normals are one, and nothing elsewhere. Sections need an angle between them:
 // without, contacts that are one would meet their conditions.
 template <class Real>

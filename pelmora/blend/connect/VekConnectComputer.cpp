@@ -54,6 +54,7 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
       starts_(dimension_),
       computedInits_{VekMathSetOfPointsND(dimension_), VekMathSetOfPointsND(dimension_),
                      VekMathSetOfPointsND(dimension_)},
+      lostPlaces_(dimension_),
       domain_(dimension_),
       extendedDomain_(dimension_),
       exactDomain_(dimension_) {

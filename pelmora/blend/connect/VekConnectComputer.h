@@ -4,7 +4,6 @@
 #include <cfloat>
 #include <functional>
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "VekBlendInput.h"
@@ -233,8 +232,9 @@ class VekConnectComputer : public VekOzmVirtual {
   // Which contact stays where it is, within the resolution.
   VekBlendRest FindRest(const VekMathSetOfPointsND& track) const;
   // Both for FinishTracks. Of several blends at one value of an unknown the one with the least measure is wanted: a
-  // track goes when others are below it somewhere, and none is above it, by more than the resolution. `areRivals`:
-  // whether two places compete at all; null: always.
+  // track goes when others are below it somewhere, and none is above it, by more than the resolution. Along a spine it
+  // also goes when others only end a little earlier and it is much farther away than they are. `areRivals`: whether two
+  // places compete at all; null: always.
   void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);
@@ -269,12 +269,11 @@ class VekConnectComputer : public VekOzmVirtual {
   VekCrvLimits spineLimits_, secondSpineLimits_;  // what the blend may use of its spines
   VekMathSetOfPointsND starts_;                   // the caller's, complete, in the parameters of the sides
   VekMathSetOfPointsND computedInits_[3];         // by kind, from kByContinuation
+  VekMathSetOfPointsND lostPlaces_;               // solutions from which no march got on, also a hair beyond a border
   std::unique_ptr<VekConnectEquation> system_;
   VekMathIntervalND domain_, extendedDomain_;  // of the march, and how far it may go on beyond marked supports
   VekMathIntervalND exactDomain_;
   std::vector<VekBlendTrack> tracks_;
-  // Sections that lie beyond the domain by less than a resolution. Unset where the search for sections was not enough.
-  std::optional<VekMathSetOfPointsND> sectionsOutside_;
   mutable std::vector<VekTrackEndContacts> knownEnds_;  // of the tracks
   int current_ = -1;
   bool isCrossingInserted_ = false;
@@ -297,7 +296,7 @@ class VekConnectComputer : public VekOzmVirtual {
     bool isHigh;
     double value;
   };
-  void FindBordersAlong(const double* x, const double* way, std::vector<Border>& borders) const;
+  void FindBordersAlong(const double* x, const double* way, std::vector<Border>& borders, bool isLost = false) const;
   std::vector<Border> FindBordersAlong();
   void FollowBorders(VekMathSetOfPointsND& starts);
   void CompleteFrom(int known, double* x) const;  // of which the first unknowns are known
@@ -335,8 +334,7 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekCrvLimits& GetSpineLimits(int side) const {
     return side == GetNumberOfSupports() ? spineLimits_ : secondSpineLimits_;
   }
-  bool VisitSections(const VekMathIntervalND& domain, const VekSectionSolver::Use& use,
-                     const VekSectionSolver::Note& noteOutside = nullptr) const;
+  bool VisitSections(const VekMathIntervalND& domain, const VekSectionSolver::Use& use) const;
   VekMathIntervalND GetWiderDomain() const;
   bool MarchSections(VekMathSetOfPointsND& starts);
   bool MayHoldSections() const;

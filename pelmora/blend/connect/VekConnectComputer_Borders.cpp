@@ -14,8 +14,10 @@ constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 
 // Appends the borders on which x lies, or beyond which by less than a resolution, when the contact runs along them, and
 // the blend has no other end there. Marked supports have room behind theirs, and behind a seam the support itself goes
-// on.
-void VekConnectComputer::FindBordersAlong(const double* x, const double* way, std::vector<Border>& borders) const {
+// on: but not for a place from which no march got on (`isLost`). There the surface has a slight kink, and the blend
+// lies outside on both sides of the seam.
+void VekConnectComputer::FindBordersAlong(const double* x, const double* way, std::vector<Border>& borders,
+                                          bool isLost) const {
   constexpr double kAlong = 0.01;  // the most that the contact moves across the border, as a part of its way
   double speeds[kRoom], there[kRoom];
   sides_.FindSpeeds(x, dimension_, speeds);
@@ -32,7 +34,7 @@ void VekConnectComputer::FindBordersAlong(const double* x, const double* way, st
           std::fabs(way[across]) * speeds[across] > kAlong * std::fabs(way[along]) * speeds[along])
         return;
       std::copy_n(x, dimension_, there);
-      if (!supports_[i].marked && !MoveOverSeam(i, across, there))
+      if (!supports_[i].marked && (isLost || !MoveOverSeam(i, across, there)))
         found.push_back({across, isHigh, border + (isHigh ? room : -room)});
     }
   borders.insert(borders.end(), found.begin(), found.end());
@@ -49,15 +51,15 @@ std::vector<VekConnectComputer::Border> VekConnectComputer::FindBordersAlong() {
       track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, way);
       FindBordersAlong(x, way, borders);
     }
-  // All of the blend may lie beyond a border. Without a given edge, the search for sections came upon it; balls between
-  // two surfaces are found quickly. For other kinds it is not worth a second search.
-  if (!tracks_.empty() || inputInits_) return borders;
+  // Other blends may lie beyond a border all along: the search came upon them.
+  for (int k = 0; k < lostPlaces_.GetNumberOfPoints(); ++k)
+    if (system_->EvalTangent(lostPlaces_[k], way) == VekMathOK) FindBordersAlong(lostPlaces_[k], way, borders, true);
+  // So may the only one. Without a given edge a second search is quick enough only for balls between two surfaces.
+  if (!borders.empty() || !tracks_.empty() || inputInits_) return borders;
   VekMathSetOfPointsND starts(dimension_);
   const VekMathIntervalND wider = GetWiderDomain();
   if (commonEdge_) {
     if (!ComputeInitOnCommonEdge(wider, onCommonEdge_, starts)) return borders;
-  } else if (sectionsOutside_) {
-    starts.AddSet(*sectionsOutside_, 0);
   } else if (sides_.GetNumber() == 2 && sides_[0].GetSurface() && sides_[1].GetSurface() && !TellSections()) {
     FindInnerStarts(wider, starts), FindStarts(wider, starts);
   }

@@ -16,13 +16,12 @@ constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
 int VekConnectComputer::GetPatience() const { return VekSectionSearch::kUsualPatience; }
 
 // As `VekSectionSolver` does. Also returns false when the kind does not describe its sections well enough.
-bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain, const VekSectionSolver::Use& use,
-                                       const VekSectionSolver::Note& noteOutside) const {
+bool VekConnectComputer::VisitSections(const VekMathIntervalND& domain, const VekSectionSolver::Use& use) const {
   const VekSectionTest mayHold = TellSections();
   if (!mayHold) return false;
   const VekSectionKind kind = {mayHold, GetReach(), GetPatience(), [this](double* x) { CompleteFrom(4, x); },
                                [this](double* x) { return TurnRound(x); }};
-  return VekSectionSolver(configuration_, *system_, sides_, kind, tolerance_).Visit(domain, use, noteOutside);
+  return VekSectionSolver(configuration_, *system_, sides_, kind, tolerance_).Visit(domain, use);
 }
 
 // A contact that should stand still follows the unevenness of the other support, and no march gets on. So the march
@@ -53,10 +52,13 @@ void VekConnectComputer::StartAtRest(const double* x) {
 
 // Returns false when the kind, or a support, needs another search.
 bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
-  sectionsOutside_.reset();
   if (commonEdge_ && !researchLoop_) return false;
   int triesAtRest = 3;  // they take long
-  const auto march = [&](const double* x, VekSectionSearch& search) {
+  return VisitSections(domain_, [&](const double* x, VekSectionSearch& search) {
+    if (!domain_.ContainsPoint(x, tolerance_.Epsg())) {
+      lostPlaces_.AddPoint(x);
+      return false;
+    }
     for (const VekBlendTrack& track : tracks_)
       if (system_->IsContaining(domain_, *track.points, x)) return true;
     const VekStartTest test = GetStartTest();
@@ -68,7 +70,10 @@ bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
       const VekMathSetOfPointsND now = left;
       left.Reset();
       March(now);
-      if (tracks_.size() == known && triesAtRest-- > 0) StartAtRest(now[0]);
+      if (tracks_.size() == known) {
+        lostPlaces_.AddSet(now, 0);
+        if (triesAtRest-- > 0) StartAtRest(now[0]);
+      }
       known = RemoveRepeats(known);
       if (tracks_.size() == known) break;
       for (int k = 0; k < now.GetNumberOfPoints(); ++k) KeepStart(kBySystems, now[k]), starts.AddPoint(now[k]);
@@ -78,15 +83,7 @@ bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
       }
     }
     return true;
-  };
-  const VekMathIntervalND wider = GetWiderDomain();
-  VekMathSetOfPointsND outside(dimension_);
-  const auto note = [&](const double* x) {
-    if (wider.ContainsPoint(x, 0)) outside.AddPoint(x);
-  };
-  if (!VisitSections(domain_, march, note)) return false;
-  sectionsOutside_ = outside;
-  return true;
+  });
 }
 
 // Returns whether there may be a blend beside a common edge. This is a quick check: a search on borders takes long when

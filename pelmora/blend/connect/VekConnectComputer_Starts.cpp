@@ -83,6 +83,7 @@ double DistanceOutside(const VekMathIntervalND& box, const double* x) {
 
 void VekConnectComputer::SetupRun() {
   tracks_.clear();
+  lostPlaces_.Reset();
   current_ = -1;
   SetupDomain();
   exactDomain_ = extendedDomain_;
@@ -492,6 +493,10 @@ void VekConnectComputer::MarchInside(VekMathSetOfPointsND& starts) {
   VekMathSetOfPointsND inside(dimension_);
   FindInnerStarts(domain_, inside);
   for (int k = inside.GetNumberOfPoints() - 1; k >= 0; --k) {
+    if (!domain_.ContainsPoint(inside[k], tolerance_.Epsg())) {
+      lostPlaces_.AddPoint(inside[k]), inside.RemovePoint(k);
+      continue;
+    }
     if (IsGoodStart(inside[k])) continue;
     double x[VekMathImplicitSystem::kMaxUnknowns];
     inside.GetPoint(k, x);

@@ -147,12 +147,16 @@ void VekConnectComputer::RemoveTracks(const std::vector<bool>& areUnwanted) {
 
 void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                                        const std::function<bool(const double*, const double*)>& areRivals) {
+  if (tracks_.size() < 2) return;
   constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
   constexpr double kBesideEnd = 10;  // resolutions
   constexpr double kChords = 100;    // the most that chords of mirrored tracks differ by, in resolutions
   // Along a spine, a track that is wanted for a shorter way than this counts as outdone. In reaches; and in parts of
   // the track.
   constexpr double kLeastBest = 0.1, kLeastPart = 0.03;
+  // Where others end earlier, it is wanted only as near to the spine as they get elsewhere, times this; or when it is
+  // alone on the longer part.
+  constexpr double kBeside = 2;
   const bool isAlongSpine = unknown >= sides_.GetParam(GetNumberOfSupports());
   const bool areWidths = !isAlongSpine && !areRivals;  // drafts compare their angles
   // Several places of each step are compared: how long the steps are says nothing about the blend. Widths may be least
@@ -216,7 +220,12 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
     const int last = own.GetNumberOfPoints() - 1;
     const double length = MeasureLength(own), resolution = tolerance_.Resolution(),
                  least = isAlongSpine ? std::min(kLeastBest * GetReach(), kLeastPart * length) : 0;
-    double x[kRoom], most = -std::numeric_limits<double>::infinity(), best = 0;
+    double x[kRoom], most = -std::numeric_limits<double>::infinity(), best = 0, farthest = 0;
+    struct Step {
+      double measure, length, onSpine;
+    };
+    std::vector<Step> alone;           // without a rival
+    double outdone = 0, farAlone = 0;  // on the spine
     for (int n = 0; n < places * last && best <= least; ++n) {
       const int k = n / places;
       for (int c = 0; c < dimension_; ++c) x[c] = std::lerp(own[k][c], own[k + 1][c], (n % places + 0.5) / places);
@@ -224,11 +233,21 @@ void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(c
       if (!isAlongSpine && length > 4 * kBesideEnd * resolution &&
           std::min(MeasureMove(x, own[0]), MeasureMove(x, own[last])) <= kBesideEnd * resolution)
         continue;
-      const double deficit = getDeficit(i, x);
-      if (deficit < -resolution) best += isAlongSpine ? MeasureMove(own[k], own[k + 1]) / places : 1;
+      const double deficit = getDeficit(i, x), step = isAlongSpine ? MeasureMove(own[k], own[k + 1]) / places : 1,
+                   onSpine = std::fabs(own[k + 1][unknown] - own[k][unknown]) / places;
+      if (isAlongSpine && std::isinf(deficit))
+        alone.push_back({measure(x), step, onSpine});
+      else if (deficit < -resolution)
+        best += step;
+      if (deficit > resolution) farthest = std::max(farthest, measure(x) - deficit), outdone += onSpine;
       if (isAlongSpine || n % places == places / 2) most = std::max(most, deficit);
     }
-    areOutdone[i] = best <= least && most > resolution;
+    for (const Step& step : alone)
+      if (step.measure > kBeside * farthest)
+        farAlone += step.onSpine;
+      else
+        best += step.length;
+    areOutdone[i] = best <= least && farAlone <= outdone && most > resolution;
   }
   RemoveTracks(areOutdone);
 }

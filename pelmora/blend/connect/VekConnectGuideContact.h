@@ -31,7 +31,8 @@ class VekConnectGuideContact {
   void Clear();
   VekCurve* GetGuide() const { return guide_; }
   VekMergedCurve* GetContact() const { return contact_; }
-  const std::vector<double>& GetParams() const { return params_; }  // times the sense: always increasing
+  // Times the sense: increasing, unless a spine turns back.
+  const std::vector<double>& GetParams() const { return params_; }
   int GetSense() const { return sense_; }
   void Dump(VekOzmOutput& out) const;
   void HandOut();  // both curves stay in the factory from now on

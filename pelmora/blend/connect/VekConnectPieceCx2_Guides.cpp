@@ -317,6 +317,17 @@ void VekConnectPieceCx2::ReportOnTrack(double track, int support, VekCrvParam& p
   param = contacts_[support]->GetContact()->CreateParam(on);
 }
 
+// The first two rows between which x lies, or -1. An end comes first: the place on a spine may run to and fro along the
+// blend.
+static int FindRows(const std::vector<double>& params, double x, double slack) {
+  const int last = static_cast<int>(params.size()) - 2;
+  if (std::fabs(x - params.front()) <= slack) return 0;
+  if (std::fabs(x - params.back()) <= slack) return last;
+  for (int i = 0; i <= last; ++i)
+    if ((params[size_t(i)] <= x) != (params[size_t(i) + 1] <= x)) return i;
+  return -1;
+}
+
 void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double& track) const {
   CheckContact(support, "VekConnectPieceCx2::ReportCI");
   const std::vector<double>& params = contacts_[support]->GetParams();
@@ -339,8 +350,10 @@ void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double&
     return contact.EvalPoint(contact.CreateParam(sense * x))
                .DistanceTo(contact.EvalPoint(contact.CreateParam(sense * end))) <= factory_->GetResolution();
   };
-  if ((x < params.front() - slack && !isBeside(params.front())) ||
-      (x > params.back() + slack && !isBeside(params.back()))) {
+  const bool isOnSpine = supports_[support]->curve && !layout_.IsTouched(support);
+  int i = isOnSpine ? FindRows(params, x, slack) : -1;
+  if (i < 0 && ((x < params.front() - slack && !isBeside(params.front())) ||
+                (x > params.back() + slack && !isBeside(params.back())))) {
     if (supports_[support]->curve)
       VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation,
                      AreSurfaces() ? NameSpineReport(*tool_) : "VekConnectPieceCrvSurCx2::Report with these arguments");
@@ -350,11 +363,14 @@ void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double&
     track = std::clamp(x, 0.0, arc_->GetLength());
     return;
   }
-  const int i = static_cast<int>(std::clamp<long>(std::upper_bound(params.begin(), params.end(), x) - params.begin(), 1,
-                                                  long(params.size()) - 1)) -
-                1;
-  // The guide's parameter grows along the track: the root is bracketed, and each step keeps it so.
-  double a = arc_->GetParam(i), b = arc_->GetParam(i + 1), fa = params[size_t(i)] - x, fb = params[size_t(i) + 1] - x;
+  if (i < 0)
+    i = static_cast<int>(std::clamp<long>(std::upper_bound(params.begin(), params.end(), x) - params.begin(), 1,
+                                          long(params.size()) - 1)) -
+        1;
+  // The root is bracketed, and each step keeps it so.
+  const int rise = params[size_t(i)] <= params[size_t(i) + 1] ? 1 : -1;
+  double a = arc_->GetParam(i), b = arc_->GetParam(i + 1), fa = rise * (params[size_t(i)] - x),
+         fb = rise * (params[size_t(i) + 1] - x);
   track = fa >= 0 ? a : b;
   if (fa >= 0 || fb <= 0) return;
   const VekTolerance& tolerance = factory_->GetToleranceObject();
@@ -362,7 +378,7 @@ void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double&
   constexpr int kSteps = 100;
   for (int step = 0, side = 0; step < kSteps && b - a > least; ++step) {
     track = (a * fb - b * fa) / (fb - fa);
-    const double f = sense * ProjectOnGuide(support, track) - x;
+    const double f = rise * (sense * ProjectOnGuide(support, track) - x);
     if (f == 0) return;
     if (f > 0) {
       b = track, fb = f;

@@ -118,18 +118,27 @@ void VekConnectPieceCx2::CreateCurve(VekCurve*& section, VekCrvLimits& limits, c
   if (section) limits = section->GetLimits();  // it may have shrunk to a point
 }
 
-// Where the contacts are opposite to each other, neighbouring sections show on which side of the centre the blend lies.
-// Returns a vector from the centre to that side, or null when they are half turns, too.
+// Where the contacts are opposite to each other, neighbouring sections show on which side of the centre the blend lies:
+// two of them, as their planes turn along it. Returns a vector from the centre to that side, or null when they are half
+// turns, too.
 VekMathVector VekConnectPieceCx2::FindHalfTurnSide(double track, const VekMathVector& from, int first,
                                                    int second) const {
+  constexpr double kLeastSine = 10 * kParallelSine;  // nearer to a half turn the plane is mostly rounding
+  const auto evalNormal = [&](double at) -> VekMathVector {
+    const std::vector<double> row = EvalRow(at);
+    const VekMathVector centre = ReadVector(row, layout_.centre),
+                        normal = (ReadVector(row, layout_.contacts[first].point) - centre) ^
+                                 (ReadVector(row, layout_.contacts[second].point) - centre);
+    const double length = normal.Norm();
+    return length > kLeastSine * from.SquareNorm() ? normal * (1 / length) : VekMathVector();
+  };
   for (double step = factory_->GetResolution(); step < arc_->GetLength(); step *= 2)
-    for (const double beside : {track - step, track + step}) {
-      if (beside < 0 || beside > arc_->GetLength()) continue;
-      const std::vector<double> row = EvalRow(beside);
-      const VekMathVector centre = ReadVector(row, layout_.centre);
-      const VekMathVector normal = (ReadVector(row, layout_.contacts[first].point) - centre) ^
-                                   (ReadVector(row, layout_.contacts[second].point) - centre);
-      if (normal.Norm() > kParallelSine * from.SquareNorm()) return (normal ^ from) * (1 / normal.Norm());
+    for (const double way : {-step, step}) {
+      if (track + way < 0 || track + way > arc_->GetLength()) continue;
+      const VekMathVector near = evalNormal(track + way);
+      if (near.SquareNorm() == 0) continue;
+      const VekMathVector far = evalNormal(std::clamp(track + 2 * way, 0.0, arc_->GetLength()));
+      return (near + (near - far)) ^ from;
     }
   return {};
 }

@@ -146,15 +146,15 @@ class VekEnvelopeEquation : public Base {
     return 1 - product * product > kSameWay * kSameWay;
   }
 
-  // The tangent and bend of the solution at x, in the sense of the motion that is given, if any.
+  // The tangent and bend of the solution at x, in the sense of the motion that is given, if any. Where the supports are
+  // parallel the equation tells no bend: the given one stays.
   void FollowSolution(const double* x, bool withBend, Motion& motion) const {
     auto& equation = const_cast<VekEnvelopeEquation&>(*this);
     double own[kUnknowns], product = 0;
     equation.EvalTangent(x, own);
     for (int k = 0; k < kUnknowns; ++k) product += motion.tangent[k] * own[k];
     for (int k = 0; k < kUnknowns; ++k) motion.tangent[k] = product < 0 ? -own[k] : own[k];
-    if (!withBend || !equation.EvalSecondDerivative(x, motion.tangent, motion.bend))
-      std::fill_n(motion.bend, kUnknowns, 0.0);
+    if (withBend) equation.EvalSecondDerivative(x, motion.tangent, motion.bend);
   }
 
   // The ball's centre and radius as they change along the motion.

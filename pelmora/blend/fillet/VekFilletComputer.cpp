@@ -79,7 +79,9 @@ void VekFilletComputer::FindInnerStarts(const VekMathIntervalND& domain, VekMath
   if (areMeetingPlanes_) return;
   VekKnownTracks known;
   for (const VekBlendTrack& track : tracks_) known.Add(*track.points);
-  GetBalls(domain).Run(places, known);
+  VekMathSetOfPointsND beside(4);
+  GetBalls(domain).Run(places, known, &beside);
+  places.AddSet(beside, 0);
 }
 
 void VekFilletComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {

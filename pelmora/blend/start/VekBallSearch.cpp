@@ -160,7 +160,7 @@ bool VekBallSearch::MayStandOnBorder(int support, int k, bool isHigh) {
   return false;
 }
 
-void VekBallSearch::Run(VekMathSetOfPointsND& places, const VekKnownTracks& known) {
+void VekBallSearch::Run(VekMathSetOfPointsND& places, const VekKnownTracks& known, VekMathSetOfPointsND* beside) {
   constexpr double kBeyond = 0.25;
   // Large pairs first: when time runs out, the search is coarser everywhere.
   std::deque<Pair> pairs = {{{0, 0}, 0}};
@@ -180,7 +180,7 @@ void VekBallSearch::Run(VekMathSetOfPointsND& places, const VekKnownTracks& know
       isParallel = (a.axes[0] ^ b.axes[0]).Norm() <= a.turn + b.turn || (a.folds && (b.folds || !a.IsCrossedBy(b))) ||
                    (b.folds && !b.IsCrossedBy(a));
       if (!isParallel || pair.parallelCuts >= kMostParallelCuts || count > kMostPairs) {
-        FindPlaces(a, b, isParallel, known, places);
+        FindPlaces(a, b, isParallel, known, places, beside);
         continue;
       }
       if (a.turn + b.turn < 1e-9) continue;  // planes
@@ -199,7 +199,7 @@ void VekBallSearch::Run(VekMathSetOfPointsND& places, const VekKnownTracks& know
 
 // Cells that are still parallel, or fold, when they are smallest may hold more than one curve.
 void VekBallSearch::FindPlaces(const VekBallCell& a, const VekBallCell& b, bool isParallel, const VekKnownTracks& known,
-                               VekMathSetOfPointsND& places) const {
+                               VekMathSetOfPointsND& places, VekMathSetOfPointsND* beside) const {
   constexpr double kSlack = 3;  // of a cell
   const bool isSmooth = trees_[0].isSmooth && trees_[1].isSmooth;
   if (isSmooth && !isParallel && known.PassThrough(a, b)) return;
@@ -214,10 +214,24 @@ void VekBallSearch::FindPlaces(const VekBallCell& a, const VekBallCell& b, bool 
     if (x[k] < cells[k / 2]->low[k % 2] - slack || x[k] > cells[k / 2]->high[k % 2] + slack) return;
     isInside = isInside && x[k] >= domain_.GetMin(k) && x[k] <= domain_.GetMax(k);
   }
+  const int count = places.GetNumberOfPoints();
   if (isSmooth && isInside)
     places.AddPoint(x);
   else
     FindStretches(a, b, x, places);
+  if (beside && places.GetNumberOfPoints() == count && IsAlmostInside(x)) beside->AddPoint(x);
+}
+
+bool VekBallSearch::IsAlmostInside(const double* x) const {
+  for (int k = 0; k < 4; ++k) {
+    const VekBlendSide& side = trees_[k / 2].places.GetSide();
+    VekBlendContact contact;
+    side.Eval(x + k / 2 * 2, false, contact);
+    const double beyond = std::max(domain_.GetMin(k) - x[k], x[k] - domain_.GetMax(k));
+    if (beyond * (k % 2 ? contact.Pv : contact.Pu).Norm() > side.GetSurface()->GetToleranceObject().Resolution())
+      return false;
+  }
+  return true;
 }
 
 // Follows the curve through x, on patches that go on beyond their limits, as far as both cells reach. It may leave

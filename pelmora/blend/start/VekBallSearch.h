@@ -25,8 +25,9 @@ class VekBallSearch {
   VekBallSearch(const VekBlendSide& first, const VekBlendSide& second, double radius1, double radius2,
                 const VekMathIntervalND& domain);
   bool IsFor(const VekMathIntervalND& domain) const;
-  // Appends the places. Those on known curves are needed no more.
-  void Run(VekMathSetOfPointsND& places, const VekKnownTracks& known = {});
+  // Appends the places. Those on known curves are needed no more. `beside` gets places beyond the limits by less than
+  // the resolution, where no place inside is near: a curve may run all along a limit.
+  void Run(VekMathSetOfPointsND& places, const VekKnownTracks& known = {}, VekMathSetOfPointsND* beside = nullptr);
   // Whether there may be a place with one contact on a border of its support: that at the low or the high end of u (0)
   // or v (1). A quick look, to spare a search.
   bool MayStandOnBorder(int support, int k, bool isHigh);
@@ -54,7 +55,8 @@ class VekBallSearch {
   static void Measure(Tree& tree, Cell& cell);
   static int Cut(Tree& tree, int cell);
   void FindPlaces(const VekBallCell& a, const VekBallCell& b, bool isParallel, const VekKnownTracks& known,
-                  VekMathSetOfPointsND& places) const;
+                  VekMathSetOfPointsND& places, VekMathSetOfPointsND* beside) const;
+  bool IsAlmostInside(const double* x) const;
   void FindStretches(const VekBallCell& a, const VekBallCell& b, const double* x, VekMathSetOfPointsND& places) const;
   bool Converge(const VekBallCell& a, const VekBallCell& b, double* x, double* tangent = nullptr) const;
 

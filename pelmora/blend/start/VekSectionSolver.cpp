@@ -27,7 +27,7 @@ VekSectionSolver::VekSectionSolver(VekSoftwareConfiguration* configuration, VekC
       tolerance_(tolerance),
       dimension_(equation.GetNumberOfUnknowns()) {}
 
-bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use, const Note& noteOutside) const {
+bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use) const {
   constexpr size_t kMostParts = 64;
   const std::vector<VekMathIntervalND> parts = CutAtCreases(domain);
   if (parts.size() > kMostParts) return false;
@@ -47,12 +47,11 @@ bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use, co
       continue;
     }
     if (!search.IsBeside(x) || (isElsewhere && !IsBesideSpine(x))) continue;
-    if (noteOutside && !domain.ContainsPoint(x, tolerance_.Epsg())) noteOutside(x);
     double found[kRoom];
     std::copy_n(x, dimension_, found);
     const bool isInside = MoveInside(part, x);
     if (isInside) AddOtherEntry(part, found, x, others);
-    bool isSection = isInside && use(x, search);
+    bool isSection = (isInside || IsBeside(domain, x)) && use(x, search);
     if (!isSection && kind_.turnRound(x)) isSection = Converge(part, x) && MoveInside(part, x) && use(x, search);
     if (!isSection || search.MayHoldMore()) search.CutFurther();
   }
@@ -133,6 +132,15 @@ bool VekSectionSolver::MoveOntoBorder(const VekMathIntervalND& domain, int unkno
   const VekMathInterval range = domain.GetInterval(unknown);
   x[unknown] = x[unknown] < std::midpoint(range.GetMin(), range.GetMax()) ? range.GetMin() : range.GetMax();
   return VekBlendStartSystem(configuration_, equation_, unknown, x[unknown], tolerance_).Reconverge(around, x);
+}
+
+// Whether x lies outside by less than the resolution.
+bool VekSectionSolver::IsBeside(const VekMathIntervalND& domain, const double* x) const {
+  double speeds[kRoom];
+  sides_.FindSpeeds(x, dimension_, speeds);
+  for (int k = 0; k < dimension_; ++k)
+    if (std::max(domain.GetMin(k) - x[k], x[k] - domain.GetMax(k)) * speeds[k] > tolerance_.Resolution()) return false;
+  return !domain.ContainsPoint(x, tolerance_.Epsg());
 }
 
 // The parts of a domain between the creases of both surfaces; the domain itself without any. They stand a hair beside

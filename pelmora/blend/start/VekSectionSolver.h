@@ -29,12 +29,10 @@ class VekSectionSolver {
   VekSectionSolver(VekSoftwareConfiguration* configuration, VekConnectEquation& equation, const VekBlendSides& sides,
                    const VekSectionKind& kind, const VekTolerance& tolerance);
 
-  // Gets each solution inside the domain. Returns whether that is a section.
+  // Gets each solution inside the domain, or beyond it by less than the resolution. Returns whether that is a section.
   using Use = std::function<bool(const double*, VekSectionSearch&)>;
-  using Note = std::function<void(const double*)>;
-  // False when another search is needed: this one gave up before it had looked everywhere. `noteOutside` gets the
-  // solutions beyond the domain that it comes upon.
-  bool Visit(const VekMathIntervalND& domain, const Use& use, const Note& noteOutside = nullptr) const;
+  // False when another search is needed: this one gave up before it had looked everywhere.
+  bool Visit(const VekMathIntervalND& domain, const Use& use) const;
   // Moves onto the nearest solution, which may lie beyond the domain.
   bool Converge(const VekMathIntervalND& domain, double* x) const;
   // From a solution beyond a border, to where its blend enters there. False: x stays as it is.
@@ -47,6 +45,7 @@ class VekSectionSolver {
                      VekMathSetOfPointsND& entries) const;
   bool KeepOnSpine(const VekSectionSearch& search, double* x) const;
   bool IsBesideSpine(const double* x) const;
+  bool IsBeside(const VekMathIntervalND& domain, const double* x) const;
 
   VekSoftwareConfiguration* const configuration_;
   VekConnectEquation& equation_;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "VekBlendConditions.h"
@@ -60,5 +61,10 @@ struct VekBallAlongSpine {
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
     return VekCentreAbove(a, GetRadius(a, b, x));
   }
-  double GetSize(const double* x) const { return VekEvalLaw(*size, spine, x[kSpine]); }
+  double GetSize(const double* x) const {
+    const double ofPlace = VekEvalLaw(*size, spine, x[kSpine]);
+    return isChord
+               ? std::min(ofPlace, VekRoomOnChord(VekPlaceOnSurface(sides[0], x), VekPlaceOnSurface(sides[1], x + 2)))
+               : ofPlace;
+  }
 };

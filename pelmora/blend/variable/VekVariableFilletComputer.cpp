@@ -49,6 +49,10 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
     : VekSpineComputer(kLayout, input, Read(*input.tool).spine) {
   const Fillet fillet = Read(*input.tool);
   size_ = fillet.size, isChord_ = fillet.isChord, isSmooth_ = fillet.isSmooth;
+  // By the older rule the smooth form runs along all of its spine, whatever limits are given.
+  if (isSmooth_ &&
+      GetOzmLevel(configuration_, "VekFilletComputer::SetupRun") < VekOzmVersionLevel_VariableFilletG1_UseSpineLim)
+    spineLimits_ = fillet.spine->GetLimits();
   AddLaw(fillet.law, fillet.mapping);
   reach_ = VekFindLargest(*size_, spineLimits_);
   CheckBall(reach_);

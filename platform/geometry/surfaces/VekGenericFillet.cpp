@@ -171,13 +171,17 @@ Line PlaneNormal(const double (*columns)[VekSectionTable::kMaxColumns], double s
       for (int k = 0; k < 3; ++k) rest.x[c].c[VekJetIndex(k, 0)] = cross.x[c].c[VekJetIndex(k + 1, 0)];
     return unit(rest, inside);
   }
-  // Half circles all along: their planes stand across the track of the centre.
+  // The section is a half circle for longer than here: its plane stands across the track of the centre, on the side
+  // that the sections beside it show, if they are no half circles.
   Line tangent;
   for (VekJet<double, 3>& x : tangent.x) x = VekJet<double, 3>(0);
   for (int c = 0; c < 3; ++c)
     for (int k = 0; k < 3; ++k) tangent.x[c].c[VekJetIndex(k, 0)] = (k + 1) * center.x[c].c[VekJetIndex(k + 1, 0)];
   if (norm(tangent, 0) == 0) VekGeometricObjectsInputError::Raise("A half circular section has no plane");
-  return unit(tangent, 1);
+  double product = 0;
+  for (int c = 0; c < 3; ++c) product += cross.x[c].c[VekJetIndex(2, 0)] * tangent.x[c].c[0];
+  const bool isShown = norm(cross, 2) * span * span > 1e-6 * square;
+  return unit(tangent, isShown && product < 0 ? -1 : 1);
 }
 
 void SetHalfTurns(VekSectionTable& table) {

@@ -716,6 +716,28 @@ TEST(ConstantFillet, MayBeAsWideAsItsFloor) {
   }
 }
 
+// Of a lying pipe that comes from elsewhere, the ball touches the seam: there its surface has a slight kink. The blend
+// on the other side of the pipe is as long.
+TEST(ConstantFillet, RunsAlongTheSeamOfAnImportedPipe) {
+  constexpr double kLength = 40;
+  for (const double accuracy : {1e-5, 1e-3}) {
+    FilletModel model;
+    const double radius = 4;
+    const VekSurface* const pipe = model.factory->CreateCylinder(
+        VekMathAxis(VekMathPoint(20, 0, radius), {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 10, 0, kLength, 0, Vek2PI);
+    const std::unique_ptr<VekFrFApproxSurface> imported(
+        VekCreateFrFApproxSurface(model.factory, model.newest, pipe, pipe->GetLimits(), accuracy, VekSkillRunNow));
+    VekConstantFilletTool ball(model.newest, radius);
+    VekChamferTool chamfer(model.newest, radius, radius, VekChamferApproxD1D2ToolType);
+    for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&ball, &chamfer}) {
+      const auto blend = model.Create({model.floor, 1}, {imported->GetResult(), 1}, *tool, true);
+      const std::vector<double> lengths = RunAndMeasure(*blend, 2);
+      EXPECT_EQ(lengths[0], 2) << accuracy;
+      for (const size_t i : {1, 2}) EXPECT_NEAR(lengths[i], 2 * kLength, 1e-3) << accuracy;
+    }
+  }
+}
+
 // Two roundings touch each other in a point of their upper borders, and there a ball below them has no room left.
 TEST(ConstantFillet, ReachesThePointWhereSupportsAndBordersTouch) {
   FilletModel model;

@@ -819,10 +819,19 @@ TEST(VariableFillet, EndsWithItsSpine) {
     EXPECT_NEAR(std::max(ends[0], ends[1]), to, 1e-6);
   };
   expectRange(model.Blend(floor, wall, *tool), 20, 80);
-  std::unique_ptr<VekConnect> shorter = model.Create(floor, wall, *tool);
-  const double low = tool->GetSpine()->GetLimits().GetLowParam();
-  for (const int side : {1, 2}) shorter->SetSpineLimits(tool->GetSpine()->CreateParam(low + 20 * side), side);
-  expectRange(model.Blend(std::move(shorter)), 40, 60);
+  const auto blendShorter = [&] {
+    std::unique_ptr<VekConnect> shorter = model.Create(floor, wall, *tool);
+    const double low = tool->GetSpine()->GetLimits().GetLowParam();
+    for (const int side : {1, 2}) shorter->SetSpineLimits(tool->GetSpine()->CreateParam(low + 20 * side), side);
+    return shorter;
+  };
+  expectRange(model.Blend(blendShorter()), 40, 60);
+  // Limits of the spine are newer than the smooth form.
+  tool->SetContinuityMode(VekVariableFilletTool::G1);
+  expectRange(model.Blend(blendShorter()), 40, 60);
+  std::unique_ptr<VekConnect> older = blendShorter();
+  older->SetSoftwareConfiguration(nullptr);
+  expectRange(model.Blend(std::move(older)), 20, 80);
 }
 
 // Both contacts are nearly circles, on which the parameter runs one way round only: here one bends to the left and one
@@ -923,6 +932,30 @@ TEST(VariableFillet, MeetsTheNextOneOnItsSpine) {
   EXPECT_LT(ends[1].DistanceTo(ends[2]), 1e-4);
 }
 
+// Across a floor lies a log, at an angle: the blends on both sides of it end at different places of the spine.
+TEST(VariableFillet, StaysOnItsSideOfALeaningLog) {
+  for (const double turn : {0., 0.1, 0.3})
+    for (const int side : {1, -1}) {
+      BlendModel model;
+      const VekMathVector along(std::cos(turn), std::sin(turn), 0), across(-std::sin(turn), std::cos(turn), 0),
+          up(0, 0, 1);
+      const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50), 1},
+          log{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, 6) - 80 * along, across, up, along), 10, 0,
+                                            160, -1, 4.2),
+              1};
+      const VekMathPoint edge = VekMathPoint() + across * (8 * side);
+      const auto locate = [&](double x) { return edge + along * ((x - edge.GetX()) / along.GetX()); };
+      VekCurve* const spine = model.factory->CreateLine(locate(-50), locate(50));
+      const VekCrvLimits on = spine->GetLimits();
+      VekLaw* const size = model.factory->CreateLinearLaw(0, 4, 1, 7);
+      VekLaw* const mapping = model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1);
+      VekVariableFilletTool rolling(model.newest, spine, size, mapping);
+      VekVariableCircleFilletTool acrossSpine(model.newest, spine, spine, size, mapping);
+      for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&rolling, &acrossSpine})
+        EXPECT_EQ(model.Blend(floor, log, *tool).size(), 1u) << turn << ", " << side << ", " << tool->GetType();
+    }
+}
+
 // Each section holds two places of a ring that leads to and fro over the edge: there is a ball for both.
 TEST(VariableFillet, GoesToAndFroWithItsSpine) {
   VariableModel model;
@@ -932,6 +965,25 @@ TEST(VariableFillet, GoesToAndFroWithItsSpine) {
   VekVariableFilletTool tool(model.newest, ring, model.factory->CreateLinearLaw(0, 4, 1, 8),
                              model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
   EXPECT_EQ(model.Blend({model.floor, 1}, {model.wall, -1}, tool).size(), 2u);
+}
+
+// Two pieces begin where the spine's place first falls and then rises: they hold places before their own start, too.
+TEST(VariableFillet, TellsPlacesOnASpineThatTurnsBack) {
+  constexpr double kBefore = 41.85, kStart = 41.9;
+  CrossingPipes model(0, 0.1, 3);
+  VekVariableCircleFilletTool tool(model.newest, model.spine, model.spine, model.factory->CreateLinearLaw(0, 2, 1, 9),
+                                   model.mapping);
+  int count = 0;
+  for (const BlendPiece& blend : model.Blend({model.upright, 1}, {model.lying, -1}, tool)) {
+    VekCrvParam start, end, contact, place;
+    blend.piece->GetSpineLimits(start, end);
+    if (std::fabs(std::min(start.GetParam(), end.GetParam()) - kStart) > 0.01) continue;
+    ++count;
+    blend.piece->Report(2, model.spine->CreateParam(kBefore), 0, contact);
+    blend.piece->Report(0, contact, 2, place);
+    EXPECT_NEAR(place.GetParam(), kBefore, 1e-6);
+  }
+  EXPECT_EQ(count, 2);
 }
 
 // Sections on the other side of the pillar hold places of the spine, too.
@@ -974,6 +1026,26 @@ TEST(VariableFillet, EndsWhereCrossingPipesTouch) {
       EXPECT_EQ(found[0], 3);  // the seam of the upright pipe cuts one
       EXPECT_NEAR(found[1], all[1] / 2, 0.02);
     }
+}
+
+// Inside pipes that touch each other where they cross, fillets on a chord get flat there: no ball of any size is left.
+TEST(VariableFillet, EndsOnAChordWhereItsSupportsBecomeParallel) {
+  CrossingPipes model(0, 0, Vek2PI);
+  VekVariableChordalFilletTool tool(model.newest, model.spine, model.factory->CreateLinearLaw(0, 1, 1, 1),
+                                    model.mapping);
+  int ends = 0;
+  for (const BlendPiece& blend : model.Blend({model.upright, -1}, {model.lying, -1}, tool)) {
+    VekCrvParam places[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(places[0], places[1], orientation, 0);
+    for (const VekCrvParam& place : places) {
+      double radius;
+      blend.piece->GetFilletRadius(0, place, radius);
+      EXPECT_LT(radius, 1001);
+      ends += radius > 999;
+    }
+  }
+  EXPECT_GT(ends, 0);
 }
 
 // In one pipe a ball of its radius comes to rest on the other one, here on the seam, which has two parameters.
@@ -1051,6 +1123,37 @@ TEST(VariableFillet, ClosesAHoleOfItsOwnRadius) {
         EXPECT_NEAR(blends[0].surface->EvalPoint(place).DistanceTo(VekMathPoint(0, 0, 20)), 20, 1e-4)
             << tool->GetType();
       }
+  }
+}
+
+// Half a pipe in which the ball grows until it fills the room between wall and pipe. The last section stands across the
+// way that the ball came.
+TEST(VariableFillet, EndsInAHalfTurn) {
+  VariableModel model;
+  VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -50, -50, 50, 50);
+  VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis(), 10, -50, 50, -0.5, 2);
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 10, 0), VekMathPoint(0, 10, 30));
+  const VekCrvLimits on = spine->GetLimits();
+  const auto expectTop = [](const VekCurve& section, const VekCrvLimits& limits) {
+    const double middle = std::midpoint(limits.GetLowParam(), limits.GetHighParam());
+    EXPECT_LT(section.EvalPoint(section.CreateParam(middle)).DistanceTo(VekMathPoint(5, 0, 15)), 5e-3);
+  };
+  for (const bool grows : {true, false}) {
+    VekVariableFilletTool tool(model.newest, spine, model.factory->CreateLinearLaw(0, grows ? 4 : 7, 1, grows ? 7 : 4),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    tool.SetContinuityMode(VekVariableFilletTool::G1);
+    const std::vector<BlendPiece> blends = model.Blend({wall, 1}, {pipe, -1}, tool);
+    ASSERT_EQ(blends.size(), 1u);
+    VekConnectPieceCx2& piece = *blends[0].piece;
+    VekCrvParam place;
+    VekCurve* section = nullptr;
+    VekCrvLimits limits;
+    piece.ReportOnTrack(grows ? 0 : piece.GetLength(), 0, place);
+    piece.CreateCurve(section, limits, place, 0);
+    ASSERT_TRUE(section);
+    expectTop(*section, limits);
+    const auto& border = *static_cast<const VekCurve*>(blends[0].borders[grows ? 2 : 3]);
+    expectTop(border, border.GetLimits());
   }
 }
 
