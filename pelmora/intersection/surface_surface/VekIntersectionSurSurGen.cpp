@@ -7,6 +7,7 @@
 #include "VekCanonicalSurface.h"
 #include "VekCone.h"
 #include "VekGeoFactory.h"
+#include "VekMathInterruption.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmIsUnderQBR.h"
 #include "VekOzmVersionLevels.h"
@@ -275,6 +276,7 @@ VekSurSurResultPoint* VekIntersectionSurSurGen::StorePointSolution(const double*
                                                                    VekSurSurInitType initType) {
   // The two sides of a seam are two starts, so parameters decide, not the place in space.
   const VekSurSurPair& pair = RequirePair();
+  VekMathInterruption::Check();  // there may be thousands
   for (const auto& known : state_->points) {
     double step[4];
     for (int k = 0; k < 4; ++k) step[k] = uvrs[k] - known->GetUVRSPtr()[k];

@@ -120,6 +120,8 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
       StoreCurveSolution(border.release());
   }
   CutAtCrossings();  // along a border, surfaces may touch beyond the area
+  while (SplitAdmissibleCurve()) {
+  }
   CleanCurveSolutions(false);
 }
 
@@ -212,9 +214,11 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
     constexpr double kLeastSize = 50;  // in resolutions
     const double least = kLeastSize * pair.resolution;
     if (!inner.FindInside(least / pair.speed[0], least / pair.speed[1], x[0], x[1]) ||
-        !FindPartner(*state_->curves[chain[0].curve].Get(), x))
+        !FindPartner(*state_->curves[chain[0].curve].Get(), x) ||
+        !pair.system->IsInSingularNeighbourhood(x)) {  // they only cross there
+      finder.GiveBack(chain);
       continue;
-    if (!pair.system->IsInSingularNeighbourhood(x)) continue;  // they only cross there
+    }
     std::vector<VekSurSurResultCurve*> edges;
     std::vector<short> senses;
     for (const VekChainLink& link : chain)

@@ -216,6 +216,27 @@ bool IsOnKnownContact(const VekSurSurState& state, const double* x) {
          });
 }
 
+// Whether a place lies in the strip beside a border of a region where the surfaces have hardly parted: they keep within
+// the resolution to the border, and as far to both sides. Along a curve on which they cross they only do the former.
+bool IsInStrip(const VekSurSurPair& pair, const std::vector<VekSurSurResultCurve*>& borders,
+               const VekOverlapFollower& follower, const double* x) {
+  const auto reaches = [&](double u, double v) {
+    const double goal[2] = {std::clamp(u, pair.domain.GetMin(0), pair.domain.GetMax(0)),
+                            std::clamp(v, pair.domain.GetMin(1), pair.domain.GetMax(1))};
+    double y[4];
+    std::copy_n(x, 4, y);
+    return follower.Move(0, goal, y);
+  };
+  return std::ranges::any_of(borders, [&](VekSurSurResultCurve* border) {
+    double foot[4];
+    pair.FindFoot(*border->GetDefinitionPoints(), x, foot);
+    const double across[2] = {(x[1] - foot[1]) * pair.speed[1] / pair.speed[0],
+                              (foot[0] - x[0]) * pair.speed[0] / pair.speed[1]};
+    return reaches(foot[0], foot[1]) && reaches(x[0] + across[0], x[1] + across[1]) &&
+           reaches(x[0] - across[0], x[1] - across[1]);
+  });
+}
+
 }  // namespace
 
 // A curve from one region to another may have no turn, but it crosses a line beside each.
@@ -233,9 +254,14 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
       state_->curves.push_back(std::move(contact));
   }
   state_->contacts.clear();
-  // Beside regions the search looks closely, and finds many places along a line on which the surfaces touch.
+  // Beside regions the search looks closely, and finds many places along a line on which the surfaces touch, and where
+  // they have hardly parted.
+  const std::vector<VekSurSurResultCurve*> borders = GetBorders(*state_);
+  const VekOverlapFollower follower(state_->pair, 1);
   std::erase_if(state_->points, [&](const auto& start) {
-    return start->_Type == PtBothWays && IsOnKnownContact(*state_, start->GetUVRSPtr());
+    const double* const x = start->GetUVRSPtr();
+    return start->_Type == PtBothWays &&
+           (IsOnKnownContact(*state_, x) || IsInStrip(*state_->pair, borders, follower, x));
   });
 }
 

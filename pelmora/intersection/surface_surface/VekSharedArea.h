@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "VekOverlapFollower.h"
@@ -40,17 +41,20 @@ class VekSharedArea {
   // surfaces part on the way, or when there is no way.
   bool Travel(const Place& from, int unknown, int sense, Place& end, Place* middle) const;
   bool IsNew(const Place& place, std::map<std::pair<long, long>, std::vector<Place>>& known) const;
+  void SetNear(double near);
   void ExploreAround(const double* place);
   void Walk(const Place& crossing);
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::vector<Piece> pieces, bool areContacts) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
-  const VekOverlapFollower follower_;
   std::vector<double> lines_[4];  // increasing, with the bounds of the domain
   double near_;                   // how far apart the surfaces may be where they coincide, in resolutions
+  std::optional<VekOverlapFollower> follower_;
   struct Found {
     std::map<std::pair<long, long>, std::vector<Place>> crossings, middles;
     std::vector<Piece> borders, contacts;
+    std::vector<double> gaps;  // between the surfaces, on lines inside areas
   } found_;
+  bool hasApproximations_ = false;
   std::vector<Place> open_;  // crossings that were not walked yet
 };

@@ -623,6 +623,29 @@ TEST(SurfaceSurface, VersionsOfASheetShareWhatIsTheSame) {
   }
 }
 
+// The same when the rest was not copied, but only approximated within a fifth of the resolution.
+TEST(SurfaceSurface, ApproximatedVersionsOfASheetShareWhatIsTheSame) {
+  const Model m;
+  const struct {
+    const char* name;
+    std::function<double(int, int)> change;
+    int curves;  // around a hole in the common area
+  } cases[] = {{"a corner", [](int i, int j) { return i < 3 && j < 5 ? 2. : 0; }, 0},
+               {"a raised square", [](int i, int j) { return i > 4 && i < 10 && j > 4 && j < 10 ? 4. : 0; }, 4},
+               {"a wavy half", [](int i, int j) { return j < 7 ? 0 : 0.7 * (j - 6) * std::cos(0.6 * i); }, 3}};
+  const auto height = [](int i, int j) { return 6 * std::sin(0.5 * i) * std::cos(0.4 * j); };
+  VekSurface* const first = m.Sheet(height);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto op = m.Intersect(first, m.Sheet([&](int i, int j) {
+      return height(i, j) + c.change(i, j) + 2e-4 * std::sin(0.7 * i + 2) * std::cos(0.9 * j);
+    }));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+  }
+}
+
 // Approximations of one face that differ by a fifth of the resolution have no lines of contact inside.
 TEST(SurfaceSurface, ApproximationsOfAFaceShareItWhole) {
   const Model m;
