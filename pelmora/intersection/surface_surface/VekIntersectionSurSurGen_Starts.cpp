@@ -216,6 +216,19 @@ bool IsOnKnownContact(const VekSurSurState& state, const double* x) {
          });
 }
 
+// Whether the surfaces are not the same where they coincide, but approximations of each other.
+bool AreApproximations(const VekSurSurState& state) {
+  constexpr double kSame = 0.01;  // in resolutions
+  return std::ranges::any_of(state.regions, [&](const auto& region) {
+    for (int i = 0; i < region->GetNumberOfEdges(); ++i) {
+      const VekMathSetOfPointsND& track = *region->GetEdge(i)->GetDefinitionPoints();
+      for (int k = 0; k < track.GetNumberOfPoints(); ++k)
+        if (state.pair->ComputeGap(track[k]) > kSame * state.pair->resolution) return true;
+    }
+    return false;
+  });
+}
+
 // Whether a place lies in the strip beside a border of a region where the surfaces have hardly parted: they keep within
 // the resolution to the border, and as far to both sides. Along a curve on which they cross they only do the former.
 bool IsInStrip(const VekSurSurPair& pair, const std::vector<VekSurSurResultCurve*>& borders,
@@ -254,14 +267,16 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
       state_->curves.push_back(std::move(contact));
   }
   state_->contacts.clear();
-  // Beside regions the search looks closely, and finds many places along a line on which the surfaces touch, and where
-  // they have hardly parted.
+  // Beside regions the search looks closely, and finds many places along a line on which the surfaces touch.
+  std::erase_if(state_->points, [&](const auto& start) {
+    return start->_Type == PtBothWays && IsOnKnownContact(*state_, start->GetUVRSPtr());
+  });
+  // Approximations cross again and again where they have hardly parted.
+  if (!AreApproximations(*state_)) return;
   const std::vector<VekSurSurResultCurve*> borders = GetBorders(*state_);
   const VekOverlapFollower follower(state_->pair, 1);
   std::erase_if(state_->points, [&](const auto& start) {
-    const double* const x = start->GetUVRSPtr();
-    return start->_Type == PtBothWays &&
-           (IsOnKnownContact(*state_, x) || IsInStrip(*state_->pair, borders, follower, x));
+    return start->_Type == PtBothWays && IsInStrip(*state_->pair, borders, follower, start->GetUVRSPtr());
   });
 }
 

@@ -151,18 +151,20 @@ void VekSharedArea::SetNear(double near) {
 
 void VekSharedArea::Explore(const double* place) {
   // Between two borders beside a crossing at a small angle, too, surfaces may keep within the resolution.
-  if (pair_->system->IsInSingularNeighbourhood(place)) {
+  if (!areOne_ && pair_->system->IsInSingularNeighbourhood(place)) {
     const Found before = found_;
     SetNear(kApproximation);
     ExploreAround(place);
     const auto isInside = [&](const Piece& piece) { return piece.line > 0 && piece.line + 1 < lines_[piece.k].size(); };
-    const bool endsInside =
-        found_.contacts.size() > before.contacts.size() ||
-        std::any_of(found_.borders.begin() + static_cast<long>(before.borders.size()), found_.borders.end(), isInside);
+    const auto endsInside = [&](const std::vector<Piece>& pieces, const std::vector<Piece>& known) {
+      return std::any_of(pieces.begin() + static_cast<long>(known.size()), pieces.end(), isInside);
+    };
     const bool areApproximations = AreApproximations(
         {found_.gaps.begin() + static_cast<long>(before.gaps.size()), found_.gaps.end()}, pair_->resolution);
     hasApproximations_ |= areApproximations;
-    if (!endsInside || areApproximations) return;
+    areOne_ = !areApproximations &&
+              (endsInside(found_.borders, before.borders) || endsInside(found_.contacts, before.contacts));
+    if (areApproximations || (!areOne_ && found_.contacts.size() == before.contacts.size())) return;
     // They part inside: the border is where they begin to do so, not where they are a resolution apart.
     found_ = before;
   }

@@ -55,6 +55,6 @@ class VekSharedArea {
     std::vector<Piece> borders, contacts;
     std::vector<double> gaps;  // between the surfaces, on lines inside areas
   } found_;
-  bool hasApproximations_ = false;
-  std::vector<Place> open_;  // crossings that were not walked yet
+  bool hasApproximations_ = false, areOne_ = false;  // the surfaces, where they coincide
+  std::vector<Place> open_;                          // crossings that were not walked yet
 };
