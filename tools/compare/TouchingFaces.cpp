@@ -95,3 +95,82 @@ FacePair MakeLandWithPlots(const Round& round) {
   return {round.factory->CreateNurbsSurface(MakeEvenKnots(degree, n), MakeEvenKnots(degree, m), 0, poles, nullptr),
           MakePlane(round, kX, kY, -200, 200, -200, 200)};
 }
+
+namespace {
+struct Frame {
+  VekMathPoint At(double a, double b, double c) const { return origin + a * x + b * y + c * z; }
+
+  VekMathPoint origin;
+  VekMathVector x, y, z;
+};
+}  // namespace
+
+static Frame MakeFrame(OrdinaryShapes& pick, bool isTurned) {
+  const double turn = pick.Integer(0, 11) * VekPI / 12, tilt = pick.Integer(1, 6) * VekPI / 12;
+  if (!isTurned) return {VekMathPoint(), kX, kY, kZ};
+  const VekMathVector x(std::cos(turn), std::sin(turn), 0),
+      y(-std::sin(turn) * std::cos(tilt), std::cos(turn) * std::cos(tilt), std::sin(tilt));
+  return {VekMathPoint(500, -300, 200), x, y, x ^ y};
+}
+
+// The corners, drawn out along a vector.
+static VekSurface* MakeFolded(const Round& round, const std::vector<VekMathPoint>& corners, const VekMathVector& by) {
+  std::vector<double> knots = {0};
+  VekMathGridOfPoints poles(static_cast<int>(corners.size()), 2);
+  for (size_t i = 0; i < corners.size(); ++i) {
+    if (i > 0) knots.push_back(knots.back() + corners[i].DistanceTo(corners[i - 1]));
+    poles(static_cast<int>(i), 0) = corners[i], poles(static_cast<int>(i), 1) = corners[i] + by;
+  }
+  return round.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, by.Norm()}), 0, poles, nullptr);
+}
+
+// 100 high, through the middle of the frame.
+static VekSurface* MakeDuct(const Round& round, const Frame& frame, double turn, double width) {
+  const VekMathVector along = std::cos(turn) * frame.x + std::sin(turn) * frame.y, across = (frame.z ^ along) * width,
+                      up = frame.z * 100;
+  const VekMathPoint start = frame.origin - 500 * along - 0.5 * across - 0.5 * up;
+  return MakeFolded(round, {start, start + across, start + across + up, start + up, start}, 1000 * along);
+}
+
+FacePair MakeFoldedSheets(const Round& round, bool isTurned) {
+  OrdinaryShapes pick(round.factory, static_cast<unsigned>(round.number));
+  const Frame frame = MakeFrame(pick, isTurned);
+  const auto makePlate = [&](double height, double lowU, double highU) {
+    VekPlane* const plate = round.factory->CreatePlane(VekMathPlane(frame.At(0, 0, height), frame.x, frame.y));
+    plate->SetLimits(VekSurLimits(lowU, -200, highU, 200, plate->GetParamReference()));
+    return plate;
+  };
+  enum Kind { kSteps, kDucts, kPipe, kLand, kKinds };
+  const int kind = round.number % kKinds;
+  const double width = 50 * pick.Integer(2, 6);
+  if (kind == kSteps) {
+    const double rise = 10 * pick.Integer(1, 20), tread = 20 * pick.Integer(1, 20);
+    std::vector<VekMathPoint> corners = {frame.At(0, 0, 0)};
+    const int steps = pick.Integer(1, 4);
+    for (int i = 0; i < steps; ++i)
+      corners.push_back(frame.At(i * tread, 0, (i + 1) * rise)),
+          corners.push_back(frame.At((i + 1) * tread, 0, (i + 1) * rise));
+    const int step = pick.Integer(1, steps);
+    return {MakeFolded(round, corners, 1000 * frame.y),
+            makePlate(step * rise, (step - 0.5 * pick.Integer(0, 2)) * tread, (step + 1) * tread)};
+  }
+  if (kind == kDucts)
+    return {MakeDuct(round, frame, 0, 300), MakeDuct(round, frame, pick.Integer(0, 1) ? VekPIBY2 : VekPI / 4, width)};
+  if (kind == kPipe) {  // as wide as its duct
+    const double slant = pick.Integer(0, 3) * VekPI / 12;
+    const VekMathVector along = std::sin(slant) * frame.x + std::cos(slant) * frame.z;
+    return {MakeDuct(round, frame, 0, width),
+            round.factory->CreateCylinder(VekMathAxis(frame.origin, frame.y, along ^ frame.y, along), 0.5 * width, 0,
+                                          400, 0, Vek2PI)};
+  }
+  constexpr int kSize = 9;
+  const int slope = pick.Integer(0, 2), first = pick.Integer(0, 4), last = pick.Integer(first + 2, kSize - 1);
+  VekMathGridOfPoints poles(kSize, kSize);
+  for (int i = 0; i < kSize; ++i)
+    for (int j = 0; j < kSize; ++j) {
+      const bool isLevel = i >= first && i <= last && j >= 4 && j <= 6;
+      poles(i, j) = frame.At(10 * i, 10 * j, isLevel ? 0 : slope == 0 ? i - j : slope == 1 ? i - 4 : i + j - 9);
+    }
+  return {round.factory->CreateNurbsSurface(MakeEvenKnots(1, kSize), MakeEvenKnots(1, kSize), 0, poles, nullptr),
+          makePlate(0, -200, 200)};
+}

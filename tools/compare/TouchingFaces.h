@@ -14,3 +14,6 @@ using FacePair = std::array<VekSurface*, 2>;
 FacePair MakeSmoothNeighbours(const Round& round);
 // Free-form land with level plots, and the plane at their height.
 FacePair MakeLandWithPlots(const Round& round);
+// A folded sheet of degree 1 and what is flush with some of its flat parts: steps and a plate, two ducts, a duct and a
+// pipe, land and the plane of a terrace. On whole numbers, or as they stand in an assembly.
+FacePair MakeFoldedSheets(const Round& round, bool isTurned);

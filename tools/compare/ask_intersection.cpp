@@ -461,6 +461,8 @@ static void AskBorderLine(const Round& round) {
 static void AskTouchingFaces(const Round& round) {
   AskFacePair(round, "neighbours", MakeSmoothNeighbours(round));
   AskFacePair(round, "plots", MakeLandWithPlots(round));
+  AskFacePair(round, "folded", MakeFoldedSheets(round, false));
+  AskFacePair(round, "turned", MakeFoldedSheets(round, true));
   AskBorderLine(round);
 }
 
