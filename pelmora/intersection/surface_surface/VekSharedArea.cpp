@@ -22,16 +22,6 @@ constexpr double kOnLine = 1e-5;  // in resolutions, what is rounding
 // How far lines and borders of both surfaces that are one may lie beside each other, in resolutions.
 double GetBeside(double near) { return near == kApproximation ? 1 : 1e-3; }
 
-// Whether surfaces with these gaps at places that they share are not one there. A few places may lie where they begin
-// to part.
-bool AreApproximations(std::vector<double> gaps, double resolution) {
-  constexpr double kSame = 0.01;  // in resolutions
-  if (gaps.empty()) return false;
-  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
-  std::nth_element(gaps.begin(), middle, gaps.end());
-  return *middle > kSame * resolution;
-}
-
 }  // namespace
 
 VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_(pair) {
@@ -151,25 +141,68 @@ void VekSharedArea::SetNear(double near) {
 
 void VekSharedArea::Explore(const double* place) {
   // Between two borders beside a crossing at a small angle, too, surfaces may keep within the resolution.
-  if (!areOne_ && pair_->system->IsInSingularNeighbourhood(place)) {
-    const Found before = found_;
-    SetNear(kApproximation);
-    ExploreAround(place);
-    const auto isInside = [&](const Piece& piece) { return piece.line > 0 && piece.line + 1 < lines_[piece.k].size(); };
-    const auto endsInside = [&](const std::vector<Piece>& pieces, const std::vector<Piece>& known) {
-      return std::any_of(pieces.begin() + static_cast<long>(known.size()), pieces.end(), isInside);
-    };
-    const bool areApproximations = AreApproximations(
-        {found_.gaps.begin() + static_cast<long>(before.gaps.size()), found_.gaps.end()}, pair_->resolution);
-    hasApproximations_ |= areApproximations;
-    areOne_ = !areApproximations &&
-              (endsInside(found_.borders, before.borders) || endsInside(found_.contacts, before.contacts));
-    if (areApproximations || (!areOne_ && found_.contacts.size() == before.contacts.size())) return;
-    // They part inside: the border is where they begin to do so, not where they are a resolution apart.
-    found_ = before;
-  }
+  if (!areOne_ && pair_->system->IsInSingularNeighbourhood(place) && ExploreApproximations(place)) return;
   SetNear(kOne);
   ExploreAround(place);
+}
+
+// False, and nothing is found, where the border is not where the surfaces are a resolution apart, but where they begin
+// to part.
+bool VekSharedArea::ExploreApproximations(const double* place) {
+  const Found before = found_;
+  SetNear(kApproximation);
+  ExploreAround(place);
+  const auto isInside = [&](const Piece& piece) { return piece.line > 0 && piece.line + 1 < lines_[piece.k].size(); };
+  std::vector<Piece> inner;
+  std::copy_if(found_.borders.begin() + static_cast<long>(before.borders.size()), found_.borders.end(),
+               std::back_inserter(inner), isInside);
+  const auto contacts = found_.contacts.begin() + static_cast<long>(before.contacts.size());
+  const bool areApart = AreApart({found_.gaps.begin() + static_cast<long>(before.gaps.size()), found_.gaps.end()});
+  const auto areChanges = [&] {
+    return 2 * std::ranges::count_if(inner, [&](const Piece& piece) { return PartClearly(piece); }) >=
+           std::ssize(inner);
+  };
+  if (inner.empty() ? contacts == found_.contacts.end() : areApart && areChanges()) {
+    hasApproximations_ |= areApart;
+    return true;
+  }
+  areOne_ = !inner.empty() || std::any_of(contacts, found_.contacts.end(), isInside);
+  found_ = before;
+  return false;
+}
+
+// Whether surfaces with these gaps at places that they share are not one there. A few places may lie where they begin
+// to part.
+bool VekSharedArea::AreApart(std::vector<double> gaps) const {
+  constexpr double kSame = 0.01;  // in resolutions
+  if (gaps.empty()) return false;
+  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+  std::nth_element(gaps.begin(), middle, gaps.end());
+  return *middle > kSame * pair_->resolution;
+}
+
+// Whether a border is one because a surface was changed beyond it, and not because the approximation is worse there. A
+// change begins so smoothly that only the patches behind the next one may show it.
+bool VekSharedArea::PartClearly(const Piece& border) const {
+  constexpr double kClearly = 20;  // in resolutions
+  const std::vector<double>& lines = lines_[border.k];
+  for (const Place& place : {border.start, border.middle, border.end}) {
+    Place beyond = place;
+    bool haveParted = false;
+    for (size_t line = border.line; line > 0 && line + 1 < lines.size(); line -= border.inside) {
+      bool areTogether = false;
+      for (const double share : {0.5, 1.}) {
+        beyond.x[border.k] = std::lerp(lines[line], lines[line - border.inside], share);
+        follower_->Project(border.k / 2, beyond.x);
+        const double gap = pair_->ComputeGap(beyond.x) / pair_->resolution;
+        if (gap > kClearly) return true;
+        areTogether = gap <= 1;
+        haveParted |= !areTogether;
+      }
+      if (haveParted && areTogether) break;
+    }
+  }
+  return false;
 }
 
 void VekSharedArea::ExploreAround(const double* given) {
@@ -194,10 +227,10 @@ void VekSharedArea::ExploreAround(const double* given) {
 }
 
 void VekSharedArea::Walk(const Place& crossing) {
-  const double beside = GetBeside(near_) * pair_->resolution;  // lines may pass of approximations
+  const double apart = GetBeside(near_) * pair_->resolution;  // as lines may be that are one
   for (int k = 0; k < 4; ++k)
     for (size_t line = 0; line < lines_[k].size(); ++line) {
-      if (std::fabs(lines_[k][line] - crossing.x[k]) > beside / pair_->speed[k]) continue;
+      if (std::fabs(lines_[k][line] - crossing.x[k]) > apart / pair_->speed[k]) continue;
       Place from = crossing;
       from.x[k] = lines_[k][line];
       for (const int sense : {1, -1}) {
@@ -208,8 +241,13 @@ void VekSharedArea::Walk(const Place& crossing) {
         const auto isSharedBeside = [&](const Place& place, int way) {
           Place beside, corner;
           if (!Travel(place, k, way, beside, nullptr)) return false;
-          const bool isOnLine = std::ranges::find(lines_[k], beside.x[k]) != lines_[k].end();
-          return !isOnLine || (Travel(beside, k ^ 1, 1, corner, nullptr) && Travel(beside, k ^ 1, -1, corner, nullptr));
+          // The way may end at a line of the other surface just before its own.
+          const double near = near_ == kApproximation ? apart / pair_->speed[k] : 0;
+          const auto own =
+              std::ranges::find_if(lines_[k], [&](double line) { return std::fabs(line - beside.x[k]) <= near; });
+          const bool hasCorners = own != lines_[k].end() && !pair_->IsPole(k, *own);
+          return !hasCorners ||
+                 (Travel(beside, k ^ 1, 1, corner, nullptr) && Travel(beside, k ^ 1, -1, corner, nullptr));
         };
         const auto countSides = [&](const Place& place) {
           return isSharedBeside(place, 1) + isSharedBeside(place, -1);

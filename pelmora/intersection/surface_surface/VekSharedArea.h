@@ -42,8 +42,11 @@ class VekSharedArea {
   bool Travel(const Place& from, int unknown, int sense, Place& end, Place* middle) const;
   bool IsNew(const Place& place, std::map<std::pair<long, long>, std::vector<Place>>& known) const;
   void SetNear(double near);
+  bool ExploreApproximations(const double* place);
   void ExploreAround(const double* place);
   void Walk(const Place& crossing);
+  bool AreApart(std::vector<double> gaps) const;
+  bool PartClearly(const Piece& border) const;
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::vector<Piece> pieces, bool areContacts) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;

@@ -28,6 +28,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -631,6 +632,7 @@ TEST(SurfaceSurface, ApproximatedVersionsOfASheetShareWhatIsTheSame) {
     std::function<double(int, int)> change;
     int curves;  // around a hole in the common area
   } cases[] = {{"a corner", [](int i, int j) { return i < 3 && j < 5 ? 2. : 0; }, 0},
+               {"a corner, by little", [](int i, int j) { return i < 3 && j < 5 ? 0.1 : 0; }, 0},
                {"a raised square", [](int i, int j) { return i > 4 && i < 10 && j > 4 && j < 10 ? 4. : 0; }, 4},
                {"a wavy half", [](int i, int j) { return j < 7 ? 0 : 0.7 * (j - 6) * std::cos(0.6 * i); }, 3}};
   const auto height = [](int i, int j) { return 6 * std::sin(0.5 * i) * std::cos(0.4 * j); };
@@ -643,6 +645,33 @@ TEST(SurfaceSurface, ApproximatedVersionsOfASheetShareWhatIsTheSame) {
     EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
     EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
     EXPECT_EQ(op->GetNumberOfPoints(), 0);
+  }
+}
+
+// Approximations that are worse than the resolution in places share nothing: curves inside are where they cross.
+TEST(SurfaceSurface, BadApproximationsOfASheetOnlyCross) {
+  const Model m;
+  const auto height = [](int i, int j) { return 6 * std::sin(0.5 * i) * std::cos(0.4 * j); };
+  const auto op = m.Intersect(m.Sheet(height), m.Sheet([&](int i, int j) {
+    return height(i, j) + 1.5e-3 * std::sin(0.3 * i + 2) * std::cos(0.3 * j);
+  }));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 0);
+  while (op->NextCurve()) {
+    VekMathPoint places[2];
+    VekSurParam middle;
+    for (const int side : {0, 1}) {
+      const VekPCurve* const curve = op->GetPCurve(side);
+      VekCrvParam half;
+      half.SetParam(0.5, curve->GetLimits());
+      places[side] = curve->EvalPoint(half);
+      if (side == 0) curve->GetSurParam(half, middle);
+    }
+    double u, v;
+    middle.GetParams(u, v);
+    const bool isInside = std::min(u, v) > 1e-3 && std::max(u, v) < 119.999;
+    if (isInside) {
+      EXPECT_LT(places[0].DistanceTo(places[1]), 1e-4) << u << ' ' << v;
+    }
   }
 }
 
