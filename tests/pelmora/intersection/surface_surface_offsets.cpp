@@ -624,7 +624,25 @@ TEST(SurfaceSurface, VersionsOfASheetShareWhatIsTheSame) {
   }
 }
 
-// The same when the rest was not copied, but only approximated within a fifth of the resolution.
+// Copies of a sheet that is folded so sharply that its parts lie above each other.
+TEST(SurfaceSurface, FoldedCopiesWithOtherLimitsHaveNoCurvesInside) {
+  const Model m;
+  const auto makeCopy = [&](double low, double high) {
+    constexpr double kPlaces[4][2] = {{0, 0}, {50, 5}, {10, 20}, {60, 30}};
+    VekMathGridOfPoints poles(4, 4);
+    for (int i = 0; i < 4; ++i)
+      for (int j = 0; j < 4; ++j) poles(i, j) = VekMathPoint(kPlaces[i][0], 20 * j, kPlaces[i][1] + i * j % 3);
+    VekSurface* const copy =
+        m.factory->CreateNurbsSurface(MakeKnots(1, {0, 50, 100, 150}), MakeKnots(2, {0, 30, 60}), 0, poles, nullptr);
+    copy->SetLimits(VekSurLimits(low, 2, high, 50, copy->GetParamReference()));
+    return copy;
+  };
+  const auto op = m.Intersect(makeCopy(10, 120), makeCopy(20, 140));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+}
+
+// Versions of a sheet whose rest was not copied, but only approximated within a fifth of the resolution.
 TEST(SurfaceSurface, ApproximatedVersionsOfASheetShareWhatIsTheSame) {
   const Model m;
   const struct {
