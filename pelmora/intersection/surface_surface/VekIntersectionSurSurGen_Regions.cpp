@@ -96,6 +96,7 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     const auto holds = [&](const auto& region) { return IsPointInLoop(place, *region); };
     if (std::none_of(state_->regions.begin(), state_->regions.end(), holds)) area.Explore(place);
   }
+  state_->areApproximations |= area.HasApproximations();
   for (auto& contact : area.MakeContacts()) state_->contacts.emplace_back(contact.release());
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
   // A place just beside a region leads to the same area again.

@@ -216,21 +216,9 @@ bool IsOnKnownContact(const VekSurSurState& state, const double* x) {
          });
 }
 
-// Whether the surfaces are not the same where they coincide, but approximations of each other.
-bool AreApproximations(const VekSurSurState& state) {
-  constexpr double kSame = 0.01;  // in resolutions
-  return std::ranges::any_of(state.regions, [&](const auto& region) {
-    for (int i = 0; i < region->GetNumberOfEdges(); ++i) {
-      const VekMathSetOfPointsND& track = *region->GetEdge(i)->GetDefinitionPoints();
-      for (int k = 0; k < track.GetNumberOfPoints(); ++k)
-        if (state.pair->ComputeGap(track[k]) > kSame * state.pair->resolution) return true;
-    }
-    return false;
-  });
-}
-
-// Whether a place lies in the strip beside a border of a region where the surfaces have hardly parted: they keep within
-// the resolution to the border, and as far to both sides. Along a curve on which they cross they only do the former.
+// Whether a place lies in the strip beside a border of a region where the surfaces have hardly parted: they
+// keep within the resolution to the border, and as far to both sides. Along a curve on which they cross they only do
+// the former.
 bool IsInStrip(const VekSurSurPair& pair, const std::vector<VekSurSurResultCurve*>& borders,
                const VekOverlapFollower& follower, const double* x) {
   const auto reaches = [&](double u, double v) {
@@ -240,13 +228,20 @@ bool IsInStrip(const VekSurSurPair& pair, const std::vector<VekSurSurResultCurve
     std::copy_n(x, 4, y);
     return follower.Move(0, goal, y);
   };
-  return std::ranges::any_of(borders, [&](VekSurSurResultCurve* border) {
-    double foot[4];
-    pair.FindFoot(*border->GetDefinitionPoints(), x, foot);
+  std::vector<std::pair<double, std::array<double, 4>>> feet;  // by distance
+  for (VekSurSurResultCurve* const border : borders) {
+    std::array<double, 4> foot;
+    const double away = pair.FindFoot(*border->GetDefinitionPoints(), x, foot.data());
+    feet.emplace_back(away, foot);
+  }
+  std::ranges::sort(feet);
+  constexpr double kBeside = 10;  // times as far as the nearest one: the others at a corner
+  return std::ranges::any_of(feet, [&](const auto& known) {
+    const auto& [away, foot] = known;
     const double across[2] = {(x[1] - foot[1]) * pair.speed[1] / pair.speed[0],
                               (foot[0] - x[0]) * pair.speed[0] / pair.speed[1]};
-    return reaches(foot[0], foot[1]) && reaches(x[0] + across[0], x[1] + across[1]) &&
-           reaches(x[0] - across[0], x[1] - across[1]);
+    return away <= kBeside * feet[0].first && reaches(foot[0], foot[1]) &&
+           reaches(x[0] + across[0], x[1] + across[1]) && reaches(x[0] - across[0], x[1] - across[1]);
   });
 }
 
@@ -272,7 +267,7 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
     return start->_Type == PtBothWays && IsOnKnownContact(*state_, start->GetUVRSPtr());
   });
   // Approximations cross again and again where they have hardly parted.
-  if (!AreApproximations(*state_)) return;
+  if (!state_->areApproximations) return;
   const std::vector<VekSurSurResultCurve*> borders = GetBorders(*state_);
   const VekOverlapFollower follower(state_->pair, 1);
   std::erase_if(state_->points, [&](const auto& start) {

@@ -29,9 +29,8 @@ bool VekOverlapFollower::Project(int side, double* x) const {
   double start[4];
   std::copy_n(x, 4, start);
   if (Approach(side, nullptr, x)) return true;
-  if (std::ranges::none_of(pair_->creases, [&](const VekCrease& crease) { return crease.k / 2 == other; }))
-    return false;
-  // Where a surface is folded sharply, tangents beyond the crease lead away from what lies before it.
+  // Tangents beyond a sharp fold lead away from what lies before it.
+  if (!IsFoldedBeside(other, start)) return false;
   std::vector<VekMathIntervalND> parts;
   for (const double u : {1., -1.})
     for (const double v : {1., -1.}) {
@@ -51,6 +50,27 @@ bool VekOverlapFollower::Project(int side, double* x) const {
       if (!Approach(side, &part, y)) continue;
       std::copy_n(y, 4, x);
       return true;
+    }
+  return false;
+}
+
+// Whether a surface turns back at a crease beside a place on it.
+bool VekOverlapFollower::IsFoldedBeside(int side, const double* x) const {
+  if (std::ranges::none_of(pair_->creases, [&](const VekCrease& crease) { return crease.k / 2 == side; })) return false;
+  const VekMathIntervalND part = pair_->GetSmoothPart(x);
+  for (int d = 2 * side; d < 2 * side + 2; ++d)
+    for (const double line : {part.GetMin(d), std::nextafter(part.GetMax(d), HUGE_VAL)}) {
+      if (line <= pair_->domain.GetMin(d) || line >= pair_->domain.GetMax(d)) continue;
+      VekMathVector across[2][2];  // before and beyond it
+      for (const int i : {0, 1}) {
+        double y[4];
+        std::copy_n(x, 4, y);
+        y[d] = i == 0 ? std::nextafter(line, -HUGE_VAL) : line;
+        pair_->surface[side]->EvalFirstDeriv(pair_->CreateParam(side, y), across[i][0], across[i][1]);
+      }
+      constexpr double kSharply = 0.1;  // beyond a right angle
+      const VekMathVector &before = across[0][d % 2], &beyond = across[1][d % 2];
+      if (before * beyond < -kSharply * before.Norm() * beyond.Norm()) return true;
     }
   return false;
 }

@@ -17,6 +17,8 @@ constexpr double kApproximation = 1;
 constexpr int kSteps = 8;  // between two lines
 // In resolutions. A step this short beyond a line leaves the surfaces within the resolution, however steeply they part.
 constexpr double kLeastStep = 0.1;
+// In resolutions. So near a pole, longitudes on approximations have little in common.
+constexpr double kBesidePole = 10;
 constexpr double kOnLine = 1e-5;  // in resolutions, what is rounding
 
 // How far lines and borders of both surfaces that are one may lie beside each other, in resolutions.
@@ -57,7 +59,10 @@ bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end
   const auto next = sense > 0 ? std::upper_bound(own.begin(), own.end(), start + near)
                               : std::lower_bound(own.begin(), own.end(), start - near);
   if (sense > 0 ? next == own.end() : next == own.begin()) return false;
-  const double goal = sense > 0 ? *next : *(next - 1);
+  const double line = sense > 0 ? *next : *(next - 1);
+  const bool endsInPole =
+      near_ == kApproximation && pair_->IsPole(unknown, line) && std::fabs(line - start) > 2 * kBesidePole * near;
+  const double goal = endsInPole ? line - sense * kBesidePole * near : line;
   Place last = from;
   std::vector<Place> way = {from};
   // A long step may lead beyond a line at which the surfaces part: shorter ones come closer to it. Past it they grow.
@@ -110,6 +115,7 @@ bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end
     way.push_back(at);
     break;
   }
+  if (endsInPole && last.x[unknown] == goal) last.x[unknown] = line, way.push_back(last);
   end = way.back();
   if (middle) {  // the same place whatever end the way began at
     *middle = way[way.size() / 2];

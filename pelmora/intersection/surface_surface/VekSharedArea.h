@@ -22,6 +22,8 @@ class VekSharedArea {
   bool IsCheap() const;  // to explore: there are few lines
   // Explores the area around a place where the surfaces touch; nothing when they touch along a curve or in a point.
   void Explore(const double* place);
+  // Whether surfaces that lie on each other are not the same there, but approximations.
+  bool HasApproximations() const { return hasApproximations_; }
   // The whole border of all that was explored, in as few pieces as it has corners.
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeBorders() const { return MakeCurves(found_.borders, false); }
   // The lines on which the surfaces touch, and part on both sides.
