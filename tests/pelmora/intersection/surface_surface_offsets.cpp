@@ -666,6 +666,23 @@ TEST(SurfaceSurface, ApproximatedVersionsOfASheetShareWhatIsTheSame) {
   }
 }
 
+// A fan that bends around its tip, and its offset by a tenth of the resolution: beside the tip, their longitudes
+// differ.
+TEST(SurfaceSurface, AFanIsOneWithItsNearestOffset) {
+  const Model m;
+  std::vector<double> knots;
+  for (int i = 0; i <= 8; ++i) knots.push_back(50 * i);
+  VekMathGridOfPoints poles(11, 11);
+  for (int i = 0; i < 11; ++i)
+    for (int j = 0; j < 11; ++j)
+      poles(i, j) = VekMathPoint(40 * j * std::sin(0.15 * i), 40 * j * std::cos(0.15 * i),
+                                 4 * j * std::sin(0.5 * i) * std::cos(0.4 * j));
+  VekSurface* const fan = m.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, knots), 0, poles, nullptr);
+  const auto op = m.Intersect(fan, m.Offset(fan, 1e-4));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+}
+
 // Approximations that are worse than the resolution in places share nothing: curves inside are where they cross.
 TEST(SurfaceSurface, BadApproximationsOfASheetOnlyCross) {
   const Model m;
