@@ -44,6 +44,10 @@ bool VekClosedChainFinder::Next(std::vector<VekChainLink>& chain) {
   return false;
 }
 
+void VekClosedChainFinder::GiveBack(const std::vector<VekChainLink>& chain) {
+  for (size_t i = 1; i < chain.size(); ++i) used_[chain[i].curve] = false;
+}
+
 bool VekClosedChainFinder::GoOn(std::vector<VekChainLink>& chain, size_t at, size_t goal) {
   if (at == goal) return true;
   if (isDeadEnd_[at]) return false;

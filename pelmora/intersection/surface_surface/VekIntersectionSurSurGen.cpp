@@ -7,6 +7,7 @@
 #include "VekCanonicalSurface.h"
 #include "VekCone.h"
 #include "VekGeoFactory.h"
+#include "VekMathInterruption.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmIsUnderQBR.h"
 #include "VekOzmVersionLevels.h"
@@ -180,7 +181,7 @@ uchar VekIntersectionSurSurGen::CheckInputs() {
 void VekIntersectionSurSurGen::Reset() {
   state_->points.clear(), state_->regions.clear(), state_->curves.clear(), state_->contacts.clear();
   state_->point = state_->curve = state_->region = -1;
-  state_->numberOfIndexes = 0;
+  state_->numberOfIndexes = 0, state_->areApproximations = false;
   state_->search.reset(), state_->searchPair.reset(), state_->pair.reset(), state_->widePair.reset();
 }
 
@@ -276,6 +277,7 @@ VekSurSurResultPoint* VekIntersectionSurSurGen::StorePointSolution(const double*
                                                                    VekSurSurInitType initType) {
   // The two sides of a seam are two starts, so parameters decide, not the place in space.
   const VekSurSurPair& pair = RequirePair();
+  VekMathInterruption::Check();  // there may be thousands
   for (const auto& known : state_->points) {
     double step[4];
     for (int k = 0; k < 4; ++k) step[k] = uvrs[k] - known->GetUVRSPtr()[k];

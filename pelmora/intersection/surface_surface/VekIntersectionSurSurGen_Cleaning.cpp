@@ -8,6 +8,7 @@
 #include "VekCommonNormal.h"
 #include "VekOverlapFollower.h"
 #include "VekOzmVersionLevels.h"
+#include "VekRegionPolygon.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
@@ -230,9 +231,14 @@ uchar VekIntersectionSurSurGen::SplitAdmissibleCurve() {
     border.GetExtremities(ends[0], ends[1]);
     for (VekSurSurCurveRef& other : state_->curves)
       for (const bool isStart : {true, false}) {
-        if (other.Get() == &border || other->GetCreatorFlag() != CurveMarched) continue;
+        if (other.Get() == &border) continue;
         double x[4];
         other->GetExtremity(isStart, x);
+        // CutAtCrossings cuts the borders of surfaces that are one, but not those of approximations.
+        constexpr double kSame = 1e-4;  // in resolutions
+        const bool isApproximate = other->GetCreatorFlag() != CurveMarched;
+        if (isApproximate && (!VekIsInnerBorder(*other.Get()) || pair.ComputeGap(x) <= kSame * pair.resolution))
+          continue;
         if (border.IsContaining(x) != 2) continue;
         // The unknown that the border keeps.
         int k = 0;
@@ -240,7 +246,7 @@ uchar VekIntersectionSurSurGen::SplitAdmissibleCurve() {
                          (ends[0][k] != pair.domain.GetMin(k) && ends[0][k] != pair.domain.GetMax(k))))
           ++k;
         if (k == 4) continue;
-        const VekOverlapFollower follower(state_->pair);
+        const VekOverlapFollower follower(state_->pair, isApproximate ? 1 : 1e-3);
         const int along = k ^ 1;
         // Beside an end of the border, on a curve that runs along it, nothing is left to cut off.
         const double near = pair.resolution / pair.speed[along];
@@ -248,7 +254,7 @@ uchar VekIntersectionSurSurGen::SplitAdmissibleCurve() {
         std::unique_ptr<VekSurSurResultCurve> parts[2];
         for (int part = 0; part < 2; ++part) {
           double middle[4];
-          for (int d = 0; d < 4; ++d) middle[d] = 0.5 * (ends[part][d] + x[d]);
+          for (int d = 0; d < 4; ++d) middle[d] = d == k ? ends[0][k] : 0.5 * (ends[part][d] + x[d]);
           parts[part] =
               follower.Follow(k, middle, std::min(ends[part][along], x[along]), std::max(ends[part][along], x[along]));
         }

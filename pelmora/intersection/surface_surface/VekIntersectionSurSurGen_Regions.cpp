@@ -100,6 +100,7 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     const auto holds = [&](const auto& region) { return IsPointInLoop(place, *region); };
     if (std::none_of(state_->regions.begin(), state_->regions.end(), holds)) area.Explore(place);
   }
+  state_->areApproximations |= area.HasApproximations();
   for (auto& contact : area.MakeContacts()) state_->contacts.emplace_back(contact.release());
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
   // A place just beside a region leads to the same area again.
@@ -124,6 +125,8 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
       StoreCurveSolution(border.release());
   }
   CutAtCrossings();  // along a border, surfaces may touch beyond the area
+  while (SplitAdmissibleCurve()) {
+  }
   CleanCurveSolutions(false);
 }
 
@@ -216,9 +219,11 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
     constexpr double kLeastSize = 50;  // in resolutions
     const double least = kLeastSize * pair.resolution;
     if (!inner.FindInside(least / pair.speed[0], least / pair.speed[1], x[0], x[1]) ||
-        !FindPartner(*state_->curves[chain[0].curve].Get(), x))
+        !FindPartner(*state_->curves[chain[0].curve].Get(), x) ||
+        !pair.system->IsInSingularNeighbourhood(x)) {  // they only cross there
+      finder.GiveBack(chain);
       continue;
-    if (!pair.system->IsInSingularNeighbourhood(x)) continue;  // they only cross there
+    }
     std::vector<VekSurSurResultCurve*> edges;
     std::vector<short> senses;
     for (const VekChainLink& link : chain)

@@ -216,6 +216,35 @@ bool IsOnKnownContact(const VekSurSurState& state, const double* x) {
          });
 }
 
+// Whether a place lies in the strip beside a border of a region where the surfaces have hardly parted: they
+// keep within the resolution to the border, and as far to both sides. Along a curve on which they cross they only do
+// the former.
+bool IsInStrip(const VekSurSurPair& pair, const std::vector<VekSurSurResultCurve*>& borders,
+               const VekOverlapFollower& follower, const double* x) {
+  const auto reaches = [&](double u, double v) {
+    const double goal[2] = {std::clamp(u, pair.domain.GetMin(0), pair.domain.GetMax(0)),
+                            std::clamp(v, pair.domain.GetMin(1), pair.domain.GetMax(1))};
+    double y[4];
+    std::copy_n(x, 4, y);
+    return follower.Move(0, goal, y);
+  };
+  std::vector<std::pair<double, std::array<double, 4>>> feet;  // by distance
+  for (VekSurSurResultCurve* const border : borders) {
+    std::array<double, 4> foot;
+    const double away = pair.FindFoot(*border->GetDefinitionPoints(), x, foot.data());
+    feet.emplace_back(away, foot);
+  }
+  std::ranges::sort(feet);
+  constexpr double kBeside = 10;  // times as far as the nearest one: the others at a corner
+  return std::ranges::any_of(feet, [&](const auto& known) {
+    const auto& [away, foot] = known;
+    const double across[2] = {(x[1] - foot[1]) * pair.speed[1] / pair.speed[0],
+                              (foot[0] - x[0]) * pair.speed[0] / pair.speed[1]};
+    return away <= kBeside * feet[0].first && reaches(foot[0], foot[1]) &&
+           reaches(x[0] + across[0], x[1] + across[1]) && reaches(x[0] - across[0], x[1] - across[1]);
+  });
+}
+
 }  // namespace
 
 // A curve from one region to another may have no turn, but it crosses a line beside each.
@@ -236,6 +265,13 @@ void VekIntersectionSurSurGen::ComputePointsBesideRegions() {
   // Beside regions the search looks closely, and finds many places along a line on which the surfaces touch.
   std::erase_if(state_->points, [&](const auto& start) {
     return start->_Type == PtBothWays && IsOnKnownContact(*state_, start->GetUVRSPtr());
+  });
+  // Approximations cross again and again where they have hardly parted.
+  if (!state_->areApproximations) return;
+  const std::vector<VekSurSurResultCurve*> borders = GetBorders(*state_);
+  const VekOverlapFollower follower(state_->pair, 1);
+  std::erase_if(state_->points, [&](const auto& start) {
+    return start->_Type == PtBothWays && IsInStrip(*state_->pair, borders, follower, start->GetUVRSPtr());
   });
 }
 

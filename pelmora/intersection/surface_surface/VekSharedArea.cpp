@@ -12,17 +12,22 @@ namespace {
 
 // Coincident surfaces are nearer than this part of the resolution. Surfaces that part are soon farther.
 constexpr double kOne = 0.1;
-// Approximations of one surface may be farther apart everywhere, and then have no border inside.
+// Approximations of one surface may be farther apart everywhere.
 constexpr double kApproximation = 1;
 constexpr int kSteps = 8;  // between two lines
 // In resolutions. A step this short beyond a line leaves the surfaces within the resolution, however steeply they part.
 constexpr double kLeastStep = 0.1;
+// In resolutions. So near a pole, longitudes on approximations have little in common.
+constexpr double kBesidePole = 10;
 constexpr double kOnLine = 1e-5;  // in resolutions, what is rounding
+
+// How far lines and borders of both surfaces that are one may lie beside each other, in resolutions.
+double GetBeside(double near) { return near == kApproximation ? 1 : 1e-3; }
 
 }  // namespace
 
-VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair)
-    : pair_(pair), follower_(pair), near_(kApproximation) {
+VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_(pair) {
+  SetNear(kApproximation);
   for (int k = 0; k < 4; ++k) {
     const double low = pair->domain.GetMin(k), high = pair->domain.GetMax(k);
     std::vector<VekSurLine> all;
@@ -46,7 +51,7 @@ bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end
   const int side = unknown / 2, other = 1 - side;
   const auto getNear = [&](int k) { return pair_->resolution / pair_->speed[k]; };
   const auto isOne = [&](Place& place) {
-    return follower_.Project(side, place.x) && follower_.IsInside(other, place.x) &&
+    return follower_->Project(side, place.x) && follower_->IsInside(other, place.x) &&
            pair_->ComputeGap(place.x) <= near_ * pair_->resolution;
   };
   const double start = from.x[unknown], near = getNear(unknown);
@@ -54,7 +59,10 @@ bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end
   const auto next = sense > 0 ? std::upper_bound(own.begin(), own.end(), start + near)
                               : std::lower_bound(own.begin(), own.end(), start - near);
   if (sense > 0 ? next == own.end() : next == own.begin()) return false;
-  const double goal = sense > 0 ? *next : *(next - 1);
+  const double line = sense > 0 ? *next : *(next - 1);
+  const bool endsInPole =
+      near_ == kApproximation && pair_->IsPole(unknown, line) && std::fabs(line - start) > 2 * kBesidePole * near;
+  const double goal = endsInPole ? line - sense * kBesidePole * near : line;
   Place last = from;
   std::vector<Place> way = {from};
   // A long step may lead beyond a line at which the surfaces part: shorter ones come closer to it. Past it they grow.
@@ -64,7 +72,7 @@ bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end
     VekMathInterruption::Check();
     Place here = last;
     here.x[unknown] = std::fabs(goal - last.x[unknown]) <= 1.001 * std::fabs(step) ? goal : last.x[unknown] + step;
-    const bool isReached = follower_.Project(side, here.x);
+    const bool isReached = follower_->Project(side, here.x);
     // The first line of the other surface on the way, where both still coincide.
     double first = 1;
     int crossed = -1;
@@ -98,7 +106,7 @@ bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end
     for (int n = 0; n < 60 && std::fabs(high - low) > 1e-12 * std::fabs(goal - start); ++n) {
       at = last;  // from a place beyond the line, the search for the nearest one would not come back
       at.x[unknown] = 0.5 * (low + high);
-      const bool isOnOther = follower_.Project(side, at.x);
+      const bool isOnOther = follower_->Project(side, at.x);
       const double left = at.x[crossed] - value;
       (isOnOther && left * before > 0 && std::fabs(left) > kOnLine * getNear(crossed) ? low : high) = at.x[unknown];
     }
@@ -107,6 +115,7 @@ bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end
     way.push_back(at);
     break;
   }
+  if (endsInPole && last.x[unknown] == goal) last.x[unknown] = line, way.push_back(last);
   end = way.back();
   if (middle) {  // the same place whatever end the way began at
     *middle = way[way.size() / 2];
@@ -131,19 +140,75 @@ bool VekSharedArea::IsNew(const Place& place, std::map<std::pair<long, long>, st
   return true;
 }
 
+void VekSharedArea::SetNear(double near) {
+  near_ = near;
+  follower_.emplace(pair_, GetBeside(near));
+}
+
 void VekSharedArea::Explore(const double* place) {
   // Between two borders beside a crossing at a small angle, too, surfaces may keep within the resolution.
-  if (!pair_->system->IsInSingularNeighbourhood(place)) near_ = kOne;
-  if (near_ == kApproximation) {
-    const Found before = found_;
-    ExploreAround(place);
-    const auto isInside = [&](const Piece& piece) { return piece.line > 0 && piece.line + 1 < lines_[piece.k].size(); };
-    if (found_.contacts.empty() && std::ranges::none_of(found_.borders, isInside)) return;
-    // They part inside: the border is where they begin to do so, not where they are a resolution apart.
-    found_ = before;
-    near_ = kOne;
-  }
+  if (!areOne_ && pair_->system->IsInSingularNeighbourhood(place) && ExploreApproximations(place)) return;
+  SetNear(kOne);
   ExploreAround(place);
+}
+
+// False, and nothing is found, where the border is not where the surfaces are a resolution apart, but where they begin
+// to part.
+bool VekSharedArea::ExploreApproximations(const double* place) {
+  const Found before = found_;
+  SetNear(kApproximation);
+  ExploreAround(place);
+  const auto isInside = [&](const Piece& piece) { return piece.line > 0 && piece.line + 1 < lines_[piece.k].size(); };
+  std::vector<Piece> inner;
+  std::copy_if(found_.borders.begin() + static_cast<long>(before.borders.size()), found_.borders.end(),
+               std::back_inserter(inner), isInside);
+  const auto contacts = found_.contacts.begin() + static_cast<long>(before.contacts.size());
+  const bool areApart = AreApart({found_.gaps.begin() + static_cast<long>(before.gaps.size()), found_.gaps.end()});
+  const auto areChanges = [&] {
+    return 2 * std::ranges::count_if(inner, [&](const Piece& piece) { return PartClearly(piece); }) >=
+           std::ssize(inner);
+  };
+  if (inner.empty() ? contacts == found_.contacts.end() : areApart && areChanges()) {
+    hasApproximations_ |= areApart;
+    return true;
+  }
+  areOne_ = !inner.empty() || std::any_of(contacts, found_.contacts.end(), isInside);
+  found_ = before;
+  return false;
+}
+
+// Whether surfaces with these gaps at places that they share are not one there. A few places may lie where they begin
+// to part.
+bool VekSharedArea::AreApart(std::vector<double> gaps) const {
+  constexpr double kSame = 0.01;  // in resolutions
+  if (gaps.empty()) return false;
+  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+  std::nth_element(gaps.begin(), middle, gaps.end());
+  return *middle > kSame * pair_->resolution;
+}
+
+// Whether a border is one because a surface was changed beyond it, and not because the approximation is worse there. A
+// change begins so smoothly that only the patches behind the next one may show it.
+bool VekSharedArea::PartClearly(const Piece& border) const {
+  constexpr double kClearly = 20;  // in resolutions
+  const std::vector<double>& lines = lines_[border.k];
+  for (const Place& place : {border.start, border.middle, border.end}) {
+    Place beyond = place;
+    bool haveParted = false;
+    for (size_t line = border.line; line > 0 && line + 1 < lines.size(); line -= border.inside) {
+      bool areTogether = false;
+      for (const double share : {0.5, 1.}) {
+        beyond.x[border.k] = std::lerp(lines[line], lines[line - border.inside], share);
+        follower_->Project(border.k / 2, beyond.x);
+        const double gap = pair_->ComputeGap(beyond.x) / pair_->resolution;
+        if (gap > kClearly) return true;
+        areTogether = gap <= 1;
+        haveParted |= !areTogether;
+      }
+      if (haveParted && areTogether) break;
+    }
+  }
+  return false;
 }
 
 void VekSharedArea::ExploreAround(const double* given) {
@@ -168,9 +233,10 @@ void VekSharedArea::ExploreAround(const double* given) {
 }
 
 void VekSharedArea::Walk(const Place& crossing) {
+  const double apart = GetBeside(near_) * pair_->resolution;  // as lines may be that are one
   for (int k = 0; k < 4; ++k)
     for (size_t line = 0; line < lines_[k].size(); ++line) {
-      if (std::fabs(lines_[k][line] - crossing.x[k]) > 1e-3 * pair_->resolution / pair_->speed[k]) continue;
+      if (std::fabs(lines_[k][line] - crossing.x[k]) > apart / pair_->speed[k]) continue;
       Place from = crossing;
       from.x[k] = lines_[k][line];
       for (const int sense : {1, -1}) {
@@ -181,8 +247,13 @@ void VekSharedArea::Walk(const Place& crossing) {
         const auto isSharedBeside = [&](const Place& place, int way) {
           Place beside, corner;
           if (!Travel(place, k, way, beside, nullptr)) return false;
-          const bool isOnLine = std::ranges::find(lines_[k], beside.x[k]) != lines_[k].end();
-          return !isOnLine || (Travel(beside, k ^ 1, 1, corner, nullptr) && Travel(beside, k ^ 1, -1, corner, nullptr));
+          // The way may end at a line of the other surface just before its own.
+          const double near = near_ == kApproximation ? apart / pair_->speed[k] : 0;
+          const auto own =
+              std::ranges::find_if(lines_[k], [&](double line) { return std::fabs(line - beside.x[k]) <= near; });
+          const bool hasCorners = own != lines_[k].end() && !pair_->IsPole(k, *own);
+          return !hasCorners ||
+                 (Travel(beside, k ^ 1, 1, corner, nullptr) && Travel(beside, k ^ 1, -1, corner, nullptr));
         };
         const auto countSides = [&](const Place& place) {
           return isSharedBeside(place, 1) + isSharedBeside(place, -1);
@@ -190,7 +261,7 @@ void VekSharedArea::Walk(const Place& crossing) {
         Place place = piece.middle;
         const auto isBorderNear = [&](const Place& end) {
           for (int i = 0; i < 4; ++i) place.x[i] = std::lerp(piece.middle.x[i], end.x[i], 0.4);
-          return follower_.Project(k / 2, place.x) && countSides(place) == 1;
+          return follower_->Project(k / 2, place.x) && countSides(place) == 1;
         };
         int sides = countSides(piece.middle);
         // A curve along which the surfaces cross may leave the area just there.
@@ -202,7 +273,7 @@ void VekSharedArea::Walk(const Place& crossing) {
             for (const double share : {0.5, 1.}) {
               Place beside = place;
               beside.x[k] = std::lerp(lines_[k][line], lines_[k][next], share);
-              if (!follower_.Project(k / 2, beside.x)) return true;
+              if (!follower_->Project(k / 2, beside.x)) return true;
             }
           return false;
         };
@@ -211,6 +282,7 @@ void VekSharedArea::Walk(const Place& crossing) {
                            !partBeside(line + 1) || !partBeside(line - 1)))
           continue;
         if (sides == 0 && IsNew(piece.middle, found_.middles)) found_.contacts.push_back(piece);
+        if (sides == 2) found_.gaps.push_back(pair_->ComputeGap(piece.middle.x));
         if (IsNew(piece.end, found_.crossings)) open_.push_back(piece.end);
         if (sides == 1 && IsNew(piece.middle, found_.middles)) {
           piece.inside = isSharedBeside(place, 1) ? 1 : -1;
@@ -228,6 +300,7 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
     return a.k != b.k ? a.k < b.k : a.line != b.line ? a.line < b.line : a.start.x[a.k ^ 1] < b.start.x[b.k ^ 1];
   });
   std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
+  const VekOverlapFollower follower(pair_, GetBeside(hasApproximations_ ? kApproximation : kOne));
   for (size_t i = 0; i < pieces.size();) {
     size_t last = i;
     while (last + 1 < pieces.size() && pieces[last + 1].k == pieces[i].k && pieces[last + 1].line == pieces[i].line &&
@@ -235,8 +308,8 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
            pair_->IsSamePlace(pieces[last].end.x, pieces[last + 1].start.x))
       ++last;
     const int along = pieces[i].k ^ 1;
-    if (auto curve = follower_.Follow(pieces[i].k, pieces[i].middle.x, pieces[i].start.x[along],
-                                      pieces[last].end.x[along], areContacts))
+    if (auto curve = follower.Follow(pieces[i].k, pieces[i].middle.x, pieces[i].start.x[along],
+                                     pieces[last].end.x[along], areContacts))
       curves.push_back(std::move(curve));
     i = last + 1;
   }

@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "VekOverlapFollower.h"
@@ -21,6 +22,8 @@ class VekSharedArea {
   bool IsCheap() const;  // to explore: there are few lines
   // Explores the area around a place where the surfaces touch; nothing when they touch along a curve or in a point.
   void Explore(const double* place);
+  // Whether surfaces that lie on each other are not the same there, but approximations.
+  bool HasApproximations() const { return hasApproximations_; }
   // The whole border of all that was explored, in as few pieces as it has corners.
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeBorders() const { return MakeCurves(found_.borders, false); }
   // The lines on which the surfaces touch, and part on both sides.
@@ -40,17 +43,23 @@ class VekSharedArea {
   // surfaces part on the way, or when there is no way.
   bool Travel(const Place& from, int unknown, int sense, Place& end, Place* middle) const;
   bool IsNew(const Place& place, std::map<std::pair<long, long>, std::vector<Place>>& known) const;
+  void SetNear(double near);
+  bool ExploreApproximations(const double* place);
   void ExploreAround(const double* place);
   void Walk(const Place& crossing);
+  bool AreApart(std::vector<double> gaps) const;
+  bool PartClearly(const Piece& border) const;
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::vector<Piece> pieces, bool areContacts) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
-  const VekOverlapFollower follower_;
   std::vector<double> lines_[4];  // increasing, with the bounds of the domain
   double near_;                   // how far apart the surfaces may be where they coincide, in resolutions
+  std::optional<VekOverlapFollower> follower_;
   struct Found {
     std::map<std::pair<long, long>, std::vector<Place>> crossings, middles;
     std::vector<Piece> borders, contacts;
+    std::vector<double> gaps;  // between the surfaces, on lines inside areas
   } found_;
-  std::vector<Place> open_;  // crossings that were not walked yet
+  bool hasApproximations_ = false, areOne_ = false;  // the surfaces, where they coincide
+  std::vector<Place> open_;                          // crossings that were not walked yet
 };

@@ -127,11 +127,6 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeadToCrossings(const VekSurSur
   return isLed ? std::move(led) : nullptr;
 }
 
-bool EndsAtContact(const VekSurSurPair& pair, const VekMathSetOfPointsND& track) {
-  return pair.system->IsInSingularNeighbourhood(track[0]) ||
-         pair.system->IsInSingularNeighbourhood(track[track.GetNumberOfPoints() - 1]);
-}
-
 // A crease belongs to what begins there. So an end on the upper side of a smooth part is seen on the surface beyond,
 // which may touch the other one there. This leaves a strip along that side out that is narrower than rounding shows.
 // False when no end lies in it.
@@ -153,6 +148,119 @@ bool LeaveUpperSidesOut(const VekMathIntervalND& domain, VekMathImplicitSystem& 
     isMoved = true;
   }
   return isMoved;
+}
+
+// Makes arcs that follow a track: their parameters, places, first and second derivatives.
+class ArcMaker {
+ public:
+  using Sets = std::unique_ptr<VekMathSetOfPointsND>[4];
+
+  // `contact`: the system of a track along which the surfaces touch, null where they cross. `smoothPart`: null for the
+  // whole domain.
+  ArcMaker(const VekSurSurPair& pair, VekMathImplicitSystem* contact, const VekMathIntervalND* smoothPart,
+           bool takesFewArcs, bool checksArcs)
+      : pair_(pair),
+        isContact_(contact != nullptr),
+        system_(contact ? *contact : *pair.system),
+        smoothPart_(smoothPart),
+        takesFewArcs_(takesFewArcs),
+        checksArcs_(checksArcs) {
+    // Mostly parameters are lengths, or nearly so. Where knots from 0 to 1 span a large surface, a curve that bends
+    // evenly in space would bend suddenly in the parameters.
+    constexpr double kAlike = 10;
+    const auto hasOtherUnit = [](double speed) { return speed > kAlike || speed * kAlike < 1; };
+    if (std::any_of(pair.speed, pair.speed + 4, hasOtherUnit)) std::copy_n(pair.speed, 4, lengths_);
+  }
+
+  // False when there are no arcs that lie on both surfaces.
+  bool Follow(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) {
+    for (int i = 0; i < track.GetNumberOfPoints() && isContact_; ++i)
+      ownGap_ = std::max(ownGap_, pair_.ComputeGap(track[i]));
+    if (Interpolate(track, sets)) return true;
+    if (!isContact_)
+      if (const auto led = LeadToCrossings(pair_, track); led && Interpolate(*led, sets)) return true;
+    // The top of an offset nose may be a fold of some resolutions, in which the longitude turns faster than any arc.
+    // The curve then ends where the fold begins.
+    for (const double fold : {3., 10.})
+      if (const auto rest = CutEnds(pair_, track, fold * pair_.resolution); rest && Interpolate(*rest, sets))
+        return true;
+    return false;
+  }
+
+ private:
+  struct Manner {
+    bool isSparse;    // as few arcs as possible, or one between any two points of the track
+    double shortest;  // arc, in resolutions
+    bool isFlat;      // any arc will do on which the surfaces coincide
+  };
+  enum Outcome { kGood, kBad, kTooManyArcs };
+
+  // Tries one manner after the other.
+  bool Interpolate(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
+    constexpr Manner kFew{true, 1, false}, kFlat{true, 1, true};
+    const VekMathIntervalND part = smoothPart_ ? *smoothPart_ : pair_.domain;
+    const int last = track.GetNumberOfPoints() - 1;
+    const bool endsAtContact =
+        pair_.system->IsInSingularNeighbourhood(track[0]) || pair_.system->IsInSingularNeighbourhood(track[last]);
+    if (endsAtContact && smoothPart_) {
+      VekMathIntervalND inner = part;
+      VekMathSetOfPointsNDWithVectors moved = track;
+      if (LeaveUpperSidesOut(pair_.domain, system_, inner, moved) && Try(kFew, inner, moved, sets) == kGood)
+        return true;
+    }
+    // Where few arcs leave the surfaces, more are needed. Beside a pole the longitude turns within less than a
+    // resolution: there arcs must be shorter still.
+    for (const Manner& manner : {kFew, Manner{false, 1, false}, Manner{false, 0.01, false}}) {
+      const Outcome outcome = Try(manner, part, track, sets);
+      if (outcome == kGood) return true;
+      if (outcome == kTooManyArcs) break;
+    }
+    // A curve that ends at a contact may not be known so exactly.
+    return endsAtContact && Try(kFlat, part, track, sets) == kGood;
+  }
+
+  Outcome Try(const Manner& manner, const VekMathIntervalND& part, const VekMathSetOfPointsNDWithVectors& track,
+              Sets& sets) const {
+    const double r = pair_.resolution;
+    VekSurSurInterpol interpol(pair_.configuration.Get(), &system_, &pair_.equations[0][0], part,
+                               kArcTolerance * kArcTolerance * r * r, r * r, pair_.tolerance);
+    interpol.SetLengths(lengths_);
+    interpol.SetInternalMinLength(manner.shortest * r);
+    interpol.SetOwnGap(ownGap_);
+    interpol.SetFlat(manner.isFlat);
+    interpol.SetSkipAll(manner.isSparse);
+    interpol.SetPointsRemoval(manner.isSparse);
+    if (takesFewArcs_) interpol.SetQualityMode(1);
+    for (int i = 0; i < 4; ++i)
+      sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, track.GetNumberOfPoints());
+    if (!interpol.Run(track, *sets[0], *sets[1], *sets[2], *sets[3])) {
+      StraightenEnds(pair_, lengths_, sets);
+      if (!checksArcs_ || interpol.IsInterpolationOK(*sets[0], *sets[1], *sets[2], *sets[3])) return kGood;
+    }
+    return interpol.GetDiagnostic() == VekMathInterpol::kTooManyArcs ? kTooManyArcs : kBad;
+  }
+
+  const VekSurSurPair& pair_;
+  const bool isContact_;
+  VekMathImplicitSystem& system_;
+  const VekMathIntervalND* const smoothPart_;
+  const bool takesFewArcs_, checksArcs_;
+  double lengths_[4] = {1, 1, 1, 1};  // of the parameters' units
+  double ownGap_ = 0;                 // between the surfaces, along a contact
+};
+
+// One arc from end to end.
+void MakeStraightArc(const double ends[2][4], std::unique_ptr<VekMathSetOfPointsND> sets[4]) {
+  double chord[4], length = 0;
+  for (int k = 0; k < 4; ++k) chord[k] = ends[1][k] - ends[0][k], length += chord[k] * chord[k];
+  length = std::sqrt(length);
+  for (double& value : chord) value /= length;
+  constexpr double kNoBend[4] = {};
+  for (int i = 0; i < 4; ++i) sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, 2);
+  for (const int end : {0, 1}) {
+    const double param = end * length;
+    sets[0]->AddPoint(&param), sets[1]->AddPoint(ends[end]), sets[2]->AddPoint(chord), sets[3]->AddPoint(kNoBend);
+  }
 }
 
 }  // namespace
@@ -329,90 +437,21 @@ bool VekSurSurResultCurve::GetCircle(int& side, double centre[2], double& radius
 }
 
 bool VekSurSurResultCurve::ComputeConstructionData() {
-  if (data_[0]) return true;
-  if (IsPLinePLine() || IsPLinePCircle()) return true;
-  if (isLine_ && track_) {  // one arc
-    double ends[2][4], chord[4], length = 0;
+  if (data_[0] || IsPLinePLine() || IsPLinePCircle()) return true;
+  if (isLine_ && track_) {
+    double ends[2][4];
     GetExtremities(ends[0], ends[1]);
-    for (int k = 0; k < 4; ++k) chord[k] = ends[1][k] - ends[0][k], length += chord[k] * chord[k];
-    length = std::sqrt(length);
-    for (double& value : chord) value /= length;
-    constexpr double kNoBend[4] = {};
-    for (int i = 0; i < 4; ++i) data_[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, 2);
-    for (const int end : {0, 1}) {
-      const double param = end * length;
-      data_[0]->AddPoint(&param), data_[1]->AddPoint(ends[end]), data_[2]->AddPoint(chord), data_[3]->AddPoint(kNoBend);
-    }
+    MakeStraightArc(ends, data_);
     return true;
   }
-  const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
+  const auto* const track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
   if (!track) {
     VekOzmnull();
     return false;
   }
-  const double r = pair_->resolution;
-  VekMathImplicitSystem* const system = contactSystem_ ? contactSystem_.get() : pair_->system.get();
-  std::unique_ptr<VekMathSetOfPointsND> sets[4];
-  double ownGap = 0;
-  for (int i = 0; i < track->GetNumberOfPoints() && contactSystem_; ++i)
-    ownGap = std::max(ownGap, pair_->ComputeGap((*track)[i]));
-  // Mostly parameters are lengths, or nearly so. Where knots from 0 to 1 span a large surface, a curve that bends
-  // evenly in space would bend suddenly in the parameters.
-  constexpr double kAlike = 10;
-  constexpr double kEqual[] = {1, 1, 1, 1};
-  const bool hasOtherUnits =
-      std::any_of(pair_->speed, pair_->speed + 4, [](double speed) { return speed > kAlike || speed * kAlike < 1; });
-  const double* const lengths = hasOtherUnits ? pair_->speed : kEqual;
-  // First as few arcs as possible; where that leaves the surfaces, one between any two marched points. Beside a pole
-  // the longitude turns within less than a resolution: there arcs must be shorter still. A curve that ends at a contact
-  // may not be known so exactly.
-  constexpr struct {
-    bool isSparse;
-    double shortest;  // in resolutions
-    bool isFlat, isInside;
-  } kAttempts[] = {{true, 1, false, true},
-                   {true, 1, false, false},
-                   {false, 1, false, false},
-                   {false, 0.01, false, false},
-                   {true, 1, true, false}};
-  const VekMathIntervalND part = smoothPart_ ? *smoothPart_ : pair_->domain;
-  const auto interpolate = [&](const VekMathSetOfPointsNDWithVectors& points) {
-    const bool endsAtContact = EndsAtContact(*pair_, points);
-    bool hasTooManyArcs = false;
-    VekMathIntervalND narrowPart = part;
-    VekMathSetOfPointsNDWithVectors narrowPoints = points;
-    for (const auto& [isSparse, shortest, isFlat, isInside] : kAttempts) {
-      if (isFlat || isInside ? !endsAtContact : hasTooManyArcs) continue;
-      if (isInside && !(smoothPart_ && LeaveUpperSidesOut(pair_->domain, *system, narrowPart, narrowPoints))) continue;
-      VekSurSurInterpol interpol(pair_->configuration.Get(), system, &pair_->equations[0][0],
-                                 isInside ? narrowPart : part, kArcTolerance * kArcTolerance * r * r, r * r,
-                                 pair_->tolerance);
-      interpol.SetLengths(lengths);
-      interpol.SetInternalMinLength(shortest * r);
-      interpol.SetOwnGap(ownGap);
-      interpol.SetFlat(isFlat);
-      interpol.SetSkipAll(isSparse);
-      interpol.SetPointsRemoval(isSparse);
-      if (takesFewArcs_) interpol.SetQualityMode(1);
-      for (int i = 0; i < 4; ++i)
-        sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, points.GetNumberOfPoints());
-      if (!interpol.Run(isInside ? narrowPoints : points, *sets[0], *sets[1], *sets[2], *sets[3])) {
-        StraightenEnds(*pair_, lengths, sets);
-        if (!checksInterpolation_ || interpol.IsInterpolationOK(*sets[0], *sets[1], *sets[2], *sets[3])) return true;
-      }
-      hasTooManyArcs = !isInside && interpol.GetDiagnostic() == VekMathInterpol::kTooManyArcs;
-    }
-    return false;
-  };
-  bool isGood = interpolate(*track);
-  if (!isGood && !contactSystem_)
-    if (const auto led = LeadToCrossings(*pair_, *track)) isGood = interpolate(*led);
-  // The top of an offset nose may be a fold of some resolutions, in which the longitude turns faster than any arc. The
-  // curve then ends where the fold begins.
-  for (const double fold : {3., 10.})
-    if (!isGood)
-      if (const auto rest = CutEnds(*pair_, *track, fold * r)) isGood = interpolate(*rest);
-  if (!isGood) {
+  ArcMaker::Sets sets;
+  ArcMaker maker(*pair_, contactSystem_.get(), smoothPart_.get(), takesFewArcs_, checksInterpolation_);
+  if (!maker.Follow(*track, sets)) {
     _RemovalMark = 1;
     return false;
   }

@@ -28,6 +28,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -619,6 +620,92 @@ TEST(SurfaceSurface, VersionsOfASheetShareWhatIsTheSame) {
       EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
       EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
       EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    }
+  }
+}
+
+// Copies of a sheet that is folded so sharply that its parts lie above each other.
+TEST(SurfaceSurface, FoldedCopiesWithOtherLimitsHaveNoCurvesInside) {
+  const Model m;
+  const auto makeCopy = [&](double low, double high) {
+    constexpr double kPlaces[4][2] = {{0, 0}, {50, 5}, {10, 20}, {60, 30}};
+    VekMathGridOfPoints poles(4, 4);
+    for (int i = 0; i < 4; ++i)
+      for (int j = 0; j < 4; ++j) poles(i, j) = VekMathPoint(kPlaces[i][0], 20 * j, kPlaces[i][1] + i * j % 3);
+    VekSurface* const copy =
+        m.factory->CreateNurbsSurface(MakeKnots(1, {0, 50, 100, 150}), MakeKnots(2, {0, 30, 60}), 0, poles, nullptr);
+    copy->SetLimits(VekSurLimits(low, 2, high, 50, copy->GetParamReference()));
+    return copy;
+  };
+  const auto op = m.Intersect(makeCopy(10, 120), makeCopy(20, 140));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+}
+
+// Versions of a sheet whose rest was not copied, but only approximated within a fifth of the resolution.
+TEST(SurfaceSurface, ApproximatedVersionsOfASheetShareWhatIsTheSame) {
+  const Model m;
+  const struct {
+    const char* name;
+    std::function<double(int, int)> change;
+    int curves;  // around a hole in the common area
+  } cases[] = {{"a corner", [](int i, int j) { return i < 3 && j < 5 ? 2. : 0; }, 0},
+               {"a corner, by little", [](int i, int j) { return i < 3 && j < 5 ? 0.1 : 0; }, 0},
+               {"a raised square", [](int i, int j) { return i > 4 && i < 10 && j > 4 && j < 10 ? 4. : 0; }, 4},
+               {"a wavy half", [](int i, int j) { return j < 7 ? 0 : 0.7 * (j - 6) * std::cos(0.6 * i); }, 3}};
+  const auto height = [](int i, int j) { return 6 * std::sin(0.5 * i) * std::cos(0.4 * j); };
+  VekSurface* const first = m.Sheet(height);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto op = m.Intersect(first, m.Sheet([&](int i, int j) {
+      return height(i, j) + c.change(i, j) + 2e-4 * std::sin(0.7 * i + 2) * std::cos(0.9 * j);
+    }));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+  }
+}
+
+// A fan that bends around its tip, and its offset by a tenth of the resolution: beside the tip, their longitudes
+// differ.
+TEST(SurfaceSurface, AFanIsOneWithItsNearestOffset) {
+  const Model m;
+  std::vector<double> knots;
+  for (int i = 0; i <= 8; ++i) knots.push_back(50 * i);
+  VekMathGridOfPoints poles(11, 11);
+  for (int i = 0; i < 11; ++i)
+    for (int j = 0; j < 11; ++j)
+      poles(i, j) = VekMathPoint(40 * j * std::sin(0.15 * i), 40 * j * std::cos(0.15 * i),
+                                 4 * j * std::sin(0.5 * i) * std::cos(0.4 * j));
+  VekSurface* const fan = m.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, knots), 0, poles, nullptr);
+  const auto op = m.Intersect(fan, m.Offset(fan, 1e-4));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+}
+
+// Approximations that are worse than the resolution in places share nothing: curves inside are where they cross.
+TEST(SurfaceSurface, BadApproximationsOfASheetOnlyCross) {
+  const Model m;
+  const auto height = [](int i, int j) { return 6 * std::sin(0.5 * i) * std::cos(0.4 * j); };
+  const auto op = m.Intersect(m.Sheet(height), m.Sheet([&](int i, int j) {
+    return height(i, j) + 1.5e-3 * std::sin(0.3 * i + 2) * std::cos(0.3 * j);
+  }));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 0);
+  while (op->NextCurve()) {
+    VekMathPoint places[2];
+    VekSurParam middle;
+    for (const int side : {0, 1}) {
+      const VekPCurve* const curve = op->GetPCurve(side);
+      VekCrvParam half;
+      half.SetParam(0.5, curve->GetLimits());
+      places[side] = curve->EvalPoint(half);
+      if (side == 0) curve->GetSurParam(half, middle);
+    }
+    double u, v;
+    middle.GetParams(u, v);
+    const bool isInside = std::min(u, v) > 1e-3 && std::max(u, v) < 119.999;
+    if (isInside) {
+      EXPECT_LT(places[0].DistanceTo(places[1]), 1e-4) << u << ' ' << v;
     }
   }
 }
