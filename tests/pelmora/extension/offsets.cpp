@@ -262,6 +262,25 @@ TEST(MaxOffset, QuestionsAboutOneOffset) {
   EXPECT_THROW(onSheet.Run(), VekError::ThrowSmartPtr);
 }
 
+// Half way back to its base, such an offset is folded still.
+TEST(MaxOffset, FoldedOffsetsAreSoundAgainNearTheirBase) {
+  const Scene scene;
+  RandomSurfaces random(scene.factory, 3);
+  for (const std::string kind : {"cylinder", "torus", "extruded NURBS", "NURBS"}) {
+    SCOPED_TRACE(kind);
+    VekSurface* const base = random.Make(kind);
+    VekMaxOffset limit(scene.factory, scene.newest, base, base->GetMaxLimits());
+    limit.Run();
+    const double farthest = limit.GetNegativeThreshold();
+    const VekSurface* const folded = scene.Offset(base, 1.5 * farthest);
+    VekMaxOffset op(scene.factory, scene.newest, folded, folded->GetMaxLimits());
+    op.Run();
+    double back = -0.2 * farthest, farBack = -0.8 * farthest;
+    EXPECT_FALSE(op.CheckOffset(back));
+    EXPECT_TRUE(op.CheckOffset(farBack));
+  }
+}
+
 // Along a free-form wall. Older rules allow offsets that shrink a fillet to its spine.
 TEST(MaxOffset, FilletsKeepSomeRadius) {
   const Scene scene;
