@@ -9,10 +9,15 @@
 #include "VekGeoOpIntError.h"
 #include "VekGeoOpTimer.h"
 #include "VekGeometryChecker.h"
+#include "VekKnotVector.h"
+#include "VekLine.h"
 #include "VekLocked.h"
 #include "VekMathAxis.h"
 #include "VekMathDirection.h"
+#include "VekMathLine.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathTransformation1D.h"
+#include "VekNurbsCurve.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -218,8 +223,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
       return 1;
     }
     diagnostic_ = 0;
-    if (approximates_ && !isSimple && canCut_ && deviation_ <= tolerance_)
-      (new VekGeoOpIntError(5))->Throw(__FILE__, __LINE__);
+    if (approximates_ && !isSimple && canCut_) (new VekGeoOpIntError(5))->Throw(__FILE__, __LINE__);
     patches_.Resize(1, 1);
     results_.Resize(1, 1);
     patches_.surfaces[0] = exact->GetBasicSurface();
@@ -243,34 +247,8 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     const double own = isTurned ? -shift / scale : 0;  // where the profile stands
     double ends[4];
     limits_.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
-    const auto remove = [this](VekCurve* curve) { GetFactory()->Remove(curve, 1); };
-    const std::unique_ptr<VekCurve, decltype(remove)> profile(
-        exact.CreateIsoParametricCurve(VekIsoV, exact.CreateParam(ends[0], own), GetFactory()), remove);
-    if (!profile) return false;
-    const std::unique_ptr<VekRegularApproxAndCuttingCurve> op(VekCreateApproxAndCuttingCurve(
-        GetFactory(), configuration_.Get(), profile.get(), VekCrvLimits(ends[0], ends[2], profile->GetParamReference()),
-        inPatches_, atCuts_, tolerance_));
-    double low, high, unused;
-    zone_.GetExtremities(low, unused, high, unused);
-    if (canCut_)
-      op->SetLimits(VekCrvLimits(low, high, profile->GetParamReference()));
-    else
-      op->ForbidCutting();
-    const int count = op->Run();
-    if (count == 0) return false;
-    int cuts = 0, pieces = 0;
-    double* params = nullptr;
-    VekCurve** curves = nullptr;
-    op->GetCuts(cuts, params);
-    op->GetCurves(pieces, curves);
-    for (int i = 0; i < count; ++i) profiles_.push_back(curves ? curves[i] : op->GetCurve());
-    deviation_ = op->GetDeviation();
-    if (deviation_ > tolerance_) {
-      for (VekCurve* const piece : profiles_) GetFactory()->Remove(piece);
-      profiles_.clear();
-      return false;
-    }
-    cuts_[0].assign(params, params + cuts);
+    if (!OffsetLine(exact, own) && !ApproximateCurve(exact, own)) return false;
+    const int count = static_cast<int>(profiles_.size());
     patches_.Resize(count, 1), results_.Resize(count, 1);
     for (int i = 0; i < count; ++i) {
       VekCurve* const piece = profiles_[static_cast<size_t>(i)];
@@ -288,6 +266,86 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
       }
       results_.starts[i][0] = GetMaker().CreateOffsetSurface(offset_, surface_, patch);
     }
+    return true;
+  }
+  // The offset of a line is a line. False for all other profiles, and where a double cone may not be cut.
+  bool OffsetLine(const VekOffsetSurface& exact, double own) {
+    const VekSurface* const shape = surface_->GetBasicSurface();
+    const auto* const turned =
+        shape->IsATypeOf(VekRevolutionSurface::kType) ? static_cast<const VekRevolutionSurface*>(shape) : nullptr;
+    const VekCurve* const profile =
+        turned ? turned->GetProfile() : static_cast<const VekTabulatedCylinder*>(shape)->GetProfile();
+    if (!profile->IsATypeOf(VekLine::kType)) return false;
+    const std::unique_ptr<VekMathCurve> form(profile->CreateMathCurve());
+    const auto& line = static_cast<const VekMathLine&>(*form);
+    std::vector<double> ends(2);
+    double unused;
+    limits_.GetExtremities(ends[0], unused, ends[1], unused);
+    if (turned && !SplitDoubleCone(line, *turned, ends)) return false;
+    for (size_t i = 0; i + 1 < ends.size(); ++i) {
+      const double middle = (ends[i] + ends[i + 1]) / 2;
+      const VekMathPoint place = exact.EvalPoint(exact.CreateParam(middle, own));
+      VekMathPoint poles[2];
+      for (size_t k = 0; k < 2; ++k)
+        poles[k] = place + line.GetDirection() * (line.GetScale() * (ends[i + k] - middle));
+      constexpr int kMultiplicities[2] = {2, 2};
+      VekKnotVector knots(1);
+      knots.SetNonUniformKnotVector(1, 2, &ends[i], kMultiplicities);
+      profiles_.push_back(GetFactory()->CreateNurbsCurve(knots, 0, VekMathSetOfPoints(poles, 2), nullptr));
+    }
+    cuts_[0].assign(ends.begin() + 1, ends.end() - 1);
+    return true;
+  }
+  // Where a line crosses the axis about which it turns, the normal changes sides, and another offset begins. False
+  // where it may not be cut there, and for a line beside the axis, which turns into no cone.
+  bool SplitDoubleCone(const VekMathLine& line, const VekRevolutionSurface& turned, std::vector<double>& ends) const {
+    VekMathAxis axis;
+    turned.GetAxis(axis);
+    double low, high, tip, unused;
+    int relation;
+    const double distance =
+        line.DistanceTo(VekMathLine(axis.GetOrigin(), axis.GetThirdDirection()), unused, tip, relation);
+    if (relation != 1) return true;  // parallel
+    if (distance > GetModelTolerance().Epsg()) return false;
+    if (tip <= ends[0] || tip >= ends[1]) return true;
+    if (!canCut_) return false;
+    zone_.GetExtremities(low, unused, high, unused);
+    if (tip > low && tip < high)
+      ends.insert(ends.begin() + 1, tip);
+    else
+      ends[tip >= high] = tip;  // an end instead of a cut
+    return true;
+  }
+  bool ApproximateCurve(const VekOffsetSurface& exact, double own) {
+    double from, to, unused;
+    limits_.GetExtremities(from, unused, to, unused);
+    const auto remove = [this](VekCurve* curve) { GetFactory()->Remove(curve, 1); };
+    const std::unique_ptr<VekCurve, decltype(remove)> profile(
+        exact.CreateIsoParametricCurve(VekIsoV, exact.CreateParam(from, own), GetFactory()), remove);
+    if (!profile) return false;
+    const std::unique_ptr<VekRegularApproxAndCuttingCurve> op(VekCreateApproxAndCuttingCurve(
+        GetFactory(), configuration_.Get(), profile.get(), VekCrvLimits(from, to, profile->GetParamReference()),
+        inPatches_, atCuts_, tolerance_));
+    double low, high;
+    zone_.GetExtremities(low, unused, high, unused);
+    if (canCut_)
+      op->SetLimits(VekCrvLimits(low, high, profile->GetParamReference()));
+    else
+      op->ForbidCutting();
+    const int count = op->Run();
+    if (count == 0) return false;
+    int cuts = 0, pieces = 0;
+    double* params = nullptr;
+    VekCurve** curves = nullptr;
+    op->GetCuts(cuts, params);
+    op->GetCurves(pieces, curves);
+    for (int i = 0; i < count; ++i) profiles_.push_back(curves ? curves[i] : op->GetCurve());
+    if (op->GetDeviation() > tolerance_) {
+      for (VekCurve* const piece : profiles_) GetFactory()->Remove(piece);
+      profiles_.clear();
+      return false;
+    }
+    cuts_[0].assign(params, params + cuts);
     return true;
   }
   bool Approximate(VekOffsetSurface* exact) {
@@ -308,8 +366,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     op->GetSurfaces(cutsU, cutsV, pieces);
     for (int i = 0; i < patches.rows; ++i)
       for (int j = 0; j < patches.columns; ++j) patches.starts[i][j] = pieces ? pieces[i][j] : op->GetSurface();
-    deviation_ = op->GetDeviation();
-    if (deviation_ > tolerance_) {
+    if (op->GetDeviation() > tolerance_) {
       for (VekSurface* patch : patches.surfaces) GetFactory()->Remove(patch);
       return false;
     }
@@ -327,7 +384,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   VekSurLimits limits_, zone_;  // instead of cuts outside the zone, results end there
   bool canCut_ = false, approximates_ = false, isTaken_ = false;
   int atCuts_ = 2, inPatches_ = 2;
-  double tolerance_, deviation_ = 0;  // of the approximation
+  double tolerance_;  // of the approximation
   int diagnostic_ = -1;
   Grid patches_, results_;
   std::vector<double> cuts_[2];

@@ -461,8 +461,12 @@ TEST(OffsetOperator, ResultsLieAtTheirDistanceEverywhere) {
           op->SetCutting(1);
           op->SetApproximation(tolerance, 0);
         }
+        if (approximates && kind == "long NURBS") {  // its tangents bend
+          EXPECT_THROW(op->Run(), VekError::ThrowSmartPtr);
+          continue;
+        }
         EXPECT_EQ(op->Run(), 1);
-        EXPECT_EQ(op->GetDiagnostic(), approximates && kind == "long NURBS" ? 2 : 1);  // its tangents bend
+        EXPECT_EQ(op->GetDiagnostic(), 1);
         VekSurface*** results = nullptr;
         op->GetResults(results);
         int cutsU = -1, cutsV = -1;
@@ -490,15 +494,44 @@ TEST(OffsetOperator, ResultsLieAtTheirDistanceEverywhere) {
       }
 }
 
-// A surface whose tangents bend slightly between its patches has no smooth offset.
-TEST(OffsetOperator, IsExactWhereNoApproximationIsGoodEnough) {
+// A surface whose tangents bend slightly between its patches has no smooth offset. Who allows cuts wants NURBS
+// surfaces, and gets an error instead of the exact offset.
+TEST(OffsetOperator, SomeOffsetsHaveNoGoodApproximation) {
   const Scene scene;
   VekSurface* const bent = RandomSurfaces(scene.factory, 1).Make("long NURBS");
-  for (const double tolerance : {0.01, 1.}) {
-    const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(scene.factory, scene.newest, bent, 10));
-    op->SetApproximation(tolerance, 1);
-    EXPECT_EQ(op->Run(), 1);
-    EXPECT_EQ(op->GetDiagnostic(), tolerance == 1 ? 1 : 2);
+  for (const int cuts : {0, 1})
+    for (const double tolerance : {0.01, 1.}) {
+      const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(scene.factory, scene.newest, bent, 10));
+      op->SetApproximation(tolerance, 1);
+      op->SetCutting(cuts);
+      if (cuts && tolerance < 1)
+        EXPECT_THROW(op->Run(), VekError::ThrowSmartPtr);
+      else
+        EXPECT_EQ(op->Run(), 1);
+      EXPECT_EQ(op->GetDiagnostic(), tolerance == 1 ? 1 : cuts ? 0 : 2);
+    }
+}
+
+// An endless line that turns about an axis makes a double cone, whose offset has two parts.
+TEST(OffsetOperator, DoubleConesAreCutAtTheirTip) {
+  const Scene scene;
+  VekLine* const line = scene.factory->CreateLine(VekMathPoint(20, 0, 0), VekMathPoint(30, 0, 30));
+  VekSurface* const cones =
+      scene.factory->CreateRevolutionSurface(line, VekCrvLimits(0, 30, line->GetParamReference()), kFrame, 0, 3);
+  const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(scene.factory, scene.newest, cones, 2));
+  op->SetApproximation(0.001, 2);
+  op->SetCutting(1);
+  EXPECT_EQ(op->Run(), 1);
+  EXPECT_EQ(op->GetDiagnostic(), 1);
+  ASSERT_EQ(op->GetNumberOfResults(), 2);
+  VekSurface*** results = nullptr;
+  op->GetResults(results);
+  for (const double u : {-1000., -70., -50., 10., 1000.}) {  // the tip is at -20 sqrt(10)
+    const VekSurParam at = cones->CreateParam(u, 5);
+    VekMathVector normal;
+    cones->EvalNormal(at, normal);
+    const VekSurface* const result = results[u > -20 * std::sqrt(10)][0];
+    EXPECT_LT((cones->EvalPoint(at) + normal * 2).DistanceTo(result->EvalPoint(result->CreateParam(u, 5))), 0.001);
   }
 }
 
