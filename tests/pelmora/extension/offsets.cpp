@@ -423,6 +423,29 @@ TEST(TwistAnalysis, FindsFoldsAndNothingElse) {
   }
 }
 
+// Offsets beyond the radius of a sharp bend fold only there: on a hundredth of the surface, or less.
+TEST(TwistAnalysis, FindsNarrowFolds) {
+  const struct {
+    const char* kind;
+    unsigned seed;
+    bool isPositive;
+    double factor;  // of the largest offset
+  } kFolds[] = {{"turned NURBS", 4, true, 2}, {"extruded NURBS", 16, false, 1.5}, {"rational NURBS", 14, false, 1.2}};
+  for (const auto& [kind, seed, isPositive, factor] : kFolds) {
+    SCOPED_TRACE(kind);
+    const Scene scene;
+    VekSurface* const surface = RandomSurfaces(scene.factory, seed, 100).Make(kind);
+    VekMaxOffset limit(scene.factory, scene.newest, surface, surface->GetLimits());
+    limit.Run();
+    const double farthest = isPositive ? limit.GetPositiveThreshold() : limit.GetNegativeThreshold();
+    for (const double by : {0.9, factor}) {
+      VekTwistAnalysis op(scene.factory, scene.newest, scene.Offset(surface, by * farthest), surface->GetLimits());
+      op.Run();
+      EXPECT_EQ(op.IsTwisted(), by > 1);
+    }
+  }
+}
+
 TEST(TwistAnalysis, SharpBendsCountAboveAThreshold) {
   const Scene scene;
   const VekSurface* torus = scene.factory->CreateTorus(kFrame, 10, 0, 1, 2, 0, 1);
