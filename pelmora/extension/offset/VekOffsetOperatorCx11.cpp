@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -9,15 +10,10 @@
 #include "VekGeoOpIntError.h"
 #include "VekGeoOpTimer.h"
 #include "VekGeometryChecker.h"
-#include "VekKnotVector.h"
-#include "VekLine.h"
 #include "VekLocked.h"
 #include "VekMathAxis.h"
 #include "VekMathDirection.h"
-#include "VekMathLine.h"
-#include "VekMathSetOfPoints.h"
 #include "VekMathTransformation1D.h"
-#include "VekNurbsCurve.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -247,7 +243,18 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     const double own = isTurned ? -shift / scale : 0;  // where the profile stands
     double ends[4];
     limits_.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
-    if (!OffsetLine(exact, own) && !ApproximateCurve(exact, own)) return false;
+    const auto remove = [this](VekCurve* curve) { GetFactory()->Remove(curve, 1); };
+    const std::unique_ptr<VekCurve, decltype(remove)> profile(
+        exact.CreateIsoParametricCurve(VekIsoV, exact.CreateParam(ends[0], own), GetFactory()), remove);
+    if (!profile) return false;
+    std::vector<double> parts = {ends[0], ends[2]};
+    if (isTurned && canCut_) SplitAtAxis(*static_cast<const VekRevolutionSurface*>(shape), parts);
+    for (size_t i = 0; i + 1 < parts.size(); ++i) {
+      if (ApproximateCurve(*profile, parts[i], parts[i + 1])) continue;
+      for (VekCurve* const piece : profiles_) GetFactory()->Remove(piece);
+      profiles_.clear(), cuts_[0].clear();
+      return false;
+    }
     const int count = static_cast<int>(profiles_.size());
     patches_.Resize(count, 1), results_.Resize(count, 1);
     for (int i = 0; i < count; ++i) {
@@ -268,85 +275,55 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     }
     return true;
   }
-  // The offset of a line is a line. False for all other profiles, and where a double cone may not be cut.
-  bool OffsetLine(const VekOffsetSurface& exact, double own) {
-    const VekSurface* const shape = surface_->GetBasicSurface();
-    const auto* const turned =
-        shape->IsATypeOf(VekRevolutionSurface::kType) ? static_cast<const VekRevolutionSurface*>(shape) : nullptr;
-    const VekCurve* const profile =
-        turned ? turned->GetProfile() : static_cast<const VekTabulatedCylinder*>(shape)->GetProfile();
-    if (!profile->IsATypeOf(VekLine::kType)) return false;
-    const std::unique_ptr<VekMathCurve> form(profile->CreateMathCurve());
-    const auto& line = static_cast<const VekMathLine&>(*form);
-    std::vector<double> ends(2);
-    double unused;
-    limits_.GetExtremities(ends[0], unused, ends[1], unused);
-    if (turned && !SplitDoubleCone(line, *turned, ends)) return false;
-    for (size_t i = 0; i + 1 < ends.size(); ++i) {
-      const double middle = (ends[i] + ends[i + 1]) / 2;
-      const VekMathPoint place = exact.EvalPoint(exact.CreateParam(middle, own));
-      VekMathPoint poles[2];
-      for (size_t k = 0; k < 2; ++k)
-        poles[k] = place + line.GetDirection() * (line.GetScale() * (ends[i + k] - middle));
-      constexpr int kMultiplicities[2] = {2, 2};
-      VekKnotVector knots(1);
-      knots.SetNonUniformKnotVector(1, 2, &ends[i], kMultiplicities);
-      profiles_.push_back(GetFactory()->CreateNurbsCurve(knots, 0, VekMathSetOfPoints(poles, 2), nullptr));
-    }
-    cuts_[0].assign(ends.begin() + 1, ends.end() - 1);
-    return true;
-  }
-  // Where a line crosses the axis about which it turns, the normal changes sides, and another offset begins. False
-  // where it may not be cut there, and for a line beside the axis, which turns into no cone.
-  bool SplitDoubleCone(const VekMathLine& line, const VekRevolutionSurface& turned, std::vector<double>& ends) const {
+  // Where a profile crosses the axis about which it turns, the normal changes sides, and another offset begins.
+  void SplitAtAxis(const VekRevolutionSurface& turned, std::vector<double>& parts) const {
+    constexpr int kSteps = 256;
     VekMathAxis axis;
     turned.GetAxis(axis);
-    double low, high, tip, unused;
-    int relation;
-    const double distance =
-        line.DistanceTo(VekMathLine(axis.GetOrigin(), axis.GetThirdDirection()), unused, tip, relation);
-    if (relation != 1) return true;  // parallel
-    if (distance > GetModelTolerance().Epsg()) return false;
-    if (tip <= ends[0] || tip >= ends[1]) return true;
-    if (!canCut_) return false;
-    zone_.GetExtremities(low, unused, high, unused);
-    if (tip > low && tip < high)
-      ends.insert(ends.begin() + 1, tip);
-    else
-      ends[tip >= high] = tip;  // an end instead of a cut
-    return true;
+    const VekCurve& profile = *turned.GetProfile();
+    const auto look = [&](double t) {  // from the axis
+      const VekMathVector way = profile.EvalPoint(profile.CreateParam(t)) - axis.GetOrigin();
+      return way - axis.GetThirdDirection() * (way * axis.GetThirdDirection());
+    };
+    const double low = parts.front(), high = parts.back();
+    for (int i = 0; i < kSteps; ++i) {
+      double a = std::lerp(low, high, i / double{kSteps}), b = std::lerp(low, high, (i + 1) / double{kSteps});
+      const VekMathVector start = look(a);
+      if (start * look(b) >= 0) continue;
+      for (int step = 0; step < 60; ++step) {
+        const double middle = (a + b) / 2;
+        (start * look(middle) > 0 ? a : b) = middle;
+      }
+      if (look(b).Norm() <= GetModelTolerance().Resolution()) parts.insert(parts.end() - 1, b);
+    }
   }
-  bool ApproximateCurve(const VekOffsetSurface& exact, double own) {
-    double from, to, unused;
-    limits_.GetExtremities(from, unused, to, unused);
-    const auto remove = [this](VekCurve* curve) { GetFactory()->Remove(curve, 1); };
-    const std::unique_ptr<VekCurve, decltype(remove)> profile(
-        exact.CreateIsoParametricCurve(VekIsoV, exact.CreateParam(from, own), GetFactory()), remove);
-    if (!profile) return false;
+  // A part of the profile, from one cut to the next. Those beside the zone are left out.
+  bool ApproximateCurve(VekCurve& curve, double from, double to) {
+    double first, last, low, high, unused;
+    limits_.GetExtremities(first, unused, last, unused);
+    (canCut_ ? zone_ : limits_).GetExtremities(low, unused, high, unused);
+    constexpr double kBeside = 0.1;  // in resolutions: at the axis itself the normal may lie on either side
+    const double cut = from;
+    if (from > first) from += kBeside * GetModelTolerance().Resolution();
+    if (to < last) to -= kBeside * GetModelTolerance().Resolution();
+    if (to <= low || from >= high) return true;
+    if (!profiles_.empty()) cuts_[0].push_back(cut);
     const std::unique_ptr<VekRegularApproxAndCuttingCurve> op(VekCreateApproxAndCuttingCurve(
-        GetFactory(), configuration_.Get(), profile.get(), VekCrvLimits(from, to, profile->GetParamReference()),
-        inPatches_, atCuts_, tolerance_));
-    double low, high;
-    zone_.GetExtremities(low, unused, high, unused);
+        GetFactory(), configuration_.Get(), &curve, VekCrvLimits(from, to, curve.GetParamReference()), inPatches_,
+        atCuts_, tolerance_));
     if (canCut_)
-      op->SetLimits(VekCrvLimits(low, high, profile->GetParamReference()));
+      op->SetLimits(VekCrvLimits(std::max(low, from), std::min(high, to), curve.GetParamReference()));
     else
       op->ForbidCutting();
     const int count = op->Run();
-    if (count == 0) return false;
     int cuts = 0, pieces = 0;
     double* params = nullptr;
     VekCurve** curves = nullptr;
     op->GetCuts(cuts, params);
     op->GetCurves(pieces, curves);
     for (int i = 0; i < count; ++i) profiles_.push_back(curves ? curves[i] : op->GetCurve());
-    if (op->GetDeviation() > tolerance_) {
-      for (VekCurve* const piece : profiles_) GetFactory()->Remove(piece);
-      profiles_.clear();
-      return false;
-    }
-    cuts_[0].assign(params, params + cuts);
-    return true;
+    cuts_[0].insert(cuts_[0].end(), params, params + cuts);
+    return count > 0 && op->GetDeviation() <= tolerance_;
   }
   bool Approximate(VekOffsetSurface* exact) {
     const std::unique_ptr<VekRegularApproxAndCuttingSurface> op(VekCreateApproxAndCuttingSurface(

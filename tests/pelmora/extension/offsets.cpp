@@ -11,6 +11,7 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekError.h"
@@ -535,26 +536,38 @@ TEST(OffsetOperator, SomeOffsetsHaveNoGoodApproximation) {
     }
 }
 
-// An endless line that turns about an axis makes a double cone, whose offset has two parts.
-TEST(OffsetOperator, DoubleConesAreCutAtTheirTip) {
+// A curve that crosses the axis about which it turns, as an endless line and a whole circle do: beyond the axis the
+// normal lies on the other side.
+TEST(OffsetOperator, TurnedCurvesAreCutAtTheirAxis) {
   const Scene scene;
-  VekLine* const line = scene.factory->CreateLine(VekMathPoint(20, 0, 0), VekMathPoint(30, 0, 30));
-  VekSurface* const cones =
-      scene.factory->CreateRevolutionSurface(line, VekCrvLimits(0, 30, line->GetParamReference()), kFrame, 0, 3);
-  const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(scene.factory, scene.newest, cones, 2));
-  op->SetApproximation(0.001, 2);
-  op->SetCutting(1);
-  EXPECT_EQ(op->Run(), 1);
-  EXPECT_EQ(op->GetDiagnostic(), 1);
-  ASSERT_EQ(op->GetNumberOfResults(), 2);
-  VekSurface*** results = nullptr;
-  op->GetResults(results);
-  for (const double u : {-1000., -70., -50., 10., 1000.}) {  // the tip is at -20 sqrt(10)
-    const VekSurParam at = cones->CreateParam(u, 5);
-    VekMathVector normal;
-    cones->EvalNormal(at, normal);
-    const VekSurface* const result = results[u > -20 * std::sqrt(10)][0];
-    EXPECT_LT((cones->EvalPoint(at) + normal * 2).DistanceTo(result->EvalPoint(result->CreateParam(u, 5))), 0.001);
+  const VekMathPoint centre(20, 0, 0);
+  const struct {
+    VekCurve* profile;
+    int results;
+  } cases[] = {
+      {scene.factory->CreateLine(centre, VekMathPoint(30, 0, 30)), 2},
+      {scene.factory->CreateCircle(30, VekMathPlane(centre, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1))), 3}};
+  for (const auto& [profile, count] : cases) {
+    SCOPED_TRACE(profile->IsA());
+    VekSurface* const turned = scene.factory->CreateRevolutionSurface(
+        profile, VekCrvLimits(0, 30, profile->GetParamReference()), kFrame, 0, 3);
+    const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(scene.factory, scene.newest, turned, 2));
+    op->SetApproximation(0.001, 2);
+    op->SetCutting(1);
+    EXPECT_EQ(op->Run(), 1);
+    EXPECT_EQ(op->GetDiagnostic(), 1);
+    ASSERT_EQ(op->GetNumberOfResults(), count);
+    VekSurface*** results = nullptr;
+    op->GetResults(results);
+    for (int i = 0; i < count; ++i)
+      for (const double ratio : {0.01, 0.5, 0.99}) {
+        VekSurParam at;
+        at.SetParam(ratio, 0.5, results[i][0]->GetMaxLimits());
+        const VekSurParam same = turned->CreateParam(at.GetParamU(), at.GetParamV());
+        VekMathVector normal;
+        turned->EvalNormal(same, normal);
+        EXPECT_LT((turned->EvalPoint(same) + normal * 2).DistanceTo(results[i][0]->EvalPoint(at)), 0.001);
+      }
   }
 }
 
