@@ -65,6 +65,7 @@ class PELMORA_EXPORT VekCouplingEdgeCrvSur : public VekGeoOperator {
   VekMathPoint EvalOnSurface(int point) const;
   double GetGap() const;
   void MeetPeriods();
+  double GetDistanceToWay(const VekSurParam& place) const;
   double GetSine(int point) const;
   void RunOnePoint();
   bool TestBetweenTwoCurves() const;

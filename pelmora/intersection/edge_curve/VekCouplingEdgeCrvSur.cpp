@@ -170,11 +170,15 @@ bool VekCouplingEdgeCrvSur::TestAlong(double gap) const {
       at.SetParam(i / double{kSteps}, At(0, curve), At(1, curve));
       const VekMathPoint point = curves_[curve]->EvalPoint(at);
       bool isNear = measure(point, uv) <= kSampled * gap;
-      for (int k = 0; k < 2 && !isNear; ++k) {
-        if (!isClosed[k]) continue;
+      for (int seams = 1; seams < 4 && !isNear; ++seams) {  // that of u, that of v, or both at once
         double there[2] = {uv[0], uv[1]};
-        there[k] = uv[k] < 0.5 * (low[k] + high[k]) ? high[k] : low[k];
-        isNear = measure(point, there) <= kSampled * gap;
+        bool isSeam = true;
+        for (int k = 0; k < 2; ++k) {
+          if (!(seams >> k & 1)) continue;
+          isSeam = isSeam && isClosed[k];
+          there[k] = uv[k] < 0.5 * (low[k] + high[k]) ? high[k] : low[k];
+        }
+        isNear = isSeam && measure(point, there) <= kSampled * gap;
         if (isNear) std::copy_n(there, 2, uv);
       }
       if (!isNear) return false;
@@ -294,6 +298,26 @@ VekEdgeCurve* VekCouplingEdgeCrvSur::GetMergedCurve(VekPCurve*& onSurface) {
   return merged_;
 }
 
+// How far a place of the surface is from the straight way between the points, which may run over a seam.
+double VekCouplingEdgeCrvSur::GetDistanceToWay(const VekSurParam& place) const {
+  double low[2], high[2], periods[2];
+  surface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int k = 0; k < 2; ++k)
+    periods[k] = (k == 0 ? surface_->IsClosedU() : surface_->IsClosedV()) ? high[k] - low[k] : 0;
+  const VekMathVector chord(uv_[1][0] - uv_[0][0], uv_[1][1] - uv_[0][1], 0);
+  const VekMathPoint point = surface_->EvalPoint(place);
+  double nearest = HUGE_VAL;
+  for (const int turnU : {-1, 0, 1})
+    for (const int turnV : {-1, 0, 1}) {
+      const VekMathVector from(place.GetParamU() + turnU * periods[0] - uv_[0][0],
+                               place.GetParamV() + turnV * periods[1] - uv_[0][1], 0);
+      const VekMathVector foot = chord * (chord.SquareNorm() > 0 ? from * chord / chord.SquareNorm() : 0);
+      const VekSurParam onChord = surface_->CreateParam(uv_[0][0] + foot[0], uv_[0][1] + foot[1]);
+      nearest = std::min(nearest, surface_->EvalPoint(onChord).DistanceTo(point));
+    }
+  return nearest;
+}
+
 // The projection of the stretch or, where that stops short of the points, the straight way between them.
 void VekCouplingEdgeCrvSur::MakePCurve(const VekCrvParam ends[2]) {
   const double resolution = GetFactory()->GetResolution();
@@ -323,11 +347,7 @@ void VekCouplingEdgeCrvSur::MakePCurve(const VekCrvParam ends[2]) {
     VekSurParam middle;
     half.SetParam(0.5, at[0], at[1]);
     projected->GetSurParam(half, middle);
-    const VekMathVector chord(uv_[1][0] - uv_[0][0], uv_[1][1] - uv_[0][1], 0),
-        from(middle.GetParamU() - uv_[0][0], middle.GetParamV() - uv_[0][1], 0);
-    const VekMathVector foot = chord * (chord.SquareNorm() > 0 ? from * chord / chord.SquareNorm() : 0);
-    const VekSurParam onChord = surface_->CreateParam(uv_[0][0] + foot[0], uv_[0][1] + foot[1]);
-    if (surface_->EvalPoint(onChord).DistanceTo(surface_->EvalPoint(middle)) >= GetGap()) {
+    if (GetDistanceToWay(middle) >= GetGap()) {
       pCurve_ = projected, onPCurve_[0] = at[0], onPCurve_[1] = at[1];
       return;
     }

@@ -24,6 +24,7 @@
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekCouplingEdgeCrvSur.h"
 #include "pelmora/intersection/VekCrossingInterEdgeCrvSur.h"
@@ -178,6 +179,47 @@ TEST(EdgeCurveCoupling, OverTheSeamOfATube) {
       VekPCurve* onSurface = nullptr;
       EXPECT_EQ(op.GetMergedCurve(onSurface) != nullptr, !isFreeForm);  // curves on free forms end at the seam
     }
+}
+
+// An edge that runs slantwise over one seam of a torus, or over both.
+TEST(EdgeCurveCoupling, OverTheSeamsOfATorus) {
+  const double a[3][2] = {{0.5, 1.7}, {-0.4, 0.7}, {-0.4, 0.7}}, b[3][2] = {{-0.6, 0.9}, {0.4, 1.5}, {-0.6, 0.9}};
+  for (int way = 0; way < 3; ++way) {
+    SCOPED_TRACE(way);
+    const TestModel m;
+    const auto makeTorus = [&](double start) {
+      return m.factory->CreateTorus(VekMathAxis(), 30, start, start + Vek2PI, 8, start, start + Vek2PI);
+    };
+    VekPCurve* curves[2];
+    VekMathSetOfPointsND pairs(2);
+    for (VekPCurve*& curve : curves) {
+      VekSurface* const support = makeTorus(-VekPI);  // whose seams are elsewhere
+      VekSurParam ends[2];
+      for (int i = 0; i < 2; ++i) {
+        const double across = 30 + 8 * std::cos(b[way][i]);
+        const VekMathPoint place(across * std::cos(a[way][i]), across * std::sin(a[way][i]), 8 * std::sin(b[way][i]));
+        ASSERT_TRUE(support->InvertPoint(place, ends[i]));
+      }
+      curve = m.factory->CreatePLine(ends[0], ends[1], support);
+    }
+    for (const VekCrvParam& end : {curves[0]->GetLimits().GetLow(), curves[0]->GetLimits().GetHigh()}) {
+      const double row[2] = {end.GetParam(), end.GetParam()};
+      pairs.AddPoint(row);
+    }
+    VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateMergedCurve(
+        curves[0], curves[0]->GetLimits(), curves[1], curves[1]->GetLimits(), pairs, kResolution);
+    VekSurface* const torus = makeTorus(0);
+    const VekPointOnEdgeCurve* const points[2] = {MakePoint(edge, 0.1), MakePoint(edge, 0.9)};
+    VekSurParam places[2];
+    for (int i = 0; i < 2; ++i) ASSERT_TRUE(torus->InvertPoint(points[i]->GetMathPoint(), places[i]));
+    VekCouplingEdgeCrvSur op(m.factory, m.newest, edge, MakePoint(edge, 0), MakePoint(edge, 1), curves[0], curves[1],
+                             torus);
+    op.SetInputData(points[0], curves[0], places[0], points[1], curves[0], places[1]);
+    op.Run();
+    EXPECT_TRUE(op.GetCoupling());
+    VekPCurve* onSurface = nullptr;
+    EXPECT_NE(op.GetMergedCurve(onSurface), nullptr);
+  }
 }
 
 // A surface that crosses the edge meets both curves: these two places belong together, others do not.
