@@ -294,7 +294,9 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
         const double middle = (a + b) / 2;
         (start * look(middle) > 0 ? a : b) = middle;
       }
-      if (look(b).Norm() <= GetModelTolerance().Resolution()) parts.insert(parts.end() - 1, b);
+      const double resolution = GetModelTolerance().Resolution();
+      const bool isInside = b > low + resolution && b < high - resolution;  // it may also end on the axis
+      if (isInside && look(b).Norm() <= resolution) parts.insert(parts.end() - 1, b);
     }
   }
   // A part of the profile, from one cut to the next. Those beside the zone are left out.
