@@ -12,6 +12,7 @@
 #include "TestModel.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
@@ -219,6 +220,49 @@ TEST(EdgeCurveCoupling, OverTheSeamsOfATorus) {
     EXPECT_TRUE(op.GetCoupling());
     VekPCurve* onSurface = nullptr;
     EXPECT_NE(op.GetMergedCurve(onSurface), nullptr);
+  }
+}
+
+// A tube that was cut off slantwise: the edge is no straight line in its parameters, and runs over its seam.
+TEST(EdgeCurveCoupling, SlantedCutsRunOverSeams) {
+  constexpr double kRadius = 20, kSlope = 0.5;
+  const TestModel m;
+  const VekMathVector x{1, 0, 0}, y{0, 1, 0};
+  const double stretch = std::hypot(1, kSlope);
+  VekSurface* const supports[2] = {
+      m.factory->CreateCylinder(VekMathAxis(), kRadius, -50, 50, 0, Vek2PI),
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, kSlope) / stretch, y))};
+  VekMathSetOfPointsND params(1), places(4), first(4), second(4);
+  for (double t = 5; t <= 60; t += 0.5) {
+    const double a = t / kRadius, c = std::cos(a), s = std::sin(a), r = kRadius;
+    const double row[] = {t, kSlope * r * c, stretch * r * c, r * s}, d1[] = {1, -kSlope * s, -stretch * s, c},
+                 d2[] = {0, -kSlope * c / r, -stretch * c / r, -s / r};
+    params.AddPoint(&t), places.AddPoint(row), first.AddPoint(d1), second.AddPoint(d2);
+  }
+  VekPCurve* curves[2];
+  for (int k = 0; k < 2; ++k)
+    curves[k] = m.factory->CreatePSpline(params, places, first, second, 2 * k, 2 * k + 1, supports[k]);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateIntCurve(curves[0], curves[1]);
+  VekSurface* const tube = m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), y, -1 * x, VekMathVector(0, 0, 1)),
+                                                     kRadius, -50, 50, 0, Vek2PI);
+  const VekPointOnEdgeCurve* const points[2] = {MakePoint(edge, 0.05), MakePoint(edge, 0.95)};
+  VekSurParam onTube[2];
+  for (int i = 0; i < 2; ++i) ASSERT_TRUE(tube->InvertPoint(points[i]->GetMathPoint(), onTube[i]));
+  VekCouplingEdgeCrvSur op(m.factory, m.newest, edge, MakePoint(edge, 0), MakePoint(edge, 1), curves[0], curves[1],
+                           tube);
+  op.SetInputData(points[0], curves[0], onTube[0], points[1], curves[0], onTube[1]);
+  op.Run();
+  ASSERT_TRUE(op.GetCoupling());
+  VekPCurve* onSurface = nullptr;
+  VekEdgeCurve* const merged = op.GetMergedCurve(onSurface);
+  ASSERT_NE(merged, nullptr);
+  EXPECT_LE(merged->ComputeMaxGap(), 2 * kResolution);
+  for (const VekPointOnEdgeCurve* const point : points) {
+    const VekPointOnEdgeCurve* const same = op.GetCorrespondingPOEC(point);
+    VekCrvParam there;
+    ASSERT_TRUE(same->GetParam(onSurface, there));
+    EXPECT_LE(onSurface->EvalPoint(there).DistanceTo(point->GetMathPoint()), kResolution);
   }
 }
 
