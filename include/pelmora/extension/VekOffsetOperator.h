@@ -16,8 +16,9 @@ class PELMORA_EXPORT VekOffsetOperator : public VekGeoOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  // `canCut`: whether the result may consist of several surfaces. `zone`: where it may be cut; null: everywhere. Beside
-  // the zone, the result ends at the first place where it would be cut.
+  // `canCut`: whether the result may consist of several surfaces; the run then raises VekGeoOpIntError when it finds no
+  // approximation, instead of keeping the exact offset. `zone`: where it may be cut; null: everywhere. Beside the zone,
+  // the result ends at the first place where it would be cut.
   virtual void SetCutting(int canCut, const VekSurLimits* zone = nullptr) = 0;
   virtual void SetApproximation(double tolerance, int continuityAtCuts, int continuityInPatches = -1) = 0;
   virtual int GetDiagnostic() = 0;  // -1 not run, 0 failed, 1 done, 2 exact, as no approximation was found

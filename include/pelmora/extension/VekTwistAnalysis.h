@@ -6,6 +6,7 @@
 #include "pelmora/framework/VekGeoOperator.h"
 
 class VekSurface;
+struct VekSmoothCell;
 
 // Finds the places where a surface is twisted: it folds there, so that its normal vanishes, or it bends more sharply
 // than a curvature threshold, if one was set. A side that shrinks to a point is no twist.
@@ -51,6 +52,7 @@ class PELMORA_EXPORT VekTwistAnalysis : public VekGeoOperator {
   };
   bool AnalyseCanonical(const VekSurface& shape);
   VekSurLimits LeaveTipsOut(const VekSurface& shape) const;
+  void FollowNormal(const VekSurface& shape, const VekSmoothCell& cell, const VekSurLimits& inner, double u, double v);
   void FindFolds(const VekSurface& shape, const VekSurLimits& inner);
   void FindSharpBends(const VekSurface& shape, const VekSurLimits& inner);
 

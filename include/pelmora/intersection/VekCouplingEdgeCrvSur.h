@@ -65,6 +65,10 @@ class PELMORA_EXPORT VekCouplingEdgeCrvSur : public VekGeoOperator {
   VekMathPoint EvalOnSurface(int point) const;
   double GetGap() const;
   void MeetPeriods();
+  double GetDistanceToWay(const VekSurParam& place) const;
+  bool FollowPoint(const VekMathPoint& point, double gap, double uv[2]) const;
+  bool RepeatsBeyondSeams() const;
+  void FollowEdge(const VekCrvParam ends[2], int steps);
   double GetSine(int point) const;
   void RunOnePoint();
   bool TestBetweenTwoCurves() const;

@@ -154,6 +154,13 @@ bool VekMaxOffset::CheckOffset(double& offset) const {
   if (std::fabs(offset) < lengths.Epsg()) return true;
   const Threshold& threshold = offset > 0 ? positive_ : negative_;
   if (threshold.type == VekThresholdUndefined) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Run", "CheckOffset");
+  // An offset surface that has folded is sound again only near its base.
+  if (double total = offset_ + offset; total * offset < 0) {
+    VekMaxOffset onBase(GetFactory(), configuration_.Get(), base_, limits_);
+    onBase.SetRunOption(total > 0 ? VekMaxOffsetPositiveSide : VekMaxOffsetNegativeSide);
+    onBase.Run();
+    return onBase.CheckOffset(total);
+  }
   if (threshold.type != VekThresholdFinite) return threshold.type == VekThresholdInfinite;
   // Where only a single place folds, the offset may reach the threshold; a cylinder that shrinks to its axis may not.
   const double left = std::fabs(threshold.value) - std::fabs(offset);

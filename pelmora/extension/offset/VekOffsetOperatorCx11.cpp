@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -218,8 +219,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
       return 1;
     }
     diagnostic_ = 0;
-    if (approximates_ && !isSimple && canCut_ && deviation_ <= tolerance_)
-      (new VekGeoOpIntError(5))->Throw(__FILE__, __LINE__);
+    if (approximates_ && !isSimple && canCut_) (new VekGeoOpIntError(5))->Throw(__FILE__, __LINE__);
     patches_.Resize(1, 1);
     results_.Resize(1, 1);
     patches_.surfaces[0] = exact->GetBasicSurface();
@@ -247,30 +247,15 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     const std::unique_ptr<VekCurve, decltype(remove)> profile(
         exact.CreateIsoParametricCurve(VekIsoV, exact.CreateParam(ends[0], own), GetFactory()), remove);
     if (!profile) return false;
-    const std::unique_ptr<VekRegularApproxAndCuttingCurve> op(VekCreateApproxAndCuttingCurve(
-        GetFactory(), configuration_.Get(), profile.get(), VekCrvLimits(ends[0], ends[2], profile->GetParamReference()),
-        inPatches_, atCuts_, tolerance_));
-    double low, high, unused;
-    zone_.GetExtremities(low, unused, high, unused);
-    if (canCut_)
-      op->SetLimits(VekCrvLimits(low, high, profile->GetParamReference()));
-    else
-      op->ForbidCutting();
-    const int count = op->Run();
-    if (count == 0) return false;
-    int cuts = 0, pieces = 0;
-    double* params = nullptr;
-    VekCurve** curves = nullptr;
-    op->GetCuts(cuts, params);
-    op->GetCurves(pieces, curves);
-    for (int i = 0; i < count; ++i) profiles_.push_back(curves ? curves[i] : op->GetCurve());
-    deviation_ = op->GetDeviation();
-    if (deviation_ > tolerance_) {
+    std::vector<double> parts = {ends[0], ends[2]};
+    if (isTurned && canCut_) SplitAtAxis(*static_cast<const VekRevolutionSurface*>(shape), parts);
+    for (size_t i = 0; i + 1 < parts.size(); ++i) {
+      if (ApproximateCurve(*profile, parts[i], parts[i + 1])) continue;
       for (VekCurve* const piece : profiles_) GetFactory()->Remove(piece);
-      profiles_.clear();
+      profiles_.clear(), cuts_[0].clear();
       return false;
     }
-    cuts_[0].assign(params, params + cuts);
+    const int count = static_cast<int>(profiles_.size());
     patches_.Resize(count, 1), results_.Resize(count, 1);
     for (int i = 0; i < count; ++i) {
       VekCurve* const piece = profiles_[static_cast<size_t>(i)];
@@ -290,6 +275,58 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     }
     return true;
   }
+  // Where a profile crosses the axis about which it turns, the normal changes sides, and another offset begins.
+  void SplitAtAxis(const VekRevolutionSurface& turned, std::vector<double>& parts) const {
+    constexpr int kSteps = 256;
+    VekMathAxis axis;
+    turned.GetAxis(axis);
+    const VekCurve& profile = *turned.GetProfile();
+    const auto look = [&](double t) {  // from the axis
+      const VekMathVector way = profile.EvalPoint(profile.CreateParam(t)) - axis.GetOrigin();
+      return way - axis.GetThirdDirection() * (way * axis.GetThirdDirection());
+    };
+    const double low = parts.front(), high = parts.back();
+    for (int i = 0; i < kSteps; ++i) {
+      double a = std::lerp(low, high, i / double{kSteps}), b = std::lerp(low, high, (i + 1) / double{kSteps});
+      const VekMathVector start = look(a);
+      if (start * look(b) >= 0) continue;
+      for (int step = 0; step < 60; ++step) {
+        const double middle = (a + b) / 2;
+        (start * look(middle) > 0 ? a : b) = middle;
+      }
+      const double resolution = GetModelTolerance().Resolution();
+      const bool isInside = b > low + resolution && b < high - resolution;  // it may also end on the axis
+      if (isInside && look(b).Norm() <= resolution) parts.insert(parts.end() - 1, b);
+    }
+  }
+  // A part of the profile, from one cut to the next. Those beside the zone are left out.
+  bool ApproximateCurve(VekCurve& curve, double from, double to) {
+    double first, last, low, high, unused;
+    limits_.GetExtremities(first, unused, last, unused);
+    (canCut_ ? zone_ : limits_).GetExtremities(low, unused, high, unused);
+    constexpr double kBeside = 0.1;  // in resolutions: at the axis itself the normal may lie on either side
+    const double cut = from;
+    if (from > first) from += kBeside * GetModelTolerance().Resolution();
+    if (to < last) to -= kBeside * GetModelTolerance().Resolution();
+    if (to <= low || from >= high) return true;
+    if (!profiles_.empty()) cuts_[0].push_back(cut);
+    const std::unique_ptr<VekRegularApproxAndCuttingCurve> op(VekCreateApproxAndCuttingCurve(
+        GetFactory(), configuration_.Get(), &curve, VekCrvLimits(from, to, curve.GetParamReference()), inPatches_,
+        atCuts_, tolerance_));
+    if (canCut_)
+      op->SetLimits(VekCrvLimits(std::max(low, from), std::min(high, to), curve.GetParamReference()));
+    else
+      op->ForbidCutting();
+    const int count = op->Run();
+    int cuts = 0, pieces = 0;
+    double* params = nullptr;
+    VekCurve** curves = nullptr;
+    op->GetCuts(cuts, params);
+    op->GetCurves(pieces, curves);
+    for (int i = 0; i < count; ++i) profiles_.push_back(curves ? curves[i] : op->GetCurve());
+    cuts_[0].insert(cuts_[0].end(), params, params + cuts);
+    return count > 0 && op->GetDeviation() <= tolerance_;
+  }
   bool Approximate(VekOffsetSurface* exact) {
     const std::unique_ptr<VekRegularApproxAndCuttingSurface> op(VekCreateApproxAndCuttingSurface(
         GetFactory(), configuration_.Get(), exact, limits_, inPatches_, atCuts_, tolerance_));
@@ -308,8 +345,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     op->GetSurfaces(cutsU, cutsV, pieces);
     for (int i = 0; i < patches.rows; ++i)
       for (int j = 0; j < patches.columns; ++j) patches.starts[i][j] = pieces ? pieces[i][j] : op->GetSurface();
-    deviation_ = op->GetDeviation();
-    if (deviation_ > tolerance_) {
+    if (op->GetDeviation() > tolerance_) {
       for (VekSurface* patch : patches.surfaces) GetFactory()->Remove(patch);
       return false;
     }
@@ -327,7 +363,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   VekSurLimits limits_, zone_;  // instead of cuts outside the zone, results end there
   bool canCut_ = false, approximates_ = false, isTaken_ = false;
   int atCuts_ = 2, inPatches_ = 2;
-  double tolerance_, deviation_ = 0;  // of the approximation
+  double tolerance_;  // of the approximation
   int diagnostic_ = -1;
   Grid patches_, results_;
   std::vector<double> cuts_[2];

@@ -89,7 +89,7 @@ int VekTwistAnalysis::RunOperator() {
   if (!AnalyseCanonical(shape)) {
     const VekSurLimits inner = LeaveTipsOut(shape);
     FindFolds(shape, inner);
-    if ((hasThreshold_ || recordsCurvature_) && (searchesAll_ || !IsTwisted())) FindSharpBends(shape, inner);
+    if (searchesAll_ || !IsTwisted()) FindSharpBends(shape, inner);
   }
   hasRun_ = true;
   return 0;
@@ -148,13 +148,25 @@ VekSurLimits VekTwistAnalysis::LeaveTipsOut(const VekSurface& shape) const {
   return VekSurLimits(low[0], low[1], high[0], high[1], limits_.GetReference());
 }
 
-void VekTwistAnalysis::FindFolds(const VekSurface& shape, const VekSurLimits& inner) {
-  const std::vector<VekSmoothCell> cells = VekFindSmoothCells(shape, inner);
-  const int n = cells.size() == 1 ? 12 : cells.size() < 26 ? 7 : 5;
-  double u0, v0, u1, v1;
+// To where the normal is shortest; keeps that place when the surface folds there.
+void VekTwistAnalysis::FollowNormal(const VekSurface& shape, const VekSmoothCell& cell, const VekSurLimits& inner,
+                                    double u, double v) {
+  double u0, v0, u1, v1, x[2] = {u, v};
   inner.GetExtremities(u0, v0, u1, v1);
   constexpr double kOnBorder = 1e-9, kOnePlace = 1e-3;  // of the range of parameters
   const double marginU = kOnBorder * (u1 - u0), marginV = kOnBorder * (v1 - v0);
+  VekNormalLength(shape, cell).Run(x);
+  const bool isOnU = x[0] < u0 + marginU || x[0] > u1 - marginU, isOnV = x[1] < v0 + marginV || x[1] > v1 - marginV;
+  if ((isOnU && isOnV) || !Derivatives(shape, cell, x[0], x[1]).HaveNoNormal()) return;
+  const bool isKnown = std::any_of(twists_.begin(), twists_.end(), [&](const Place& known) {
+    return std::hypot(known.u - x[0], known.v - x[1]) < kOnePlace * std::hypot(u1 - u0, v1 - v0);
+  });
+  if (!isKnown) twists_.push_back({x[0], x[1]});
+}
+
+void VekTwistAnalysis::FindFolds(const VekSurface& shape, const VekSurLimits& inner) {
+  const std::vector<VekSmoothCell> cells = VekFindSmoothCells(shape, inner);
+  const int n = cells.size() == 1 ? 12 : cells.size() < 26 ? 7 : 5;
   std::vector<VekMathVector> normals(static_cast<size_t>(n + 1) * (n + 1));
   std::vector<double> lengths(normals.size());
   for (const VekSmoothCell& cell : cells) {
@@ -176,23 +188,21 @@ void VekTwistAnalysis::FindFolds(const VekSurface& shape, const VekSurLimits& in
             turns |= normals[rank(p, q)] * normals[rank(i, j)] < 0 && lengths[rank(p, q)] >= lengths[rank(i, j)];
           }
         if (!isShortest && !turns) continue;
-        double x[2] = {place(0, i), place(1, j)};
-        VekNormalLength(shape, cell).Run(x);
-        const bool isOnU = x[0] < u0 + marginU || x[0] > u1 - marginU,
-                   isOnV = x[1] < v0 + marginV || x[1] > v1 - marginV;
-        if ((isOnU && isOnV) || !Derivatives(shape, cell, x[0], x[1]).HaveNoNormal()) continue;
-        const bool isKnown = std::any_of(twists_.begin(), twists_.end(), [&](const Place& known) {
-          return std::hypot(known.u - x[0], known.v - x[1]) < kOnePlace * std::hypot(u1 - u0, v1 - v0);
-        });
-        if (!isKnown) twists_.push_back({x[0], x[1]});
-        if (!searchesAll_) return;
+        FollowNormal(shape, cell, inner, place(0, i), place(1, j));
+        if (IsTwisted() && !searchesAll_) return;
       }
   }
 }
 
+// Beside a narrow fold the surface bends more and more sharply.
 void VekTwistAnalysis::FindSharpBends(const VekSurface& shape, const VekSurLimits& inner) {
+  const std::vector<VekSmoothCell> cells = VekFindSmoothCells(shape, inner);
   for (const bool isPositive : {true, false}) {
     const VekSurfaceBends::Place place = VekSurfaceBends(shape, inner, isPositive).FindLargest();
+    for (const VekSmoothCell& cell : cells)
+      if ((searchesAll_ || !IsTwisted()) && place.u >= cell.low[0] && place.u <= cell.high[0] &&
+          place.v >= cell.low[1] && place.v <= cell.high[1])
+        FollowNormal(shape, cell, inner, place.u, place.v);
     maxCurvature_ = std::max(maxCurvature_, place.value);
     if (hasThreshold_ && place.value > threshold_ && (searchesAll_ || !IsTwisted()))
       twists_.push_back({place.u, place.v});

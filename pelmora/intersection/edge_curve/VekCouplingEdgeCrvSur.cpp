@@ -11,10 +11,12 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekMapX.h"
 #include "VekMathIntervalND.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMeetingSystem.h"
 #include "VekMergedCurve.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPLine.h"
+#include "VekPSpline.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekEdgeCurveQuality.h"
@@ -152,32 +154,43 @@ double VekCouplingEdgeCrvSur::GetGap() const {
   return std::max(GetModelTolerance().Resolution(), quality.ComputeGlobalMaxGap(nullptr, nullptr, 0));
 }
 
+// Moves a place on the surface to the foot of a point nearby. At the seam of a closed surface the search continues on
+// its other side. False where the point is farther away than the gap.
+bool VekCouplingEdgeCrvSur::FollowPoint(const VekMathPoint& point, double gap, double uv[2]) const {
+  constexpr double kSampled = 1.01;  // between the places where it was measured the gap may be a little wider
+  const bool isClosed[2] = {surface_->IsClosedU() != 0, surface_->IsClosedV() != 0};
+  double low[2], high[2];
+  surface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const auto isNear = [&](double place[2]) {
+    return VekFootOnSurface(configuration_.Get(), *surface_, point, GetModelTolerance(), low, high, place) <=
+           kSampled * gap;
+  };
+  if (isNear(uv)) return true;
+  for (int seams = 1; seams < 4; ++seams) {  // that of u, that of v, or both at once
+    double there[2] = {uv[0], uv[1]};
+    bool isSeam = true;
+    for (int k = 0; k < 2; ++k) {
+      if (!(seams >> k & 1)) continue;
+      isSeam = isSeam && isClosed[k];
+      there[k] = uv[k] < 0.5 * (low[k] + high[k]) ? high[k] : low[k];
+    }
+    if (!isSeam || !isNear(there)) continue;
+    std::copy_n(there, 2, uv);
+    return true;
+  }
+  return false;
+}
+
 // Whether both curves stay within a distance of the surface from one point to the other.
 bool VekCouplingEdgeCrvSur::TestAlong(double gap) const {
   constexpr int kSteps = 10;
-  constexpr double kSampled = 1.01;  // between the places where it was measured the gap may be a little wider
-  // Whichever way the edge curve runs round a closed surface: at the seam the search continues on its other side.
-  const bool isClosed[2] = {surface_->IsClosedU() != 0, surface_->IsClosedV() != 0};
-  double uv[2], low[2], high[2];
+  double uv[2];
   onSurface_[0].GetParams(uv[0], uv[1]);
-  surface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-  const auto measure = [&](const VekMathPoint& point, double place[2]) {
-    return VekFootOnSurface(configuration_.Get(), *surface_, point, GetModelTolerance(), low, high, place);
-  };
   for (int i = 1; i < kSteps; ++i)
     for (const int curve : {carriers_[0], 1 - carriers_[0]}) {
       VekCrvParam at;
       at.SetParam(i / double{kSteps}, At(0, curve), At(1, curve));
-      const VekMathPoint point = curves_[curve]->EvalPoint(at);
-      bool isNear = measure(point, uv) <= kSampled * gap;
-      for (int k = 0; k < 2 && !isNear; ++k) {
-        if (!isClosed[k]) continue;
-        double there[2] = {uv[0], uv[1]};
-        there[k] = uv[k] < 0.5 * (low[k] + high[k]) ? high[k] : low[k];
-        isNear = measure(point, there) <= kSampled * gap;
-        if (isNear) std::copy_n(there, 2, uv);
-      }
-      if (!isNear) return false;
+      if (!FollowPoint(curves_[curve]->EvalPoint(at), gap, uv)) return false;
     }
   return true;
 }
@@ -284,6 +297,12 @@ VekEdgeCurve* VekCouplingEdgeCrvSur::GetMergedCurve(VekPCurve*& onSurface) {
     for (int i = 0; i < 2; ++i) points_[i]->GetParam(ends[i]);
     MakePCurve(ends);
     if (pCurve_) Merge(ends);
+    constexpr int kFewest = 16, kMost = 256;
+    for (int steps = kFewest; !merged_ && steps <= kMost && RepeatsBeyondSeams(); steps *= 2) {
+      GetFactory()->Remove(pCurve_);
+      FollowEdge(ends, steps);
+      if (pCurve_) Merge(ends);
+    }
     if (!merged_) {
       GetFactory()->Remove(pCurve_);
       pCurve_ = nullptr;
@@ -292,6 +311,26 @@ VekEdgeCurve* VekCouplingEdgeCrvSur::GetMergedCurve(VekPCurve*& onSurface) {
   }
   onSurface = pCurve_;
   return merged_;
+}
+
+// How far a place of the surface is from the straight way between the points, which may run over a seam.
+double VekCouplingEdgeCrvSur::GetDistanceToWay(const VekSurParam& place) const {
+  double low[2], high[2], periods[2];
+  surface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int k = 0; k < 2; ++k)
+    periods[k] = (k == 0 ? surface_->IsClosedU() : surface_->IsClosedV()) ? high[k] - low[k] : 0;
+  const VekMathVector chord(uv_[1][0] - uv_[0][0], uv_[1][1] - uv_[0][1], 0);
+  const VekMathPoint point = surface_->EvalPoint(place);
+  double nearest = HUGE_VAL;
+  for (const int turnU : {-1, 0, 1})
+    for (const int turnV : {-1, 0, 1}) {
+      const VekMathVector from(place.GetParamU() + turnU * periods[0] - uv_[0][0],
+                               place.GetParamV() + turnV * periods[1] - uv_[0][1], 0);
+      const VekMathVector foot = chord * (chord.SquareNorm() > 0 ? from * chord / chord.SquareNorm() : 0);
+      const VekSurParam onChord = surface_->CreateParam(uv_[0][0] + foot[0], uv_[0][1] + foot[1]);
+      nearest = std::min(nearest, surface_->EvalPoint(onChord).DistanceTo(point));
+    }
+  return nearest;
 }
 
 // The projection of the stretch or, where that stops short of the points, the straight way between them.
@@ -323,11 +362,7 @@ void VekCouplingEdgeCrvSur::MakePCurve(const VekCrvParam ends[2]) {
     VekSurParam middle;
     half.SetParam(0.5, at[0], at[1]);
     projected->GetSurParam(half, middle);
-    const VekMathVector chord(uv_[1][0] - uv_[0][0], uv_[1][1] - uv_[0][1], 0),
-        from(middle.GetParamU() - uv_[0][0], middle.GetParamV() - uv_[0][1], 0);
-    const VekMathVector foot = chord * (chord.SquareNorm() > 0 ? from * chord / chord.SquareNorm() : 0);
-    const VekSurParam onChord = surface_->CreateParam(uv_[0][0] + foot[0], uv_[0][1] + foot[1]);
-    if (surface_->EvalPoint(onChord).DistanceTo(surface_->EvalPoint(middle)) >= GetGap()) {
+    if (GetDistanceToWay(middle) >= GetGap()) {
       pCurve_ = projected, onPCurve_[0] = at[0], onPCurve_[1] = at[1];
       return;
     }
@@ -336,6 +371,44 @@ void VekCouplingEdgeCrvSur::MakePCurve(const VekCrvParam ends[2]) {
   VekPLine* const line = GetFactory()->CreatePLine(surface_->CreateParam(uv_[0][0], uv_[0][1]),
                                                    surface_->CreateParam(uv_[1][0], uv_[1][1]), surface_);
   pCurve_ = line, onPCurve_[0] = line->GetStartLimit(), onPCurve_[1] = line->GetEndLimit();
+}
+
+// Whether curves on the surface can run over a seam. On free forms they end there.
+bool VekCouplingEdgeCrvSur::RepeatsBeyondSeams() const {
+  double low[2], high[2], uv[2];
+  surface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  onSurface_[0].GetParams(uv[0], uv[1]);
+  const VekMathPoint place = EvalOnSurface(0);
+  const double resolution = GetFactory()->GetResolution();
+  const auto repeats = [&](double u, double v) {
+    return surface_->EvalPoint(surface_->CreateParam(u, v)).DistanceTo(place) <= resolution;
+  };
+  return (surface_->IsClosedU() && repeats(uv[0] + high[0] - low[0], uv[1])) ||
+         (surface_->IsClosedV() && repeats(uv[0], uv[1] + high[1] - low[1]));
+}
+
+// Through the feet of places of the edge curve, also over seams.
+void VekCouplingEdgeCrvSur::FollowEdge(const VekCrvParam ends[2], int steps) {
+  pCurve_ = nullptr;
+  double low[2], high[2], uv[2], before[2];
+  surface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  onSurface_[0].GetParams(uv[0], uv[1]);
+  std::copy_n(uv, 2, before);
+  const bool isClosed[2] = {surface_->IsClosedU() != 0, surface_->IsClosedV() != 0};
+  const double gap = GetGap() + GetFactory()->GetResolution();
+  VekMathSetOfPointsND track(2);
+  for (int i = 0; i <= steps; ++i) {
+    VekCrvParam at;
+    at.SetParam(i / double(steps), ends[0], ends[1]);
+    if (!FollowPoint(edgeCurve_->EvalPoint(at), gap, uv)) return;
+    for (int k = 0; k < 2; ++k) {
+      const double period = high[k] - low[k];
+      before[k] = uv[k] + (isClosed[k] ? period * std::round((before[k] - uv[k]) / period) : 0);
+    }
+    track.AddPoint(before);
+  }
+  pCurve_ = GetFactory()->CreatePSpline(track, 0, 1, surface_);
+  if (pCurve_) onPCurve_[0] = pCurve_->GetStartLimit(), onPCurve_[1] = pCurve_->GetEndLimit();
 }
 
 void VekCouplingEdgeCrvSur::Merge(const VekCrvParam ends[2]) {

@@ -11,6 +11,7 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekError.h"
@@ -262,6 +263,25 @@ TEST(MaxOffset, QuestionsAboutOneOffset) {
   EXPECT_THROW(onSheet.Run(), VekError::ThrowSmartPtr);
 }
 
+// Half way back to its base, such an offset is folded still.
+TEST(MaxOffset, FoldedOffsetsAreSoundAgainNearTheirBase) {
+  const Scene scene;
+  RandomSurfaces random(scene.factory, 3);
+  for (const std::string kind : {"cylinder", "torus", "extruded NURBS", "NURBS"}) {
+    SCOPED_TRACE(kind);
+    VekSurface* const base = random.Make(kind);
+    VekMaxOffset limit(scene.factory, scene.newest, base, base->GetMaxLimits());
+    limit.Run();
+    const double farthest = limit.GetNegativeThreshold();
+    const VekSurface* const folded = scene.Offset(base, 1.5 * farthest);
+    VekMaxOffset op(scene.factory, scene.newest, folded, folded->GetMaxLimits());
+    op.Run();
+    double back = -0.2 * farthest, farBack = -0.8 * farthest;
+    EXPECT_FALSE(op.CheckOffset(back));
+    EXPECT_TRUE(op.CheckOffset(farBack));
+  }
+}
+
 // Along a free-form wall. Older rules allow offsets that shrink a fillet to its spine.
 TEST(MaxOffset, FilletsKeepSomeRadius) {
   const Scene scene;
@@ -404,6 +424,29 @@ TEST(TwistAnalysis, FindsFoldsAndNothingElse) {
   }
 }
 
+// Offsets beyond the radius of a sharp bend fold only there: on a hundredth of the surface, or less.
+TEST(TwistAnalysis, FindsNarrowFolds) {
+  const struct {
+    const char* kind;
+    unsigned seed;
+    bool isPositive;
+    double factor;  // of the largest offset
+  } kFolds[] = {{"turned NURBS", 4, true, 2}, {"extruded NURBS", 16, false, 1.5}, {"rational NURBS", 14, false, 1.2}};
+  for (const auto& [kind, seed, isPositive, factor] : kFolds) {
+    SCOPED_TRACE(kind);
+    const Scene scene;
+    VekSurface* const surface = RandomSurfaces(scene.factory, seed, 100).Make(kind);
+    VekMaxOffset limit(scene.factory, scene.newest, surface, surface->GetLimits());
+    limit.Run();
+    const double farthest = isPositive ? limit.GetPositiveThreshold() : limit.GetNegativeThreshold();
+    for (const double by : {0.9, factor}) {
+      VekTwistAnalysis op(scene.factory, scene.newest, scene.Offset(surface, by * farthest), surface->GetLimits());
+      op.Run();
+      EXPECT_EQ(op.IsTwisted(), by > 1);
+    }
+  }
+}
+
 TEST(TwistAnalysis, SharpBendsCountAboveAThreshold) {
   const Scene scene;
   const VekSurface* torus = scene.factory->CreateTorus(kFrame, 10, 0, 1, 2, 0, 1);
@@ -442,8 +485,12 @@ TEST(OffsetOperator, ResultsLieAtTheirDistanceEverywhere) {
           op->SetCutting(1);
           op->SetApproximation(tolerance, 0);
         }
+        if (approximates && kind == "long NURBS") {  // its tangents bend
+          EXPECT_THROW(op->Run(), VekError::ThrowSmartPtr);
+          continue;
+        }
         EXPECT_EQ(op->Run(), 1);
-        EXPECT_EQ(op->GetDiagnostic(), approximates && kind == "long NURBS" ? 2 : 1);  // its tangents bend
+        EXPECT_EQ(op->GetDiagnostic(), 1);
         VekSurface*** results = nullptr;
         op->GetResults(results);
         int cutsU = -1, cutsV = -1;
@@ -471,15 +518,56 @@ TEST(OffsetOperator, ResultsLieAtTheirDistanceEverywhere) {
       }
 }
 
-// A surface whose tangents bend slightly between its patches has no smooth offset.
-TEST(OffsetOperator, IsExactWhereNoApproximationIsGoodEnough) {
+// A surface whose tangents bend slightly between its patches has no smooth offset. Who allows cuts wants NURBS
+// surfaces, and gets an error instead of the exact offset.
+TEST(OffsetOperator, SomeOffsetsHaveNoGoodApproximation) {
   const Scene scene;
   VekSurface* const bent = RandomSurfaces(scene.factory, 1).Make("long NURBS");
-  for (const double tolerance : {0.01, 1.}) {
-    const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(scene.factory, scene.newest, bent, 10));
-    op->SetApproximation(tolerance, 1);
+  for (const int cuts : {0, 1})
+    for (const double tolerance : {0.01, 1.}) {
+      const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(scene.factory, scene.newest, bent, 10));
+      op->SetApproximation(tolerance, 1);
+      op->SetCutting(cuts);
+      if (cuts && tolerance < 1)
+        EXPECT_THROW(op->Run(), VekError::ThrowSmartPtr);
+      else
+        EXPECT_EQ(op->Run(), 1);
+      EXPECT_EQ(op->GetDiagnostic(), tolerance == 1 ? 1 : cuts ? 0 : 2);
+    }
+}
+
+// A curve that crosses the axis about which it turns, as an endless line and a whole circle do: beyond the axis the
+// normal lies on the other side.
+TEST(OffsetOperator, TurnedCurvesAreCutAtTheirAxis) {
+  const Scene scene;
+  const VekMathPoint centre(20, 0, 0);
+  const struct {
+    VekCurve* profile;
+    int results;
+  } cases[] = {
+      {scene.factory->CreateLine(centre, VekMathPoint(30, 0, 30)), 2},
+      {scene.factory->CreateCircle(30, VekMathPlane(centre, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1))), 3}};
+  for (const auto& [profile, count] : cases) {
+    SCOPED_TRACE(profile->IsA());
+    VekSurface* const turned = scene.factory->CreateRevolutionSurface(
+        profile, VekCrvLimits(0, 30, profile->GetParamReference()), kFrame, 0, 3);
+    const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(scene.factory, scene.newest, turned, 2));
+    op->SetApproximation(0.001, 2);
+    op->SetCutting(1);
     EXPECT_EQ(op->Run(), 1);
-    EXPECT_EQ(op->GetDiagnostic(), tolerance == 1 ? 1 : 2);
+    EXPECT_EQ(op->GetDiagnostic(), 1);
+    ASSERT_EQ(op->GetNumberOfResults(), count);
+    VekSurface*** results = nullptr;
+    op->GetResults(results);
+    for (int i = 0; i < count; ++i)
+      for (const double ratio : {0.01, 0.5, 0.99}) {
+        VekSurParam at;
+        at.SetParam(ratio, 0.5, results[i][0]->GetMaxLimits());
+        const VekSurParam same = turned->CreateParam(at.GetParamU(), at.GetParamV());
+        VekMathVector normal;
+        turned->EvalNormal(same, normal);
+        EXPECT_LT((turned->EvalPoint(same) + normal * 2).DistanceTo(results[i][0]->EvalPoint(at)), 0.001);
+      }
   }
 }
 

@@ -12,6 +12,7 @@
 #include "TestModel.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
@@ -24,6 +25,7 @@
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekCouplingEdgeCrvSur.h"
 #include "pelmora/intersection/VekCrossingInterEdgeCrvSur.h"
@@ -178,6 +180,90 @@ TEST(EdgeCurveCoupling, OverTheSeamOfATube) {
       VekPCurve* onSurface = nullptr;
       EXPECT_EQ(op.GetMergedCurve(onSurface) != nullptr, !isFreeForm);  // curves on free forms end at the seam
     }
+}
+
+// An edge that runs slantwise over one seam of a torus, or over both.
+TEST(EdgeCurveCoupling, OverTheSeamsOfATorus) {
+  const double a[3][2] = {{0.5, 1.7}, {-0.4, 0.7}, {-0.4, 0.7}}, b[3][2] = {{-0.6, 0.9}, {0.4, 1.5}, {-0.6, 0.9}};
+  for (int way = 0; way < 3; ++way) {
+    SCOPED_TRACE(way);
+    const TestModel m;
+    const auto makeTorus = [&](double start) {
+      return m.factory->CreateTorus(VekMathAxis(), 30, start, start + Vek2PI, 8, start, start + Vek2PI);
+    };
+    VekPCurve* curves[2];
+    VekMathSetOfPointsND pairs(2);
+    for (VekPCurve*& curve : curves) {
+      VekSurface* const support = makeTorus(-VekPI);  // whose seams are elsewhere
+      VekSurParam ends[2];
+      for (int i = 0; i < 2; ++i) {
+        const double across = 30 + 8 * std::cos(b[way][i]);
+        const VekMathPoint place(across * std::cos(a[way][i]), across * std::sin(a[way][i]), 8 * std::sin(b[way][i]));
+        ASSERT_TRUE(support->InvertPoint(place, ends[i]));
+      }
+      curve = m.factory->CreatePLine(ends[0], ends[1], support);
+    }
+    for (const VekCrvParam& end : {curves[0]->GetLimits().GetLow(), curves[0]->GetLimits().GetHigh()}) {
+      const double row[2] = {end.GetParam(), end.GetParam()};
+      pairs.AddPoint(row);
+    }
+    VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateMergedCurve(
+        curves[0], curves[0]->GetLimits(), curves[1], curves[1]->GetLimits(), pairs, kResolution);
+    VekSurface* const torus = makeTorus(0);
+    const VekPointOnEdgeCurve* const points[2] = {MakePoint(edge, 0.1), MakePoint(edge, 0.9)};
+    VekSurParam places[2];
+    for (int i = 0; i < 2; ++i) ASSERT_TRUE(torus->InvertPoint(points[i]->GetMathPoint(), places[i]));
+    VekCouplingEdgeCrvSur op(m.factory, m.newest, edge, MakePoint(edge, 0), MakePoint(edge, 1), curves[0], curves[1],
+                             torus);
+    op.SetInputData(points[0], curves[0], places[0], points[1], curves[0], places[1]);
+    op.Run();
+    EXPECT_TRUE(op.GetCoupling());
+    VekPCurve* onSurface = nullptr;
+    EXPECT_NE(op.GetMergedCurve(onSurface), nullptr);
+  }
+}
+
+// A tube that was cut off slantwise: the edge is no straight line in its parameters, and runs over its seam.
+TEST(EdgeCurveCoupling, SlantedCutsRunOverSeams) {
+  constexpr double kRadius = 20, kSlope = 0.5;
+  const TestModel m;
+  const VekMathVector x{1, 0, 0}, y{0, 1, 0};
+  const double stretch = std::hypot(1, kSlope);
+  VekSurface* const supports[2] = {
+      m.factory->CreateCylinder(VekMathAxis(), kRadius, -50, 50, 0, Vek2PI),
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, kSlope) / stretch, y))};
+  VekMathSetOfPointsND params(1), places(4), first(4), second(4);
+  for (double t = 5; t <= 60; t += 0.5) {
+    const double a = t / kRadius, c = std::cos(a), s = std::sin(a), r = kRadius;
+    const double row[] = {t, kSlope * r * c, stretch * r * c, r * s}, d1[] = {1, -kSlope * s, -stretch * s, c},
+                 d2[] = {0, -kSlope * c / r, -stretch * c / r, -s / r};
+    params.AddPoint(&t), places.AddPoint(row), first.AddPoint(d1), second.AddPoint(d2);
+  }
+  VekPCurve* curves[2];
+  for (int k = 0; k < 2; ++k)
+    curves[k] = m.factory->CreatePSpline(params, places, first, second, 2 * k, 2 * k + 1, supports[k]);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateIntCurve(curves[0], curves[1]);
+  VekSurface* const tube = m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), y, -1 * x, VekMathVector(0, 0, 1)),
+                                                     kRadius, -50, 50, 0, Vek2PI);
+  const VekPointOnEdgeCurve* const points[2] = {MakePoint(edge, 0.05), MakePoint(edge, 0.95)};
+  VekSurParam onTube[2];
+  for (int i = 0; i < 2; ++i) ASSERT_TRUE(tube->InvertPoint(points[i]->GetMathPoint(), onTube[i]));
+  VekCouplingEdgeCrvSur op(m.factory, m.newest, edge, MakePoint(edge, 0), MakePoint(edge, 1), curves[0], curves[1],
+                           tube);
+  op.SetInputData(points[0], curves[0], onTube[0], points[1], curves[0], onTube[1]);
+  op.Run();
+  ASSERT_TRUE(op.GetCoupling());
+  VekPCurve* onSurface = nullptr;
+  VekEdgeCurve* const merged = op.GetMergedCurve(onSurface);
+  ASSERT_NE(merged, nullptr);
+  EXPECT_LE(merged->ComputeMaxGap(), 2 * kResolution);
+  for (const VekPointOnEdgeCurve* const point : points) {
+    const VekPointOnEdgeCurve* const same = op.GetCorrespondingPOEC(point);
+    VekCrvParam there;
+    ASSERT_TRUE(same->GetParam(onSurface, there));
+    EXPECT_LE(onSurface->EvalPoint(there).DistanceTo(point->GetMathPoint()), kResolution);
+  }
 }
 
 // A surface that crosses the edge meets both curves: these two places belong together, others do not.
