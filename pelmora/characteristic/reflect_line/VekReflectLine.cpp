@@ -48,6 +48,17 @@ VekReflectTrack KeepInside(const VekMathIntervalND& box, const Track& track) {
   return inside;
 }
 
+constexpr double kInside = 10;  // in resolutions
+
+// Whether a line passes a place on a border, or misses it by a part of the resolution. `inwards`: a step of an unknown
+// that leads inside, of `kInside` if there is room.
+bool IsBesideLine(const VekReflectPlane& plane, const double* x, int unknown, double inwards) {
+  constexpr double kSameAngle = 1e-7, kBeside = 0.05;  // the latter as a part of the step
+  double inside[2] = {x[0], x[1]};
+  inside[unknown] += inwards;
+  return plane.GetAngleError(x) <= std::max(kSameAngle, kBeside * plane.GetAngleError(inside));
+}
+
 // A smooth part of the surface. Where a whole border of it is a line, rounding leads a march along it over the border,
 // and one that comes to it from inside finds its end anywhere on it: marches keep off such borders.
 struct SmoothPart {
@@ -91,8 +102,6 @@ struct SmoothPart {
   // A fillet leaves its support along the border only as exactly as it was made. A line beside the border by a part of
   // the resolution is the border.
   VekReflectTrack FindBorderLine(int k, bool isHigh) const {
-    constexpr double kSameAngle = 1e-7;
-    constexpr double kInside = 10, kBeside = 0.05;  // the first in resolutions, the second of it
     constexpr int kTests = 11;
     const double end = isHigh ? plane.domain.GetMax(k) : plane.domain.GetMin(k);
     if (plane.isPole[k][isHigh] && GetBorder(k, isHigh) == end) return nullptr;  // all of it is one point
@@ -102,8 +111,7 @@ struct SmoothPart {
     auto track = std::make_unique<Track>(2);
     for (int i = 0; i < kTests; ++i) {
       x[1 - k] = std::lerp(box.GetMin(1 - k), box.GetMax(1 - k), i / (kTests - 1.));
-      const double inside[2] = {x[0] + (k == 0 ? inwards : 0), x[1] + (k == 1 ? inwards : 0)};
-      if (!(plane.GetAngleError(x) <= std::max(kSameAngle, kBeside * plane.GetAngleError(inside)))) return nullptr;
+      if (!IsBesideLine(plane, x, k, inwards)) return nullptr;
       track->AddPointWithVector(x, tangent);
     }
     return track;
@@ -542,6 +550,14 @@ bool VekReflectLine::IsStraight() const {
     for (int k = 0; k < 2; ++k) d[k] = (x[k] - a[k]) * plane_->speed[k], chord[k] = (b[k] - a[k]) * plane_->speed[k];
     return std::fabs(d[0] * chord[1] - d[1] * chord[0]) / length <= kStraightTolerance * plane_->resolution;
   };
+  const auto isOnBorder = [&](const double* x) {
+    for (int k = 0; k < 2; ++k)
+      for (const bool isHigh : {false, true})
+        if (x[k] == (isHigh ? plane_->domain.GetMax(k) : plane_->domain.GetMin(k)) &&
+            IsBesideLine(*plane_, x, k, (isHigh ? -kInside : kInside) * plane_->resolution / plane_->speed[k]))
+          return true;
+    return false;
+  };
   constexpr int kLeastSamples = 16;
   const int parts = 1 + kLeastSamples / n;
   for (int i = 0; i + 1 < n; ++i) {
@@ -551,7 +567,7 @@ bool VekReflectLine::IsStraight() const {
       const double share = k / static_cast<double>(parts);
       for (int c = 0; c < 2; ++c) x[c] = std::lerp((*track_)[i][c], (*track_)[i + 1][c], share);
       constexpr double kSameAngle = 1e-7;  // ridges can't be solved for
-      if (plane_->GetAngleError(x) <= kSameAngle) continue;
+      if (plane_->GetAngleError(x) <= kSameAngle || isOnBorder(x)) continue;
       if (!plane_->SolveBetween((*track_)[i], (*track_)[i + 1], share, x) || !isOnLine(x)) return false;
     }
   }

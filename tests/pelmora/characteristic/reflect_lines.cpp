@@ -435,6 +435,7 @@ TEST(ReflectLines, AreTheBorderForARoundedAngle) {
       ASSERT_EQ(op->GetNumberOfPCurves(), 1) << angle;
       op->NextCurve();
       EXPECT_NEAR(GetLength(op->GetPCurve()), Vek2PI * 35, 0.01);
+      EXPECT_TRUE(op->GetPCurve()->IsATypeOf(VekPLine::kType));  // at once, and exact
     }
 }
 
