@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekMathInterruption.h"
+#include "VekRestore.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
@@ -133,11 +134,21 @@ bool VekSharedArea::IsNew(const Place& place, std::map<std::pair<long, long>, st
 
 void VekSharedArea::Explore(const double* place) {
   // Between two borders beside a crossing at a small angle, too, surfaces may keep within the resolution.
-  if (!pair_->system->IsInSingularNeighbourhood(place)) near_ = kOne;
+  if (!pair_->system->IsInSingularNeighbourhood(place)) {
+    const VekRestore forOtherAreas(near_);
+    near_ = kOne;
+    return ExploreAround(place);
+  }
   if (near_ == kApproximation) {
     const Found before = found_;
     ExploreAround(place);
-    const auto isInside = [&](const Piece& piece) { return piece.line > 0 && piece.line + 1 < lines_[piece.k].size(); };
+    // Where one of them bends sharply, they part at once.
+    const auto isInside = [&](const Piece& piece) {
+      const auto isBend = [&](const VekCrease& crease) {
+        return crease.k == piece.k && crease.value == lines_[piece.k][piece.line];
+      };
+      return piece.line > 0 && piece.line + 1 < lines_[piece.k].size() && std::ranges::none_of(pair_->creases, isBend);
+    };
     if (found_.contacts.empty() && std::ranges::none_of(found_.borders, isInside)) return;
     // They part inside: the border is where they begin to do so, not where they are a resolution apart.
     found_ = before;
