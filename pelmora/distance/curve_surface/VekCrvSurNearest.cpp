@@ -146,7 +146,15 @@ void VekCrvSurNearest::Halve(const Pair& pair, double reach) {
     return size;
   };
   int parts[2];
-  const bool splitsCurve = getSize(true) > getSize(false);
+  const double sizes[2] = {getSize(true), getSize(false)};
+  bool splitsCurve = sizes[0] > sizes[1];
+  // The box of a block is too large by a part of its size. Far away that hides how much farther the neighbours of a
+  // small cell are: halving the cell leaves nothing out then, before the block is smaller.
+  if ((pair.curve < 0) != (pair.surface < 0)) {
+    const bool isBlockOfCurve = pair.curve < 0;
+    const double block = sizes[!isBlockOfCurve], cell = sizes[isBlockOfCurve];
+    if (cell * cell < pair.bound * block) splitsCurve = isBlockOfCurve;
+  }
   for (const bool curve : {splitsCurve, !splitsCurve}) {
     const int count = curve ? curvePieces_.Split(pair.curve, parts) : surfacePieces_.Split(pair.surface, parts);
     for (int k = 0; k < count; ++k) curve ? Push(parts[k], pair.surface, reach) : Push(pair.curve, parts[k], reach);

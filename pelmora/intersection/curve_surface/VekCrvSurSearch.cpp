@@ -112,8 +112,13 @@ void VekCrvSurSearch::JoinContacts() {
     const auto isBeside = [&](const VekCrvSurStretch& stretch) {
       return keepsNear(point, stretch.nodes.front()) || keepsNear(point, stretch.nodes.back());
     };
-    if (point.distance > kCrossing * tolerance_ && (std::any_of(points.begin(), points.end(), isJoined) ||
-                                                    std::any_of(stretches.begin(), stretches.end(), isBeside)))
+    // Where a stretch ends at a fold, the next patch is crossed.
+    const auto isEnd = [&](const VekCrvSurStretch& stretch) {
+      return IsSamePlace(point, stretch.nodes.front(), true) || IsSamePlace(point, stretch.nodes.back(), true);
+    };
+    if (std::any_of(stretches.begin(), stretches.end(), isEnd) ||
+        (point.distance > kCrossing * tolerance_ && (std::any_of(points.begin(), points.end(), isJoined) ||
+                                                     std::any_of(stretches.begin(), stretches.end(), isBeside))))
       points.erase(points.begin() + static_cast<long>(i));
     else
       ++i;
@@ -351,6 +356,24 @@ void VekCrvSurSearch::TreatPoint(const VekCurvePieces::Cell& on1, const VekSurfa
   if (!isExplained && follower_.Descend(node) && node.distance <= tolerance_) AddPoint(node);
 }
 
+// Whether the curve runs along the surface, so that it may stay within the tolerance for long.
+bool VekCrvSurSearch::IsLevel(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2) {
+  const VekMathVector normal = on2.a ^ on2.b;
+  return std::fabs(on1.a * normal) <= kTangent * on1.a.Norm() * normal.Norm();
+}
+
+// Whether a place lies beyond the patch of a piece, where another one follows.
+bool VekCrvSurSearch::IsInNextPatch(const VekSurfacePieces::Cell& on2, const VekCrvSurNode& node) const {
+  VekSurLimits patch;
+  surface_->GetPatchLimits(on2.patch[0], on2.patch[1], patch);
+  double from[2], to[2];
+  patch.GetExtremities(from[0], from[1], to[0], to[1]);
+  for (int k = 0; k < 2; ++k)
+    if ((node.uv[k] < from[k] && from[k] > follower_.low[k]) || (node.uv[k] > to[k] && to[k] < follower_.high[k]))
+      return true;
+  return false;
+}
+
 // The pair holds one crossing at most. Returns false when that could not be decided.
 bool VekCrvSurSearch::TakeCrossing(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
                                    const double start[3]) {
@@ -371,6 +394,8 @@ bool VekCrvSurSearch::TakeCrossing(const VekCurvePieces::Cell& on1, const VekSur
     isAtLimit = isAtLimit || on2.low[k] <= follower_.low[k] || on2.high[k] >= follower_.high[k];
   }
   if (!isHere || !isInside) {
+    // Beyond a fold no pair holds the place, but the curve may run along the surface up to there.
+    if (IsLevel(on1, on2) && IsInNextPatch(on2, node)) return false;
     if (!isAtLimit) {
       TakeCorner(on1, node);
       return true;
@@ -519,11 +544,13 @@ void VekCrvSurSearch::TakeWalk(const VekCrvSurFollower::Walk& walk) {
     if (!isNear(marks[first])) continue;
     size_t last = first;
     while (last + 1 < marks.size() && isNear(marks[last + 1])) ++last;
-    TakePassage(marks, {first,
-                        last,
-                        {first == 0 ? walk.exits[0] : VekCrvSurExit::kApart,
-                         last + 1 == marks.size() ? walk.exits[1] : VekCrvSurExit::kApart}});
-    first = last;
+    Passage passage{first,
+                    last,
+                    {first == 0 ? walk.exits[0] : VekCrvSurExit::kApart,
+                     last + 1 == marks.size() ? walk.exits[1] : VekCrvSurExit::kApart}};
+    for (const bool end : {false, true}) EndAtFold(marks, passage, end);
+    TakePassage(marks, passage);
+    first = std::max(last, passage.last);
   }
 }
 
@@ -550,6 +577,34 @@ bool VekCrvSurSearch::FindEndOfFlat(const VekCrvSurNode& flat, const VekCrvSurNo
     return isFlat;
   });
   return end.w != flat.w;
+}
+
+// Where the surface bends sharply under a curve that runs along it, the curve leaves it as over a border: moves the end
+// of the passage there.
+void VekCrvSurSearch::EndAtFold(std::vector<Mark>& marks, Passage& passage, bool end) {
+  if (passage.exits[end] != VekCrvSurExit::kApart) return;
+  const auto isLevel = [](const VekCrvSurNode& node) { return std::fabs(node.rise) <= kTangent * node.speed; };
+  size_t& exit = end ? passage.last : passage.first;
+  size_t last = exit;
+  while (last != (end ? passage.first : passage.last) && !isLevel(marks[last].node)) end ? --last : ++last;
+  if (!isLevel(marks[last].node)) return;
+  // Outside a fold no foot follows the curve.
+  if (last == (end ? marks.size() - 1 : 0)) return void(passage.exits[end] = VekCrvSurExit::kBorder);
+  const size_t next = end ? last + 1 : last - 1;
+  const VekCrvSurNode inside = marks[last].node, outside = marks[next].node;
+  if (isLevel(outside) || inside.arc != outside.arc) return;
+  VekCrvSurNode before = inside, after = outside;
+  VekBisect(0, 1, [&](double share) {
+    VekCrvSurNode node;
+    follower_.Between(inside, outside, share, node);
+    if (!follower_.Evaluate(node)) return false;  // just at the bend
+    (isLevel(node) ? before : after) = node;
+    return isLevel(node);
+  });
+  // Where the surface bends smoothly, the curve rises as much on either side.
+  if (std::fabs(after.rise - before.rise) <= kTangent * before.speed || before.distance > tolerance_) return;
+  marks[next] = {Mark::kPlain, before};
+  exit = next, passage.exits[end] = VekCrvSurExit::kBorder;
 }
 
 std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFollower::Walk& walk) {

@@ -63,6 +63,8 @@ class VekCrvSurSearch {
   bool TreatAcross(const Pair& pair, const VekCurvePieces::Cell& on1);
   bool TreatAlong(const Pair& pair, const VekCurvePieces::Cell& on1, const double sizes[2]);
   void TreatPoint(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2);
+  static bool IsLevel(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2);
+  bool IsInNextPatch(const VekSurfacePieces::Cell& on2, const VekCrvSurNode& node) const;
   bool TakeCrossing(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
   void TakeCorner(const VekCurvePieces::Cell& piece, VekCrvSurNode node);
   bool CutCovered(const Pair& pair);
@@ -76,6 +78,7 @@ class VekCrvSurSearch {
   double GetFlatHeight() const;
   double GetDrift(const VekCrvSurNode& node) const;
   bool FindEndOfFlat(const VekCrvSurNode& flat, const VekCrvSurNode& apart, VekCrvSurNode& end);
+  void EndAtFold(std::vector<Mark>& marks, Passage& passage, bool end);
   std::vector<Mark> MarkPlaces(const VekCrvSurFollower::Walk& walk);
   bool IsBesideSeam(const std::vector<Mark>& marks, const Passage& passage);
   void TakePassage(std::vector<Mark>& marks, const Passage& passage);

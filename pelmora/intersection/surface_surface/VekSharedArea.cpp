@@ -158,7 +158,13 @@ bool VekSharedArea::ExploreApproximations(const double* place) {
   const Found before = found_;
   SetNear(kApproximation);
   ExploreAround(place);
-  const auto isInside = [&](const Piece& piece) { return piece.line > 0 && piece.line + 1 < lines_[piece.k].size(); };
+  // Where one of them bends sharply, they part at once.
+  const auto isInside = [&](const Piece& piece) {
+    const auto isBend = [&](const VekCrease& crease) {
+      return crease.k == piece.k && crease.value == lines_[piece.k][piece.line];
+    };
+    return piece.line > 0 && piece.line + 1 < lines_[piece.k].size() && std::ranges::none_of(pair_->creases, isBend);
+  };
   std::vector<Piece> inner;
   std::copy_if(found_.borders.begin() + static_cast<long>(before.borders.size()), found_.borders.end(),
                std::back_inserter(inner), isInside);
@@ -169,7 +175,7 @@ bool VekSharedArea::ExploreApproximations(const double* place) {
            std::ssize(inner);
   };
   if (inner.empty() ? contacts == found_.contacts.end() : areApart && areChanges()) {
-    hasApproximations_ |= areApart;
+    isWide_ = true, hasApproximations_ |= areApart;
     return true;
   }
   areOne_ = !inner.empty() || std::any_of(contacts, found_.contacts.end(), isInside);
@@ -300,7 +306,7 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
     return a.k != b.k ? a.k < b.k : a.line != b.line ? a.line < b.line : a.start.x[a.k ^ 1] < b.start.x[b.k ^ 1];
   });
   std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
-  const VekOverlapFollower follower(pair_, GetBeside(hasApproximations_ ? kApproximation : kOne));
+  const VekOverlapFollower follower(pair_, GetBeside(isWide_ ? kApproximation : kOne));
   for (size_t i = 0; i < pieces.size();) {
     size_t last = i;
     while (last + 1 < pieces.size() && pieces[last + 1].k == pieces[i].k && pieces[last + 1].line == pieces[i].line &&

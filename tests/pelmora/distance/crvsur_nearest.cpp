@@ -26,8 +26,11 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathInterruption.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
@@ -371,6 +374,30 @@ TEST(CurveSurfaceDistance, IsFoundForManyArcsThatRunAlongside) {
                         VekAbsoluteMinDist, VekSkillRunNow));
   ASSERT_TRUE(op->NextPoint());
   EXPECT_NEAR(op->GetDistance(), 5, 1e-4);
+}
+
+// The outline of an opening, whose arcs become ever shorter towards a corner, before the flat wall of a duct that
+// stands aslant. The whole outline is equally near.
+TEST(CurveSurfaceDistance, IsFoundForShortArcsFarFromAFlatFace) {
+  TestModel model;
+  const VekMathVector x(0.36, 0.48, 0.8), y(0.8, -0.6, 0), z = x ^ y;
+  std::vector<double> ways;
+  for (int i = -16; i <= 16; ++i) ways.push_back(i == 0 ? 0 : std::copysign(100 * std::pow(0.5, 16 - std::abs(i)), i));
+  VekMathSetOfPoints outline(static_cast<int>(ways.size()));
+  for (size_t i = 0; i < ways.size(); ++i)
+    outline[static_cast<int>(i)] = VekMathPoint() + 340 * z + (ways[i] < 0 ? x : y) * std::fabs(ways[i]);
+  VekCurve* const opening = model.factory->CreateNurbsCurve(MakeKnots(1, ways), 0, outline, nullptr);
+  VekMathGridOfPoints corners(2, 2);
+  for (const int i : {0, 1})
+    for (const int j : {0, 1}) corners(i, j) = VekMathPoint() + x * (i ? 200 : -200) + y * (j ? 200 : -200);
+  VekSurface* const wall =
+      model.factory->CreateNurbsSurface(MakeKnots(1, {0, 400}), MakeKnots(1, {0, 400}), 0, corners, nullptr);
+
+  static int calls;  // of the interrupt function: a count of the steps
+  calls = 0;
+  const VekMathInterruption patience([](int, int) -> uchar { return ++calls > 1000; });
+  const Operator op(VekCreateDistance(model.factory, model.newest, opening, wall, VekAbsoluteMinDist, VekSkillRunNow));
+  EXPECT_NEAR(op->GetMinDistance(), 340, 1e-4);
 }
 
 TEST(CurveSurfaceDistance, OfAPlaneIsAHeight) {

@@ -268,7 +268,7 @@ TEST(CurveSurfaceShared, LinesBesideADoubleTipAreToldOnce) {
 }
 
 // Lines on a level part of a folded sheet leave it at the bend, however flat that is, and may come back to another
-// part.
+// part. Typed with few decimals, they are tilted by less than the resolution.
 TEST(CurveSurfaceShared, LinesLeaveFoldedSheetsAtTheirBends) {
   const TestModel m;
   using Profile = std::vector<std::array<double, 2>>;
@@ -291,15 +291,19 @@ TEST(CurveSurfaceShared, LinesLeaveFoldedSheetsAtTheirBends) {
     }
     VekSurface* const sheet =
         m.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, 100}), 0, poles, nullptr);
-    VekLine* const line = m.factory->CreateLine(VekMathPoint(c.from, 50, 0), VekMathPoint(c.to, 50, 0));
-    const std::unique_ptr<VekIntersectionCrvSur> op(
-        VekCreateIntersection(m.factory, m.newest, line, sheet, VekSkillRunNow));
-    EXPECT_EQ(op->GetNumberOfPoints(), 0);
-    ASSERT_EQ(op->GetNumberOfCurves(), static_cast<int>(c.ends.size()) / 2);
-    for (size_t i = 0; op->NextCurve(); i += 2) {
-      const VekCrvLimits on = op->GetCurveBoundaries();
-      EXPECT_NEAR(c.from + on.GetLowParam(), c.ends[i], 1e-5);
-      EXPECT_NEAR(c.from + on.GetHighParam(), c.ends[i + 1], 1e-5);
+    for (const auto& [start, end] : std::vector<std::array<double, 2>>{
+             {0, 0}, {1e-9, -1e-9}, {1e-5, 8e-6}, {-8e-6, -1e-5}, {8e-6, -1e-5}, {-1e-5, 5e-6}}) {
+      SCOPED_TRACE(testing::Message() << "from height " << start << " to " << end);
+      VekLine* const line = m.factory->CreateLine(VekMathPoint(c.from, 50, start), VekMathPoint(c.to, 50, end));
+      const std::unique_ptr<VekIntersectionCrvSur> op(
+          VekCreateIntersection(m.factory, m.newest, line, sheet, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      ASSERT_EQ(op->GetNumberOfCurves(), static_cast<int>(c.ends.size()) / 2);
+      for (size_t i = 0; op->NextCurve(); i += 2) {
+        const VekCrvLimits on = op->GetCurveBoundaries();
+        EXPECT_NEAR(c.from + on.GetLowParam(), c.ends[i], 1e-5);
+        EXPECT_NEAR(c.from + on.GetHighParam(), c.ends[i + 1], 1e-5);
+      }
     }
   }
 }

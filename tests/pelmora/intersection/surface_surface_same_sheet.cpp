@@ -8,6 +8,7 @@
 #include <random>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "TestModel.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
@@ -15,7 +16,9 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
@@ -236,4 +239,48 @@ TEST(SameSheet, HoldsWhatADiscAndARectangleHold) {
       }
       EXPECT_NEAR(length, c.length, 0.01);
     }
+}
+
+// A rectangular duct along x, folded from one sheet, whose parameters are lengths. Its corners were typed.
+static VekSurface* MakeTypedDuct(const TestModel& m, const VekMathAxis& frame, const VekMathPoint& low,
+                                 const VekMathPoint& high, int decimals) {
+  const double unit = std::pow(10, decimals), width = high[1] - low[1], height = high[2] - low[2];
+  VekMathGridOfPoints corners(5, 2);
+  for (int i = 0; i < 5; ++i)
+    for (const int j : {0, 1}) {
+      const VekMathPoint place = frame.GetOrigin() + frame.GetFirstDirection() * (j ? high : low)[0] +
+                                 frame.GetSecondDirection() * (i == 1 || i == 2 ? high : low)[1] +
+                                 frame.GetThirdDirection() * (i == 2 || i == 3 ? high : low)[2];
+      for (int c = 0; c < 3; ++c) corners(i, j)[c] = std::round(place[c] * unit) / unit;
+    }
+  return m.factory->CreateNurbsSurface(
+      MakeKnots(1, {0, width, width + height, 2 * width + height, 2 * (width + height)}),
+      MakeKnots(1, {0, high[0] - low[0]}), 0, corners, nullptr);
+}
+
+TEST(SameSheet, DuctsShareTheirWallAlsoWhenTheyWereTyped) {
+  const TestModel m;
+  std::mt19937 random(3);
+  const auto in = [&](int low, int high) { return 10. * (low + static_cast<int>(random() % (high - low + 1))); };
+  for (int round = 0; round < 40; ++round) {
+    const double a = 0.3 + 0.1 * round, b = 0.37 * round;
+    const VekMathVector x(std::cos(a), std::sin(a), 0),
+        y = std::cos(b) * VekMathVector(-x[1], x[0], 0) + std::sin(b) * VekMathVector(0, 0, 1);
+    const VekMathAxis frame(VekMathPoint(12.3, -45.6, 7.89), x, y, x ^ y);
+    const VekMathPoint end(in(100, 300), in(20, 60), in(20, 40)), start(in(1, 50), end[1], in(-15, 15));
+    const VekMathPoint far(start[0] + in(60, 200), end[1] + 300, start[2] + in(21, 40));
+    const double area = (std::min(end[0], far[0]) - start[0]) * (std::min(end[2], far[2]) - std::max(0., start[2]));
+    for (const int decimals : {4, 6}) {
+      SCOPED_TRACE(testing::Message() << "round " << round << ", " << decimals << " decimals");
+      VekSurface *const duct = MakeTypedDuct(m, frame, VekMathPoint(), end, decimals), *const neighbour = MakeTypedDuct(
+                                                                                           m, frame, start, far,
+                                                                                           decimals);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, duct, neighbour, VekSkillRunNow));
+      ASSERT_EQ(op->GetNumberOfSurfaces(), 1);
+      op->NextSurface();
+      EXPECT_NEAR(GetArea(*op, duct), area, 1e-4 * area);
+      EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0);
+    }
+  }
 }
