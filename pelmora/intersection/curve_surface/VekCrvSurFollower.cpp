@@ -73,6 +73,12 @@ void VekCrvSurFollower::EvalSurface(VekCrvSurNode& node, Jet& jet, bool staysInP
   jet.suu = 2 * VekMathVector(rows + 9), jet.suv = VekMathVector(rows + 12), jet.svv = 2 * VekMathVector(rows + 15);
 }
 
+double VekCrvSurFollower::GetLineBefore(int k, const int patch[2]) const {
+  VekSurLimits limits;
+  surface_->GetPatchLimits(patch[0], patch[1], limits);
+  return k == 0 ? limits.GetLow().GetParamU() : limits.GetLow().GetParamV();
+}
+
 bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
   double rows[6];
   curve_->EvalLocal(node.arc, node.local, VekEvalUpToFirst, rows);
@@ -83,6 +89,9 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
   constexpr int kMost = 40;
   for (int k = 0; k < 2; ++k) node.uv[k] = std::clamp(node.uv[k], low[k], high[k]);
   double former = HUGE_VAL;
+  // Outside a fold the foot would go to and fro between both patches: the fold holds it.
+  int heldByFold = -1, lastPatch[2] = {0, 0};
+  double lastStep[2] = {0, 0};
   for (int pass = 0; pass < kMost; ++pass) {
     Jet s;
     EvalSurface(node, s);
@@ -96,7 +105,7 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
       std::copy(metric, metric + 3, bend);
     bool isHeld[2];
     for (int k = 0; k < 2; ++k)
-      isHeld[k] = (node.uv[k] <= low[k] && pull[k] <= 0) || (node.uv[k] >= high[k] && pull[k] >= 0);
+      isHeld[k] = k == heldByFold || (node.uv[k] <= low[k] && pull[k] <= 0) || (node.uv[k] >= high[k] && pull[k] >= 0);
     const auto solve = [&](double x, double y, double out[2]) {
       out[0] = out[1] = 0;
       const double determinant = bend[0] * bend[2] - bend[1] * bend[1];
@@ -114,6 +123,17 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
     node.size[0] = std::sqrt(metric[0]), node.size[1] = std::sqrt(metric[2]);
     const double move = std::fabs(step[0]) * node.size[0] + std::fabs(step[1]) * node.size[1];
     const bool isDone = move <= 2 * noise_ || (pass > 5 && move <= 100 * noise_ && move >= 0.5 * former);
+    bool isStopped = false;
+    for (int k = 0; k < 2 && !isDone && heldByFold < 0; ++k) {
+      isStopped = pass > 1 && std::abs(node.patch[k] - lastPatch[k]) == 1 && step[k] * lastStep[k] < 0 &&
+                  std::fabs(step[k]) >= 0.9 * std::fabs(lastStep[k]);
+      if (isStopped) {
+        node.patch[k] = std::max(node.patch[k], lastPatch[k]);
+        heldByFold = k, node.uv[k] = GetLineBefore(k, node.patch);
+      }
+      lastStep[k] = step[k], lastPatch[k] = node.patch[k];
+    }
+    if (isStopped) continue;
     if (!isDone) {
       former = move;
       bool moves = false;
@@ -136,12 +156,12 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
     node.beside = (gap - node.height * normal).Norm();
     if (node.beside <= 100 * noise_) node.beside = 0;
     for (int k = 0; k < 2; ++k)
-      node.over[k] = isHeld[k] && node.beside > 0 && metric[2 * k] > 0 ? pull[k] / metric[2 * k] : 0;
+      node.over[k] = isHeld[k] && k != heldByFold && node.beside > 0 && metric[2 * k] > 0 ? pull[k] / metric[2 * k] : 0;
     // A foot that just reaches a border has the speed with which the curve passes it.
     constexpr double kOnBorder = 0.01;  // tolerances beside the surface
     if (node.beside <= kOnBorder * tolerance_) isHeld[0] = isHeld[1] = false;
     solve(along * s.su, along * s.sv, node.slope);
-    isHeld[0] = isHeld[1] = false;
+    isHeld[0] = heldByFold == 0, isHeld[1] = heldByFold == 1;
     solve(along * s.su, along * s.sv, node.freeSlope);
     return true;
   }

@@ -80,6 +80,7 @@ class VekCrvSurFollower {
  private:
   struct Jet;
   void EvalSurface(VekCrvSurNode& node, Jet& jet, bool staysInPatch = false);
+  double GetLineBefore(int k, const int patch[2]) const;  // the value of u or v at which the patch begins
   VekCrvSurExit March(int way, std::vector<VekCrvSurNode>& nodes, double& covered);
   void GetRange(int arc, double& from, double& to) const;
   bool HasArrived(const VekCrvSurNode& node, double end) const;

@@ -307,3 +307,34 @@ TEST(CurveSurfaceShared, LinesLeaveFoldedSheetsAtTheirBends) {
     }
   }
 }
+
+// Also when it lies just outside it: there the bend itself is the nearest place.
+TEST(CurveSurfaceShared, ALineBesideABendRunsAlongIt) {
+  const TestModel m;
+  const VekMathVector x(0.36, 0.48, 0.8), y(0.8, -0.6, 0), z = x ^ y;
+  VekMathGridOfPoints corners(3, 2);
+  for (const int j : {0, 1}) {
+    const VekMathPoint bend = VekMathPoint(30, -20, 10) + 500 * j * y;
+    corners(0, j) = bend - 100 * x, corners(1, j) = bend, corners(2, j) = bend + 200 * z;
+  }
+  VekSurface* const sheet =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 100, 300}), MakeKnots(1, {0, 500}), 0, corners, nullptr);
+  for (const double away : {1e-9, 1e-6, 3e-4})
+    for (const auto& [out, up, sense] :
+         std::vector<std::array<double, 3>>{{1, -1, 1}, {1, -1, -1}, {-1, 1, 1}, {-1, 1, -1}, {1, 1, 1}, {-1, -1, 1}}) {
+      SCOPED_TRACE(testing::Message() << away << ": " << out << ", " << up << ", " << sense);
+      const VekMathVector beside = away * (out * x + up * z);
+      VekLine* const line =
+          m.factory->CreateLine(corners(1, 0) + 50 * y + beside, corners(1, 0) + 80 * y + sense * beside);
+      const std::unique_ptr<VekIntersectionCrvSur> op(
+          VekCreateIntersection(m.factory, m.newest, line, sheet, VekSkillUnrun));
+      static int calls;  // of the interrupt function: a count of the steps
+      calls = 0;
+      op->EnableInterrupt([](int, int) -> uchar { return ++calls > 1000; });
+      op->Run();
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      ASSERT_EQ(op->GetNumberOfCurves(), 1);
+      op->NextCurve();
+      EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam() - op->GetCurveBoundaries().GetLowParam(), 30, 1e-6);
+    }
+}
