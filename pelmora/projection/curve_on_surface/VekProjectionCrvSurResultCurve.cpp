@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "VekCurve.h"
+#include "VekEdgeCurve.h"
 #include "VekFindGreatest.h"
 #include "VekFollowEdgeCurves.h"
 #include "VekGeoFactory.h"
@@ -13,6 +14,7 @@
 #include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
 #include "VekMathVector2D.h"
+#include "VekPConic.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
@@ -121,6 +123,7 @@ VekProjectionCrvSurResultCurve::VekProjectionCrvSurResultCurve(std::shared_ptr<c
     EndPairs(ends[0], ends[1]);
   else
     onCurve_.push_back(ends[0]), onImage_.push_back(ends[1]);
+  isConicOfEdge_ = pair_->curve->IsATypeOf(VekEdgeCurve::kType) && dynamic_cast<const VekPConic*>(image_);
 }
 
 VekProjectionCrvSurResultCurve::~VekProjectionCrvSurResultCurve() {
@@ -409,9 +412,30 @@ void VekProjectionCrvSurResultCurve::FindPairsOfLine() {
   line_.reset();
 }
 
+// An edge runs through its conic at a speed of its own: its ends alone don't tell one half of the arc from the other.
+void VekProjectionCrvSurResultCurve::FindPairsOfConic() {
+  constexpr int kPairs = 16;
+  const std::vector<double> onCurve = std::exchange(onCurve_, {onCurve_.front()}),
+                            onImage = std::exchange(onImage_, {onImage_.front()});
+  double x[3];
+  std::copy_n((*track_)[0], 3, x);
+  for (int i = 1; i < kPairs; ++i) {
+    const double w = std::lerp(onCurve.front(), onCurve.back(), i / double{kPairs});
+    VekCrvParam at;
+    if (!pair_->SolveAt(w, x) || !image_->InvertPoint(pair_->EvalFoot(x), image_->GetLimits(), at)) continue;
+    const double least = pair_->GetLeastOnImage();
+    if ((at.GetParam() - onImage_.back()) * orientation_ > least &&
+        (onImage.back() - at.GetParam()) * orientation_ > least)
+      onCurve_.push_back(w), onImage_.push_back(at.GetParam());
+  }
+  onCurve_.push_back(onCurve.back()), onImage_.push_back(onImage.back());
+  isConicOfEdge_ = false;
+}
+
 // The pairs of an image that was made here: only its mapping needs them.
 void VekProjectionCrvSurResultCurve::FindPairs() {
   if (line_) FindPairsOfLine();
+  if (isConicOfEdge_) FindPairsOfConic();
   if (!arcs_) return;
   const VekMathSetOfPointsND &params = arcs_->params, &points = arcs_->points;
   const int last = params.GetNumberOfPoints() - 1;

@@ -50,6 +50,7 @@ class VekProjectionCrvSurResultCurve {
   bool StaysWithin(double length);
   void FindPairs();
   void FindPairsOfLine();
+  void FindPairsOfConic();
   void AddPair(double onCurve, double onImage);
   void AddPairsOfArcs(const VekCrvLimits& onImage);
   bool FindOnImage(const double* x, double low, double high, double& at) const;
@@ -72,6 +73,7 @@ class VekProjectionCrvSurResultCurve {
   int orientation_ = 1;
   std::unique_ptr<Arcs> arcs_;
   std::optional<std::pair<double, double>> line_;  // the ends of a straight image whose pairs are not made yet
+  bool isConicOfEdge_ = false;                     // whose pairs are not made yet, either
   double distance_ = -1;                           // not measured yet
   double error_ = 0, meanError_ = 0;
   bool isMapped_ = false;                  // the pairs are as dense as needed

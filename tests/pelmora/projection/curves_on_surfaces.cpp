@@ -389,6 +389,36 @@ TEST(CurvesOnSurfaces, ExactImagesOnPlanes) {
   EXPECT_EQ(op.GetNumberOfPoints(), 1);
 }
 
+// The edge of a pipe that was cut off at a slant runs through its ellipse at a speed of its own.
+TEST(CurvesOnSurfaces, MapsEdgesToTheirConics) {
+  TestModel model;
+  VekSurface *const pipe = model.factory->CreateCylinder(VekMathAxis(), 7, -200, 200, 0, Vek2PI),
+                    *const cut = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0.9, 0.3, 0.2)));
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, pipe, cut, VekSkillRunNow));
+  ASSERT_TRUE(meeting->NextCurve());
+  VekCurve* const edge = meeting->GetEdgeCurve();
+  for (int i = 0; i < 12; ++i) {
+    SCOPED_TRACE(i);
+    VekMathVector normal(std::sin(i), std::cos(2 * i), std::cos(i));
+    normal.Normalize();
+    VekProjectionCrvSurGen op(model.factory, model.newest, edge,
+                              model.factory->CreatePlane(VekMathPlane(VekMathPoint(), normal)));
+    op.Run();
+    ASSERT_TRUE(op.NextCurve());
+    const std::unique_ptr<VekMapX> map(op.GetMapX());
+    for (int k = 0; k <= 40; ++k) {
+      VekCrvParam at, on;
+      at.SetParam(k / 40., edge->GetLimits());
+      op.GetMappingParam(at, on);
+      const VekMathPoint place = edge->EvalPoint(at), foot = place - ((place - VekMathPoint()) * normal) * normal;
+      EXPECT_LE(op.GetPCurve()->EvalPoint(on).DistanceTo(foot), 1e-3);
+      EXPECT_LE(op.GetPCurve()->EvalPoint(op.GetPCurve()->CreateParam(map->Eval(at.GetParam()))).DistanceTo(foot),
+                1e-3);
+    }
+  }
+}
+
 // Where a curve stands upright on a plane its image stands still, and turns back or goes on.
 TEST(CurvesOnSurfaces, AreCutWhereTheyStandUpright) {
   TestModel model;
