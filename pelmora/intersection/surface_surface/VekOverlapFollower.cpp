@@ -27,22 +27,7 @@ bool Decompose(const VekMathVector& vector, const VekMathVector& a, const VekMat
 bool VekOverlapFollower::Project(int side, double* x) const {
   double start[4];
   std::copy_n(x, 4, start);
-  return Approach(side, nullptr, x) || ApproachOverCrease(side, start, x) || ApproachBesideFold(side, start, x);
-}
-
-// On a crease a surface has two tangent planes: the other one may lead to the place.
-bool VekOverlapFollower::ApproachOverCrease(int side, const double* start, double* x) const {
-  for (const VekCrease& crease : pair_->creases) {
-    const double near = pair_->resolution / pair_->speed[crease.k];
-    if (crease.k / 2 == side || std::fabs(start[crease.k] - crease.value) > near) continue;
-    for (const double way : {-near, near}) {
-      double other[4];
-      std::copy_n(start, 4, other);
-      other[crease.k] = crease.value + way;
-      if (Approach(side, nullptr, other)) return std::copy_n(other, 4, x), true;
-    }
-  }
-  return false;
+  return Approach(side, nullptr, x) || ApproachBesideFold(side, start, x);
 }
 
 // Tangents beyond a sharp fold lead away from what lies before it.

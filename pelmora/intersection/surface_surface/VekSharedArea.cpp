@@ -298,6 +298,13 @@ void VekSharedArea::Walk(const Place& crossing) {
     }
 }
 
+// Whether a curve runs between both values of an unknown.
+bool VekSharedArea::IsWhole(VekSurSurResultCurve& curve, int unknown, double low, double high) const {
+  double ends[2][4];
+  curve.GetExtremities(ends[0], ends[1]);
+  return std::fabs(ends[1][unknown] - ends[0][unknown]) >= high - low - pair_->resolution / pair_->speed[unknown];
+}
+
 std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std::vector<Piece> pieces,
                                                                              bool areContacts) const {
   for (Piece& piece : pieces)
@@ -306,7 +313,8 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
     return a.k != b.k ? a.k < b.k : a.line != b.line ? a.line < b.line : a.start.x[a.k ^ 1] < b.start.x[b.k ^ 1];
   });
   std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
-  const VekOverlapFollower follower(pair_, GetBeside(isWide_ ? kApproximation : kOne));
+  const VekOverlapFollower follower(pair_, GetBeside(hasApproximations_ ? kApproximation : kOne)),
+      wide(pair_, GetBeside(kApproximation));
   for (size_t i = 0; i < pieces.size();) {
     size_t last = i;
     while (last + 1 < pieces.size() && pieces[last + 1].k == pieces[i].k && pieces[last + 1].line == pieces[i].line &&
@@ -314,9 +322,12 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
            pair_->IsSamePlace(pieces[last].end.x, pieces[last + 1].start.x))
       ++last;
     const int along = pieces[i].k ^ 1;
-    if (auto curve = follower.Follow(pieces[i].k, pieces[i].middle.x, pieces[i].start.x[along],
-                                     pieces[last].end.x[along], areContacts))
-      curves.push_back(std::move(curve));
+    const double low = pieces[i].start.x[along], high = pieces[last].end.x[along];
+    auto curve = follower.Follow(pieces[i].k, pieces[i].middle.x, low, high, areContacts);
+    // Lines that rounding has put beside each other may leave the other surface on the way.
+    if (isWide_ && (!curve || !IsWhole(*curve, along, low, high)))
+      curve = wide.Follow(pieces[i].k, pieces[i].middle.x, low, high, areContacts);
+    if (curve) curves.push_back(std::move(curve));
     i = last + 1;
   }
   return curves;

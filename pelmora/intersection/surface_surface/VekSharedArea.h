@@ -50,6 +50,7 @@ class VekSharedArea {
   bool AreApart(std::vector<double> gaps) const;
   bool PartClearly(const Piece& border) const;
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::vector<Piece> pieces, bool areContacts) const;
+  bool IsWhole(VekSurSurResultCurve& curve, int unknown, double low, double high) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
   std::vector<double> lines_[4];  // increasing, with the bounds of the domain
