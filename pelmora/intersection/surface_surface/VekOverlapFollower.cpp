@@ -24,26 +24,8 @@ bool Decompose(const VekMathVector& vector, const VekMathVector& a, const VekMat
 
 }  // namespace
 
-bool VekOverlapFollower::Project(int side, double* x) const {
-  double start[4];
-  std::copy_n(x, 4, start);
-  if (Descend(side, x)) return true;
-  // On a crease a surface has two tangent planes: the other one may lead to the place.
-  for (const VekCrease& crease : pair_->creases) {
-    const double near = pair_->resolution / pair_->speed[crease.k];
-    if (crease.k / 2 == side || std::fabs(start[crease.k] - crease.value) > near) continue;
-    for (const double way : {-near, near}) {
-      double other[4];
-      std::copy_n(start, 4, other);
-      other[crease.k] = crease.value + way;
-      if (Descend(side, other)) return std::copy_n(other, 4, x), true;
-    }
-  }
-  return false;
-}
-
 // Steps by the best combination of both tangents. A place on the surface is reached in a few steps.
-bool VekOverlapFollower::Descend(int side, double* x) const {
+bool VekOverlapFollower::Project(int side, double* x) const {
   const int other = 1 - side;
   const VekMathPoint goal = pair_->EvalPoint(side, x);
   constexpr int kSteps = 20;

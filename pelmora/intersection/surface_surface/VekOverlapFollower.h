@@ -33,7 +33,6 @@ class VekOverlapFollower {
   struct Node {
     double x[4], first[4], second[4];  // derivatives by the parameter of the line
   };
-  bool Descend(int side, double* x) const;
   bool MakeNode(int k, double value, const double* near, Node& node) const;
   void Extend(int k, double end, std::vector<Node>& nodes) const;
   bool ExtendToPole(int k, double end, std::vector<Node>& nodes) const;
