@@ -1140,7 +1140,10 @@ TEST(VariableFillet, ClosesAllOfAHoleFromAnyPlaceOfItsEdge) {
     VekLaw* const mapping = model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1);
     VekLaw* const size = model.factory->CreateLinearLaw(0, 10, 1, 10);
     VekVariableFilletTool radius(model.newest, ring, size, mapping);
-    EXPECT_NEAR(RunAndMeasure(*model.Create({plate, 1}, {hole, -1}, radius), 2)[2], 10 * Vek2PI, 0.1) << start;
+    VekVariableCircleFilletTool circle(model.newest, ring, ring, size, mapping);
+    for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&radius, &circle})
+      EXPECT_NEAR(RunAndMeasure(*model.Create({plate, 1}, {hole, -1}, *tool), 2)[2], 10 * Vek2PI, 0.1)
+          << tool->GetType() << " from " << start;
   }
 }
 
