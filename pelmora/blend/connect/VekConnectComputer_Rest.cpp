@@ -102,19 +102,40 @@ void VekConnectComputer::MarchAtRest(size_t index) {
   if (track.init >= 0) track.points->DistanceMin(start, track.init);
 }
 
-// Starts whose resting contacts differ by the noise lead along one way.
+namespace {
+struct RestEnds {
+  double places[2][VekMathImplicitSystem::kMaxUnknowns];
+  VekMathVector ways[2];  // of the contact that moves, into the track
+};
+}  // namespace
+
+static RestEnds GetRestEnds(const VekBlendSides& sides, const VekBlendTrack& track) {
+  const int moving = track.rest == VekBlendFirstRests ? 1 : 0, last = track.points->GetNumberOfPoints() - 1;
+  RestEnds ends;
+  for (const int i : {0, 1}) {
+    double tangent[VekMathImplicitSystem::kMaxUnknowns];
+    VekBlendContact contact;
+    track.points->GetPointWithVector(i ? last : 0, ends.places[i], tangent);
+    sides[moving].Eval(ends.places[i] + 2 * moving, false, contact);
+    ends.ways[i] = contact.GetWay(tangent + 2 * moving) * (i ? -1 : 1);
+  }
+  return ends;
+}
+
+// Starts whose resting contacts differ by the noise lead along one way. Two parts of a ring have the same ends, too,
+// but leave them in opposite directions.
 bool VekConnectComputer::IsRestKnown(size_t index) {
-  const VekMathSetOfPointsND& track = *tracks_[index].points;
-  const double *first = track[0], *last = track[track.GetNumberOfPoints() - 1];
+  const RestEnds own = GetRestEnds(sides_, tracks_[index]);
   for (size_t i = 0; i < index; ++i) {
-    const VekMathSetOfPointsND& other = *tracks_[i].points;
-    const double *start = other[0], *end = other[other.GetNumberOfPoints() - 1];
-    if (tracks_[i].rest != tracks_[index].rest || !tracks_[i].equation ||
-        std::min(std::max(MeasureMove(first, start), MeasureMove(last, end)),
-                 std::max(MeasureMove(first, end), MeasureMove(last, start))) > tolerance_.Resolution())
-      continue;
-    TakeInit(tracks_[index], tracks_[i]);
-    return true;
+    if (tracks_[i].rest != tracks_[index].rest || !tracks_[i].equation) continue;
+    const RestEnds other = GetRestEnds(sides_, tracks_[i]);
+    for (const int k : {0, 1}) {
+      if (own.ways[0] * other.ways[k] <= 0 || MeasureMove(own.places[0], other.places[k]) > tolerance_.Resolution() ||
+          MeasureMove(own.places[1], other.places[1 - k]) > tolerance_.Resolution())
+        continue;
+      TakeInit(tracks_[index], tracks_[i]);
+      return true;
+    }
   }
   return false;
 }

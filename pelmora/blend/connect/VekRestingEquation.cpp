@@ -6,8 +6,27 @@
 #include "VekBlendSides.h"
 #include "VekMathIntervalND.h"
 #include "VekMathNxNFullMatrix.h"
+#include "VekMathSmallLinear.h"
 
-constexpr int kTies = 3;  // conditions that tie the contacts
+constexpr int kTies = 3;      // conditions that tie the contacts
+constexpr int kContacts = 4;  // unknowns of both contacts
+
+// How a step of one unknown of a contact breaks the ties. The places on spines go with it, as the other conditions ask:
+// a section across a spine turns with a contact that goes round.
+static void FindBreach(const VekMathNxNFullMatrix& J, int dimension, int column, double* breach) {
+  constexpr int kMost = VekMathImplicitSystem::kMaxUnknowns;
+  const int spines = dimension - kContacts;
+  double matrix[kMost * kMost], steps[kMost], follow[kMost] = {};
+  for (int i = 0; i < spines; ++i) {
+    steps[i] = -J.GetCoef(kTies + i, column);
+    for (int k = 0; k < spines; ++k) matrix[i * spines + k] = J.GetCoef(kTies + i, kContacts + k);
+  }
+  if (VekMathSmallLu lu; spines > 0 && lu.Factor(spines, matrix)) lu.Solve(steps, follow);
+  for (int i = 0; i < kTies; ++i) {
+    breach[i] = J.GetCoef(i, column);
+    for (int k = 0; k < spines; ++k) breach[i] += J.GetCoef(i, kContacts + k) * follow[k];
+  }
+}
 
 VekRestingEquation::VekRestingEquation(std::unique_ptr<VekConnectEquation> blend, const VekBlendSides& sides,
                                        int resting, const double* x)
@@ -25,10 +44,11 @@ VekRestingEquation::VekRestingEquation(std::unique_ptr<VekConnectEquation> blend
   // One step of the moving contact violates the conditions most. The track runs across it.
   VekMathNxNFullMatrix J(dimension_);
   blend_->EvalJacobian(x, &J);
-  double steps[2][3], squares[2] = {0, 0}, product = 0;
-  for (int i = 0; i < 3; ++i) {
+  double steps[2][kTies], squares[2] = {0, 0}, product = 0;
+  for (int k = 0; k < 2; ++k) FindBreach(J, dimension_, move_ + k, steps[k]);
+  for (int i = 0; i < kTies; ++i) {
     for (int k = 0; k < 2; ++k)
-      steps[k][i] = own[k] > 0 ? J.GetCoef(i, move_ + k) / own[k] : 0, squares[k] += steps[k][i] * steps[k][i];
+      steps[k][i] = own[k] > 0 ? steps[k][i] / own[k] : 0, squares[k] += steps[k][i] * steps[k][i];
     product += steps[0][i] * steps[1][i];
   }
   const double angle = 0.5 * std::atan2(2 * product, squares[0] - squares[1]);

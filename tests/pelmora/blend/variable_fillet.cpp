@@ -1126,6 +1126,27 @@ TEST(VariableFillet, ClosesAHoleOfItsOwnRadius) {
   }
 }
 
+// The part lies askew, and the edge begins beside the seam of the hole, or across from it.
+TEST(VariableFillet, ClosesAllOfAHoleFromAnyPlaceOfItsEdge) {
+  VariableModel model;
+  const VekMathPoint centre(3, -3, 6);
+  const VekMathVector x = VekMathVector(2, 1, 2) / 3, y = VekMathVector(-2, 2, 1) / 3, z = x ^ y;
+  VekSurface* const plate = model.Plane(centre, centre + x, centre + y, -60, -60, 60, 60);
+  VekSurface* const hole = model.factory->CreateCylinder(VekMathAxis(centre, x, y, z), 10, -30, 30, 0, Vek2PI);
+  for (const double start : {0., 1., VekPI}) {
+    const VekMathVector first = x * std::cos(start) + y * std::sin(start);
+    VekCurve* const ring = model.factory->CreateCircle(10, VekMathPlane(centre, first, z ^ first), 0, Vek2PI);
+    const VekCrvLimits on = ring->GetLimits();
+    VekLaw* const mapping = model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1);
+    VekLaw* const size = model.factory->CreateLinearLaw(0, 10, 1, 10);
+    VekVariableFilletTool radius(model.newest, ring, size, mapping);
+    VekVariableCircleFilletTool circle(model.newest, ring, ring, size, mapping);
+    for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&radius, &circle})
+      EXPECT_NEAR(RunAndMeasure(*model.Create({plate, 1}, {hole, -1}, *tool), 2)[2], 10 * Vek2PI, 0.1)
+          << tool->GetType() << " from " << start;
+  }
+}
+
 // Half a pipe in which the ball grows until it fills the room between wall and pipe. The last section stands across the
 // way that the ball came.
 TEST(VariableFillet, EndsInAHalfTurn) {
