@@ -733,8 +733,24 @@ bool VekLayDownPath::GoesOn(const VekLaidStretch& a, const VekLaidStretch& b) co
 }
 
 long VekLayDownPath::GetMissing(double from, double to) const {
-  const double length = from < to ? GetLength(from, to) : 0;
+  return from < to ? CountMissing(GetLength(from, to)) : 0;
+}
+
+long VekLayDownPath::CountMissing(double length) const {
   return length <= kAbut * resolution_ ? 0 : std::lround(std::ceil(length / resolution_));
+}
+
+// There may be thousands of stretches, and searches compare each with all others.
+void VekLayDownPath::MeasureLengths() {
+  std::vector<std::pair<double, double>> places = {{limits_.GetLowParam(), 0}};  // with the length up to there
+  for (const VekLaidStretch& stretch : stretches_)
+    for (const double w : stretch.w) places.emplace_back(w, 0);
+  std::sort(places.begin(), places.end());
+  for (size_t i = 1; i < places.size(); ++i)
+    places[i].second = places[i - 1].second + GetLength(places[i - 1].first, places[i].first);
+  const auto find = [&](double w) { return std::lower_bound(places.begin(), places.end(), std::pair(w, 0.))->second; };
+  lengths_.clear();
+  for (const VekLaidStretch& stretch : stretches_) lengths_.push_back({find(stretch.w[0]), find(stretch.w[1])});
 }
 
 std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool mayLeap, const VekMathPoint* start) {
@@ -821,9 +837,9 @@ void VekLayDownPath::Halve(const VekLaidStretch& whole) {
 }
 
 // Returns the best way within a distance that is hardly farther than the nearest one.
-std::vector<VekLaidStretch> VekLayDownPath::FindNearWay(double distance, bool mayLeap,
-                                                        const VekMathPoint* start) const {
+std::vector<VekLaidStretch> VekLayDownPath::FindNearWay(double distance, bool mayLeap, const VekMathPoint* start) {
   constexpr double kMore = 1.1;
+  if (mayLeap) MeasureLengths();
   std::vector<VekLaidStretch> way = Search(distance, mayLeap, start);
   if (way.empty()) return way;
   const double most = kMore * FindLeastDistance(mayLeap, start) + resolution_;
@@ -894,8 +910,10 @@ std::vector<VekLaidStretch> VekLayDownPath::Search(double distance, bool mayLeap
       Way way = {ways[j].missing, ways[j].leaps, ways[j].farEnds, ways[j].curves + own, ways[j].gap + gap, j};
       if (!isBetter(way, ways[i])) continue;
       if (!GoesOn(stretches_[j], stretch)) {
-        if (!mayLeap || GetMissing(stretch.w[0], stretches_[j].w[1]) > 0) continue;
-        way.missing += GetMissing(stretches_[j].w[1], stretch.w[0]), ++way.leaps;
+        if (!mayLeap) continue;
+        const double apart = lengths_[i][0] - lengths_[j][1];
+        if (CountMissing(-apart) > 0) continue;
+        way.missing += CountMissing(apart), ++way.leaps;
         if (!isBetter(way, ways[i])) continue;
       }
       ways[i] = way;

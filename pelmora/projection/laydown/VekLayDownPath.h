@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cmath>
 #include <memory>
 #include <optional>
@@ -112,12 +113,14 @@ class VekLayDownPath {
   bool GoesOn(const VekLaidStretch& a, const VekLaidStretch& b) const;
   bool IsNextInOrder(const VekLaidStretch& a, const VekLaidStretch& b) const;
   long GetMissing(double from, double to) const;  // length of the curve there, in resolutions; 0 for next to nothing
+  long CountMissing(double length) const;
+  void MeasureLengths();
   std::vector<VekLaidStretch> FindCurves(double distance, bool mayLeap, const VekMathPoint* start);
   bool MakeImage(VekLaidStretch& stretch);
   void JoinOverPlaces(std::vector<VekLaidStretch>& way) const;
   void Halve(const VekLaidStretch& whole);
   using Loss = std::pair<long, int>;  // length of the curve that a way leaves out, in resolutions, and its leaps
-  std::vector<VekLaidStretch> FindNearWay(double distance, bool mayLeap, const VekMathPoint* start) const;
+  std::vector<VekLaidStretch> FindNearWay(double distance, bool mayLeap, const VekMathPoint* start);
   double FindLeastDistance(bool mayLeap, const VekMathPoint* start) const;
   double GetGap(const VekLaidStretch& stretch, int end) const;  // at its start (0) or end (1), from the curve
   double GetLeastGap(int end) const;
@@ -135,6 +138,7 @@ class VekLayDownPath {
   const bool isClosed_[2];  // the grid, in u and in v
   VekNearestOnSurfaces nearest_;
   std::vector<VekLaidStretch> stretches_;
-  std::optional<VekMathPoint> nearestEnd_;  // where the next curve begins: a way to another place ends with a leap
-  bool isFar_ = false;                      // a place of the curve is farther from the surfaces than the reach
+  std::vector<std::array<double, 2>> lengths_;  // of the curve up to the start and end of each stretch
+  std::optional<VekMathPoint> nearestEnd_;      // where the next curve begins: a way to another place ends with a leap
+  bool isFar_ = false;                          // a place of the curve is farther from the surfaces than the reach
 };
