@@ -54,7 +54,7 @@ class PELMORA_EXPORT VekIntersectionSurSurTg : public VekGeoOperator {
   // guides. A crossing always ends at the limits.
   void SetExtrapolation(bool on);
   void SetExtrapolationValue(double length);  // only recorded
-  void SetReconverge(bool on);  // allows moving inner inits by up to the input tolerance
+  void SetReconverge(bool on);                // allows moving inner inits by up to the input tolerance
   // 1: returns only curves between two inits; 2: one init at either end suffices.
   void SetRelimitMode(short mode);
   void SetRespectShapeOut(bool on);    // never lengthens the main curve by tangent stretches beyond the guides

@@ -200,7 +200,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   Shape shape_ = NotTested;
   bool isLine_ = false;  // known to be straight
   bool takesCircles_ = false;
-  Circle circle_;        // for round ones
+  Circle circle_;  // for round ones
   bool checksInterpolation_ = true, takesFewArcs_ = false;
   VekPCurve* pCurves_[2] = {nullptr, nullptr};
   VekEdgeCurve* edgeCurve_ = nullptr;

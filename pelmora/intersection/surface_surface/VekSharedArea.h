@@ -62,6 +62,6 @@ class VekSharedArea {
     std::vector<double> gaps;  // between the surfaces, on lines inside areas
   } found_;
   bool hasApproximations_ = false, areOne_ = false;  // the surfaces, where they coincide
-  bool isWide_ = false;  // an area was found whose borders may lie beside each other by the resolution
-  std::vector<Place> open_;                          // crossings that were not walked yet
+  bool isWide_ = false;      // an area was found whose borders may lie beside each other by the resolution
+  std::vector<Place> open_;  // crossings that were not walked yet
 };

@@ -73,8 +73,7 @@ bool VekProjectionCrvCrv::ProjectPoint(Pairs parts[2], int codes[2]) const {
   const std::unique_ptr<VekMathCurve> form(toProject_->CreateMathCurve());
   if (!dynamic_cast<const VekMathLine*>(form.get())) return false;
   const double r = GetFactory()->GetResolution();
-  const VekMathPoint low = toProject_->EvalPoint(searched_.GetLow()),
-                     high = toProject_->EvalPoint(searched_.GetHigh());
+  const VekMathPoint low = toProject_->EvalPoint(searched_.GetLow()), high = toProject_->EvalPoint(searched_.GetHigh());
   VekMathPoint foot;
   VekMathVector tangent;
   target_->Eval(target_->CreateParam(start_[1]), VekCrvEvalCommand::EvalUpToFirstDerivative, &foot, &tangent);
