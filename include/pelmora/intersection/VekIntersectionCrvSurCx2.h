@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "VekLocked.h"
@@ -53,7 +54,7 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
   int GetOrientation() const override;
 
   void SetTolerance(double length) override { tolerance_ = length; }
-  void SetSurfaceLimits(const VekSurLimits& limits) override { surLimits_ = limits; }
+  void SetSurfaceLimits(const VekSurLimits& limits) override { surLimits_ = limits, endless_.reset(); }
   void SetCurveLimits(const VekCrvLimits& limits) override;
   void SetCurve(VekCurve* curve) override;
   void SetSurface(VekSurface* surface) override;
@@ -159,6 +160,7 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
   double tolerance_ = 0;
   VekCrvLimits crvLimits_;
   VekSurLimits surLimits_;
+  std::optional<VekSurLimits> endless_;  // given by the caller: surLimits_ are what was searched of them
   VekMathBox searchBox_;
   const VekPipeData* pipe_ = nullptr;
   Options options_;

@@ -43,7 +43,7 @@ void VekIntersectionCrvSurCx2::TakeSurface(VekSurface* surface) {
   }
   surface_ = surface;
   baseSurface_ = surface ? surface->GetBasicSurface() : nullptr;
-  surLimits_ = surface ? surface->GetLimits() : VekSurLimits();
+  SetSurfaceLimits(surface ? surface->GetLimits() : VekSurLimits());
   search_.reset();
 }
 

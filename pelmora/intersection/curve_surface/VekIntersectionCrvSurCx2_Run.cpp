@@ -52,12 +52,13 @@ int VekIntersectionCrvSurCx2::RunOperator() {
 void VekIntersectionCrvSurCx2::Intersect() {
   CheckInterrupt();
   VekRequireFinite(*this, "VekCrvLimits", crvLimits_, tolerance_);
+  if (endless_) surLimits_ = *endless_;  // the surface may have grown since the last run
   VekRequireFinite(*this, "VekSurLimits", surLimits_);
   if (crvLimits_.IsEmpty() || surLimits_.IsEmpty()) return;
   double low[2], high[2];
   surLimits_.GetExtremities(low[0], low[1], high[0], high[1]);
   const bool isEndless = std::max(high[0] - low[0], high[1] - low[1]) >= GetModelTolerance().ModelSize();
-  if (isEndless) surLimits_ = VekGetSearchedPart(*surface_, surLimits_);
+  if (isEndless) endless_ = surLimits_, surLimits_ = VekGetSearchedPart(*surface_, surLimits_);
   const struct OneAfterTheOther {
     VekCrvLimits& limits;
     const VekCrvLimits given;

@@ -127,16 +127,25 @@ bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end
   return std::fabs(end.x[unknown] - start) > near;
 }
 
-bool VekSharedArea::IsNew(const Place& place, std::map<std::pair<long, long>, std::vector<Place>>& known) const {
+std::pair<long, long> VekSharedArea::GetCell(const Place& place) const {
   constexpr double kCell = 100;  // in resolutions
-  long cell[2];
-  for (int d = 0; d < 2; ++d) cell[d] = std::lround(place.x[d] * pair_->speed[d] / (kCell * pair_->resolution));
+  const auto count = [&](int d) { return std::lround(place.x[d] * pair_->speed[d] / (kCell * pair_->resolution)); };
+  return {count(0), count(1)};
+}
+
+bool VekSharedArea::IsKnown(const Place& place, const Places& known) const {
+  const auto [u, v] = GetCell(place);
   for (long i = -1; i <= 1; ++i)
     for (long j = -1; j <= 1; ++j)
-      if (const auto near = known.find({cell[0] + i, cell[1] + j}); near != known.end())
+      if (const auto near = known.find({u + i, v + j}); near != known.end())
         for (const Place& other : near->second)
-          if (pair_->IsSamePlace(other.x, place.x)) return false;
-  known[{cell[0], cell[1]}].push_back(place);
+          if (pair_->IsSamePlace(other.x, place.x)) return true;
+  return false;
+}
+
+bool VekSharedArea::IsNew(const Place& place, Places& known) const {
+  if (IsKnown(place, known)) return false;
+  known[GetCell(place)].push_back(place);
   return true;
 }
 
@@ -248,6 +257,8 @@ void VekSharedArea::Walk(const Place& crossing) {
       for (const int sense : {1, -1}) {
         Piece piece{k, line, from, {}, {}};
         if (!Travel(from, k ^ 1, sense, piece.end, &piece.middle)) continue;
+        // From its other end, or on a line of the other surface that is the same.
+        if (!IsNew(piece.middle, found_.walked[k]) || IsKnown(piece.middle, found_.inside)) continue;
         // Where one pole lies beside the other surface, most of a patch may be so near it that only the far corner
         // shows that the surfaces part.
         const auto isSharedBeside = [&](const Place& place, int way) {
@@ -288,7 +299,7 @@ void VekSharedArea::Walk(const Place& crossing) {
                            !partBeside(line + 1) || !partBeside(line - 1)))
           continue;
         if (sides == 0 && IsNew(piece.middle, found_.middles)) found_.contacts.push_back(piece);
-        if (sides == 2) found_.gaps.push_back(pair_->ComputeGap(piece.middle.x));
+        if (sides == 2 && IsNew(piece.middle, found_.inside)) found_.gaps.push_back(pair_->ComputeGap(piece.middle.x));
         if (IsNew(piece.end, found_.crossings)) open_.push_back(piece.end);
         if (sides == 1 && IsNew(piece.middle, found_.middles)) {
           piece.inside = isSharedBeside(place, 1) ? 1 : -1;

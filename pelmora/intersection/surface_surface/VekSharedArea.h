@@ -42,7 +42,10 @@ class VekSharedArea {
   // How far an unknown can go, the other one of its surface kept, until a line of either surface is met. False when the
   // surfaces part on the way, or when there is no way.
   bool Travel(const Place& from, int unknown, int sense, Place& end, Place* middle) const;
-  bool IsNew(const Place& place, std::map<std::pair<long, long>, std::vector<Place>>& known) const;
+  using Places = std::map<std::pair<long, long>, std::vector<Place>>;
+  std::pair<long, long> GetCell(const Place& place) const;
+  bool IsKnown(const Place& place, const Places& known) const;
+  bool IsNew(const Place& place, Places& known) const;  // which it joins
   void SetNear(double near);
   bool ExploreApproximations(const double* place);
   void ExploreAround(const double* place);
@@ -57,7 +60,8 @@ class VekSharedArea {
   double near_;                   // how far apart the surfaces may be where they coincide, in resolutions
   std::optional<VekOverlapFollower> follower_;
   struct Found {
-    std::map<std::pair<long, long>, std::vector<Place>> crossings, middles;
+    Places crossings, middles, inside;  // `middles`: of borders and contacts; `inside`: of pieces inside areas
+    Places walked[4];                   // the middles of all pieces on lines of each unknown
     std::vector<Piece> borders, contacts;
     std::vector<double> gaps;  // between the surfaces, on lines inside areas
   } found_;

@@ -23,8 +23,10 @@
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathVector2D.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
@@ -36,6 +38,8 @@
 #include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
+#include "pelmora/extension/VekExtrapolSurface.h"
+#include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/framework/VekGeometryPack.h"
@@ -629,6 +633,25 @@ TEST(CurveSurface, StretchesEndWhereTheCurveIsOverTheBorderForAShortWay) {
       EXPECT_LT((there - curve->EvalFirstDeriv(isSecond ? start : end)).Norm(), 1e-6);
     }
   }
+}
+
+TEST(CurveSurface, EndlessLimitsGrowWithTheSurface) {
+  const Model model;
+  const VekKnotVector knots = MakeKnots(1, {0, 40});
+  VekMathGridOfPoints poles(2, 2);
+  for (int i = 0; i < 4; ++i) poles(i % 2, i / 2) = model.P(40 * (i % 2), 40 * (i / 2), 0);
+  VekSurface* const sheet = model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  const Operator op(VekCreateIntersection(model.factory, model.newest,
+                                          model.Line(model.P(45, 20, -9), model.P(45, 20, 9)), sheet, VekSkillUnrun));
+  op->SetSurfaceLimits(VekSurLimits(-1e12, -1e12, 1e12, 1e12, sheet->GetParamReference()));
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfPoints(), 0);
+  const VekSurParam corner = sheet->GetMaxLimits().GetHigh();
+  const std::unique_ptr<VekExtrapolSurface> growth(
+      CreateExtrapolation(model.factory, sheet, &corner, VekExtrapolSurface::HighU, VekMathVector2D(20, 0), 0,
+                          VekSkillRunNow, model.newest));
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfPoints(), 1);
 }
 
 // The top of a circle, ten tolerances high, stands over the border, wherever the circle begins.
