@@ -264,8 +264,8 @@ void VekSharedArea::Walk(const Place& crossing) {
         const auto isSharedBeside = [&](const Place& place, int way) {
           Place beside, corner;
           if (!Travel(place, k, way, beside, nullptr)) return false;
-          // The way may end at a line of the other surface just before its own.
-          const double near = near_ == kApproximation ? apart / pair_->speed[k] : 0;
+          // The way may end at a line of the other surface just before its own: by as much as the surfaces are apart.
+          const double near = near_ * pair_->resolution / pair_->speed[k];
           const auto own =
               std::ranges::find_if(lines_[k], [&](double line) { return std::fabs(line - beside.x[k]) <= near; });
           const bool hasCorners = own != lines_[k].end() && !pair_->IsPole(k, *own);

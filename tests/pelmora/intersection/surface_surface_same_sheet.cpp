@@ -286,3 +286,33 @@ TEST(SameSheet, DuctsShareTheirWallAlsoWhenTheyWereTyped) {
   }
   EXPECT_GE(shared, 65);  // of 80: a few are still missed
 }
+
+// Versions of a free-form face that differ by one pole. The change fades so smoothly that the patch at its corner is
+// farther off only at the opposite corner.
+TEST(SameSheet, VersionsOfAFaceShareTheirUnchangedPatches) {
+  const TestModel m;
+  constexpr int kDegree = 5, kPoles = 10;
+  const VekKnotVector knots = MakeKnots(kDegree, {0, 40, 80, 120, 160, 200});
+  const auto makeFace = [&](int changed) {
+    VekMathGridOfPoints poles(kPoles, kPoles);
+    for (int i = 0; i < kPoles; ++i)
+      for (int j = 0; j < kPoles; ++j)
+        poles(i, j) = VekMathPoint(200. * i / (kPoles - 1), 200. * j / (kPoles - 1),
+                                   9 * std::sin(0.7 * i + 0.2 * j) * std::cos(0.5 * j));
+    if (changed >= 0) poles(2, changed)[2] += 2;
+    return m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  };
+  VekSurface* const face = makeFace(-1);
+  const struct {
+    int pole;
+    double width;  // of the change, which is 120 long
+  } cases[] = {{3, 160}, {5, 200}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.pole);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, face, makeFace(c.pole), VekSkillRunNow));
+    double area = 0;
+    while (op->NextSurface()) area += GetArea(*op, face);
+    EXPECT_NEAR(area, 200 * 200 - 120 * c.width, 1e-2);
+  }
+}
