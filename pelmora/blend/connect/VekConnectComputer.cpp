@@ -55,6 +55,7 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
       computedInits_{VekMathSetOfPointsND(dimension_), VekMathSetOfPointsND(dimension_),
                      VekMathSetOfPointsND(dimension_)},
       lostPlaces_(dimension_),
+      atPoles_(dimension_),
       domain_(dimension_),
       extendedDomain_(dimension_),
       exactDomain_(dimension_) {

@@ -270,6 +270,7 @@ class VekConnectComputer : public VekOzmVirtual {
   VekMathSetOfPointsND starts_;                   // the caller's, complete, in the parameters of the sides
   VekMathSetOfPointsND computedInits_[3];         // by kind, from kByContinuation
   VekMathSetOfPointsND lostPlaces_;               // solutions from which no march got on, also a hair beyond a border
+  VekMathSetOfPointsND atPoles_;                  // solutions with a contact on a pole, which the search came upon
   std::unique_ptr<VekConnectEquation> system_;
   VekMathIntervalND domain_, extendedDomain_;  // of the march, and how far it may go on beyond marked supports
   VekMathIntervalND exactDomain_;
@@ -339,6 +340,8 @@ class VekConnectComputer : public VekOzmVirtual {
   bool MarchSections(VekMathSetOfPointsND& starts);
   bool MayHoldSections() const;
   void StartAtRest(const double* x);
+  void MarchAtPoles(VekMathSetOfPointsND& starts);
+  bool StartAtPole(const double* x);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool MoveOverSeam(int side, int param, double* x) const;
   bool FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const;

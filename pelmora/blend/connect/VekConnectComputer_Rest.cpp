@@ -6,6 +6,7 @@
 #include "VekConnectComputer.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekRestingEquation.h"
+#include "VekStartTest.h"
 
 // A blocked ball has no other track, so its starts replace the given ones.
 bool VekConnectComputer::MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove) {
@@ -100,6 +101,37 @@ void VekConnectComputer::MarchAtRest(size_t index) {
   track.points = std::move(whole);
   track.startDiagnostic = ends[0], track.endDiagnostic = ends[1];
   if (track.init >= 0) track.points->DistanceMin(start, track.init);
+}
+
+// No ball rolls from a pole, as the support has no directions there. But one may rest on it while its other contact
+// moves.
+void VekConnectComputer::MarchAtPoles(VekMathSetOfPointsND& starts) {
+  for (int k = 0; k < atPoles_.GetNumberOfPoints(); ++k)
+    if (const double* const x = atPoles_[k]; StartAtPole(x)) KeepStart(kBySystems, x), starts.AddPoint(x);
+}
+
+// Returns false when the ball does not rest there, or its track is known.
+bool VekConnectComputer::StartAtPole(const double* x) {
+  constexpr double kStill = 1e-6;  // turn of the normal on a way as long as the reach: at an apex it turns
+  VekBlendContact contacts[2];
+  for (const int i : {0, 1}) sides_[i].Eval(x + 2 * i, true, contacts[i]);
+  if (contacts[0].isRegular == contacts[1].isRegular) return false;
+  const int resting = contacts[0].isRegular ? 1 : 0;
+  const VekBlendContact& pole = contacts[resting];
+  const VekMathVector& turn = pole.Pu.SquareNorm() < pole.Pv.SquareNorm() ? pole.Nu : pole.Nv;
+  if (turn.Norm() * GetReach() > kStill || !system_->IsOnWantedSide(x) || GetStartTest().IsTouching(x)) return false;
+  VekBlendTrack track;
+  track.rest = resting == 0 ? VekBlendFirstRests : VekBlendSecondRests;
+  track.points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
+  const double anyWay[VekMathImplicitSystem::kMaxUnknowns] = {};
+  track.points->AddPointWithVector(x, anyWay);
+  track.startDiagnostic = track.endDiagnostic = VekMathStopInsideDomain;  // until it is marched
+  if (!SetRestEquation(track)) return false;
+  tracks_.push_back(std::move(track));
+  MarchAtRest(tracks_.size() - 1);
+  const bool isNew = tracks_.back().points->GetNumberOfPoints() > 1 && !IsRestKnown(tracks_.size() - 1);
+  if (!isNew) tracks_.pop_back();
+  return isNew;
 }
 
 namespace {

@@ -327,11 +327,13 @@ void VekConnectComputer::MarchAll(VekMathSetOfPointsND& starts) {
   InParts([&] {
     if (MarchSections(starts) || !MayHoldSections()) return;
     VekMathSetOfPointsND found(dimension_);
+    atPoles_.Reset();
     FindStarts(domain_, found);
     isBlocked = MarchBlocked(found, true);
     const size_t known = tracks_.size();
     if (!isBlocked && found.GetNumberOfPoints() > 0) March(found), RemoveRepeats(known);
     starts.AddSet(found, 0);
+    if (!isBlocked) MarchAtPoles(starts);
     if (!isBlocked && (!commonEdge_ || researchLoop_)) MarchInside(starts);
   });
   if (!isBlocked && starts.GetNumberOfPoints() == 0 && relaxDomain_) MarchFromOutside(starts);

@@ -64,6 +64,27 @@ void VekConstantFilletInit::Run() {
   if (!MayStartOnLine()) return;
   if (first_.GetSurface()->GetBasicSurface()->IsATypeOf(VekPlane::kType)) return RunOnPlane();
   system_->Solve(GetDomain(), points_);
+  SearchBeyondPoles();
+}
+
+// A place on a pole is a whole line of solutions, behind which the search may lose others: those on the other half of
+// the support are searched by themselves.
+void VekConstantFilletInit::SearchBeyondPoles() {
+  const VekMathIntervalND domain = GetDomain();
+  for (int i = 0; i < points_.GetNumberOfPoints(); ++i) {
+    const double* const x = points_[i];
+    VekBlendContact contact;
+    first_.Eval(x, false, contact);
+    if (contact.isRegular) continue;
+    const int k = contact.Pu.SquareNorm() < contact.Pv.SquareNorm() ? 1 : 0;  // across the pole
+    const double middle = domain.GetInterval(k).Middle();
+    VekMathIntervalND other = domain;
+    x[k] > middle ? other.SetMax(k, middle) : other.SetMin(k, middle);
+    VekMathSetOfPointsND beyond(3);
+    system_->Solve(other, beyond);
+    points_.AddSet(beyond, 0);
+    return;
+  }
 }
 
 // On a plane one equation is left, whose roots are all found.

@@ -25,6 +25,7 @@ class VekConstantFilletInit : public VekConnectInit {
  private:
   bool MayStartOnLine() const;
   void RunOnPlane();
+  void SearchBeyondPoles();
   VekMathIntervalND GetDomain() const;
   const VekBlendSide first_;
   const VekSurLimits limits_;

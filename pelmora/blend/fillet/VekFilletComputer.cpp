@@ -94,6 +94,14 @@ void VekFilletComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOf
       {domain.GetMin(0), domain.GetMin(1), domain.GetMax(0), domain.GetMax(1), surfaces_[0]->GetParamReference()},
       {domain.GetMin(2), domain.GetMin(3), domain.GetMax(2), domain.GetMax(3), surfaces_[1]->GetParamReference()}};
   const auto keep = [&](const double* x) { KeepStart(kBySystems, x), starts.AddPoint(x); };
+  const auto keepGood = [&](const double* x) {
+    const bool isGood = IsGoodStart(x);
+    if ((!isGood && GetStartTest().HasRegularNormals(x)) || IsOnCommonEdge(x)) return;
+    if (isGood)
+      keep(x);
+    else
+      atPoles_.AddPoint(x);
+  };
   VekMathSetOfPointsND known(dimension_);
   if (ComputeDirectInit(limits, known)) {
     for (int k = 0; k < known.GetNumberOfPoints(); ++k)
@@ -111,8 +119,7 @@ void VekFilletComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOf
   const bool inThreads = areWanted || level >= kLevelOfThreads;
   if (!inThreads && level >= VekOzmVersionLevel_ConstantFillet_MProcInitFinder &&
       ComputeInitInTasks(limits, mayHoldStart, known)) {
-    for (int k = 0; k < known.GetNumberOfPoints(); ++k)
-      if (IsGoodStart(known[k]) && !IsOnCommonEdge(known[k])) keep(known[k]);
+    for (int k = 0; k < known.GetNumberOfPoints(); ++k) keepGood(known[k]);
     return;
   }
   VekGeoMT_MultiThreadWrapper runner(VekGeoMT_MultiThreadUsage::ConstantFilletInit, isOneThread ? 1 : 8, 8);
@@ -131,7 +138,7 @@ void VekFilletComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOf
     for (int k = 0; k < task.GetNumberOfInits(); ++k) {
       double x[VekMathImplicitSystem::kMaxUnknowns];
       task.GetContacts(k, x);
-      if (IsGoodStart(x) && !IsOnCommonEdge(x)) keep(x);
+      keepGood(x);
     }
   }
 }

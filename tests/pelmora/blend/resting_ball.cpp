@@ -20,6 +20,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekSphere.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekChamferTool.h"
@@ -150,6 +151,33 @@ TEST(RestingBall, TouchesAllOfARing) {
           RunAndMeasure(*(isRingFirst ? model.Create(ring, on, tool) : model.Create(on, ring, tool)), 2);
       EXPECT_EQ(found[0], 2);
       EXPECT_NEAR(found[isRingFirst ? 1 : 2], Vek2PI * (12 + 18), 0.1) << side << isRingFirst;
+    }
+}
+
+// In a bore with a domed bottom a ball as wide as the bore lies on the top of the dome, which may be a pole of it.
+TEST(RestingBall, LiesOnThePolesOfADome) {
+  constexpr double kDome = 20, kBore = 5;
+  for (const int side : {1, -1})
+    for (const bool isDomeFirst : {false, true}) {
+      SCOPED_TRACE(testing::Message() << "side " << side << (isDomeFirst ? ", dome first" : ""));
+      BlendModel model;
+      const BlendSupport dome{model.factory->CreateSphere(VekMathAxis(), kDome), side},
+          bore{model.factory->CreateCylinder(VekMathAxis(), kBore, -40, 40, 0, Vek2PI), -1};
+      VekConstantFilletTool tool(model.newest, kBore);
+      const std::vector<BlendPiece> blends = model.Blend(isDomeFirst ? dome : bore, isDomeFirst ? bore : dome, tool);
+      ASSERT_EQ(blends.size(), 2u);
+      double heights = 0;
+      for (const BlendPiece& blend : blends)
+        for (const double along : {0.1, 0.9}) {
+          VekSurParam at;
+          at.SetParam(along, 0.5, blend.surface->GetLimits());
+          const VekMathPoint middle = blend.surface->EvalPoint(at);
+          EXPECT_NEAR(std::hypot(middle[0], middle[1]), kBore * std::sqrt(0.5), 1e-5);
+          EXPECT_NEAR(std::fabs(middle[2]), kDome + side * kBore * (1 - std::sqrt(0.5)), 1e-5);
+          heights += middle[2];
+        }
+      EXPECT_NEAR(heights, 0, 1e-4);  // one on each pole
+      EXPECT_NEAR(RunAndMeasure(*model.Create(dome, bore, tool), 2)[2], 2 * Vek2PI * kBore, 4e-2);
     }
 }
 
