@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "VekRegionPolygon.h"
 #include "VekSurSurPair.h"
 
 VekClosedChainFinder::VekClosedChainFinder(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves)
@@ -25,6 +26,7 @@ VekClosedChainFinder::VekClosedChainFinder(const VekSurSurPair& pair, const std:
     curve->GetExtremities(start, end);
     const size_t first = number(start);
     ends_.push_back({first, number(end)});
+    isInner_.push_back(VekIsInnerBorder(*curve.Get()));
   }
   numberOfPlaces_ = places.size();
 }
@@ -51,15 +53,17 @@ void VekClosedChainFinder::GiveBack(const std::vector<VekChainLink>& chain) {
 bool VekClosedChainFinder::GoOn(std::vector<VekChainLink>& chain, size_t at, size_t goal) {
   if (at == goal) return true;
   if (isDeadEnd_[at]) return false;
-  for (size_t i = 0; i < ends_.size(); ++i)
-    for (const bool isForward : {true, false}) {
-      if (used_[i] || ends_[i][isForward ? 0 : 1] != at) continue;
-      used_[i] = true;
-      chain.push_back({i, isForward});
-      if (GoOn(chain, ends_[i][isForward ? 1 : 0], goal)) return true;
-      chain.pop_back();
-      used_[i] = false;
-    }
+  // Where a region ends on a border of a surface, the surfaces may go on touching along that border.
+  for (const bool isInner : {true, false})
+    for (size_t i = 0; i < ends_.size(); ++i)
+      for (const bool isForward : {true, false}) {
+        if (used_[i] || isInner_[i] != isInner || ends_[i][isForward ? 0 : 1] != at) continue;
+        used_[i] = true;
+        chain.push_back({i, isForward});
+        if (GoOn(chain, ends_[i][isForward ? 1 : 0], goal)) return true;
+        chain.pop_back();
+        used_[i] = false;
+      }
   isDeadEnd_[at] = true;
   return false;
 }

@@ -293,24 +293,23 @@ TEST(SameSheet, VersionsOfAFaceShareTheirUnchangedPatches) {
   const TestModel m;
   constexpr int kDegree = 5, kPoles = 10;
   const VekKnotVector knots = MakeKnots(kDegree, {0, 40, 80, 120, 160, 200});
-  const auto makeFace = [&](int changed) {
+  const auto makeFace = [&](int row, int column) {
     VekMathGridOfPoints poles(kPoles, kPoles);
     for (int i = 0; i < kPoles; ++i)
       for (int j = 0; j < kPoles; ++j)
         poles(i, j) = VekMathPoint(200. * i / (kPoles - 1), 200. * j / (kPoles - 1),
-                                   9 * std::sin(0.7 * i + 0.2 * j) * std::cos(0.5 * j));
-    if (changed >= 0) poles(2, changed)[2] += 2;
+                                   9 * std::sin(0.7 * i + 0.2 * j) * std::cos(0.5 * j) + 2 * (i == row && j == column));
     return m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
   };
-  VekSurface* const face = makeFace(-1);
+  VekSurface* const face = makeFace(-1, -1);
   const struct {
-    int pole;
+    int row, column;
     double width;  // of the change, which is 120 long
-  } cases[] = {{3, 160}, {5, 200}};
+  } cases[] = {{2, 3, 160}, {2, 5, 200}, {7, 1, 80}};
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.pole);
+    SCOPED_TRACE(testing::Message() << "pole " << c.row << ", " << c.column);
     const std::unique_ptr<VekIntersectionSurSur> op(
-        VekCreateIntersection(m.factory, m.newest, face, makeFace(c.pole), VekSkillRunNow));
+        VekCreateIntersection(m.factory, m.newest, face, makeFace(c.row, c.column), VekSkillRunNow));
     double area = 0;
     while (op->NextSurface()) area += GetArea(*op, face);
     EXPECT_NEAR(area, 200 * 200 - 120 * c.width, 1e-2);
