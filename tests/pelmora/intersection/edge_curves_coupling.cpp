@@ -54,6 +54,17 @@ std::unique_ptr<VekCouplingEdgeCrvSur> Couple(const TestModel& m, const GapEdge&
                                                  MakePoint(edge.edge, 1), edge.curves[0], edge.curves[1], surface);
 }
 
+// Runs between two points of an edge curve, given with the first of its curves and with their places on the surface.
+std::unique_ptr<VekCouplingEdgeCrvSur> Couple(const TestModel& m, VekEdgeCurve* edge, VekPCurve* const (&curves)[2],
+                                              VekSurface* surface, const VekPointOnEdgeCurve* const (&points)[2],
+                                              const VekSurParam (&places)[2]) {
+  auto op = std::make_unique<VekCouplingEdgeCrvSur>(m.factory, m.newest, edge, MakePoint(edge, 0), MakePoint(edge, 1),
+                                                    curves[0], curves[1], surface);
+  op->SetInputData(points[0], curves[0], places[0], points[1], curves[0], places[1]);
+  op->Run();
+  return op;
+}
+
 }  // namespace
 
 // One of the two surfaces of the edge follows it; so does no surface that leaves it by more than the gap.
@@ -172,13 +183,10 @@ TEST(EdgeCurveCoupling, OverTheSeamOfATube) {
         ASSERT_TRUE(tube->InvertPoint(place, onTube[i]));
         points[i] = m.factory->CreatePointOnEdgeCurve(curves[0], on, edge);
       }
-      VekCouplingEdgeCrvSur op(m.factory, m.newest, edge, MakePoint(edge, 0), MakePoint(edge, 1), curves[0], curves[1],
-                               tube);
-      op.SetInputData(points[0], curves[0], onTube[0], points[1], curves[0], onTube[1]);
-      op.Run();
-      EXPECT_TRUE(op.GetCoupling());
+      const auto op = Couple(m, edge, curves, tube, points, onTube);
+      EXPECT_TRUE(op->GetCoupling());
       VekPCurve* onSurface = nullptr;
-      EXPECT_EQ(op.GetMergedCurve(onSurface) != nullptr, !isFreeForm);  // curves on free forms end at the seam
+      EXPECT_EQ(op->GetMergedCurve(onSurface) != nullptr, !isFreeForm);  // curves on free forms end at the seam
     }
 }
 
@@ -213,13 +221,10 @@ TEST(EdgeCurveCoupling, OverTheSeamsOfATorus) {
     const VekPointOnEdgeCurve* const points[2] = {MakePoint(edge, 0.1), MakePoint(edge, 0.9)};
     VekSurParam places[2];
     for (int i = 0; i < 2; ++i) ASSERT_TRUE(torus->InvertPoint(points[i]->GetMathPoint(), places[i]));
-    VekCouplingEdgeCrvSur op(m.factory, m.newest, edge, MakePoint(edge, 0), MakePoint(edge, 1), curves[0], curves[1],
-                             torus);
-    op.SetInputData(points[0], curves[0], places[0], points[1], curves[0], places[1]);
-    op.Run();
-    EXPECT_TRUE(op.GetCoupling());
+    const auto op = Couple(m, edge, curves, torus, points, places);
+    EXPECT_TRUE(op->GetCoupling());
     VekPCurve* onSurface = nullptr;
-    EXPECT_NE(op.GetMergedCurve(onSurface), nullptr);
+    EXPECT_NE(op->GetMergedCurve(onSurface), nullptr);
   }
 }
 
@@ -249,17 +254,14 @@ TEST(EdgeCurveCoupling, SlantedCutsRunOverSeams) {
   const VekPointOnEdgeCurve* const points[2] = {MakePoint(edge, 0.05), MakePoint(edge, 0.95)};
   VekSurParam onTube[2];
   for (int i = 0; i < 2; ++i) ASSERT_TRUE(tube->InvertPoint(points[i]->GetMathPoint(), onTube[i]));
-  VekCouplingEdgeCrvSur op(m.factory, m.newest, edge, MakePoint(edge, 0), MakePoint(edge, 1), curves[0], curves[1],
-                           tube);
-  op.SetInputData(points[0], curves[0], onTube[0], points[1], curves[0], onTube[1]);
-  op.Run();
-  ASSERT_TRUE(op.GetCoupling());
+  const auto op = Couple(m, edge, curves, tube, points, onTube);
+  ASSERT_TRUE(op->GetCoupling());
   VekPCurve* onSurface = nullptr;
-  VekEdgeCurve* const merged = op.GetMergedCurve(onSurface);
+  VekEdgeCurve* const merged = op->GetMergedCurve(onSurface);
   ASSERT_NE(merged, nullptr);
   EXPECT_LE(merged->ComputeMaxGap(), 2 * kResolution);
   for (const VekPointOnEdgeCurve* const point : points) {
-    const VekPointOnEdgeCurve* const same = op.GetCorrespondingPOEC(point);
+    const VekPointOnEdgeCurve* const same = op->GetCorrespondingPOEC(point);
     VekCrvParam there;
     ASSERT_TRUE(same->GetParam(onSurface, there));
     EXPECT_LE(onSurface->EvalPoint(there).DistanceTo(point->GetMathPoint()), kResolution);
