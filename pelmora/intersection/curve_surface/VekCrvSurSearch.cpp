@@ -786,8 +786,30 @@ void VekCrvSurSearch::AddStretch(VekCrvSurStretch stretch) {
   const bool isKnown = std::any_of(stretches.begin(), stretches.end(),
                                    [&](VekCrvSurStretch& known) { return IsPartOf(stretch, known); });
   if (isKnown) return;
-  std::erase_if(stretches, [&](const VekCrvSurStretch& known) { return IsPartOf(known, stretch); });
+  std::erase_if(stretches,
+                [&](const VekCrvSurStretch& known) { return IsPartOf(known, stretch) || Join(known, stretch); });
   stretches.push_back(std::move(stretch));
+}
+
+// Along a crease, walks from either side end at different corners. Where two stretches share a part, the second one
+// gets the whole.
+bool VekCrvSurSearch::Join(const VekCrvSurStretch& known, VekCrvSurStretch& stretch) {
+  const bool isFirst = known.nodes.front().w < stretch.nodes.front().w;
+  VekCrvSurStretch before = isFirst ? known : stretch, after = isFirst ? stretch : known;
+  const double start = after.nodes.front().w, end = before.nodes.back().w;
+  if ((end - start) * after.nodes.front().speed <= tolerance_ || end > after.nodes.back().w) return false;
+  const auto areShared = [&](std::vector<VekCrvSurNode> nodes, VekCrvSurStretch& other) {
+    const double nothing[2] = {0, 0};
+    return std::ranges::all_of(nodes, [&](const VekCrvSurNode& node) {
+      return node.w < start || node.w > end || ComesBy(other.nodes, node.w, node.uv, nothing);
+    });
+  };
+  if (!areShared(before.nodes, after) || !areShared(after.nodes, before)) return false;
+  std::erase_if(before.nodes, [&](const VekCrvSurNode& node) { return node.w >= start; });
+  stretch.nodes = std::move(before.nodes);
+  stretch.nodes.insert(stretch.nodes.end(), after.nodes.begin(), after.nodes.end());
+  stretch.hasCrossing[0] = before.hasCrossing[0], stretch.hasCrossing[1] = after.hasCrossing[1];
+  return true;
 }
 
 bool VekCrvSurSearch::IsOnSeam(const VekCrvSurNode& node) {

@@ -85,6 +85,7 @@ class VekCrvSurSearch {
   static double MeasureWay(const std::vector<Mark>& marks, size_t from, size_t to);
   VekCrvSurStretch MakeStretch(const std::vector<Mark>& marks, const Passage& passage, size_t from, size_t to) const;
   void AddStretch(VekCrvSurStretch stretch);
+  bool Join(const VekCrvSurStretch& known, VekCrvSurStretch& stretch);
   void JoinOverSeams();
   bool IsOnSeam(const VekCrvSurNode& node);
   bool IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b, bool acrossSeams);

@@ -30,7 +30,7 @@ bool VekOverlapFollower::Project(int side, double* x) const {
   return Approach(side, nullptr, x) || ApproachBesideFold(side, start, x);
 }
 
-// Tangents beyond a sharp fold lead away from what lies before it.
+// Tangents beyond a fold may lead away from what lies before it, or nowhere.
 bool VekOverlapFollower::ApproachBesideFold(int side, const double* start, double* x) const {
   const int other = 1 - side;
   if (!IsFoldedBeside(other, start)) return false;
@@ -57,7 +57,7 @@ bool VekOverlapFollower::ApproachBesideFold(int side, const double* start, doubl
   return false;
 }
 
-// Whether a surface turns back at a crease beside a place on it.
+// Whether a surface is folded by a right angle or more beside a place on it.
 bool VekOverlapFollower::IsFoldedBeside(int side, const double* x) const {
   if (std::ranges::none_of(pair_->creases, [&](const VekCrease& crease) { return crease.k / 2 == side; })) return false;
   const VekMathIntervalND part = pair_->GetSmoothPart(x);
@@ -71,9 +71,9 @@ bool VekOverlapFollower::IsFoldedBeside(int side, const double* x) const {
         y[d] = i == 0 ? std::nextafter(line, -HUGE_VAL) : line;
         pair_->surface[side]->EvalFirstDeriv(pair_->CreateParam(side, y), across[i][0], across[i][1]);
       }
-      constexpr double kSharply = 0.1;  // beyond a right angle
+      constexpr double kLeast = 0.01;  // a cosine: by less, steps along one tangent don't come over the crease
       const VekMathVector &before = across[0][d % 2], &beyond = across[1][d % 2];
-      if (before * beyond < -kSharply * before.Norm() * beyond.Norm()) return true;
+      if (before * beyond < kLeast * before.Norm() * beyond.Norm()) return true;
     }
   return false;
 }

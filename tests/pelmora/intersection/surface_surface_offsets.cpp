@@ -483,7 +483,7 @@ TEST(SurfaceSurface, FlatPartsOfFoldedSheetsAreSharedAsAWhole) {
 }
 
 // Square ducts of one height cross: they share their lids and floors, and meet in four upright lines. One that begins
-// at the wall of the other only touches it there.
+// at the wall of the other only touches it there, with its whole mouth, and one that continues it shares all its walls.
 TEST(SurfaceSurface, DuctsOfOneHeightShareTheirLids) {
   const Model m;
   const auto makeDuct = [&](const VekMathPoint& middle, const VekMathVector& along, double width, double length) {
@@ -509,8 +509,13 @@ TEST(SurfaceSurface, DuctsOfOneHeightShareTheirLids) {
     const auto crossing = intersect(duct, makeDuct(VekMathPoint(0, -1000, 0), kY, width, 2000));
     EXPECT_EQ(crossing->GetNumberOfSurfaces(), 2);
     EXPECT_EQ(crossing->GetNumberOfCurves(), 4);
-    EXPECT_EQ(intersect(duct, makeDuct(VekMathPoint(0, 150, 0), kY, width, 850))->GetNumberOfSurfaces(), 0);
+    const auto branch = intersect(duct, makeDuct(VekMathPoint(0, 150, 0), kY, width, 850));
+    EXPECT_EQ(branch->GetNumberOfSurfaces(), 0);
+    EXPECT_EQ(branch->GetNumberOfCurves(), 1);
   }
+  const auto sleeve = intersect(duct, makeDuct(VekMathPoint(500, 0, 0), kX, 300, 1000));
+  EXPECT_EQ(sleeve->GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(sleeve->GetNumberOfCurves(), 0);
 }
 
 // A round pipe as wide as a square duct touches both walls beside it, just where its two arcs on the lid end.
