@@ -156,7 +156,6 @@ bool VekIntersectionSurSurGen::LeaveRegionsOut() {
   }
   std::vector<double> margin;
   for (const double speed : pair.speed) margin.push_back(kBesideRegion * pair.resolution / speed);
-  RequireSearch().SetThorough(true);
   std::vector<std::array<double, 4>> bounds;  // of each polygon
   for (const VekRegionPolygon& polygon : *polygons) {
     const auto [u0, u1] = std::minmax_element(polygon.u.begin(), polygon.u.end());

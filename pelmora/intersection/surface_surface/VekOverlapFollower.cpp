@@ -27,10 +27,23 @@ bool Decompose(const VekMathVector& vector, const VekMathVector& a, const VekMat
 bool VekOverlapFollower::Project(int side, double* x) const {
   double start[4];
   std::copy_n(x, 4, start);
-  return Approach(side, nullptr, x) || ApproachBesideFold(side, start, x);
+  return Approach(side, nullptr, x) || ApproachOverEdge(side, x) || ApproachBesideFold(side, start, x);
 }
 
-// Tangents beyond a fold may lead away from what lies before it, or nowhere.
+// On a crease a surface has the tangents beyond it. Where it is bent by a right angle, these don't lead back.
+bool VekOverlapFollower::ApproachOverEdge(int side, double* x) const {
+  for (const VekCrease& crease : pair_->creases) {
+    if (crease.k / 2 == side || std::fabs(x[crease.k] - crease.value) * pair_->speed[crease.k] > pair_->resolution)
+      continue;
+    double y[4];
+    std::copy_n(x, 4, y);
+    y[crease.k] = std::nextafter(crease.value, -HUGE_VAL);
+    if (Approach(side, nullptr, y)) return std::copy_n(y, 4, x), true;
+  }
+  return false;
+}
+
+// Tangents beyond a sharp fold lead away from what lies before it.
 bool VekOverlapFollower::ApproachBesideFold(int side, const double* start, double* x) const {
   const int other = 1 - side;
   if (!IsFoldedBeside(other, start)) return false;
@@ -57,7 +70,7 @@ bool VekOverlapFollower::ApproachBesideFold(int side, const double* start, doubl
   return false;
 }
 
-// Whether a surface is folded by a right angle or more beside a place on it.
+// Whether a surface turns back at a crease beside a place on it.
 bool VekOverlapFollower::IsFoldedBeside(int side, const double* x) const {
   if (std::ranges::none_of(pair_->creases, [&](const VekCrease& crease) { return crease.k / 2 == side; })) return false;
   const VekMathIntervalND part = pair_->GetSmoothPart(x);
@@ -71,9 +84,9 @@ bool VekOverlapFollower::IsFoldedBeside(int side, const double* x) const {
         y[d] = i == 0 ? std::nextafter(line, -HUGE_VAL) : line;
         pair_->surface[side]->EvalFirstDeriv(pair_->CreateParam(side, y), across[i][0], across[i][1]);
       }
-      constexpr double kLeast = 0.01;  // a cosine: by less, steps along one tangent don't come over the crease
+      constexpr double kSharply = 0.1;  // beyond a right angle
       const VekMathVector &before = across[0][d % 2], &beyond = across[1][d % 2];
-      if (before * beyond < kLeast * before.Norm() * beyond.Norm()) return true;
+      if (before * beyond < -kSharply * before.Norm() * beyond.Norm()) return true;
     }
   return false;
 }

@@ -36,6 +36,7 @@ class VekOverlapFollower {
   };
   bool IsFoldedBeside(int side, const double* x) const;
   bool Approach(int side, const VekMathIntervalND* part, double* x) const;
+  bool ApproachOverEdge(int side, double* x) const;
   bool ApproachBesideFold(int side, const double* start, double* x) const;
   bool MakeNode(int k, double value, const double* near, Node& node) const;
   void Extend(int k, double end, std::vector<Node>& nodes) const;
