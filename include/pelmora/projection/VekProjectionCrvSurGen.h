@@ -105,6 +105,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   [[noreturn]] virtual void RaiseNoResult(const char* first, const char* getter) const;
   void CleanResults();
   bool IsEnd(double w, double end) const;  // of the curve, within the resolution
+  bool IsUprightOnPlane() const;           // whether it projects on a plane along its normal
 
   struct Options {
     bool closest = false, noClosed = false, cuspCut = false, pointIndexing = false, layDown = false;

@@ -44,9 +44,7 @@ void VekProjectionCrvSurCx2::SetStartPoint(const VekSurParam& onSurface, const V
 int VekProjectionCrvSurCx2::RunOperator() {
   nextPoint_ = nextCurve_ = 0;
   const bool cuspCut = options_.cuspCut;
-  const VekSurface* const basic = surface_ ? surface_->GetBasicSurface() : nullptr;
-  const bool isOnPlane = basic && basic->IsATypeOf(VekPlane::kType) && !direction_;
-  options_.cuspCut = isOnPlane && (cuspCut || IsUprightConic());
+  options_.cuspCut = IsUprightOnPlane() && (cuspCut || IsUprightConic());
   try {
     VekProjectionCrvSurGen::RunOperator();
   } catch (...) {

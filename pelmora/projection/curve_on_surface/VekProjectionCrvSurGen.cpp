@@ -197,16 +197,18 @@ VekPCurve* VekProjectionCrvSurGen::CreateExactImage(const VekCrvLimits& part, Ve
   return arc;
 }
 
+bool VekProjectionCrvSurGen::IsUprightOnPlane() const {
+  const VekSurface* const basic = surface_ ? surface_->GetBasicSurface() : nullptr;
+  if (!basic || !basic->IsATypeOf(VekPlane::kType)) return false;
+  if (!direction_) return true;
+  VekMathVector normal;
+  surface_->EvalNormal(onSurface_.GetLow(), normal);
+  return (normal ^ *direction_).Norm() <= GetModelTolerance().RelativeEpsilon();
+}
+
 // On a plane, along its normal: lines, conics and NURBS have exact images.
 bool VekProjectionCrvSurGen::ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair) {
-  if (start_ || options_.canonicalMode == 0 || options_.layDown) return false;
-  const VekSurface* const basic = surface_->GetBasicSurface();
-  if (!basic || !basic->IsATypeOf(VekPlane::kType)) return false;
-  if (direction_) {
-    VekMathVector normal;
-    surface_->EvalNormal(onSurface_.GetLow(), normal);
-    if ((normal ^ *direction_).Norm() > pair->tolerance.RelativeEpsilon()) return false;
-  }
+  if (start_ || options_.canonicalMode == 0 || options_.layDown || !IsUprightOnPlane()) return false;
   const std::vector<VekCrvLimits> parts = CutAtUprightPlaces();
   for (const VekCrvLimits& part : parts)
     if (!AddExactImage(parts.size() > 1 ? CreatePair(part) : pair)) {

@@ -230,21 +230,25 @@ TEST(OlderProjections, ExitBorders) {
   }
 }
 
-// An upright circle gives lines between the places where its image turns back, which together cover it twice.
+// An upright circle gives lines between the places where its image turns back, which together cover it twice. The
+// normal of the plane as a direction changes nothing.
 TEST(OlderProjections, UprightCircles) {
   Model model;
   VekCurve* const circle =
       model.factory->CreateCircle(5, VekMathPlane(VekMathPoint(1, 2, 9), VekMathVector(0.6, 0.8, 0)));
-  const auto op = model.Project(circle, model.plane);
-  op->Run();
-  EXPECT_GE(op->GetNumberOfCurves(), 2);
-  double length = 0;
-  while (op->NextCurve()) {
-    const VekPCurve* const image = op->GetPCurve();
-    EXPECT_TRUE(image->IsATypeOf(VekPLine::kType));
-    length += image->EvalPoint(image->GetStartLimit()).DistanceTo(image->EvalPoint(image->GetEndLimit()));
+  const VekMathDirection down(0, 0, -1);
+  for (const VekMathDirection* const direction : {static_cast<const VekMathDirection*>(nullptr), &down}) {
+    const auto op = model.Project(circle, model.plane, direction);
+    op->Run();
+    EXPECT_GE(op->GetNumberOfCurves(), 2);
+    double length = 0;
+    while (op->NextCurve()) {
+      const VekPCurve* const image = op->GetPCurve();
+      EXPECT_TRUE(image->IsATypeOf(VekPLine::kType));
+      length += image->EvalPoint(image->GetStartLimit()).DistanceTo(image->EvalPoint(image->GetEndLimit()));
+    }
+    EXPECT_NEAR(length, 20, 1e-5);
   }
-  EXPECT_NEAR(length, 20, 1e-5);
 }
 
 TEST(OlderProjections, ChosenByLevel) {
