@@ -59,7 +59,7 @@ int VekDistanceMinMaxCrvCrv::RunOperator() {
     // The least distance may lie at an end, where there is no inner minimum.
     Solution least;
     if (FindLeast(least)) {
-      std::erase_if(solutions_, [&](const Solution& inner) { return IsSame(inner, least); });
+      std::erase_if(solutions_, [&](const Solution& inner) { return IsSame(inner, least) || IsLevel(inner, least); });
       solutions_.insert(solutions_.begin(), least);
     }
   }
@@ -68,7 +68,7 @@ int VekDistanceMinMaxCrvCrv::RunOperator() {
     const Solution greatest = FindGreatest(inner);
     if (isLocal)
       std::copy_if(inner.begin(), inner.end(), std::back_inserter(solutions_),
-                   [&](const Solution& one) { return !IsSame(one, greatest); });
+                   [&](const Solution& one) { return !IsSame(one, greatest) && !IsLevel(one, greatest); });
     solutions_.push_back(greatest);
   }
   if (maxSquare_ >= 0)
@@ -81,6 +81,33 @@ bool VekDistanceMinMaxCrvCrv::IsSame(const Solution& a, const Solution& b) const
   return std::fabs(a.distance - b.distance) < same &&
          curve_[0]->EvalPoint(a.param[0]).DistanceTo(curve_[0]->EvalPoint(b.param[0])) < same &&
          curve_[1]->EvalPoint(a.param[1]).DistanceTo(curve_[1]->EvalPoint(b.param[1])) < same;
+}
+
+// Whether the least or greatest distance is the same all the way from one place to the other, as along parallel lines.
+bool VekDistanceMinMaxCrvCrv::IsLevel(const Solution& a, const Solution& b) const {
+  const double same = GetFactory()->GetResolution();
+  if (std::fabs(a.distance - b.distance) >= same) return false;
+  const bool isLeast = a.nature == IsGlobalMinimum || a.nature == IsLocalMinimum;
+  const auto isLevel = [&](int side, double round) {
+    constexpr double kShares[] = {0.137, 0.414, 0.732};  // where no regular wave returns
+    const double low = limits_[side].GetLowParam(), high = limits_[side].GetHighParam();
+    return std::all_of(std::begin(kShares), std::end(kShares), [&](double share) {
+      double at = std::lerp(a.param[side].GetParam(), b.param[side].GetParam() + round, share);
+      if (at < low || at > high) at += at < low ? high - low : low - high;
+      VekDistanceMinMaxPtCrv extreme(
+          GetFactory(), configuration_.Get(), curve_[side]->EvalPoint(curve_[side]->CreateParam(at)), curve_[1 - side],
+          limits_[1 - side], isLeast ? VekDistanceMinMaxPtCrv::GlobalMinimum : VekDistanceMinMaxPtCrv::GlobalMaximum);
+      extreme.Run();
+      return extreme.IsSolution() && std::fabs(extreme.GetDistance() - a.distance) < same;
+    });
+  };
+  for (const int side : {0, 1}) {
+    const VekCrvLimits& on = limits_[side];
+    const double way = b.param[side] - a.param[side], length = on.GetHighParam() - on.GetLowParam();
+    const bool isClosed = curve_[side]->EvalPoint(on.GetLow()).DistanceTo(curve_[side]->EvalPoint(on.GetHigh())) < same;
+    if (!isLevel(side, 0) && !(isClosed && isLevel(side, way > 0 ? -length : length))) return false;
+  }
+  return true;
 }
 
 bool VekDistanceMinMaxCrvCrv::FindLeast(Solution& least) {

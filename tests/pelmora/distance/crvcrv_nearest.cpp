@@ -254,6 +254,33 @@ TEST(CurveDistance, IsRecordedAndCompared) {
   });
 }
 
+// Parallel lines are equally near all along, and circles about one axis equally far, too. That is one extremum, also
+// where an arc leaves out the start of a circle.
+TEST(CurveDistance, HasOneExtremumOfALevelStretch) {
+  Model m;
+  const auto createLine = [&](double y) {
+    return m.factory->CreateLine(VekMathPoint(-30, y, 0), VekMathPoint(40, y, 0));
+  };
+  VekCurve* const circle = m.Circle(9, VekMathPoint(), 0, Vek2PI);
+  const struct {
+    VekCurve *first, *second;
+    unsigned int mode;
+    double distance;
+  } cases[] = {{createLine(0), createLine(5), VekDistanceMinMaxCrvCrv::LocalMinima, 5},
+               {m.Circle(4, VekMathPoint(), 1, 1 + Vek2PI), circle, VekDistanceMinMaxCrvCrv::LocalMinima, 5},
+               {m.Circle(4, VekMathPoint(), -0.8, 0.8), circle, VekDistanceMinMaxCrvCrv::LocalMinima, 5},
+               {m.Circle(4, VekMathPoint(), 2.3, 3.9), circle, VekDistanceMinMaxCrvCrv::LocalMaxima, 13}};
+  for (const auto& c : cases) {
+    VekDistanceMinMaxCrvCrv op(m.factory, m.newest, c.first, c.first->GetLimits(), c.second, c.second->GetLimits(),
+                               c.mode);
+    op.Run();
+    VekRawColldouble distances;
+    op.GetDistances(distances);
+    ASSERT_EQ(distances.Size(), 1) << &c - cases;
+    EXPECT_NEAR(distances[1], c.distance, 1e-9);
+  }
+}
+
 // Two circles in one plane, 30 apart, the half of one that looks away from the other, and a path with three corners.
 TEST(CurveDistance, HasMaximaAndLocalExtremaToo) {
   Model m;
