@@ -292,10 +292,17 @@ void VekIntersectionSurSurWithInits::MultiMarching() {
     for (const bool isStart : {true, false}) {
       double end[4];
       state_->curves[i]->GetExtremity(isStart, end);
-      if (std::none_of(inits_->starts.begin(), inits_->starts.end(), [&](const VekSurSurInits::Start& start) {
+      if (std::any_of(inits_->starts.begin(), inits_->starts.end(), [&](const VekSurSurInits::Start& start) {
             return start.isUsable && pair.IsSamePlace(start.x, end);
           }))
-        GoOnBeyondCrease(end);
+        continue;
+      const size_t known = state_->curves.size();
+      GoOnBeyondCrease(end);
+      for (size_t k = known; k < state_->curves.size(); ++k) {  // they run the same way
+        double near[4], far[4];
+        state_->curves[k]->GetExtremity(isStart, near), state_->curves[k]->GetExtremity(!isStart, far);
+        if (pair.IsSamePlace(near, end) && !pair.IsSamePlace(far, end)) state_->curves[k]->Reverse();
+      }
     }
 }
 

@@ -379,6 +379,34 @@ TEST(SurfaceSurfaceStarts, AStartOnACreaseIsLeftOnBothSides) {
   }
 }
 
+// A wall runs across a pleated sheet. From either end its section is followed from pleat to pleat.
+TEST(SurfaceSurfaceStarts, CurvesGoOnTheSameWayBeyondCreases) {
+  const Model m;
+  constexpr int kPleats = 5;
+  VekMathGridOfPoints poles(kPleats + 1, 2);
+  for (int i = 0; i <= kPleats; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(10 * i, 40 * j, i % 2 * 4);
+  VekSurface* const sheet =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 10, 20, 30, 40, 50}), MakeKnots(1, {0, 40}), 0, poles, nullptr);
+  VekPlane* const wall = m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 20, 0), m.x, m.z));
+  wall->SetLimits(VekSurLimits(-90, -90, 90, 90, wall->GetParamReference()));
+  for (const double from : {5., 45.}) {
+    const auto op = m.Create(sheet, wall);
+    const VekIntersectionSign both = VekIntersectionSignBoth;
+    Start(*op, sheet, wall, {VekMathPoint(from, 20, 2)}, &both);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), kPleats);
+    double rise = 0;
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const piece = op->GetEdgeCurve();
+      const double way = piece->EvalPoint(piece->GetEndLimit())[0] - piece->EvalPoint(piece->GetStartLimit())[0];
+      EXPECT_GT(way * (rise == 0 ? way : rise), 0);
+      rise += way;
+    }
+    EXPECT_NEAR(std::fabs(rise), 10 * kPleats, 1e-6);
+  }
+}
+
 // A great circle through the pole of a ball, on its seam and beside it.
 TEST(SurfaceSurfaceStarts, CurvesLeaveAPoleOnceOnASeamToo) {
   for (const double turn : {0., 0.7}) {
