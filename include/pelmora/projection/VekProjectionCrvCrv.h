@@ -35,8 +35,9 @@ class PELMORA_EXPORT VekProjectionCrvCrv : public VekOzmOperator {
   void SetLimitsOnTarget(const VekCrvLimits& limits);
   // Sets the known pair, by default (0, 0). It need not be exact: the operator moves it to a correct one.
   void SetInitParams(const VekCrvParam& onProjected, const VekCrvParam& onTarget);
-  // Says whether the ends of the target are free ends of a wire; both are by default. At a free end, the projection
-  // goes on as long as the end itself is the foot of a perpendicular within the resolution, or within half a degree.
+  // Says whether the ends of the target are free ends of a wire; both are by default. A projection that starts at a
+  // free end and leaves the target there goes on as long as the end itself is the foot of a perpendicular within the
+  // resolution, or within half a degree, and the exact foot is at most a hundredth of the target beyond it.
   void SetAreWireLimits(bool start, bool end);
   void DisableConstraint() { isConstrained_ = false; }
 
