@@ -50,6 +50,7 @@ class VekDistanceMinMaxCrvCrv : public VekDistanceMinCrvCrvCx2 {
   std::vector<Solution> FindInner(int type, int nature) const;
   std::vector<double> FindCorners(int side) const;
   void AddCorners(int side, int nature, std::vector<Solution>& found) const;
+  std::vector<Solution> GetOthers(std::vector<Solution> inner, const Solution& best) const;
   bool IsSame(const Solution& a, const Solution& b) const;
   bool IsLevel(const Solution& a, const Solution& b) const;
   void TellSolution(VekOzmOutput& out, int rank, const Solution& solution, const VekMathPoint points[2]) const;

@@ -59,21 +59,36 @@ int VekDistanceMinMaxCrvCrv::RunOperator() {
     // The least distance may lie at an end, where there is no inner minimum.
     Solution least;
     if (FindLeast(least)) {
-      std::erase_if(solutions_, [&](const Solution& inner) { return IsSame(inner, least) || IsLevel(inner, least); });
+      solutions_ = GetOthers(solutions_, least);
       solutions_.insert(solutions_.begin(), least);
     }
   }
   if (mode_ == GlobalMaximum || mode_ == LocalMaxima || mode_ == LocalExtrema) {
     std::vector<Solution> inner = FindInner(MaximalExtremum, IsLocalMaximum);
     const Solution greatest = FindGreatest(inner);
-    if (isLocal)
-      std::copy_if(inner.begin(), inner.end(), std::back_inserter(solutions_),
-                   [&](const Solution& one) { return !IsSame(one, greatest) && !IsLevel(one, greatest); });
+    if (isLocal) {
+      const std::vector<Solution> others = GetOthers(inner, greatest);
+      solutions_.insert(solutions_.end(), others.begin(), others.end());
+    }
     solutions_.push_back(greatest);
   }
   if (maxSquare_ >= 0)
     std::erase_if(solutions_, [&](const Solution& one) { return one.distance * one.distance >= maxSquare_; });
   return solutions_.empty() ? 1 : 0;
+}
+
+// The local extrema beside the least or greatest one, by rising distances; of each level stretch the best.
+std::vector<VekDistanceMinMaxCrvCrv::Solution> VekDistanceMinMaxCrvCrv::GetOthers(std::vector<Solution> inner,
+                                                                                  const Solution& best) const {
+  const bool isMaximum = best.nature == IsGlobalMaximum;
+  if (isMaximum) std::reverse(inner.begin(), inner.end());
+  std::vector<Solution> others;
+  for (const Solution& one : inner) {
+    const auto isKnown = [&](const Solution& known) { return IsSame(one, known) || IsLevel(one, known); };
+    if (!isKnown(best) && std::none_of(others.begin(), others.end(), isKnown)) others.push_back(one);
+  }
+  if (isMaximum) std::reverse(others.begin(), others.end());
+  return others;
 }
 
 bool VekDistanceMinMaxCrvCrv::IsSame(const Solution& a, const Solution& b) const {

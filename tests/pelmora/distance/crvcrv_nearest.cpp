@@ -255,29 +255,36 @@ TEST(CurveDistance, IsRecordedAndCompared) {
 }
 
 // Parallel lines are equally near all along, and circles about one axis equally far, too. That is one extremum, also
-// where an arc leaves out the start of a circle.
+// where an arc leaves out the start of a circle, and where a stretch of a path has a needless knot.
 TEST(CurveDistance, HasOneExtremumOfALevelStretch) {
   Model m;
   const auto createLine = [&](double y) {
     return m.factory->CreateLine(VekMathPoint(-30, y, 0), VekMathPoint(40, y, 0));
   };
   VekCurve* const circle = m.Circle(9, VekMathPoint(), 0, Vek2PI);
+  VekMathSetOfPoints poles(7);
+  const double path[][2] = {{-20, 5}, {-10, 5}, {-5, 9}, {0, 7}, {8, 7}, {20, 7}, {25, 9}};
+  for (int i = 0; i < 7; ++i) poles[i] = VekMathPoint(path[i][0], path[i][1], 0);
   const struct {
     VekCurve *first, *second;
     unsigned int mode;
-    double distance;
-  } cases[] = {{createLine(0), createLine(5), VekDistanceMinMaxCrvCrv::LocalMinima, 5},
-               {m.Circle(4, VekMathPoint(), 1, 1 + Vek2PI), circle, VekDistanceMinMaxCrvCrv::LocalMinima, 5},
-               {m.Circle(4, VekMathPoint(), -0.8, 0.8), circle, VekDistanceMinMaxCrvCrv::LocalMinima, 5},
-               {m.Circle(4, VekMathPoint(), 2.3, 3.9), circle, VekDistanceMinMaxCrvCrv::LocalMaxima, 13}};
+    std::vector<double> distances;
+  } cases[] = {{createLine(0), createLine(5), VekDistanceMinMaxCrvCrv::LocalMinima, {5}},
+               {createLine(0),
+                m.factory->CreateNurbsCurve(MakeKnots(1, {0, 1, 2, 3, 4, 5, 6}), 0, poles, nullptr),
+                VekDistanceMinMaxCrvCrv::LocalMinima,
+                {5, 7}},
+               {m.Circle(4, VekMathPoint(), 1, 1 + Vek2PI), circle, VekDistanceMinMaxCrvCrv::LocalMinima, {5}},
+               {m.Circle(4, VekMathPoint(), -0.8, 0.8), circle, VekDistanceMinMaxCrvCrv::LocalMinima, {5}},
+               {m.Circle(4, VekMathPoint(), 2.3, 3.9), circle, VekDistanceMinMaxCrvCrv::LocalMaxima, {13}}};
   for (const auto& c : cases) {
     VekDistanceMinMaxCrvCrv op(m.factory, m.newest, c.first, c.first->GetLimits(), c.second, c.second->GetLimits(),
                                c.mode);
     op.Run();
     VekRawColldouble distances;
     op.GetDistances(distances);
-    ASSERT_EQ(distances.Size(), 1) << &c - cases;
-    EXPECT_NEAR(distances[1], c.distance, 1e-9);
+    ASSERT_EQ(distances.Size(), static_cast<int>(c.distances.size())) << &c - cases;
+    for (int i = 1; i <= distances.Size(); ++i) EXPECT_NEAR(distances[i], c.distances[size_t(i - 1)], 1e-9);
   }
 }
 
