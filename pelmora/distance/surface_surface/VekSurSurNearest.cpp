@@ -357,7 +357,8 @@ void VekSurSurNearest::DescendIn(const Pair& pair, VekSurSurPlaces& places) cons
   bool isHeld = true;
   for (int i = 0; i < 4 && isHeld; ++i) {
     const bool isAtLow = places.x[i] <= box.low[i], isAtHigh = places.x[i] >= box.high[i];
-    isHeld = !(isAtLow && box.low[i] > low_[i]) && !(isAtHigh && box.high[i] < high_[i]);
+    isHeld = !(isAtLow && (box.low[i] > low_[i] || goesOn_[i][0])) &&
+             !(isAtHigh && (box.high[i] < high_[i] || goesOn_[i][1]));
     // Out of a pole ways lead in all directions, also beside the piece.
     const int low = VekSurfacePieces::kLowU << (2 * (i % 2)), high = VekSurfacePieces::kHighU << (2 * (i % 2));
     const int points = pieces_[i / 2].GetCell(pair.pieces[i / 2]).points;

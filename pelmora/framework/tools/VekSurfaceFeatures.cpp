@@ -262,7 +262,8 @@ bool VekSurfaceFeatures::GoesOn(int k, bool isHigh) const {
   };
   bool isSeam = true, isPole = true;
   for (int i = 0; i < kSamples && (isSeam || isPole); ++i) {
-    const double share = i / double{kSamples}, opposite = share < 0.5 ? share + 0.5 : share - 0.5;
+    // Beside the corners, for these may be poles.
+    const double share = (i + 0.5) / kSamples, opposite = share < 0.5 ? share + 0.5 : share - 0.5;
     const BorderPlace here = EvalBorder(k, isHigh, share);
     isSeam = isSeam && isSmooth(here, EvalBorder(k, !isHigh, share), 1);
     isPole = isPole && isSmooth(here, EvalBorder(k, isHigh, opposite), -1);

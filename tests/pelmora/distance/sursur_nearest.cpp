@@ -155,6 +155,38 @@ TEST(SurfaceSurfaceDistance, FindsEveryPlaceOfItsType) {
   }
 }
 
+// The rim of an upright tube below a lying tube, and below a free-form ball whose seam runs from pole to pole: from all
+// seams the distance falls on one side.
+TEST(SurfaceSurfaceDistance, SeamsHoldNoMinima) {
+  TestModel model;
+  const double round[9][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
+  VekMathGridOfPoints poles(9, 5);
+  double weights[45];
+  for (int i = 0; i < 9; ++i)
+    for (int j = 0; j < 5; ++j) {
+      const double* const meridian = round[(j + 6) % 8];
+      poles(i, j) =
+          VekMathPoint(0, 5, 30) + 5 * VekMathVector(meridian[0] * round[i][0], meridian[0] * round[i][1], meridian[1]);
+      weights[j * 9 + i] = (i % 2 ? std::sqrt(0.5) : 1) * (j % 2 ? std::sqrt(0.5) : 1);
+    }
+  const VekSurface* const upright =
+      model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), kX, kY, kZ), 10, 0, 20, 0, Vek2PI);
+  const struct {
+    const VekSurface* above;
+    double distance;
+  } cases[] = {
+      {model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, 30), kX, -kZ, kY), 5, 0, 20, 0, Vek2PI), 5},
+      {model.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}), MakeKnots(2, {0, 1, 2}, {2}), 1,
+                                         poles, weights),
+       std::hypot(5, 10) - 5}};
+  for (const auto& [above, distance] : cases) {
+    const Operator op(VekCreateDistance(model.factory, model.newest, upright, above, VekLocalMinDist, VekSkillRunNow));
+    ASSERT_TRUE(op->NextPoint());
+    EXPECT_NEAR(op->GetDistance(), distance, 1e-6);
+    EXPECT_FALSE(op->NextPoint()) << op->GetDistance() << " instead of " << distance;
+  }
+}
+
 // Small steps from many places must not lead to a minimum that is missing, however flat its surroundings are.
 TEST(SurfaceSurfaceDistance, FindsMinimaThatLongStepsWouldPass) {
   for (const unsigned seed : {3, 5, 14}) {
