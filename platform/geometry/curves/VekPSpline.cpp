@@ -106,7 +106,15 @@ int VekPSpline::Relimit(const VekCrvLimits& limits, int) {
 }
 
 void VekPSpline::EvalLocalUV(int arc, double local, int orders, double* rows) const {
-  nodes_.GetArcs().Eval(arc, local, orders, rows);
+  const VekPolynomialArcs& arcs = nodes_.GetArcs();
+  arcs.Eval(arc, local, orders, rows);
+  if (local != 0 && local != arcs.GetSpan(arc)) return;
+  // Rounding must not move a node over the border of a patch: offsets of surfaces with creases are torn there.
+  const double* const node = arcs.GetBezierPoints(arc) + (local == 0 ? 0 : 2 * arcs.GetDegree());
+  int is[2], should[2];
+  surface_->GetParamReference()->Locate(rows[0], rows[1], is[0], is[1]);
+  surface_->GetParamReference()->Locate(node[0], node[1], should[0], should[1]);
+  if (is[0] != should[0] || is[1] != should[1]) std::copy_n(node, 2, rows);
 }
 
 void VekPSpline::EvalIntervalUV(int arc, double low, double high, int orders, VekMathInterval* images) const {

@@ -22,6 +22,7 @@
 #include "VekMathAxis.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
@@ -31,6 +32,7 @@
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -128,6 +130,29 @@ TEST(SurfaceSurface, FoldedOffsetsLoseNothing) {
     if (c.fewest == 0) {
       EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0);
     }
+  }
+}
+
+// A wall with a corner, whose offset is torn there: each curve ends on its own side of the gap.
+TEST(SurfaceSurface, CurvesEndAtTheCornersOfOffsetWalls) {
+  const Model m;
+  const VekMathPoint corners[] = {VekMathPoint(), VekMathPoint(50, 0, 0), VekMathPoint(50, 40, 0)};
+  VekCurve* const profile =
+      m.factory->CreateNurbsCurve(MakeKnots(1, {0, 50, 90}), 0, VekMathSetOfPoints(corners, 3), nullptr);
+  VekSurface* const wall =
+      m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(kZ), 0, 30);
+  VekSurface* const land = MakeSplineSurface(
+      m.factory,
+      [](double u, double v) {
+        return VekMathPoint(200 * u - 50, 200 * v - 50, 10 + 3 * std::sin(5 * u) + 2 * std::cos(4 * v));
+      },
+      200, 200, 12, 12);
+  for (const double offset : {-5., 5.}) {
+    const auto op = m.Intersect(VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+                                    offset, wall, wall->GetLimits()),
+                                land);
+    EXPECT_EQ(op->GetNumberOfCurves(), 2);
+    while (op->NextCurve()) EXPECT_NE(op->GetEdgeCurve(), nullptr) << offset;
   }
 }
 
