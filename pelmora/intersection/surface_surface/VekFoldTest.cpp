@@ -120,20 +120,23 @@ bool VekFoldTest::IsFlat(const double low[2], const double high[2]) const {
   // Larger parts are halved at once.
   constexpr size_t kMostPieces = 36;
   if (pieces[0].size() * pieces[1].size() > kMostPieces) return false;
+  struct Derivatives {
+    VekMathInterval of[6];  // in u, then in v
+  };
+  std::vector<Derivatives> all;
   VekMathInterval bounds[6];
-  bool isFirst = true;
   for (const Piece& u : pieces[0])
     for (const Piece& v : pieces[1]) {
       VekMathInterval jet[9];
       surface_->EvalJet(u.patch, v.patch, u.range, v.range, 1, jet);
+      all.emplace_back();
       for (int k = 0; k < 6; ++k) {
         VekMathInterval& bound = bounds[k];
-        const VekMathInterval& image = jet[3 + k];
-        bound = isFirst ? image
-                        : VekMathInterval(std::min(bound.GetMin(), image.GetMin()),
-                                          std::max(bound.GetMax(), image.GetMax()));
+        const VekMathInterval& image = all.back().of[k] = jet[3 + k];
+        bound = all.size() == 1 ? image
+                                : VekMathInterval(std::min(bound.GetMin(), image.GetMin()),
+                                                  std::max(bound.GetMax(), image.GetMax()));
       }
-      isFirst = false;
     }
   const VekMathVector a(bounds[0].Middle(), bounds[1].Middle(), bounds[2].Middle());
   const VekMathVector b(bounds[3].Middle(), bounds[4].Middle(), bounds[5].Middle());
@@ -143,14 +146,22 @@ bool VekFoldTest::IsFlat(const double low[2], const double high[2]) const {
   // The rows of the inverse of (a, b), for steps as long as their images.
   const VekMathVector rows[2] = {(a * bb - b * ab) * (lengths[0] / determinant),
                                  (b * aa - a * ab) * (lengths[1] / determinant)};
+  // A mean differs no more than the piece that differs most: at a sharp crease much less than the box of all of them.
   double largest = 0;
-  for (const VekMathVector& row : rows) {
-    double error = 0;
-    for (int k = 0; k < 3; ++k)
-      error += std::fabs(row[k]) * 0.5 * (bounds[k].Length() / lengths[0] + bounds[3 + k].Length() / lengths[1]);
-    if (!(error < 0.99)) return false;
-    largest = std::max(largest, error);
-  }
+  for (const Derivatives& piece : all)
+    for (int i = 0; i < 2; ++i) {
+      double error = 0;
+      for (int d = 0; d < 2; ++d) {
+        double along = 0, reach = 0;
+        for (int k = 0; k < 3; ++k) {
+          const VekMathInterval& bound = piece.of[3 * d + k];
+          along += rows[i][k] * bound.Middle(), reach += std::fabs(rows[i][k]) * 0.5 * bound.Length();
+        }
+        error += std::fabs(along / lengths[d] - (i == d)) + reach / lengths[d];
+      }
+      if (!(error < 0.99)) return false;
+      largest = std::max(largest, error);
+    }
   if (!areOffsets_) return true;
   // All ways between two places must rise less than 45 degrees over the tangent plane, and so do all tangents. Then
   // none of these ways is a normal.

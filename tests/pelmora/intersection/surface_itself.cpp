@@ -10,6 +10,7 @@
 #include <random>
 
 #include "DenseIntersection.h"
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
@@ -17,8 +18,12 @@
 #include "VekEdgeCurve.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/intersection/VekIntersectionAutoSurImp.h"
 
@@ -171,6 +176,20 @@ TEST(SurfaceItself, KnownAnswers) {
       EXPECT_EQ(onFirst, onSecond);
     }
   }
+}
+
+// A square tube, three metres long and closed at one of its edges.
+TEST(SurfaceItself, LongSharpEdgesDoNotMeetThemselves) {
+  TestModel m;
+  const VekMathPoint corners[] = {VekMathPoint(), VekMathPoint(50, 0, 0), VekMathPoint(50, 50, 0),
+                                  VekMathPoint(0, 50, 0), VekMathPoint()};
+  VekCurve* const profile =
+      m.factory->CreateNurbsCurve(MakeKnots(1, {0, 50, 100, 150, 200}), 0, VekMathSetOfPoints(corners, 5), nullptr);
+  VekIntersectionAutoSurImp op(m.factory, m.newest,
+                               m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(),
+                                                                  VekMathDirection(VekMathVector(0, 0, 1)), 0, 3000));
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 0);
 }
 
 // Free shapes cross themselves anywhere, and their curves end in pinch points.
