@@ -249,7 +249,7 @@ bool VekPtSurSearch::Descend(const double low[2], const double high[2], bool sta
   for (int k = 0; k < 2; ++k) at[k] = std::clamp(place.at[k], low[k], high[k]);
   int patch[2] = {place.patch[0], place.patch[1]};
   for (int step = 0; step < kMaxSteps; ++step) {
-    if (!staysInPatch) Locate(at, patch);
+    if (!staysInPatch && step > 0) Locate(at, patch);  // a start may lie on the upper side of a crease
     double jet[3 * VekJetSize(2)];
     Evaluate(patch, at, jet);
     const VekMathVector gap = VekMathPoint(jet) - point_, su(jet + 3), sv(jet + 6);
@@ -308,7 +308,8 @@ bool VekPtSurSearch::Descend(const double low[2], const double high[2], bool sta
 bool VekPtSurSearch::FindFrom(const VekMathPoint& point, const double start[2], VekPtSurPlace& place) {
   Prepare(point);
   place = {};
-  for (int k = 0; k < 2; ++k) place.at[k] = start[k];
+  for (int k = 0; k < 2; ++k) place.at[k] = std::clamp(start[k], limitLow_[k], limitHigh_[k]);
+  Locate(place.at, place.patch);
   constexpr int kMaxCrossings = 4;
   for (int crossing = 0; crossing <= kMaxCrossings && Descend(limitLow_, limitHigh_, false, place); ++crossing) {
     if (GoesOnAcrossSeam(place)) continue;

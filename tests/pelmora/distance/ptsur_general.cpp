@@ -2,6 +2,7 @@
 // That it misses nothing is tested on random surfaces of all kinds.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 
@@ -201,6 +202,27 @@ TEST(GeneralPointSurface, IsQuickOnOffsetsByARadiusOfCurvature) {
   ASSERT_TRUE(search.FindNearest(VekMathPoint(3, 4, 7), nearest));
   EXPECT_NEAR(std::sqrt(nearest.squareDistance), 5, 1e-6);
   EXPECT_LT(search.GetNumberOfVisits(), 5000);
+}
+
+// Two walls at a right angle, 50 wide, whose offset is torn at their corner: there the first one ends at (50, -5).
+TEST(GeneralPointSurface, FindsBothSidesOfATornCorner) {
+  Model model;
+  const double x[] = {0, 50, 50}, y[] = {0, 0, 50};
+  VekMathGridOfPoints poles(3, 2);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(x[i], y[i], 30 * j);
+  VekSurface* const walls =
+      model.factory->CreateNurbsSurface(MakeKnots(1, 2, 50), MakeKnots(1, 1, 30), 0, poles, nullptr);
+  const VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                       ->CreateOffsetSurface(5, walls, walls->GetLimits());
+  VekPtSurSearch search(*offset->GetBasicSurface(), offset->GetLimits());
+  for (int i = 1; i < 12; ++i)
+    for (int j = 1; j < 12; ++j) {
+      VekPtSurPlace nearest;
+      ASSERT_TRUE(search.FindNearest(VekMathPoint(50 + 5 * i, -5 - 5 * j, 10), nearest));
+      const double first = std::hypot(5 * i, 5 * j), second = std::hypot(5 * i - 5, 5 * j + 5);
+      EXPECT_NEAR(std::sqrt(nearest.squareDistance), std::min(first, second), 1e-6) << i << " " << j;
+    }
 }
 
 // Far from the origin the distance says little about the place of a foot; the tangents do.
