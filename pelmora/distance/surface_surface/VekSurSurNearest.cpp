@@ -46,8 +46,10 @@ VekSurSurNearest::VekSurSurNearest(const VekSurface& first, const VekSurLimits& 
   for (VekSurfacePieces& pieces : pieces_) pieces.Prepare();
   for (int s = 0; s < 2; ++s) {
     const VekSurfaceFeatures features(*surfaces_[s], s ? onSecond : onFirst);
-    for (const int k : {0, 1})
+    for (const int k : {0, 1}) {
+      isClosed_[2 * s + k] = features.IsClosed(k);
       for (const int end : {0, 1}) goesOn_[2 * s + k][end] = features.GoesOn(k, end != 0);
+    }
   }
 }
 
@@ -357,8 +359,8 @@ void VekSurSurNearest::DescendIn(const Pair& pair, VekSurSurPlaces& places) cons
   bool isHeld = true;
   for (int i = 0; i < 4 && isHeld; ++i) {
     const bool isAtLow = places.x[i] <= box.low[i], isAtHigh = places.x[i] >= box.high[i];
-    isHeld = !(isAtLow && (box.low[i] > low_[i] || goesOn_[i][0])) &&
-             !(isAtHigh && (box.high[i] < high_[i] || goesOn_[i][1]));
+    isHeld =
+        !(isAtLow && (box.low[i] > low_[i] || isClosed_[i])) && !(isAtHigh && (box.high[i] < high_[i] || isClosed_[i]));
     // Out of a pole ways lead in all directions, also beside the piece.
     const int low = VekSurfacePieces::kLowU << (2 * (i % 2)), high = VekSurfacePieces::kHighU << (2 * (i % 2));
     const int points = pieces_[i / 2].GetCell(pair.pieces[i / 2]).points;

@@ -75,6 +75,7 @@ class VekSurSurNearest {
   const VekSurface* surfaces_[2];
   double low_[4], high_[4], size_;
   bool goesOn_[4][2];  // beyond the low and the high end
+  bool isClosed_[4];   // both borders are one line, perhaps a sharp one
   double resolution_, epsilon_;
   VekSurfacePieces pieces_[2];
   const double sign_;

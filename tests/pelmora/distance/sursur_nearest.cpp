@@ -155,8 +155,8 @@ TEST(SurfaceSurfaceDistance, FindsEveryPlaceOfItsType) {
   }
 }
 
-// The rim of an upright tube below a lying tube, and below a free-form ball whose seam runs from pole to pole: from all
-// seams the distance falls on one side.
+// The rim of an upright tube below a lying tube, and below a free-form ball whose seam runs from pole to pole; and a
+// ball beside a square tube that closes at an edge. From all seams the distance falls on one side.
 TEST(SurfaceSurfaceDistance, SeamsHoldNoMinima) {
   TestModel model;
   const double round[9][2] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}, {1, 0}};
@@ -171,16 +171,25 @@ TEST(SurfaceSurfaceDistance, SeamsHoldNoMinima) {
     }
   const VekSurface* const upright =
       model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), kX, kY, kZ), 10, 0, 20, 0, Vek2PI);
+  const double x[] = {0, 50, 50, 0, 0}, y[] = {0, 0, 50, 50, 0};
+  VekMathGridOfPoints corners(5, 2);
+  for (int i = 0; i < 5; ++i)
+    for (int j = 0; j < 2; ++j) corners(i, j) = VekMathPoint(x[i], y[i], 30 * j);
   const struct {
-    const VekSurface* above;
+    const VekSurface *first, *second;
     double distance;
   } cases[] = {
-      {model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, 30), kX, -kZ, kY), 5, 0, 20, 0, Vek2PI), 5},
-      {model.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}), MakeKnots(2, {0, 1, 2}, {2}), 1,
+      {upright, model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, 30), kX, -kZ, kY), 5, 0, 20, 0, Vek2PI),
+       5},
+      {upright,
+       model.factory->CreateNurbsSurface(MakeKnots(2, {0, 1, 2, 3, 4}, {2, 2, 2}), MakeKnots(2, {0, 1, 2}, {2}), 1,
                                          poles, weights),
-       std::hypot(5, 10) - 5}};
-  for (const auto& [above, distance] : cases) {
-    const Operator op(VekCreateDistance(model.factory, model.newest, upright, above, VekLocalMinDist, VekSkillRunNow));
+       std::hypot(5, 10) - 5},
+      {model.factory->CreateNurbsSurface(MakeKnots(1, {0, 50, 100, 150, 200}), MakeKnots(1, {0, 30}), 0, corners,
+                                         nullptr),
+       model.factory->CreateSphere(VekMathAxis(VekMathPoint(-10, 60, 10), kX, kY, kZ), 5), std::hypot(10, 10) - 5}};
+  for (const auto& [first, second, distance] : cases) {
+    const Operator op(VekCreateDistance(model.factory, model.newest, first, second, VekLocalMinDist, VekSkillRunNow));
     ASSERT_TRUE(op->NextPoint());
     EXPECT_NEAR(op->GetDistance(), distance, 1e-6);
     EXPECT_FALSE(op->NextPoint()) << op->GetDistance() << " instead of " << distance;
@@ -214,8 +223,12 @@ TEST(SurfaceSurfaceDistance, FindsMinimaThatLongStepsWouldPass) {
         const double before = least;
         for (int move = 0; move < 81; ++move) {
           double y[4];
-          for (int k = 0, code = move; k < 4; ++k, code /= 3)
-            y[k] = std::clamp(x[k] + (code % 3 - 1) * step * (high[k] - low[k]), low[k], high[k]);
+          for (int k = 0, code = move; k < 4; ++k, code /= 3) {
+            const double width = high[k] - low[k];
+            y[k] = x[k] + (code % 3 - 1) * step * width;
+            if (k == 0 && (y[k] < low[k] || y[k] > high[k])) y[k] += y[k] < low[k] ? width : -width;  // over the seam
+            y[k] = std::clamp(y[k], low[k], high[k]);
+          }
           if (const double there = measure(y); there < least) least = there, std::copy(y, y + 4, x);
         }
         if (!(least < before)) step *= 0.5;
