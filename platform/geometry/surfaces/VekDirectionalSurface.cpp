@@ -105,9 +105,9 @@ void VekDirectionalSurface::SetGuideLimits(const VekCrvLimits& limits) {
     ReplaceTable(MakeTable(guide_, limits, angle_, GetToleranceObject()));
   } else {  // longer: rows are added, and the old patches stay
     VekSectionTable table = GetTable();
-    const double relative = GetToleranceObject().RelativeEpsilon();
-    if (low < low_ - epsilon) table.Merge(Sample(*guide_, low, low_, angle_, GetToleranceObject()), relative);
-    if (high > high_ + epsilon) table.Merge(Sample(*guide_, high_, high, angle_, GetToleranceObject()), relative);
+    const VekTolerance& tolerance = GetToleranceObject();
+    if (low < low_ - epsilon) table.Continue(Sample(*guide_, low, low_, angle_, tolerance), tolerance);
+    if (high > high_ + epsilon) table.Continue(Sample(*guide_, high_, high, angle_, tolerance), tolerance);
     ReplaceTable(Publish(std::move(table)));
     low = std::min(low, low_), high = std::max(high, high_);
   }

@@ -69,8 +69,7 @@ void VekGenericRuledSurface::AppendData(const VekMathSetOfPointsND& params, cons
                                         const VekMathSetOfPointsND& d1, const VekMathSetOfPointsND& d2, int i1,
                                         int i2) {
   VekSectionTable table = GetTable();
-  table.Merge(VekSectionTable::Read(params, points, d1, d2, PointColumns(i1, i2), -1),
-              GetToleranceObject().RelativeEpsilon());
+  table.Continue(VekSectionTable::Read(params, points, d1, d2, PointColumns(i1, i2), -1), GetToleranceObject());
   ReplaceTable(MakeTable(std::move(table)));
 }
 

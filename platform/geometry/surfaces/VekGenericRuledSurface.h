@@ -18,6 +18,7 @@ class PELMORA_EXPORT VekGenericRuledSurface : public VekSectionSurface {
   // All sections: parameter (1), and the two end points (6) with their derivatives.
   void GetConstructionData(VekMathSetOfPointsND& params, VekMathSetOfPointsND& points, VekMathSetOfPointsND& d1,
                            VekMathSetOfPointsND& d2) const;
+  // Adds sections at either end, in increasing u, sharing the border row, which stays as it is.
   void AppendData(const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& points,
                   const VekMathSetOfPointsND& d1, const VekMathSetOfPointsND& d2, int i1, int i2);
   void SetHeights(double h0, double h1);  // v becomes a length along the rulings with v0 = h0 and v1 = h1

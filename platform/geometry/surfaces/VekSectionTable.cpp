@@ -8,6 +8,7 @@
 #include "VekGeometryWriter.h"
 #include "VekMathHermite.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekTolerance.h"
 
 VekSectionTable VekSectionTable::Read(const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values,
                                       const VekMathSetOfPointsND& d1, const VekMathSetOfPointsND& d2,
@@ -61,6 +62,46 @@ void VekSectionTable::Merge(const VekSectionTable& more, double epsilon) {
     insert(d2, more.d2, row, other, size, replaces);
     if (!spine.empty()) insert(spine, more.spine, row, other, 3, replaces);
   }
+}
+
+void VekSectionTable::Continue(VekSectionTable more, const VekTolerance& tolerance) {
+  const double epsilon = tolerance.RelativeEpsilon();
+  const int count = more.GetNumberOfRows();
+  const bool isAbove = count > 0 && more.params.back() > params.back();
+  const size_t border = isAbove ? params.size() - 1 : 0, shared = isAbove || count == 0 ? 0 : size_t(count) - 1;
+  if (count < 2 || std::fabs(more.params[shared] - params[border]) > epsilon * (1 + std::fabs(params[border])))
+    return Merge(more, epsilon);
+  // The error of an interval is at most this share of a wrong first derivative times its length, or of a wrong second
+  // one times the square of that.
+  constexpr double kSlopeShare = 0.2, kBendShare = 0.0173;
+  double reach = HUGE_VAL;
+  for (int column = 0; column < columns; ++column) {
+    const size_t own = border * size_t(columns) + size_t(column), other = shared * size_t(columns) + size_t(column);
+    const double allowed =
+        endsInDirection && column + 3 >= columns ? tolerance.AngleEpsilon() : 0.1 * tolerance.Resolution();
+    reach = std::min({reach, allowed / (kSlopeShare * std::fabs(more.d1[other] - d1[own])),
+                      std::sqrt(allowed / (kBendShare * std::fabs(more.d2[other] - d2[own])))});
+  }
+  reach = std::max(reach, tolerance.Epsg());
+  const size_t size = size_t(columns), next = isAbove ? 1 : shared - 1;
+  if (reach < std::fabs(more.params[next] - more.params[shared])) {
+    more.Build();
+    const double at = more.params[shared] + (isAbove ? reach : -reach);
+    double row[3][kMaxColumns];
+    more.Expand(isAbove ? 1 : count - 1, at, 2, row);
+    for (int column = 0; column < columns; ++column) row[2][column] *= 2;
+    const size_t place = isAbove ? 1 : shared;
+    more.params.insert(more.params.begin() + long(place), at);
+    int order = 0;
+    for (std::vector<double>* const numbers : {&more.values, &more.d1, &more.d2}) {
+      numbers->insert(numbers->begin() + long(place * size), row[order], row[order] + columns);
+      ++order;
+    }
+  }
+  const size_t kept = isAbove ? 0 : more.params.size() - 1;
+  for (const auto& [from, to] : {std::pair(&values, &more.values), {&d1, &more.d1}, {&d2, &more.d2}})
+    std::copy_n(from->begin() + long(border * size), size, to->begin() + long(kept * size));
+  Merge(more, epsilon);
 }
 
 void VekSectionTable::Check() const {

@@ -10,6 +10,7 @@
 class VekGeometryReader;
 class VekGeometryWriter;
 class VekMathSetOfPointsND;
+class VekTolerance;
 
 // The sections of a surface as rows of data over the track parameter, and what is computed from them. Between two rows
 // each column is the quintic with the values and two derivatives of both. Immutable once built; a surface that grows
@@ -42,6 +43,10 @@ struct VekSectionTable {
                               const std::vector<int>& from, int spineColumn);
   // Adds rows below the first or above the last one, or replaces those with the same parameter.
   void Merge(const VekSectionTable& more, double epsilon);
+  // Adds rows that begin with the border row. That row stays, and with it the shape of the existing part. Where the
+  // curves below bend otherwise from there on, its derivatives are wrong for the first new interval, which is then cut
+  // so short that nobody notices.
+  void Continue(VekSectionTable more, const VekTolerance& tolerance);
   void Check() const;  // at least two rows, increasing, finite
   void Build(int extra = 0);
   // Sets the quintics of an extra column on one interval from values and derivatives at both ends.

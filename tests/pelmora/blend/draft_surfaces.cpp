@@ -688,8 +688,13 @@ TEST(DraftSurfaces, GrowAlongTheirProfile) {
         VekCrvLimits(whole.GetLowParam() + 10 * scale, whole.GetHighParam(), profile->GetParamReference()));
     VekMathSetOfPointsND* mapping = nullptr;
     VekSurface* surface = draft->CreateDraftSurface(mapping);
-    const VekSurParam inside = surface->CreateParam(40 * scale, 7 * scale);
-    const VekMathPoint before = surface->EvalPoint(inside);
+    // Up to both ends of what was there.
+    const auto at = [&](int i) {
+      return surface->EvalPoint(
+          surface->CreateParam(std::lerp(whole.GetLowParam() + 10 * scale, whole.GetHighParam(), i / 50.), 15 * scale));
+    };
+    std::vector<VekMathPoint> before;
+    for (int i = 0; i <= 50; ++i) before.push_back(at(i));
     // Over the rest of the profile, then beyond its end: a copy goes on where the first one ended.
     for (const auto side : {VekExtrapolSurface::LowU, VekExtrapolSurface::HighU}) {
       if (side == VekExtrapolSurface::HighU) surface = Copy(model, surface);
@@ -706,7 +711,7 @@ TEST(DraftSurfaces, GrowAlongTheirProfile) {
     }
     EXPECT_LT(surface->GetMaxLimits().GetLow().GetParamU(), whole.GetLowParam() + 3 * scale);
     EXPECT_GT(surface->GetMaxLimits().GetHigh().GetParamU(), whole.GetHighParam() + 7 * scale);
-    EXPECT_LT(surface->EvalPoint(inside).DistanceTo(before), 1e-9 * scale);
+    for (int i = 0; i <= 50; ++i) EXPECT_LT(at(i).DistanceTo(before[size_t(i)]), 1e-9 * scale) << i;
     for (int i = 0; i <= 200; ++i) {
       const double u = std::lerp(surface->GetMaxLimits().GetLow().GetParamU(),
                                  surface->GetMaxLimits().GetHigh().GetParamU(), i / 200.);

@@ -11,6 +11,7 @@
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekChamferSurface.h"
+#include "VekDirectionalSurface.h"
 #include "VekError.h"
 #include "VekFilletSurface.h"
 #include "VekGenericFillet.h"
@@ -24,6 +25,7 @@
 #include "VekMultiSurface.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekSpecBissectorSurfaceDef.h"
@@ -281,6 +283,32 @@ TEST(ExtrapolSurface, ABisectorGrowsAsFarAsWanted) {
                                  : after.GetHigh().GetParamU() - before.GetHigh().GetParamU(),
                 8, 1e-6);
   }
+}
+
+// The normals of a bumpy face, which bends otherwise where it was lengthened.
+TEST(ExtrapolSurface, RulingsStayWhereTheirFaceGoesOn) {
+  for (const Op::VekSurfaceSide side : {Op::LowU, Op::HighU})
+    for (const bool isBisector : {true, false}) {
+      const Scene scene;
+      auto* const inner = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory);
+      VekSurface* const face = RandomSurfaces(scene.factory, 4).Make("long NURBS");
+      VekPCurve* const guide =
+          scene.factory->CreatePLine(face->GetLimits().GetLow(), face->GetLimits().GetHigh(), face);
+      const VekCrvLimits whole = guide->GetLimits();
+      VekMathSetOfPointsND mapping(2);
+      VekSurface* const rulings =
+          isBisector ? static_cast<VekSurface*>(inner->CreateSpecSurface(
+                           new VekSpecBissectorSurfaceDef(scene.newest, nullptr, guide, nullptr, whole, 0, 10)))
+                     : inner->CreateDirectionalSurface(guide, whole, 0, 1, mapping);
+      const auto at = [&](int i) {
+        return rulings->EvalPoint(
+            rulings->CreateParam(std::lerp(whole.GetLowParam(), whole.GetHighParam(), i / 500.), 10));
+      };
+      std::vector<VekMathPoint> before;
+      for (int i = 0; i <= 500; ++i) before.push_back(at(i));
+      EXPECT_EQ(scene.Extend(rulings, side, 8, 0), 1);
+      for (int i = 0; i <= 500; ++i) EXPECT_LT(at(i).DistanceTo(before[size_t(i)]), 1e-9) << i;
+    }
 }
 
 TEST(ExtrapolSurface, LeavesASurfaceThatReachesFarEnough) {
