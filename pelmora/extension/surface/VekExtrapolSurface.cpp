@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
@@ -11,6 +12,7 @@
 #include "VekOzmContainer.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekSurfaceTypes.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -43,8 +45,11 @@ double FindSlowdown(const VekSurface& surface, double u, double v, int k, bool a
   const VekSurface* below = &surface;
   while (below->IsATypeOf(VekOffsetSurface::kType) && !below->GetBasicSurface()->IsATypeOf(VekGenericFilletType))
     below = static_cast<const VekOffsetSurface*>(below)->GetReferenceSurface();
-  // The curves of other surfaces allow for it themselves.
-  if (below == &surface && !surface.GetBasicSurface()->IsATypeOf(VekNurbsSurface::kType)) return 1;
+  // The curves that others are extruded or turned from allow for it themselves.
+  static constexpr unsigned kAlongCurves[] = {VekDraftSurfaceType, VekDirectionalSurfaceType, VekSpecSurfaceType};
+  if (below == &surface && !surface.GetBasicSurface()->IsATypeOf(VekNurbsSurface::kType) &&
+      std::find(std::begin(kAlongCurves), std::end(kAlongCurves), surface.GetType()) == std::end(kAlongCurves))
+    return 1;
   VekMathVector own[2], first[2], second[3];
   surface.EvalFirstDeriv(surface.CreateParam(u, v), own[0], own[1]);
   const VekSurParam border = below->CreateParam(u, v);

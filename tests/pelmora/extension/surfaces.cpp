@@ -311,6 +311,31 @@ TEST(ExtrapolSurface, RulingsStayWhereTheirFaceGoesOn) {
     }
 }
 
+// Along a curve that runs slower and slower.
+TEST(ExtrapolSurface, RulingsReachTheLengthAskedFor) {
+  for (const bool isBisector : {true, false}) {
+    const Scene scene;
+    auto* const inner = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory);
+    VekMathSetOfPointsND params(1), places(2), slopes(2), bends(2);
+    for (double t = 0; t <= 50; t += 10) {
+      const double place[] = {t - 0.005 * t * t, 0}, slope[] = {1 - 0.01 * t, 0}, bend[] = {-0.01, 0};
+      params.AddPoint(&t), places.AddPoint(place), slopes.AddPoint(slope), bends.AddPoint(bend);
+    }
+    VekPCurve* const guide =
+        scene.factory->CreatePSpline(params, places, slopes, bends, 0, 1, scene.factory->CreatePlane(VekMathPlane()));
+    VekMathSetOfPointsND mapping(2);
+    VekSurface* const rulings = isBisector
+                                    ? static_cast<VekSurface*>(inner->CreateSpecSurface(new VekSpecBissectorSurfaceDef(
+                                          scene.newest, nullptr, guide, nullptr, guide->GetLimits(), 0, 10)))
+                                    : inner->CreateDirectionalSurface(guide, guide->GetLimits(), 0, 1, mapping);
+    const double before = guide->EvalPoint(guide->GetMaxLimits().GetHigh()).GetX();
+    const VekSurParam from = rulings->CreateParam(50, 0);
+    Op(scene.factory, rulings, &from, Op::HighU, VekMathVector2D(10, 0), 0, scene.newest, Op::LengthForm).Run();
+    const double end = rulings->GetMaxLimits().GetHigh().GetParamU();
+    EXPECT_GE(rulings->EvalPoint(rulings->CreateParam(end, 0)).GetX(), before + 10) << isBisector;
+  }
+}
+
 TEST(ExtrapolSurface, LeavesASurfaceThatReachesFarEnough) {
   const Scene scene;
   VekSurface* surface = RandomSurfaces(scene.factory, 4).Make("NURBS");
