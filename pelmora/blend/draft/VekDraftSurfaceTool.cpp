@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCloneManager.h"
+#include "VekConic.h"
 #include "VekCrvContAnalysis.h"
 #include "VekCurve.h"
 #include "VekDraftCrvCx2.h"
@@ -13,6 +14,7 @@
 #include "VekGeoFactory.h"
 #include "VekLaw.h"
 #include "VekMathCircle.h"
+#include "VekPConic.h"
 #include "VekPCurve.h"
 #include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
@@ -53,14 +55,16 @@ void VekDraftSurfaceTool::SetEnd(int end, const VekMathVector& shift, const VekM
   draft_.ends[end] = {shift, turn, end == 0 ? draft_.limits.GetLowParam() : draft_.limits.GetHighParam(), over};
 }
 
-static bool IsCircle(const VekCurve& profile) {
+// Circles and ellipses are complete, wherever they begin.
+static bool ComesRound(const VekCurve& profile) {
+  if (const auto* const conic = dynamic_cast<const VekConic*>(&profile)) return conic->GetPeriod() > 0;
+  if (const auto* const conic = dynamic_cast<const VekPConic*>(&profile)) return conic->GetPeriod() > 0;
   const std::unique_ptr<const VekMathCurve> shape(profile.CreateMathCurve());
   return dynamic_cast<const VekMathCircle*>(shape.get());
 }
 
-// Circles are complete, wherever they begin.
 static bool MustGrow(const VekCurve& profile, double t) {
-  return !profile.GetMaxLimits().IsContaining(profile.CreateParam(t)) && !IsCircle(profile);
+  return !profile.GetMaxLimits().IsContaining(profile.CreateParam(t)) && !ComesRound(profile);
 }
 
 // Makes the draft longer, and its profile where that ends before. Returns false when there is no draft, or the profile
@@ -133,7 +137,7 @@ static bool CanLengthen(const VekSimpleDraftSurfaceCreationData& draft, double t
 
 bool VekDraftSurfaceTool::ExtendTo(double t, VekSoftwareConfiguration* configuration) {
   if (VekReportMissing(draft_.neutral)) return false;
-  if (IsCircle(*draft_.neutral)) {  // once round it the draft is closed
+  if (ComesRound(*draft_.neutral)) {  // once round it the draft is closed
     double low, high;
     draft_.neutral->GetMaxLimits().GetExtremities(low, high);
     t = std::clamp(t, draft_.limits.GetHighParam() - (high - low), draft_.limits.GetLowParam() + (high - low));

@@ -13,6 +13,7 @@
 #include "VekCircle.h"
 #include "VekCloneManager.h"
 #include "VekCylinder.h"
+#include "VekEllipse.h"
 #include "VekGenericRuledSurface.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekLaw.h"
@@ -722,6 +723,29 @@ TEST(DraftSurfaces, GrowAlongTheirProfile) {
       }
       EXPECT_LT(surface->EvalPoint(surface->CreateParam(u, 0)).DistanceTo(profile->EvalPoint(profile->CreateParam(u))),
                 1e-3 * scale);
+    }
+  }
+}
+
+// An ellipse is complete, although its own parameters begin where its arc does.
+TEST(DraftSurfaces, GrowRoundAnEllipse) {
+  for (const auto side : {VekExtrapolSurface::LowU, VekExtrapolSurface::HighU}) {
+    Model model;
+    VekCurve* const profile = model.factory->CreateEllipse(60, 40, VekMathPlane(VekMathPoint(), kX, kY), 0.5, 2);
+    const auto draft = model.Draft(profile, 5, -3, 6);
+    VekMathSetOfPointsND* mapping = nullptr;
+    VekSurface* const surface = draft->CreateDraftSurface(mapping);
+    const VekSurLimits limits = surface->GetMaxLimits();
+    const VekSurParam from = side == VekExtrapolSurface::LowU ? limits.GetLow() : limits.GetHigh();
+    const std::unique_ptr<VekExtrapolSurface> op(CreateExtrapolation(
+        model.factory, surface, &from, side, VekMathVector2D(10, 0), 0, VekSkillRunNow, model.newest));
+    const VekSurLimits longer = surface->GetMaxLimits();
+    EXPECT_GE(longer.GetHigh().GetParamU() - longer.GetLow().GetParamU(),
+              limits.GetHigh().GetParamU() - limits.GetLow().GetParamU() + 9);
+    for (int i = 0; i <= 50; ++i) {
+      const double u = std::lerp(longer.GetLow().GetParamU(), longer.GetHigh().GetParamU(), i / 50.);
+      const VekMathPoint p = surface->EvalPoint(surface->CreateParam(u, 0));
+      EXPECT_NEAR(std::hypot(p.GetX() / 60, p.GetY() / 40), 1, 1e-5) << u;
     }
   }
 }
