@@ -14,6 +14,7 @@ class PELMORA_EXPORT VekTangentAcrossRevolDirEquation : public VekMathBasisFunct
                                    const double direction[3], const VekTolerance& tolerance);
   const char* IsA() const override { return "VekTangentAcrossRevolDirEquation"; }
   bool IsAKindOf(const char* name) const override;
+  bool IsOption(int options) const override { return (options & ~VekEvalUpToFirst) == 0; }
   using VekMathBasisFunctionX::Eval;
   using VekMathBasisFunctionX::EvalFirstDeriv;
   double Eval(const double& t) const override;

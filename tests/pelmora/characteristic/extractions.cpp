@@ -115,6 +115,13 @@ TEST(Extractions, ClosedForms) {
   // runs along all the time.
   ExpectNear(Points(*model.TangentAcross(circle, VekMathPoint(0, 3, 5))), {15 * VekPI, 5 * VekPI});
   ExpectNear(Points(*model.TangentAcross(circle, O)), {1});
+  // A line does so where it passes the axis, wherever it begins.
+  for (int i = 1; i < 100; ++i) {
+    SCOPED_TRACE(i);
+    const VekMathVector aside(std::cos(i), std::sin(i), 0), along(-std::sin(i), std::cos(i), 0);
+    VekCurve* line = model.factory->CreateLine(O + aside * 30 - along * i, O + aside * 30 + along * (100 - i));
+    ExpectNear(Points(*model.TangentAcross(line, O)), {1. * i});
+  }
 
   VekSurface* sphere = model.factory->CreateSphere(VekMathAxis(O, X, Y, Z), 10);
   VekPCurve* equator = model.PLine(sphere, 1, 0, 60, 0);
