@@ -55,16 +55,17 @@ void VekDraftSurfaceTool::SetEnd(int end, const VekMathVector& shift, const VekM
   draft_.ends[end] = {shift, turn, end == 0 ? draft_.limits.GetLowParam() : draft_.limits.GetHighParam(), over};
 }
 
-// Circles and ellipses are complete, wherever they begin.
-static bool ComesRound(const VekCurve& profile) {
-  if (const auto* const conic = dynamic_cast<const VekConic*>(&profile)) return conic->GetPeriod() > 0;
-  if (const auto* const conic = dynamic_cast<const VekPConic*>(&profile)) return conic->GetPeriod() > 0;
+// Circles and ellipses are complete, wherever they begin and end. Returns the parameter of a turn, 0 for other curves.
+static double GetPeriod(const VekCurve& profile) {
+  if (const auto* const conic = dynamic_cast<const VekConic*>(&profile)) return conic->GetPeriod();
+  if (const auto* const conic = dynamic_cast<const VekPConic*>(&profile)) return conic->GetPeriod();
   const std::unique_ptr<const VekMathCurve> shape(profile.CreateMathCurve());
-  return dynamic_cast<const VekMathCircle*>(shape.get());
+  const auto* const circle = dynamic_cast<const VekMathCircle*>(shape.get());
+  return circle ? circle->GetPeriod() : 0;
 }
 
 static bool MustGrow(const VekCurve& profile, double t) {
-  return !profile.GetMaxLimits().IsContaining(profile.CreateParam(t)) && !ComesRound(profile);
+  return !profile.GetMaxLimits().IsContaining(profile.CreateParam(t)) && GetPeriod(profile) == 0;
 }
 
 // Makes the draft longer, and its profile where that ends before. Returns false when there is no draft, or the profile
@@ -137,11 +138,8 @@ static bool CanLengthen(const VekSimpleDraftSurfaceCreationData& draft, double t
 
 bool VekDraftSurfaceTool::ExtendTo(double t, VekSoftwareConfiguration* configuration) {
   if (VekReportMissing(draft_.neutral)) return false;
-  if (ComesRound(*draft_.neutral)) {  // once round it the draft is closed
-    double low, high;
-    draft_.neutral->GetMaxLimits().GetExtremities(low, high);
-    t = std::clamp(t, draft_.limits.GetHighParam() - (high - low), draft_.limits.GetLowParam() + (high - low));
-  }
+  if (const double turn = GetPeriod(*draft_.neutral); turn > 0)  // once round it the draft is closed
+    t = std::clamp(t, draft_.limits.GetHighParam() - turn, draft_.limits.GetLowParam() + turn);
   const VekCrvParam wanted = draft_.neutral->CreateParam(t);
   if (draft_.limits.IsContaining(wanted)) return true;
   if (MustGrow(*draft_.neutral, t) && !CanLengthen(draft_, t, configuration)) return false;

@@ -149,8 +149,11 @@ void VekExtrapolSurface::GrowAlongProfile(VekDraftSurface& surface, const Growth
   for (const int end : {0, 1}) {
     if (!(growth.u[end] > 0)) continue;
     const VekCrvLimits old = draft.limits;
-    const double from = end ? old.GetHighParam() : old.GetLowParam(), to = from + (end ? 1 : -1) * growth.u[end];
-    if (!tool->ExtendTo(to, configuration_.Get())) VekRaiseIntern(0x20005, "VekExtrapolSurface::Run()");
+    const double from = end ? old.GetHighParam() : old.GetLowParam();
+    if (!tool->ExtendTo(from + (end ? 1 : -1) * growth.u[end], configuration_.Get()))
+      VekRaiseIntern(0x20005, "VekExtrapolSurface::Run()");
+    const double to = end ? draft.limits.GetHighParam() : draft.limits.GetLowParam();  // once round a closed profile
+    if (std::fabs(to - from) <= GetModelTolerance().Epsg()) continue;
     VekDraftSurfaceTool piece = *tool;
     piece.Data().limits = VekCrvLimits(std::min(from, to), std::max(from, to), draft.neutral->GetParamReference());
     VekMathSetOfPointsND params(1), points(6), first(6), second(6), ownParams(1), own(6), ownFirst(6), ownSecond(6);

@@ -16,6 +16,7 @@
 #include "VekEllipse.h"
 #include "VekGenericRuledSurface.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
 #include "VekLaw.h"
 #include "VekLine.h"
 #include "VekLists.h"
@@ -25,7 +26,9 @@
 #include "VekMathSetOfPoints.h"
 #include "VekMathTransformation.h"
 #include "VekNurbsCurve.h"
+#include "VekPCircle.h"
 #include "VekPNurbs.h"
+#include "VekPlane.h"
 #include "VekSurface.h"
 #include "VekTransfoManager.h"
 #include "pelmora/blend/VekDraftSurfaceComputer.h"
@@ -727,27 +730,44 @@ TEST(DraftSurfaces, GrowAlongTheirProfile) {
   }
 }
 
-// An ellipse is complete, although its own parameters begin where its arc does.
-TEST(DraftSurfaces, GrowRoundAnEllipse) {
-  for (const auto side : {VekExtrapolSurface::LowU, VekExtrapolSurface::HighU}) {
-    Model model;
-    VekCurve* const profile = model.factory->CreateEllipse(60, 40, VekMathPlane(VekMathPoint(), kX, kY), 0.5, 2);
-    const auto draft = model.Draft(profile, 5, -3, 6);
-    VekMathSetOfPointsND* mapping = nullptr;
-    VekSurface* const surface = draft->CreateDraftSurface(mapping);
-    const VekSurLimits limits = surface->GetMaxLimits();
-    const VekSurParam from = side == VekExtrapolSurface::LowU ? limits.GetLow() : limits.GetHigh();
-    const std::unique_ptr<VekExtrapolSurface> op(CreateExtrapolation(
-        model.factory, surface, &from, side, VekMathVector2D(10, 0), 0, VekSkillRunNow, model.newest));
-    const VekSurLimits longer = surface->GetMaxLimits();
-    EXPECT_GE(longer.GetHigh().GetParamU() - longer.GetLow().GetParamU(),
-              limits.GetHigh().GetParamU() - limits.GetLow().GetParamU() + 9);
-    for (int i = 0; i <= 50; ++i) {
-      const double u = std::lerp(longer.GetLow().GetParamU(), longer.GetHigh().GetParamU(), i / 50.);
-      const VekMathPoint p = surface->EvalPoint(surface->CreateParam(u, 0));
-      EXPECT_NEAR(std::hypot(p.GetX() / 60, p.GetY() / 40), 1, 1e-5) << u;
-    }
-  }
+// An arc of an ellipse, or of the rim of a leaning cylinder, is part of the whole, also before its start. Once round,
+// the draft is closed.
+TEST(DraftSurfaces, GrowOnceRoundTheirProfileAtMost) {
+  for (const bool isRim : {false, true})
+    for (const auto side : {VekExtrapolSurface::LowU, VekExtrapolSurface::HighU})
+      for (const double length : {10., 400.}) {
+        SCOPED_TRACE(testing::Message() << (isRim ? "rim, side " : "ellipse, side ") << side << " by " << length);
+        Model model;
+        VekCurve* profile = model.factory->CreateEllipse(60, 40, VekMathPlane(VekMathPoint(), kX, kY), 0.5, 2);
+        double turn = profile->GetMaxLimits().GetHighParam() - profile->GetMaxLimits().GetLowParam();
+        if (isRim) {
+          const VekMathVector y = kY * 0.8 + kUp * 0.6;
+          VekSurface* const shaft =
+              model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), kX, y, kX ^ y), 40, 0, 50, 0, 6);
+          VekPlane* const cap = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, y));
+          profile = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                        ->CreateIntCurve(
+                            model.factory->CreatePLine(shaft->CreateParam(20, 0), shaft->CreateParam(80, 0), shaft),
+                            model.factory->CreatePCircle(40, cap->CreateParam(0, 0), 0.5, 2, cap));
+          turn = 40 * Vek2PI;
+        }
+        const auto draft = model.Draft(profile, 5, -3, 6);
+        VekMathSetOfPointsND* mapping = nullptr;
+        VekSurface* const surface = draft->CreateDraftSurface(mapping);
+        const VekSurLimits limits = surface->GetMaxLimits();
+        const VekSurParam from = side == VekExtrapolSurface::LowU ? limits.GetLow() : limits.GetHigh();
+        VekExtrapolSurface(model.factory, surface, &from, side, VekMathVector2D(length, 0), 0, model.newest,
+                           VekExtrapolSurface::ParameterForm)
+            .Run();
+        const VekSurLimits longer = surface->GetMaxLimits();
+        const double before = limits.GetHigh().GetParamU() - limits.GetLow().GetParamU();
+        EXPECT_NEAR(longer.GetHigh().GetParamU() - longer.GetLow().GetParamU(), std::min(before + length, turn), 1e-6);
+        for (int i = 0; i <= 50; ++i) {
+          const double u = std::lerp(longer.GetLow().GetParamU(), longer.GetHigh().GetParamU(), i / 50.);
+          const VekMathVector p = surface->EvalPoint(surface->CreateParam(u, 0)) - VekMathPoint();
+          EXPECT_NEAR(isRim ? p.Norm() / 40 : std::hypot(p.GetX() / 60, p.GetY() / 40), 1, 1e-5) << u;
+        }
+      }
 }
 
 // With a law of the angle, too: along their profile, and where a neighbour asks for more than it has.
