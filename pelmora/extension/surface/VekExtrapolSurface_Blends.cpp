@@ -161,9 +161,13 @@ void VekExtrapolSurface::GrowAlongProfile(VekDraftSurface& surface, const Growth
     ruled.GetConstructionData(ownParams, own, ownFirst, ownSecond);
     const double *const last = own[end ? own.GetNumberOfPoints() - 1 : 0],
                         *const next = points[end ? 0 : points.GetNumberOfPoints() - 1];
-    for (int k = 0; k < 6; k += 3)  // a draft that was made otherwise would leap there
-      if (VekMathPoint(last + k).DistanceTo(VekMathPoint(next + k)) > GetFactory()->GetResolution())
-        VekRaiseIntern(0x20005, "VekExtrapolSurface::Run()");
+    const double leap = std::max(VekMathPoint(last).DistanceTo(VekMathPoint(next)),
+                                 VekMathPoint(last + 3).DistanceTo(VekMathPoint(next + 3)));
+    if (leap > GetFactory()->GetResolution()) {  // the draft was made otherwise, and stays as it is
+      VekOzmOutput::GetOut() << "WBQ> gloups !\n";
+      draft.limits = old;
+      break;
+    }
     for (int i = 0; i < params.GetNumberOfPoints(); ++i) params.SetCoordAtPoint(i, 0, params[i][0] + shift);
     ruled.AppendData(params, points, first, second, 0, 3);
   }

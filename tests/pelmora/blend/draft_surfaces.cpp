@@ -13,6 +13,7 @@
 #include "VekCircle.h"
 #include "VekCloneManager.h"
 #include "VekCylinder.h"
+#include "VekDraftSurface.h"
 #include "VekEllipse.h"
 #include "VekGenericRuledSurface.h"
 #include "VekGeoFactoryProtected.h"
@@ -768,6 +769,27 @@ TEST(DraftSurfaces, GrowOnceRoundTheirProfileAtMost) {
           EXPECT_NEAR(isRim ? p.Norm() / 40 : std::hypot(p.GetX() / 60, p.GetY() / 40), 1, 1e-5) << u;
         }
       }
+}
+
+// The rulings have 5 degrees, and the description says 10.
+TEST(DraftSurfaces, StayWhenTheirDescriptionIsWrong) {
+  Model model;
+  VekCurve* const profile = model.Spline([](double t) { return VekMathVector(80 * t, 8 * std::sin(5 * t), 0); });
+  VekMathSetOfPointsND* mapping = nullptr;
+  VekSurface* const surfaces[] = {model.Draft(profile, 5, -3, 6)->CreateDraftSurface(mapping),
+                                  model.Draft(profile, 10, -3, 6)->CreateDraftSurface(mapping)};
+  const std::unique_ptr<VekDraftSurfaceCreationData> data(
+      static_cast<VekDraftSurface*>(surfaces[1])->CreateDescription());
+  data->ruled = surfaces[0]->GetBasicSurface();
+  VekSurface* const mixed =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateDraftSurface(*data);
+  const VekSurLimits before = mixed->GetMaxLimits();
+  const VekSurParam from = before.GetHigh();
+  EXPECT_EQ(VekExtrapolSurface(model.factory, mixed, &from, VekExtrapolSurface::HighU, VekMathVector2D(5, 0), 0,
+                               model.newest, VekExtrapolSurface::LengthForm)
+                .Run(),
+            0);
+  EXPECT_EQ(mixed->GetMaxLimits().GetHigh().GetParamU(), before.GetHigh().GetParamU());
 }
 
 // With a law of the angle, too: along their profile, and where a neighbour asks for more than it has.
