@@ -74,11 +74,19 @@ bool VekExtractDirSearch::Solve(const Stretch& stretch, VekMathSetOfPointsND& ro
     roots.Reset();
     return relation_.GetDeviation(stretch.low) <= settings_.deviation;
   }
-  const auto isNull = [&](VekMathSetOfPointsND& places) {
-    return SolveFunctionX(*equation, domain, places, &attributes.list, 1, configuration_) == VekMathNullFunction &&
+  const auto isNullOver = [&](const VekMathInterval& part, VekMathSetOfPointsND& places) {
+    return SolveFunctionX(*equation, part, places, &attributes.list, 1, configuration_) == VekMathNullFunction &&
            places.GetNumberOfPoints() == 0;
   };
+  const auto isNull = [&](VekMathSetOfPointsND& places) { return isNullOver(domain, places); };
   if (isNull(roots)) return true;
+  // Where the curve enters a patch, rounding may leave the end of the stretch on the patch before.
+  constexpr double kRounding = 1e-9;  // of the stretch
+  const double slack = kRounding * domain.Length();
+  VekMathSetOfPointsND inner(1, 10);
+  if (relation_.GetDeviation(curve_.CreateParam(domain.Middle(), arc)) <= tolerance_.AngleEpsilon() &&
+      isNullOver(VekMathInterval(domain.GetMin() + slack, domain.GetMax() - slack), inner))
+    return true;
   constexpr int kSamples = 50;
   double margin = 0;
   for (int i = 0; i < kSamples; ++i) {

@@ -16,11 +16,15 @@
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
+#include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekPointOnCurve.h"
 #include "VekSphere.h"
@@ -148,6 +152,18 @@ TEST(Extractions, StretchesAndCornersCountOnce) {
   top->SetTolerance(0.02);
   top->Run();
   ExpectNear(Points(*top), {0.401});
+  // Curves across a terrace that is level between two creases.
+  VekMathGridOfPoints poles(4, 2);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, i == 1 || i == 2);
+  VekSurface* terrace =
+      model.factory->CreateNurbsSurface(MakeKnots(1, {0, 10, 20, 30}), MakeKnots(1, {0, 10}), 0, poles, nullptr);
+  for (int i = 1; i < 30; ++i) {
+    const double places[][2] = {{1, 1}, {8, 3 + 0.1 * i}, {23, 1}, {29, 5}};
+    VekMathSetOfPointsND points(2);
+    for (const auto& place : places) points.AddPoint(place);
+    EXPECT_EQ(Stretches(*model.NormalAlong(model.factory->CreatePSpline(points, 0, 1, terrace), X)).size(), 2u) << i;
+  }
 }
 
 // What is off by less than the tolerance, half a degree by default, counts.
