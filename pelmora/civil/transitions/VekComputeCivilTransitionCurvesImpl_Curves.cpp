@@ -167,8 +167,9 @@ Def::VekCivilRunStatus Impl::CreateLineLineTransition() {
 
   VekCivilTransitionInfoType kind = wanted->GetInfoType();
   double value = wanted->GetValue();
-  if (kind == VekCivilK) {  // the length for each percent of the change in grade
-    value *= 100 * std::fabs(d2[1] / d2[0] - d1[1] / d1[0]);
+  if (kind == VekCivilK) {  // the length for each percent of the change in grade, with or without its sign
+    const double change = 100 * (d2[1] / d2[0] - d1[1] / d1[0]);
+    value *= value > 0 ? std::fabs(change) : change;
     kind = VekCivilHorizontalL;
   }
   if (kind == VekCivilHorizontalL) {

@@ -168,6 +168,7 @@ TEST_F(Lines, AParabolaJoinsTwoGrades) {
   for (const auto& [kind, value] : {std::pair(VekCivilChord, 100.0),
                                     {VekCivilHorizontalL, 100.0},
                                     {VekCivilK, 20.0},
+                                    {VekCivilK, -20.0},
                                     {VekCivilL, 100.0},
                                     {VekCivilCurvatureRadius, 2000.0}}) {
     SCOPED_TRACE(kind);
