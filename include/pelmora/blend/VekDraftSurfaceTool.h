@@ -33,8 +33,9 @@ class PELMORA_EXPORT VekDraftSurfaceTool : public VekOzmVirtual {
   // turned increasingly, at the end by `shift` and `turn`.
   void SetEnd(int end, const VekMathVector& shift, const VekMathVector& turn, double over);
   // Widens the limits to a parameter, and lengthens the profile and its edge if necessary. Returns false, with
-  // unchanged limits, when that is impossible, or when the rulings there meet before they reach both heights.
-  bool ExtendTo(double t, VekSoftwareConfiguration* configuration);
+  // unchanged limits, when that is impossible, or when the rulings there meet before they reach both heights. A profile
+  // that cannot become so long counts as impossible, or is followed to its end.
+  bool ExtendTo(double t, VekSoftwareConfiguration* configuration, bool orToTheEnd = false);
   // Gives the sections within the limits of the definition, one in each row: the parameter of the profile, and the
   // points at both heights with two derivatives, as ruled surfaces need them.
   void GetResultData(VekMathSetOfPointsND& params, VekMathSetOfPointsND& points, VekMathSetOfPointsND& first,

@@ -69,8 +69,9 @@ static bool MustGrow(const VekCurve& profile, double t) {
 }
 
 // Makes the draft longer, and its profile where that ends before. Returns false when there is no draft, or the profile
-// cannot grow.
-static bool Lengthen(VekSimpleDraftSurfaceCreationData& draft, double t, VekSoftwareConfiguration* configuration) {
+// cannot grow so far, unless the draft may end with it.
+static bool Lengthen(VekSimpleDraftSurfaceCreationData& draft, double t, VekSoftwareConfiguration* configuration,
+                     bool orToTheEnd) {
   VekCurve* const profile = draft.neutral;
   const VekCrvLimits former = draft.limits;
   const int sense = t > former.GetHighParam() ? 1 : -1;
@@ -85,7 +86,11 @@ static bool Lengthen(VekSimpleDraftSurfaceCreationData& draft, double t, VekSoft
     const double length = missing * profile->EvalFirstDeriv(getEnd()).Norm() + tolerance.Resolution();
     VekExtrapolCurve(profile->GetFactory(), guide, from, length, static_cast<short>(along * sense), configuration)
         .Run();
-    if (sense * (t - getEnd().GetParam()) > 0) return false;
+    if (sense * (t - getEnd().GetParam()) > 0) {
+      if (!orToTheEnd) return false;
+      t = getEnd().GetParam();
+      if (former.IsContaining(getEnd())) return true;
+    }
   }
   draft.limits = sense > 0 ? VekCrvLimits(former.GetHigh(), profile->CreateParam(t))
                            : VekCrvLimits(profile->CreateParam(t), former.GetLow());
@@ -107,7 +112,7 @@ static bool Lengthen(VekSimpleDraftSurfaceCreationData& draft, double t, VekSoft
 
 // Tries the same on copies of everything that would grow.
 static bool CanLengthen(const VekSimpleDraftSurfaceCreationData& draft, double t,
-                        VekSoftwareConfiguration* configuration) {
+                        VekSoftwareConfiguration* configuration, bool orToTheEnd) {
   std::vector<const VekGeometry*> originals;
   const auto add = [&](const VekGeometry* original) {
     if (original && std::find(originals.begin(), originals.end(), original) == originals.end())
@@ -133,17 +138,17 @@ static bool CanLengthen(const VekSimpleDraftSurfaceCreationData& draft, double t
   if (draft.edge) copy.edge = static_cast<VekEdgeCurve*>(clones.ReadImage(draft.edge));
   copy.limits = VekCrvLimits(copy.neutral->CreateParam(draft.limits.GetLowParam()),
                              copy.neutral->CreateParam(draft.limits.GetHighParam()));
-  return Lengthen(copy, t, configuration);
+  return Lengthen(copy, t, configuration, orToTheEnd);
 }
 
-bool VekDraftSurfaceTool::ExtendTo(double t, VekSoftwareConfiguration* configuration) {
+bool VekDraftSurfaceTool::ExtendTo(double t, VekSoftwareConfiguration* configuration, bool orToTheEnd) {
   if (VekReportMissing(draft_.neutral)) return false;
   if (const double turn = GetPeriod(*draft_.neutral); turn > 0)  // once round it the draft is closed
     t = std::clamp(t, draft_.limits.GetHighParam() - turn, draft_.limits.GetLowParam() + turn);
   const VekCrvParam wanted = draft_.neutral->CreateParam(t);
   if (draft_.limits.IsContaining(wanted)) return true;
-  if (MustGrow(*draft_.neutral, t) && !CanLengthen(draft_, t, configuration)) return false;
-  return Lengthen(draft_, t, configuration);
+  if (MustGrow(*draft_.neutral, t) && !CanLengthen(draft_, t, configuration, orToTheEnd)) return false;
+  return Lengthen(draft_, t, configuration, orToTheEnd);
 }
 
 static Place Add(const Place& to, const VekMathVector& change, const Number& share) {

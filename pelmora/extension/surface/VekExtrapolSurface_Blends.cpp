@@ -150,9 +150,9 @@ void VekExtrapolSurface::GrowAlongProfile(VekDraftSurface& surface, const Growth
     if (!(growth.u[end] > 0)) continue;
     const VekCrvLimits old = draft.limits;
     const double from = end ? old.GetHighParam() : old.GetLowParam();
-    if (!tool->ExtendTo(from + (end ? 1 : -1) * growth.u[end], configuration_.Get()))
+    if (!tool->ExtendTo(from + (end ? 1 : -1) * growth.u[end], configuration_.Get(), true))
       VekRaiseIntern(0x20005, "VekExtrapolSurface::Run()");
-    const double to = end ? draft.limits.GetHighParam() : draft.limits.GetLowParam();  // once round a closed profile
+    const double to = end ? draft.limits.GetHighParam() : draft.limits.GetLowParam();  // or where the profile ends
     if (std::fabs(to - from) <= GetModelTolerance().Epsg()) continue;
     VekDraftSurfaceTool piece = *tool;
     piece.Data().limits = VekCrvLimits(std::min(from, to), std::max(from, to), draft.neutral->GetParamReference());

@@ -29,6 +29,7 @@
 #include "VekNurbsCurve.h"
 #include "VekPCircle.h"
 #include "VekPNurbs.h"
+#include "VekParabola.h"
 #include "VekPlane.h"
 #include "VekSurface.h"
 #include "VekTransfoManager.h"
@@ -769,6 +770,24 @@ TEST(DraftSurfaces, GrowOnceRoundTheirProfileAtMost) {
           EXPECT_NEAR(isRim ? p.Norm() / 40 : std::hypot(p.GetX() / 60, p.GetY() / 40), 1, 1e-5) << u;
         }
       }
+}
+
+// Nobody lengthens a parabola: the draft takes what is left of it, and then stays.
+TEST(DraftSurfaces, GrowToTheEndOfAProfileThatCannotGrow) {
+  Model model;
+  VekCurve* const profile = model.factory->CreateParabola(30, VekMathPlane(VekMathPoint(), kX, kY), -20, 30);
+  const auto draft = model.Draft(profile, 5, -3, 6);
+  draft->SetLimits(VekCrvLimits(profile->GetLimits().GetLow(), profile->CreateParam(20)));
+  VekMathSetOfPointsND* mapping = nullptr;
+  VekSurface* const surface = draft->CreateDraftSurface(mapping);
+  for (const int expected : {1, 0}) {
+    const VekSurParam from = surface->GetMaxLimits().GetHigh();
+    EXPECT_EQ(VekExtrapolSurface(model.factory, surface, &from, VekExtrapolSurface::HighU, VekMathVector2D(50, 0), 0,
+                                 model.newest, VekExtrapolSurface::LengthForm)
+                  .Run(),
+              expected);
+    EXPECT_NEAR(surface->GetMaxLimits().GetHigh().GetParamU(), profile->GetLimits().GetHighParam(), 1e-6);
+  }
 }
 
 // The rulings have 5 degrees, and the description says 10.
