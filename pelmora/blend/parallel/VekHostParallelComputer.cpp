@@ -60,8 +60,14 @@ void VekHostParallelComputer::CutAtTurns() {
       if (before * evalWay(high) < 0)
         cusps.push_back(VekBisect(low, high, [&](double t) { return before * evalWay(t) > 0; }).inside);
     }
-  if (cusps.empty()) return;
-  if (tool_.GetCheckTwist() == VekParallelConnectTool::kRefuseTwists)
+  const auto isTwisted = [&](const VekBlendTrack& track) {  // beyond the centres of curvature all along
+    const double* const x = (*track.points)[track.points->GetNumberOfPoints() / 2];
+    VekMathVector c[3];
+    sides_[0].EvalCurve(x[0], c, 2);
+    return c[2] * (sides_[1].EvalPoint(x + 1) - c[0]) > c[1].SquareNorm() && evalWay(x[0]) * c[1] < 0;
+  };
+  if (tool_.GetCheckTwist() == VekParallelConnectTool::kRefuseTwists &&
+      (!cusps.empty() || std::any_of(tracks_.begin(), tracks_.end(), isTwisted)))
     (new VekGeoOpInError("GeoOpInConnectTooLargeOffset_ERR_3050", "VekPelmora"))->Throw(__FILE__, __LINE__);
   for (const double cusp : cusps) CutWhere([cusp](const double* x) { return x[0] - cusp; });
 }

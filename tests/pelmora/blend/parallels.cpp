@@ -376,6 +376,11 @@ TEST(Parallels, LieWhereHostsPutThem) {
   EXPECT_EQ(run(bend, plane, inside, VekParallelConnectTool::kRefuseTwists).size(), 1u);
   EXPECT_EQ(run(bend, plane, beyond, VekParallelConnectTool::kMarkTwists).size(), 3u);
   EXPECT_THROW(run(bend, plane, beyond, VekParallelConnectTool::kRefuseTwists), VekError::ThrowSmartPtr);
+  // Beside the vertex alone it runs back all along.
+  const double vertex = 0.5 * (bend->GetLimits().GetLowParam() + bend->GetLimits().GetHighParam());
+  bend->SetLimits(VekCrvLimits(vertex - 4, vertex + 4, bend->GetParamReference()));
+  EXPECT_EQ(run(bend, plane, beyond, VekParallelConnectTool::kMarkTwists).size(), 1u);
+  EXPECT_THROW(run(bend, plane, beyond, VekParallelConnectTool::kRefuseTwists), VekError::ThrowSmartPtr);
 }
 
 namespace {
