@@ -30,8 +30,10 @@ std::vector<double> VekParallelCutter::FindLoops(const VekBlendArc& arc) const {
   VekMathSetOfPointsND loops(2);
   crossings.Run();
   crossings.FilterNestedLoops(loops);
-  for (int k = 0; k < loops.GetNumberOfPoints(); ++k) middles.push_back(0.5 * (loops[k][0] + loops[k][1]));
-  std::sort(middles.begin(), middles.end());
+  for (int k = 0; k < loops.GetNumberOfPoints(); ++k) {  // one that overlaps the last is cut in what is left of it
+    const double start = middles.empty() ? loops[k][0] : std::max(loops[k][0], middles.back());
+    middles.push_back(0.5 * (start + loops[k][1]));
+  }
   return middles;
 }
 

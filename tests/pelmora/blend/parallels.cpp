@@ -657,6 +657,21 @@ TEST(Parallels, HoldNoLoops) {
   }
 }
 
+// The ends of a ring's parallel overlap by a hair, which counts as two loops. No sliver is left between their cuts.
+TEST(Parallels, AreNotCutIntoSlivers) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  constexpr int kSteps = 48;
+  VekMathSetOfPointsND uv(2);
+  for (int i = 0; i <= kSteps; ++i)
+    uv.AddPoint(std::array{20 * std::cos(Vek2PI * i / kSteps), 20 * std::sin(Vek2PI * i / kSteps)}.data());
+  const std::unique_ptr<VekConnect> blend =
+      model.Create(model.factory->CreatePSpline(uv, 0, 1, plane), plane, model.Tool(-1, 2));
+  blend->Run();
+  EXPECT_GT(blend->GetNumberOfResults(), 1);
+  for (blend->Beginning(); blend->Next();) EXPECT_GT(MeasureLength(*blend->GetPiece()->GetGuide(1)), 1);
+}
+
 // Where the parallel of a wave leaves a surface and soon comes back, each stretch is found.
 TEST(Parallels, ReachSurfacesForAShortWay) {
   Model model;
