@@ -179,7 +179,7 @@ VekOffsetSurface* VekGeoFactoryProtected::CreateOffsetSurface(double offset, Vek
   if (!Belongs(factory_, base)) return nullptr;
   RequireFinite({offset});
   if (limits.IsEmpty()) return nullptr;
-  Carrier carrier(VekOffsetSurface::CreateCarrier(factory_->GetImplicitFactory(), base, offset));
+  Carrier carrier(VekOffsetSurface::CreateCarrier(factory_->GetImplicitFactory(), base, offset, limits));
   if (!carrier.Get()) return nullptr;
   VekOffsetSurface* const surface =
       carrier.Keep(VekMakeGeometry<VekOffsetSurface>(factory_, base, offset, carrier.Get()));

@@ -32,9 +32,9 @@ int SideOf(const VekSurface& surface, const VekSurParam& at, const VekMathVector
                                                                                                                    : 1;
 }
 
-VekSurParam InnerPlace(const VekSurface& surface) {
+VekSurParam InnerPlace(const VekSurface& surface, const VekSurLimits& limits) {
   VekSurParam at;  // not the middle: symmetric surfaces are singular there
-  at.SetParam(0.45, 0.55, surface.GetLimits());
+  at.SetParam(0.45, 0.55, limits);
   return surface.CreateParam(at.GetParamU(), at.GetParamV());
 }
 
@@ -78,7 +78,8 @@ VekSurface* CreateCanonical(VekGeoFactory* holder, VekSurface* basic, double off
 
 }  // namespace
 
-VekSurface* VekOffsetSurface::CreateCarrier(VekGeoFactory* holder, VekSurface* reference, double offset) {
+VekSurface* VekOffsetSurface::CreateCarrier(VekGeoFactory* holder, VekSurface* reference, double offset,
+                                            const VekSurLimits& limits) {
   if (!reference) VekGeometricObjectsInputError::Raise("An offset surface is given no surface to offset");
   VekSurface* basic = reference->GetBasicSurface();
   if (const auto* const plane = dynamic_cast<const VekPlane*>(basic)) {
@@ -97,7 +98,7 @@ VekSurface* VekOffsetSurface::CreateCarrier(VekGeoFactory* holder, VekSurface* r
       return VekMakeGeometry<VekGenericFillet>(holder, *fillet, -fillet->GetSide() * offset);
   if (const auto* const former = dynamic_cast<const VekProcOffsetSurface*>(basic)) {
     // One base and the sum of the distances. An offset beyond the centre of curvature has its normal turned.
-    const VekSurParam at = InnerPlace(*former);
+    const VekSurParam at = InnerPlace(*former, limits);
     VekSurface* const base = former->GetReferenceSurface();
     VekMathVector normal;
     base->EvalNormal(base->CreateParam(at.GetParamU(), at.GetParamV()), normal);

@@ -12,8 +12,10 @@ class PELMORA_EXPORT VekOffsetSurface : public VekWrappingSurface {
   // `carrier` is the basic surface: one made by CreateCarrier, or a finished approximation whose parameters are then
   // the offset's.
   VekOffsetSurface(VekGeoFactory* holder, VekSurface* reference, double offset, VekSurface* carrier);
-  // Makes the exact basic surface for an offset of `reference` in the container of `holder`.
-  static VekSurface* CreateCarrier(VekGeoFactory* holder, VekSurface* reference, double offset);
+  // Makes the exact basic surface for an offset of `reference` in the container of `holder`. Within `limits` it lies on
+  // the right side, if `reference` is an offset that folds.
+  static VekSurface* CreateCarrier(VekGeoFactory* holder, VekSurface* reference, double offset,
+                                   const VekSurLimits& limits);
   static constexpr unsigned kType = VekOffsetSurfaceType;
   int IsATypeOf(unsigned type) const override { return type == kType || VekWrappingSurface::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }

@@ -18,7 +18,9 @@
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekPLine.h"
@@ -29,6 +31,7 @@
 #include "VekProcOffsetTabProfileDef.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "surfaces_scene.h"
 
@@ -77,6 +80,27 @@ TEST(SurfaceOffsets, LieAtTheirDistance) {
         EXPECT_NEAR(radius(*twice), 2 + offset + 0.25, 1e-13);
       }
     }
+}
+
+// An offset that folds elsewhere is itself offset along the normal of the part that is wanted.
+TEST(SurfaceOffsets, KeepToTheSideOfTheirPart) {
+  SurfaceScene scene;
+  VekGeoFactoryProtected* const maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory);
+  const VekMathPoint poles[] = {{-10, 25, 0}, {0, -25, 0}, {10, 25, 0}};  // a parabola, its least radius is 2
+  VekCurve* const bend =
+      scene.factory->CreateNurbsCurve(MakeKnots(2, {0, 1}), 0, VekMathSetOfPoints(poles, 3), nullptr);
+  VekSurface* const wall =
+      scene.factory->CreateTabulatedCylinder(bend, bend->GetLimits(), VekMathDirection(0, 0, 1), 0, 10);
+  VekMathVector normal;
+  wall->EvalNormal(wall->CreateParam(0.5, 5), normal);
+  const double inwards = normal.GetY() > 0 ? 1 : -1;
+  const VekSurLimits arm(0.8, 0, 1, 10, wall->GetParamReference());
+  const VekOffsetSurface* const twice =
+      maker->CreateOffsetSurface(inwards, maker->CreateOffsetSurface(3 * inwards, wall, arm), arm);
+  wall->EvalNormal(wall->CreateParam(0.9, 5), normal);
+  EXPECT_LE(twice->EvalPoint(twice->CreateParam(0.9, 5))
+                .DistanceTo(wall->EvalPoint(wall->CreateParam(0.9, 5)) + normal * (4 * inwards)),
+            1e-12);
 }
 
 // Searches cut an offset into small rectangles and rely on their images. Arithmetic on intervals alone would give
