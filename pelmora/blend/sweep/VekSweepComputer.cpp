@@ -61,23 +61,31 @@ static void AddPlanesBesideFeet(const VekBlendSides& sides, const std::vector<Pl
 }
 
 // A ring as spine has every plane twice, and so every section: a section belongs to the nearer place of the spine, and
-// to the first one of two that are equally near.
-static bool IsNearerElsewhere(const VekBlendSides& sides, const VekSideSamples& spine, const double* x,
+// to the first one of two that are equally near. A ring along which the radius is given also has two places in a plane.
+static bool IsNearerElsewhere(const VekBlendSides& sides, const std::vector<VekSideSamples>& spines, const double* x,
                               double resolution) {
   constexpr double kParallelSine = 0.01, kFar = 100;  // more than samples are off, in resolutions
-  const double least = kFar * resolution, own = x[sides.GetParam(2)];
-  VekMathVector at[2];
-  sides[2].EvalCurve(own, at, 1);
+  const double least = kFar * resolution;
+  VekMathVector plane[2];
+  sides[2].EvalCurve(x[sides.GetParam(2)], plane, 1);
   const VekMathVector end = sides.EvalPoint(1, x),
                       place = sides[1].GetSurface() ? (end + sides.EvalPoint(0, x)) * 0.5 : end;
-  const double distance = (at[0] - place).Norm();
-  const std::vector<Place> others = spine.Cross(at[0], at[1]);
-  return std::any_of(others.begin(), others.end(), [&](const Place& other) {
-    if ((other.N ^ at[1]).Norm() > kParallelSine * other.N.Norm() * at[1].Norm()) return false;
-    const double there = (other.P - place).Norm();
-    return there < distance - least ||
-           (there < distance + least && other.param[0] < own && (other.P - at[0]).Norm() > least);
-  });
+  for (size_t i = 0; i < spines.size(); ++i) {
+    const int side = static_cast<int>(i) + 2;
+    if (i > 0 && !sides[side].GetCurve()->IsClosed()) continue;
+    const double own = x[sides.GetParam(side)];
+    const VekMathVector at = sides.EvalPoint(side, x);
+    const double distance = (at - place).Norm();
+    const std::vector<Place> others = spines[i].Cross(plane[0], plane[1]);
+    if (std::any_of(others.begin(), others.end(), [&](const Place& other) {
+          if ((other.N ^ plane[1]).Norm() > kParallelSine * other.N.Norm() * plane[1].Norm()) return false;
+          const double there = (other.P - place).Norm();
+          return there < distance - least ||
+                 (there < distance + least && other.param[0] < own && (other.P - at).Norm() > least);
+        }))
+      return true;
+  }
+  return false;
 }
 
 bool VekSweepComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
@@ -103,11 +111,12 @@ void VekSweepComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfP
   for (int i = 0; i < sides_.GetNumber(); ++i) samples.emplace_back(sides_, i, domain, counts);
   std::vector<double> planes = ChoosePlanes(samples);
   AddPlanesBesideFeet(sides_, samples[2].places, factory_, configuration_, planes);
+  const std::vector<VekSideSamples> spines(samples.begin() + 2, samples.end());
   const auto add = [&](std::vector<Unknowns>& guesses, int held, double value) {
     VekBlendStartSystem system(configuration_, *system_, held, value, tolerance_);
     for (Unknowns& x : guesses)
       if (system.Reconverge(domain, x.data()) && IsGoodStart(x.data()) &&
-          !IsNearerElsewhere(sides_, samples[2], x.data(), tolerance_.Resolution()) &&
+          !IsNearerElsewhere(sides_, spines, x.data(), tolerance_.Resolution()) &&
           !starts.IsContaining(x.data(), tolerance_.Epsg()))
         starts.AddPoint(x.data()), KeepStart(kBySystems, x.data());
   };
@@ -150,7 +159,9 @@ void VekSweepComputer::MarchAll(VekMathSetOfPointsND& starts) {
 
 // Where a track ends at one end of a closed support, it may go on at the other one, which is the same place.
 void VekSweepComputer::AddBeyondSeams(const double* end, VekMathSetOfPointsND& starts) const {
-  const VekSideSamples spine(sides_, 2, domain_, std::vector<int>(size_t(dimension_), kLeastSamples));
+  std::vector<VekSideSamples> spines;
+  for (int i = 2; i < sides_.GetNumber(); ++i)
+    spines.emplace_back(sides_, i, domain_, std::vector<int>(size_t(dimension_), kLeastSamples));
   for (int i = 0; i < sides_.GetNumber(); ++i)
     for (int k = sides_.GetParam(i); k < sides_.GetParam(i + 1); ++k) {
       const double low = domain_.GetMin(k), high = domain_.GetMax(k);
@@ -159,7 +170,7 @@ void VekSweepComputer::AddBeyondSeams(const double* end, VekMathSetOfPointsND& s
       x[size_t(k)] = end[k] < 0.5 * (low + high) ? high : low;
       if ((sides_.EvalPoint(i, x.data()) - sides_.EvalPoint(i, end)).Norm() <= tolerance_.Resolution() &&
           IsSolution(x.data()) && IsGoodStart(x.data()) &&
-          !IsNearerElsewhere(sides_, spine, x.data(), tolerance_.Resolution()))
+          !IsNearerElsewhere(sides_, spines, x.data(), tolerance_.Resolution()))
         starts.AddPoint(x.data());
     }
 }

@@ -668,6 +668,19 @@ TEST(CircleSweep, MayHaveARadiusThatVaries) {
   }
 }
 
+// Every plane across the spine meets a ring twice: the radius is that at the nearer place.
+TEST(CircleSweep, MayHaveARadiusThatIsGivenAlongARing) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve *const guide = model.Ring(40, 5), *const spine = model.Ring(30, 0), *const sizes = model.Ring(60, 3);
+  VekVariableSweepCircleTool tool(model.newest, sizes, model.factory->CreateConstantLaw(0, 60 * Vek2PI, 8),
+                                  model.factory->CreateLinearLaw(0, 0, 60 * Vek2PI, 60 * Vek2PI));
+  const std::vector<BlendPiece> blends = model.Blend(model.Sweep(floor, 1, guide, spine, tool));
+  EXPECT_EQ(blends.size(), 2u);  // inside and outside the guide
+  for (const BlendPiece& blend : blends)
+    ExpectSwept(blend, floor, 1, guide, spine, [](const VekMathPoint&) { return 8; });
+}
+
 TEST(CircleSweep, KeepsToTheLimitsOfItsSupports) {
   Model model;
   VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
