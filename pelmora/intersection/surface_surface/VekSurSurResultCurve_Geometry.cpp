@@ -501,9 +501,17 @@ VekPCurve* VekSurSurResultCurve::CreatePCurve(int side, VekGeoFactory* factory) 
   VekSurface* const surface = pair_->surface[side];
   if (data_[0])
     return factory->CreatePSpline(*data_[0], *data_[1], *data_[2], *data_[3], 2 * side, 2 * side + 1, surface);
-  if (shape_ == Round && side == circle_.side)
-    return factory->CreatePCircle(circle_.radius, surface->CreateParam(circle_.centre[0], circle_.centre[1]),
-                                  circle_.start, circle_.end, surface);
+  if (shape_ == Round && side == circle_.side) {
+    // The rest of its turn lies on both sides of an arc, so that it can grow at either end.
+    const double rest = std::max(0., VekPI - 0.5 * (circle_.end - circle_.start));
+    VekPCircle* const circle =
+        factory->CreatePCircle(circle_.radius, surface->CreateParam(circle_.centre[0], circle_.centre[1]),
+                               circle_.start - rest, circle_.end + rest, surface);
+    if (circle && rest > 0)
+      circle->SetLimits(
+          VekCrvLimits(circle_.radius * circle_.start, circle_.radius * circle_.end, circle->GetParamReference()));
+    return circle;
+  }
   const int n = track_->GetNumberOfPoints();
   return factory->CreatePLine(pair_->CreateParam(side, (*track_)[0]), pair_->CreateParam(side, (*track_)[n - 1]),
                               surface);

@@ -35,6 +35,8 @@
 #include "pelmora/extension/VekExtrapolEdgeCrv.h"
 #include "pelmora/extension/VekMultiformAdaptedC2.h"
 #include "pelmora/factories/ExtensionFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
 
@@ -284,6 +286,22 @@ TEST(ExtrapolCurve, AnIntersectionGoesOnAlongBothSurfaces) {
         EXPECT_NEAR(p[2], kSlope * p[0], 1e-3);
       }
   }
+}
+
+// The rest of the circle in which a round wall meets the floor lies on both sides of their edge.
+TEST(ExtrapolCurve, AnIntersectionAlongAnArcGoesOnAtBothEnds) {
+  const Scene scene;
+  VekSurface *const floor = scene.factory->CreatePlane(VekMathPlane()), *const wall = scene.factory->CreateCylinder(
+                                                                            VekMathAxis(), 20, -30, 30, 0.9, 2.2);
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(scene.factory, scene.newest, floor, wall, VekSkillRunNow));
+  ASSERT_TRUE(meeting->NextCurve());
+  VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+  EXPECT_EQ(scene.Extend(edge, edge->GetLimits().GetHigh(), 6, 1), 1);
+  EXPECT_EQ(scene.Extend(edge, edge->GetLimits().GetLow(), 6, -1), 1);
+  EXPECT_LE(edge->GetLimits().GetLowParam(), 18 - 6);
+  EXPECT_GE(edge->GetLimits().GetHighParam(), 44 + 6);
+  EXPECT_EQ(edge->Check(), 0);
 }
 
 // Where one of its curves reaches farther, it does not grow by the oldest rules.
