@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "VekBSpline.h"
 #include "VekBisect.h"
@@ -110,7 +111,8 @@ int VekExtrapolCurve::RunOperator() {
         RunOnPCurve();
   }
   const VekCrvLimits now = curve_->GetMaxLimits();
-  return now.GetLowParam() < former.GetLowParam() || now.GetHighParam() > former.GetHighParam();
+  const double rounding = GetModelTolerance().Epsg();
+  return former.GetLowParam() - now.GetLowParam() > rounding || now.GetHighParam() - former.GetHighParam() > rounding;
 }
 
 // Finds which end moves, and how much of the length lies beyond it. False when the curve is long enough.
@@ -261,29 +263,39 @@ void VekExtrapolCurve::ExtendSupport(VekSurface& support, const VekSurLimits& wa
 // When the new part leaves the support: the limits at which it does. The part that existed always stays.
 bool VekExtrapolCurve::FindRoom(const VekPCurve& curve, const VekCrvLimits& former, VekCrvLimits& room) const {
   const VekCrvLimits now = curve.GetMaxLimits();
-  const VekSurLimits support = curve.GetSurface()->GetMaxLimits();
-  const double margin = 1000 * GetModelTolerance().Epsg();
+  const double start = atHighEnd_ ? former.GetHighParam() : former.GetLowParam();
+  const double end = atHighEnd_ ? now.GetHighParam() : now.GetLowParam();
+  double low[2], high[2], uv[2];
+  curve.GetSurface()->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  // What runs beside a border by less than the resolution is on the support.
+  const double beside = 1000 * GetModelTolerance().Epsg();
+  for (const int k : {0, 1}) low[k] -= beside, high[k] += beside;
   const auto isInside = [&](double t) {
     VekSurParam place;
     curve.GetSurParam(curve.CreateParam(t), place);
-    return support.IsContaining(place, margin) != 0;
+    place.GetParams(uv[0], uv[1]);
+    return low[0] <= uv[0] && uv[0] <= high[0] && low[1] <= uv[1] && uv[1] <= high[1];
   };
-  const double start = atHighEnd_ ? former.GetHighParam() : former.GetLowParam();
-  const double end = atHighEnd_ ? now.GetHighParam() : now.GetLowParam();
-  double inside = start, outside = end;
-  constexpr int kSteps = 64;
-  int step = 1;
-  for (; step <= kSteps; ++step) {
-    const double t = start + (end - start) * step / kSteps;
-    if (!isInside(t)) {
-      outside = t;
-      break;
+  const auto findExit = [&]() -> std::optional<VekBisection> {
+    constexpr int kSteps = 64;
+    double inside = start;
+    for (int step = 1; step <= kSteps; ++step) {
+      const double t = start + (end - start) * step / kSteps;
+      if (!isInside(t)) return VekBisect(inside, t, isInside);
+      inside = t;
     }
-    inside = t;
+    return std::nullopt;
+  };
+  std::optional<VekBisection> exit = findExit();
+  if (!exit) return false;
+  // But where the curve crosses a border, it ends there.
+  isInside(exit->outside);
+  for (const int k : {0, 1}) {
+    if (uv[k] < low[k]) low[k] += beside;
+    if (uv[k] > high[k]) high[k] -= beside;
   }
-  if (step > kSteps) return false;
-  inside = VekBisect(inside, outside, isInside).inside;
-  room = atHighEnd_ ? VekCrvLimits(now.GetLow(), curve.CreateParam(inside))
-                    : VekCrvLimits(curve.CreateParam(inside), now.GetHigh());
+  const double last = isInside(start) ? findExit()->inside : start;
+  room = atHighEnd_ ? VekCrvLimits(now.GetLow(), curve.CreateParam(last))
+                    : VekCrvLimits(curve.CreateParam(last), now.GetHigh());
   return true;
 }

@@ -210,6 +210,22 @@ TEST(ExtrapolCurve, AnEdgeOfLinesIsAsLongAsWasAskedFor) {
   EXPECT_NEAR(edge->GetLimits().GetHighParam(), 40, 1e-9);
 }
 
+// Not a resolution beyond it: then it would not grow at its other end any more.
+TEST(ExtrapolCurve, ACurveOnAClosedSurfaceEndsAtTheSeam) {
+  const Scene scene;
+  VekSurface* const cylinder = scene.factory->CreateCylinder(VekMathAxis(), 10, -50, 50, 0, Vek2PI);
+  VekMathSetOfPointsND points(2);
+  for (const double u : {40., 45., 50.}) {
+    const double uv[] = {u, u / 5};
+    points.AddPoint(uv);
+  }
+  VekPCurve* const curve = scene.factory->CreatePSpline(points, 0, 1, cylinder);
+  EXPECT_EQ(scene.Extend(curve, curve->GetMaxLimits().GetHigh(), 30, 1), 1);
+  VekSurParam end;
+  curve->GetSurParam(curve->GetMaxLimits().GetHigh(), end);
+  EXPECT_NEAR(end.GetParamU(), 10 * Vek2PI, 1e-5);
+}
+
 TEST(ExtrapolCurve, ASplineGoesOnBesideALineWithoutEnd) {
   for (const double beside : {0., 5e-4}) {
     const Scene scene;
