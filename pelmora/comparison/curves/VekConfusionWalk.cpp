@@ -107,20 +107,26 @@ bool VekConfusionWalk::FindStart() {
 bool VekConfusionWalk::Accept(double square) {
   maxSquareGap_ = std::max(maxSquareGap_, square);
   const double same = model_.Epsg();
-  bool isInside = true;  // of both pieces: at their ends the directions may jump
+  bool isInside = true, isAtJoint = true;  // of both pieces: at their ends the directions may jump, and the speeds
   for (const Walker& walker : walkers_) {
     const VekCurveStretch& stretch = *walker.stretch;
-    isInside = isInside && walker.at - stretch.GetPieceStart(walker.piece) > same &&
-               stretch.GetPieceEnd(walker.piece) - walker.at > same;
+    const bool isAtEnd = walker.at - stretch.GetPieceStart(walker.piece) <= same ||
+                         stretch.GetPieceEnd(walker.piece) - walker.at <= same;
+    isInside = isInside && !isAtEnd, isAtJoint = isAtJoint && isAtEnd;
   }
   if (refusesTurningBack_ && isInside) {
     const VekMathVector &d0 = walkers_[0].direction, &d1 = walkers_[1].direction;
     if (d0 * d1 < -0.5 * d0.Norm() * d1.Norm()) return false;
   }
   const Pair pair{{walkers_[0].at, walkers_[1].at}};
-  if (pairs_.empty() ||
-      (pair.place[0] - pairs_.back().place[0] > same && pair.place[1] - pairs_.back().place[1] > same))
-    pairs_.push_back(pair);
+  const auto follows = [&](const Pair& last) {
+    return pair.place[0] - last.place[0] > same && pair.place[1] - last.place[1] > same;
+  };
+  // Where one walker has waited for the other at the end of its piece, the two ends belong together: a pair that mixes
+  // pieces would be wrong at the speed of either.
+  if (isAtJoint && pairs_.size() > 1 && !follows(pairs_.back()) && follows(pairs_[pairs_.size() - 2]))
+    pairs_.pop_back();
+  if (pairs_.empty() || follows(pairs_.back())) pairs_.push_back(pair);
   return true;
 }
 

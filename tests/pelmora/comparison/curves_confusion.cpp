@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <functional>
+#include <numeric>
 
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
@@ -275,6 +276,25 @@ TEST(CurveConfusion, SeesADifferenceInOneOfManyArcs) {
     std::vector<std::pair<double, double>> others = corners;
     others[static_cast<size_t>(moved)].second += 2e-3;
     Check(m, wave, m.Polygon(others), false);
+  }
+}
+
+// Also between the pairs, where both curves become forty times faster at a corner.
+TEST(CurveConfusion, PairsLeadFromCornerToCorner) {
+  Model m;
+  const Part a = m.Polygon({{0, 0}, {1, 0}, {-9, 40}}), b = m.Polygon({{5e-4, 0}, {1.0005, 0}, {-8.9995, 40}});
+  for (const auto& [first, second] : {std::pair(a, b), std::pair(b, a)}) {
+    Question question(m, first, second);
+    question.UnsetOnlyPropagation();
+    VekMathSetOfPointsND pairs(2);
+    question.FillParamMapping(pairs);
+    question.Run();
+    ASSERT_TRUE(question.GetConfusion());
+    for (int i = 0; i + 1 < pairs.GetNumberOfPoints(); ++i) {
+      const double middle[] = {std::midpoint(pairs[i][0], pairs[i + 1][0]),
+                               std::midpoint(pairs[i][1], pairs[i + 1][1])};
+      EXPECT_LT(DistanceAt(first, second, middle), 2e-3) << i;
+    }
   }
 }
 
