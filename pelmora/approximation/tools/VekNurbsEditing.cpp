@@ -258,11 +258,20 @@ Info VekNurbsEditing::ImposeMultiplicity(int rank, int multiplicity) {
   if (!HasMultiplicity(multiplicity)) return VekNurbsToolsContinuityLost;
   const int now = GetKnots().GetKnotMultiplicity(rank);
   if (multiplicity == now) return VekNurbsToolsNothingToDo;
-  if (multiplicity > now)
+  if (multiplicity > now) {
     Insert(value, multiplicity);
-  else
-    Remove(value, now - multiplicity);
-  return Done(multiplicity < now);
+    return Done(false);
+  }
+  Remove(value, now - multiplicity);
+  if (GetKnots().GetKnotMultiplicity(rank) == multiplicity) return Done(true);
+  // The shape is not as smooth as that: takes the nearest one that is.
+  std::vector<double> knots;
+  std::vector<int> multiplicities;
+  for (int i = 1; i <= GetKnots().GetNumberOfKnots(); ++i) {
+    knots.push_back(GetKnots().GetKnots()[i - 1]);
+    multiplicities.push_back(i == rank ? multiplicity : GetKnots().GetKnotMultiplicity(i));
+  }
+  return TakeKnots(knots, multiplicities, 0, 0);
 }
 
 Info VekNurbsEditing::ImposeDegree(int degree, int left, int right) {

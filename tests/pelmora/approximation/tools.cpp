@@ -138,6 +138,22 @@ TEST(NurbsCurveTools, DeformationsAreMeasuredAndKeepTheEnds) {
   }
 }
 
+TEST(NurbsTools, AKnotBecomesAsSmoothAsAskedThoughTheShapeMoves) {
+  const Scene scene;
+  const std::unique_ptr<VekNurbsCurveTools> onCurve(
+      VekCreateNurbsCurveTools(scene.factory, scene.newest, scene.MakeCurve(false)));
+  int before, after, other;
+  onCurve->GetNumberOfControlPoints(before);
+  EXPECT_EQ(onCurve->ImposeMultiplicity(4, 1), VekNurbsToolsOk);  // it was 3
+  onCurve->GetNumberOfControlPoints(after);
+  EXPECT_EQ(after, before - 2);
+  const std::unique_ptr<VekNurbsSurfaceTools> onSurface(
+      VekCreateNurbsSurfaceTools(scene.factory, scene.newest, scene.MakeSurface(false)));
+  EXPECT_EQ(onSurface->ImposeMultiplicityU(4, 1), VekNurbsToolsOk);
+  onSurface->GetNumberOfControlPoints(after, other);
+  EXPECT_EQ(after, before - 2);
+}
+
 TEST(NurbsTools, ParametersOfAnotherCurveAreTakenOver) {
   const Scene scene;
   const VekKnotVector knots = MakeKnots(5, {10, 13, 17.5, 22, 31}, {2, 1, 3});  // 10 + 3 t for each knot t of the scene
