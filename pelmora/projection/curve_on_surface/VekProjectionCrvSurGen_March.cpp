@@ -263,8 +263,18 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
   std::vector<VekProjectionPlace>& starts = images.starts;
   const VekTracksByFeet borders(pair, images.borders);
   VekMarchedTracks marched(pair);
-  const size_t most = 4 * starts.size() + 1000;  // cutting at places where branches cannot be separated might never end
-  for (size_t i = 0; i < starts.size(); ++i) {   // the list may grow
+  const size_t given = starts.size(), most = 4 * given + 1000;  // marches that go on and on might never end
+  // Where branches cannot be separated, marches come back to a place from which one went on.
+  const auto isNew = [&](const VekProjectionPlace& next) {
+    constexpr double kSame = 0.1;  // resolutions
+    return std::none_of(starts.begin() + static_cast<std::ptrdiff_t>(given), starts.end(), [&](const auto& known) {
+      const auto isNear = [&](int k) {
+        return std::fabs(next.x[k] - known.x[k]) * pair.speed[k] <= kSame * pair.resolution;
+      };
+      return isNear(0) && isNear(1) && isNear(2);
+    });
+  };
+  for (size_t i = 0; i < starts.size(); ++i) {  // the list may grow
     const VekProjectionPlace start = starts[i];
     CheckInterrupt();
     if (marched.Hold(start.x) || borders.HaveFoot(start.x, pair.resolution) ||
@@ -277,7 +287,7 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
       VekProjectionPlace next;
       for (const bool isEnd : {false, true})
         if (starts.size() < most &&
-            (VekGoOnInside(pair, *track, isEnd, next) || VekCrossCrease(pair, *track, isEnd, next)))
+            (VekGoOnInside(pair, *track, isEnd, next) || VekCrossCrease(pair, *track, isEnd, next)) && isNew(next))
           starts.push_back(next);
       marched.Add(std::move(track));
     }

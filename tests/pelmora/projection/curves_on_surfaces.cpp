@@ -1627,3 +1627,19 @@ TEST(CurvesOnSurfaces, CurvesOverThePoleOfALargeBallAreProjectedAtOnce) {
   EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
   EXPECT_EQ(op.GetNumberOfCurves(), 4);  // above and below, on both sides of the poles
 }
+
+// Where the ellipse crosses the axis, its points have a whole circle of feet.
+TEST(CurvesOnSurfaces, CurvesOverAnAxisAreProjectedAtOnce) {
+  TestModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekCurve* const arch =
+      model.factory->CreateCircle(10, VekMathPlane(VekMathPoint(0, 30, 0), y, x), -VekPIBY2, VekPIBY2);
+  VekSurface* const rim = model.factory->CreateRevolutionSurface(arch, arch->GetLimits(),
+                                                                 VekMathAxis(VekMathPoint(), y, z, x), 0, 3 * VekPIBY2);
+  VekCurve* const ellipse = model.factory->CreateEllipse(50, 10, VekMathPlane(VekMathPoint(), z, x), 0, Vek2PI);
+  VekProjectionCrvSurGen op(model.factory, model.newest, ellipse, rim);
+  const std::clock_t start = std::clock();
+  op.Run();
+  EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
+  EXPECT_EQ(op.GetNumberOfCurves(), 6);
+}
