@@ -223,9 +223,6 @@ void VekProjectionCrvSurGen::MakeOutlines(Images& images) {
   Images own{images.outline->pair, {}, {}, {}, {}, std::move(images.outline->tracks), {}, true};
   VekJoinTracks(*own.pair, own.tracks);
   VekDropRepeatedTracks(*own.pair, own.tracks);
-  std::erase_if(own.tracks, [&](const VekProjectionTrack& track) {
-    return options_.maxDistance >= 0 && !VekComesWithin(*own.pair, *track, options_.maxDistance);
-  });
   MakeCurves(own);
   std::stable_sort(curves_.begin(), curves_.end(), [](const Curve& a, const Curve& b) {
     return a->GetLimitsOnCurve().GetLowParam() < b->GetLimitsOnCurve().GetLowParam();
@@ -371,6 +368,9 @@ void VekProjectionCrvSurGen::MakeCurves(Images& images) {
       for (VekProjectionTrack& piece : VekCutAtCusps(pair, track)) pieces.push_back(std::move(piece));
     else
       pieces.push_back(std::move(track));
+  std::erase_if(pieces, [&](const VekProjectionTrack& piece) {
+    return options_.maxDistance >= 0 && !VekComesWithin(pair, *piece, options_.maxDistance);
+  });
   std::stable_sort(pieces.begin(), pieces.end(),
                    [](const VekProjectionTrack& a, const VekProjectionTrack& b) { return (*a)[0][2] < (*b)[0][2]; });
   const auto add = [&](VekProjectionTrack track) {

@@ -449,9 +449,10 @@ TEST(CurvesOnSurfaces, ImagesThatTurnBack) {
   VekGeoFactory* const factory = model.factory;
   VekSurface* const plane = factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
   VekCurve* const circle = factory->CreateCircle(5, VekMathPlane(VekMathPoint(0, 0, 9), VekMathVector(0.6, 0.8, 0)));
-  for (const bool cuspCut : {false, true}) {
+  for (const auto& [cuspCut, reach, halves] : {std::tuple{false, -1., 2}, {true, -1., 2}, {false, 8., 1}}) {
     VekProjectionCrvSurGen op(factory, model.newest, circle, plane);
     op.SetCuspCut(cuspCut);
+    op.SetMaxDistance(reach);  // 8 leaves the upper half out
     op.Run();
     double covered = 0;
     while (op.NextCurve()) {
@@ -462,8 +463,8 @@ TEST(CurvesOnSurfaces, ImagesThatTurnBack) {
       ASSERT_TRUE(image);
       EXPECT_TRUE(image->IsATypeOf(VekPLine::kType)) << image->IsA();
     }
-    EXPECT_TRUE(op.GetNumberOfCurves() == 2 || op.GetNumberOfCurves() == 3) << op.GetNumberOfCurves();
-    EXPECT_NEAR(covered, 10 * std::acos(-1.0), 1e-6);
+    EXPECT_TRUE(op.GetNumberOfCurves() == halves || op.GetNumberOfCurves() == halves + 1) << op.GetNumberOfCurves();
+    EXPECT_NEAR(covered, halves * 5 * std::acos(-1.0), 1e-6);
   }
   VekProjectionCrvSurGen former(factory, nullptr, circle, plane);
   former.Run();
