@@ -194,6 +194,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   MarchFromStarts(images);
   VekJoinTracks(*pair, images.tracks);
   VekDropRepeatedTracks(*pair, images.tracks);
+  VekJoinTracks(*pair, images.tracks);  // what was left of a repeated one may lengthen another
   FollowBorders(images);
   if (images.outline)
     std::erase_if(images.tracks, [&](const VekProjectionTrack& track) { return images.outline->Holds(*track); });

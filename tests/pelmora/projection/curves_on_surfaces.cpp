@@ -1228,16 +1228,20 @@ TEST(CurvesOnSurfaces, MarchesEndInRegionsOfFeet) {
   delete[] branches;
 }
 
-// A line as long as the model has one image on the near side of a ball, and one on the far side.
+// A line as long as the model has one image on the near side of a ball, and one on the far side. Along the axis of the
+// ball these end at the poles.
 TEST(CurvesOnSurfaces, LinesAsLongAsTheModel) {
   TestModel model;
   VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 30);
-  VekCurve* const line = model.factory->CreateLine(VekMathPoint(0, 3, 50), VekMathDirection(1, 0, 0));
-  VekProjectionCrvSurGen op(model.factory, model.newest, line, ball);
-  op.Run();
-  EXPECT_EQ(op.GetNumberOfCurves(), 2);
-  EXPECT_EQ(op.GetNumberOfPoints(), 0);
-  while (op.NextCurve()) EXPECT_TRUE(op.IsComplete());
+  VekCurve* const across = model.factory->CreateLine(VekMathPoint(0, 3, 50), VekMathDirection(1, 0, 0));
+  VekCurve* const along = model.factory->CreateLine(VekMathPoint(0, 24, 3), VekMathDirection(0, 0, 1));
+  for (VekCurve* const line : {across, along}) {
+    VekProjectionCrvSurGen op(model.factory, model.newest, line, ball);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 2);
+    EXPECT_EQ(op.GetNumberOfPoints(), 0);
+    while (op.NextCurve()) EXPECT_TRUE(op.IsComplete() || line == along);
+  }
 }
 
 // Each place of a ring's centre line has a whole circle of feet around it, and two places far across.
