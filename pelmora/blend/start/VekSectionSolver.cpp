@@ -34,29 +34,47 @@ bool VekSectionSolver::Visit(const VekMathIntervalND& domain, const Use& use) co
   VekSectionSearch search(&sides_[0], parts, 2 * kind_.reach, kind_.mayHold, kind_.patience);
   const bool hasSpine = sides_.GetNumber() > 2;
   VekMathSetOfPointsND others(dimension_);
-  for (double x[kRoom]; search.Next(x);) {
-    const VekMathIntervalND& part = *std::find_if(parts.begin(), parts.end() - 1, [&](const VekMathIntervalND& some) {
+  const auto findPart = [&](const double* x) {
+    return std::find_if(parts.begin(), parts.end() - 1, [&](const VekMathIntervalND& some) {
       for (int k = 0; k < 4; ++k)
         if (x[k] < some.GetMin(k) || x[k] > some.GetMax(k)) return false;
       return true;
     });
+  };
+  for (double x[kRoom]; search.Next(x);) {
+    auto part = findPart(x);
     kind_.complete(x);
     const bool isElsewhere = hasSpine && KeepOnSpine(search, x);
-    if (!Converge(part, x)) {
+    if (!Converge(*part, x)) {
       search.CutFurther();
       continue;
     }
     if (!search.IsBeside(x) || (isElsewhere && !IsBesideSpine(x))) continue;
+    if (TurnBack(domain, x)) part = findPart(x);
     double found[kRoom];
     std::copy_n(x, dimension_, found);
-    const bool isInside = MoveInside(part, x);
-    if (isInside) AddOtherEntry(part, found, x, others);
+    const bool isInside = MoveInside(*part, x);
+    if (isInside) AddOtherEntry(*part, found, x, others);
     bool isSection = (isInside || IsBeside(domain, x)) && use(x, search);
-    if (!isSection && kind_.turnRound(x)) isSection = Converge(part, x) && MoveInside(part, x) && use(x, search);
+    if (!isSection && kind_.turnRound(x)) isSection = Converge(*part, x) && MoveInside(*part, x) && use(x, search);
     if (!isSection || search.MayHoldMore()) search.CutFurther();
   }
   for (int k = 0; k < others.GetNumberOfPoints(); ++k) use(others[k], search);
   return !search.IsExhausted();
+}
+
+// A solution that was reached over the seam of a closed surface lies inside, too. Returns whether it was.
+bool VekSectionSolver::TurnBack(const VekMathIntervalND& domain, double* x) const {
+  bool isTurned = false;
+  for (int k = 0; k < 4; ++k) {
+    const VekSurface& surface = *sides_[k / 2].GetSurface();
+    const VekMathInterval range = domain.GetInterval(k);
+    const double period = k % 2 == 0 ? surface.GetPeriodU() : surface.GetPeriodV();
+    const double turned = x[k] < range.GetMin() ? x[k] + period : x[k] - period;
+    if (range.Contains(x[k], tolerance_.Epsg()) || !range.Contains(turned)) continue;
+    x[k] = turned, isTurned = true;
+  }
+  return isTurned;
 }
 
 // Least steps onto a solution near x.

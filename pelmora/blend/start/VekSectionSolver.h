@@ -40,6 +40,7 @@ class VekSectionSolver {
 
  private:
   std::vector<VekMathIntervalND> CutAtCreases(const VekMathIntervalND& domain) const;
+  bool TurnBack(const VekMathIntervalND& domain, double* x) const;
   bool MoveOntoBorder(const VekMathIntervalND& domain, int unknown, double* x) const;
   void AddOtherEntry(const VekMathIntervalND& domain, const double* beyond, const double* inside,
                      VekMathSetOfPointsND& entries) const;

@@ -245,6 +245,31 @@ TEST(Chamfers, MayBeWide) {
   }
 }
 
+// A log lies in a floor, and its seam above one of the edges: both edges have the same chamfers.
+TEST(Chamfers, AreFoundAcrossASeam) {
+  const struct {
+    double radius, height, setback, angle;
+  } logs[] = {{10, 2.5, 3, VekPI / 4}, {10, 5, 8, 0.6}, {15, 7.5, 10, 0.7}};
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  for (const auto& log : logs) {
+    BlendModel model;
+    VekChamferTool tool(model.newest, log.setback, log.angle, VekChamferD1A1ToolType);
+    double aside = 0;
+    const std::vector<BlendPiece> chamfers =
+        model.Blend({model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60), 1},
+                    {model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, log.height), y, z, x), log.radius,
+                                                   -50, 50, 0, Vek2PI),
+                     1},
+                    tool);
+    for (const BlendPiece& chamfer : chamfers)
+      aside += static_cast<const VekCurve*>(chamfer.borders[0])
+                   ->EvalPoint(static_cast<const VekCurve*>(chamfer.borders[0])->GetStartLimit())
+                   .GetY();
+    EXPECT_FALSE(chamfers.empty()) << log.setback;
+    EXPECT_NEAR(aside, 0, 1e-3) << log.setback;
+  }
+}
+
 // Between the knots of the dimple, where it is as level as the plate, stands a bump.
 TEST(Chamfers, SurroundADimple) {
   const AlignedModels models;
