@@ -386,12 +386,36 @@ bool VekExtrapolConnect::RollOn(const Section& from, double length, VekBlendArc&
           gap = std::max(gap, (VekMathVector(found.points[0] + column) - from.points[i]).Norm());
           along += VekMathVector(found.d1[0] + column) * from.speeds[i];
         }
-        if (gap > resolution || !(along > 0)) continue;
+        if (gap > resolution || !(along > 0) || TurnsOver(found, from)) continue;
         arc = std::move(found);
         return arc.GetLength() > resolution;
       }
   }
   return false;
+}
+
+// Where arcs have become half a turn solutions cross: behind that place arcs lie on the other side.
+bool VekExtrapolConnect::TurnsOver(const VekBlendArc& arc, const Section& from) const {
+  constexpr double kBeside = 0.01;  // of the chord
+  const VekBlendLayout& layout = *kind_->layout;
+  if (layout.centre < 0 || layout.faces[recipe_.face].inner >= 0) return false;
+  const double step = kBeside * (from.points[1] - from.points[0]).Norm();
+  double ends[4], borders[2];
+  blend_.GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+  GetBorders(borders);
+  const double before = from.param > std::midpoint(ends[0], ends[2]) ? std::max(ends[0], from.param - step)
+                                                                     : std::min(ends[2], from.param + step);
+  const auto at = [&](double across) {
+    return blend_.EvalPoint(blend_.CreateParam(before, std::lerp(borders[0], borders[1], across))) - VekMathPoint();
+  };
+  std::vector<double> row(static_cast<size_t>(layout.size));
+  arc.Eval(std::min(step, arc.GetLength()), row.data());
+  const auto locate = [&](int column) { return VekMathVector(&row[static_cast<size_t>(column)]); };
+  const VekMathVector last = at(0.5) - (at(0) + at(1)) * 0.5, next = (locate(layout.contacts[GetContact(0)].point) +
+                                                                      locate(layout.contacts[GetContact(1)].point)) *
+                                                                         0.5 -
+                                                                     locate(layout.centre);
+  return next * last < -factory_->GetResolution() * last.Norm();
 }
 
 // Whether a support or spine, which ends at a place in the direction of its k-th parameter, comes round there: then the

@@ -41,6 +41,7 @@ class VekExtrapolConnect {
   std::vector<int> FindContactsAhead(double param, bool atHighEnd, double& room) const;
   void FollowContacts(const std::vector<int>& ahead, double param, double room, bool atHighEnd, VekBlendArc& arc) const;
   bool RollOn(const Section& from, double length, VekBlendArc& arc) const;
+  bool TurnsOver(const VekBlendArc& arc, const Section& from) const;
   bool FindBehindSeam(const VekBlendSide& side, int k, bool leadsUp, const double* place, double* behind) const;
   void CrossSeams(Section& section) const;
   bool EndAtFold(VekBlendArc& arc, bool followsContacts) const;

@@ -632,6 +632,34 @@ TEST(LongerBlends, EndBeforeTheyFold) {
   }
 }
 
+// Under a line a floor falls away. Circles that touch it and end on the line have become half a turn 20 before the
+// middle.
+TEST(LongerBlends, EndAtHalfATurn) {
+  constexpr double kSlope = 0.4, kRadius = 10, kHeight = 12, kEnd = (kHeight - 2 * kRadius) / kSlope;
+  BlendModel model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, kSlope}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-60, 0, kHeight), VekMathPoint(60, 0, kHeight));
+  VekSweepCircleTool tool(kRadius);
+  const auto itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  const std::unique_ptr<VekConnect> blend(
+      CreateConnect(model.factory, model.newest, floor, 1, line, line, itf, VekSkillUnrun));
+  itf->Release();
+  const BlendPiece part = MakePart({"", nullptr}, *blend);
+  ASSERT_NE(part.surface, nullptr);
+  Grow(model.newest, part.surface, 3 * GetLength(*part.surface));
+  double first = 100;
+  for (int k = 0; k <= 200; ++k) {
+    VekSurParam place;
+    place.SetParam(k / 200., 0, part.surface->GetMaxLimits());
+    first = std::min(first, part.surface->EvalPoint(place).GetX());
+  }
+  EXPECT_NEAR(first, kEnd, 1e-2);
+  const double before = GetLength(*part.surface);
+  Grow(model.newest, part.surface, 10);
+  EXPECT_LE(GetLength(*part.surface), before + 10);
+}
+
 // The nearest place of a bent spine need not be that of a section. A spine for the radius may be endless.
 TEST(LongerBlends, FollowBentSpines) {
   LongModel model;
