@@ -6,6 +6,7 @@
 
 #include "VekBlendStartSystem.h"
 #include "VekBlendTurnSystem.h"
+#include "VekConnectEdge.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
 #include "VekEnvelopeEquation.h"
@@ -13,8 +14,11 @@
 #include "VekFindNear.h"
 #include "VekMathFunctionX.h"
 #include "VekMathNxNFullMatrix.h"
+#include "VekOzmVersionLevels.h"
+#include "VekPCurve.h"
 #include "VekPlaceMemory.h"
 #include "VekRollingEquation.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSpinePlaces.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
@@ -248,9 +252,20 @@ void VekVariableRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& do
 }
 
 bool VekVariableRollingEdgeComputer::CheckLength(const VekMathSetOfPointsND& track) const {
+  if (IsOnOwnFace()) return false;
   bool isAcross = false;
   for (int k = 0; k < track.GetNumberOfPoints() && !isAcross; ++k) isAcross = IsAcrossSpine(track[k]);
   return isAcross && VekConnectComputer::CheckLength(track);
+}
+
+// On a face of the edge the blend is that between both faces. The form that is not smooth does not mind.
+bool VekVariableRollingEdgeComputer::IsOnOwnFace() const {
+  const VekConnectEdge::OnFace* const faces = edge_ ? edge_->faces : nullptr;
+  const VekSurface* const surface = sides_[1].GetSurface();
+  return IsSmooth(fillet_) && faces && faces[0].curve && faces[1].curve &&
+         (faces[0].curve->GetSurface() == surface || faces[1].curve->GetSurface() == surface) &&
+         GetOzmLevel(configuration_, "VekVariableRollingEdgeComputerG1::Run") >=
+             VekOzmVersionLevel_VariableRollingEdgeFilletG1Init;
 }
 
 bool VekVariableRollingEdgeComputer::IsAcrossSpine(const double* x) const {

@@ -40,6 +40,7 @@ class VekVariableRollingEdgeComputer : public VekConnectComputer {
   VekMathIntervalND GetSearchDomain(const VekMathIntervalND& domain) const;
   void AddPlaces(const VekMathSetOfPointsND& found, VekMathSetOfPointsND& places) const;
   bool IsOnSharpEdge() const;
+  bool IsOnOwnFace() const;
   // False where the radius is that of another place of the spine: in a section that holds the spine, it may be any.
   bool IsAcrossSpine(const double* x) const;
   void RemoveAlongSpine(VekMathSetOfPointsND& places) const;

@@ -495,6 +495,36 @@ TEST(RollingEdge, LiesInItsSmoothFormOnWhatTheBallsSweep) {
       }
 }
 
+// A ball in a valley touches an edge on its slope: on a face of that edge there is the fillet between both faces.
+TEST(RollingEdge, IsNoneInItsSmoothFormOnAFaceOfItsEdge) {
+  Model model;
+  VekSurface* const valley = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double y = 60 * v - 30;
+        return VekMathPoint(100 * u - 50, y, 0.03 * y * y);
+      },
+      100, 60);
+  VekSurface* const wall = model.Plane({0, -10, 0}, {1, -10, 0}, {0, -10, 1}, -50, -20, 50, 20);
+  VekPCurve* const onValley =
+      model.factory->CreatePLine(valley->CreateParam(10, 20), valley->CreateParam(90, 20), valley);
+  VekPCurve* const onWall = model.factory->CreatePLine(wall->CreateParam(-40, 3), wall->CreateParam(40, 3), wall);
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-50, -10, 3), VekMathPoint(50, -10, 3));
+  const VekCrvLimits on = spine->GetLimits();
+  for (const int level : {VekOzmVersionLevel_VariableRollingEdgeFilletG1Init - 1,
+                          static_cast<int>(VekOzmVersionLevel_VariableRollingEdgeFilletG1Init)}) {
+    VekSetOzmLevel(model.newest, static_cast<short>(level));
+    auto tool = std::make_unique<VekVariableFilletTool>(
+        model.newest, spine, model.factory->CreateLinearLaw(0, 20, 1, 22),
+        model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    tool->SetContinuityMode(VekVariableFilletTool::G1);
+    const std::unique_ptr<VekConnect> blend =
+        model.Roll(model.Edge(onValley), valley, std::move(tool), {onValley, onWall});
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults() == 0, level == VekOzmVersionLevel_VariableRollingEdgeFilletG1Init);
+  }
+}
+
 // Beyond the centres of its bends the edge's normal planes come back.
 TEST(RollingEdge, StaysWholeInItsSmoothFormAlongABend) {
   constexpr double kBend = 8;
