@@ -12,17 +12,29 @@
 #include "VekMathBox.h"
 #include "VekSpinePlaces.h"
 #include "VekTolerance.h"
+#include "pelmora/distance/VekDistanceMinPtSur.h"
+#include "pelmora/factories/DistanceFactories.h"
 
-static double MeasureSize(const VekConnectSupport& support) {
+// Radii are as large as the curve is long, about, or as far away from the surface.
+static double MeasureSize(const VekBlendInput& input) {
+  const VekConnectSupport &held = input.supports[0], &other = input.supports[1];
   VekMathBox box;
-  support.curve->GetBoundingBox(support.curve->GetLimits(), box);
+  held.curve->GetBoundingBox(held.curve->GetLimits(), box);
   VekMathPoint low, high;
   box.GetLow(low), box.GetHigh(high);
-  return std::max(low.DistanceTo(high), support.curve->GetToleranceObject().Resolution());
+  double size = std::max(low.DistanceTo(high), held.curve->GetToleranceObject().Resolution());
+  if (other.surface) {
+    VekCrvParam middle;
+    middle.SetParam(0.5, held.curve->GetLimits());
+    const std::unique_ptr<VekDistanceMinPtSur> nearest(VekCreateDistanceMin(
+        input.factory, input.configuration, held.curve->EvalPoint(middle), other.surface, 1, VekSkillRunNow));
+    size = std::max(size, nearest->GetDistance());
+  }
+  return size;
 }
 
 VekHoldCurveComputer::VekHoldCurveComputer(const VekBlendLayout& layout, const VekBlendInput& input)
-    : VekConnectComputer(layout, input), radius_{MeasureSize(input.supports[0])} {}
+    : VekConnectComputer(layout, input), radius_{MeasureSize(input)} {}
 
 VekHoldCurveComputer::~VekHoldCurveComputer() = default;
 

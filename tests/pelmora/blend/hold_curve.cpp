@@ -655,6 +655,23 @@ TEST(HeldFillet, GrowsAcrossItsOwnCurve) {
   EXPECT_GE(grown, 4);
 }
 
+// An edge may come in short pieces, however large the balls are beside them.
+TEST(HeldFillet, RunsOnShortCurves) {
+  for (const double length : {0.02, 0.5})
+    for (const double lean : {-0.5, 0., 3.}) {
+      Model model;
+      VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -100, length, 100);
+      VekSurface* const wall = model.Plane({0, 0, 0}, {0, lean, 1}, {1, 0, 0}, 0, 0, 100, length);
+      VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(length, 0, 0));
+      for (VekCurve* const across : {static_cast<VekCurve*>(nullptr), spine}) {
+        const std::vector<double> answer =
+            RunAndMeasure(*model.Fill(model.Hold(floor, 0, 10, length, 10), wall, 1, across), 2);
+        EXPECT_EQ(answer[0], 1) << length << " " << lean;
+        EXPECT_NEAR(answer[2], length, 1e-6) << length << " " << lean;
+      }
+    }
+}
+
 // At every place of the curve where a search from random places finds a section, there is one that is as narrow: of
 // several the narrowest is wanted.
 TEST(HeldFillet, MissesNoSection) {
