@@ -31,7 +31,8 @@ class HeldBallEquation : public VekEnvelopeEquation<VekHeldEquation<VekHeldBall>
 
 }  // namespace
 
-const VekBlendLayout VekHoldCurveFilletComputer::kLayout = {14, 4, {{0, 4}, {1, 7}, {}}, 10, 13};
+const VekBlendLayout VekHoldCurveFilletComputer::kLayout = {
+    .size = 14, .unknowns = 4, .contacts = {{0, 4}, {1, 7}, {}}, .centre = 10, .angle = 13, .isEnvelope = true};
 
 std::unique_ptr<VekConnectEquation> VekHoldCurveFilletComputer::CreateEquation(double) const {
   return std::make_unique<HeldBallEquation>(configuration_, tolerance_, VekHeldBall{{sides_[0], sides_[1]}, radius_});

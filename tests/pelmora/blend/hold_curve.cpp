@@ -27,6 +27,7 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPSpline.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekConnect.h"
@@ -653,6 +654,36 @@ TEST(HeldFillet, GrowsAcrossItsOwnCurve) {
     }
   }
   EXPECT_GE(grown, 4);
+}
+
+// Along a bow sections lean as their size changes. In its middle their centres run back alone: nothing folds.
+TEST(HeldFillet, IsNotTwistedInTheMiddleOfABow) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -60, -60, 60, 60);
+  VekSurface* const wall = model.Plane({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, -10, -60, 80, 60);
+  VekMathSetOfPointsND places(2);
+  for (int x = -10; x <= 10; ++x) {
+    const double place[] = {double(x), 15 - std::cos(VekPI * x / 10)};
+    places.AddPoint(place);
+  }
+  VekPCurve* const bow = model.factory->CreatePSpline(places, 0, 1, floor);
+  const Held held{bow, VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(bow), 1};
+  const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, wall));
+  ASSERT_EQ(blends.size(), 1u);
+  double last = -100;
+  for (int k = 0; k <= 100; ++k) {
+    VekSurParam middle;
+    middle.SetParam(k / 100., 0.5, blends[0].surface->GetMaxLimits());
+    const double x = blends[0].surface->EvalPoint(middle).GetX();
+    EXPECT_GT(x, last) << k;
+    last = x;
+  }
+  VekCrvParam ends[2];
+  int orientation;
+  VekMathSetOfLongs kinds;
+  VekMathSetOfPointsND zones(2);
+  blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+  EXPECT_FALSE(blends[0].piece->TwistedSurface(ends[0], ends[1], 0, kinds, zones));
 }
 
 // An edge may come in short pieces, however large the balls are beside them.
