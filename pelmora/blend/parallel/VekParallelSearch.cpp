@@ -38,7 +38,7 @@ VekParallelSearch::VekParallelSearch(const VekBlendSide& guide, const VekBlendSi
       domain_(domain),
       resolution_(surface.GetSurface()->GetToleranceObject().Resolution()),
       least_(surface.GetSurface()->GetToleranceObject().Epsg()) {
-  constexpr double kSharp = 1e-3;  // of the surface
+  constexpr double kSharp = 1e-3;  // of the distance, or of the surface if that is smaller
   const VekSurface& geometry = *surface.GetSurface();
   Patch whole;
   for (int k = 0; k < 2; ++k) whole.low[k] = domain.GetMin(k + 1), whole.high[k] = domain.GetMax(k + 1);
@@ -48,14 +48,14 @@ VekParallelSearch::VekParallelSearch(const VekBlendSide& guide, const VekBlendSi
   VekMathPoint corners[2];
   around.GetLow(corners[0]), around.GetHigh(corners[1]);
   isSmooth_ = geometry.GetContinuityAcrossPatches() > 0;
-  sharp_ = std::max(resolution_, kSharp * corners[0].DistanceTo(corners[1]));
-  MeasurePatch(whole);
-  patches_.push_back(whole);
   const double scale = guide.GetParamScale();
   VekAddFormulaBreaks(guide.GetCurve(), domain.GetMin(0) / scale, domain.GetMax(0) / scale, breaks_);
   for (double& at : breaks_) at *= scale;
   std::sort(breaks_.begin(), breaks_.end());
   pieces_.push_back(MeasurePiece(domain.GetMin(0), domain.GetMax(0)));
+  sharp_ = std::max(resolution_, kSharp * std::min(pieces_[0].most, corners[0].DistanceTo(corners[1])));
+  MeasurePatch(whole);
+  patches_.push_back(whole);
 }
 
 // Three places for each formula see how it bends.

@@ -263,6 +263,15 @@ TEST(Parallels, AreFoundAnywhereOnARing) {
   }
 }
 
+// A rounded edge is narrow beside its length.
+TEST(Parallels, AreFoundOnLongNarrowFaces) {
+  Model model;
+  VekSurface* const rounding = model.factory->CreateCylinder(VekMathAxis(), 1, -2000, 2000, 0, VekPIBY2);
+  VekCurve* const guide = model.Circle(1, {}, 0, VekPIBY2);
+  VekParallelConnectTool& tool = model.Tool(0, 0.7);
+  EXPECT_NEAR(ExpectParallel(*model.Create(guide, rounding, tool), guide, rounding, tool), VekPI, 1e-3);
+}
+
 // Sizes as parts have them: the parallel runs on the border or along the seam, or a distance reaches across and touches
 // the other side, where both parallels are one line.
 TEST(Parallels, MayJustFit) {
