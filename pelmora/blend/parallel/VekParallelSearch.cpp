@@ -14,6 +14,7 @@
 #include "VekParallelRests.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "VekWinding.h"
 
 namespace {
 
@@ -21,6 +22,7 @@ constexpr double kFlat = 0.25;     // a piece of the guide is straight when its 
 constexpr double kUnseen = 1.1;    // samples see nearly all of a straight piece
 constexpr int kMostBreaks = 8;     // formulas in a piece that samples can judge
 constexpr int kMostPairs = 60000;  // a surface that lies at the distance everywhere is not worth more time
+constexpr int kPairsEach = 200;    // but each formula of the guide is
 constexpr int kMostCuts = 200;     // a parallel may run along a border
 constexpr double kWays = 2;        // as far as this many pairs a parallel is judged by its tangent
 constexpr int kBreath = 256;       // pairs between two looks at whether the search shall go on
@@ -39,6 +41,7 @@ VekParallelSearch::VekParallelSearch(const VekBlendSide& guide, const VekBlendSi
       resolution_(surface.GetSurface()->GetToleranceObject().Resolution()),
       least_(surface.GetSurface()->GetToleranceObject().Epsg()) {
   constexpr double kSharp = 1e-3;  // of the distance, or of the surface if that is smaller
+  constexpr double kMostTurns = 5000;
   const VekSurface& geometry = *surface.GetSurface();
   Patch whole;
   for (int k = 0; k < 2; ++k) whole.low[k] = domain.GetMin(k + 1), whole.high[k] = domain.GetMax(k + 1);
@@ -48,8 +51,12 @@ VekParallelSearch::VekParallelSearch(const VekBlendSide& guide, const VekBlendSi
   VekMathPoint corners[2];
   around.GetLow(corners[0]), around.GetHigh(corners[1]);
   isSmooth_ = geometry.GetContinuityAcrossPatches() > 0;
-  const double scale = guide.GetParamScale();
-  VekAddFormulaBreaks(guide.GetCurve(), domain.GetMin(0) / scale, domain.GetMax(0) / scale, breaks_);
+  const double scale = guide.GetParamScale(), low = domain.GetMin(0) / scale, high = domain.GetMax(0) / scale;
+  const VekCurve& curve = *guide.GetCurve();
+  VekAddFormulaBreaks(&curve, low, high, breaks_);
+  // Half a turn of a long screw counts as a formula. An endless one has too many.
+  const auto screw = VekWinding::Find(curve, VekCrvLimits(low, high, curve.GetParamReference()));
+  if (screw && screw->GetNumberOfTurns() < kMostTurns) screw->AddStops(low, high, breaks_, 0.5);
   for (double& at : breaks_) at *= scale;
   std::sort(breaks_.begin(), breaks_.end());
   pieces_.push_back(MeasurePiece(domain.GetMin(0), domain.GetMax(0)));
@@ -166,6 +173,7 @@ VekParallelSearch::Meeting VekParallelSearch::Judge(const Piece& piece, const Pa
 void VekParallelSearch::Run() {
   // Large pairs first: when time runs out, the search is coarser everywhere.
   std::deque<Pair> pairs = {{0, 0}};
+  const int most = kMostPairs + kPairsEach * static_cast<int>(breaks_.size());
   int cuts = 0;  // of pairs that hold a parallel
   for (int count = 0; !pairs.empty(); ++count) {
     if (count % kBreath == 0) VekMathInterruption::Check();
@@ -187,11 +195,11 @@ void VekParallelSearch::Run() {
         cutsPatch = patch.turn > piece.turn && patch.reach > piece.reach;
       } else if (AddTouch(piece, patch)) {
         continue;
-      } else if (piece.reach + patch.reach <= 0.5 * MeasureMoment(piece) || count > kMostPairs) {
+      } else if (piece.reach + patch.reach <= 0.5 * MeasureMoment(piece) || count > most) {
         AddCrossing(piece, patch, 0), AddBranching(piece, patch);
         continue;
       }
-    } else if (count > kMostPairs) {
+    } else if (count > most) {
       continue;
     } else {
       cutsPatch = !patch.isFlat && (isStraight || cutsPatch);

@@ -272,6 +272,24 @@ TEST(Parallels, AreFoundOnLongNarrowFaces) {
   EXPECT_NEAR(ExpectParallel(*model.Create(guide, rounding, tool), guide, rounding, tool), VekPI, 1e-3);
 }
 
+// Each turn crosses the seam of the rod.
+TEST(Parallels, FollowThreadsOfHundredsOfTurns) {
+  Model model;
+  VekSurface* const rod = model.factory->CreateCylinder(VekMathAxis(), 4, -5, 505, 0, Vek2PI);
+  VekCurve* const thread = model.factory->CreateHelix(VekMathAxis(), VekMathPoint(4, 0, 0), 1.25, 0, 400 * Vek2PI);
+  const auto blend = model.Create(thread, rod, model.Tool(1, 0.3));
+  blend->Run();
+  double followed = 0;
+  for (blend->Beginning(); blend->Next();) {
+    VekCrvParam ends[2];
+    int orientation;
+    blend->GetPiece()->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    followed += std::fabs(ends[1].GetParam() - ends[0].GetParam());
+  }
+  const VekCrvLimits whole = thread->GetLimits();
+  EXPECT_NEAR(followed, whole.GetHighParam() - whole.GetLowParam(), 1e-3);
+}
+
 // Sizes as parts have them: the parallel runs on the border or along the seam, or a distance reaches across and touches
 // the other side, where both parallels are one line.
 TEST(Parallels, MayJustFit) {
