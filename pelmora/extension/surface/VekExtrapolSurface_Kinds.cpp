@@ -233,8 +233,10 @@ void VekExtrapolSurface::GrowWrapped(VekSurface& surface, const Growth& growth, 
   wanted[0] -= growth.u[0], wanted[1] -= growth.v[0], wanted[2] += growth.u[1], wanted[3] += growth.v[1];
   basic->GetMaxLimits().GetExtremities(there[0], there[1], there[2], there[3]);
   Growth missing;
-  missing.u[0] = std::max(0.0, there[0] - wanted[0]), missing.v[0] = std::max(0.0, there[1] - wanted[1]);
-  missing.u[1] = std::max(0.0, wanted[2] - there[2]), missing.v[1] = std::max(0.0, wanted[3] - there[3]);
+  const double epsg = GetModelTolerance().Epsg();  // what rounding leaves would become a patch without width
+  const auto find = [&](double length) { return length > epsg ? length : 0; };
+  missing.u[0] = find(there[0] - wanted[0]), missing.v[0] = find(there[1] - wanted[1]);
+  missing.u[1] = find(wanted[2] - there[2]), missing.v[1] = find(wanted[3] - there[3]);
   if (!missing.IsNone()) Grow(basic, missing);
   basic->GetMaxLimits().GetExtremities(there[0], there[1], there[2], there[3]);
   for (int k = 0; k < 2; ++k) wanted[k] = std::max(wanted[k], there[k]);

@@ -168,6 +168,23 @@ TEST(ExtrapolSurface, AnOffsetStaysAtItsDistance) {
     }
 }
 
+TEST(ExtrapolSurface, AnOffsetDoesNotLeapAtItsBorder) {
+  for (unsigned seed = 1; seed <= 20; ++seed) {
+    const Scene scene;
+    VekSurface* const base = RandomSurfaces(scene.factory, seed).Make("NURBS");
+    VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+                                   ->CreateOffsetSurface(1.5, base, base->GetMaxLimits());
+    scene.Extend(offset, Op::HighUHighV, 41.3, 41.3);  // the sum with some limits is rounded
+    double u, v, low[2];
+    offset->GetMaxLimits().GetExtremities(low[0], low[1], u, v);
+    constexpr double kBeside = 1e-6;
+    EXPECT_LT(offset->EvalPoint(offset->CreateParam(u, v))
+                  .DistanceTo(offset->EvalPoint(offset->CreateParam(u - kBeside, v - kBeside))),
+              1e-3)
+        << seed;
+  }
+}
+
 // Without supports to roll on, a ball goes smoothly on; across its sections a blend is there already.
 // Quarter pipes, and the same at a distance from the one that grows.
 TEST(ExtrapolSurface, ReachesTheLengthAskedFor) {
