@@ -256,8 +256,9 @@ bool VekExtrapolSurfacesForOffset::Move(Point& point) const {
       if (step == 0) {
         edge = q[0];
         across = normal[0] ^ normal[1];
-        constexpr double kHalfDegree = 0.0087266;
-        if (across.Norm() < kHalfDegree) return false;
+        constexpr double kApart = 0.01;  // in resolutions: offsets that part by less still meet where they did
+        const double farthest = std::max(std::fabs(sides_[0].offset), std::fabs(sides_[1].offset));
+        if (across.Norm() * farthest <= kApart * GetFactory()->GetResolution()) return false;
         across = across * (1 / across.Norm());
         break;
       }

@@ -197,12 +197,13 @@ TEST(PCurvesOffset, NeedNotKeepWhatIsNearlySo) {
   }
 }
 
-// A floor and a wall that stands on its border y = 0; positive offsets go down, and away from the room.
+// A floor and a wall that stands on its border y = 0, at an angle to the floor; positive offsets go down, and away from
+// the room.
 struct Room : TestModel {
   VekSurface* sheets[2];
   VekEdgeCurve* edge;
   std::unique_ptr<VekExtrapolSurfacesForOffset> op;
-  explicit Room(double offset, double bend = 0, double scale = 1) : TestModel(scale) {
+  explicit Room(double offset, double bend = 0, double scale = 1, double angle = VekPIBY2) : TestModel(scale) {
     const VekKnotVector along = MakeKnots(1, {0, 10 * s}), across = MakeKnots(3, {0, 10 * s});
     VekPCurve* curves[2];
     for (int k = 0; k < 2; ++k) {
@@ -210,7 +211,9 @@ struct Room : TestModel {
       for (int i = 0; i < 2; ++i)
         for (int j = 0; j < 4; ++j) {
           const double out = 10. / 3 * j * s, up = bend * j * (3 - j) * s;
-          poles(i, j) = k == 0 ? VekMathPoint(10 * s * (1 - i), out, up) : VekMathPoint(10 * s * i, up, out);
+          poles(i, j) = k == 0 ? VekMathPoint(10 * s * (1 - i), out, up)
+                               : VekMathPoint(10 * s * i, out * std::cos(angle) + up * std::sin(angle),
+                                              out * std::sin(angle) - up * std::cos(angle));
         }
       sheets[k] = factory->CreateNurbsSurface(along, across, 0, poles, nullptr);
       const double from = k == 0 ? 10 * s : 0;
@@ -240,6 +243,18 @@ TEST(ExtrapolSurfacesForOffset, SurfacesReachWhereTheirOffsetsMeet) {
     VekSurLimits boxes[2];
     room.op->GetBoxOnSurfaces(boxes[0], boxes[1]);
     EXPECT_NEAR(boxes[0].GetLow().GetParamV(), -offset, 1e-9);
+  }
+}
+
+// The wall goes on from the floor but for a third of a degree.
+TEST(ExtrapolSurfacesForOffset, OffsetsMeetBesideAnAlmostSmoothEdge) {
+  constexpr double kTurn = 0.006;
+  const Room room(5, 0, 1, VekPI - kTurn);
+  VekSurLimits boxes[2];
+  room.op->GetBoxOnSurfaces(boxes[0], boxes[1]);
+  for (const int k : {0, 1}) {
+    EXPECT_NEAR(boxes[k].GetLow().GetParamV(), -5 * std::tan(kTurn / 2), 1e-6);
+    EXPECT_LT(room.sheets[k]->GetMaxLimits().GetLow().GetParamV(), -5 * std::tan(kTurn / 2));
   }
 }
 
