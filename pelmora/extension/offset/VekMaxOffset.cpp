@@ -196,11 +196,25 @@ int VekMaxOffset::IsoparametricPatches(double offset) {
     return 1 - kRounding - std::fabs(total) * bend;
   };
   const int n = 64 * static_cast<int>(bends.GetCells().size());
+  std::vector<double> places;
+  for (int i = 0; i <= n; ++i) places.push_back(low[k] + (high[k] - low[k]) * i / n);
+  for (int i = 1; i < n; ++i) {  // a narrow strip may hide beside the place that comes nearest to it
+    const double sign = room(places[i]) > 0 ? 1 : -1, least = sign * room(places[i]);
+    double a = places[i - 1], b = places[i + 1];
+    if (sign * room(a) < least || sign * room(b) < least) continue;
+    constexpr double kGolden = 0.6180339887498949;
+    for (int step = 0; step < 40; ++step) {
+      const double c = b - kGolden * (b - a), d = a + kGolden * (b - a);
+      const bool isBefore = sign * room(c) < sign * room(d);
+      (isBefore ? b : a) = isBefore ? d : c;
+    }
+    places.push_back((a + b) / 2);
+  }
+  std::sort(places.begin(), places.end());
   std::vector<double> ends;
   double before = low[k], roomBefore = room(before);
   if (roomBefore > 0) ends.push_back(before);
-  for (int i = 1; i <= n; ++i) {
-    const double t = low[k] + (high[k] - low[k]) * i / n;
+  for (const double t : places) {
     const double here = room(t);
     if ((here > 0) != (roomBefore > 0)) {
       double a = before, b = t;

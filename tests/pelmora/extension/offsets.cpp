@@ -254,6 +254,10 @@ TEST(MaxOffset, QuestionsAboutOneOffset) {
   EXPECT_NEAR(v1 / 2, std::acos(-10.0 / 11), 1e-6);
   EXPECT_EQ(onTorus.IsoparametricPatches(-2.5), 0);
   EXPECT_EQ(onTorus.IsoparametricPatches(-2), 0);  // the whole tube shrinks to its middle line
+  const VekSurface* slitTorus = scene.factory->CreateTorus(kFrame, 10, 0, 2 * kPi, 2, 0.1, 6.28);
+  VekMaxOffset onSlitTorus(scene.factory, scene.newest, slitTorus, slitTorus->GetMaxLimits());
+  onSlitTorus.Run();
+  EXPECT_EQ(onSlitTorus.IsoparametricPatches(8.005), 2);  // a narrow strip folds
 
   const VekSurface* sheet = scene.MakeTwisted(false);
   VekMaxOffset onSheet(scene.factory, scene.newest, sheet, sheet->GetLimits());
