@@ -20,6 +20,7 @@ class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
   VekMaxOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
                const VekSurLimits& limits);
   ~VekMaxOffset() override;
+  // Planes, quadrics, tori and surfaces of revolution always compute both sides.
   void SetRunOption(VekMaxOffsetRunOption sides) { sides_ = sides; }
   void DisableSubdivide() {}  // no effect, like the next
   void DisableDirectMinimizerMode() {}

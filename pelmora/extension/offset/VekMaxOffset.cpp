@@ -79,6 +79,13 @@ VekMaxOffset::Threshold VekMaxOffset::FindThreshold(bool isPositive) const {
   return result;
 }
 
+// The thresholds of these shapes cost next to nothing, so both are always computed.
+static bool HasKnownShape(const VekSurface& surface) {
+  const unsigned kind = surface.GetBasicSurface()->GetType();
+  return kind == VekPlaneType || kind == VekSphereType || kind == VekCylinderType || kind == VekConeType ||
+         kind == VekTorusType || kind == VekRevolutionSurfaceType;
+}
+
 int VekMaxOffset::RunOperator() {
   if (!GetFactory() || !VekIsGiven(surface_)) {
     positive_ = negative_ = Threshold();
@@ -96,8 +103,9 @@ int VekMaxOffset::RunOperator() {
     positive_.type = negative_.type = VekThresholdNull;
     return 0;
   }
-  if (sides_ & VekMaxOffsetPositiveSide) positive_ = FindThreshold(true);
-  if (sides_ & VekMaxOffsetNegativeSide) negative_ = FindThreshold(false);
+  const bool needsBoth = HasKnownShape(*base_);
+  if (needsBoth || sides_ & VekMaxOffsetPositiveSide) positive_ = FindThreshold(true);
+  if (needsBoth || sides_ & VekMaxOffsetNegativeSide) negative_ = FindThreshold(false);
   return 0;
 }
 

@@ -231,7 +231,7 @@ TEST(MaxOffset, QuestionsAboutOneOffset) {
   op.SetRunOption(VekMaxOffsetNegativeSide);
   op.Run();
   double outwards = 5, small = 1e-9, inwards = -5, toAxis = -10;
-  EXPECT_THROW(op.CheckOffset(outwards), VekError::ThrowSmartPtr);
+  EXPECT_TRUE(op.CheckOffset(outwards));  // a cylinder always computes both sides
   EXPECT_TRUE(op.CheckOffset(small));
   EXPECT_TRUE(op.CheckOffset(inwards));
   EXPECT_FALSE(op.CheckOffset(toAxis));
@@ -261,6 +261,9 @@ TEST(MaxOffset, QuestionsAboutOneOffset) {
 
   const VekSurface* sheet = scene.MakeTwisted(false);
   VekMaxOffset onSheet(scene.factory, scene.newest, sheet, sheet->GetLimits());
+  onSheet.SetRunOption(VekMaxOffsetNegativeSide);
+  onSheet.Run();
+  EXPECT_THROW(onSheet.CheckOffset(outwards), VekError::ThrowSmartPtr);
   VekSurLimits outside(0, -5, 1, 1, sheet->GetParamReference()), none(0, 0, 1e-5, 1, sheet->GetParamReference());
   EXPECT_THROW(onSheet.HoldDomain(&outside), VekError::ThrowSmartPtr);
   onSheet.HoldDomain(&none);
