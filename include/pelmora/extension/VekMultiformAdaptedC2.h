@@ -12,8 +12,8 @@ class VekMathSetOfPoints;
 class VekSoftwareConfiguration;
 
 // Deforms a NURBS curve so that it passes through points at given parameters, and has given derivatives at its ends.
-// Knots and continuity do not change. The deformation is as even as possible: one point moves the whole curve, two
-// points change it by a linear function.
+// Its continuity does not change. Derivatives raise its degree to 5, and may add knots. The deformation is as even as
+// possible: one point moves the whole curve, two points change it by a linear function.
 class PELMORA_EXPORT VekMultiformAdaptedC2 : public VekPooled {
  public:
   // Borrows the points and their parameters.
@@ -23,10 +23,12 @@ class PELMORA_EXPORT VekMultiformAdaptedC2 : public VekPooled {
   // Each has three coordinates; null leaves the derivative free. A second one counts only with a first one.
   void SetDerivativeConstraints(const double* startFirst, const double* startSecond, const double* endFirst,
                                 const double* endSecond);
-  void Run();                         // raises VekGeoOpeInternError when there are more conditions than control points
+  void Run();                         // raises VekGeoOpeInternError when there are more points than control points
   VekFrFNurbsMultiForm* GetResult();  // the caller deletes it
 
  private:
+  void MakeRoom();
+
   const VekMathSetOfPoints* points_;
   const double* params_;
   std::unique_ptr<VekFrFNurbsMultiForm> curve_, result_;

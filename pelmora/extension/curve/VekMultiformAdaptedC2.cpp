@@ -88,12 +88,26 @@ void WriteEvenness(const VekBSpline& spline, double unit, int count, VekMathNxNM
 
 }  // namespace
 
+// Gives the curve the degree and the control points that derivatives at its ends need beside the points.
+void VekMultiformAdaptedC2::MakeRoom() {
+  constexpr int kDegree = 5;
+  if (const int degree = curve_->GetKnotVector()->GetDegree(); degree < kDegree)
+    curve_->IncreaseDegree(kDegree - degree);
+  const int n = points_->GetSize(), conditions = n + static_cast<int>(wanted_.size());
+  std::vector<double> knots;
+  for (int i = 1; i + 1 < n; ++i) knots.push_back(params_[i]);
+  for (int i = 1; i < n; ++i) knots.push_back((params_[i - 1] + params_[i]) / 2);
+  for (size_t i = 0; i < knots.size() && curve_->GetNumberOfCPs() < conditions; ++i)
+    curve_->KnotInsertion(knots[i], 1, 0);
+}
+
 void VekMultiformAdaptedC2::Run() {
   result_.reset();
   if (!curve_) return;
-  const int count = curve_->GetNumberOfCPs(), conditions = points_->GetSize() + static_cast<int>(wanted_.size());
-  if (points_->GetSize() < 1 || conditions > count)
+  if (points_->GetSize() < 1 || points_->GetSize() > curve_->GetNumberOfCPs())
     VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekMultiformAdaptedC2::Run()");
+  if (!wanted_.empty()) MakeRoom();
+  const int count = curve_->GetNumberOfCPs(), conditions = points_->GetSize() + static_cast<int>(wanted_.size());
   const VekBSpline spline = curve_->GetData(1, 3).ToSpline();
   const VekKnotVector& knots = *curve_->GetKnotVector();
   const double low = knots.GetKnots()[0], high = knots.GetKnots()[knots.GetNumberOfArcs()];

@@ -510,6 +510,29 @@ TEST(MultiformAdaptedC2, PassesThroughItsPoints) {
   }
 }
 
+// Two points and four derivatives, with the four control points of a cubic arc.
+TEST(MultiformAdaptedC2, AnArcTakesDerivativesAtBothEnds) {
+  const Scene scene;
+  VekMathSetOfPoints poles(4), points(2);
+  for (int i = 0; i < 4; ++i) poles[i] = VekMathPoint(10 * i, i % 3, 0);
+  points[1] = VekMathPoint(30, 1, 2);
+  const VekFrFNurbsMultiForm arc(poles, false, MakeKnots(3, {0, 30}), 3, 1, nullptr,
+                                 scene.factory->GetToleranceObject());
+  const double params[] = {0, 30}, first[] = {1, 0.5, 0}, second[] = {0, 0.01, 0.02};
+  VekMultiformAdaptedC2 op(scene.factory, scene.newest, &points, params, &arc);
+  op.SetDerivativeConstraints(first, second, first, second);
+  op.Run();
+  const std::unique_ptr<VekFrFNurbsMultiForm> result(op.GetResult());
+  const VekCurve* const curve = result->ConvertToNurbsCurve(scene.factory);
+  for (const int end : {0, 1}) {
+    VekMathPoint point;
+    VekMathVector d1, d2;
+    curve->Eval(curve->CreateParam(params[end]), VekCrvEvalCommand::EvalUpToSecondDerivative, &point, &d1, &d2);
+    EXPECT_LT(point.DistanceTo(points[end]), 1e-8);
+    EXPECT_LT((d1 - VekMathVector(first)).Norm() + (d2 - VekMathVector(second)).Norm(), 1e-8);
+  }
+}
+
 TEST(MultiformAdaptedC2, OnePointMovesALongCurveWhole) {
   const Scene scene;
   std::vector<double> breaks(200);
