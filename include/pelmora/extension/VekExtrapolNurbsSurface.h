@@ -7,10 +7,11 @@
 
 class VekNurbsSurface;
 
-// Lengthens a NURBS surface in place by differences of parameters; does the work for VekExtrapolSurface.
+// Lengthens a NURBS surface in place by differences of parameters. It grows on all four sides, by the larger difference
+// and by no less than 10. A surface that has grown there before grows only where the differences point.
 class PELMORA_EXPORT VekExtrapolNurbsSurface : public VekOzmVirtual {
  public:
-  // `lengths`: signed differences of u and v, counted from `from`. Their signs say on which sides the surface grows.
+  // `lengths`: signed differences of u and v, counted from `from`.
   VekExtrapolNurbsSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekNurbsSurface* surface,
                           const VekMathVector2D& lengths, const VekSurParam& from);
   VekExtrapolNurbsSurface(VekGeoFactory* factory, VekNurbsSurface* surface, const VekMathVector2D& lengths,
@@ -28,6 +29,7 @@ class PELMORA_EXPORT VekExtrapolNurbsSurface : public VekOzmVirtual {
   VekNurbsSurface* surface_;
   VekMathVector2D lengths_;
   bool growsAllRound_ = false;
+  double leastAllRound_ = 0;
 
  private:
   void RunAllRound();

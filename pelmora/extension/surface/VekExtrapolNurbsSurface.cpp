@@ -26,7 +26,10 @@ static Side FindSide(const VekMathVector2D& lengths) {
 VekExtrapolNurbsSurface::VekExtrapolNurbsSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                  VekNurbsSurface* surface, const VekMathVector2D& lengths,
                                                  const VekSurParam& from)
-    : VekExtrapolNurbsSurface(factory, configuration, surface, FindSide(lengths), lengths, from) {}
+    : VekExtrapolNurbsSurface(factory, configuration, surface, FindSide(lengths), lengths, from) {
+  growsAllRound_ = true;
+  leastAllRound_ = 10 * VekToleranceOf(factory).Scale();
+}
 
 VekExtrapolNurbsSurface::VekExtrapolNurbsSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                  VekNurbsSurface* surface, Side side, const VekMathVector2D& lengths,
@@ -61,7 +64,7 @@ void VekExtrapolNurbsSurface::Run() {
 }
 
 void VekExtrapolNurbsSurface::RunAllRound() {
-  const double length = std::max(lengths_[0], lengths_[1]);
+  const double length = std::max({lengths_[0], lengths_[1], leastAllRound_});
   const VekSurLimits limits = surface_->GetMaxLimits();
   for (const bool atHigh : {false, true}) {
     const VekSurParam corner = atHigh ? limits.GetHigh() : limits.GetLow();

@@ -423,18 +423,23 @@ TEST(ExtrapolMultiSurface, CoversTheRectangle) {
   });
 }
 
-TEST(ExtrapolNurbsSurface, GrowsWhereTheVectorPoints) {
+TEST(ExtrapolNurbsSurface, GrowsAllRoundThenWhereTheVectorPoints) {
   const Scene scene;
   auto* surface = static_cast<VekNurbsSurface*>(RandomSurfaces(scene.factory, 5).Make("NURBS"));
-  double before[4], after[4];
-  surface->GetMaxLimits().GetExtremities(before[0], before[1], before[2], before[3]);
-  const std::unique_ptr<VekExtrapolNurbsSurface> op(CreateExtrapolation(
-      scene.factory, surface, VekMathVector2D(-20, 30), surface->CreateParam(before[0], before[3])));
-  surface->GetMaxLimits().GetExtremities(after[0], after[1], after[2], after[3]);
-  EXPECT_LT(after[0], before[0] - 19.99);
-  EXPECT_EQ(after[1], before[1]);
-  EXPECT_EQ(after[2], before[2]);
-  EXPECT_GT(after[3], before[3] + 29.99);
+  double limits[3][4];
+  surface->GetMaxLimits().GetExtremities(limits[0][0], limits[0][1], limits[0][2], limits[0][3]);
+  for (const int run : {1, 2}) {
+    const double* const before = limits[run - 1];
+    double* const after = limits[run];
+    const std::unique_ptr<VekExtrapolNurbsSurface> op(CreateExtrapolation(
+        scene.factory, surface, VekMathVector2D(-20, 30), surface->CreateParam(before[0], before[3])));
+    surface->GetMaxLimits().GetExtremities(after[0], after[1], after[2], after[3]);
+    for (int side = 0; side < 4; ++side) {
+      const double by = run == 1 ? 30 : side == 0 ? 20 : side == 3 ? 30 : 0;
+      EXPECT_GT(std::fabs(after[side] - before[side]), by - 0.01) << run << " " << side;
+      EXPECT_EQ(after[side] == before[side], by == 0) << run << " " << side;
+    }
+  }
 }
 
 TEST(ExtrapolNurbsSurface, GrowsAllRoundOnRequest) {
