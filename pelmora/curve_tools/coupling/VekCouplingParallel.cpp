@@ -162,8 +162,15 @@ void VekCouplingParallel::PlaceBothEnds() {
   for (const bool isEnd : {false, true}) {
     const double t = isEnd ? guide.end : guide.start;
     const VekCrvLimits limits = e3_->GetMaxLimits();
-    double x = std::lerp(limits.GetLowParam(), limits.GetHighParam(), 0.5);
-    if (Measure(guide, t, x) > shellGap_) return;
+    // A bent edge may lie across the guide in several places: from its middle the search may get to the far side.
+    constexpr int kStarts = 16;
+    double x = 0;
+    bool isFound = false;
+    for (int k = 0; k <= kStarts && !isFound; ++k) {
+      x = std::lerp(limits.GetLowParam(), limits.GetHighParam(), k == 0 ? 0.5 : (k - 0.5) / kStarts);
+      isFound = Measure(guide, t, x) <= shellGap_;
+    }
+    if (!isFound) return;
     (isEnd ? p4_ : p3_) = factory_->CreatePointOnEdgeCurve(e3_, e3_->CreateParam(x), e3_);
     if (isEnd) endParam_ = t;
   }

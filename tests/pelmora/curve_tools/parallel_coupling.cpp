@@ -7,11 +7,15 @@
 #include "PlaceFunction.h"
 #include "TestModel.h"
 #include "VekCompositeLaw.h"
+#include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsCurve.h"
+#include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
@@ -162,4 +166,34 @@ TEST(ParallelCoupling, AsksForThePlacesNotForTheirParameters) {
       EXPECT_EQ(copy.GetCoupling(), c.isMet);
     }
   }
+}
+
+// Across the guide the rim of a cup has a near and a far side.
+TEST(ParallelCoupling, EndsAnywhereOnARim) {
+  Box model;
+  VekGeoFactory* const factory = model.factory;
+  constexpr double kRadius = 30, kDistance = 10;
+  VekCylinder* const wall = factory->CreateCylinder(VekMathAxis(), kRadius, -50, 0, 0, Vek2PI);
+  VekPCurve* const onTop = factory->CreatePCircle(kRadius, model.top->CreateParam(0, 0), model.top);
+  VekPLine* const onWall = factory->CreatePLine(wall->CreateParam(0, 0), wall->CreateParam(Vek2PI * kRadius, 0), wall);
+  VekMergedCurve* const rim = model.MakeEdge(onTop);
+  rim->MergeCurve(onTop, onTop->GetLimits(), onWall, onWall->GetLimits(), nullptr, 1e-3);
+  VekMergedCurve* const guide =
+      model.MakeEdge(factory->CreatePCircle(kRadius - kDistance, model.top->CreateParam(0, 0), 0.3, 5, model.top));
+  VekCrvLimits guideLimits = guide->GetLimits();
+  VekSurLimits topLimits = model.top->GetLimits();
+  VekPointOnEdgeCurve *start = model.Mark(guide, guideLimits.GetLowParam()),
+                      *end = model.Mark(guide, guideLimits.GetHighParam());
+  OwnDistance tool(factory->CreateConstantLaw(0, 1, kDistance), true);
+  VekCouplingParallel coupling(factory, model.newest, guide, start, guide, nullptr, rim, nullptr, onTop, nullptr,
+                               onWall, 0, 1);
+  coupling.SetParallelInfo(&tool, model.top, wall, 0.01, guide, 1, guideLimits, model.top, 1, topLimits, nullptr,
+                           nullptr);
+  coupling.SetInputLimitsInfo(start, end, 1, 0);
+  double gap;
+  ASSERT_TRUE(coupling.DecideGoodPOEC(nullptr, nullptr, gap, 1));
+  EXPECT_NEAR(coupling.GetStartPOEC()->GetMathPoint().DistanceTo(start->GetMathPoint()), kDistance, 1e-6);
+  EXPECT_NEAR(coupling.GetEndPOEC()->GetMathPoint().DistanceTo(end->GetMathPoint()), kDistance, 1e-6);
+  coupling.Run();
+  EXPECT_EQ(coupling.GetCoupling(), 1);
 }
