@@ -206,6 +206,23 @@ VekMathIntervalND VekTriTangentComputer::FindSurroundings(const VekMathIntervalN
   return around;
 }
 
+// A ball as round as the middle support touches it all around: all starts of a fillet may lie in that place, and no
+// march gets away from there. Beside it the ball is smaller.
+void VekTriTangentComputer::LeaveRoundPlace(const VekMathIntervalND& domain, double* x) const {
+  constexpr double kAsRound = 1e-4;
+  VekBlendContact contact;
+  sides_[1].Eval(x + 2, true, contact);
+  if (std::fabs(VekMeasureAreaAbove(contact, sides_[1].GetSide() * x[kRadius])) > kAsRound) return;
+  for (const double smaller : {0.99, 0.999}) {  // a short fillet has no much smaller ball
+    std::vector<double> beside(x, x + dimension_);
+    beside[kRadius] *= smaller;
+    VekBlendStartSystem system(configuration_, *system_, kRadius, beside[kRadius], tolerance_);
+    if (!system.Reconverge(domain, beside.data())) continue;
+    std::copy(beside.begin(), beside.end(), x);
+    return;
+  }
+}
+
 void VekTriTangentComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   constexpr int kSamples = 23;  // lines inside then lie on no symmetry of a part, where supports often touch
   const VekMathIntervalND around = FindSurroundings(domain);
@@ -217,9 +234,9 @@ void VekTriTangentComputer::FindStarts(const VekMathIntervalND& domain, VekMathS
   const VekSectionSolver solver(configuration_, *system_, sides_, kind, tolerance_);
   for (double x[VekMathImplicitSystem::kMaxUnknowns]; search.Next(x);) {
     CompleteUnknowns(x);
-    if (!solver.Converge(domain, x) || !solver.MoveInside(domain, x) || !IsGoodStart(x) ||
-        !GetStartTest().HasDirection(x))
-      continue;
+    if (!solver.Converge(domain, x) || !solver.MoveInside(domain, x)) continue;
+    LeaveRoundPlace(domain, x);
+    if (!IsGoodStart(x) || !GetStartTest().HasDirection(x)) continue;
     search.Confirm();
     if (!starts.IsContaining(x, tolerance_.Epsg())) starts.AddPoint(x), KeepStart(kBySystems, x);
   }

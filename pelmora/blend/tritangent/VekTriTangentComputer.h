@@ -28,6 +28,7 @@ class VekTriTangentComputer : public VekConnectComputer {
 
  private:
   VekMathIntervalND FindSurroundings(const VekMathIntervalND& domain) const;
+  void LeaveRoundPlace(const VekMathIntervalND& domain, double* x) const;
   std::array<std::vector<VekMathVector>, 3> FindObstacles() const;
   struct Ball {
     VekMathVector centre;

@@ -587,6 +587,28 @@ TEST(TriTangentFillets, AreNotMadeByBallsThatStandStill) {
     }
 }
 
+// The walls part, and half way the ball is as thick as the bottom is round: it touches that all around.
+TEST(TriTangentFillets, ReachAMiddleAsRoundAsTheBall) {
+  Groove model;
+  constexpr double kRadius = 6;
+  const VekMathAxis axis({0, 0, kRadius}, {0, 0, 1}, {0, -1, 0}, {1, 0, 0});
+  VekSurface* const bottom = model.factory->CreateCylinder(axis, kRadius, 0, 100, VekPIBY2, 3 * VekPIBY2);
+  const Supports on = {model.Towards(model.Wall(-1, 0.02, 0), {0, 1, 0}), model.Towards(bottom, {0, 0, 1}),
+                       model.Towards(model.Wall(1, 0.02, 0), {0, -1, 0})};
+  double narrowest = kRadius, widest = 0;
+  for (const BlendPiece& blend : model.Blend(model.Fill(on))) {
+    VekCrvParam ends[2];
+    int orientation;
+    blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    double radii[2];
+    for (const int i : {0, 1}) blend.piece->GetFilletRadius(0, ends[i], radii[i]);
+    if (std::min(radii[0], radii[1]) > kRadius - 0.1) continue;  // where the ball cuts into the bottom
+    narrowest = std::min({narrowest, radii[0], radii[1]}), widest = std::max({widest, radii[0], radii[1]});
+  }
+  EXPECT_NEAR(narrowest, 5, 0.01);
+  EXPECT_NEAR(widest, kRadius, 0.01);
+}
+
 // A pipe lies against a wall, along a line. Sections on both sides of it belong to different fillets: in between one
 // would be a whole turn.
 TEST(TriTangentFillets, DoNotPassWhereTheOuterSupportsTouch) {
