@@ -348,7 +348,8 @@ void VekEuclidianParallelComputer::LeaveCrossings() {
 
 // Beyond the centre of curvature of its curve a parallel runs back.
 void VekEuclidianParallelComputer::CutAtTurns() {
-  if (kind_ == Kind::BothSides) LeaveRests(), LeaveCrossings();
+  LeaveRests();
+  if (kind_ == Kind::BothSides) LeaveCrossings();
   VekConnectComputer::CutAtTurns();
   RunUpwards(0);
   if (kind_ == Kind::Touching) {

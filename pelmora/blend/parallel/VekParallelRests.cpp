@@ -63,14 +63,22 @@ std::vector<double> VekParallelRests::FindCrossingsOfCentre(const VekParallelRes
     return along * inPlane -
            turn * across * ((arm * there.N) * (along * inPlane) - (arm * inPlane) * (along * there.N));
   };
+  // A crossing at an end of the guide is seen by how the balance would go on.
+  const double low = domain_.GetMin(0), high = domain_.GetMax(0), margin = std::min(moment_, high - low);
+  const auto isPositiveAt = [&](double t) {
+    const double inside = std::clamp(t, low, high);
+    return (t == inside ? evalBalance(t) : 2 * evalBalance(inside) - evalBalance(2 * inside - t)) > 0;
+  };
   std::vector<double> crossings;
-  double last = domain_.GetMin(0);
-  bool wasPositive = evalBalance(last) > 0;
-  for (int i = 1; i <= kSamples; ++i) {
-    const double next = std::lerp(domain_.GetMin(0), domain_.GetMax(0), double(i) / kSamples);
-    const bool isPositive = evalBalance(next) > 0;
-    if (isPositive != wasPositive)
-      crossings.push_back(VekBisect(next, last, [&](double t) { return (evalBalance(t) > 0) == isPositive; }).inside);
+  double last = low - margin;
+  bool wasPositive = isPositiveAt(last);
+  for (int i = 0; i <= kSamples + 1; ++i) {
+    const double next = i > kSamples ? high + margin : std::lerp(low, high, double(i) / kSamples);
+    const bool isPositive = isPositiveAt(next);
+    if (isPositive != wasPositive) {
+      const double at = VekBisect(next, last, [&](double t) { return isPositiveAt(t) == isPositive; }).inside;
+      crossings.push_back(std::clamp(at, low, high));
+    }
     last = next, wasPositive = isPositive;
   }
   return crossings;

@@ -876,6 +876,24 @@ TEST(Parallels, MeetWhereOneRests) {
   EXPECT_EQ(ending, 4);
 }
 
+// The circle stands across a cylinder, round a point of it. Where it begins, other parallels cross the one that rests
+// there, or just before.
+TEST(Parallels, AreTheSameWhereverTheCircleBegins) {
+  Model model;
+  VekSurface* const cylinder = model.factory->CreateCylinder(VekMathAxis(), 10, 0, 30, 0, Vek2PI);
+  const VekMathPlane across(VekMathPoint(10, 0, 10), VekMathVector(0, 1, 0), VekMathVector(-1, 0, 0));
+  VekParallelConnectTool& tool = model.Tool(0, 5);
+  for (const double from : {1.0, 0.0, 1e-5}) {
+    VekCurve* const circle = model.factory->CreateCircle(5, across, from, from + Vek2PI);
+    const std::unique_ptr<VekConnect> blend = model.Create(circle, cylinder, tool);
+    blend->Run();
+    double length = 0;
+    for (blend->Beginning(); blend->Next();)
+      if (const VekCurve* const contact = blend->GetPiece()->GetGuide(1)) length += MeasureLength(*contact);
+    EXPECT_NEAR(length, 64.22, 0.05) << from;
+  }
+}
+
 // Ordinary parts stand in special places: along axes, through centres, on borders.
 TEST(Parallels, AreTheSameOnAlignedParts) {
   const AlignedModels models;
