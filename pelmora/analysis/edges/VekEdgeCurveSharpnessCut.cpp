@@ -126,7 +126,10 @@ int VekEdgeCurveSharpnessCut::RunOperator() {
     return 1;
   }
   samples.SetValue(50);
-  if (SolveFunctionX(change, range, roots, &search.list, 1, configuration_.Get()) != VekMathOK) return 1;
+  // Where the faces are tangent the sine is only noise, which may use up the solver's work. The roots found by then
+  // serve: what lies between them is judged by its own angles.
+  const VekMathDiagnostic solved = SolveFunctionX(change, range, roots, &search.list, 1, configuration_.Get());
+  if (solved != VekMathOK && solved != VekMathMaxIteration) return 1;
   if (roots.GetNumberOfPoints() > 0) {
     change.SetTransferByEdgeCurve(true);
     SolveFunctionX(change, range, roots, &search.list, 1, configuration_.Get());
@@ -193,7 +196,9 @@ VekEdgeCurveSharpnessCut::Sharpness VekEdgeCurveSharpnessCut::Classify(const Vek
       MaximizeFunctionX(change, range, extrema, &search.list, configuration_.Get());
     if (extrema.GetNumberOfPoints() > 0) sine = change.Eval(extrema[0][0]);
   }
-  return std::fabs(sine) < std::fabs(threshold_) ? kSmooth : kSharp;
+  // A tangent stretch was cut where the sine reaches the threshold: there it is as large as that but for rounding.
+  constexpr double kRounding = 1e-6;
+  return std::fabs(sine) < std::fabs(threshold_) * (1 + kRounding) ? kSmooth : kSharp;
 }
 
 void VekEdgeCurveSharpnessCut::FindExtremeAngles(VekEquationSharpChange& change, const VekMathInterval& range) {

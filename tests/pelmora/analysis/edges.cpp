@@ -46,14 +46,14 @@ struct Edge {
 struct Model : TestModel {
   using TestModel::TestModel;
   VekGeoFactoryProtected* const inner = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory);
+  VekMathVector x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};  // turn these to turn the edges
 
   Edge PlaneWithPlane(double angle) {
     const double s = this->s;
     Edge edge;
     for (const int i : {0, 1}) {
       const double a = i * angle;
-      VekPlane* plane = factory->CreatePlane(
-          VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, std::cos(a), std::sin(a))));
+      VekPlane* plane = factory->CreatePlane(VekMathPlane(VekMathPoint(), x, std::cos(a) * y + std::sin(a) * z));
       edge.surfaces[i] = plane;
       edge.pcurves[i] = factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(40 * s, 0), plane);
     }
@@ -61,17 +61,24 @@ struct Model : TestModel {
     edge.SetEnds(factory);
     return edge;
   }
-  // The other surface is ruled along straight lines that turn from the angle a0 at x = 0 to a1 at x = 40.
-  Edge PlaneWithTwist(double a0, double a1) {
+  // The other surface is ruled along straight lines that turn from the angle a0 at x = 0 to a1 at x = 40, evenly, or
+  // ever faster after a part of the way without a turn.
+  Edge PlaneWithTwist(double a0, double a1, double still = 0) {
     VekMathSetOfPointsND rows(6), d1(6), d2(6), params(1);
     constexpr int n = 80;
+    const double length = 40 * s, w = 10 * s;
     for (int i = 0; i <= n; ++i) {
-      const double t = 1. * i / n, a = a0 + (a1 - a0) * t, da = (a1 - a0) / (40 * s), w = 10 * s;
-      const double row[] = {40 * s * t, 0, 0, 40 * s * t, w * std::cos(a), w * std::sin(a)};
-      const double first[] = {1, 0, 0, 1, -w * std::sin(a) * da, w * std::cos(a) * da};
-      const double second[] = {0, 0, 0, 0, -w * std::cos(a) * da * da, -w * std::sin(a) * da * da};
-      const double param = 40 * s * t;
-      params.AddPoint(&param), rows.AddPoint(row), d1.AddPoint(first), d2.AddPoint(second);
+      const double t = 1. * i / n, way = std::max(t - still, 0.) / (1 - still), rate = (a1 - a0) / (1 - still) / length;
+      const double a = a0 + (a1 - a0) * (still > 0 ? way * way : way), da = rate * (still > 0 ? 2 * way : 1),
+                   dda = still > 0 && way > 0 ? 2 * rate / (1 - still) / length : 0;
+      const VekMathVector out = w * (std::cos(a) * y + std::sin(a) * z), up = w * (std::cos(a) * z - std::sin(a) * y);
+      const auto add = [](VekMathSetOfPointsND& set, const VekMathVector& p, const VekMathVector& q) {
+        const double row[] = {p[0], p[1], p[2], q[0], q[1], q[2]};
+        set.AddPoint(row);
+      };
+      const double param = length * t;
+      params.AddPoint(&param);
+      add(rows, param * x, param * x + out), add(d1, x, x + da * up), add(d2, 0 * x, dda * up - da * da * out);
     }
     Edge edge = PlaneWithPlane(0.5);
     edge.surfaces[1] = inner->CreateGenericRuledSurface(params, rows, d1, d2, 0, 3);
@@ -83,9 +90,9 @@ struct Model : TestModel {
     edge.SetEnds(factory);
     return edge;
   }
-  std::unique_ptr<VekEdgeCurveSharpnessCut> Cut(const Edge& edge) {
+  std::unique_ptr<VekEdgeCurveSharpnessCut> Cut(const Edge& edge, short side = 1) {
     return std::unique_ptr<VekEdgeCurveSharpnessCut>(
-        VekCreateEdgeSharpnessCut(factory, newest, edge.curve, edge.start, edge.end, 1, edge.pcurves[0],
+        VekCreateEdgeSharpnessCut(factory, newest, edge.curve, edge.start, edge.end, side, edge.pcurves[0],
                                   edge.surfaces[0], 1, edge.pcurves[1], edge.surfaces[1], 1));
   }
 };
@@ -159,6 +166,20 @@ TEST(EdgeSharpness, ZonesWhereTheAngleChanges) {
     const auto cut = model.Cut(model.PlaneWithTwist(-0.5, first ? 0.4 : 0.7));
     cut->Run();
   });
+}
+
+// Whatever rounding makes of an angle of 0, and whichever way it opens.
+TEST(EdgeSharpness, TangentUpToSomewhere) {
+  for (const bool isTurned : {false, true})
+    for (const short side : {1, -1}) {
+      Model model;
+      if (isTurned) model.x = {0.36, 0.48, 0.8}, model.y = {0.8, -0.6, 0}, model.z = model.x ^ model.y;
+      const auto cut = model.Cut(model.PlaneWithTwist(0, 0.7, 0.4), side);
+      cut->Run();
+      std::vector<short> zones;
+      for (cut->BeginningZone(); cut->NextZone();) zones.push_back(cut->GetSharpness());
+      EXPECT_EQ(zones, (std::vector<short>{2, 1})) << isTurned << " " << side;
+    }
 }
 
 TEST(EdgeQuality, AnglesOfTheSurfaces) {
