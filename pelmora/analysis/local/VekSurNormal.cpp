@@ -62,7 +62,11 @@ static bool FindPoleNear(const VekSurface& surface, const VekSurParam& place, do
   VekSurParam pole = place;
   pole.SetParam(at[0] + shift[0], at[1] + shift[1]);
   surface.EvalFirstDeriv(pole, d[0], d[1]);
-  return d[running].SquareNorm() < 1e-16 * d[across].SquareNorm();
+  if (!(d[running].SquareNorm() < 1e-16 * d[across].SquareNorm())) return false;
+  // Where the surface ends like a thorn the expansion would need higher orders.
+  VekMathVector Suu, Suv, Svv;
+  surface.EvalSecondDeriv(pole, Suu, Suv, Svv);
+  return Suv.Norm() * range > 1e-8 * d[across].Norm();
 }
 
 bool VekSurNormal::Evaluate(double u, double v, int order, double* const rows[]) {

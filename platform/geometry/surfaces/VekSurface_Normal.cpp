@@ -11,6 +11,8 @@ namespace {
 // The cross product has lost half its digits below this part of the squared longer tangent. The same value rules the
 // normals that solvers compute from coordinate functions, so that both agree at poles.
 constexpr double kCrossNoise = 1e-8;
+// Below this part of it a term of the cross product, weighed by the extent of the surface, is nothing but rounding.
+constexpr double kNothing = 1e-12;
 
 double SquareNorm(const double* a) { return a[0] * a[0] + a[1] * a[1] + a[2] * a[2]; }
 
@@ -47,19 +49,31 @@ void StoreUnit(const VekJet3<double, N>& vector, double sign, double* jet) {
 }
 
 // The limit of the normal towards the inside: along a border that is collapsed (a pole, an apex) the whole expansion of
-// Su x Sv has the factor du or dv, and what remains after the division is regular. `inside` reports where the inside
-// lies.
-template <int N>
-int StoreLimit(const VekJet3<double, N + 1>& cross, const double half[2], const double inside[2], double* jet) {
+// Su x Sv has the factor du or dv, and what remains after the division is regular; it has it again where the surface
+// ends like a thorn. `inside` reports where the inside lies. Returns 0 when the expansion is too short to tell.
+template <int N, int K>
+int StoreLimit(const VekJet3<double, K>& cross, const double half[2], const double inside[2], double nothing,
+               double sign, double* jet) {
   for (const bool byV : {true, false}) {
     if (!HasFactor(cross, byV, half)) continue;
-    const VekJet3<double, N> rest = Divide(cross, byV);
+    const VekJet3<double, K - 1> rest = Divide(cross, byV);
     const double first[3] = {rest.x[0].c[0], rest.x[1].c[0], rest.x[2].c[0]};
-    if (SquareNorm(first) == 0) continue;
-    StoreUnit(rest, inside[byV ? 1 : 0] < 0 ? -1 : 1, jet);
-    return 1;
+    const double extent = half[byV ? 1 : 0], side = inside[byV ? 1 : 0] < 0 ? -sign : sign;
+    if (std::sqrt(SquareNorm(first)) * extent > nothing) {
+      VekJet3<double, N> known;
+      for (int c = 0; c < 3; ++c) std::copy_n(rest.x[c].c, VekJetSize(N), known.x[c].c);
+      StoreUnit(known, side, jet);
+      return 1;
+    }
+    if constexpr (K - 1 > N)
+      if (StoreLimit<N>(rest, half, inside, nothing / extent, side, jet)) return 1;
   }
-  // An isolated singular point: the direction alone, along the straight line to the inside.
+  return 0;
+}
+
+// An isolated singular point: the direction alone, along the straight line to the inside.
+template <int N>
+int StoreDirection(const VekJet3<double, N + 1>& cross, const double inside[2], double* jet) {
   double size[N + 2], vector[N + 2][3], largest = 0;
   for (int n = 0; n <= N + 1; ++n) {
     for (int c = 0; c < 3; ++c) {
@@ -127,8 +141,17 @@ int VekSurface::EvalNormalJet(int i, int j, double u, double v, int order, doubl
     constexpr int M = N < 3 ? N : 3;  // one order of the surface more than the regular case
     EvalJet(i, j, u, v, M + 2, base);
     const VekJet3<double, M + 2> wider(base);
+    const VekJet3<double, M + 1> widerCross = wider.DerivU().Cross(wider.DerivV());
     if constexpr (N > M) std::fill(jet, jet + 3 * VekJetSize(N), 0.0);
-    found = StoreLimit<M>(wider.DerivU().Cross(wider.DerivV()), half, inside, jet);
+    const double nothing = kNothing * longest;
+    found = StoreLimit<M>(widerCross, half, inside, nothing, 1, jet);
+    if constexpr (M < 3)
+      if (!found) {
+        EvalJet(i, j, u, v, 5, base);
+        const VekJet3<double, 5> widest(base);
+        found = StoreLimit<M>(widest.DerivU().Cross(widest.DerivV()), half, inside, nothing, 1, jet);
+      }
+    if (!found) found = StoreDirection<M>(widerCross, inside, jet);
   });
   return found;
 }

@@ -186,6 +186,28 @@ TEST(LocalAnalysis, NormalWhereAProfileCrossesTheAxis) {
   }
 }
 
+// A flat leaf that ends in a thorn: its first rows of poles are a point each.
+TEST(LocalAnalysis, NormalAtTheTipOfAThorn) {
+  TestModel model;
+  for (const int points : {2, 3})
+    for (const bool isAtHigh : {false, true}) {
+      VekMathGridOfPoints poles(5, 3);
+      for (int i = 0; i < 5; ++i)
+        for (int j = 0; j < 3; ++j)
+          poles(isAtHigh ? 4 - i : i, j) = kAxis.GetOrigin() + kAxis.GetFirstDirection() * (10. * i) +
+                                           kAxis.GetSecondDirection() * (5. * std::max(0, i + 1 - points) * (j - 1));
+      const VekSurface* const leaf =
+          model.factory->CreateNurbsSurface(MakeKnots(4, {0, 40}), MakeKnots(2, {0, 20}), 0, poles, nullptr);
+      VekSurNormal normal(model.factory, model.newest, leaf);
+      for (const double u : {0., 1e-6, 1e-3, 0.1, 10.}) {
+        double n[3][3];
+        ASSERT_TRUE(normal.EvalUpToFirstDeriv(n[0], n[1], n[2], isAtHigh ? 40 - u : u, 7));
+        EXPECT_LT((VekMathVector(n[0]) * (isAtHigh ? -1 : 1) - kAxis.GetThirdDirection()).Norm(), 1e-6) << u;
+        EXPECT_LT(VekMathVector(n[1]).Norm() + VekMathVector(n[2]).Norm(), 1e-3) << u;
+      }
+    }
+}
+
 TEST(LocalAnalysis, FramesOfCurves) {
   TestModel model;
   const VekMathPlane plane(kAxis.GetOrigin(), kAxis.GetFirstDirection(), kAxis.GetSecondDirection());
