@@ -103,8 +103,7 @@ int VekCheckCurve::Run() {
 }
 
 namespace {
-// Square speeds along one arc, relative to the mean speed that follows from its length. On a surface both are measured
-// in the parameter plane.
+// Square speeds along one arc, and that of its mean speed. On a surface both are measured in the parameter plane.
 struct Speeds {
   Speeds(const VekCurve& curve, const VekCrvLimits& limits, int count) {
     const bool isOnSurface = curve.IsATypeOf(VekPCurve::kType);
@@ -128,17 +127,14 @@ struct Speeds {
       eval(0.5 * i, p[i], d[i]);
       if (d[i].SquareNorm() < tolerance.SquareMinLength()) return;
     }
-    double length = 0;
-    for (const int i : {0, 1}) {
-      const VekMathVector chord(p[i], p[i + 1]);
-      if (chord.SquareNorm() < tolerance.SquareEpsg()) return;
-      // Longer than the chord by what the turn of the tangents at its ends adds.
-      const auto squareSine = [&](const VekMathVector& tangent) {
-        return (chord ^ tangent).SquareNorm() / (chord.SquareNorm() * tangent.SquareNorm());
-      };
-      length += chord.Norm() * (1 + (squareSine(d[i]) + squareSine(d[i + 1])) / 12);
+    for (const int i : {0, 1})
+      if (VekMathVector(p[i], p[i + 1]).SquareNorm() < tolerance.SquareEpsg()) return;
+    constexpr int kSteps = 32;  // their mean is right for a helix of many turns, too, whose chords are short
+    double mean = 0;
+    for (int i = 0; i < kSteps; ++i) {
+      eval((i + 0.5) / kSteps, p[0], d[0]);
+      mean += d[0].Norm() / kSteps;
     }
-    const double mean = length / (limits.GetHighParam() - limits.GetLowParam());
     squareMean = mean * mean;
     for (int i = 0; i < count; ++i) {
       VekMathPoint point;

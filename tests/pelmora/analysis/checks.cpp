@@ -10,6 +10,8 @@
 #include "TestModel.h"
 #include "VekError.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
@@ -105,6 +107,8 @@ TEST(CurveCheck, FindsEveryDefect) {
     const char *text, *key;
   } cases[] = {
       {"sound", line, nullptr, true, 0, 0, "", ""},
+      {"a helix of ten turns", model.factory->CreateHelix(VekMathAxis(), P(9, 0, 0), 2, 0, 20 * VekPI), nullptr, true,
+       0, 0, "", ""},
       {"shorter than the resolution", line, &tiny, false, 1, 0, "", "GeoObIntCurveToSmall"},
       {"stands still at its start", model.Nurbs(3, {0, 1}, {P(0, 0, 0), P(0, 0, 0), P(5, 5, 0), P(10, 0, 0)}), nullptr,
        false, 1, 0, "Tangent null", "GeoObIntNullTangentCurve"},
