@@ -112,7 +112,7 @@ VekMathDiagnostic VekEngineX::ReadRoots(VekMathSetOfPointsND& roots) const {
                  : last + 1 == n ? high_
                                  : 0.5 * (nodes_[i].x + nodes_[last].x);
       if (i > 0 && last + 1 < n && Sign(i - 1) * Sign(last + 1) == -1 && (!nodes_[i].isFlat || IsSteep(i)))
-        x = PolishRoot(i - 1, last + 1, x);
+        if (const double polished = PolishRoot(i - 1, last + 1, x); polished == polished) x = polished;
       AddRoot(x, roots);
       i = last;
       continue;
