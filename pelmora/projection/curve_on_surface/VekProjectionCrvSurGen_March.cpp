@@ -170,6 +170,15 @@ std::vector<VekProjectionPlace> TakeTouches(const VekProjectionPair& pair, std::
   return touches;
 }
 
+// Joins tracks that go on in each other across a sliver.
+void JoinSlivers(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks,
+                 std::vector<VekProjectionTrack> slivers) {
+  if (slivers.empty() || tracks.size() < 2) return;
+  std::move(slivers.begin(), slivers.end(), std::back_inserter(tracks));
+  VekJoinTracks(pair, tracks);
+  std::erase_if(tracks, [&](const VekProjectionTrack& track) { return IsPlace(pair, *track); });
+}
+
 }  // namespace
 
 // The images found so far.
@@ -180,19 +189,21 @@ struct VekProjectionCrvSurGen::Images {
   std::vector<VekProjectionPlace> lonely;   // feet from which no march gets on
   std::vector<VekProjectionTrack> borders;  // images that are a whole border
   std::vector<VekProjectionTrack> tracks;
+  std::vector<VekProjectionTrack> slivers;  // too short for an image of their own, as across the corner of a patch
   std::unique_ptr<VekProjectionOutline> outline;  // null where the curve doesn't run along it
   bool isOutline = false;                         // these are such images
 };
 
 // With a given place (u, v, w), marches only the branch through it; with null, all branches.
 void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pair, const double* given) {
-  Images images{pair, {}, {}, {}, {}, {}, {}};
+  Images images{pair, {}, {}, {}, {}, {}, {}, {}};
   FindStarts(images, given);
   std::vector<VekProjectionPair::Stand> stands;
   if (!given) stands = TakeStands(*pair, {&images.starts, &images.beside});
   if (!given && !pair->direction) FollowWholeBorders(images);
   MarchFromStarts(images);
   VekJoinTracks(*pair, images.tracks);
+  JoinSlivers(*pair, images.tracks, std::move(images.slivers));
   VekDropRepeatedTracks(*pair, images.tracks);
   VekJoinTracks(*pair, images.tracks);  // what was left of a repeated one may lengthen another
   FollowBorders(images);
@@ -221,7 +232,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
 }
 
 void VekProjectionCrvSurGen::MakeOutlines(Images& images) {
-  Images own{images.outline->pair, {}, {}, {}, {}, std::move(images.outline->tracks), {}, true};
+  Images own{images.outline->pair, {}, {}, {}, {}, std::move(images.outline->tracks), {}, {}, true};
   VekJoinTracks(*own.pair, own.tracks);
   VekDropRepeatedTracks(*own.pair, own.tracks);
   MakeCurves(own);
@@ -312,6 +323,7 @@ void VekProjectionCrvSurGen::TakeTrack(Images& images, const VekProjectionTrack&
     if (const double* const stand = isPoint ? from : FindStand(pair, *piece)) {
       const double ends[2][3] = {{stand[0], stand[1], from[2]}, {stand[0], stand[1], to[2]}};
       AddPoint(pair, ends[0], ends[1]);
+      if (isPoint) images.slivers.push_back(std::move(piece));
     } else if (!IsSweep(pair, *piece)) {
       images.tracks.push_back(std::move(piece));
     }

@@ -1648,3 +1648,23 @@ TEST(CurvesOnSurfaces, CurvesOverAnAxisAreProjectedAtOnce) {
   EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);
   EXPECT_EQ(op.GetNumberOfCurves(), 6);
 }
+
+// Land of flat patches has a corner under a road, which crosses the next patch for less than the resolution.
+TEST(CurvesOnSurfaces, RoadsBesideACornerOfPatchesStayWhole) {
+  TestModel model;
+  VekMathGridOfPoints places(3, 3);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j) places(i, j) = VekMathPoint(10 * i, 10 * j, i == 1 && j == 1 ? 2 : i);
+  const VekKnotVector knots = MakeKnots(1, {0, 10, 20});
+  VekSurface* const land = model.factory->CreateNurbsSurface(knots, knots, 0, places, nullptr);
+  const VekMathDirection down(0, 0, -1);
+  for (const double beside : {1e-4, 6e-4, -6e-4}) {
+    VekCurve* const road =
+        model.factory->CreateLine(VekMathPoint(2, 18 + beside, 30), VekMathPoint(18, 2 + beside, 30));
+    const std::unique_ptr<VekProjectionCrvSur> op(
+        VekCreateProjection(model.factory, model.newest, road, nullptr, land, nullptr, &down, VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfCurves(), 1) << beside;
+    op->NextCurve();
+    EXPECT_TRUE(op->IsComplete());
+  }
+}
