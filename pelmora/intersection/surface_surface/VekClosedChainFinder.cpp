@@ -26,9 +26,15 @@ VekClosedChainFinder::VekClosedChainFinder(const VekSurSurPair& pair, const std:
     curve->GetExtremities(start, end);
     const size_t first = number(start);
     ends_.push_back({first, number(end)});
-    isInner_.push_back(VekIsInnerBorder(*curve.Get()));
   }
-  numberOfPlaces_ = places.size();
+  // Where a region ends on a border of a surface, the surfaces may go on touching along that border.
+  std::vector<bool> isInner;
+  for (const VekSurSurCurveRef& curve : curves) isInner.push_back(VekIsInnerBorder(*curve.Get()));
+  leaving_.resize(places.size());
+  for (const bool areInner : {true, false})
+    for (size_t i = 0; i < ends_.size(); ++i)
+      for (const bool isForward : {true, false})
+        if (isInner[i] == areInner) leaving_[ends_[i][isForward ? 0 : 1]].push_back({i, isForward});
 }
 
 bool VekClosedChainFinder::Next(std::vector<VekChainLink>& chain) {
@@ -36,7 +42,7 @@ bool VekClosedChainFinder::Next(std::vector<VekChainLink>& chain) {
     if (used_[from_]) continue;
     chain = {{from_, true}};
     used_[from_] = true;
-    isDeadEnd_.assign(numberOfPlaces_, false);
+    isDeadEnd_.assign(leaving_.size(), false);
     if (GoOn(chain, ends_[from_][1], ends_[from_][0])) {
       CutAtCorner(chain);
       return true;
@@ -53,17 +59,14 @@ void VekClosedChainFinder::GiveBack(const std::vector<VekChainLink>& chain) {
 bool VekClosedChainFinder::GoOn(std::vector<VekChainLink>& chain, size_t at, size_t goal) {
   if (at == goal) return true;
   if (isDeadEnd_[at]) return false;
-  // Where a region ends on a border of a surface, the surfaces may go on touching along that border.
-  for (const bool isInner : {true, false})
-    for (size_t i = 0; i < ends_.size(); ++i)
-      for (const bool isForward : {true, false}) {
-        if (used_[i] || isInner_[i] != isInner || ends_[i][isForward ? 0 : 1] != at) continue;
-        used_[i] = true;
-        chain.push_back({i, isForward});
-        if (GoOn(chain, ends_[i][isForward ? 1 : 0], goal)) return true;
-        chain.pop_back();
-        used_[i] = false;
-      }
+  for (const VekChainLink& link : leaving_[at]) {
+    if (used_[link.curve]) continue;
+    used_[link.curve] = true;
+    chain.push_back(link);
+    if (GoOn(chain, ends_[link.curve][link.isForward ? 1 : 0], goal)) return true;
+    chain.pop_back();
+    used_[link.curve] = false;
+  }
   isDeadEnd_[at] = true;
   return false;
 }

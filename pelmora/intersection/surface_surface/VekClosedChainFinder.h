@@ -26,9 +26,9 @@ class VekClosedChainFinder {
   bool GoOn(std::vector<VekChainLink>& chain, size_t at, size_t goal);
   void CutAtCorner(std::vector<VekChainLink>& chain);
 
-  std::vector<std::vector<size_t>> ends_;  // of each curve: the numbers of its first and last place
-  std::vector<bool> isInner_;              // curves that run inside both surfaces
-  std::vector<bool> used_;                 // curves
-  std::vector<bool> isDeadEnd_;            // places from which no way leads back
-  size_t from_ = 0, numberOfPlaces_ = 0;
+  std::vector<std::vector<size_t>> ends_;           // of each curve: the numbers of its first and last place
+  std::vector<std::vector<VekChainLink>> leaving_;  // from each place: first those that run inside both surfaces
+  std::vector<bool> used_;                          // curves
+  std::vector<bool> isDeadEnd_;                     // places from which no way leads back
+  size_t from_ = 0;
 };
