@@ -8,18 +8,14 @@
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmVersionLevels.h"
+#include "VekSpreadOverArcs.h"
 #include "VekTolerance.h"
 
 VekCurveToCanonic::Samples::Samples(const VekCurveToCanonic& op) {
-  for (const Piece& piece : op.pieces_) {
-    // Enough to notice an arc that leaves the shape of the others.
-    const int arcs = std::abs(piece.end.GetArc() - piece.start.GetArc()) + 1, count = std::clamp(4 * arcs, 15, 400);
-    for (int k = 0; k < count; ++k) {
-      VekCrvParam param;
-      param.SetParam(k / (count - 1.), piece.start, piece.end);
-      points.push_back(piece.curve->EvalPoint(param));
-    }
-  }
+  constexpr int kSteps = 14;
+  for (const Piece& piece : op.pieces_)
+    for (const double t : VekSpreadOverArcs(piece.curve, piece.start.GetParam(), piece.end.GetParam(), kSteps))
+      points.push_back(piece.curve->EvalPoint(piece.curve->CreateParam(t)));
 }
 
 void VekCurveToCanonic::Samples::Project(const VekMathPlane& plane) {

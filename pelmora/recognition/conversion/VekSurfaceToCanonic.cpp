@@ -130,7 +130,7 @@ void VekSurfaceToCanonic::Recognise(const Input& input) {
       static_cast<const VekProcOffsetSurface&>(basic).GetReferenceSurface()->IsATypeOf(VekNurbsSurfaceType))
     kind = VekCanonicShape::kPlane;
   if (kind == VekCanonicShape::kNone) return;
-  const Samples coarse(*input.surface, input.limits, 13, 13);
+  const Samples coarse = Samples::MakeCoarse(*input.surface, input.limits);
   TryShape(input, coarse, kind, 0, kind == VekCanonicShape::kPlane);
   isMapped_ &= wantsMapping_;
 }
@@ -171,7 +171,7 @@ void VekSurfaceToCanonic::RecogniseByRequest(const Input& input) {
   }
   if (ruleRequest_ == 0 && requests_ & (kIsoPlane | kIsoCylinder | kIsoCone | kCylinder | kIsoSphere))
     ruleDirection_ = IsRuledSurface(input.surface, input.limits, tolerance_);
-  const Samples coarse(*input.surface, input.limits, 13, 13);
+  const Samples coarse = Samples::MakeCoarse(*input.surface, input.limits);
   static constexpr struct {
     int requests, kind;
   } kOrder[] = {{kIsoSphere, VekCanonicShape::kSphere},
@@ -193,14 +193,12 @@ void VekSurfaceToCanonic::RecogniseByRequest(const Input& input) {
 int VekSurfaceToCanonic::CheckResult(double& maxGap) {
   maxGap = 0;
   if (!result_) return 0;
-  constexpr int kSamples = 16;
-  for (int i = 0; i < kSamples; ++i)
-    for (int j = 0; j < kSamples; ++j) {
-      VekSurParam place;
-      place.SetParam(i / (kSamples - 1.), j / (kSamples - 1.), inputs_.back().limits);
-      const VekMathPoint point = inputs_.back().surface->EvalPoint(place);
+  const Samples samples = Samples::MakeFine(*inputs_.back().surface, inputs_.back().limits);
+  for (int j = 0; j < samples.nV; ++j)
+    for (int i = 0; i < samples.nU; ++i) {
+      const VekMathPoint& point = samples.points[samples.At(i, j)].place;
       if (isMapped_) {
-        const VekMathPoint2D image = map_ * VekMathPoint2D(place.GetParamU(), place.GetParamV());
+        const VekMathPoint2D image = map_ * VekMathPoint2D(samples.u[i], samples.v[j]);
         maxGap = std::max(maxGap, point.DistanceTo(result_->EvalPoint(result_->CreateParam(image[0], image[1]))));
         continue;
       }

@@ -8,9 +8,9 @@
 
 // A grid of places on the input, row by row along v, with the borders.
 struct VekSurfaceToCanonic::Samples {
-  Samples(const VekSurface& surface, const VekSurLimits& limits, int nU, int nV);
-  // As fine as the patches need.
-  static Samples MakeFine(const VekSurface& surface, const VekSurLimits& limits);
+  Samples(const VekSurface& surface, std::vector<double> columns, std::vector<double> rows);
+  static Samples MakeCoarse(const VekSurface& surface, const VekSurLimits& limits);
+  static Samples MakeFine(const VekSurface& surface, const VekSurLimits& limits);  // with some places on every patch
   size_t At(int i, int j) const { return static_cast<size_t>(j) * nU + i; }
 
   int nU, nV;

@@ -13,32 +13,44 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurfaceToCanonic_Samples.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
 
-VekSurfaceToCanonic::Samples::Samples(const VekSurface& surface, const VekSurLimits& limits, int nU, int nV)
-    : nU(nU), nV(nV) {
-  points.resize(static_cast<size_t>(nU) * nV);
+VekSurfaceToCanonic::Samples::Samples(const VekSurface& surface, std::vector<double> columns, std::vector<double> rows)
+    : nU(static_cast<int>(columns.size())),
+      nV(static_cast<int>(rows.size())),
+      u(std::move(columns)),
+      v(std::move(rows)),
+      points(u.size() * v.size()) {
   for (int j = 0; j < nV; ++j)
     for (int i = 0; i < nU; ++i) {
-      VekSurParam place;
-      place.SetParam(i / (nU - 1.), j / (nV - 1.), limits);
+      const VekSurParam place = surface.CreateParam(u[i], v[j]);
       VekShapePoint& point = points[At(i, j)];
       surface.EvalPoint(place, point.place);
       surface.EvalNormal(place, point.normal);
-      if (j == 0) u.push_back(place.GetParamU());
-      if (i == 0) v.push_back(place.GetParamV());
     }
+}
+
+VekSurfaceToCanonic::Samples VekSurfaceToCanonic::Samples::MakeCoarse(const VekSurface& surface,
+                                                                      const VekSurLimits& limits) {
+  constexpr int kSteps = 12;
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  std::vector<double> places[2];
+  for (const int k : {0, 1})
+    for (int i = 0; i <= kSteps; ++i) places[k].push_back(std::lerp(low[k], high[k], i / double{kSteps}));
+  return Samples(surface, std::move(places[0]), std::move(places[1]));
 }
 
 VekSurfaceToCanonic::Samples VekSurfaceToCanonic::Samples::MakeFine(const VekSurface& surface,
                                                                     const VekSurLimits& limits) {
-  double local[4];
-  int first[2], last[2];
-  limits.GetLocalExtremities(local[0], local[1], local[2], local[3], first[0], first[1], last[0], last[1]);
-  const auto count = [&](int d) { return std::clamp(4 * (last[d] - first[d] + 1) + 13, 17, 97); };
-  return Samples(surface, limits, count(0), count(1));
+  constexpr int kSteps = 16;
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  return Samples(surface, VekSpreadOverArcs(&surface, 0, low[0], high[0], kSteps),
+                 VekSpreadOverArcs(&surface, 1, low[1], high[1], kSteps));
 }
 
 // The natural coordinates of a sample: an angle round the axis and a second one, which is a length or an angle.

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
@@ -245,4 +246,15 @@ TEST(CurveToCanonic, Replay) {
     const std::unique_ptr<VekCurveToCanonic> op(
         VekCreateCurveToCanonic(model.factory, model.newest, curve, curve->GetLimits(), nullptr, VekSkillRunNow));
   });
+}
+
+TEST(CurveToCanonic, ANotchInAShortArcIsSeen) {
+  Model model;
+  for (const double depth : {0., 0.01, 0.3}) {
+    const VekCurve* curve = Notched{.depth = depth}.MakeLine(model.factory);
+    const std::unique_ptr<VekCurveToCanonic> op(
+        VekCreateCurveToCanonic(model.factory, model.newest, curve, curve->GetLimits(), nullptr, VekSkillRunNow));
+    VekCrvLimits limits;
+    EXPECT_EQ(op->GetResult(limits) != nullptr, depth == 0) << depth;
+  }
 }

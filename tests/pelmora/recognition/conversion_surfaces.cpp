@@ -7,6 +7,7 @@
 #include <string>
 
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
@@ -278,4 +279,12 @@ TEST(SurfaceToCanonic, Replay) {
   CheckReplay("VekSurfaceToCanonic", [&](bool first) {
     model.Run(model.Spline(first ? "cylinder" : "sphere"), {kNoIsoCylinder, kIsoSphere});
   });
+}
+
+TEST(SurfaceToCanonic, ANotchInAShortPatchIsSeen) {
+  Model model;
+  for (const double depth : {0., 0.01, 0.3}) {
+    const auto op = model.Run(Notched{.depth = depth}.MakeSheet(model.factory), {kPlane});
+    EXPECT_STREQ(NameOf(*op), depth == 0 ? "VekPlane" : "") << depth;
+  }
 }

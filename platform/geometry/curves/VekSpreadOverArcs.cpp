@@ -1,0 +1,41 @@
+#include "VekSpreadOverArcs.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekFormulaBreaks.h"
+#include "VekSurface.h"
+
+static std::vector<double> Spread(std::vector<double> breaks, double from, double to, int steps) {
+  constexpr int kLeast = 4;
+  std::vector<double> places = {from};
+  std::sort(breaks.begin(), breaks.end());
+  if (to < from) std::reverse(breaks.begin(), breaks.end());
+  breaks.push_back(to);
+  double start = from;
+  for (const double end : breaks) {
+    if (end == start) continue;
+    const int own = std::max(kLeast, 2 * static_cast<int>(std::ceil(0.5 * steps * (end - start) / (to - from))));
+    for (int i = 1; i <= own; ++i) places.push_back(i == own ? end : std::lerp(start, end, i / double(own)));
+    start = end;
+  }
+  return places;
+}
+
+std::vector<double> VekSpreadOverArcs(const VekCurve* curve, double from, double to, int steps) {
+  std::vector<double> breaks;
+  VekAddFormulaBreaks(curve, std::min(from, to), std::max(from, to), breaks);
+  return Spread(std::move(breaks), from, to, steps);
+}
+
+std::vector<double> VekSpreadOverArcs(const VekSurface* surface, int k, double from, double to, int steps) {
+  std::vector<VekSurLine> lines;
+  surface->FindLines(lines);
+  std::vector<double> breaks;
+  for (const VekSurLine& line : lines) {
+    const double own = k == 0 ? line.a : line.b, other = k == 0 ? line.b : line.a;
+    if (other != 0 || own == 0) continue;  // it runs along k, or obliquely
+    if (const double at = line.c / own; (at > from) != (at > to) && at != from && at != to) breaks.push_back(at);
+  }
+  return Spread(std::move(breaks), from, to, steps);
+}

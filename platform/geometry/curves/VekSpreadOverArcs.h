@@ -1,0 +1,14 @@
+#pragma once
+
+#include <vector>
+
+class VekCurve;
+class VekSurface;
+
+// Places to judge a curve or a surface by, from one global value to another, both included. Places that are spread
+// evenly over all of it miss a notch in a short arc, so each arc has some of its own: an even number of equal steps,
+// never fewer than 4, and altogether at least as many as wanted.
+
+std::vector<double> VekSpreadOverArcs(const VekCurve* curve, double from, double to, int steps);
+// Along u (0) or v (1), patch by patch.
+std::vector<double> VekSpreadOverArcs(const VekSurface* surface, int k, double from, double to, int steps);
