@@ -5,6 +5,7 @@
 
 #include "VekBSpline.h"
 #include "VekFactoryTools.h"
+#include "VekFindGreatest.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekFrFStreamUtil.h"
 #include "VekMathVector.h"
@@ -14,6 +15,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPNurbs.h"
+#include "VekSpreadOverArcs.h"
 #include "VekToleranceOf.h"
 #include "pelmora/approximation/VekNurbsCurveTools.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
@@ -266,42 +268,45 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     if (!isSame) out << "The curve was edited in another way\n";
     return isSame;
   }
+  // The place of a stretch that is farthest from another curve, and the feet of it, of the ends and of the middle.
+  struct Farthest {
+    double at, distance, foot, ends[2], middle;
+  };
+  Farthest FindFarthest(const VekCurve* from, const VekCurve* onto, double low, double high, double enough) const {
+    constexpr int kSteps = 100;
+    constexpr double kLeast = 0.01;  // resolutions
+    const std::unique_ptr<VekDistanceMinPtCrv> op(
+        VekCreateDistanceMin(GetFactory(), configuration_.Get(), VekMathPoint(), onto, VekSkillUnrun));
+    const auto measure = [&](double t) {
+      op->SetPoint(from->EvalPoint(from->CreateParam(t)));
+      op->Run();
+      return op->GetDistance();
+    };
+    std::vector<VekKnownValue> known;
+    std::vector<double> feet;
+    for (const double t : VekSpreadOverArcs(from, low, high, kSteps))
+      known.push_back({t, measure(t)}), feet.push_back(op->GetParam().GetParam());
+    const VekKnownValue greatest = VekFindGreatest(measure, known, kLeast * GetFactory()->GetResolution(), enough);
+    measure(greatest.at);
+    return {greatest.at, greatest.value, op->GetParam().GetParam(), {feet.front(), feet.back()}, feet[feet.size() / 2]};
+  }
   // Measures the distance in both directions: from the edited curve to the input (moved) and back (lost). Where the
   // edited curve covers less, only the first one counts.
   void Measure() {
     deformation_ = worst_ = 0;
     VekCurve* const edited = CreateCurve();
     if (!edited) return;
-    constexpr int kPlaces = 100;
-    double ends[2] = {0, 0}, middle = 0;
-    const auto sweep = [&](const VekCurve* from, const VekCurve* onto, double low, double high, const auto& take) {
-      const std::unique_ptr<VekDistanceMinPtCrv> op(
-          VekCreateDistanceMin(GetFactory(), configuration_.Get(), VekMathPoint(), onto, VekSkillUnrun));
-      for (int i = 0; i <= kPlaces; ++i) {
-        const double t = i == kPlaces ? high : low + (high - low) * i / kPlaces;
-        op->SetPoint(from->EvalPoint(from->CreateParam(t)));
-        op->Run();
-        take(i, t, op->GetParam().GetParam(), op->GetDistance());
-      }
-    };
-    const auto keep = [&](double param, double distance) {
-      if (distance > deformation_) deformation_ = distance, worst_ = param;
-    };
-    const VekCrvLimits limits = edited->GetMaxLimits();
-    sweep(edited, curve_, limits.GetLowParam(), limits.GetHighParam(),
-          [&](int i, double t, double foot, double distance) {
-            keep(t, distance);
-            if (i == 0) ends[0] = foot;
-            if (i == kPlaces / 2) middle = foot;
-            if (i == kPlaces) ends[1] = foot;
-          });
+    const VekCrvLimits limits = edited->GetMaxLimits(), all = curve_->GetMaxLimits();
+    Farthest moved = FindFarthest(edited, curve_, limits.GetLowParam(), limits.GetHighParam(), 0);
     // An end at the seam of a closed input lies on the same side of the seam as the middle.
-    const VekCrvLimits all = curve_->GetMaxLimits();
+    double* const ends = moved.ends;
     const VekMathPoint seam = curve_->EvalPoint(curve_->CreateParam(all.GetLowParam()));
     for (int k = 0; k < 2 && curve_->IsClosed(); ++k)
       if (curve_->EvalPoint(curve_->CreateParam(ends[k])).DistanceTo(seam) < edit_->tolerance)
-        ends[k] = ends[1 - k] > middle ? all.GetLowParam() : all.GetHighParam();
-    sweep(curve_, edited, ends[0], ends[1], [&](int, double, double foot, double distance) { keep(foot, distance); });
+        ends[k] = ends[1 - k] > moved.middle ? all.GetLowParam() : all.GetHighParam();
+    const Farthest lost = FindFarthest(curve_, edited, ends[0], ends[1], moved.distance);
+    const bool isLost = lost.distance > moved.distance;
+    deformation_ = isLost ? lost.distance : moved.distance, worst_ = isLost ? lost.foot : moved.at;
     GetFactory()->Remove(edited);
     edit_->isDeformed = false;
   }

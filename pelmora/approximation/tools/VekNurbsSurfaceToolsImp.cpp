@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "VekFactoryTools.h"
+#include "VekFarthestOnSurface.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekFrFStreamUtil.h"
 #include "VekNurbsBiparData.h"
@@ -16,9 +17,7 @@
 #include "VekSurEvalLocal.h"
 #include "VekToleranceOf.h"
 #include "pelmora/approximation/VekNurbsSurfaceTools.h"
-#include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/factories/ApproximationFactories.h"
-#include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -337,39 +336,16 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
     deformation_ = worst_[0] = worst_[1] = 0;
     VekSurface* const edited = result_ ? result_ : CreateSurface();
     if (!edited) return;
-    constexpr int kPlaces = 24;
-    const auto sweep = [&](const VekSurface* from, const VekSurface* onto, const double* low, const double* high,
-                           const auto& take) {
-      const std::unique_ptr<VekDistanceMinPtSur> op(
-          VekCreateDistanceMin(GetFactory(), configuration_.Get(), VekMathPoint(), onto, 1, VekSkillUnrun));
-      for (int i = 0; i <= kPlaces; ++i)
-        for (int j = 0; j <= kPlaces; ++j) {
-          const double at[] = {low[0] + (high[0] - low[0]) * i / kPlaces, low[1] + (high[1] - low[1]) * j / kPlaces};
-          op->SetPoint(from->EvalPoint(from->CreateParam(at[0], at[1])));
-          op->Run();
-          op->BeginningPoint();
-          if (!op->NextPoint()) continue;
-          VekSurParam param;
-          op->GetSurParam(param);
-          double foot[2];
-          param.GetParams(foot[0], foot[1]);
-          take(at, foot, op->GetDistance());
-        }
-    };
-    const auto keep = [&](const double* at, double distance) {
-      if (distance > deformation_) deformation_ = distance, worst_[0] = at[0], worst_[1] = at[1];
-    };
-    double low[2], high[2], from[2], to[2];
+    double low[2], high[2];
     edited->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    const VekFarthestOnSurface moved(GetFactory(), configuration_.Get(), edited, low, high, surface_);
+    deformation_ = moved.distance, std::copy_n(moved.at, 2, worst_);
     // The part of the input that the edited surface covers is the box of its feet.
-    std::fill_n(from, 2, std::numeric_limits<double>::max()), std::fill_n(to, 2, std::numeric_limits<double>::lowest());
-    sweep(edited, surface_, low, high, [&](const double* at, const double* foot, double distance) {
-      keep(at, distance);
-      for (int k = 0; k < 2; ++k) from[k] = std::min(from[k], foot[k]), to[k] = std::max(to[k], foot[k]);
-    });
-    if (from[0] <= to[0])
-      sweep(surface_, edited, from, to,
-            [&](const double*, const double* foot, double distance) { keep(foot, distance); });
+    if (moved.lowFoot[0] <= moved.highFoot[0]) {
+      const VekFarthestOnSurface lost(GetFactory(), configuration_.Get(), surface_, moved.lowFoot, moved.highFoot,
+                                      edited);
+      if (lost.distance > deformation_) deformation_ = lost.distance, std::copy_n(lost.foot, 2, worst_);
+    }
     if (edited != result_) GetFactory()->Remove(edited);
     edits_[0]->isDeformed = edits_[1]->isDeformed = false;
   }

@@ -8,6 +8,7 @@
 #include <memory>
 
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekLine.h"
@@ -318,6 +319,25 @@ TEST(NurbsTools, EditsAndConversionsAreReplayed) {
       isConversion ? op->Run() : op->ChangeKnotVectorV(&knots[first], 1, 0);
     });
   }
+}
+
+TEST(NurbsTools, DeformationsOfShortArcsAreMeasured) {
+  const Scene scene;
+  const Notched notched;
+  const VekKnotVector knots = MakeKnots(2, {0, 100});  // flattens the notch, but for what one arc can follow
+  const std::unique_ptr<VekNurbsCurveTools> onCurve(
+      VekCreateNurbsCurveTools(scene.factory, scene.newest, notched.MakeLine(scene.factory)));
+  const std::unique_ptr<VekNurbsSurfaceTools> onSurface(
+      VekCreateNurbsSurfaceTools(scene.factory, scene.newest, notched.MakeSheet(scene.factory)));
+  EXPECT_TRUE(IsOK(onCurve->ChangeKnotVector(&knots, 0, 0)));
+  EXPECT_TRUE(IsOK(static_cast<VekNurbsToolsInfo>(onSurface->ChangeKnotVectorU(&knots, 0, 0))));
+  double deformation, u, v;
+  onCurve->ComputeDeformation(deformation, u);
+  const VekCurve* const curve = onCurve->CreateCurve();
+  const double left = notched.depth - curve->EvalPoint(curve->CreateParam(notched.place + notched.width / 2)).GetY();
+  EXPECT_NEAR(deformation, left, 1e-4);
+  onSurface->ComputeDeformation(deformation, u, v);
+  EXPECT_NEAR(deformation, left, 1e-4);
 }
 
 }  // namespace
