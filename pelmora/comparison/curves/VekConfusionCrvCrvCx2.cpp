@@ -31,7 +31,6 @@ namespace {
 constexpr double kGapUnset = 1e13;    // times a squared epsilon: what the gap is before a run
 constexpr double kFarReach = 10;      // tolerances: how far a place is looked for where the curves are apart
 constexpr double kNearlyApart = 0.5;  // of what is allowed
-constexpr int kFewPieces = 3;         // samples at regular ratios see each of so many
 constexpr int kMostPairsToThin = 999;
 constexpr double kPairAccuracy = 0.1;  // of the resolution: what the neighbours of a pair give as well
 
@@ -272,7 +271,7 @@ bool VekConfusionCrvCrvCx2::SampleConfusion(const VekCurve* curve1, const VekCur
     for (const double ratio : {0.963642735, 0.146626706, 0.232204221, 0.688979076})
       if (!agreesAt(ratio)) return false;
 
-  // Samples at regular ratios may miss whole pieces of a long curve. Where the curves are nearly too far apart, the
+  // Samples at regular ratios may miss short pieces. Where the curves are nearly too far apart, the
   // worst place may lie between the samples.
   const VekCurveStretch stretches[2] = {{*curve1, start1, end1}, {*curve2, start2, end2}};
   const auto agreesOnPieces = [&](const VekCurveStretch& stretch, int samples) {
@@ -284,7 +283,7 @@ bool VekConfusionCrvCrvCx2::SampleConfusion(const VekCurve* curve1, const VekCur
     return true;
   };
   for (const VekCurveStretch& stretch : stretches)
-    if (stretch.GetNumberOfPieces() > kFewPieces && !agreesOnPieces(stretch, 3)) return false;
+    if (stretch.GetNumberOfPieces() > 1 && !agreesOnPieces(stretch, 3)) return false;
   if (maxSquareGap <= kNearlyApart * most) return true;
   return agreesOnPieces(stretches[0], 12) && agreesOnPieces(stretches[1], 12);
 }

@@ -5,6 +5,7 @@
 #include <functional>
 #include <numeric>
 
+#include "Notched.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
 #include "VekCircle.h"
@@ -431,4 +432,17 @@ TEST(CurveConfusion, IsRecordedAndCompared) {
     question.FillParamMapping(pairs);
     question.Run();
   });
+}
+
+TEST(CurveConfusion, SeesANotchInAShortArc) {
+  Model m;
+  const VekCurve* const line = m.factory->CreateLine(VekMathPoint(), VekMathPoint(100, 0, 0));
+  for (const double depth : {0., 0.01, 0.3}) {
+    const VekCurve* const other = Notched{.depth = depth}.MakeLine(m.factory);
+    const std::unique_ptr<VekConfusionCrvCrv> op(VekCreateConfusion(m.factory, nullptr, line, other, 0.001,
+                                                                    line->GetStartLimit(), line->GetEndLimit(),
+                                                                    other->GetStartLimit(), other->GetEndLimit()));
+    op->Run();
+    EXPECT_EQ(op->GetConfusion(), depth == 0) << depth;
+  }
 }
