@@ -9,8 +9,8 @@ class VekSurParamTrivialReport;
 class VekSurface;
 
 // Finds out whether a surface is closed, that is, whether two opposite borders of its limits are the same curve (G0),
-// and whether the normals there are parallel, too (G1). Each result is computed at its first call, from eleven pairs of
-// opposite points.
+// and whether the normals there are parallel, too (G1). Each result is computed at its first call, from pairs of
+// opposite points on every patch.
 class PELMORA_EXPORT VekSurfaceClosure : public VekOzmOperator {
  public:
   VekSurfaceClosure(VekGeoFactory* factory, const VekSurface* surface);

@@ -1,6 +1,9 @@
 #include "pelmora/comparison/VekSurfaceClosure.h"
 
+#include <algorithm>
+
 #include "VekFactoryTools.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekSurParamTrivialReport.h"
@@ -42,14 +45,13 @@ bool VekSurfaceClosure::HoldsAlongBorders(const Test& test) const {
   constexpr int kSteps = 10;
   double u0, v0, u1, v1;
   limits_.GetExtremities(u0, v0, u1, v1);
-  for (int i = 0; i <= kSteps; ++i) {
-    const double ratio = double(i) / kSteps, u = u0 + (u1 - u0) * ratio, v = v0 + (v1 - v0) * ratio;
-    const bool isAcrossU = type_ == VekIsoU;
-    if (!test(isAcrossU ? surface_->CreateParam(u0, v) : surface_->CreateParam(u, v0),
-              isAcrossU ? surface_->CreateParam(u1, v) : surface_->CreateParam(u, v1)))
-      return false;
-  }
-  return true;
+  const bool isAcrossU = type_ == VekIsoU;
+  const std::vector<double> places =
+      isAcrossU ? VekSpreadOverArcs(surface_, 1, v0, v1, kSteps) : VekSpreadOverArcs(surface_, 0, u0, u1, kSteps);
+  return std::all_of(places.begin(), places.end(), [&](double at) {
+    return test(isAcrossU ? surface_->CreateParam(u0, at) : surface_->CreateParam(at, v0),
+                isAcrossU ? surface_->CreateParam(u1, at) : surface_->CreateParam(at, v1));
+  });
 }
 
 int VekSurfaceClosure::Run() {

@@ -12,6 +12,7 @@
 #include "VekMathTransformation2D.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurfaceCache.h"
 #include "VekSurfaceFunctionXY.h"
 #include "VekSurfaceJet.h"
@@ -329,19 +330,16 @@ VekIsoParameter VekSurface::GetStraightIso() const { return VekIsoNone; }
 
 bool VekIsClosed(const VekSurface& surface, const VekSurLimits& limits, int k) {
   if (limits.IsEmpty()) return false;
-  double low[2], high[2], unused[4];
+  double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
-  int first[2], last[2];
-  limits.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first[0], first[1], last[0], last[1]);
   const double period = k == 0 ? surface.GetPeriodU() : surface.GetPeriodV();
   constexpr double kWholeTurn = 1e-12;  // of the period
   if (period > 0 && std::fabs(high[k] - low[k] - period) <= kWholeTurn * period) return true;
   const double square = surface.GetToleranceObject().SquareResolution();
-  // Places along the border: a few on every patch, never a multiple of a likely symmetry.
-  const int along = 1 - k, samples = std::min(4 * (last[along] - first[along] + 1) + 4, 400);
+  constexpr int kSteps = 8;  // along the border
+  const int along = 1 - k;
   bool isWide = false;
-  for (int i = 0; i <= samples; ++i) {
-    const double other = i == samples ? high[along] : low[along] + i * (high[along] - low[along]) / samples;
+  for (const double other : VekSpreadOverArcs(&surface, along, low[along], high[along], kSteps)) {
     const auto eval = [&](double value) {
       VekSurParam at = limits.GetLow();
       k == 0 ? at.SetParam(value, other) : at.SetParam(other, value);

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
 #include "VekMathAxis.h"
@@ -74,5 +75,19 @@ TEST(SurfaceClosure, NeedsASurfaceAndAFactory) {
     EXPECT_EQ(closure->Run(), 0);
     EXPECT_GT(VekOzmGetFaultCount(), faults);
     EXPECT_FALSE(closure->IsClosedG1());
+  }
+}
+
+TEST(SurfaceClosure, ANotchInTheSeamIsAnOpening) {
+  TestModel m;
+  for (const double depth : {0., 0.3}) {
+    const VekSurface* const tube =
+        Notched{.depth = depth}.MakeSurface(m.factory, 4, [](double x, double notch, int row) {
+          return VekMathPoint(x, row == 1 ? 40 : 0, row == 2 ? 40 : row == 3 ? -notch : 0);
+        });
+    VekSurfaceClosure closure(m.factory, m.newest, tube);
+    closure.SetIsoparType(VekIsoV);
+    EXPECT_EQ(closure.IsClosedG0(), depth == 0);
+    EXPECT_EQ(tube->IsClosedV() != 0, depth == 0);
   }
 }
