@@ -12,6 +12,7 @@
 #include "VekOzmnull.h"
 #include "VekPatchBlock.h"
 #include "VekPlane.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 
@@ -89,6 +90,40 @@ bool Agree(const VekSurface& first, const VekMathTransformation& moved, const Ve
   return true;
 }
 
+// The same on every patch of either surface: one may have a notch in a short one. The map follows from the tangents at
+// a single place, so it may be off a little elsewhere.
+bool AgreeOnPatches(const VekSurface& first, const VekMathTransformation& moved, const VekSurface& second,
+                    const VekMathTransformation2D& map, double square) {
+  VekMathTransformation2D inverse;
+  if (!map.Inverse(inverse)) return false;
+  const double epsilon = first.GetToleranceObject().Epsg();
+  constexpr int kSteps = 1;
+  constexpr double kSlack = 4;  // of the square
+  for (const bool isFirst : {true, false}) {
+    const VekSurface &own = isFirst ? first : second, &other = isFirst ? second : first;
+    const VekSurLimits target = other.GetLimits();
+    VekSurLimits common = target;
+    common.ApplyTransformation2D(isFirst ? inverse : map);
+    double u0, v0, u1, v1;
+    common.GetExtremities(u0, v0, u1, v1);
+    common = VekSurLimits(u0, v0, u1, v1, own.GetParamReference());
+    if (common.SetToIntersection(own.GetLimits()) != 0) return false;
+    common.GetExtremities(u0, v0, u1, v1);
+    if (u1 - u0 <= epsilon || v1 - v0 <= epsilon) return false;
+    const std::vector<double> rows = VekSpreadOverArcs(&own, 1, v0, v1, kSteps);
+    for (const double u : VekSpreadOverArcs(&own, 0, u0, u1, kSteps))
+      for (const double v : rows) {
+        const VekMathPoint2D image = (isFirst ? map : inverse) * VekMathPoint2D(u, v);
+        const VekSurParam at = own.CreateParam(u, v), there = other.CreateParam(image[0], image[1]);
+        if (!target.IsContaining(there, epsilon)) continue;  // an oblique map: the rectangle is only a hull
+        if ((moved * first.EvalPoint(isFirst ? at : there)).SquareDistanceTo(second.EvalPoint(isFirst ? there : at)) >
+            kSlack * square)
+          return false;
+      }
+  }
+  return true;
+}
+
 // False where no place of a surface is tangent to a plane, as far as that is known at once.
 bool MayTouch(const VekSurface& surface, const VekMathVector& u, const VekMathVector& v) {
   const VekSurface& basic = *surface.GetBasicSurface();
@@ -145,7 +180,9 @@ int VekSurface::IsConfused(const VekMathTransformation& transformation, const Ve
       VekMathTransformation2D found;
       if (!MapAt(way, here, at, TangentsAt(to, image), image, found)) return 0;
       if (!isForward && !VekMathTransformation2D(found).Inverse(found)) return 0;
-      if (!Agree(*this, transformation, *other, found, square)) return 0;
+      if (!Agree(*this, transformation, *other, found, square) ||
+          !AgreeOnPatches(*this, transformation, *other, found, square))
+        return 0;
       map = found;
       return 1;
     }

@@ -6,6 +6,8 @@
 #include <thread>
 
 #include "MakeKnots.h"
+#include "Notched.h"
+#include "TestModel.h"
 #include "VekCanonicalSurface.h"
 #include "VekCircle.h"
 #include "VekCone.h"
@@ -592,6 +594,17 @@ TEST(SurfaceContract, ComparisonFindsTheMapOfParameters) {
     }
   ASSERT_EQ(scene["bicubic"]->IsConfused(moved.ConvertToNurbsSurface(scene.factory), found), 1);
   EXPECT_LE((found * VekMathPoint(3, -1, 2)).DistanceTo(motion * VekMathPoint(3, -1, 2)), 1e-11);
+}
+
+TEST(SurfaceContract, ANotchInAShortPatchMakesAnotherSurface) {
+  const TestModel model;
+  const VekSurface* const even = Notched{.place = 61, .depth = 0}.MakeSheet(model.factory);
+  for (const double depth : {0., 0.3}) {
+    const VekSurface* const sheet = Notched{.depth = depth}.MakeSheet(model.factory);
+    VekMathTransformation2D map;
+    EXPECT_EQ(sheet->IsConfused(VekMathTransformation(), even, map) != 0, depth == 0);
+    EXPECT_EQ(even->IsConfused(VekMathTransformation(), sheet, map) != 0, depth == 0);
+  }
 }
 
 }  // namespace
