@@ -7,32 +7,31 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoUtility.h"
 
 namespace {
 
-constexpr int kLines = 10;
+constexpr int kLines = 10, kPlacesOfLine = 5;
 
 // One iso line across the limits: whether it is straight within the resolution, and whether the normal keeps its
 // direction along it.
 struct IsoLine {
   bool isStraight = true, keepsNormal = true;
 
-  IsoLine(const VekSurface& surface, const VekSurLimits& limits, VekIsoParameter kind, double ratio, int samples) {
+  IsoLine(const VekSurface& surface, VekIsoParameter kind, double value, const std::vector<double>& places) {
     const VekTolerance& tolerance = surface.GetToleranceObject();
     const auto at = [&](double along) {
-      VekSurParam param;
-      kind == VekIsoU ? param.SetParam(ratio, along, limits) : param.SetParam(along, ratio, limits);
-      return param;
+      return kind == VekIsoU ? surface.CreateParam(value, along) : surface.CreateParam(along, value);
     };
-    const VekMathPoint start = surface.EvalPoint(at(0));
-    const VekMathVector chord = surface.EvalPoint(at(1)) - start;
+    const VekMathPoint start = surface.EvalPoint(at(places.front()));
+    const VekMathVector chord = surface.EvalPoint(at(places.back())) - start;
     VekMathVector first;
     bool hasFirst = false;
-    for (int i = 0; i <= samples; ++i) {
-      const VekSurParam param = at(static_cast<double>(i) / samples);
+    for (const double place : places) {
+      const VekSurParam param = at(place);
       const VekMathVector offset = surface.EvalPoint(param) - start;
       if (VekDistanceToChord(offset, chord) > tolerance.Resolution()) isStraight = false;
       VekMathVector normal;
@@ -62,19 +61,19 @@ VekBoolean VekGeoUtility::IsDevelopableSurface(VekGeoFactory* factory, VekSoftwa
           VekOzmVersionLevel_DraftAddRemovePlanarSmoothCovering)
     return 1;
 
-  const VekSurLimits limits = surface->GetLimits();
-  int patches[2];
-  surface->GetNumberOfPatches(patches[0], patches[1]);
+  double low[2], high[2];
+  surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
   for (const VekIsoParameter kind : {VekIsoU, VekIsoV}) {
-    const int samples = 5 * std::max(1, patches[kind == VekIsoU ? 1 : 0]);
-    bool isSwept = true;
-    // Chebyshev nodes: close to the borders, and at no regular steps.
-    for (int k = 0; k < kLines && isSwept; ++k) {
-      const double ratio = 0.5 * (1 - std::cos((2 * k + 1) * VekPI / (2 * kLines)));
-      const IsoLine line(*surface, limits, kind, ratio, samples);
-      isSwept = line.isStraight && line.keepsNormal;
-    }
-    if (isSwept) return 1;
+    const int held = kind == VekIsoU ? 0 : 1, running = 1 - held;
+    const std::vector<double> along = VekSpreadOverArcs(surface, running, low[running], high[running], kPlacesOfLine);
+    std::vector<double> lines = VekSpreadOverArcs(surface, held, low[held], high[held], kLines);
+    constexpr double kBeside = 0.006;  // of the width: a border may be a point
+    lines.front() = std::lerp(low[held], high[held], kBeside), lines.back() = std::lerp(high[held], low[held], kBeside);
+    if (std::all_of(lines.begin(), lines.end(), [&](double value) {
+          const IsoLine line(*surface, kind, value, along);
+          return line.isStraight && line.keepsNormal;
+        }))
+      return 1;
   }
   return 0;
 }

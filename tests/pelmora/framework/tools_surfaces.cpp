@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "Notched.h"
 #include "VekCone.h"
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
@@ -157,11 +158,16 @@ TEST_P(ToolsSurfaces, OnlyDevelopableSurfacesUnroll) {
   for (int i = 0; i < 3; ++i)
     for (int j = 0; j < 2; ++j) gutter[2 * i + j] = VekMathPoint(5 * i * s, 4 * j * s, (i == 1 ? -6 : 0) * s);
   for (int k = 0; k < 4; ++k) saddle[k] = VekMathPoint(k / 2 * 5 * s, k % 2 * 5 * s, k == 3 ? 5 * s : 0);
+  const auto bent = [&](double x, double notch, int row) {
+    return VekMathPoint(x * s, 20 * row * s, row == 1 ? (10 + notch) * s : 0);
+  };
   const struct {
     const char* name;
     VekSurface* surface;
     bool unrolls;
-  } cases[] = {{"gutter", Patch(3, 2, 10 * s, 4 * s, gutter), true},
+  } cases[] = {{"gutter with a dent", Notched().MakeSurface(factory, 3, bent), false},
+               {"gutter of three patches", Notched{.depth = 0}.MakeSurface(factory, 3, bent), true},
+               {"gutter", Patch(3, 2, 10 * s, 4 * s, gutter), true},
                {"saddle, straight both ways", Patch(2, 2, 5 * s, 5 * s, saddle), false},
                {"cone", factory->CreateCone(VekMathAxis(), 3 * s, 1, 0, 1, 0, s), true},
                {"sphere", factory->CreateSphere(VekMathAxis(), s), false}};
