@@ -20,6 +20,7 @@
 #include "VekPSpline.h"
 #include "VekProjectInDirectionCrvSurMapX.h"
 #include "VekProjectionInterpol.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekTemporary.h"
@@ -65,25 +66,22 @@ double GetMeanTurn(const VekCurve& curve, double start, double end, int steps) {
 // Places that show where a part of a curve rises and falls: some on each arc and on each winding, and more where the
 // curve is much faster than elsewhere.
 std::vector<double> ChooseSamples(const VekCurve& curve, const VekCrvLimits& limits) {
-  constexpr int kSamplesOfArc = 4, kLeastSamples = 16, kMostSamples = 4096, kHalvings = 12;
+  constexpr int kLeastSamples = 16, kMostSamples = 4096, kHalvings = 12;
   constexpr double kMostTurn = 0.5;  // radians: a helix has many turns in one arc
   constexpr double kLong = 2;        // times the mean length between two places
   double start, end, length = 0;
-  int first, last;
-  limits.GetLocalExtremities(start, end, first, last);
-  int count = std::max(kLeastSamples, kSamplesOfArc * (last - first + 1));
   limits.GetExtremities(start, end);
+  int count = kLeastSamples;
   while (count < kMostSamples && GetMeanTurn(curve, start, end, count) > kMostTurn) count *= 2;
   const auto eval = [&](double w) { return curve.EvalPoint(curve.CreateParam(w)); };
   std::vector<std::pair<double, VekMathPoint>> even;
-  for (int i = 0; i <= count; ++i) {
-    const double w = std::lerp(start, end, i / double(count));
+  for (const double w : VekSpreadOverArcs(&curve, start, end, count)) {
     even.emplace_back(w, eval(w));
-    if (i > 0) length += even[size_t(i)].second.DistanceTo(even[size_t(i) - 1].second);
+    if (even.size() > 1) length += even.back().second.DistanceTo(even[even.size() - 2].second);
   }
   std::vector<double> samples = {start};
   const auto add = [&](const auto& self, const auto& from, const auto& to, int depth) -> void {
-    if (depth > 0 && from.second.DistanceTo(to.second) > kLong * length / count) {
+    if (depth > 0 && from.second.DistanceTo(to.second) > kLong * length / static_cast<double>(even.size() - 1)) {
       const double w = std::midpoint(from.first, to.first);
       const std::pair middle(w, eval(w));
       self(self, from, middle, depth - 1), self(self, middle, to, depth - 1);
@@ -137,17 +135,13 @@ double VekProjectionCrvSurResultCurve::GetDistance() {
 
 bool VekProjectionCrvSurResultCurve::ComesWithin(double length) const {
   if (!isExact_) return VekComesWithin(*pair_, *track_, length);
-  constexpr int kSamplesOfArc = 16;
+  constexpr int kSamples = 16;
   double start, end, x[3], none[3] = {};
-  int first, last;
-  const VekCrvLimits limits = GetLimitsOnCurve();
-  limits.GetLocalExtremities(start, end, first, last);
-  const int samples = kSamplesOfArc * (last - first + 1);
-  limits.GetExtremities(start, end);
+  GetLimitsOnCurve().GetExtremities(start, end);
   VekMathSetOfPointsNDWithVectors places(3);
   std::copy_n((*track_)[0], 3, x);
-  for (int i = 0; i <= samples; ++i)
-    if (pair_->SolveAt(std::lerp(start, end, i / double(samples)), x)) places.AddPointWithVector(x, none);
+  for (const double w : VekSpreadOverArcs(pair_->curve, start, end, kSamples))
+    if (pair_->SolveAt(w, x)) places.AddPointWithVector(x, none);
   return VekComesWithin(*pair_, places, length);
 }
 

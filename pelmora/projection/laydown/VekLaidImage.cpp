@@ -8,6 +8,7 @@
 #include "VekGeoFactory.h"
 #include "VekMathChord.h"
 #include "VekPCurve.h"
+#include "VekSpreadOverArcs.h"
 #include "VekToleranceOf.h"
 
 VekLaidImage::~VekLaidImage() {
@@ -19,11 +20,12 @@ namespace {
 // A piece of a curve with samples, for distances from points that run along it.
 class SampledCurve {
  public:
-  SampledCurve(const VekCurve* curve, double low, double high, int steps) : curve_(curve), low_(low), high_(high) {
-    for (int i = 0; i <= steps; ++i) points_.push_back(Eval(GetParam(static_cast<size_t>(i), steps)));
+  SampledCurve(const VekCurve* curve, double low, double high)
+      : curve_(curve), params_(VekSpreadOverArcs(curve, low, high, kSteps)) {
+    for (const double w : params_) points_.push_back(Eval(w));
   }
   size_t GetCount() const { return points_.size(); }
-  double GetParam(size_t i) const { return GetParam(i, static_cast<int>(points_.size()) - 1); }
+  double GetParam(size_t i) const { return params_[i]; }
   VekMathPoint Eval(double w) const { return curve_->EvalPoint(curve_->CreateParam(w)); }
 
   double FindNearest(const VekMathPoint& point) {
@@ -46,6 +48,7 @@ class SampledCurve {
   }
 
  private:
+  static constexpr int kSteps = 64;
   // Between the samples, too, where the curve may be much faster than elsewhere, or turn sharply.
   double SearchEverywhere(const VekMathPoint& point) {
     struct Chord {
@@ -76,7 +79,6 @@ class SampledCurve {
     }
     return least;
   }
-  double GetParam(size_t i, int steps) const { return std::lerp(low_, high_, static_cast<double>(i) / steps); }
   bool IsNearer(const VekMathPoint& point, size_t i) const {
     return (points_[i] - point).SquareNorm() < (points_[near_] - point).SquareNorm();
   }
@@ -97,7 +99,7 @@ class SampledCurve {
   }
 
   const VekCurve* curve_;
-  double low_, high_;
+  std::vector<double> params_;
   std::vector<VekMathPoint> points_;
   size_t near_ = 0;
 };
@@ -105,19 +107,10 @@ class SampledCurve {
 }  // namespace
 
 VekKnownValue VekLaidImage::MeasureFrom(const VekCurve* curve, double low, double high, VekKnownValue known) const {
-  constexpr int kStepsOfArc = 8, kLeastSteps = 64, kMostSteps = 2000;
   constexpr double kLeast = 0.1;  // resolutions
   const double least = kLeast * VekToleranceOf(factory_).Resolution();
   const VekCrvLimits onImage = image_->GetLimits();
-  int arcs = 1;
-  for (const VekCrvLimits& limits : {onImage, VekCrvLimits(low, high, curve->GetParamReference())}) {
-    double unused[2];
-    int first, last;
-    limits.GetLocalExtremities(unused[0], unused[1], first, last);
-    arcs = std::max(arcs, last - first + 1);
-  }
-  const int steps = std::clamp(kStepsOfArc * arcs, kLeastSteps, kMostSteps);
-  SampledCurve given(curve, low, high, steps), image(image_, onImage.GetLowParam(), onImage.GetHighParam(), steps);
+  SampledCurve given(curve, low, high), image(image_, onImage.GetLowParam(), onImage.GetHighParam());
   for (const bool fromImage : {false, true}) {
     const SampledCurve& from = fromImage ? image : given;
     SampledCurve& to = fromImage ? given : image;

@@ -15,6 +15,7 @@
 #include "VekMultiSurface.h"
 #include "VekPLine.h"
 #include "VekPointOnSurface.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
@@ -24,7 +25,6 @@ namespace {
 constexpr double kAbut = 0.1;   // resolutions of the curve that may lie between two stretches that follow each other
 constexpr double kMeet = 0.99;  // resolutions between stretches that meet: their images end beside them, not there
 constexpr double kTouch = 0.5;  // resolutions between two places that are one: searches end so far beside a pole
-constexpr int kStepsOfGap = 16, kStepsOfArc = 4;
 
 }  // namespace
 
@@ -159,12 +159,9 @@ void VekLayDownPath::ProjectOnCells(bool closestOnly) {
 
 // Only those parts of the curve whose nearest place on the grid is the foot of a perpendicular.
 void VekLayDownPath::ProjectNearest() {
-  constexpr int kSamplesOfArc = 4, kLeastSamples = 64, kHalvings = 40;
+  constexpr int kSamples = 64, kHalvings = 40;
   double low, high;
-  int first, last;
-  limits_.GetLocalExtremities(low, high, first, last);
   limits_.GetExtremities(low, high);
-  const int samples = std::max(kLeastSamples, kSamplesOfArc * (last - first + 1));
   const auto isSame = [](const Place& a, const Place& b) {
     return a.iu == b.iu && a.iv == b.iv && a.IsInside() == b.IsInside();
   };
@@ -173,8 +170,8 @@ void VekLayDownPath::ProjectNearest() {
       ProjectOnCell(from.iu, from.iv, VekCrvLimits(from.w, to.w, limits_.GetReference()), false);
   };
   Place start = Locate(low, nullptr), former = start;
-  for (int i = 1; i <= samples; ++i) {
-    const Place next = Locate(std::lerp(low, high, i / double(samples)), &former);
+  for (const double w : VekSpreadOverArcs(curve_, low, high, kSamples)) {
+    const Place next = Locate(w, &former);
     for (int changes = 0; changes < kHalvings && !isSame(former, next); ++changes) {
       Place end = former, begin = next;
       for (int k = 0; k < kHalvings; ++k) {
@@ -353,10 +350,7 @@ double VekLayDownPath::GetReach(const Place& place) const {
 }
 
 void VekLayDownPath::FollowBorders(double from, double to) {
-  double unused[2];
-  int first, last;
-  VekCrvLimits(from, to, limits_.GetReference()).GetLocalExtremities(unused[0], unused[1], first, last);
-  const int steps = std::max(kStepsOfGap, kStepsOfArc * (last - first + 1));
+  constexpr int kSteps = 16;
   Place former = Locate(from, nullptr);
   const Place end = Locate(to, &former);
   if (former.iu == end.iu && former.iv == end.iv && former.IsInside() && end.IsInside() && IsNear(former) &&
@@ -368,8 +362,9 @@ void VekLayDownPath::FollowBorders(double from, double to) {
   }
   std::vector<Place> places;  // near ones that follow each other
   if (IsNear(former)) places = {former};
-  for (int i = 1; i <= steps; ++i) {
-    const Place next = Locate(std::lerp(from, to, i / double(steps)), &former);
+  const std::vector<double> steps = VekSpreadOverArcs(curve_, from, to, kSteps);
+  for (size_t i = 1; i < steps.size(); ++i) {
+    const Place next = Locate(steps[i], &former);
     isFar_ = isFar_ || !IsNear(next);
     if (IsNear(former) != IsNear(next)) {  // where it comes near, or leaves
       constexpr int kHalvings = 40;

@@ -11,6 +11,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
 #include "VekToleranceOf.h"
@@ -160,14 +161,13 @@ void VekListOfProjectionCrvSurCx2::Measure(int index, VekMultiSurface& grid) {
     return;
   }
   constexpr int kSamples = 32;
-  for (int i = 0; i <= kSamples; ++i) {
-    VekCrvParam at;
-    at.SetParam(i / double{kSamples}, curve->GetLimits().GetLow(), curve->GetLimits().GetHigh());
+  const VekCrvLimits limits = curve->GetLimits();
+  for (const double w : VekSpreadOverArcs(curve, limits.GetLowParam(), limits.GetHighParam(), kSamples)) {
     double least = HUGE_VAL;
     int cell = 0;
     for (int k = 0; k < nbU_ * nbV_; ++k) {
-      VekProjectionPtSurImp line(GetFactory(), configuration_.Get(), curve->EvalPoint(at), (*surfaces_)[k + 1],
-                                 &*direction_);
+      VekProjectionPtSurImp line(GetFactory(), configuration_.Get(), curve->EvalPoint(curve->CreateParam(w)),
+                                 (*surfaces_)[k + 1], &*direction_);
       line.Run();
       while (line.NextPoint())
         if (const double distance = line.GetDistance(); distance < least) least = distance, cell = k;

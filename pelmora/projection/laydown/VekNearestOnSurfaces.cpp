@@ -7,6 +7,7 @@
 #include "VekCurve.h"
 #include "VekMathInterruption.h"
 #include "VekMultiSurface.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
@@ -78,11 +79,8 @@ VekNearestPlace VekNearestOnSurfaces::Find(const VekCurve* curve, double w, cons
 }
 
 VekNearestPlace VekNearestOnSurfaces::FindFarthest(const VekCurve* curve, const VekCrvLimits& limits) {
-  constexpr int kSamplesOfArc = 8, kLeastSamples = 32, kHalvings = 24;
+  constexpr int kSamples = 32, kHalvings = 24;
   double low, high;
-  int first, last;
-  limits.GetLocalExtremities(low, high, first, last);
-  const int samples = std::max(kLeastSamples, kSamplesOfArc * (last - first + 1));
   limits.GetExtremities(low, high);
   constexpr double kLeast = 0.01;  // resolutions
   const double least = kLeast * curve->GetToleranceObject().Resolution();
@@ -99,8 +97,9 @@ VekNearestPlace VekNearestOnSurfaces::FindFarthest(const VekCurve* curve, const 
     const VekNearestPlace middle = find(0.5 * (a.w + b.w), &a);
     self(self, a, middle, depth - 1), self(self, middle, b, depth - 1);
   };
-  std::vector<VekNearestPlace> places = {find(low, nullptr)};
-  for (int i = 1; i <= samples; ++i) places.push_back(find(std::lerp(low, high, i / double(samples)), &places.back()));
+  std::vector<VekNearestPlace> places;
+  for (const double w : VekSpreadOverArcs(curve, low, high, kSamples))
+    places.push_back(find(w, places.empty() ? nullptr : &places.back()));
   for (size_t i = 1; i < places.size(); ++i) refine(refine, places[i - 1], places[i], kHalvings);
   return farthest;
 }

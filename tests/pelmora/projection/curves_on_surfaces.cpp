@@ -11,6 +11,7 @@
 
 #include "DenseSurface.h"
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "PartFaces.h"
 #include "RandomCurves.h"
 #include "RandomSurfaces.h"
@@ -1666,5 +1667,21 @@ TEST(CurvesOnSurfaces, RoadsBesideACornerOfPatchesStayWhole) {
     ASSERT_EQ(op->GetNumberOfCurves(), 1) << beside;
     op->NextCurve();
     EXPECT_TRUE(op->IsComplete());
+  }
+}
+
+TEST(CurvesOnSurfaces, DistancesReachIntoANotchOfAShortArc) {
+  const TestModel model;
+  const Notched notched;
+  const VekCurve* const curve = notched.MakeLine(model.factory);
+  VekPlane* const below =
+      model.factory->CreatePlane(VekMathPoint(0, -1, 0), VekMathPoint(1, -1, 0), VekMathPoint(0, -1, 1));
+  const VekMathDirection slanting(0, 1, 0.75);
+  for (const VekMathDirection* const direction : {static_cast<const VekMathDirection*>(nullptr), &slanting}) {
+    const std::unique_ptr<VekProjectionCrvSur> op(
+        VekCreateProjection(model.factory, model.newest, curve, nullptr, below, nullptr, direction, VekSkillRunNow));
+    double farthest = 0;
+    while (op->NextCurve()) farthest = std::max(farthest, op->GetDistance());
+    EXPECT_NEAR(farthest, (1 + notched.depth) * (direction ? 1.25 : 1), 1e-4);
   }
 }
