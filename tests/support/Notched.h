@@ -8,6 +8,7 @@
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekPNurbs.h"
 
 // Shapes that are simple but for a notch in a short arc, as a small groove in a long profile. Places that are spread
 // evenly over the whole range miss it.
@@ -33,6 +34,12 @@ struct Notched {
   }
   VekNurbsSurface* MakeSheet(VekGeoFactory* factory) const {
     return MakeSurface(factory, 2, [](double x, double notch, int row) { return VekMathPoint(x, notch, 40 * row); });
+  }
+  // In the parameters of a surface: u runs along, v into the notch.
+  VekPNurbs* MakePCurve(VekGeoFactory* factory, VekSurface* surface) const {
+    double poles[2 * kPoles];
+    for (int i = 0; i < kPoles; ++i) poles[2 * i] = GetX(i), poles[2 * i + 1] = GetNotch(i);
+    return factory->CreatePNurbs(GetKnots(), 0, poles, nullptr, surface);
   }
 
  private:

@@ -68,11 +68,12 @@ static bool ReadTabulatedCylinder(const VekSurface& surface, VekRecognizedShape&
 
 // Whether all sections of a direction are straight and parallel.
 static bool HasParallelLines(const VekRecognizedFace& face, int direction, VekMathVector& ruling) {
-  for (int k = 0; k <= face.marching; ++k) {
-    const std::vector<VekShapePoint> section = face.GetSection(direction, face.GetPosition(direction, k));
+  ruling = {};
+  for (const double position : face.GetAllPositions(direction)) {
+    const std::vector<VekShapePoint> section = face.GetWholeSection(direction, position);
     const VekMathVector chord = section.back().place - section[0].place;
     if (chord.Norm() <= face.tolerance) return false;
-    if (k == 0) ruling = chord / chord.Norm();
+    if (ruling.SquareNorm() == 0) ruling = chord / chord.Norm();
     for (const VekShapePoint& point : section) {
       const VekMathVector offset = point.place - section[0].place;
       if ((offset - (offset * ruling) * ruling).Norm() > face.tolerance) return false;
@@ -84,12 +85,26 @@ static bool HasParallelLines(const VekRecognizedFace& face, int direction, VekMa
 // Whether parallel lines run slantwise across the parameters: all normals are orthogonal to them.
 static bool HasSlantingLines(const VekRecognizedFace& face, VekMathVector& ruling) {
   std::vector<VekMathVector> normals;
-  for (int k = 0; k <= face.marching; ++k)
-    for (const VekShapePoint& point : face.GetSection(0, face.GetPosition(0, k))) normals.push_back(point.normal);
+  for (const double position : face.GetAllPositions(0))
+    for (const VekShapePoint& point : face.GetWholeSection(0, position)) normals.push_back(point.normal);
   double flatness;
   ruling = VekFindFlatDirection(normals, flatness);
   return std::all_of(normals.begin(), normals.end(),
                      [&](const VekMathVector& normal) { return std::fabs(normal * ruling) <= face.angularTolerance; });
+}
+
+// Whether the shape holds on every patch, too: it was fitted to fewer places.
+static bool IsNearEverywhere(const VekRecognizedFace& face, const VekCanonicShape& shape) {
+  constexpr double kSlack = 2;  // tolerances
+  // From a ball as large as the model and larger, distances are mere rounding.
+  if (shape.radius > face.surface->GetToleranceObject().ModelSize()) return false;
+  const std::vector<double> positions = face.GetAllPositions(0);
+  return std::all_of(positions.begin(), positions.end(), [&](double position) {
+    const std::vector<VekShapePoint> section = face.GetWholeSection(0, position);
+    return std::all_of(section.begin(), section.end(), [&](const VekShapePoint& point) {
+      return std::fabs(shape.DistanceTo(point.place)) <= kSlack * face.tolerance;
+    });
+  });
 }
 
 // A curve swept along a line.
@@ -140,7 +155,7 @@ bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedS
           for (const VekShapePoint& point : face.GetSection(0, face.GetPosition(0, k))) all.push_back(point);
       const VekCanonicShape fitted = VekCanonicShape::Fit(kind, all);
       if (fitted.kind == VekCanonicShape::kNone || fitted.deviation > face.tolerance ||
-          fitted.IsByAccident(all, face.tolerance))
+          fitted.IsByAccident(all, face.tolerance) || !IsNearEverywhere(face, fitted))
         continue;
       found = fitted;
       break;

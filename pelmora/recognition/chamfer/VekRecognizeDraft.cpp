@@ -12,8 +12,8 @@
 using Recognizer = VekSurfaceRecognizer;
 
 bool VekIsRuled(const VekRecognizedFace& face, int direction) {
-  for (int k = 0; k <= face.marching; ++k) {
-    const std::vector<VekShapePoint> section = face.GetSection(direction, face.GetPosition(direction, k));
+  for (const double position : face.GetAllPositions(direction)) {
+    const std::vector<VekShapePoint> section = face.GetWholeSection(direction, position);
     const VekMathVector chord = section.back().place - section[0].place;
     const double length = chord.Norm();
     if (length <= face.tolerance) return false;
@@ -56,8 +56,8 @@ bool VekRecognizeDraft(const VekRecognizedFace& face, const VekRecognitionReques
       request.level >= VekOzmVersionLevel_SurfaceRecognizer_DraftAngleCorrection)
     return false;
   std::vector<VekShapePoint> points;
-  for (int k = 0; k <= face.marching; ++k)
-    for (const VekShapePoint& point : face.GetSection(0, face.GetPosition(0, k))) points.push_back(point);
+  for (const double position : face.GetAllPositions(0))
+    for (const VekShapePoint& point : face.GetWholeSection(0, position)) points.push_back(point);
   VekMathVector mean;
   for (const VekShapePoint& point : points) mean += point.normal / static_cast<double>(points.size());
   std::vector<VekMathVector> turns;

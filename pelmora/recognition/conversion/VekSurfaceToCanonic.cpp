@@ -13,6 +13,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPlane.h"
 #include "VekProcOffsetSurface.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurfaceToCanonic_Samples.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
@@ -241,21 +242,25 @@ bool VekSurfaceToCanonic::GetBilinearMappingToCanonic(VekMathTransformation2D& m
 VekIsoParameter VekSurfaceToCanonic::IsRuledSurface(const VekSurface* surface, const VekSurLimits& limits,
                                                     double tolerance) {
   if (VekReportMissing(surface)) return VekIsoNone;
+  constexpr int kSteps = 11;
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const std::vector<double> places[2] = {VekSpreadOverArcs(surface, 0, low[0], high[0], kSteps),
+                                         VekSpreadOverArcs(surface, 1, low[1], high[1], kSteps)};
   int answer = surface->GetBasicSurface()->GetStraightIso();
   for (const int kind : {1, 2}) {
     if (answer & kind) continue;
-    const auto eval = [&](int across, int along) {
-      VekSurParam place;
-      place.SetParam((kind == 1 ? across : along) / 11., (kind == 1 ? along : across) / 11., limits);
-      return surface->EvalPoint(place);
-    };
-    bool isStraight = true;
-    for (int i = 0; i < 12 && isStraight; ++i) {
-      const VekMathPoint start = eval(i, 0);
-      const VekMathVector step = VekMathVector(start, eval(i, 11)) / 11;
-      for (int j = 1; j < 11 && isStraight; ++j)
-        isStraight = eval(i, j).DistanceTo(start + step * static_cast<double>(j)) <= tolerance;
-    }
+    const int held = kind - 1, running = 1 - held;
+    const bool isStraight = std::all_of(places[held].begin(), places[held].end(), [&](double value) {
+      const auto eval = [&](double at) {
+        return surface->EvalPoint(held == 0 ? surface->CreateParam(value, at) : surface->CreateParam(at, value));
+      };
+      const VekMathPoint start = eval(low[running]);
+      const VekMathVector way = VekMathVector(start, eval(high[running])) / (high[running] - low[running]);
+      return std::all_of(places[running].begin(), places[running].end(), [&](double at) {
+        return eval(at).DistanceTo(start + way * (at - low[running])) <= tolerance;
+      });
+    });
     if (isStraight) answer |= kind;
   }
   return static_cast<VekIsoParameter>(answer);

@@ -6,6 +6,7 @@
 #include "VekBisect.h"
 #include "VekMathConstants.h"
 #include "VekPCurve.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 
@@ -33,6 +34,23 @@ std::vector<VekShapePoint> VekRecognizedFace::GetSection(int direction, double p
     const VekSurParam place = GetPlace(direction, position, static_cast<double>(j) / transverse);
     surface->EvalPoint(place, points[j].place);
     surface->EvalNormal(place, points[j].normal);
+  }
+  return points;
+}
+
+std::vector<double> VekRecognizedFace::GetAllPositions(int direction) const {
+  return VekSpreadOverArcs(surface, direction, GetLow(direction), GetHigh(direction), marching);
+}
+
+std::vector<VekShapePoint> VekRecognizedFace::GetWholeSection(int direction, double position) const {
+  std::vector<VekShapePoint> points;
+  for (const double across :
+       VekSpreadOverArcs(surface, 1 - direction, GetLow(1 - direction), GetHigh(1 - direction), transverse)) {
+    const VekSurParam place =
+        direction == 0 ? surface->CreateParam(position, across) : surface->CreateParam(across, position);
+    VekShapePoint& point = points.emplace_back();
+    surface->EvalPoint(place, point.place);
+    surface->EvalNormal(place, point.normal);
   }
   return points;
 }

@@ -34,6 +34,9 @@ struct VekRecognizedFace {
   double GetPosition(int direction, int section) const;
   VekSurParam GetPlace(int direction, double position, double ratio) const;
   std::vector<VekShapePoint> GetSection(int direction, double position) const;  // transverse + 1 points
+  // For what holds all over the face: as many sections and points at least, and some on every patch.
+  std::vector<double> GetAllPositions(int direction) const;
+  std::vector<VekShapePoint> GetWholeSection(int direction, double position) const;
   // Along which side of the box a border runs: 1 and 2 low and high u, 3 and 4 low and high v, 0 none.
   int GetSide(const Border& border) const;
   // Where a line on which one parameter is constant meets a border.

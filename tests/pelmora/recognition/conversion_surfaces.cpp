@@ -286,5 +286,9 @@ TEST(SurfaceToCanonic, ANotchInAShortPatchIsSeen) {
   for (const double depth : {0., 0.01, 0.3}) {
     const auto op = model.Run(Notched{.depth = depth}.MakeSheet(model.factory), {kPlane});
     EXPECT_STREQ(NameOf(*op), depth == 0 ? "VekPlane" : "") << depth;
+    const VekSurface* const bent = Notched{.depth = depth}.MakeSurface(
+        model.factory, 3,
+        [](double x, double notch, int row) { return VekMathPoint(x, 20 * row, row == 1 ? 10 + notch : 0); });
+    EXPECT_EQ(VekSurfaceToCanonic::IsRuledSurface(bent, bent->GetLimits(), 0.001), depth == 0 ? VekIsoV : VekIsoNone);
   }
 }

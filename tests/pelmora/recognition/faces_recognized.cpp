@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 
+#include "Notched.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
@@ -1066,4 +1067,31 @@ TEST(FacesRecognized, Replay) {
         model.Recognize(isFirst ? cylinder : torus, [](Recognizer& op) { op.SetFilletDetection(); });
       },
       "VekSurfaceRecognizer");
+}
+
+TEST(FacesRecognized, ANotchInAShortPatchIsSeen) {
+  const TestModel model;
+  const auto recognize = [&](VekSurface* face, bool wantsTabulated) {
+    VekListPtrVekPCurve borders, traces;
+    VekListPtrVekEdgeCurve edges;
+    VekListPtrVekCrvLimits limits;
+    const VekSurLimits box = face->GetLimits();
+    const std::unique_ptr<Recognizer> op(
+        CreateSurfaceRecognizer(model.factory, model.newest, face, borders, traces, edges, limits, &box, 0.001, 0.01));
+    op->SetCanonicDetection();
+    if (wantsTabulated) op->SetCanonicType(Recognizer::TabulatedCylinder);
+    op->Run();
+    return op->GetSurfaceType();
+  };
+  for (const double depth : {0., 0.05, 0.3})
+    for (const double place : {5., 43.1}) {
+      const Notched notched{.place = place, .depth = depth};
+      const auto bent = [](double x, double notch, int row) {
+        return VekMathPoint(x, 20 * row, row == 1 ? 10 + notch : 0);
+      };
+      EXPECT_EQ(recognize(notched.MakeSheet(model.factory), false), depth == 0 ? Recognizer::Plane : 0) << depth;
+      EXPECT_EQ(recognize(notched.MakeSurface(model.factory, 3, bent), true),
+                depth == 0 ? Recognizer::TabulatedCylinder : 0)
+          << depth;
+    }
 }
