@@ -6,6 +6,7 @@
 #include "VekCrvLimits.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekSpreadOverArcs.h"
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 
@@ -17,14 +18,12 @@ static int VekCheckConfusionOneWay(VekGeoFactory* factory, VekSoftwareConfigurat
     VekOzmnull();
     return 0;
   }
-  constexpr int samples = 16;
+  constexpr int kSteps = 15;
   const VekCrvLimits limitsA(startA, endA, 1), limitsB(startB, endB, 1);
   double farthest = 0;
-  for (int i = 0; i < samples; ++i) {
-    VekCrvParam param;
-    param.SetParam(double(i) / (samples - 1), limitsA);
+  for (const double t : VekSpreadOverArcs(pcurveA, limitsA.GetLowParam(), limitsA.GetHighParam(), kSteps)) {
     const std::unique_ptr<VekInclusionPtCrv> inclusion(
-        VekCreateInclusion(factory, config, pcurveA->EvalPoint(param), pcurveB, tol));
+        VekCreateInclusion(factory, config, pcurveA->EvalPoint(pcurveA->CreateParam(t)), pcurveB, tol));
     inclusion->SetLimits(limitsB);
     inclusion->Run();
     if (inclusion->GetNumberOfPoints() == 0) return 0;

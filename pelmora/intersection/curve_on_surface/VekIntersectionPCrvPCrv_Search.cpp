@@ -19,6 +19,7 @@
 #include "VekPCrvPCrvState.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
 #include "VekToleranceOf.h"
@@ -449,18 +450,26 @@ bool State::IsInside(const Confusion& found, const Place& place) const {
 bool State::RunTogether(const Place& from, const Place& to) const {
   if (!(to.w[0] - from.w[0] > GetTolerance().Epsg()) || std::fabs(to.w[1] - from.w[1]) <= GetTolerance().Epsg())
     return false;
+  const auto isNear = [&](int c, double w) {
+    const int other = 1 - c;
+    const double ratio = (w - from.w[c]) / (to.w[c] - from.w[c]),
+                 guess = from.w[other] + ratio * (to.w[other] - from.w[other]);
+    return At(c, w).DistanceTo(At(other, GetFoot(c, w, guess, from.w[other], to.w[other]))) <= confusion;
+  };
   constexpr int kSamples = 9;
   for (int i = 0; i < kSamples; ++i) {
     // The middle comes first: that rejects most curves at once.
     const int k = (i + kSamples / 2) % kSamples;
     const double ratio = 0.5 - 0.5 * std::cos((2 * k + 1) * VekPI / (2 * kSamples));
     // Checks both curves: one of them may make a loop between two places that are one on the other.
-    for (int c = 0; c < 2; ++c) {
-      const int other = 1 - c;
-      const double w = from.w[c] + ratio * (to.w[c] - from.w[c]),
-                   guess = from.w[other] + ratio * (to.w[other] - from.w[other]);
-      if (At(c, w).DistanceTo(At(other, GetFoot(c, w, guess, from.w[other], to.w[other]))) > confusion) return false;
-    }
+    for (int c = 0; c < 2; ++c)
+      if (!isNear(c, from.w[c] + ratio * (to.w[c] - from.w[c]))) return false;
+  }
+  for (int c = 0; c < 2; ++c) {
+    if (curve[c]->GetNumberOfArcs() < 2) continue;
+    const std::vector<double> places = VekSpreadOverArcs(curve[c], from.w[c], to.w[c], 1);
+    for (size_t i = 1; i + 1 < places.size(); ++i)
+      if (!isNear(c, places[i])) return false;
   }
   return true;
 }

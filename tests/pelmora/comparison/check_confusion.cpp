@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "Notched.h"
 #include "TestModel.h"
 #include "VekCrvLimits.h"
 #include "VekMathPlane.h"
@@ -26,4 +27,16 @@ TEST(CheckConfusion, LinesAtADistance) {
   } cases[] = {{0, 10, 0, 2}, {10, 0, 0.04, 2}, {0, 10, 0.08, 1}, {0, 10, 0.2, 0}, {0, 8, 0, 0}, {-2, 12, 0, 0}};
   for (const auto& c : cases)
     EXPECT_EQ(check(base, line(c.from, c.to, c.aside)), c.expected) << c.from << " to " << c.to << ", " << c.aside;
+}
+
+TEST(CheckConfusion, ANotchInAShortArcIsSeen) {
+  const TestModel model;
+  VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
+  const VekPCurve* const line = model.factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(100, 0), plane);
+  for (const double depth : {0., 0.3}) {
+    const VekPCurve* const curve = Notched{.depth = depth}.MakePCurve(model.factory, plane);
+    EXPECT_EQ(VekCheckConfusion(model.factory, nullptr, 0.1, line, line->GetStartLimit(), line->GetEndLimit(), curve,
+                                curve->GetStartLimit(), curve->GetEndLimit()),
+              depth == 0 ? 2 : 0);
+  }
 }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekEdgeCurve.h"
@@ -379,4 +380,20 @@ TEST(PCurveReplay, SolutionsAreRecordedAndCompared) {
     op.Run();
     EXPECT_EQ(op.GetNumberOfPoints(), 2);
   });
+}
+
+TEST(PCurveCases, SharedStretchesEndAtANotchInAShortArc) {
+  const TestModel model;
+  VekPlane* const plane = model.factory->CreatePlane(VekMathPlane());
+  const VekPLine* const line = model.factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(100, 0), plane);
+  for (const double depth : {0., 0.05}) {
+    const Notched notched{.width = 0.15, .depth = depth};
+    const VekPNurbs* const curve = notched.MakePCurve(model.factory, plane);
+    VekIntersectionPCrvPCrv op(model.factory, model.newest, line, curve);
+    op.Run();
+    ASSERT_EQ(op.GetNumberOfConfusions(), depth == 0 ? 1 : 2);
+    VekCrvLimits first;
+    op.NextConfusion(), op.GetConfusionLimits(line, first);
+    EXPECT_NEAR(first.GetHighParam(), depth == 0 ? 100 : notched.place, 0.01);
+  }
 }
