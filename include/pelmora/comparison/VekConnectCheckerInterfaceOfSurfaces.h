@@ -140,6 +140,7 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfSurfaces : public VekGeoOperato
   bool Measure();
   bool LookFromFace(Sample& sample, int side) const;
   bool MeasureCurvature(Sample& sample, int sign) const;
+  std::vector<Sample> GetPlacesOfGaps() const;
   void RefineGap(bool isMax);
   bool MeasureExactAngles(int sign);
   void FindOverlaps();

@@ -16,6 +16,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSpreadOverArcs.h"
 #include "VekTolerance.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
@@ -182,6 +183,12 @@ double VekEdgeCurveQuality::ComputeMaxGap(VekCrvParam* onCurve1, VekCrvParam* on
   const int n = numberOfPoints_ == 0 ? 10 : numberOfPoints_;
   for (int k = 1; k < n; ++k) Sample(s, 0, static_cast<double>(k) / n, worst);
   for (int k = 0; k < n; ++k) Sample(s, 1, (k + 0.5) / n, worst);
+  for (const int from : {0, 1}) {  // short arcs may lie between these places
+    if (s.curves[from]->GetNumberOfArcs() < 2) continue;
+    const double start = s.starts[from].GetParam(), end = s.ends[from].GetParam();
+    for (const double place : VekSpreadOverArcs(s.curves[from], start, end, 1))
+      if (place != start && place != end) Sample(s, from, (place - start) / (end - start), worst);
+  }
   if (reconverges_) Reconverge(s, n, worst);
 
   if (!triesConfusion && !worst.isInside) {
@@ -257,9 +264,8 @@ double VekEdgeCurveQuality::ComputeSampledGlobalGap() {
     VekCrvParam start, end;
     start_->GetParam(reference, start);
     end_->GetParam(reference, end);
-    for (int i = 0; i <= n; ++i) {
-      VekCrvParam place;
-      place.SetParam(static_cast<double>(i) / n, start, end);
+    for (const double at : VekSpreadOverArcs(reference, start.GetParam(), end.GetParam(), n)) {
+      const VekCrvParam place = reference->CreateParam(at);
       for (size_t j = 0; j < count; ++j) {
         VekCrvParam image = place;
         if (j != r) edgeCurve_->GetEquivalentParam(place, reference, curves_[j], image);

@@ -14,6 +14,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurEvalCommand.h"
 #include "VekSurEvalLocal.h"
 #include "VekSurface.h"
@@ -413,22 +414,45 @@ bool Checker::MeasureCurvature(Sample& sample, int sign) const {
   return isDone != 0;
 }
 
-// The smallest or largest gap: from every sample that has none better beside it, on between its neighbours. The sample
+// The samples, and places on every arc of both p-curves between them, in order.
+std::vector<Checker::Sample> Checker::GetPlacesOfGaps() const {
+  std::vector<Sample> places = samples_;
+  for (int i = 0; i < 2; ++i) {
+    const VekPCurve* const curve = sides_[i].pcurve;
+    if (curve->GetNumberOfArcs() < 2) continue;
+    for (const double at :
+         VekSpreadOverArcs(curve, samples_.front().on[i].GetParam(), samples_.back().on[i].GetParam(), 1)) {
+      Sample place;
+      if (edge_->GetEquivalentParam(curve->CreateParam(at), curve, edge_, place.onEdge) == 0 && Meet(place))
+        places.push_back(place);
+    }
+  }
+  const double sense = samples_.back().onEdge - samples_.front().onEdge;
+  std::stable_sort(places.begin(), places.end(),
+                   [&](const Sample& a, const Sample& b) { return (b.onEdge - a.onEdge) * sense > 0; });
+  return places;
+}
+
+// The smallest or largest gap: from every place that has none better beside it, on between its neighbours. The sample
 // nearest to what is found takes its gap and points.
 void Checker::RefineGap(bool isMax) {
   const auto isBetter = [isMax](double a, double b) { return isMax ? a > b : a < b; };
-  const int last = count_ - 1;
+  const std::vector<Sample> places = GetPlacesOfGaps();
+  const size_t last = places.size() - 1;
   Sample best = samples_[0];
-  int from = 0;
-  for (int i = 1; i <= last; ++i)
-    if (isBetter(samples_[i].gap, best.gap)) best = samples_[i], from = i;
+  for (const Sample& sample : samples_)
+    if (isBetter(sample.gap, best.gap)) best = sample;
   const double noise = GetModelTolerance().Epsg();
   bool isRefined = false;
-  for (int i = 0; i <= last; ++i) {
-    const Sample &low = samples_[std::max(i - 1, 0)], &high = samples_[std::min(i + 1, last)];
-    const double here = samples_[i].gap;
+  const auto take = [&](const Sample& place) {
+    if (isBetter(place.gap, best.gap)) best = place, isRefined = true;
+  };
+  for (size_t i = 0; i <= last; ++i) {
+    const Sample &low = places[i > 0 ? i - 1 : 0], &high = places[std::min(i + 1, last)];
+    const double here = places[i].gap;
     if (isBetter(low.gap, here) || isBetter(high.gap, here) || std::max({low.gap, here, high.gap}) <= noise) continue;
     CheckInterrupt();
+    take(places[i]);
     constexpr double kGolden = 0.6180339887498949;
     constexpr int kSteps = 40;
     double a = low.onEdge.GetParam(), b = high.onEdge.GetParam();
@@ -439,8 +463,7 @@ void Checker::RefineGap(bool isMax) {
     };
     bool isMet = look(0) && look(1);
     for (int step = 0; step < kSteps && isMet; ++step) {
-      for (const Sample& one : tried)
-        if (isBetter(one.gap, best.gap)) best = one, from = i, isRefined = true;
+      take(tried[0]), take(tried[1]);
       if (isBetter(tried[0].gap, tried[1].gap)) {
         b = tried[1].onEdge.GetParam();
         tried[1] = tried[0];
@@ -455,13 +478,11 @@ void Checker::RefineGap(bool isMax) {
   (isMax ? extremes_.maxGap : extremes_.minGap) = best.gap;
   std::copy_n(best.point, 2, gapPoints_[isMax]);
   if (!isRefined) return;
-  int nearest = from;
-  for (const int i : {from - 1, from + 1})
-    if (i >= 0 && i <= last &&
-        std::fabs(samples_[i].onEdge - best.onEdge) < std::fabs(samples_[nearest].onEdge - best.onEdge))
-      nearest = i;
-  samples_[nearest].gap = best.gap;
-  std::copy_n(best.point, 2, samples_[nearest].point);
+  Sample& nearest = *std::min_element(samples_.begin(), samples_.end(), [&](const Sample& a, const Sample& b) {
+    return std::fabs(a.onEdge - best.onEdge) < std::fabs(b.onEdge - best.onEdge);
+  });
+  nearest.gap = best.gap;
+  std::copy_n(best.point, 2, nearest.point);
 }
 
 bool Checker::MeasureExactAngles(int sign) {

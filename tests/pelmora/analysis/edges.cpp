@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "Notched.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
@@ -247,4 +248,17 @@ TEST(EdgeQuality, TheLargestGap) {
       EXPECT_GE(worst.Size(), 3);
     }
   }
+}
+
+TEST(EdgeQuality, GapsReachIntoANotchOfAShortArc) {
+  const TestModel model;
+  const Notched notched;
+  VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+  VekPlane* const wall = model.factory->CreatePlane(VekMathPoint(), VekMathPoint(1, 0, 0), VekMathPoint(0, 0, 1));
+  VekPCurve* const curve = notched.MakePCurve(model.factory, floor);
+  VekPCurve* const line = model.factory->CreatePLine(wall->CreateParam(0, 0), wall->CreateParam(100, 0), wall);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(curve, line);
+  VekEdgeCurveQuality quality(model.factory, model.newest, edge, nullptr, nullptr, curve, line);
+  EXPECT_NEAR(quality.ComputeMaxGap(nullptr, nullptr, 0), notched.depth, 1e-6);
 }

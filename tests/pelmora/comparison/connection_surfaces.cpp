@@ -5,16 +5,20 @@
 #include <memory>
 
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekLinearMapX.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMergedCurve.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPLine.h"
+#include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSimCurve.h"
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfCurveSurface.h"
@@ -269,4 +273,22 @@ TEST(ConnectionOfCurveAndSurface, MeasuresTheFaultsOfAJoint) {
   CheckReplay("VekConnectCheckerInterfaceOfCurveSurface", [&](bool first) {
     EXPECT_TRUE(join(Model(), {-10, .02}, {10, .03, 0, first ? .1 : .2, .03, .04}, .025)->IsRunOK());
   });
+}
+
+TEST(ConnectionOfSurfaces, GapsReachIntoANotchOfAShortArc) {
+  const TestModel model;
+  const Notched notched;
+  VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+  VekPlane* const wall = model.factory->CreatePlane(VekMathPoint(), VekMathPoint(1, 0, 0), VekMathPoint(0, 0, 1));
+  VekPCurve* const curve = notched.MakePCurve(model.factory, floor);
+  VekPCurve* const line = model.factory->CreatePLine(wall->CreateParam(0, 0), wall->CreateParam(100, 0), wall);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(curve, line);
+  const VekPointOnEdgeCurve *const start = model.factory->CreatePointOnEdgeCurve(edge, edge->GetStartLimit(), edge),
+                                   *const end = model.factory->CreatePointOnEdgeCurve(edge, edge->GetEndLimit(), edge);
+  const std::unique_ptr<VekConnectCheckerInterfaceOfSurfaces> op(
+      VekCreateConnectChecker(model.factory, model.newest, edge, floor, wall, start, end, curve, line, 1, 1));
+  op->SetTypeOfEvaluation(1);
+  op->Run();
+  EXPECT_NEAR(op->GetMinMaxGap().GetMax(), notched.depth, 1e-6);
 }
