@@ -184,6 +184,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
     bool Holds(const double* uvrs) const;
   };
   const Reach& RequireReach();
+  std::unique_ptr<VekSurSurResultCurve> CutAtCorner(const double* uvrs, double position);
   void RecogniseShape();
   bool IsStraight() const;
   Shape RecogniseCircle(int side);

@@ -72,7 +72,8 @@ void VekSurSurResultCurve::GetDefinitionPointsWithTangents(VekMathSetOfPointsNDT
 
 std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAt(const double* uvrs, double position) {
   const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
-  if (!track || data_[0]) return nullptr;
+  if (!track) return nullptr;
+  if (data_[0]) return CutAtCorner(uvrs, position);
   const int last = track->GetNumberOfPoints() - 1, before = std::min(static_cast<int>(position), last - 1);
   // An inexact place, although within the resolution, would bend the curve there.
   constexpr double kExact = 0.01;  // in resolutions
@@ -109,6 +110,62 @@ std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAt(const double* 
   reach_.reset();
   shape_ = NotTested;
   return rest;
+}
+
+// A border over several faces has its arcs from the start. Other curves end where it passes a corner, and its arcs do,
+// too.
+std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAtCorner(const double* uvrs, double position) {
+  const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
+  const int last = track->GetNumberOfPoints() - 1;
+  const auto measureTo = [&](int i) {
+    double way[4];
+    for (int k = 0; k < 4; ++k) way[k] = uvrs[k] - (*track)[i][k];
+    return pair_->ComputeLength(way);
+  };
+  int corner = static_cast<int>(std::lround(position));  // its neighbours may lie within the resolution
+  while (corner < last && measureTo(corner + 1) < measureTo(corner)) ++corner;
+  while (corner > 0 && measureTo(corner - 1) < measureTo(corner)) --corner;
+  if (data_[0]->GetNumberOfPoints() != last + 1 || corner == 0 || corner == last ||
+      !pair_->IsSamePlace(uvrs, (*track)[corner]))
+    return nullptr;
+  std::unique_ptr<VekSurSurResultCurve> parts[2];
+  for (const int part : {0, 1}) {
+    const int first = part == 0 ? 0 : corner, end = part == 0 ? corner : last, next = corner + (part == 0 ? -1 : 1);
+    // The corner has the direction of one of its sides. The other one gets the direction of its arc.
+    double chord[4], near[4], own[4], along = 0, square = 0, cosine = 0;
+    track->GetVector(next, near), track->GetVector(corner, own);
+    for (int k = 0; k < 4; ++k)
+      chord[k] = (*track)[next][k] - (*track)[corner][k], along += chord[k] * near[k], square += chord[k] * chord[k];
+    for (int k = 0; k < 4; ++k) near[k] = 2 * along / square * chord[k] - near[k], cosine += near[k] * own[k];
+    constexpr double kCorner = 0.9999;
+    const bool isOther = cosine < kCorner;
+    auto points = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+    std::unique_ptr<VekMathSetOfPointsND> data[4];
+    for (int set = 0; set < 4; ++set) data[set] = std::make_unique<VekMathSetOfPointsND>(set == 0 ? 1 : 4);
+    for (int i = first; i <= end; ++i) {
+      double vector[4];
+      track->GetVector(i, vector);
+      points->AddPointWithVector((*track)[i], i == corner && isOther ? near : vector);
+      for (int set = 0; set < 4; ++set) {
+        double row[4];
+        data_[set]->GetPoint(i == corner && isOther && set == 3 ? next : i, row);
+        if (i == corner && isOther && set == 2) {
+          double speed = 0;
+          for (int k = 0; k < 4; ++k) speed += (*data_[2])[next][k] * (*data_[2])[next][k];
+          for (int k = 0; k < 4; ++k) row[k] = near[k] * std::sqrt(speed);
+        }
+        data[set]->AddPoint(row);
+      }
+    }
+    parts[part] = std::make_unique<VekSurSurResultCurve>(pair_, std::move(points), creatorFlag_);
+    if (!parts[part]->IsPLinePLine())
+      parts[part]->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
+  }
+  track_ = std::move(parts[0]->track_);
+  std::move(parts[0]->data_, parts[0]->data_ + 4, data_);
+  reach_.reset();
+  shape_ = NotTested;
+  return std::move(parts[1]);
 }
 
 int VekSurSurResultCurve::GetSupportIndex(VekSurface* surface) { return surface == pair_->surface[0] ? 0 : 1; }

@@ -543,6 +543,31 @@ TEST(SurfaceSurface, DuctsOfOneHeightShareTheirLids) {
   EXPECT_EQ(sleeve->GetNumberOfCurves(), 0);
 }
 
+// A square tube stands on one leg of an angle, in its corner: it shares the other leg. The rest of its end is one
+// curve, which goes on where the border of the common area ends.
+TEST(SurfaceSurface, ATubeInTheCornerOfAnAngleSharesOneLeg) {
+  const Model m;
+  const auto extrude = [&](const std::vector<VekMathPoint>& corners, const VekMathVector& by) {
+    std::vector<double> knots = {0};
+    VekMathGridOfPoints poles(static_cast<int>(corners.size()), 2);
+    for (size_t i = 0; i < corners.size(); ++i) {
+      if (i > 0) knots.push_back(knots.back() + corners[i].DistanceTo(corners[i - 1]));
+      poles(static_cast<int>(i), 0) = corners[i], poles(static_cast<int>(i), 1) = corners[i] + by;
+    }
+    return m.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, by.Norm()}), 0, poles, nullptr);
+  };
+  VekSurface* const angle = extrude({{0, 60, -500}, {0, 0, -500}, {100, 0, -500}}, 1000 * kZ);
+  VekSurface* const tube = extrude({{0, 0, 0}, {80, 0, 0}, {80, 0, 100}, {0, 0, 100}, {0, 0, 0}}, 500 * kY);
+  for (const bool isSwapped : {false, true}) {
+    const auto op = m.Intersect(isSwapped ? tube : angle, isSwapped ? angle : tube);
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+    EXPECT_NEAR(mass->GetLength(), 80 + 100 + 80, 1e-3);
+  }
+}
+
 // A round pipe as wide as a square duct touches both walls beside it, just where its two arcs on the lid end.
 TEST(SurfaceSurface, APipeAsWideAsItsDuctIsWhole) {
   const Model m;
