@@ -33,6 +33,7 @@ void VekCrvSurFollower::Set(const VekCurve& curve, const VekCrvLimits& limits, c
   limits.GetLocalExtremities(from_, to_, firstArc_, lastArc_);
   area.GetExtremities(low[0], low[1], high[0], high[1]);
   area_ = area, features_.reset();
+  corneredArc_ = 0;
   const VekMathPoint start = curve.EvalPoint(limits.GetLow()), end = curve.EvalPoint(limits.GetHigh());
   double size = surface.GetToleranceObject().Scale();
   for (int c = 0; c < 3; ++c) size = std::max({size, std::fabs(start[c]), std::fabs(end[c])});
@@ -323,10 +324,32 @@ void VekCrvSurFollower::Follow(const VekCrvSurNode& start, Walk& walk) {
   }
 }
 
+void VekCrvSurFollower::FindCorners(int arc) {
+  if (corneredArc_ == arc) return;
+  corneredArc_ = arc;
+  corners_.clear();
+  double from, to;
+  GetRange(arc, from, to);
+  curve_->FindKinks(arc, 1, from, to, corners_);
+  constexpr double kBeside = 1e-9, kStraight = 1e-6;  // of the arc; of the speed
+  std::erase_if(corners_, [&](double corner) {
+    VekMathVector along[2];
+    for (const int side : {0, 1}) {
+      double rows[6];
+      curve_->EvalLocal(arc, corner + (side ? kBeside : -kBeside) * (to - from), VekEvalUpToFirst, rows);
+      along[side] = VekMathVector(rows + 3);
+    }
+    return (along[1] - along[0]).Norm() <= kStraight * along[0].Norm();
+  });
+}
+
 // Returns whether both nodes agree on the height and on the way of the foot.
 bool VekCrvSurFollower::IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& b) const {
   const double step = b.local - a.local, length = std::fabs(step) * std::max(a.speed, b.speed);
   if (length <= 0.01 * tolerance_) return true;
+  // Half way between both nodes a corner looks like a bend, which would explain where they lie.
+  const auto corner = std::ranges::upper_bound(corners_, std::min(a.local, b.local));
+  if (corner != corners_.end() && *corner < std::max(a.local, b.local)) return false;
   // Over a whole patch the surface may leave the curve and come back.
   for (int k = 0; k < 2; ++k)
     if (std::abs(a.patch[k] - b.patch[k]) > 1) return false;
@@ -382,6 +405,7 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
   covered = nodes.back().w;
   double from, to;
   GetRange(nodes.back().arc, from, to);
+  FindCorners(nodes.back().arc);
   double step = (to - from) / kStepsOfAnArc;
   // Where the curve stands still, as at corners of drawings, its derivative is rounding and does not rise.
   const auto levelWhereStill = [&](VekCrvSurNode& node) {
@@ -412,6 +436,7 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
       levelWhereStill(next);
       next.w = last.w;
       nodes.push_back(next);
+      FindCorners(next.arc);
       step = (to - from) / kStepsOfAnArc;
       continue;
     }

@@ -84,6 +84,7 @@ class VekCrvSurFollower {
   VekCrvSurExit March(int way, std::vector<VekCrvSurNode>& nodes, double& covered);
   void GetRange(int arc, double& from, double& to) const;
   bool HasArrived(const VekCrvSurNode& node, double end) const;
+  void FindCorners(int arc);
   bool IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& b) const;
   bool StaysOnItsSide(const VekCrvSurNode& a, const VekCrvSurNode& b, double step) const;
   bool LeaveBorder(std::vector<VekCrvSurNode>& nodes);  // takes back what went too far
@@ -96,5 +97,7 @@ class VekCrvSurFollower {
   double tolerance_ = 0, noise_ = 0;
   double from_ = 0, to_ = 0;  // of the curve, local values on the first and last arc
   int firstArc_ = 1, lastArc_ = 1;
+  int corneredArc_ = 0;  // the corners inside this arc, as curves on folded surfaces have them
+  std::vector<double> corners_;
   long evaluations_ = 0;
 };

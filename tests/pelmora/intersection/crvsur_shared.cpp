@@ -25,6 +25,8 @@
 #include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -337,4 +339,30 @@ TEST(CurveSurfaceShared, ALineBesideABendRunsAlongIt) {
       op->NextCurve();
       EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam() - op->GetCurveBoundaries().GetLowParam(), 30, 1e-6);
     }
+}
+
+// The end of a bent sheet stands on a plate, but for its corner. That lies in the middle of the end.
+TEST(CurveSurfaceShared, ACornerMayStickOutOfAPlate) {
+  const TestModel m;
+  constexpr double kLeg = 100, kOut = 2;
+  const VekMathPoint tip(kOut, 0, 0);
+  const VekMathVector legs[2] = {{-std::sqrt(0.5), -std::sqrt(0.5), 0}, {-std::sqrt(0.5), std::sqrt(0.5), 0}};
+  VekMathGridOfPoints corners(3, 2);
+  for (const int j : {0, 1}) {
+    const VekMathPoint at = tip + 50 * j * VekMathVector(0, 0, 1);
+    corners(0, j) = at + kLeg * legs[0], corners(1, j) = at, corners(2, j) = at + kLeg * legs[1];
+  }
+  VekSurface* const sheet =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, kLeg, 2 * kLeg}), MakeKnots(1, {0, 50}), 0, corners, nullptr);
+  const VekCurve* const end = m.factory->CreatePLine(sheet->CreateParam(0, 0), sheet->CreateParam(2 * kLeg, 0), sheet);
+  VekPlane* const plate =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  plate->SetLimits(VekSurLimits(-200, -200, 0, 200, plate->GetParamReference()));
+  const std::unique_ptr<VekIntersectionCrvSur> op(
+      VekCreateIntersection(m.factory, m.newest, end, plate, VekSkillRunNow));
+  ASSERT_EQ(op->GetNumberOfCurves(), 2);
+  while (op->NextCurve()) {
+    const VekCrvLimits on = op->GetCurveBoundaries();
+    EXPECT_NEAR(on.GetHighParam() - on.GetLowParam(), kLeg - kOut * std::sqrt(2.0), 1e-3);
+  }
 }
