@@ -73,6 +73,16 @@ struct Model : TestModel {
       for (int j = 0; j < kPoles; ++j) poles(i, j) = VekMathPoint() + 10 * i * u + 10 * j * v + height(i, j) * (u ^ v);
     return factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, knots), 0, poles, nullptr);
   }
+  // A sheet that is folded at the corners.
+  VekSurface* Extrude(const std::vector<VekMathPoint>& corners, const VekMathVector& by) const {
+    std::vector<double> knots = {0};
+    VekMathGridOfPoints poles(static_cast<int>(corners.size()), 2);
+    for (size_t i = 0; i < corners.size(); ++i) {
+      if (i > 0) knots.push_back(knots.back() + corners[i].DistanceTo(corners[i - 1]));
+      poles(static_cast<int>(i), 0) = corners[i], poles(static_cast<int>(i), 1) = corners[i] + by;
+    }
+    return factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, by.Norm()}), 0, poles, nullptr);
+  }
   std::unique_ptr<VekIntersectionSurSur> Intersect(VekSurface* a, VekSurface* b) const {
     return std::unique_ptr<VekIntersectionSurSur>(VekCreateIntersection(factory, newest, a, b, VekSkillRunNow));
   }
@@ -547,17 +557,8 @@ TEST(SurfaceSurface, DuctsOfOneHeightShareTheirLids) {
 // curve, which goes on where the border of the common area ends.
 TEST(SurfaceSurface, ATubeInTheCornerOfAnAngleSharesOneLeg) {
   const Model m;
-  const auto extrude = [&](const std::vector<VekMathPoint>& corners, const VekMathVector& by) {
-    std::vector<double> knots = {0};
-    VekMathGridOfPoints poles(static_cast<int>(corners.size()), 2);
-    for (size_t i = 0; i < corners.size(); ++i) {
-      if (i > 0) knots.push_back(knots.back() + corners[i].DistanceTo(corners[i - 1]));
-      poles(static_cast<int>(i), 0) = corners[i], poles(static_cast<int>(i), 1) = corners[i] + by;
-    }
-    return m.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, by.Norm()}), 0, poles, nullptr);
-  };
-  VekSurface* const angle = extrude({{0, 60, -500}, {0, 0, -500}, {100, 0, -500}}, 1000 * kZ);
-  VekSurface* const tube = extrude({{0, 0, 0}, {80, 0, 0}, {80, 0, 100}, {0, 0, 100}, {0, 0, 0}}, 500 * kY);
+  VekSurface* const angle = m.Extrude({{0, 60, -500}, {0, 0, -500}, {100, 0, -500}}, 1000 * kZ);
+  VekSurface* const tube = m.Extrude({{0, 0, 0}, {80, 0, 0}, {80, 0, 100}, {0, 0, 100}, {0, 0, 0}}, 500 * kY);
   for (const bool isSwapped : {false, true}) {
     const auto op = m.Intersect(isSwapped ? tube : angle, isSwapped ? angle : tube);
     EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
@@ -565,6 +566,29 @@ TEST(SurfaceSurface, ATubeInTheCornerOfAnAngleSharesOneLeg) {
     op->NextCurve();
     const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
     EXPECT_NEAR(mass->GetLength(), 80 + 100 + 80, 1e-3);
+  }
+}
+
+// Two channels cross back to back. At 60 degrees, a corner of their common area lies just opposite the middle of a
+// side. So does the tip of a triangle, where one of them begins on an edge of the other.
+TEST(SurfaceSurface, ChannelsThatCrossBackToBackShareTheirBacks) {
+  const Model m;
+  constexpr double kLip = 60;
+  const auto makeChannel = [&](double angle, double from, double width, double lip) {
+    const VekMathVector along = std::cos(angle) * kZ + std::sin(angle) * kX,
+                        across = std::cos(angle) * kX - std::sin(angle) * kZ;
+    const VekMathPoint start = VekMathPoint() + from * along, end = start + width * across;
+    return m.Extrude({start + lip * kY, start, end, end + lip * kY}, 1000 * along);
+  };
+  struct Case {
+    double angle, from, width;
+  };
+  for (const Case& c : {Case{30, -500, 100}, {45, -500, 100}, {60, -500, 100}, {90, -500, 100}, {45, 0, 200}}) {
+    SCOPED_TRACE(testing::Message() << c.angle << " degrees, from " << c.from);
+    const auto op =
+        m.Intersect(makeChannel(0, -500, 100, -kLip), makeChannel(c.angle * VekPI / 180, c.from, c.width, kLip));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    EXPECT_EQ(op->GetNumberOfCurves(), 0);
   }
 }
 
