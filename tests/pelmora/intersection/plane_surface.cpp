@@ -482,7 +482,10 @@ TEST(PlaneSurface, LongWaterlinesAreFoundAtOnce) {
   VekSurface* const level = model.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 5), x, y));
   const std::clock_t start = std::clock();
   const Op op(VekCreateIntersection(model.factory, model.newest, level, bank, VekSkillRunNow));
-  EXPECT_LT(std::clock() - start, 4 * CLOCKS_PER_SEC);
+  [[maybe_unused]] const std::clock_t taken = std::clock() - start;
+#ifndef PELMORA_SANITIZED  // sanitizers take most of the time
+  EXPECT_LT(taken, 4 * CLOCKS_PER_SEC);
+#endif
   EXPECT_EQ(op->GetNumberOfCurves(), kPatches);
 }
 
