@@ -51,12 +51,15 @@ VekPCurve* VekIntersectionCrvSurCx2::CreatePCircle(const VekCrvSurResultCurve& s
     return nullptr;
   const std::unique_ptr<VekMathCurve> form(curve_->CreateMathCurve());
   if (!form || !form->IsATypeOf(VekMathCurve::kCircle)) return nullptr;
-  const auto& circle = static_cast<const VekMathCircle&>(*form);
+  const auto& base = static_cast<const VekPlane&>(*baseSurface_);
+  const double unit = std::fabs(base.GetMap(1).unit);
+  if (std::fabs(base.GetMap(2).unit) != unit) return nullptr;  // an ellipse in its parameters
+  const double radius = static_cast<const VekMathCircle&>(*form).GetRadius() * unit;
   const double from = solution.GetFirstParam(), to = solution.GetLastParam();
   const auto getPlace = [&](double share) {
     VekSurParam place;
     VekMathPlane plane;
-    static_cast<const VekPlane*>(baseSurface_)->GetPlane(plane);
+    base.GetPlane(plane);
     const VekMathPoint on = curve_->EvalPoint(curve_->CreateParam(from + share * (to - from)));
     baseSurface_->InvertPoint(Projection(on, plane), place);
     return place;
@@ -68,7 +71,7 @@ VekPCurve* VekIntersectionCrvSurCx2::CreatePCircle(const VekCrvSurResultCurve& s
   VekSurParam centre = start;
   centre.SetParam(0.5, 0.5, start, middle);
   const double angle = std::atan2(start.GetParamV() - centre.GetParamV(), start.GetParamU() - centre.GetParamU());
-  return GetFactory()->CreatePCircle(circle.GetRadius(), centre, angle, angle + Vek2PI, surface_);
+  return GetFactory()->CreatePCircle(radius, centre, angle, angle + Vek2PI, surface_);
 }
 
 VekBoolean VekIntersectionCrvSurCx2::GetDataForQuintic(VekMathSetOfPointsND& params, VekMathSetOfPointsND& points,

@@ -158,6 +158,20 @@ TEST(CurveSurface, CirclesOnPlanesAndCylinders) {
 
 // Lines and circles on whole numbers: through axes, centres, seams and borders, tangent, apart; and those that lie on
 // the surface. A search in a box that holds everything takes no short cut.
+// As on the bevel of a chamfer, and on planes that were scaled or mirrored.
+TEST(CurveSurface, CirclesOnPlanesWhoseParametersAreNoLengths) {
+  Model model;
+  const VekSurNaturalMap maps[][2] = {{{2, 0}, {2, 0}}, {{0.5, 3}, {2, -1}}, {{-1, 0}, {1, 0}}};
+  for (const auto& [u, v] : maps)
+    for (const double end : {2.5, 1 + Vek2PI}) {
+      VekPlane* const plane = VekMakeGeometry<VekPlane>(model.factory, VekMathPlane(model.P(0, 0, 0), kX, kY), u, v);
+      VekCurve* const circle = model.factory->CreateCircle(10, VekMathPlane(model.P(5, 0, 0), kX, kY), 1, end);
+      const Operator op = model.Run(circle, plane);
+      ASSERT_TRUE(op->NextCurve());
+      ExpectStretch(model, *op, circle, 10, 10 * end);
+    }
+}
+
 TEST(CurveSurface, ClosedFormsAnswerAsTheSearchDoes) {
   Model model;
   std::mt19937 random(7);
