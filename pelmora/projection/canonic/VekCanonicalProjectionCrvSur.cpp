@@ -65,8 +65,15 @@ static const VekPlane* AsPlane(const VekSurface* surface) {
   return basic && basic->IsATypeOf(VekPlaneType) ? static_cast<const VekPlane*>(basic) : nullptr;
 }
 
+// Its directions are those in which the parameters grow, so that an arc runs on the surface as it does in space.
 void VekCanonicalProjectionCrvSur::ComputeMathPlaneFromSurface() {
-  if (const VekPlane* const plane = AsPlane(_TargetSurface)) plane->GetPlane(_WorkPlane);
+  const VekPlane* const plane = AsPlane(_TargetSurface);
+  if (!plane) return;
+  plane->GetPlane(_WorkPlane);
+  const double senses[2] = {std::copysign(1, plane->GetMap(1).unit), std::copysign(1, plane->GetMap(2).unit)};
+  if (senses[0] < 0 || senses[1] < 0)
+    _WorkPlane.Set(_WorkPlane.GetOrigin(), _WorkPlane.GetFirstDirection() * senses[0],
+                   _WorkPlane.GetSecondDirection() * senses[1]);
 }
 
 bool VekCanonicalProjectionCrvSur::HasPlanarTarget() const { return AsPlane(_TargetSurface) != nullptr; }
@@ -271,6 +278,15 @@ VekPCurve* VekCanonicalProjectionCrvSur::GetPCurve() {
   if (result.isSegment)
     return factory.CreatePLine(LocateOnTarget(result.start), LocateOnTarget(result.end), _TargetSurface);
   const double unit = std::fabs(plane->GetMap(1).unit);
+  if (std::fabs(plane->GetMap(2).unit) != unit) {  // another conic in the parameters
+    VekCurve* const conic = GetCurve();
+    if (!conic) return nullptr;
+    VekPCurve* image = nullptr;
+    VekCrvParam low, high;
+    conic->CreatePlaneImage(&factory, _TargetSurface, conic->GetStartLimit(), conic->GetEndLimit(), image, low, high);
+    factory.Remove(conic);
+    return image;
+  }
   if (a_ - b_ < _CircleTolerance)
     return factory.CreatePCircle(0.5 * (a_ + b_) * unit, LocateOnTarget(centre_), start_, end_, _TargetSurface);
   return factory.CreatePEllipse(a_ * unit, b_ * unit, axisAngle_, LocateOnTarget(centre_), start_, end_,

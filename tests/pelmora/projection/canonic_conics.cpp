@@ -96,6 +96,21 @@ TEST(CanonicalProjection, ArcsSeenFromEverywhere) {
   }
 }
 
+// As on the bevel of a chamfer, and on planes that were scaled or mirrored.
+TEST(CanonicalProjection, OnPlanesWhoseParametersAreNoLengths) {
+  TestModel model;
+  RandomCurves random(model.factory, 13, 20);
+  const VekSurNaturalMap maps[][2] = {{{2, 0}, {2, 0}}, {{0.5, 3}, {2, -1}}, {{-1, 0}, {1, 0}}, {{-1, 0}, {-3, 0}}};
+  for (const auto& [u, v] : maps)
+    for (const double b : {20., 12.}) {
+      const VekMathPlane own(random.Point(), random.Direction());
+      VekCurve* const conic = b == 20 ? static_cast<VekCurve*>(model.factory->CreateCircle(b, own, 1, 4))
+                                      : model.factory->CreateEllipse(20, b, own, 1, 4);
+      for (const VekMathPlane& place : {own, VekMathPlane(random.Point(), random.Direction())})
+        Check(model, conic, VekMakeGeometry<VekPlane>(model.factory, place, u, v), nullptr, nullptr, 1);
+    }
+}
+
 TEST(CanonicalProjection, SeenFromTheEdge) {
   TestModel model;
   const VekMathPlane own(VekMathPoint(1, 2, 3), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
