@@ -184,7 +184,9 @@ function(pelmora_library)
   target_link_libraries(pelmora PUBLIC Threads::Threads PRIVATE ${CMAKE_DL_LIBS})
   target_link_libraries(pelmora_objects INTERFACE ${objects} Threads::Threads ${CMAKE_DL_LIBS})
   target_link_libraries(platform_objects INTERFACE Threads::Threads ${CMAKE_DL_LIBS})
-  set_target_properties(pelmora PROPERTIES VERSION ${PROJECT_VERSION} SOVERSION ${PROJECT_VERSION_MAJOR})
+  # Until 1.0 a new minor version may break callers: the name of the library has it, and the package asks for the same.
+  set_target_properties(pelmora PROPERTIES VERSION ${PROJECT_VERSION}
+                        SOVERSION ${PROJECT_VERSION_MAJOR}.${PROJECT_VERSION_MINOR})
   if(NOT PELMORA_SANITIZE AND NOT PELMORA_LOOSE_LINK)
     target_link_options(pelmora PRIVATE -Wl,--no-undefined)
   endif()
@@ -215,7 +217,7 @@ function(pelmora_library)
           DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/pelmora/platform)
   install(EXPORT PelmoraTargets NAMESPACE Pelmora:: DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Pelmora)
   include(CMakePackageConfigHelpers)
-  write_basic_package_version_file(${PROJECT_BINARY_DIR}/PelmoraConfigVersion.cmake COMPATIBILITY SameMajorVersion)
+  write_basic_package_version_file(${PROJECT_BINARY_DIR}/PelmoraConfigVersion.cmake COMPATIBILITY SameMinorVersion)
   file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/PelmoraConfig.cmake @ONLY CONTENT
     "include(CMakeFindDependencyMacro)\nfind_dependency(Threads)\ninclude(\"\${CMAKE_CURRENT_LIST_DIR}/PelmoraTargets.cmake\")\n")
   install(FILES ${PROJECT_BINARY_DIR}/PelmoraConfig.cmake ${PROJECT_BINARY_DIR}/PelmoraConfigVersion.cmake
