@@ -24,9 +24,11 @@ elseif(PELMORA_LLD)
   add_link_options(-fuse-ld=lld)
 endif()
 
+# Another compiler may warn of more: that is an error for those who work on the library, not for those who use it.
+option(PELMORA_STRICT "Treat warnings as errors, as ./test does" OFF)
 # Results must not depend on the machine: no fused operations behind our back, no reordering of sums.
 # -fno-gnu-unique lets the shared library be unloaded again.
-add_compile_options(-Wall -Wextra -Werror -ffp-contract=off -fno-fast-math)
+add_compile_options(-Wall -Wextra $<$<BOOL:${PELMORA_STRICT}>:-Werror> -ffp-contract=off -fno-fast-math)
 # Errors name their source without the machine's folder.
 add_compile_options(-fmacro-prefix-map=${PROJECT_SOURCE_DIR}/= -fmacro-prefix-map=${PROJECT_BINARY_DIR}/headers/=)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
