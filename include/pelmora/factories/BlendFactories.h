@@ -43,16 +43,22 @@ class VekTritangentFilletTool;
 class VekVariableFilletTool;
 
 // These functions create blends. The tool defines the kind of blend, and must outlive the operator. The functions take
-// its interface, which the caller releases after the call. This rounds the edge between two surfaces of a model:
+// its interface, which the caller releases after the call. This rounds the edge between two planes of a model:
 //
 //   #include <VekGeoFactory.h>
 //   #include <VekIPGMConnectTool.h>
 //   #include <VekOzmItfProtectedServices.h>
-//   #include <VekSurface.h>
+//   #include <VekPlane.h>
+//   #include <VekSoftwareConfiguration.h>
 //   #include <pelmora/blend/VekConnect.h>
 //   #include <pelmora/blend/VekConnectPieceCx2.h>
 //   #include <pelmora/blend/VekConstantFilletTool.h>
 //   #include <pelmora/factories/BlendFactories.h>
+//
+//   VekPlane* const plate = model->CreatePlane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0));
+//   VekPlane* const wall = model->CreatePlane(VekMathPoint(0, 0, 0), VekMathPoint(0, 1, 0), VekMathPoint(0, 0, 1));
+//   plate->SetLimits(VekSurLimits(0, 0, 50, 100, plate->GetParamReference()));  // as wide as the model before
+//   wall->SetLimits(VekSurLimits(0, 0, 100, 50, wall->GetParamReference()));
 //
 //   VekConstantFilletTool fillet(rules, radius);
 //   auto* const tool = static_cast<VekIPGMConnectTool*>(
@@ -67,10 +73,9 @@ class VekVariableFilletTool;
 //     blend->GetPiece()->CreateSurface(surface, status, start, end, 0, 0, nullptr);  // it belongs to the model
 //   }
 //
-// `wall` and `plate` are the supports, here both with the ball on the side of their normals (1). They are used within
-// their limits: give a plane some (SetLimits), or the blend gets as long as the model is wide. Both calls in the loop
-// take the number of a support on which the contact is a curve. A ball as wide as a hole touches its floor at one point
-// only: then GetGuide of the piece returns null for the floor, and the number of the hole must be passed.
+// The surfaces are the supports 0 and 1 of the blend. Both calls in the loop take the number of one on which the
+// contact is a curve. A ball as wide as a hole touches its floor at one point only: then GetGuide of the piece returns
+// null for the floor, and the number of the hole must be passed.
 //
 // The caller deletes the operator. With VekSkillRunNow it has run; an error of that run is passed on. The integer after
 // a surface is the side of the blend: 1 where the normal points, -1 behind. A null input gives null. A blend that does
