@@ -1,8 +1,7 @@
 // What a container costs: working geometry made and removed in loops, copies, files.
 #include <benchmark/benchmark.h>
 
-#include <filesystem>
-
+#include "TemporaryFolder.h"
 #include "VekCloneManager.h"
 #include "VekGeoFactory.h"
 #include "VekMathPlane.h"
@@ -72,13 +71,13 @@ BENCHMARK(CopyLine);
 static void SaveAndLoad(benchmark::State& state) {
   const Container container;
   for (int i = 0; i < state.range(0); ++i) container.CreateLine(container.factory, i);
-  const std::string path = (std::filesystem::temp_directory_path() / "benchmark_factory.vkg").string();
+  const TemporaryFolder folder;
+  const std::string path = folder.path / "model.vkg";
   for (auto _ : state) {
     VekSaveContainer(container.factory, path.c_str());
     VekCloseOzmContainer(VekLoadContainer(path.c_str()));
   }
   state.SetItemsProcessed(state.iterations() * state.range(0));
-  std::filesystem::remove(path);
 }
 BENCHMARK(SaveAndLoad)->Arg(100)->Arg(100000);
 BENCHMARK_MAIN();

@@ -24,9 +24,11 @@ elseif(PELMORA_LLD)
   add_link_options(-fuse-ld=lld)
 endif()
 
+# Another compiler may warn of more: that is an error for those who work on the library, not for those who use it.
+option(PELMORA_STRICT "Treat warnings as errors, as ./test does" OFF)
 # Results must not depend on the machine: no fused operations behind our back, no reordering of sums.
 # -fno-gnu-unique lets the shared library be unloaded again.
-add_compile_options(-Wall -Wextra -Werror -ffp-contract=off -fno-fast-math)
+add_compile_options(-Wall -Wextra $<$<BOOL:${PELMORA_STRICT}>:-Werror> -ffp-contract=off -fno-fast-math)
 # Errors name their source without the machine's folder.
 add_compile_options(-fmacro-prefix-map=${PROJECT_SOURCE_DIR}/= -fmacro-prefix-map=${PROJECT_BINARY_DIR}/headers/=)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
@@ -184,7 +186,9 @@ function(pelmora_library)
   target_link_libraries(pelmora PUBLIC Threads::Threads PRIVATE ${CMAKE_DL_LIBS})
   target_link_libraries(pelmora_objects INTERFACE ${objects} Threads::Threads ${CMAKE_DL_LIBS})
   target_link_libraries(platform_objects INTERFACE Threads::Threads ${CMAKE_DL_LIBS})
-  set_target_properties(pelmora PROPERTIES VERSION ${PROJECT_VERSION} SOVERSION ${PROJECT_VERSION_MAJOR})
+  # Until 1.0 a new minor version may break callers: the name of the library has it, and the package asks for the same.
+  set_target_properties(pelmora PROPERTIES VERSION ${PROJECT_VERSION}
+                        SOVERSION ${PROJECT_VERSION_MAJOR}.${PROJECT_VERSION_MINOR})
   if(NOT PELMORA_SANITIZE AND NOT PELMORA_LOOSE_LINK)
     target_link_options(pelmora PRIVATE -Wl,--no-undefined)
   endif()
@@ -215,7 +219,7 @@ function(pelmora_library)
           DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/pelmora/platform)
   install(EXPORT PelmoraTargets NAMESPACE Pelmora:: DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Pelmora)
   include(CMakePackageConfigHelpers)
-  write_basic_package_version_file(${PROJECT_BINARY_DIR}/PelmoraConfigVersion.cmake COMPATIBILITY SameMajorVersion)
+  write_basic_package_version_file(${PROJECT_BINARY_DIR}/PelmoraConfigVersion.cmake COMPATIBILITY SameMinorVersion)
   file(CONFIGURE OUTPUT ${PROJECT_BINARY_DIR}/PelmoraConfig.cmake @ONLY CONTENT
     "include(CMakeFindDependencyMacro)\nfind_dependency(Threads)\ninclude(\"\${CMAKE_CURRENT_LIST_DIR}/PelmoraTargets.cmake\")\n")
   install(FILES ${PROJECT_BINARY_DIR}/PelmoraConfig.cmake ${PROJECT_BINARY_DIR}/PelmoraConfigVersion.cmake

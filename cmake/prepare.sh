@@ -31,13 +31,15 @@ is_built() {
     ninja -C "$tree" -n -f /dev/stdin "$@" <"$tree/build.ninja" 2>/dev/null | grep -q "no work to do"
 }
 
-# build PRESET TARGET...: configure once, then let the build tool decide what is out of date.
+# build PRESET TARGET...: configure once, then let the build tool decide what is out of date. With `strict` set, warnings
+# are errors in a new tree, and with CI in any: a caller's compiler may warn of more than ours.
 build() {
   local preset=$1
   shift
   local quiet=--quiet   # on a terminal the build shows its progress instead
   [ -t 1 ] && quiet=""
   ninja --quiet --version >/dev/null 2>&1 || quiet=""   # ninja before 1.11 always tells its progress
-  [ -e "build/$preset/build.ninja" ] || cmake --preset "$preset" >/dev/null
+  [ -e "build/$preset/build.ninja" ] && [ -z "${CI:-}" ] ||
+    cmake --preset "$preset" ${strict:+-DPELMORA_STRICT=ON} >/dev/null
   is_built "$preset" "$@" || cmake --build --preset "$preset" -- $quiet "$@"
 }

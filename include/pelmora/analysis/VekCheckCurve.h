@@ -12,7 +12,8 @@ class VekSurface;
 // surface it must not cross itself. On request, also checks whether its arcs are evenly parametrised, whether the
 // members of an edge curve agree, whether its ends turn back, and whether it lies inside its own boxes.
 //
-// Findings are counted, and written to an output. Every run replaces the former findings.
+// Findings are counted, and written to an output. Every run replaces the former findings. Created by
+// VekCreateCheckCurve (pelmora/factories/AnalysisFactories.h).
 class PELMORA_EXPORT VekCheckCurve : public VekOzmOperator {
  public:
   VekCheckCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve);

@@ -13,7 +13,8 @@ class VekSurface;
 // checks whether the borders are sound curves, and whether the surface lies inside its own boxes.
 //
 // Findings are counted, and written to an output, together with places of strong distortion and, in advanced mode,
-// twists. Every run replaces the former findings.
+// twists. Every run replaces the former findings. Created by VekCreateCheckSurface
+// (pelmora/factories/AnalysisFactories.h).
 class PELMORA_EXPORT VekCheckSurface : public VekGeoOperator {
  public:
   VekCheckSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface);

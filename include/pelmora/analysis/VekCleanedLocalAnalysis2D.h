@@ -12,7 +12,8 @@ class VekSurface;
 class VekSurParam;
 
 // Computes the principal curvatures of a surface. Short arcs along the borders of NURBS surfaces would disturb these:
-// their knots are removed first, as far as the surface hardly moves. Queries need no run.
+// their knots are removed first, as far as the surface hardly moves. Queries need no run. Created by
+// CreateCleanedLocalAnalysis2D (pelmora/factories/AnalysisFactories.h).
 class PELMORA_EXPORT VekCleanedLocalAnalysis2D : public VekGeoOperator {
  public:
   // `maxDeformation`: how far removing knots may move the surface; 0: the resolution.

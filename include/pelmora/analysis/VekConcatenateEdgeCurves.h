@@ -12,7 +12,8 @@ class VekEdgeCurve;
 class VekPointOnEdgeCurve;
 
 // Joins edge curves that follow each other into one. All must have the same members, or members that are lines and
-// continue each other. The result has the members of one of the inputs, the pivot.
+// continue each other. The result has the members of one of the inputs, the pivot. Created by
+// VekCreateConcatenateEdgeCurves (pelmora/factories/AnalysisFactories.h).
 class PELMORA_EXPORT VekConcatenateEdgeCurves : public VekGeoOperator {
  public:
   VekConcatenateEdgeCurves(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);

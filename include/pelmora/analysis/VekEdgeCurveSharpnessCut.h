@@ -18,7 +18,7 @@ class VekSurface;
 //
 // Sharpness depends on the sine of that angle, so that faces folded back onto each other count as smooth. A sharp zone
 // ends where the edge changes between convex and concave. Points between zones are created in the factory and stay
-// there. Call Run only once.
+// there. Call Run only once. Created by VekCreateEdgeSharpnessCut (pelmora/factories/AnalysisFactories.h).
 class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
  public:
   // `side`: -1 reverses the edge on face 1. `orientation1`, `orientation2`: -1 reverses the normal of that face.

@@ -6,7 +6,7 @@
 //
 // Each quantity is computed at its first query, and kept until the place changes. The object is small and may be
 // a local variable. The surface must outlive it. Use it in one thread at a time, since queries store their
-// results.
+// results. Created by VekCreateLocalAnalysis (pelmora/factories/AnalysisFactories.h).
 class PELMORA_EXPORT VekLocalAnalysis2D : public VekOzmVirtual {
  public:
   VekLocalAnalysis2D(const VekSurface* surface, const VekSurParam& param)

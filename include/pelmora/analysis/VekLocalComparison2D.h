@@ -7,6 +7,7 @@
 class VekSurface;
 
 // Computes how much a surface is stretched or shrunk at one place, compared with another surface at the same (u, v).
+// Created by VekCreateLocalComparison2D (pelmora/factories/AnalysisFactories.h).
 class PELMORA_EXPORT VekLocalComparison2D : public VekOzmVirtual {
  public:
   VekLocalComparison2D(VekSoftwareConfiguration* configuration, const VekSurface* reference, const VekSurface* surface,

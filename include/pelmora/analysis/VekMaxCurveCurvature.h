@@ -5,7 +5,8 @@
 class VekCrvParam;
 
 // Finds the largest curvature of a curve between two limits, and the first place where it occurs. For a p-curve, the
-// factory can ask for a curvature with a sign.
+// factory can ask for a curvature with a sign. Created by VekCreateMaxCurveCurvature
+// (pelmora/factories/AnalysisFactories.h).
 class PELMORA_EXPORT VekMaxCurveCurvature : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

@@ -8,6 +8,7 @@ class VekCrvLimits;
 // the order of their rows; passages through a patch count from 0 along the curve.
 //
 // Run returns 0, or -1 when the curve leaves the surface. A curve that only touches a border stays in its patch.
+// Created by VekCreatePCrvPatchAnalysis (pelmora/factories/AnalysisFactories.h).
 class PELMORA_EXPORT VekPCrvPatchAnalysis : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

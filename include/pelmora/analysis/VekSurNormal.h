@@ -11,7 +11,7 @@ class VekSurface;
 // Vectors are three doubles. The optional arguments are derivatives of the surface that the caller already knows; they
 // can only save time. An evaluation returns false, with null vectors, where the surface has no normal, and
 // raises VekMathInputError at a singular place in the very middle of the limits, which has no inside. One thread at a
-// time.
+// time. Created by VekCreateVekSurNormal (pelmora/factories/AnalysisFactories.h).
 class PELMORA_EXPORT VekSurNormal : public VekOzmOperator {
  public:
   VekSurNormal(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface);

@@ -16,7 +16,7 @@ class VekTolerance;
 // pieces are moved into its period.
 //
 // The region of a piece is iu * (nV + 1) + iv, where iu is the number of knots along u below the piece, and iv the
-// number along v.
+// number along v. Created by VekCreateBreakPCurveImport (pelmora/factories/ApproximationFactories.h).
 class PELMORA_EXPORT VekBreakPCurveImport : public VekPGMBreakPCurveImport {
  public:
   // Borrows the curve, which has one form, and the knots, in increasing order.

@@ -8,7 +8,8 @@ class VekPSpline;
 class VekSplineCurve;
 class VekSurface;
 
-// Approximates several functions over one interval by polynomial arcs, quickly and without any geometry.
+// Approximates several functions over one interval by polynomial arcs, quickly and without any geometry. Created by
+// VekCreateCheapApproxFunctionXByPiecewisePol (pelmora/factories/ApproximationFactories.h).
 class PELMORA_EXPORT VekCheapApproxFunctionXByPiecewisePol : public VekOzmVirtual {
  public:
   virtual int Run() = 0;                           // 0 when all functions are approximated within the tolerance

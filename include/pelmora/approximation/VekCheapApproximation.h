@@ -9,7 +9,7 @@ class VekMathFunctionX;
 class VekSoftwareConfiguration;
 
 // Approximates several functions over one interval by polynomials of degree 8 on common arcs. Functions and array are
-// borrowed.
+// borrowed. Created by VekCreateCheapApproximation (pelmora/factories/ApproximationFactories.h).
 class PELMORA_EXPORT VekCheapApproximation : public VekOzmVirtual {
  public:
   VekCheapApproximation(VekSoftwareConfiguration* configuration, int n, double a, double b,

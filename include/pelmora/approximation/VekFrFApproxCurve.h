@@ -10,7 +10,7 @@ class VekKnotVector;
 //
 // The result has the parameters of the input and belongs to the factory. Run returns 0 when there is a result.
 // GetDeviation returns its largest distance from the input, which exceeds the tolerance only when the limits on degree
-// and arcs allow no better curve.
+// and arcs allow no better curve. Created by VekCreateFrFApproxCurve (pelmora/factories/ApproximationFactories.h).
 class PELMORA_EXPORT VekFrFApproxCurve : public VekOzmOperator {
  public:
   explicit VekFrFApproxCurve(VekGeoFactory* factory);

@@ -9,7 +9,8 @@ class VekNurbsSurface;
 //
 // The result has the parameters of the input and belongs to the factory. Run returns 0 when there is a result.
 // GetDeviation returns its largest distance from the input, which exceeds the tolerance only when the limits on degrees
-// and patches allow no better surface.
+// and patches allow no better surface. Created by VekCreateFrFApproxSurface
+// (pelmora/factories/ApproximationFactories.h).
 class PELMORA_EXPORT VekFrFApproxSurface : public VekOzmOperator {
  public:
   explicit VekFrFApproxSurface(VekGeoFactory* factory);

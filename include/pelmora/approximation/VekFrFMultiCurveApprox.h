@@ -6,7 +6,8 @@
 class VekFrFNurbsMultiForm;
 
 // Approximates several curves at once, so that all results have the same knots. Elements count from 1: first the
-// curves, then the functions. All results have the parameters of one of them, the reference element.
+// curves, then the functions. All results have the parameters of one of them, the reference element. Created by
+// VekCreateMultiCurveApprox (pelmora/factories/ApproximationFactories.h).
 class PELMORA_EXPORT VekFrFMultiCurveApprox : public VekOzmOperator {
  public:
   explicit VekFrFMultiCurveApprox(VekGeoFactory* factory);

@@ -8,7 +8,8 @@ class VekMathFunctionX;
 class VekSurface;
 
 // Turns the data of a NURBS curve into geometry. Operators need curves that are twice continuously differentiable, so
-// the curve is cut into pieces where it is not.
+// the curve is cut into pieces where it is not. Created by VekCreateMathNurbsCurveTools
+// (pelmora/factories/ApproximationFactories.h).
 class PELMORA_EXPORT VekMathNurbsCurveTools : public VekOzmVirtual {
  public:
   const VekOzmVirtualMetaClass& GetMetaClass() const override;

@@ -6,7 +6,8 @@
 class VekGeoFactory;
 class VekMathFunctionXY;
 
-// Turns the data of a NURBS surface into geometry: see VekMathNurbsCurveTools.
+// Turns the data of a NURBS surface into geometry: see VekMathNurbsCurveTools. Created by
+// VekCreateMathNurbsSurfaceTools (pelmora/factories/ApproximationFactories.h).
 class PELMORA_EXPORT VekMathNurbsSurfaceTools : public VekOzmVirtual {
  public:
   const VekOzmVirtualMetaClass& GetMetaClass() const override;

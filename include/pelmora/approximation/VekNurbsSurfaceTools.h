@@ -8,7 +8,7 @@ class VekKnotVector;
 class VekSurface;
 
 // Edits a copy of a NURBS surface, and makes a new surface from it when run: see VekNurbsCurveTools. Calls that end in
-// U or V work along that direction.
+// U or V work along that direction. Created by VekCreateNurbsSurfaceTools (pelmora/factories/ApproximationFactories.h).
 class PELMORA_EXPORT VekNurbsSurfaceTools : public VekGeoOperator {
  public:
   using Info = VekNurbsToolsInfo;

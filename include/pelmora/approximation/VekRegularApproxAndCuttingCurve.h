@@ -6,7 +6,8 @@ class VekCrvLimits;
 class VekCurve;
 
 // Approximates a curve by NURBS curves of a given continuity. It is cut where it is less smooth than that. Run returns
-// the number of pieces, 0 after a failure. The operator owns the arrays, the factory the curves.
+// the number of pieces, 0 after a failure. The operator owns the arrays, the factory the curves. Created by
+// VekCreateApproxAndCuttingCurve (pelmora/factories/ApproximationFactories.h).
 class PELMORA_EXPORT VekRegularApproxAndCuttingCurve : public VekOzmOperator {
  public:
   explicit VekRegularApproxAndCuttingCurve(VekGeoFactory* factory);

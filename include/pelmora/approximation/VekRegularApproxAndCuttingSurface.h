@@ -7,7 +7,7 @@ class VekSurface;
 
 // Approximates a surface by NURBS surfaces of a given continuity. It is cut along the lines where it is less smooth
 // than that. Run returns the number of pieces, 0 after a failure. The operator owns the arrays, the factory the
-// surfaces.
+// surfaces. Created by VekCreateApproxAndCuttingSurface (pelmora/factories/ApproximationFactories.h).
 class PELMORA_EXPORT VekRegularApproxAndCuttingSurface : public VekOzmOperator {
  public:
   explicit VekRegularApproxAndCuttingSurface(VekGeoFactory* factory);

@@ -23,7 +23,7 @@ class VekVariableFilletTool;
 //
 // The search starts at one parameter on each support. If it fails, all solutions within the limits are searched, and
 // the nearest one is taken. The integer after a support is the side of the ball: 1 where the normal points, else -1.
-// Tools and surfaces are borrowed.
+// Tools and surfaces are borrowed. Created by CreateVekConnectSphereReconverge (pelmora/factories/BlendFactories.h).
 class PELMORA_EXPORT VekConnectSphereReconverge : public VekGeoOperator {
   using Sur = VekSurface*;
   using Lim = const VekSurLimits&;

@@ -26,6 +26,7 @@ class VekSurface;
 // of the tool. A chamfer held by a curve begins at the nearest place of that curve instead.
 //
 // This is no operator, and is not recorded. It borrows the curves and the tool. A copy is independent of the original.
+// Created by CreateConnectStart (pelmora/factories/BlendFactories.h).
 class PELMORA_EXPORT VekConnectStartHomotopy : public VekOzmVirtual {
  public:
   // `place1`, `place2`: the place on the edge, as a parameter of its p-curve on each support. `side1`, `side2`: 1 when

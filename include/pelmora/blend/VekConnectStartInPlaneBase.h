@@ -25,7 +25,8 @@ class VekSurface;
 // the one whose plane contains a given point. If there are several, it takes the one with the nearest centre.
 //
 // VekConnectStartHomotopy does the same at an edge without being recorded, and lets the caller choose the side.
-// Surfaces, curves and the tool are borrowed.
+// Surfaces, curves and the tool are borrowed. Created by CreateConnectStartInPlane and the functions beside it
+// (pelmora/factories/BlendFactories.h).
 class PELMORA_EXPORT VekConnectStartInPlaneBase : public VekGeoOperator {
  public:
   struct Support {

@@ -10,7 +10,8 @@ class VekPCurve;
 // Finds the areas of a profile that can have a draft surface, and how long its rulings can be before they meet.
 //
 // Lengths are measured from the profile, against the pulling direction: the first one is zero or negative, the second
-// one zero or positive. No surface is created. Areas count from 1 along the profile.
+// one zero or positive. No surface is created. Areas count from 1 along the profile. Created by VekCreateDraftCrv or
+// VekCreateVarDraftCrv (pelmora/factories/BlendFactories.h).
 class PELMORA_EXPORT VekDraftCrv : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

@@ -5,7 +5,7 @@
 class VekCrvParam;
 
 // Finds the places where a draft must be cut because its curve has a kink, as parameters of the
-// edge.
+// edge. Created by CreateDraftCrvCutOnC1Discontinuities (pelmora/factories/BlendFactories.h).
 class PELMORA_EXPORT VekDraftCrvCutOnC1Discontinuities : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

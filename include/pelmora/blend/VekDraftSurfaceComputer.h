@@ -21,7 +21,8 @@ class VekSurface;
 //
 // The state of a junction between two drafts: 0 nothing was necessary; 1 the draft was lengthened within its profile; 2
 // it was lengthened together with its profile; 3 both were turned to a common ruling; 4 two canonical surfaces touch
-// without a change; 6 they cannot be joined.
+// without a change; 6 they cannot be joined. Created by CreateDraftSurfaceComputer or VekCreateVarDraftSurfaceComputer
+// (pelmora/factories/BlendFactories.h).
 class PELMORA_EXPORT VekDraftSurfaceComputer : public VekOzmVirtual {
  public:
   static bool AreMaxLimitsOfConeFixed() { return true; }  // cones are never extended beyond their apex

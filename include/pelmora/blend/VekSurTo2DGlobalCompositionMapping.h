@@ -6,7 +6,8 @@ class VekIPGMSurTo2DGlobalMapping;
 class VekMathFunctionXY;
 
 // Combines another mapping with a deformation of its plane, given by two functions of its coordinates and two functions
-// for the way back. All are borrowed; a pair that is never used may be null.
+// for the way back. All are borrowed; a pair that is never used may be null. Created by VekCreateCompositionMapping
+// (pelmora/factories/BlendFactories.h).
 class PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping : public VekSurTo2DGlobalMapping {
  public:
   VekSurTo2DGlobalCompositionMapping(VekGeoFactory* factory, const VekSurTo2DGlobalMapping* first,

@@ -4,6 +4,7 @@
 #include "pelmora/blend/VekSurTo2DGlobalMapping.h"
 
 // Projects planes along the third direction of an axis system. x and y are measured along the other two directions.
+// Created by VekCreatePlanarMapping (pelmora/factories/BlendFactories.h).
 class PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping : public VekSurTo2DGlobalMapping {
  public:
   static constexpr const char* kCreatorName = "VekReadSurTo2DGlobalPlannarMapping";

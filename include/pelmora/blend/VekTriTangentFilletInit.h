@@ -15,7 +15,8 @@ class VekTritangentFilletTool;
 // Finds a first section of a fillet that touches three surfaces, at given places of two edges: the edge between
 // supports 1 and 2, and the edge between 2 and 3.
 //
-// This is no operator, and is not recorded. Curves and tool are borrowed.
+// This is no operator, and is not recorded. Curves and tool are borrowed. Created by CreateConnectTriTangent
+// (pelmora/factories/BlendFactories.h).
 class PELMORA_EXPORT VekTriTangentFilletInit : public VekOzmVirtual {
  public:
   // `edges`: four p-curves, those of the first edge on supports 1 and 2, and those of the second edge on 2 and 3.

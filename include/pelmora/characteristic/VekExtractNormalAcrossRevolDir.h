@@ -6,7 +6,8 @@ class VekCrvLimits;
 class VekPointOnCurve;
 
 // Finds where a curve on a surface passes the silhouette for a rotation: there, the surface normal is perpendicular to
-// the motion of the point about the axis. Results are points and stretches; the last found comes first.
+// the motion of the point about the axis. Results are points and stretches; the last found comes first. Created by
+// VekCreateNormalAcrossRevolDir (pelmora/factories/CharacteristicFactories.h).
 class PELMORA_EXPORT VekExtractNormalAcrossRevolDir : public VekOzmOperator {
  public:
   explicit VekExtractNormalAcrossRevolDir(VekGeoFactory* factory) : VekOzmOperator(factory) {}

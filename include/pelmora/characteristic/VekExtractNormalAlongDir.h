@@ -7,6 +7,7 @@ class VekPointOnCurve;
 
 // Follows a curve on a surface and finds where it passes the silhouette in parallel light: there, the surface normal is
 // perpendicular to a direction. Results are single points, and stretches of the curve; the last found comes first.
+// Created by VekCreateNormalAlongDir (pelmora/factories/CharacteristicFactories.h).
 class PELMORA_EXPORT VekExtractNormalAlongDir : public VekOzmOperator {
  public:
   explicit VekExtractNormalAlongDir(VekGeoFactory* factory) : VekOzmOperator(factory) {}

@@ -7,7 +7,8 @@ class VekMathDirection;
 class VekPointOnCurve;
 
 // Finds the points where a curve runs in the direction in which it would turn about an axis. The last point found comes
-// first. A stretch that runs so all along gives its start only. Points on the axis do not count.
+// first. A stretch that runs so all along gives its start only. Points on the axis do not count. Created by
+// VekCreateTangentAcrossRevolDir (pelmora/factories/CharacteristicFactories.h).
 class PELMORA_EXPORT VekExtractTangentAcrossRevolDir : public VekOzmOperator {
  public:
   explicit VekExtractTangentAcrossRevolDir(VekGeoFactory* factory) : VekOzmOperator(factory) {}

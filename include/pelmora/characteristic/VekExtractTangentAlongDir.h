@@ -8,7 +8,7 @@ class VekMathDirection;
 class VekPointOnCurve;
 
 // Finds where the tangent of a curve is parallel to a direction: single points, and stretches that run along it. The
-// last found comes first.
+// last found comes first. Created by VekCreateTangentAlongDir (pelmora/factories/CharacteristicFactories.h).
 class PELMORA_EXPORT VekExtractTangentAlongDir : public VekOzmOperator {
  public:
   explicit VekExtractTangentAlongDir(VekGeoFactory* factory);

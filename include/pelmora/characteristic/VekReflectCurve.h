@@ -9,7 +9,8 @@ class VekSurLimits;
 // Finds the reflect lines of a surface: the curves along which its normal makes a given angle with the light. For a
 // right angle these are the silhouettes.
 //
-// A run replaces the former results. Both cursors then stand before the first result.
+// A run replaces the former results. Both cursors then stand before the first result. Created by VekCreateReflectCurve
+// or VekCreateSweepCharacteristicCurve (pelmora/factories/CharacteristicFactories.h).
 class PELMORA_EXPORT VekReflectCurve : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

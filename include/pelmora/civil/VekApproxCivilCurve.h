@@ -6,7 +6,8 @@ class VekCurve;
 class VekMathPoint2D;
 
 // Turns an element of an alignment into a curve on a plane, over the parameters of the element: exact for parabolas, a
-// NURBS within the resolution of the model otherwise.
+// NURBS within the resolution of the model otherwise. Created by VekCreateApproxCivilCurve
+// (pelmora/factories/CivilFactories.h).
 class PELMORA_EXPORT VekApproxCivilCurve : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

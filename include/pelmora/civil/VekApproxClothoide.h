@@ -10,6 +10,7 @@ class VekSoftwareConfiguration;
 class VekTolerance;
 
 // Computes a clothoid and turns it into a curve on a plane, by length. The queries are those of VekApproxCivilCurve.
+// Created by VekCreateApproxClothoide (pelmora/factories/CivilFactories.h).
 class PELMORA_EXPORT VekApproxClothoide : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

@@ -7,7 +7,7 @@ class Vek2DCurveEvaluator;
 
 // Finds out which transition curve of a railway or road a curve on a plane is: a cubic parabola, whose parameter is the
 // abscissa, or one of the spirals, whose parameter is the length. The curve must start straight; its limits may show
-// any part of it.
+// any part of it. Created by VekCreateCivilCurveRecognizer (pelmora/factories/CivilFactories.h).
 class PELMORA_EXPORT VekCivilCurveRecognizer : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

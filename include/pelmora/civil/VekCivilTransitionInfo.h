@@ -53,7 +53,8 @@ class PELMORA_EXPORT VekCivilTransitionDataLineLine : public VekCivilTransitionD
   double value_;
 };
 
-// The type of a transition and its data, which never change. There is no data for values of the other type.
+// The type of a transition and its data, which never change. There is no data for values of the other type. Created by
+// VekCreateVekCivilTransitionInfo (pelmora/factories/CivilFactories.h).
 class PELMORA_EXPORT VekCivilTransitionInfo : public VekPGMCivilTransitionInfo {
  public:
   VekCivilTransitionInfo(VekCivilTransitionType type, std::unique_ptr<VekCivilTransitionData> data)

@@ -13,7 +13,8 @@ class VekSoftwareConfiguration;
 // and the arc are available beside these curves.
 //
 // To walk through the curves, call BeginCivilCurve, then NextCivilCurve while it returns true. The caller deletes the
-// evaluators that it takes. Queries return S_OK, or 1 when there is no answer.
+// evaluators that it takes. Queries return S_OK, or 1 when there is no answer. Created by
+// CreateComputeCivilTransitionCurves (pelmora/factories/CivilFactories.h).
 class PELMORA_EXPORT VekComputeCivilTransitionCurves : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

@@ -8,7 +8,8 @@ class VekMathVector;
 class VekSurLimits;
 class VekSurParam;
 
-// Computes a geodesic: a curve that runs straight on within a surface. Created by CreateGeodesicPointDir.
+// Computes a geodesic: a curve that runs straight on within a surface. Created by CreateGeodesicPointDir
+// (pelmora/factories/CivilFactories.h).
 class PELMORA_EXPORT VekGeodesic : public VekOzmVirtual {
  public:
   virtual void Run() = 0;                                  // call it once, and again after SetLimits

@@ -4,7 +4,7 @@
 #include "VekOzmVirtual.h"
 
 // Finds the places of a surface at a given geodesic distance from a point or from a curve. Created by
-// CreateGeodesicCircle and CreateGeodesicParallel.
+// CreateGeodesicCircle or CreateGeodesicParallel (pelmora/factories/CivilFactories.h).
 class PELMORA_EXPORT VekGeodesicOperator : public VekOzmVirtual {
  public:
   virtual void Run() = 0;  // each run adds its curves to the results

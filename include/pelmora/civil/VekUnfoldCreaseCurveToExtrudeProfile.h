@@ -8,7 +8,8 @@ class VekCurve;
 class VekPCurve;
 
 // Finds the profile of an extruded surface that can be folded along a given crease. The profile is a curve on a plane
-// across the extrusion; it starts at the crease point, and its parameter is its length.
+// across the extrusion; it starts at the crease point, and its parameter is its length. Created by
+// VekCreateVekUnfoldCreaseCurveToExtrudeProfile (pelmora/factories/CivilFactories.h).
 class PELMORA_EXPORT VekUnfoldCreaseCurveToExtrudeProfile : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

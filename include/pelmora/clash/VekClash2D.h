@@ -19,7 +19,8 @@ class VekMathTransformation2D;
 // added several times, with different tags and placements (of the parameters of its plane).
 //
 // Add all bodies before the first run. Between runs you may move them, switch them off and on, and restrict the
-// comparison to chosen pairs; only what has moved is intersected again. Results are valid until the next run.
+// comparison to chosen pairs; only what has moved is intersected again. Results are valid until the next run. Created
+// by CreateVekClash2D (pelmora/factories/ClashFactories.h).
 class PELMORA_EXPORT VekClash2D : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

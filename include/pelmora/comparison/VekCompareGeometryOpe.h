@@ -8,7 +8,8 @@ class VekGeometry;
 class VekSoftwareConfiguration;
 
 // Finds out whether two points, curves or surfaces of one factory are the same, different, or the same except that one
-// was extrapolated. The context contains the tolerance, and remembers pairs that were compared before.
+// was extrapolated. The context contains the tolerance, and remembers pairs that were compared before. Created by
+// CreateVekCompareGeometry (pelmora/factories/ComparisonFactories.h).
 class PELMORA_EXPORT VekCompareGeometryOpe : public VekGeoOperator {
  public:
   explicit VekCompareGeometryOpe(VekGeoFactory* factory);

@@ -7,7 +7,7 @@ class VekMathSetOfPointsND;
 
 // Finds out whether a stretch of one curve coincides with a stretch of another within a tolerance, and which parameters
 // correspond. The start of one corresponds to the start of the other, and the end to the end; a stretch may run against
-// the parameter of its curve.
+// the parameter of its curve. Created by VekCreateConfusion (pelmora/factories/ComparisonFactories.h).
 class PELMORA_EXPORT VekConfusionCrvCrv : public VekGeoOperator {
  public:
   explicit VekConfusionCrvCrv(VekGeoFactory* factory);

@@ -15,7 +15,8 @@ class VekPointOnEdgeCurve;
 // For two curves that start at one place: finds out whether and where one follows the other to its own end. Curves that
 // part earlier have no confusion.
 //
-// Each stretch runs from its start to its end. The common part ends at a confusion end on each curve.
+// Each stretch runs from its start to its end. The common part ends at a confusion end on each curve. Created by
+// VekCreateConfusionPropagation (pelmora/factories/ComparisonFactories.h).
 class PELMORA_EXPORT VekConfusionPropagationCrvCrv : public VekOzmVirtual {
  public:
   VekConfusionPropagationCrvCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

@@ -5,7 +5,8 @@
 class VekCrvParam;
 
 // Finds out whether two parameters of a curve on a surface are the same place: the curve between them must not be
-// longer than a tolerance. Both lengths are measured in the parameter plane.
+// longer than a tolerance. Both lengths are measured in the parameter plane. Created by VekCreateConfusionOnSurface
+// (pelmora/factories/ComparisonFactories.h).
 class PELMORA_EXPORT VekConfusionPtOnPCrvPtOnPCrv : public VekOzmOperator {
  public:
   explicit VekConfusionPtOnPCrvPtOnPCrv(VekGeoFactory* factory);

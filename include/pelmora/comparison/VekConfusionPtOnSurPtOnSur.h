@@ -6,6 +6,7 @@ class VekSurParam;
 
 // Finds out whether two parameters of a surface are the same place on it: neither the distance of the points nor the
 // way between them on the surface may exceed a tolerance. Parameters on the two sides of a seam are different places.
+// Created by VekCreateConfusion (pelmora/factories/ComparisonFactories.h).
 class PELMORA_EXPORT VekConfusionPtOnSurPtOnSur : public VekOzmOperator {
  public:
   explicit VekConfusionPtOnSurPtOnSur(VekGeoFactory* factory);

@@ -8,7 +8,7 @@ class VekSurParam;
 // Finds out whether two surfaces that share a closed loop of edges are the same surface inside that loop.
 //
 // The result is confused (the same), not confused, with a place where they differ, or undetermined. GetConfusionState
-// returns the reason.
+// returns the reason. Created by VekCreateConfusion (pelmora/factories/ComparisonFactories.h).
 class PELMORA_EXPORT VekConfusionSurSur : public VekGeoOperator {
  public:
   enum State {

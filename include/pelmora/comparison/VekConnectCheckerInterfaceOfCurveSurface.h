@@ -12,7 +12,8 @@ class VekSurface;
 // Measures how well a curve joins a surface at one of its points: the gap to the nearest point of the surface, the
 // angle between tangent and tangent plane there, and the difference of the curvatures along the tangent.
 //
-// Getters return 0, and report a null pointer, for measures that were not requested or could not be computed.
+// Getters return 0, and report a null pointer, for measures that were not requested or could not be computed. Created
+// by VekCreateConnectChecker (pelmora/factories/ComparisonFactories.h).
 class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurveSurface : public VekOzmOperator {
  public:
   VekConnectCheckerInterfaceOfCurveSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

@@ -16,7 +16,8 @@ class VekPointOnEdgeCurve;
 // With orientation -1 a curve runs against its parameter; at a smooth joint, both oriented tangents are the same.
 // Angles are in radians. Curves that are given with limits and parameters need SetNewSpecs. Edge curves do not, but
 // without it there is no comb angle, and no result where the derivative of a curve vanishes. Getters return 0, and
-// report a null pointer, for measures that were not requested or could not be computed.
+// report a null pointer, for measures that were not requested or could not be computed. Created by
+// VekCreateConnectChecker (pelmora/factories/ComparisonFactories.h).
 class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurves : public VekOzmOperator {
  public:
   VekConnectCheckerInterfaceOfCurves(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

@@ -23,7 +23,8 @@ class VekSurface;
 //
 // Orientation 1: the face lies on the left of its p-curve, seen against the surface normal; -1: on the right. Angles
 // are in radians, changes of curvature in percent of the mean. SetNewSpecs adds the comb, the convexity, exact extreme
-// angles, and the stop at an angle. Missing measures are zero and reported. The caller frees arrays.
+// angles, and the stop at an angle. Missing measures are zero and reported. The caller frees arrays. Created by
+// VekCreateConnectChecker (pelmora/factories/ComparisonFactories.h).
 class PELMORA_EXPORT VekConnectCheckerInterfaceOfSurfaces : public VekGeoOperator {
  public:
   VekConnectCheckerInterfaceOfSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

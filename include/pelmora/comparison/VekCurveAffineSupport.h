@@ -9,7 +9,7 @@ class VekMathPlane;
 class VekMathPoint;
 
 // Finds the smallest support that contains one or more limited curves within a tolerance: a point, a line or a
-// plane.
+// plane. Created by VekCreateCurveAffineSupport (pelmora/factories/ComparisonFactories.h).
 class PELMORA_EXPORT VekCurveAffineSupport : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

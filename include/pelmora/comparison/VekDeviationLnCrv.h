@@ -5,7 +5,8 @@
 class VekCrvLimits;
 class VekCrvParam;
 
-// Finds the largest distance between a limited curve and an unlimited line, and where it occurs.
+// Finds the largest distance between a limited curve and an unlimited line, and where it occurs. Created by
+// VekCreateDeviationLnCrv (pelmora/factories/ComparisonFactories.h).
 class PELMORA_EXPORT VekDeviationLnCrv : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

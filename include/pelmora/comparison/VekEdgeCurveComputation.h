@@ -10,7 +10,7 @@ class VekMapX;
 // Joins two curves that run along each other into an edge curve, or only measures how far they are apart.
 //
 // Unless SetMaxGap is called, the operator searches the smallest gap with which the curves coincide. The edge curve
-// belongs to the factory.
+// belongs to the factory. Created by VekCreateEdgeCurveComputation (pelmora/factories/ComparisonFactories.h).
 class PELMORA_EXPORT VekEdgeCurveComputation : public VekOzmOperator {
  public:
   explicit VekEdgeCurveComputation(VekGeoFactory* factory);

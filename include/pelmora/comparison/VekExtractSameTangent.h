@@ -8,7 +8,8 @@ class VekCrvParam;
 class VekPointOnCurve;
 
 // Finds the points where the tangent of a limited curve is parallel to a direction. After a run, the cursor stands
-// before the first point. Getters called without a current point raise VekGeoOpeInputError (InvalidGetUse).
+// before the first point. Getters called without a current point raise VekGeoOpeInputError (InvalidGetUse). Created by
+// VekDynCreateExtractSameTangent (pelmora/factories/FrameworkFactories.h).
 class PELMORA_EXPORT VekExtractSameTangent : public VekOzmOperator {
  public:
   explicit VekExtractSameTangent(VekGeoFactory* factory) : VekOzmOperator(factory) {}

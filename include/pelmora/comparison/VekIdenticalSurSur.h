@@ -6,7 +6,8 @@ class VekMathTransformation2D;
 class VekSurface;
 class VekSurLimits;
 
-// Finds out whether two surfaces are parts of the same geometric surface, and how their parameters correspond.
+// Finds out whether two surfaces are parts of the same geometric surface, and how their parameters correspond. Created
+// by VekCreateIdentical (pelmora/factories/ComparisonFactories.h).
 class PELMORA_EXPORT VekIdenticalSurSur : public VekGeoOperator {
  public:
   explicit VekIdenticalSurSur(VekGeoFactory* factory);

@@ -10,7 +10,7 @@ class VekSurface;
 
 // Finds out whether a surface is closed, that is, whether two opposite borders of its limits are the same curve (G0),
 // and whether the normals there are parallel, too (G1). Each result is computed at its first call, from pairs of
-// opposite points on every patch.
+// opposite points on every patch. Created by VekCreateSurfaceClosure (pelmora/factories/ComparisonFactories.h).
 class PELMORA_EXPORT VekSurfaceClosure : public VekOzmOperator {
  public:
   VekSurfaceClosure(VekGeoFactory* factory, const VekSurface* surface);

@@ -7,7 +7,8 @@
 class VekUnicodeString;
 
 // Finds out whether a closed loop of curves on a surface is thin: it encloses nothing, because it consists of two sides
-// that run along each other over their whole length, within a tolerance.
+// that run along each other over their whole length, within a tolerance. Created by VekCreateThinLoopDetector
+// (pelmora/factories/ComparisonFactories.h).
 class PELMORA_EXPORT VekThinLoopDetector : public VekGeoOperator {
  public:
   enum Outcome { Unknown = -1, InvalidInput = 0, Error = 1, Thin = 2, NotThin = 3 };

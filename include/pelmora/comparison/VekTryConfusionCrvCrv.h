@@ -18,7 +18,7 @@ class VekPointOnEdgeCurve;
 //
 // A run finds the places where an end of one curve lies on the other, and tests between which of them the curves
 // coincide. Each stretch (confusion) is given by its parameters on both curves and, on demand, as an edge curve of the
-// factory.
+// factory. Created by VekCreateTryConfusionCrvCrv (pelmora/factories/ComparisonFactories.h).
 class PELMORA_EXPORT VekTryConfusionCrvCrv : public VekGeoOperator {
  public:
   explicit VekTryConfusionCrvCrv(VekGeoFactory* factory);  // without curves: for the interface objects

@@ -25,7 +25,8 @@ class VekSurface;
 // Finds the circles in the parameter plane of a surface that fulfil three relations. Each asks for a point (with a
 // direction there: two relations), a radius, or contact with a curve.
 //
-// A side says where the centre lies, seen along the tangent, with u right and v up: 1 left, -1 right, 0 either.
+// A side says where the centre lies, seen along the tangent, with u right and v up: 1 left, -1 right, 0 either. Created
+// by VekCreateCircleTriRelations (pelmora/factories/ConstructionFactories.h).
 class PELMORA_EXPORT VekCircleTriRelations : public VekGeoOperator {
  public:
   // Contacts are found within the limits, and beyond them up to a distance of the largest radius.

@@ -12,7 +12,8 @@ class VekPointOnCurve;
 // parameter plane.
 //
 // Corners come in the order of their contacts on the first curve. Getters called without a current corner raise
-// VekGeoOpeInputError (InvalidGetUse). They create new geometry at every call, which stays in the factory.
+// VekGeoOpeInputError (InvalidGetUse). They create new geometry at every call, which stays in the factory. Created by
+// VekCreateCornerPCrvPCrv and VekCreateCorner (pelmora/factories/ConstructionFactories.h).
 class PELMORA_EXPORT VekCornerPCrvPCrv : public VekOzmOperator {
  public:
   explicit VekCornerPCrvPCrv(VekGeoFactory* factory);

@@ -9,7 +9,7 @@ class VekPointOnCurve;
 
 // Finds the arcs of a given radius that touch a curve of a surface on the required side and end at a point of that
 // surface. See VekCornerPCrvPCrv for everything else. Without limits, the curve is used as far as it can be
-// extended.
+// extended. Created by VekCreateCornerPtPCrv or VekCreateCorner (pelmora/factories/ConstructionFactories.h).
 class PELMORA_EXPORT VekCornerPtPCrv : public VekGeoOperator {
  public:
   explicit VekCornerPtPCrv(VekGeoFactory* factory) : VekGeoOperator(factory) {}

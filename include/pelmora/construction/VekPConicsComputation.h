@@ -17,7 +17,8 @@ class VekSurface;
 // its order, and tangents at these points. On request the conic is limited to the arc from the first point to the last.
 //
 // There is no result when several conics fulfil the conditions, when only a pair of lines does, or when the points lie
-// on both branches of a hyperbola. With SetRelimitation, all points must also lie on one side of the chord.
+// on both branches of a hyperbola. With SetRelimitation, all points must also lie on one side of the chord. Created by
+// CreatePConicsComputation (pelmora/factories/ConstructionFactories.h).
 class PELMORA_EXPORT VekPConicsComputation : public VekGeoOperator {
  public:
   VekPConicsComputation(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface);

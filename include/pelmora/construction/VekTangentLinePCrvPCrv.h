@@ -13,7 +13,8 @@ class VekPointOnCurve;
 //
 // When the curves coincide, when a p-line touches the other curve, or when the search ended early, there are no lines,
 // and IsSingular returns 1. Getters called without a current line raise VekGeoOpeInputError (InvalidGetUse). The
-// geometry that they create belongs to the factory.
+// geometry that they create belongs to the factory. Created by VekCreateTangentLinePCrvPCrv
+// (pelmora/factories/ConstructionFactories.h).
 class PELMORA_EXPORT VekTangentLinePCrvPCrv : public VekGeoOperator {
  public:
   explicit VekTangentLinePCrvPCrv(VekGeoFactory* factory);

@@ -12,7 +12,8 @@ class VekPointOnSurface;
 // Finds the straight lines of a surface's parameter plane that pass through a point and touch a curve of that surface.
 //
 // When the curve itself is such a line, there are no lines, and IsSingular returns 1. Getters called without a current
-// line raise VekGeoOpeInputError (InvalidGetUse). The geometry that they create belongs to the factory.
+// line raise VekGeoOpeInputError (InvalidGetUse). The geometry that they create belongs to the factory. Created by
+// VekCreateTangentLinePtPCrv (pelmora/factories/ConstructionFactories.h).
 class PELMORA_EXPORT VekTangentLinePtPCrv : public VekOzmOperator {
  public:
   explicit VekTangentLinePtPCrv(VekGeoFactory* factory);

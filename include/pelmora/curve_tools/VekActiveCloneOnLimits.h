@@ -5,6 +5,7 @@
 class VekSurface;
 
 // Copies a surface. Of a NURBS surface, only the part within given limits is copied. The copy belongs to the factory.
+// Created by VekCreateActiveCloneOnLimits (pelmora/factories/CurveToolsFactories.h).
 class PELMORA_EXPORT VekActiveCloneOnLimits : public VekOzmOperator {
  public:
   int Run() override = 0;               // 0

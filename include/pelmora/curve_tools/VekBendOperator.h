@@ -6,7 +6,8 @@ class VekCrvLimits;
 class VekCurve;
 
 // Joins points with given directions by arcs of one radius and straight segments, as a bent pipe does. Pieces meet with
-// a common tangent, and come in the order in which the points are passed.
+// a common tangent, and come in the order in which the points are passed. Created by VekCreateBendOperator
+// (pelmora/factories/CurveToolsFactories.h).
 class PELMORA_EXPORT VekBendOperator : public VekGeoOperator {
  public:
   explicit VekBendOperator(VekGeoFactory* factory) : VekGeoOperator(factory) {}

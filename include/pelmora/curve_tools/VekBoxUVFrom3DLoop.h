@@ -13,7 +13,7 @@ class VekSurface;
 
 // Finds the smallest rectangle of whole patches of a NURBS surface that contains a loop of curves on it, as a box in
 // its parameter plane. For p-curves of the surface the result is exact. For other curves, every patch is included whose
-// box meets that of a curve.
+// box meets that of a curve. Created by VekCreateBoxUVFrom3DLoop (pelmora/factories/CurveToolsFactories.h).
 class PELMORA_EXPORT VekBoxUVFrom3DLoop : public VekGeoOperator {
  public:
   // Creates its own surface from these data.

@@ -13,7 +13,8 @@ class VekSurLimits;
 // image under a map.
 //
 // The operator makes an exact copy of the same kind if possible, else a curve with mapped control points, else an
-// approximation within the tolerance. The result belongs to the factory.
+// approximation within the tolerance. The result belongs to the factory. Created by CreateCloneAndMovePCurve
+// (pelmora/factories/CurveToolsFactories.h).
 class PELMORA_EXPORT VekCloneAndMovePCurve : public VekOzmVirtual {
  public:
   virtual void SetMappingSystem(VekMathSystemXY* mapping) = 0;  // (u', v') = (F, G)(u, v); borrowed

@@ -20,7 +20,7 @@ class VekWorkGeometry;
 //
 // A view is a p-curve or a point in a plane, extruded along the normal of that plane. The operator intersects both
 // extrusions and projects the result onto the plane of the third view, where it recognises lines and circles. The
-// results belong to the factory.
+// results belong to the factory. Created by VekCreateCombiViewPCrv (pelmora/factories/CurveToolsFactories.h).
 class PELMORA_EXPORT VekCombiViewPCrv : public VekOzmOperator {
  public:
   VekCombiViewPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekGeometry* geometry1,

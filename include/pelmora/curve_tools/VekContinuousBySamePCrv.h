@@ -7,7 +7,8 @@ class VekEdgeCurve;
 class VekPointOnEdgeCurve;
 
 // Finds out whether two edge curves continue each other at given points, along a curve that both contain. On that
-// curve, the points may be as far apart as the gaps of the edge curves there. Further runs do nothing.
+// curve, the points may be as far apart as the gaps of the edge curves there. Further runs do nothing. Created by
+// VekCreateContinuousBySamePCrv (pelmora/factories/CurveToolsFactories.h).
 class PELMORA_EXPORT VekContinuousBySamePCrv : public VekOzmOperator {
  public:
   VekContinuousBySamePCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edge1,

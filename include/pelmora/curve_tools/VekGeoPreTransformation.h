@@ -15,6 +15,7 @@ class VekSurface;
 // Turns the parameter plane of a surface so that the curves on it run along u and v as well as possible. Steps of 9
 // degrees are tried, and the one with the smallest box around the ends of the curves is taken. The result is the same
 // surface with the turned parameters, created in the factory, unless the turned box does not fit on the surface.
+// Created by CreateGeoPreTransformation (pelmora/factories/CurveToolsFactories.h).
 class PELMORA_EXPORT VekGeoPreTransformation : public VekGeoOperator {
  public:
   // The arrays are copied. The non-linear transformation has no effect. Without a configuration the oldest rules apply.

@@ -6,7 +6,8 @@
 class VekMathPoint;
 
 // Computes a straight line in the common parameter plane of a grid of surfaces: one p-curve for each surface that it
-// crosses, in the order from its start to its end. The p-curves belong to the factory.
+// crosses, in the order from its start to its end. The p-curves belong to the factory. Created by
+// VekCreatePLineOnMultiSurface (pelmora/factories/CurveToolsFactories.h).
 class PELMORA_EXPORT VekPLineOnMultiSurface : public VekGeoOperator {
  public:
   explicit VekPLineOnMultiSurface(VekGeoFactory* factory) : VekGeoOperator(factory) {}

@@ -17,7 +17,8 @@ class VekTolerance;
 // chooses the one that best follows the directions in which the sheet is not bent. The lines are cut at the box of the
 // samples. For each line, the result contains the curvature across it, and its share of the total bending energy.
 //
-// Samples may be added between runs. Every run replaces the former lines.
+// Samples may be added between runs. Every run replaces the former lines. Created by VekCreateRollLinesComputation
+// (pelmora/factories/CurveToolsFactories.h).
 class PELMORA_EXPORT VekRollLinesComputation : public VekGeoOperator {
  public:
   VekRollLinesComputation(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);

@@ -17,7 +17,8 @@ class VekSurface;
 // the tolerance, are replaced by a single new edge. All other edges are returned unchanged.
 //
 // Starting at the first edge, as many edges as possible are joined. Lines of constant u or v are preferred. The ends of
-// the wire move by no more than half the resolution. New curves and points belong to the factory.
+// the wire move by no more than half the resolution. New curves and points belong to the factory. Created by
+// VekCreateWireOnSurfaceSimplif (pelmora/factories/CurveToolsFactories.h).
 class PELMORA_EXPORT VekWireOnSurfaceSimplif : public VekGeoOperator {
  public:
   // Edge i runs on edgeCurves[i] from starts[i] to ends[i], and pcurves[i] is its curve on the surface. The edges must

@@ -17,7 +17,8 @@ class VekSurLimits;
 // Finds where a limited curve and a limited surface are nearest to each other: the nearest pair of places, or all local
 // minima of the distance.
 //
-// Getters called without a current solution raise InvalidGetUse.
+// Getters called without a current solution raise InvalidGetUse. Created by VekCreateDistance
+// (pelmora/factories/DistanceFactories.h).
 class PELMORA_EXPORT VekDistanceCrvSur : public VekGeoOperator {
  public:
   explicit VekDistanceCrvSur(VekGeoFactory* factory);

@@ -9,7 +9,8 @@
 // works in space, or in the parameter plane of a surface.
 //
 // GetMaxDistance returns the farthest pair found. With a maximum distance, the search can stop at the first pair that
-// exceeds it. A second run adds its results to those of the first.
+// exceeds it. A second run adds its results to those of the first. Created by CreateVekDistanceExtremaCrvCrv or
+// CreateVekDistanceExtremaPCrvPCrv (pelmora/factories/DistanceFactories.h).
 class PELMORA_EXPORT VekDistanceExtremaCrvCrv : public VekGeoOperator {
  public:
   explicit VekDistanceExtremaCrvCrv(VekGeoFactory* factory);

@@ -7,7 +7,8 @@
 class VekCurve;
 class VekPointOnCurve;
 
-// Finds the least distance between two limited curves, and one pair of places where it is reached.
+// Finds the least distance between two limited curves, and one pair of places where it is reached. Created by
+// VekCreateDistanceMin (pelmora/factories/DistanceFactories.h).
 class PELMORA_EXPORT VekDistanceMinCrvCrv : public VekGeoOperator {
  public:
   explicit VekDistanceMinCrvCrv(VekGeoFactory* factory);

@@ -10,7 +10,7 @@ class VekPointOnCurve;
 // Finds the point of a limited curve that is nearest to a given point.
 //
 // Run returns 0 when the nearest point lies within the maximum distance, and 1 when it lies beyond. With a start
-// parameter it always returns 1.
+// parameter it always returns 1. Created by VekCreateDistanceMin (pelmora/factories/DistanceFactories.h).
 class PELMORA_EXPORT VekDistanceMinPtCrv : public VekOzmOperator {
  public:
   explicit VekDistanceMinPtCrv(VekGeoFactory* factory);

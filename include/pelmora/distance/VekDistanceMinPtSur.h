@@ -15,7 +15,8 @@ class VekSurLimits;
 // revolution or a free-form surface, but not that of a VekCone. Creases, and edges along which a surface closes, count.
 // When the nearest place is left out, the result is the next local minimum on surfaces of revolution and tabulated
 // cylinders, the far side of a sphere by the newer rules, and nothing on other surfaces: GetDistance returns -1.
-// SetSolutionMode(2) then finds the other minima of free-form surfaces.
+// SetSolutionMode(2) then finds the other minima of free-form surfaces. Created by VekCreateDistanceMin or
+// VekCreateDistanceMinLim (pelmora/factories/DistanceFactories.h).
 class PELMORA_EXPORT VekDistanceMinPtSur : public VekGeoOperator {
  public:
   explicit VekDistanceMinPtSur(VekGeoFactory* factory);

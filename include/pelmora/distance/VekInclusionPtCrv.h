@@ -10,7 +10,8 @@ class VekPointOnCurve;
 class VekPointOnEdgeCurve;
 
 // Finds where a limited curve passes through a point, within a tolerance. Each passage gives one solution; when the
-// point lies at the ends of a closed curve, both ends are solutions. The last place found comes first.
+// point lies at the ends of a closed curve, both ends are solutions. The last place found comes first. Created by
+// VekCreateInclusion (pelmora/factories/DistanceFactories.h).
 class PELMORA_EXPORT VekInclusionPtCrv : public VekOzmOperator {
  public:
   explicit VekInclusionPtCrv(VekGeoFactory* factory);

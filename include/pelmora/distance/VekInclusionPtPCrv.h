@@ -15,7 +15,8 @@ class VekSurParam;
 // ignored.
 //
 // Each passage gives one solution: the nearest place before the curve leaves the tolerance again. When the place lies
-// at the ends of a closed curve, both ends are solutions. The nearest solution comes first.
+// at the ends of a closed curve, both ends are solutions. The nearest solution comes first. Created by
+// VekCreateInclusion (pelmora/factories/DistanceFactories.h).
 class PELMORA_EXPORT VekInclusionPtPCrv : public VekOzmOperator {
  public:
   explicit VekInclusionPtPCrv(VekGeoFactory* factory);

@@ -9,7 +9,8 @@ class VekPoint;
 class VekPointOnSurface;
 class VekSurLimits;
 
-// Finds the places where a point lies on a surface, within a tolerance; none, if it does not.
+// Finds the places where a point lies on a surface, within a tolerance; none, if it does not. Created by
+// VekCreateInclusion (pelmora/factories/DistanceFactories.h).
 class PELMORA_EXPORT VekInclusionPtSur : public VekGeoOperator {
  public:
   explicit VekInclusionPtSur(VekGeoFactory* factory);

@@ -6,7 +6,8 @@ class VekMathSetOfPoints;
 class VekMathVector;
 class VekSurLimits;
 
-// Projects many points on one surface along one direction.
+// Projects many points on one surface along one direction. Created by VekCreateProjectionInDirectionPtSur
+// (pelmora/factories/DistanceFactories.h).
 class PELMORA_EXPORT VekProjectionInDirectionPtSur : public VekOzmOperator {
  public:
   explicit VekProjectionInDirectionPtSur(VekGeoFactory* factory);

@@ -8,7 +8,8 @@ class VekMathPoint;
 class VekPointOnSurface;
 class VekSurLimits;
 
-// Projects a point on a surface: finds the feet of all perpendiculars, or all places along a direction.
+// Projects a point on a surface: finds the feet of all perpendiculars, or all places along a direction. Created by
+// VekCreateProjection (pelmora/factories/DistanceFactories.h).
 class PELMORA_EXPORT VekProjectionPtSur : public VekGeoOperator {
  public:
   explicit VekProjectionPtSur(VekGeoFactory* factory);

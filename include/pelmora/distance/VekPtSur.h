@@ -25,7 +25,8 @@ class VekTolerance;
 // VekCreatePtSur chooses the solver for the kind of the surface. Callers with many points should keep the solver and
 // only change its point: the results are the same as those of a new solver. Setting an input deletes the results.
 //
-// A solver derives from this class and gives its results to AddSolution, AddCurve and AddSurface.
+// A solver derives from this class and gives its results to AddSolution, AddCurve and AddSurface. Created by
+// VekCreatePtSur, VekCreateProjPtSurInDir and VekCreatePtSurForInclusion (pelmora/factories/DistanceFactories.h).
 class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
  public:
   // Options, set before Run.

@@ -13,7 +13,8 @@ class VekSurface;
 // second surface are moved along a direction onto the first one. The second surface is then lengthened in place as far
 // as necessary, and both get limits that cover the common region and a margin.
 //
-// When no corner hits the first surface, nothing changes, and the limits are the given ones.
+// When no corner hits the first surface, nothing changes, and the limits are the given ones. Created by
+// VekCreateContextualSurfaceExtrapol (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekContextualSurfaceExtrapol : public VekGeoOperator {
  public:
   VekContextualSurfaceExtrapol(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);

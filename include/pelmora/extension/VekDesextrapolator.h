@@ -8,7 +8,8 @@ class VekGeometry;
 //
 // The requested limits must lie on knots of the extension, of which at least two arcs remain, or at its start. In the
 // latter case the former degree comes back, too, and the result is the geometry before its extension, within rounding.
-// Other geometry, and limits that fit no knot, raise VekGeoObInError.
+// Other geometry, and limits that fit no knot, raise VekGeoObInError. Created by VekCreateDesextrapolator
+// (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekDesextrapolator : public VekGeoOperator {
  public:
   const VekOzmVirtualMetaClass& GetMetaClass() const override;

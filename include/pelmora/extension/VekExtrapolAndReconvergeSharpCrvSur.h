@@ -12,6 +12,7 @@ class VekSurface;
 
 // Finds the places where lines meet a surface, each near a place that is roughly known, for example at the ends of a
 // sharp edge. Where a line passes beside the surface, the surface is lengthened in place until the line meets it.
+// Created by VekCreateExtrapolAndReconvergeSharpCrvSur (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekExtrapolAndReconvergeSharpCrvSur : public VekGeoOperator {
  public:
   // Everything but the surface is copied. `distance`: the least length by which a side grows. A side also grows when a

@@ -12,7 +12,8 @@ class VekPointOnEdgeCurve;
 class VekSurface;
 
 // Lengthens an edge curve beyond an end until it reaches a point, or leaves a rectangle in the parameters of its first
-// surface. The edge curve and its members grow in place.
+// surface. The edge curve and its members grow in place. Created by CreateExtrapolation
+// (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekExtrapolEdgeCrv : public VekGeoOperator {
  public:
   enum VekSolutionDiagnostic { NoSolution, SolutionOK, CaseNotTreated, HasExtrapolatedButNotOverpassedBox };

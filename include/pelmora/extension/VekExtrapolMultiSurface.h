@@ -5,7 +5,8 @@
 class VekMultiSurface;
 
 // Extends a grid of surfaces until it covers a rectangle of its global parameters. It widens the limits of the cells at
-// its border, and lengthens their surfaces where needed, in place.
+// its border, and lengthens their surfaces where needed, in place. Created by CreateExtrapolation
+// (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekExtrapolMultiSurface : public VekGeoOperator {
  public:
   explicit VekExtrapolMultiSurface(VekGeoFactory* factory);

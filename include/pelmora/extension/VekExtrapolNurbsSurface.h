@@ -8,7 +8,8 @@
 class VekNurbsSurface;
 
 // Lengthens a NURBS surface in place by differences of parameters. It grows on all four sides, by the larger difference
-// and by no less than 10. A surface that has grown there before grows only where the differences point.
+// and by no less than 10. A surface that has grown there before grows only where the differences point. Created by
+// CreateExtrapolation and VekCreateExtrapolSurfaces (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekExtrapolNurbsSurface : public VekOzmVirtual {
  public:
   // `lengths`: signed differences of u and v, counted from `from`.

@@ -12,7 +12,8 @@ class VekPCurve;
 class VekSurface;
 
 // Prepares two surfaces that meet along an edge for being offset. The offsets meet along another edge, which may lie
-// beyond the limits of the surfaces; the surfaces are then lengthened as far as needed. Surfaces count from 0.
+// beyond the limits of the surfaces; the surfaces are then lengthened as far as needed. Surfaces count from 0. Created
+// by CreateExtrapolationForOffset (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekExtrapolSurfacesForOffset : public VekGeoOperator {
  public:
   enum VekExtrapolDiag {

@@ -9,7 +9,8 @@ class VekSurface;
 // with SetApproximation, it is carried by NURBS surfaces within a tolerance. Arrays belong to the operator. Results
 // that the caller has not read are removed together with the operator.
 //
-// The operator runs once: a second run returns 0 and changes nothing, whatever was set in between.
+// The operator runs once: a second run returns 0 and changes nothing, whatever was set in between. Created by
+// VekCreateOffsetOperator (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekOffsetOperator : public VekGeoOperator {
  public:
   explicit VekOffsetOperator(VekGeoFactory* factory);

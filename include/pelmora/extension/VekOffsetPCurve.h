@@ -10,7 +10,7 @@ class VekPCurve;
 class VekSurface;
 
 // Carries a curve on a surface over to an offset of that surface. There is no result when the target is not an offset
-// of the surface of the curve.
+// of the surface of the curve. Created by VekCreateOffsetPCurve (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekOffsetPCurve : public VekGeoOperator {
  public:
   VekOffsetPCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* curve,

@@ -18,7 +18,8 @@ class VekSurface;
 
 // Creates a ruled surface that leaves an edge along the normals of its faces. Its rules are straight lines across the
 // edge, from a start to an end length. They run along the normal for a single face, and half way between both normals
-// for two. When all rules lie on a plane, a cylinder or an extruded curve, the result is that surface.
+// for two. When all rules lie on a plane, a cylinder or an extruded curve, the result is that surface. Created by
+// CreatePCurvesOffset (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekPCurvesOffset : public VekGeoOperator {
  public:
   // A null edge curve is created from the two curves. The second curve may be null.

@@ -7,6 +7,7 @@ class VekNurbsSurface;
 class VekSurface;
 
 // Turns the patches of a subdivision surface into one NURBS surface. Run returns 0, or 2 for any other kind of surface.
+// Created by VekCreateSubdivToNurbsSurface (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekSubdivToNurbsSurface : public VekGeoOperator {
  public:
   VekSubdivToNurbsSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface);

@@ -3,7 +3,7 @@
 #include "VekPGMSurfaceCurvatureFunction.h"
 
 // Computes a curvature of the surface (x, y, z), positive when it bends towards its normal, and infinite where it has
-// no normal. Borrows the functions.
+// no normal. Borrows the functions. Created by CreateSurfaceCurvatureFunction (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekSurfaceCurvatureFunction : public VekPGMSurfaceCurvatureFunction {
  public:
   VekSurfaceCurvatureFunction(const VekMathFunctionXY* x, const VekMathFunctionXY* y, const VekMathFunctionXY* z,

@@ -9,7 +9,8 @@ class VekSurface;
 struct VekSmoothCell;
 
 // Finds the places where a surface is twisted: it folds there, so that its normal vanishes, or it bends more sharply
-// than a curvature threshold, if one was set. A side that shrinks to a point is no twist.
+// than a curvature threshold, if one was set. A side that shrinks to a point is no twist. Created by
+// VekCreateTwistAnalysis (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekTwistAnalysis : public VekGeoOperator {
  public:
   VekTwistAnalysis(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,

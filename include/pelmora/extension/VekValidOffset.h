@@ -10,7 +10,7 @@ class VekPCurve;
 class VekSurface;
 
 // Finds the line of constant u or v beyond which the offset of a surface folds. Only cones have one: the circle that
-// the offset moves onto the axis.
+// the offset moves onto the axis. Created by VekCreateValidOffset (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekValidOffset : public VekOzmVirtual {
  public:
   VekValidOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,

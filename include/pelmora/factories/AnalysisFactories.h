@@ -2,7 +2,7 @@
 
 #include "PelmoraExport.h"
 #include "VekBasicTypes.h"
-#include "VekPGMSurfaceCurvatureFunction.h"
+#include "pelmora/factories/ExtensionFactories.h"
 
 class VekCheckCurve;
 class VekCheckSurface;
@@ -17,9 +17,6 @@ class VekGeoFactory;
 class VekLocalAnalysis1D;
 class VekLocalAnalysis2D;
 class VekLocalComparison2D;
-class VekMathDirection;
-class VekMathFunctionX;
-class VekMathFunctionXY;
 class VekMaxCurveCurvature;
 class VekPCrvPatchAnalysis;
 class VekPCurve;
@@ -28,50 +25,45 @@ class VekSoftwareConfiguration;
 class VekSurNormal;
 class VekSurParam;
 class VekSurface;
-class VekSurfaceCurvatureFunction;
-class VekSurfaceCurvatureFunctionFast;
-class VekTolerance;
 
 // These functions create the operators that measure how curves and surfaces bend, and check whether they are sound.
 //
 // The caller deletes what it gets. Operators are unrun unless a comment says otherwise. The local analyses are not
 // operators: their results are ready at once. A null input is reported (VekOzmnull) and gives null.
 
-PELMORA_EXPORT VekLocalAnalysis1D* VekCreateLocalAnalysis(VekSoftwareConfiguration*, const VekCurve*,
-                                                          const VekCrvParam&);
-PELMORA_EXPORT VekLocalAnalysis1D* VekCreateLocalAnalysis(const VekLocalAnalysis1D*);
-PELMORA_EXPORT VekLocalAnalysis2D* VekCreateLocalAnalysis(VekSoftwareConfiguration*, const VekSurface*,
-                                                          const VekSurParam&);
-PELMORA_EXPORT VekLocalAnalysis2D* VekCreateLocalAnalysis(const VekLocalAnalysis2D*);
-PELMORA_EXPORT VekLocalComparison2D* VekCreateLocalComparison2D(VekSoftwareConfiguration*, const VekSurface* reference,
-                                                                const VekSurface*, const VekSurParam&);
+PELMORA_EXPORT VekLocalAnalysis1D* VekCreateLocalAnalysis(VekSoftwareConfiguration* configuration,
+                                                          const VekCurve* curve, const VekCrvParam& param);
+PELMORA_EXPORT VekLocalAnalysis1D* VekCreateLocalAnalysis(const VekLocalAnalysis1D* other);
+PELMORA_EXPORT VekLocalAnalysis2D* VekCreateLocalAnalysis(VekSoftwareConfiguration* configuration,
+                                                          const VekSurface* surface, const VekSurParam& param);
+PELMORA_EXPORT VekLocalAnalysis2D* VekCreateLocalAnalysis(const VekLocalAnalysis2D* other);
+PELMORA_EXPORT VekLocalComparison2D* VekCreateLocalComparison2D(VekSoftwareConfiguration* configuration,
+                                                                const VekSurface* reference, const VekSurface* surface,
+                                                                const VekSurParam& param);
 // This operator has run when the function returns.
-PELMORA_EXPORT VekCleanedLocalAnalysis2D* CreateCleanedLocalAnalysis2D(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                       const VekSurface*, double maxDeformation);
-PELMORA_EXPORT VekCheckCurve* VekCreateCheckCurve(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*);
-PELMORA_EXPORT VekCheckSurface* VekCreateCheckSurface(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*);
-PELMORA_EXPORT VekMaxCurveCurvature* VekCreateMaxCurveCurvature(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                const VekCurve*, const VekCrvLimits&);
-PELMORA_EXPORT VekMaxCurveCurvature* VekCreateMaxCurveCurvature(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                const VekPCurve*, const VekCrvLimits&,
+PELMORA_EXPORT VekCleanedLocalAnalysis2D* CreateCleanedLocalAnalysis2D(VekGeoFactory* factory,
+                                                                       VekSoftwareConfiguration* configuration,
+                                                                       const VekSurface* surface,
+                                                                       double maxDeformation);
+PELMORA_EXPORT VekCheckCurve* VekCreateCheckCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                  const VekCurve* curve);
+PELMORA_EXPORT VekCheckSurface* VekCreateCheckSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                      const VekSurface* surface);
+PELMORA_EXPORT VekMaxCurveCurvature* VekCreateMaxCurveCurvature(VekGeoFactory* factory,
+                                                                VekSoftwareConfiguration* configuration,
+                                                                const VekCurve* curve, const VekCrvLimits& limits);
+PELMORA_EXPORT VekMaxCurveCurvature* VekCreateMaxCurveCurvature(VekGeoFactory* factory,
+                                                                VekSoftwareConfiguration* configuration,
+                                                                const VekPCurve* pcurve, const VekCrvLimits& limits,
                                                                 short orientation);
-PELMORA_EXPORT VekPCrvPatchAnalysis* VekCreatePCrvPatchAnalysis(VekSoftwareConfiguration*, const VekPCurve&,
-                                                                const VekCrvLimits&);
-PELMORA_EXPORT VekSurNormal* VekCreateVekSurNormal(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*);
-PELMORA_EXPORT VekEdgeCurveSharpnessCut* VekCreateEdgeSharpnessCut(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                   const VekEdgeCurve*, const VekPointOnEdgeCurve*,
-                                                                   const VekPointOnEdgeCurve*, short side,
-                                                                   const VekPCurve*, const VekSurface*, short,
-                                                                   const VekPCurve*, const VekSurface*, short);
-PELMORA_EXPORT VekConcatenateEdgeCurves* VekCreateConcatenateEdgeCurves(VekGeoFactory*, VekSoftwareConfiguration*);
-PELMORA_EXPORT VekSurfaceCurvatureFunction* CreateSurfaceCurvatureFunction(const VekMathFunctionXY* x,
-                                                                           const VekMathFunctionXY* y,
-                                                                           const VekMathFunctionXY* z,
-                                                                           const VekTolerance&, VekCurvatureType);
-PELMORA_EXPORT VekSurfaceCurvatureFunctionFast* CreateSurfaceCurvatureFunctionFast(const VekMathFunctionXY* x,
-                                                                                   const VekMathFunctionXY* y,
-                                                                                   const VekMathFunctionXY* z,
-                                                                                   const VekTolerance&,
-                                                                                   VekCurvatureType);
-PELMORA_EXPORT VekMathFunctionX* CreateTabulatedCylCurvatureFunction(const VekCurve* directrix,
-                                                                     const VekMathDirection&);
+PELMORA_EXPORT VekPCrvPatchAnalysis* VekCreatePCrvPatchAnalysis(VekSoftwareConfiguration* configuration,
+                                                                const VekPCurve& pcurve, const VekCrvLimits& limits);
+PELMORA_EXPORT VekSurNormal* VekCreateVekSurNormal(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                   const VekSurface* surface);
+PELMORA_EXPORT VekEdgeCurveSharpnessCut* VekCreateEdgeSharpnessCut(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edgeCurve,
+    const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end, short side, const VekPCurve* pcurve1,
+    const VekSurface* surface1, short orientation1, const VekPCurve* pcurve2, const VekSurface* surface2,
+    short orientation2);
+PELMORA_EXPORT VekConcatenateEdgeCurves* VekCreateConcatenateEdgeCurves(VekGeoFactory* factory,
+                                                                        VekSoftwareConfiguration* configuration);

@@ -5,12 +5,13 @@
 #include "VekBasicTypes.h"
 #include "VekLists.h"
 #include "VekRawColl.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/RecognitionFactories.h"
 
 class VekApproxFunctionXByPiecewisePol;
 class VekBreakPCurveImport;
 class VekCheapApproxFunctionXByPiecewisePol;
 class VekCheapApproximation;
-class VekConicsAsNurbsComputation;
 class VekCrvLimits;
 class VekCurve;
 class VekFrFApproxCurve;
@@ -25,13 +26,10 @@ class VekMathGridOfPoints;
 class VekMathInterval;
 class VekMathNurbsCurveTools;
 class VekMathNurbsSurfaceTools;
-class VekMathPlane;
 class VekMathSetOfPoints;
-class VekMathSetOfPointsND;
 class VekNurbsCurveTools;
 class VekNurbsSurfaceTools;
 class VekPCurve;
-class VekQuinticInterpolation;
 class VekRegularApproxAndCuttingCurve;
 class VekRegularApproxAndCuttingSurface;
 class VekSoftwareConfiguration;
@@ -45,76 +43,77 @@ class VekTolerance;
 // The caller deletes the operator. With VekSkillRunNow it has run when the function returns; an error of that run is
 // passed on, and the operator deleted. A null input is reported (VekOzmnull) and gives null.
 
-PELMORA_EXPORT VekFrFApproxCurve* VekCreateFrFApproxCurve(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
-                                                          const VekCrvLimits&, double tolerance, int threeD,
-                                                          VekSkillValue);
-PELMORA_EXPORT VekFrFApproxCurve* VekCreateFrFApproxCurve(VekGeoFactory*, VekSoftwareConfiguration*,
+PELMORA_EXPORT VekFrFApproxCurve* VekCreateFrFApproxCurve(VekGeoFactory* factory,
+                                                          VekSoftwareConfiguration* configuration,
+                                                          const VekCurve* curve, const VekCrvLimits& limits,
+                                                          double tolerance, int threeD, VekSkillValue skill);
+PELMORA_EXPORT VekFrFApproxCurve* VekCreateFrFApproxCurve(VekGeoFactory* factory,
+                                                          VekSoftwareConfiguration* configuration,
                                                           const VekMathFunctionX* x, const VekMathFunctionX* y,
-                                                          const VekMathFunctionX* z, const VekMathInterval&,
-                                                          double tolerance, VekSkillValue);
-PELMORA_EXPORT VekFrFApproxCurve* VekCreateFrFApproxCurve(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                          const VekMathFunctionX* z, const VekMathInterval& interval,
+                                                          double tolerance, VekSkillValue skill);
+PELMORA_EXPORT VekFrFApproxCurve* VekCreateFrFApproxCurve(VekGeoFactory* factory,
+                                                          VekSoftwareConfiguration* configuration,
                                                           const VekMathFunctionX* u, const VekMathFunctionX* v,
-                                                          const VekMathInterval&, const VekSurface*, double tolerance,
-                                                          VekSkillValue);
+                                                          const VekMathInterval& interval, const VekSurface* support,
+                                                          double tolerance, VekSkillValue skill);
 
-PELMORA_EXPORT VekFrFApproxSurface* VekCreateFrFApproxSurface(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                              const VekSurface*, const VekSurLimits&, double tolerance,
-                                                              VekSkillValue);
-PELMORA_EXPORT VekFrFApproxSurface* VekCreateFrFApproxSurface(VekGeoFactory*, VekSoftwareConfiguration*,
+PELMORA_EXPORT VekFrFApproxSurface* VekCreateFrFApproxSurface(VekGeoFactory* factory,
+                                                              VekSoftwareConfiguration* configuration,
+                                                              const VekSurface* surface, const VekSurLimits& limits,
+                                                              double tolerance, VekSkillValue skill);
+PELMORA_EXPORT VekFrFApproxSurface* VekCreateFrFApproxSurface(VekGeoFactory* factory,
+                                                              VekSoftwareConfiguration* configuration,
                                                               const VekMathFunctionXY* x, const VekMathFunctionXY* y,
                                                               const VekMathFunctionXY* z, const VekMathInterval& u,
                                                               const VekMathInterval& v, double tolerance,
-                                                              VekSkillValue);
+                                                              VekSkillValue skill);
 
-PELMORA_EXPORT VekFrFMultiCurveApprox* VekCreateMultiCurveApprox(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                 double tolerance, const VekListPtrVekCurve&,
-                                                                 const VekListPtrVekCrvLimits&,
-                                                                 const VekListPtrVekMathCurveFunction&,
-                                                                 const VekRawColldouble& paramPairs, VekSkillValue);
+PELMORA_EXPORT VekFrFMultiCurveApprox* VekCreateMultiCurveApprox(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, double tolerance, const VekListPtrVekCurve& curves,
+    const VekListPtrVekCrvLimits& limits, const VekListPtrVekMathCurveFunction& functions,
+    const VekRawColldouble& paramPairs, VekSkillValue skill);
 
-PELMORA_EXPORT VekRegularApproxAndCuttingCurve* VekCreateApproxAndCuttingCurve(VekGeoFactory*,
-                                                                               VekSoftwareConfiguration*,
-                                                                               const VekCurve*, const VekCrvLimits&,
-                                                                               int patchContinuity, int cutContinuity,
-                                                                               double tolerance);
+PELMORA_EXPORT VekRegularApproxAndCuttingCurve* VekCreateApproxAndCuttingCurve(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekCrvLimits& limits,
+    int patchContinuity, int cutContinuity, double tolerance);
 
 PELMORA_EXPORT VekRegularApproxAndCuttingSurface* VekCreateApproxAndCuttingSurface(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekSurLimits&, int patchContinuity,
-    int cutContinuity, double tolerance);
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
+    const VekSurLimits& limits, int patchContinuity, int cutContinuity, double tolerance);
 
-PELMORA_EXPORT VekCheapApproximation* VekCreateCheapApproximation(VekSoftwareConfiguration*, int n, double a, double b,
-                                                                  VekMathFunctionX** functions, double tolerance);
+PELMORA_EXPORT VekCheapApproximation* VekCreateCheapApproximation(VekSoftwareConfiguration* configuration, int n,
+                                                                  double a, double b, VekMathFunctionX** functions,
+                                                                  double tolerance);
 
 PELMORA_EXPORT VekCheapApproxFunctionXByPiecewisePol* VekCreateCheapApproxFunctionXByPiecewisePol(
-    VekSoftwareConfiguration*, int n, VekMathFunctionX** functions, const VekMathInterval&, double tolerance,
-    const VekTolerance&);
+    VekSoftwareConfiguration* configuration, int n, VekMathFunctionX** functions, const VekMathInterval& interval,
+    double tolerance, const VekTolerance& unused);
 
 PELMORA_EXPORT VekApproxFunctionXByPiecewisePol* CreateApproxFunctionXByPiecewisePol(
-    VekSoftwareConfiguration*, const VekMathFunctionX*, const VekMathInterval&, double tolerance, const VekTolerance&);
+    VekSoftwareConfiguration* configuration, const VekMathFunctionX* function, const VekMathInterval& interval,
+    double tolerance, const VekTolerance& lengths);
 
-PELMORA_EXPORT VekBreakPCurveImport* VekCreateBreakPCurveImport(VekSoftwareConfiguration*, VekFrFNurbsMultiForm*,
-                                                                int nU, const double* knotsU, int nV,
-                                                                const double* knotsV, const VekTolerance&);
-PELMORA_EXPORT VekBreakPCurveImport* VekCreateBreakPCurveImport(VekSoftwareConfiguration*, const VekPCurve*,
-                                                                VekSurfaceImport*);
+PELMORA_EXPORT VekBreakPCurveImport* VekCreateBreakPCurveImport(VekSoftwareConfiguration* configuration,
+                                                                VekFrFNurbsMultiForm* curve, int nU,
+                                                                const double* knotsU, int nV, const double* knotsV,
+                                                                const VekTolerance& tolerance);
+PELMORA_EXPORT VekBreakPCurveImport* VekCreateBreakPCurveImport(VekSoftwareConfiguration* configuration,
+                                                                const VekPCurve* curve, VekSurfaceImport* unused);
 
-PELMORA_EXPORT VekMathNurbsCurveTools* VekCreateMathNurbsCurveTools(const VekKnotVector&, int isRational,
-                                                                    const VekMathSetOfPoints&,
+PELMORA_EXPORT VekMathNurbsCurveTools* VekCreateMathNurbsCurveTools(const VekKnotVector& knots, int isRational,
+                                                                    const VekMathSetOfPoints& points,
                                                                     MathNurbsDimension dimension,
                                                                     const double* weights);
 
-PELMORA_EXPORT VekMathNurbsSurfaceTools* VekCreateMathNurbsSurfaceTools(const VekKnotVector&, const VekKnotVector&,
-                                                                        int isRational, const VekMathGridOfPoints&,
+PELMORA_EXPORT VekMathNurbsSurfaceTools* VekCreateMathNurbsSurfaceTools(const VekKnotVector& u, const VekKnotVector& v,
+                                                                        int isRational, const VekMathGridOfPoints& grid,
                                                                         const double* weights);
 
-PELMORA_EXPORT VekNurbsCurveTools* VekCreateNurbsCurveTools(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*);
+PELMORA_EXPORT VekNurbsCurveTools* VekCreateNurbsCurveTools(VekGeoFactory* factory,
+                                                            VekSoftwareConfiguration* configuration,
+                                                            const VekCurve* curve);
 
-PELMORA_EXPORT VekNurbsSurfaceTools* VekCreateNurbsSurfaceTools(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                const VekSurface*);
-
-PELMORA_EXPORT VekConicsAsNurbsComputation* VekCreateConicsAsNurbsComputation(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                              const VekMathPlane&);
-
-PELMORA_EXPORT VekQuinticInterpolation* VekPrivCreateCrvQuinticInterpolation(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekMathSetOfPointsND*, const double* params,
-    VekMathSetOfPointsND* d1, VekMathSetOfPointsND* d2, const int* flags, int option);
+PELMORA_EXPORT VekNurbsSurfaceTools* VekCreateNurbsSurfaceTools(VekGeoFactory* factory,
+                                                                VekSoftwareConfiguration* configuration,
+                                                                const VekSurface* surface);

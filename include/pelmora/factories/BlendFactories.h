@@ -43,7 +43,22 @@ class VekTritangentFilletTool;
 class VekVariableFilletTool;
 
 // These functions create blends. The tool defines the kind of blend, and must outlive the operator. The functions take
-// its interface, which the caller releases after the call:
+// its interface, which the caller releases after the call. This rounds the edge between two planes of a model:
+//
+//   #include <VekGeoFactory.h>
+//   #include <VekIPGMConnectTool.h>
+//   #include <VekOzmItfProtectedServices.h>
+//   #include <VekPlane.h>
+//   #include <VekSoftwareConfiguration.h>
+//   #include <pelmora/blend/VekConnect.h>
+//   #include <pelmora/blend/VekConnectPieceCx2.h>
+//   #include <pelmora/blend/VekConstantFilletTool.h>
+//   #include <pelmora/factories/BlendFactories.h>
+//
+//   VekPlane* const plate = model->CreatePlane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0));
+//   VekPlane* const wall = model->CreatePlane(VekMathPoint(0, 0, 0), VekMathPoint(0, 1, 0), VekMathPoint(0, 0, 1));
+//   plate->SetLimits(VekSurLimits(0, 0, 50, 100, plate->GetParamReference()));  // as wide as the model before
+//   wall->SetLimits(VekSurLimits(0, 0, 100, 50, wall->GetParamReference()));
 //
 //   VekConstantFilletTool fillet(rules, radius);
 //   auto* const tool = static_cast<VekIPGMConnectTool*>(
@@ -55,11 +70,12 @@ class VekVariableFilletTool;
 //     int orientation, status = 0;
 //     VekSurface* surface = nullptr;
 //     blend->GetPiece()->GetSupportCurveLimits(start, end, orientation, 0);
-//     blend->GetPiece()->CreateSurface(surface, status, start, end, 0, 0, nullptr);
+//     blend->GetPiece()->CreateSurface(surface, status, start, end, 0, 0, nullptr);  // it belongs to the model
 //   }
 //
-// Both calls take the number of a support on which the contact is a curve. A ball as wide as a hole touches its floor
-// at one point only: then GetGuide of the piece returns null for the floor, and the number of the hole must be passed.
+// The surfaces are the supports 0 and 1 of the blend. Both calls in the loop take the number of one on which the
+// contact is a curve. A ball as wide as a hole touches its floor at one point only: then GetGuide of the piece returns
+// null for the floor, and the number of the hole must be passed.
 //
 // The caller deletes the operator. With VekSkillRunNow it has run; an error of that run is passed on. The integer after
 // a surface is the side of the blend: 1 where the normal points, -1 behind. A null input gives null. A blend that does
@@ -69,200 +85,229 @@ class VekVariableFilletTool;
 // Between two planes, or a plane and an upright cylinder, a blend is as long as the longer plane, or goes round the
 // whole cylinder, and is trimmed later with the supports. With `genericOnly` it ends where a support ends, like all
 // other blends.
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
-                                         const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue,
-                                         unsigned char genericOnly = 0);
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                         const VekSurface*, VekIPGMConnectTool*, VekSkillValue);
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
-                                         const VekSurface*, int, const VekSurface*, int, VekIPGMConnectTool*,
-                                         VekSkillValue);
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
-                                         const VekSurface*, int, const VekSurface*, int, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekSurface* surface1, int side1, const VekSurface* surface2, int side2,
+                                         VekIPGMConnectTool* tool, VekSkillValue skill, unsigned char genericOnly = 0);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekSurface* surface1, const VekSurface* surface2,
+                                         VekIPGMConnectTool* tool, VekSkillValue skill);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekSurface* surface1, int side1, const VekSurface* surface2, int side2,
+                                         const VekSurface* surface3, int side3, VekIPGMConnectTool* tool,
+                                         VekSkillValue skill);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekSurface* surface1, int side1, const VekSurface* surface2, int side2,
+                                         const VekSurface* surface3, int side3, VekSkillValue skill);
 // Drafts that touch the first two surfaces and meet on the third one.
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                         const VekSurface*, const VekSurface*, VekIPGMConnectTool*, int side1,
-                                         int side2, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekSurface* surface1, const VekSurface* surface2,
+                                         const VekSurface* common, VekIPGMConnectTool* tool, int side1, int side2,
+                                         VekSkillValue skill);
 // A curve, with its orientation, and a surface.
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*, int,
-                                         const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekCurve* curve, int orientation, const VekSurface* surface, int side,
+                                         VekIPGMConnectTool* tool, VekSkillValue skill);
 // An edge and a surface. The edge comes with its curve on the face that the blend follows, and with its orientation.
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                         const VekPCurve*, int, const VekSurface*, int, VekIPGMConnectTool*,
-                                         VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekEdgeCurve* edge, const VekPCurve* curve, int orientation,
+                                         const VekSurface* surface, int side, VekIPGMConnectTool* tool,
+                                         VekSkillValue skill);
 // An edge along which a ball rolls, with its faces as for two edges below, and a surface.
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                         const VekPCurve*, int, const VekPCurve*, int, const VekSurface*, int,
-                                         VekIPGMConnectTool*, VekSkillValue);
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                         const VekPCurve*, int, int, const VekPCurve*, int, int, const VekSurface*, int,
-                                         VekIPGMConnectTool*, VekSkillValue);
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                         const VekPCurve*, int, int, const VekPCurve*, int, int, unsigned char,
-                                         const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue);
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
-                                         const VekSurface*, int, const VekCurve*, VekIPGMConnectTool*, VekSkillValue);
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
-                                         const VekCurve*, const VekCurve*, VekIPGMConnectTool*, VekSkillValue);
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekCurve*,
-                                         const VekCurve*, VekIPGMConnectTool*, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekEdgeCurve* edge, const VekPCurve* curve1, int orientation1,
+                                         const VekPCurve* curve2, int orientation2, const VekSurface* surface, int side,
+                                         VekIPGMConnectTool* tool, VekSkillValue skill);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekEdgeCurve* edge, const VekPCurve* curve1, int orientation1, int side1,
+                                         const VekPCurve* curve2, int orientation2, int side2,
+                                         const VekSurface* surface, int side, VekIPGMConnectTool* tool,
+                                         VekSkillValue skill);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekEdgeCurve* edge, const VekPCurve* curve1, int orientation1, int side1,
+                                         const VekPCurve* curve2, int orientation2, int side2, unsigned char isCovered,
+                                         const VekSurface* surface, int side, VekIPGMConnectTool* tool,
+                                         VekSkillValue skill);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekSurface* surface1, int side1, const VekSurface* surface2, int side2,
+                                         const VekCurve* curve, VekIPGMConnectTool* tool, VekSkillValue skill);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekSurface* surface, int side, const VekCurve* curve1,
+                                         const VekCurve* curve2, VekIPGMConnectTool* tool, VekSkillValue skill);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekSurface* surface, const VekCurve* curve1, const VekCurve* curve2,
+                                         VekIPGMConnectTool* tool, VekSkillValue skill);
 // Two edges, each with its curves on up to two faces, which may be null: the curve, the orientation of the face's
 // surface, and the side of the edge on which the ball shall lie (+1, -1; 0: on any). The last flag of an edge, 0 by
 // default, is whether the sides count.
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                         const VekPCurve*, int, int, const VekPCurve*, int, int, const VekEdgeCurve*,
-                                         const VekPCurve*, int, int, const VekPCurve*, int, int, VekIPGMConnectTool*,
-                                         VekSkillValue);
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                         const VekPCurve*, int, int, const VekPCurve*, int, int, unsigned char,
-                                         const VekEdgeCurve*, const VekPCurve*, int, int, const VekPCurve*, int, int,
-                                         unsigned char, VekIPGMConnectTool*, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekEdgeCurve* edge1, const VekPCurve* curve1a, int orientation1a,
+                                         int side1a, const VekPCurve* curve1b, int orientation1b, int side1b,
+                                         const VekEdgeCurve* edge2, const VekPCurve* curve2a, int orientation2a,
+                                         int side2a, const VekPCurve* curve2b, int orientation2b, int side2b,
+                                         VekIPGMConnectTool* tool, VekSkillValue skill);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekEdgeCurve* edge1, const VekPCurve* curve1a, int orientation1a,
+                                         int side1a, const VekPCurve* curve1b, int orientation1b, int side1b,
+                                         unsigned char isCovered1, const VekEdgeCurve* edge2, const VekPCurve* curve2a,
+                                         int orientation2a, int side2a, const VekPCurve* curve2b, int orientation2b,
+                                         int side2b, unsigned char isCovered2, VekIPGMConnectTool* tool,
+                                         VekSkillValue skill);
 // The first edge with one curve. Its face counts only when that edge holds the blend: its orientation is then the
 // blend's side.
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                         const VekPCurve*, int, const VekEdgeCurve*, const VekPCurve*, short, short,
-                                         const VekPCurve*, short, short, unsigned char, VekIPGMConnectTool*,
-                                         VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekEdgeCurve* edge1, const VekPCurve* curve1, int orientation1,
+                                         const VekEdgeCurve* edge2, const VekPCurve* curve2a, short orientation2a,
+                                         short side2a, const VekPCurve* curve2b, short orientation2b, short side2b,
+                                         unsigned char isCovered2, VekIPGMConnectTool* tool, VekSkillValue skill);
 // Two edges whose drafts meet on the surface. The first face of an edge (the second one when its flag is 0) determines
 // the side on which the draft leaves; without a face both sides count.
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                         const VekPCurve*, short, short, const VekPCurve*, short, short, unsigned char,
-                                         const VekEdgeCurve*, const VekPCurve*, short, short, const VekPCurve*, short,
-                                         short, unsigned char, const VekSurface*, VekIPGMConnectTool*, VekSkillValue);
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*, const VekSurface*,
-                                         int, VekIPGMConnectTool*, VekSkillValue);
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*, const VekSurface*,
-                                         int, VekIPGMConnectTool*, VekListPtrVekSurface&, VekListPtrVekSurParam&,
-                                         VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekEdgeCurve* edge1, const VekPCurve* curve1a, short orientation1a,
+                                         short side1a, const VekPCurve* curve1b, short orientation1b, short side1b,
+                                         unsigned char inOrder1, const VekEdgeCurve* edge2, const VekPCurve* curve2a,
+                                         short orientation2a, short side2a, const VekPCurve* curve2b,
+                                         short orientation2b, short side2b, unsigned char inOrder2,
+                                         const VekSurface* surface, VekIPGMConnectTool* tool, VekSkillValue skill);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekPoint* point, const VekSurface* surface, int side,
+                                         VekIPGMConnectTool* tool, VekSkillValue skill);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekPoint* point, const VekSurface* surface, int side,
+                                         VekIPGMConnectTool* tool, VekListPtrVekSurface& unusedSurfaces,
+                                         VekListPtrVekSurParam& unusedParams, VekSkillValue skill);
 
 // Finds where two fillets of one tool meet on a support that they share. The operator is unrun; see its class.
-PELMORA_EXPORT VekConnectSphereReconverge* CreateVekConnectSphereReconverge(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                            const VekSurface*, int, const VekSurLimits&,
-                                                                            const VekSurParam&, const VekSurface*, int,
-                                                                            const VekSurLimits&, const VekSurParam&,
-                                                                            const VekSurface*, int, const VekSurLimits&,
-                                                                            const VekSurParam&, VekConstantFilletTool*);
+PELMORA_EXPORT VekConnectSphereReconverge* CreateVekConnectSphereReconverge(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1, int side1,
+    const VekSurLimits& limits1, const VekSurParam& start1, const VekSurface* surface2, int side2,
+    const VekSurLimits& limits2, const VekSurParam& start2, const VekSurface* surface3, int side3,
+    const VekSurLimits& limits3, const VekSurParam& start3, VekConstantFilletTool* tool);
 
 // Finds the start of a blend beside an edge; see the class. It runs at once with VekSkillRunNow.
-PELMORA_EXPORT VekConnectStartHomotopy* CreateConnectStart(VekGeoFactory*, VekSoftwareConfiguration*, const VekPCurve*,
-                                                           const VekCrvParam&, int, const VekSurLimits&,
-                                                           const VekPCurve*, const VekCrvParam&, int,
-                                                           const VekSurLimits&, const VekConnectTool*, VekSkillValue,
-                                                           const double* directions = nullptr);
+PELMORA_EXPORT VekConnectStartHomotopy* CreateConnectStart(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* edge1, const VekCrvParam& place1,
+    int side1, const VekSurLimits& limits1, const VekPCurve* edge2, const VekCrvParam& place2, int side2,
+    const VekSurLimits& limits2, const VekConnectTool* tool, VekSkillValue skill, const double* directions = nullptr);
 
 // Finds the start of a fillet between three surfaces, beside two edges; see the class. It runs at once with
 // VekSkillRunNow.
-PELMORA_EXPORT VekTriTangentFilletInit* CreateConnectTriTangent(VekGeoFactory*, const VekPCurve* const* edges /*4*/,
+PELMORA_EXPORT VekTriTangentFilletInit* CreateConnectTriTangent(VekGeoFactory* factory,
+                                                                const VekPCurve* const* edges /*4*/,
                                                                 const VekCrvParam* places /*4*/,
                                                                 const VekSurLimits* limits /*3*/,
-                                                                const int* sides /*3*/, VekSkillValue);
+                                                                const int* sides /*3*/, VekSkillValue skill);
 
 // These operators find a single section of a blend; see the class. They are returned unrun. The first functions take
 // for each support a p-curve, a place on it, the side of the support, a sense (ignored), and limits. A variable fillet
 // has the spine of its tool, which `spine`, unless null, limits.
-PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConnectStartInPlane(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                     VekPCurve*, const VekCrvParam&, int, int,
-                                                                     const VekSurLimits&, VekPCurve*,
-                                                                     const VekCrvParam&, int, int, const VekSurLimits&,
-                                                                     const VekConnectTool*);
-PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConnectStartInPlane(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                     VekPCurve*, const VekCrvParam&, int, int,
-                                                                     const VekSurLimits&, VekPCurve*,
-                                                                     const VekCrvParam&, int, int, const VekSurLimits&,
-                                                                     VekIPGMConnectTool*);
+PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConnectStartInPlane(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* edge1, const VekCrvParam& place1,
+    int side1, int sense1, const VekSurLimits& limits1, VekPCurve* edge2, const VekCrvParam& place2, int side2,
+    int sense2, const VekSurLimits& limits2, const VekConnectTool* tool);
+PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConnectStartInPlane(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* edge1, const VekCrvParam& place1,
+    int side1, int sense1, const VekSurLimits& limits1, VekPCurve* edge2, const VekCrvParam& place2, int side2,
+    int sense2, const VekSurLimits& limits2, VekIPGMConnectTool* tool);
 PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConstantConnectStartInPlane(
-    VekGeoFactory*, VekSoftwareConfiguration*, VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&,
-    VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&, const VekConstantFilletTool*);
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* edge1, const VekCrvParam& place1,
+    int side1, int sense1, const VekSurLimits& limits1, VekPCurve* edge2, const VekCrvParam& place2, int side2,
+    int sense2, const VekSurLimits& limits2, const VekConstantFilletTool* tool);
 PELMORA_EXPORT VekConnectStartInPlaneBase* CreateChordalConnectStartInPlane(
-    VekGeoFactory*, VekSoftwareConfiguration*, VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&,
-    VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&, const VekChordalFilletTool*);
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* edge1, const VekCrvParam& place1,
+    int side1, int sense1, const VekSurLimits& limits1, VekPCurve* edge2, const VekCrvParam& place2, int side2,
+    int sense2, const VekSurLimits& limits2, const VekChordalFilletTool* tool);
 PELMORA_EXPORT VekConnectStartInPlaneBase* CreateVariableConnectStartInPlane(
-    VekGeoFactory*, VekSoftwareConfiguration*, VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&,
-    VekPCurve*, const VekCrvParam&, int, int, const VekSurLimits&, const VekVariableFilletTool*, VekCurve* spine);
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* edge1, const VekCrvParam& place1,
+    int side1, int sense1, const VekSurLimits& limits1, VekPCurve* edge2, const VekCrvParam& place2, int side2,
+    int sense2, const VekSurLimits& limits2, const VekVariableFilletTool* tool, VekCurve* spine);
 // These functions find the section in the plane through a place.
-PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConstantConnectStartInPlane3D(VekGeoFactory*,
-                                                                               VekSoftwareConfiguration*, VekSurface*,
-                                                                               int, VekSurface*, int,
-                                                                               const VekMathPoint&,
-                                                                               const VekConstantFilletTool*);
-PELMORA_EXPORT VekConnectStartInPlaneBase* CreateChordalConnectStartInPlane3D(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                              VekSurface*, int, VekSurface*, int,
-                                                                              const VekMathPoint&,
-                                                                              const VekChordalFilletTool*);
+PELMORA_EXPORT VekConnectStartInPlaneBase* CreateConstantConnectStartInPlane3D(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface1, int side1,
+    VekSurface* surface2, int side2, const VekMathPoint& place, const VekConstantFilletTool* tool);
+PELMORA_EXPORT VekConnectStartInPlaneBase* CreateChordalConnectStartInPlane3D(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface1, int side1,
+    VekSurface* surface2, int side2, const VekMathPoint& place, const VekChordalFilletTool* tool);
 PELMORA_EXPORT VekConnectStartInPlaneBase* CreateVariableConnectStartInPlane3D(
-    VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*, int, VekSurface*, int, const VekMathPoint&,
-    const VekVariableFilletTool*, VekCurve* spine);
-PELMORA_EXPORT VekConnectStartInPlaneBase* CreateTritangentConnectStartInPlane3D(VekGeoFactory*,
-                                                                                 VekSoftwareConfiguration*, VekSurface*,
-                                                                                 int, VekSurface*, int, VekSurface*,
-                                                                                 int, const VekMathPoint&,
-                                                                                 const VekTritangentFilletTool*);
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface1, int side1,
+    VekSurface* surface2, int side2, const VekMathPoint& place, const VekVariableFilletTool* tool, VekCurve* spine);
 PELMORA_EXPORT VekConnectStartInPlaneBase* CreateTritangentConnectStartInPlane3D(
-    VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*, int, const VekSurLimits&, VekSurface*, int,
-    const VekSurLimits&, VekSurface*, int, const VekSurLimits&, const VekMathPoint&, const VekTritangentFilletTool*);
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface1, int side1,
+    VekSurface* surface2, int side2, VekSurface* surface3, int side3, const VekMathPoint& place,
+    const VekTritangentFilletTool* tool);
+PELMORA_EXPORT VekConnectStartInPlaneBase* CreateTritangentConnectStartInPlane3D(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface1, int side1,
+    const VekSurLimits& limits1, VekSurface* surface2, int side2, const VekSurLimits& limits2, VekSurface* surface3,
+    int side3, const VekSurLimits& limits3, const VekMathPoint& place, const VekTritangentFilletTool* tool);
 
 // Finds where a draft can be built along a profile; see the class. The lengths are signed: the first is not positive,
 // the second not negative, else VekGeoOpInError is raised. Angles are in degrees. Null limits stand for the profile's
 // own. The list of parameters is ignored.
-PELMORA_EXPORT VekDraftCrv* VekCreateDraftCrv(VekGeoFactory*, VekSoftwareConfiguration*, VekCurve* profile,
-                                              const VekMathDirection& pulling, double angle, double length1,
-                                              double length2, const VekCrvLimits*, const VekListPtrVekCrvParam*,
-                                              VekSkillValue);
+PELMORA_EXPORT VekDraftCrv* VekCreateDraftCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                              VekCurve* profile, const VekMathDirection& pulling, double angle,
+                                              double length1, double length2, const VekCrvLimits* limits,
+                                              const VekListPtrVekCrvParam* unused, VekSkillValue skill);
 // The angle is measured to the normal of a support, on which the edge has a curve; `orientation` 0 reverses that
 // normal. For a varying angle, `mapping` turns the parameter of the profile into that of the law `angle`.
-PELMORA_EXPORT VekDraftCrv* VekCreateVarDraftCrv(VekGeoFactory*, VekSoftwareConfiguration*, VekCurve* profile,
-                                                 const VekCrvLimits&, VekPCurve* onSupport, VekEdgeCurve*,
-                                                 const VekMathDirection& pulling, double angle, double length1,
-                                                 double length2, unsigned char orientation, VekSkillValue);
-PELMORA_EXPORT VekDraftCrv* VekCreateVarDraftCrv(VekGeoFactory*, VekSoftwareConfiguration*, VekCurve* profile,
-                                                 const VekCrvLimits&, VekPCurve* onSupport, VekEdgeCurve*,
-                                                 const VekMathDirection& pulling, const VekLaw* angle,
-                                                 const VekLaw* mapping, double length1, double length2,
-                                                 unsigned char orientation, VekSkillValue);
+PELMORA_EXPORT VekDraftCrv* VekCreateVarDraftCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                 VekCurve* profile, const VekCrvLimits& limits, VekPCurve* onSupport,
+                                                 VekEdgeCurve* edge, const VekMathDirection& pulling, double angle,
+                                                 double length1, double length2, unsigned char orientation,
+                                                 VekSkillValue skill);
+PELMORA_EXPORT VekDraftCrv* VekCreateVarDraftCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                 VekCurve* profile, const VekCrvLimits& limits, VekPCurve* onSupport,
+                                                 VekEdgeCurve* edge, const VekMathDirection& pulling,
+                                                 const VekLaw* angle, const VekLaw* mapping, double length1,
+                                                 double length2, unsigned char orientation, VekSkillValue skill);
 // Returned unrun. Searches the second p-curve for kinks within the limits of the edge; ignores other arguments.
 PELMORA_EXPORT VekDraftCrvCutOnC1Discontinuities* CreateDraftCrvCutOnC1Discontinuities(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekCrvLimits&, const VekPCurve*,
-    const VekLaw*, const VekLaw*, const VekMathDirection&, const VekPCurve*, double, double, short);
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge,
+    const VekCrvLimits& limits, const VekPCurve* unusedCurve, const VekLaw* unusedAngle, const VekLaw* unusedMapping,
+    const VekMathDirection& unusedPulling, const VekPCurve* curve, double unusedLength1, double unusedLength2,
+    short unusedOrientation);
 
 // Creates the tool of a parallel at the distances of the distance tool. The caller owns it.
-PELMORA_EXPORT VekParallelConnectTool* VekCreateParallelConnectTool(VekSoftwareConfiguration*, VekDistanceTool*,
-                                                                    VekLaw* mapping, unsigned char planarBody);
+PELMORA_EXPORT VekParallelConnectTool* VekCreateParallelConnectTool(VekSoftwareConfiguration* configuration,
+                                                                    VekDistanceTool* distance, VekLaw* mapping,
+                                                                    unsigned char planarBody);
 
 // Mappings of surfaces onto a plane; see the classes. RemoveMapping deletes one and nulls the pointer.
-PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping* CreatePlanarMapping(VekGeoFactory*, const VekMathAxis&);
-PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping* VekCreatePlanarMapping(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                     const VekMathAxis&);
+PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping* CreatePlanarMapping(VekGeoFactory* factory, const VekMathAxis& axis);
+PELMORA_EXPORT VekSurTo2DGlobalPlanarMapping* VekCreatePlanarMapping(VekGeoFactory* factory,
+                                                                     VekSoftwareConfiguration* configuration,
+                                                                     const VekMathAxis& axis);
 PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping* CreateCompositionMapping(
-    VekGeoFactory*, const VekSurTo2DGlobalMapping*, const VekMathFunctionXY*, const VekMathFunctionXY*,
-    const VekMathFunctionXY*, const VekMathFunctionXY*);
+    VekGeoFactory* factory, const VekSurTo2DGlobalMapping* first, const VekMathFunctionXY* forwardX,
+    const VekMathFunctionXY* forwardY, const VekMathFunctionXY* backX, const VekMathFunctionXY* backY);
 PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping* CreateCompositionMapping(
-    VekGeoFactory*, VekIPGMSurTo2DGlobalMapping*, const VekMathFunctionXY*, const VekMathFunctionXY*,
-    const VekMathFunctionXY*, const VekMathFunctionXY*);
+    VekGeoFactory* factory, VekIPGMSurTo2DGlobalMapping* first, const VekMathFunctionXY* forwardX,
+    const VekMathFunctionXY* forwardY, const VekMathFunctionXY* backX, const VekMathFunctionXY* backY);
 PELMORA_EXPORT VekSurTo2DGlobalCompositionMapping* VekCreateCompositionMapping(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekSurTo2DGlobalMapping*, const VekMathFunctionXY*,
-    const VekMathFunctionXY*, const VekMathFunctionXY*, const VekMathFunctionXY*);
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurTo2DGlobalMapping* first,
+    const VekMathFunctionXY* forwardX, const VekMathFunctionXY* forwardY, const VekMathFunctionXY* backX,
+    const VekMathFunctionXY* backY);
 // Reads a planar mapping from its record; null when the version of the record is unknown.
-PELMORA_EXPORT void VekReadSurTo2DGlobalPlannarMapping(VekOzmStream&, VekGeoFactory*, VekSurTo2DGlobalMapping*&);
-PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalPlanarMapping*&);
-PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalCompositionMapping*&);
+PELMORA_EXPORT void VekReadSurTo2DGlobalPlannarMapping(VekOzmStream& stream, VekGeoFactory* factory,
+                                                       VekSurTo2DGlobalMapping*& result);
+PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalPlanarMapping*& mapping);
+PELMORA_EXPORT void RemoveMapping(VekSurTo2DGlobalCompositionMapping*& mapping);
 
 // Makes the draft surface over a profile; see the class. `angle`: in degrees. `side`: 1 when the chain of profiles runs
 // along this one, -1 against it. The computer joins neighbours at once with VekSkillRunNow. Bad heights or sides raise
 // VekGeoOpInError.
-PELMORA_EXPORT VekDraftSurfaceComputer* CreateDraftSurfaceComputer(VekGeoFactory*, VekCurve* profile, int side,
-                                                                   const VekMathDirection& pulling, double angle,
-                                                                   double height1, double height2, const VekCrvLimits*,
-                                                                   const VekListPtrVekCrvParam* critical, VekSkillValue,
-                                                                   VekSoftwareConfiguration*);
+PELMORA_EXPORT VekDraftSurfaceComputer* CreateDraftSurfaceComputer(
+    VekGeoFactory* factory, VekCurve* profile, int side, const VekMathDirection& pulling, double angle, double height1,
+    double height2, const VekCrvLimits* limits, const VekListPtrVekCrvParam* critical, VekSkillValue skill,
+    VekSoftwareConfiguration* configuration);
 // With a varying angle: see VekCreateVarDraftCrv. Without `mapping`, the law takes the profile's parameter.
 PELMORA_EXPORT VekDraftSurfaceComputer* VekCreateVarDraftSurfaceComputer(
-    VekGeoFactory*, VekCurve* profile, int side, const VekCrvLimits&, VekPCurve* onSupport, VekEdgeCurve*,
-    const VekMathDirection& pulling, const VekLaw* angle, const VekLaw* mapping, double height1, double height2,
-    unsigned char orientation, const VekListPtrVekCrvParam* critical, VekSkillValue, VekSoftwareConfiguration*);
+    VekGeoFactory* factory, VekCurve* profile, int side, const VekCrvLimits& limits, VekPCurve* onSupport,
+    VekEdgeCurve* edge, const VekMathDirection& pulling, const VekLaw* angle, const VekLaw* mapping, double height1,
+    double height2, unsigned char orientation, const VekListPtrVekCrvParam* critical, VekSkillValue skill,
+    VekSoftwareConfiguration* configuration);
 
 // Both delete the operator and set the pointer to null.
-PELMORA_EXPORT void Remove(VekDraftCrv*&);
-PELMORA_EXPORT void Remove(VekDraftSurfaceComputer*&);
+PELMORA_EXPORT void Remove(VekDraftCrv*& op);
+PELMORA_EXPORT void Remove(VekDraftSurfaceComputer*& computer);
 
 // Returns the number of processes that a host wants for its fillets: the environment variable JYT_MULTIPROC_FILLET as
 // it was at the first call, or 0 without it. Only hosts use it.

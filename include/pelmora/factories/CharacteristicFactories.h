@@ -29,46 +29,44 @@ class VekSurface;
 // light, in radians. The functions for reflect lines and characteristic curves do not check their input; the others
 // raise VekGeoOpeInputError for a null one. Functions without a configuration follow the oldest rules.
 
-PELMORA_EXPORT VekReflectCurve* VekCreateReflectCurve(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                      const VekMathDirection&, double angle, VekSkillValue);
-PELMORA_EXPORT VekReflectCurve* CreateReflectCurve(VekGeoFactory*, const VekSurface*, const VekMathDirection&,
-                                                   double angle, VekSkillValue);
-PELMORA_EXPORT VekReflectCurve* VekCreateReflectCurve(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                      const VekPoint* eye, double angle, VekSkillValue);
-PELMORA_EXPORT VekReflectCurve* VekCreateSweepCharacteristicCurve(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                  const VekSurface*, const VekMathVector&,
-                                                                  const VekMathVector&, VekSkillValue);
-PELMORA_EXPORT VekReflectCurve* VekCreateSweepCharacteristicCurve(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                  const VekSurface*, const VekMathVector&,
-                                                                  const VekMathVector&,
-                                                                  const VekMathSetOfPointsND& starts, VekSkillValue);
-PELMORA_EXPORT VekExtractNormalAlongDir* VekCreateNormalAlongDir(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                 const VekPCurve*, const VekMathDirection&,
-                                                                 const VekCrvParam& start, const VekCrvParam& end,
-                                                                 VekSkillValue);
-PELMORA_EXPORT VekExtractNormalAlongDir* CreateNormalAlongDir(VekGeoFactory*, const VekPCurve*, const VekMathDirection&,
+PELMORA_EXPORT VekReflectCurve* VekCreateReflectCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                      const VekSurface* surface, const VekMathDirection& light,
+                                                      double angle, VekSkillValue skill);
+PELMORA_EXPORT VekReflectCurve* CreateReflectCurve(VekGeoFactory* factory, const VekSurface* surface,
+                                                   const VekMathDirection& light, double angle, VekSkillValue skill);
+PELMORA_EXPORT VekReflectCurve* VekCreateReflectCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                      const VekSurface* surface, const VekPoint* eye, double angle,
+                                                      VekSkillValue skill);
+PELMORA_EXPORT VekReflectCurve* VekCreateSweepCharacteristicCurve(VekGeoFactory* factory,
+                                                                  VekSoftwareConfiguration* configuration,
+                                                                  const VekSurface* surface, const VekMathVector& V1,
+                                                                  const VekMathVector& V2, VekSkillValue skill);
+PELMORA_EXPORT VekReflectCurve* VekCreateSweepCharacteristicCurve(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface, const VekMathVector& V1,
+    const VekMathVector& V2, const VekMathSetOfPointsND& starts, VekSkillValue skill);
+PELMORA_EXPORT VekExtractNormalAlongDir* VekCreateNormalAlongDir(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* curve,
+    const VekMathDirection& direction, const VekCrvParam& start, const VekCrvParam& end, VekSkillValue skill);
+PELMORA_EXPORT VekExtractNormalAlongDir* CreateNormalAlongDir(VekGeoFactory* factory, const VekPCurve* curve,
+                                                              const VekMathDirection& direction,
                                                               const VekCrvParam& start, const VekCrvParam& end,
-                                                              VekSkillValue);
+                                                              VekSkillValue skill);
 PELMORA_EXPORT VekExtractNormalAcrossRevolDir* VekCreateNormalAcrossRevolDir(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekPCurve*, const VekMathPoint& origin, const VekMathDirection&,
-    const VekCrvParam& start, const VekCrvParam& end, VekSkillValue);
-PELMORA_EXPORT VekExtractNormalAcrossRevolDir* CreateNormalAcrossRevolDir(VekGeoFactory*, const VekPCurve*,
-                                                                          const VekMathPoint& origin,
-                                                                          const VekMathDirection&,
-                                                                          const VekCrvParam& start,
-                                                                          const VekCrvParam& end, VekSkillValue);
-PELMORA_EXPORT VekExtractTangentAlongDir* VekCreateTangentAlongDir(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                   const VekCurve*, const VekMathDirection&,
-                                                                   const VekPointOnCurve* start,
-                                                                   const VekPointOnCurve* end, VekSkillValue);
-PELMORA_EXPORT VekExtractTangentAlongDir* CreateTangentAlongDir(VekGeoFactory*, const VekCurve*,
-                                                                const VekMathDirection&, const VekPointOnCurve* start,
-                                                                const VekPointOnCurve* end, VekSkillValue);
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* curve, const VekMathPoint& origin,
+    const VekMathDirection& axis, const VekCrvParam& start, const VekCrvParam& end, VekSkillValue skill);
+PELMORA_EXPORT VekExtractNormalAcrossRevolDir* CreateNormalAcrossRevolDir(
+    VekGeoFactory* factory, const VekPCurve* curve, const VekMathPoint& origin, const VekMathDirection& axis,
+    const VekCrvParam& start, const VekCrvParam& end, VekSkillValue skill);
+PELMORA_EXPORT VekExtractTangentAlongDir* VekCreateTangentAlongDir(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* curve,
+    const VekMathDirection& direction, const VekPointOnCurve* start, const VekPointOnCurve* end, VekSkillValue skill);
+PELMORA_EXPORT VekExtractTangentAlongDir* CreateTangentAlongDir(VekGeoFactory* factory, const VekCurve* curve,
+                                                                const VekMathDirection& direction,
+                                                                const VekPointOnCurve* start,
+                                                                const VekPointOnCurve* end, VekSkillValue skill);
 PELMORA_EXPORT VekExtractTangentAcrossRevolDir* VekCreateTangentAcrossRevolDir(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*, const VekMathPoint& origin, const VekMathDirection&,
-    const VekPointOnCurve* start, const VekPointOnCurve* end, VekSkillValue);
-PELMORA_EXPORT VekExtractTangentAcrossRevolDir* CreateTangentAcrossRevolDir(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                            const VekCurve*, const VekMathPoint& origin,
-                                                                            const VekMathDirection&,
-                                                                            const VekPointOnCurve* start,
-                                                                            const VekPointOnCurve* end, VekSkillValue);
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekMathPoint& origin,
+    const VekMathDirection& axis, const VekPointOnCurve* start, const VekPointOnCurve* end, VekSkillValue skill);
+PELMORA_EXPORT VekExtractTangentAcrossRevolDir* CreateTangentAcrossRevolDir(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekMathPoint& origin,
+    const VekMathDirection& axis, const VekPointOnCurve* start, const VekPointOnCurve* end, VekSkillValue skill);

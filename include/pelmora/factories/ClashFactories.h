@@ -7,4 +7,5 @@ class VekGeoFactory;
 class VekSoftwareConfiguration;
 
 // Creates an operator without bodies. The caller deletes it. Without a factory, the default resolution applies.
-PELMORA_EXPORT VekClash2D* CreateVekClash2D(VekGeoFactory*, VekSoftwareConfiguration*, double tolerance);
+PELMORA_EXPORT VekClash2D* CreateVekClash2D(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                            double tolerance);

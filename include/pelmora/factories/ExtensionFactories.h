@@ -3,16 +3,16 @@
 #include "PelmoraExport.h"
 #include "VekBasicTypes.h"
 #include "VekCrvSide.h"
+#include "VekPGMSurfaceCurvatureFunction.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
+#include "pelmora/factories/IntersectionFactories.h"
 
-class VekBorderForPocketOffset;
 class VekContextualSurfaceExtrapol;
 class VekCrvLimits;
 class VekCrvParam;
 class VekCurve;
 class VekDesextrapolator;
 class VekEdgeCurve;
-class VekEdgeCurveOffset;
 class VekExtrapolAndReconvergeSharpCrvSur;
 class VekExtrapolCurve;
 class VekExtrapolEdgeCrv;
@@ -21,6 +21,9 @@ class VekExtrapolNurbsSurface;
 class VekExtrapolSurfaces;
 class VekExtrapolSurfacesForOffset;
 class VekGeoFactory;
+class VekMathDirection;
+class VekMathFunctionX;
+class VekMathFunctionXY;
 class VekMathLine;
 class VekMathVector;
 class VekMathVector2D;
@@ -28,7 +31,6 @@ class VekMultiSurface;
 class VekNurbsSurface;
 class VekOffsetOperator;
 class VekOffsetPCurve;
-class VekOffsetSurface;
 class VekPCurve;
 class VekPCurvesOffset;
 class VekPointOnEdgeCurve;
@@ -37,6 +39,9 @@ class VekSubdivToNurbsSurface;
 class VekSurLimits;
 class VekSurParam;
 class VekSurface;
+class VekSurfaceCurvatureFunction;
+class VekSurfaceCurvatureFunctionFast;
+class VekTolerance;
 class VekTwistAnalysis;
 class VekValidOffset;
 
@@ -45,103 +50,120 @@ class VekValidOffset;
 // The caller owns what it gets. Extensions change geometry in place. With VekSkillRunNow the operator has run; an error
 // of that run is passed on. Functions without a configuration follow the oldest rules.
 
-PELMORA_EXPORT VekExtrapolCurve* CreateExtrapolation(VekGeoFactory*, const VekCurve*, const VekCrvParam&, double length,
-                                                     VekSkillValue, short direction, VekSoftwareConfiguration*);
+PELMORA_EXPORT VekExtrapolCurve* CreateExtrapolation(VekGeoFactory* factory, const VekCurve* curve,
+                                                     const VekCrvParam& from, double length, VekSkillValue skill,
+                                                     short direction, VekSoftwareConfiguration* configuration);
 PELMORA_EXPORT VekExtrapolSurface* CreateExtrapolation(
-    VekGeoFactory*, const VekSurface*, const VekSurParam*, VekExtrapolSurface::VekSurfaceSide, const VekMathVector2D&,
-    short, VekSkillValue, VekSoftwareConfiguration*,
-    VekExtrapolSurface::VekExtrapolVectForm = VekExtrapolSurface::VekExtrapolVectForm(0));
-PELMORA_EXPORT VekExtrapolEdgeCrv* CreateExtrapolation(VekGeoFactory*, const VekEdgeCurve*, const VekPCurve*,
-                                                       const VekPointOnEdgeCurve* start, short direction,
-                                                       const VekSurface*, const VekSurface*, const VekSurLimits&,
-                                                       VekSoftwareConfiguration*);
-PELMORA_EXPORT VekExtrapolEdgeCrv* CreateExtrapolation(VekGeoFactory*, const VekEdgeCurve*, const VekPCurve*,
-                                                       const VekPointOnEdgeCurve* start, short direction,
-                                                       const VekSurface*, const VekSurface*, const VekSurParam&,
-                                                       const VekSurParam&, const VekSurLimits&,
-                                                       VekSoftwareConfiguration*);
-PELMORA_EXPORT VekExtrapolMultiSurface* CreateExtrapolation(VekGeoFactory*, VekSoftwareConfiguration*, VekMultiSurface*,
-                                                            const double limits[4], unsigned char multiple,
-                                                            unsigned char offsetNurbs);
-PELMORA_EXPORT VekExtrapolNurbsSurface* CreateExtrapolation(VekGeoFactory*, const VekNurbsSurface*,
-                                                            const VekMathVector2D& lengths, const VekSurParam&);
-PELMORA_EXPORT VekExtrapolNurbsSurface* CreateExtrapolation(VekGeoFactory*, const VekNurbsSurface*,
-                                                            const VekMathVector& direction, const VekSurParam&);
+    VekGeoFactory* factory, const VekSurface* surface, const VekSurParam* from, VekExtrapolSurface::VekSurfaceSide side,
+    const VekMathVector2D& extension, short allowCreation, VekSkillValue skill, VekSoftwareConfiguration* configuration,
+    VekExtrapolSurface::VekExtrapolVectForm form = VekExtrapolSurface::VekExtrapolVectForm(0));
+PELMORA_EXPORT VekExtrapolEdgeCrv* CreateExtrapolation(VekGeoFactory* factory, const VekEdgeCurve* edge,
+                                                       const VekPCurve* curve, const VekPointOnEdgeCurve* start,
+                                                       short direction, const VekSurface* surface1,
+                                                       const VekSurface* surface2, const VekSurLimits& box,
+                                                       VekSoftwareConfiguration* configuration);
+PELMORA_EXPORT VekExtrapolEdgeCrv* CreateExtrapolation(VekGeoFactory* factory, const VekEdgeCurve* edge,
+                                                       const VekPCurve* curve, const VekPointOnEdgeCurve* start,
+                                                       short direction, const VekSurface* surface1,
+                                                       const VekSurface* surface2, const VekSurParam& target1,
+                                                       const VekSurParam& target2, const VekSurLimits& box,
+                                                       VekSoftwareConfiguration* configuration);
+PELMORA_EXPORT VekExtrapolMultiSurface* CreateExtrapolation(VekGeoFactory* factory,
+                                                            VekSoftwareConfiguration* configuration,
+                                                            VekMultiSurface* grid, const double limits[4],
+                                                            unsigned char multiple, unsigned char offsetNurbs);
+PELMORA_EXPORT VekExtrapolNurbsSurface* CreateExtrapolation(VekGeoFactory* factory, const VekNurbsSurface* surface,
+                                                            const VekMathVector2D& lengths, const VekSurParam& from);
+PELMORA_EXPORT VekExtrapolNurbsSurface* CreateExtrapolation(VekGeoFactory* factory, const VekNurbsSurface* surface,
+                                                            const VekMathVector& direction, const VekSurParam& from);
 
-PELMORA_EXPORT VekExtrapolCurve* VekCreateExtrapolation(VekGeoFactory*, const VekCurve*, const VekCrvParam&,
-                                                        double length, VekCrvSide, VekSoftwareConfiguration*);
+PELMORA_EXPORT VekExtrapolCurve* VekCreateExtrapolation(VekGeoFactory* factory, const VekCurve* curve,
+                                                        const VekCrvParam& from, double length, VekCrvSide side,
+                                                        VekSoftwareConfiguration* configuration);
 
-PELMORA_EXPORT VekExtrapolNurbsSurface* VekCreateExtrapolSurfaces(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                  const VekNurbsSurface*, const VekMathVector2D&,
-                                                                  const VekSurParam&);
+PELMORA_EXPORT VekExtrapolNurbsSurface* VekCreateExtrapolSurfaces(VekGeoFactory* factory,
+                                                                  VekSoftwareConfiguration* configuration,
+                                                                  const VekNurbsSurface* surface,
+                                                                  const VekMathVector2D& lengths,
+                                                                  const VekSurParam& from);
 // Both surfaces need limits: null ones are reported, and the function returns null.
-PELMORA_EXPORT VekExtrapolSurfaces* VekCreateExtrapolSurfaces(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                              const VekSurface*, const VekSurLimits*, const VekSurface*,
-                                                              const VekSurLimits*);
+PELMORA_EXPORT VekExtrapolSurfaces* VekCreateExtrapolSurfaces(VekGeoFactory* factory,
+                                                              VekSoftwareConfiguration* configuration,
+                                                              const VekSurface* s1, const VekSurLimits* l1,
+                                                              const VekSurface* s2, const VekSurLimits* l2);
 
-PELMORA_EXPORT VekExtrapolSurfaces* CreateExtrapolSurfaces(VekGeoFactory*, const VekSurface*, const VekSurLimits*,
-                                                           const VekSurface*, const VekSurLimits*, VekSkillValue);
+PELMORA_EXPORT VekExtrapolSurfaces* CreateExtrapolSurfaces(VekGeoFactory* factory, const VekSurface* s1,
+                                                           const VekSurLimits* l1, const VekSurface* s2,
+                                                           const VekSurLimits* l2, VekSkillValue skill);
 
-PELMORA_EXPORT VekExtrapolSurfacesForOffset* CreateExtrapolationForOffset(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                          const VekEdgeCurve*, const VekCrvLimits&,
-                                                                          const VekSurface*, const VekSurface*,
-                                                                          double offset1, double offset2,
-                                                                          VekSkillValue);
+PELMORA_EXPORT VekExtrapolSurfacesForOffset* CreateExtrapolationForOffset(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge,
+    const VekCrvLimits& limits, const VekSurface* surface1, const VekSurface* surface2, double offset1, double offset2,
+    VekSkillValue skill);
 
-PELMORA_EXPORT VekContextualSurfaceExtrapol* VekCreateContextualSurfaceExtrapol(VekGeoFactory*,
-                                                                                VekSoftwareConfiguration*);
+PELMORA_EXPORT VekContextualSurfaceExtrapol* VekCreateContextualSurfaceExtrapol(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
 
-PELMORA_EXPORT VekContextualSurfaceExtrapol* CreateContextualSurfaceExtrapol(VekGeoFactory*, VekSoftwareConfiguration*);
+PELMORA_EXPORT VekContextualSurfaceExtrapol* CreateContextualSurfaceExtrapol(VekGeoFactory* factory,
+                                                                             VekSoftwareConfiguration* configuration);
 
 PELMORA_EXPORT VekExtrapolAndReconvergeSharpCrvSur* VekCreateExtrapolAndReconvergeSharpCrvSur(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekSurParam*, int n,
-    const VekMathLine* const* lines, double);
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
+    const VekSurParam* params, int n, const VekMathLine* const* lines, double distance);
 PELMORA_EXPORT VekExtrapolAndReconvergeSharpCrvSur* VekCreateExtrapolAndReconvergeSharpCrvSur(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekSurParam&, const VekMathLine*, double);
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
+    const VekSurParam& param, const VekMathLine* line, double distance);
 
-PELMORA_EXPORT VekSubdivToNurbsSurface* VekCreateSubdivToNurbsSurface(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                      const VekSurface*);
+PELMORA_EXPORT VekSubdivToNurbsSurface* VekCreateSubdivToNurbsSurface(VekGeoFactory* factory,
+                                                                      VekSoftwareConfiguration* configuration,
+                                                                      const VekSurface* surface);
 
-PELMORA_EXPORT VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
-                                                            const VekCrvLimits*, unsigned char duplicateMode,
-                                                            VekSkillValue);
-PELMORA_EXPORT VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory*, const VekCurve*, const VekCrvLimits*,
-                                                            unsigned char duplicateMode, VekSkillValue);
-PELMORA_EXPORT VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                            const VekSurface*, const VekSurLimits*,
-                                                            unsigned char duplicateMode, VekSkillValue);
-PELMORA_EXPORT VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory*, const VekSurface*, const VekSurLimits*,
-                                                            unsigned char duplicateMode, VekSkillValue);
+PELMORA_EXPORT VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory* factory,
+                                                            VekSoftwareConfiguration* configuration,
+                                                            const VekCurve* curve, const VekCrvLimits* limits,
+                                                            unsigned char duplicateMode, VekSkillValue skill);
+PELMORA_EXPORT VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory* factory, const VekCurve* curve,
+                                                            const VekCrvLimits* limits, unsigned char duplicateMode,
+                                                            VekSkillValue skill);
+PELMORA_EXPORT VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory* factory,
+                                                            VekSoftwareConfiguration* configuration,
+                                                            const VekSurface* surface, const VekSurLimits* limits,
+                                                            unsigned char duplicateMode, VekSkillValue skill);
+PELMORA_EXPORT VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory* factory, const VekSurface* surface,
+                                                            const VekSurLimits* limits, unsigned char duplicateMode,
+                                                            VekSkillValue skill);
 
 // Without limits, the offset is that of the whole surface, not only of the part in use: that of a plane is endless.
-PELMORA_EXPORT VekOffsetOperator* VekCreateOffsetOperator(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                          double offset, const VekSurLimits* = nullptr);
+PELMORA_EXPORT VekOffsetOperator* VekCreateOffsetOperator(VekGeoFactory* factory,
+                                                          VekSoftwareConfiguration* configuration,
+                                                          const VekSurface* surface, double offset,
+                                                          const VekSurLimits* limits = nullptr);
 
-PELMORA_EXPORT VekOffsetPCurve* VekCreateOffsetPCurve(VekGeoFactory*, VekSoftwareConfiguration*, const VekPCurve*,
-                                                      const VekCrvLimits&, const VekSurface*, VekSkillValue);
+PELMORA_EXPORT VekOffsetPCurve* VekCreateOffsetPCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                      const VekPCurve* curve, const VekCrvLimits& limits,
+                                                      const VekSurface* target, VekSkillValue skill);
 
-PELMORA_EXPORT VekEdgeCurveOffset* VekCreateEdgeCurveOffset(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                            const VekEdgeCurve*, const VekOffsetSurface*,
-                                                            const VekOffsetSurface*, VekSkillValue);
-PELMORA_EXPORT VekEdgeCurveOffset* VekCreateEdgeCurveOffset(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                            const VekEdgeCurve*, const VekSurface*, const VekSurface*,
-                                                            const VekSurface* offset1, const VekSurface* offset2,
-                                                            VekSkillValue);
+PELMORA_EXPORT VekPCurvesOffset* CreatePCurvesOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                     const VekEdgeCurve* edge, const VekPCurve* first,
+                                                     const VekPCurve* second, const VekCrvLimits& onFirst,
+                                                     const VekCrvLimits& onSecond, double startLength,
+                                                     double endLength);
 
-PELMORA_EXPORT VekPCurvesOffset* CreatePCurvesOffset(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                                     const VekPCurve*, const VekPCurve*, const VekCrvLimits&,
-                                                     const VekCrvLimits&, double startLength, double endLength);
+PELMORA_EXPORT VekTwistAnalysis* VekCreateTwistAnalysis(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                        const VekSurface* surface, const VekSurLimits& limits);
 
-PELMORA_EXPORT VekBorderForPocketOffset* VekCreateBorderForPocketOffset(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                        const VekPCurve*, const VekCrvLimits*,
-                                                                        double angle, double offset, VekSkillValue);
+PELMORA_EXPORT VekValidOffset* VekCreateValidOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                    const VekSurface* surface, double offset);
 
-PELMORA_EXPORT VekBorderForPocketOffset* CreateBorderForPocketOffset(VekGeoFactory*, const VekPCurve*,
-                                                                     const VekCrvLimits*, double angle, double offset,
-                                                                     VekSkillValue);
-
-PELMORA_EXPORT VekTwistAnalysis* VekCreateTwistAnalysis(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                        const VekSurLimits&);
-
-PELMORA_EXPORT VekValidOffset* VekCreateValidOffset(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                    double offset);
+PELMORA_EXPORT VekSurfaceCurvatureFunction* CreateSurfaceCurvatureFunction(const VekMathFunctionXY* x,
+                                                                           const VekMathFunctionXY* y,
+                                                                           const VekMathFunctionXY* z,
+                                                                           const VekTolerance& tolerance,
+                                                                           VekCurvatureType type);
+PELMORA_EXPORT VekSurfaceCurvatureFunctionFast* CreateSurfaceCurvatureFunctionFast(const VekMathFunctionXY* x,
+                                                                                   const VekMathFunctionXY* y,
+                                                                                   const VekMathFunctionXY* z,
+                                                                                   const VekTolerance& tolerance,
+                                                                                   VekCurvatureType type);
+PELMORA_EXPORT VekMathFunctionX* CreateTabulatedCylCurvatureFunction(const VekCurve* directrix,
+                                                                     const VekMathDirection& direction);

@@ -3,6 +3,7 @@
 #include "PelmoraExport.h"
 #include "VekBasicTypes.h"
 #include "VekLists.h"
+#include "pelmora/factories/DistanceFactories.h"
 
 class VekCanonicalProjectionCrvSur;
 class VekCouplingProjectionOnSurface;
@@ -16,17 +17,13 @@ class VekMathDirection;
 class VekMathFunctionX;
 class VekMathPlane;
 class VekMathPoint;
-class VekMathSetOfPoints;
-class VekMathVector;
 class VekMultiSurface;
 class VekPCurve;
 class VekPoint;
 class VekPointOnEdgeCurve;
 class VekProjCrvSurSystem;
 class VekProjectionCrvSur;
-class VekProjectionInDirectionPtSur;
 class VekProjectionPtCrv;
-class VekProjectionPtSur;
 class VekSoftwareConfiguration;
 class VekSurLimits;
 class VekSurParam;
@@ -41,68 +38,76 @@ class VekTolerance;
 // (VekOzmnull) and return null. Functions without a configuration follow the oldest rules.
 
 // Along a direction, places on both sides of the input are found. Null limits stand for the current ones.
-PELMORA_EXPORT VekProjectionPtCrv* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,
-                                                       const VekCurve*, const VekMathDirection*, VekSkillValue);
-PELMORA_EXPORT VekProjectionPtCrv* CreateProjection(VekGeoFactory*, const VekPoint*, const VekCurve*,
-                                                    const VekMathDirection*, VekSkillValue);
-PELMORA_EXPORT VekProjectionPtCrv* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
-                                                       const VekCurve*, const VekCrvLimits&,
-                                                       const VekMathDirection* = nullptr,
-                                                       VekSkillValue = VekSkillUnrun);
-PELMORA_EXPORT VekProjectionPtSur* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,
-                                                       const VekSurface*, const VekMathDirection*, VekSkillValue);
-PELMORA_EXPORT VekProjectionPtSur* CreateProjection(VekGeoFactory*, const VekPoint*, const VekSurface*,
-                                                    const VekMathDirection*, VekSkillValue);
-PELMORA_EXPORT VekProjectionCrvSur* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
-                                                        const VekCrvLimits*, const VekSurface*, const VekSurLimits*,
-                                                        const VekMathDirection*, VekSkillValue);
-PELMORA_EXPORT VekProjectionCrvSur* CreateProjection(VekGeoFactory*, const VekCurve*, const VekCrvLimits*,
-                                                     const VekSurface*, const VekSurLimits*, const VekMathDirection*,
-                                                     VekSkillValue);
-PELMORA_EXPORT VekListOfProjectionCrvSur* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                              const VekListPtrVekCurve*, const VekListPtrVekSurface*,
-                                                              int nbU, int nbV, const VekMathDirection*, VekSkillValue);
-PELMORA_EXPORT VekListOfProjectionCrvSur* CreateProjection(VekGeoFactory*, const VekListPtrVekCurve*,
-                                                           const VekListPtrVekSurface*, int nbU, int nbV,
-                                                           const VekMathDirection*, VekSkillValue);
+PELMORA_EXPORT VekProjectionPtCrv* VekCreateProjection(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                       const VekPoint* point, const VekCurve* curve,
+                                                       const VekMathDirection* direction, VekSkillValue skill);
+PELMORA_EXPORT VekProjectionPtCrv* CreateProjection(VekGeoFactory* factory, const VekPoint* point,
+                                                    const VekCurve* curve, const VekMathDirection* direction,
+                                                    VekSkillValue skill);
+PELMORA_EXPORT VekProjectionPtCrv* VekCreateProjection(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                       const VekMathPoint& point, const VekCurve* curve,
+                                                       const VekCrvLimits& limits,
+                                                       const VekMathDirection* direction = nullptr,
+                                                       VekSkillValue skill = VekSkillUnrun);
+PELMORA_EXPORT VekProjectionCrvSur* VekCreateProjection(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                        const VekCurve* curve, const VekCrvLimits* onCurve,
+                                                        const VekSurface* surface, const VekSurLimits* onSurface,
+                                                        const VekMathDirection* direction, VekSkillValue skill);
+PELMORA_EXPORT VekProjectionCrvSur* CreateProjection(VekGeoFactory* factory, const VekCurve* curve,
+                                                     const VekCrvLimits* onCurve, const VekSurface* surface,
+                                                     const VekSurLimits* onSurface, const VekMathDirection* direction,
+                                                     VekSkillValue skill);
+PELMORA_EXPORT VekListOfProjectionCrvSur* VekCreateProjection(VekGeoFactory* factory,
+                                                              VekSoftwareConfiguration* configuration,
+                                                              const VekListPtrVekCurve* curves,
+                                                              const VekListPtrVekSurface* surfaces, int nbU, int nbV,
+                                                              const VekMathDirection* direction, VekSkillValue skill);
+PELMORA_EXPORT VekListOfProjectionCrvSur* CreateProjection(VekGeoFactory* factory, const VekListPtrVekCurve* curves,
+                                                           const VekListPtrVekSurface* surfaces, int nbU, int nbV,
+                                                           const VekMathDirection* direction, VekSkillValue skill);
 
-PELMORA_EXPORT VekProjectionInDirectionPtSur* VekCreateProjectionInDirectionPtSur(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekMathVector*, const VekMathSetOfPoints*, const VekSurface*);
+PELMORA_EXPORT VekCanonicalProjectionCrvSur* VekCreateCanonicalProjection(VekGeoFactory* factory,
+                                                                          VekSoftwareConfiguration* configuration,
+                                                                          const VekCurve* curve,
+                                                                          const VekMathPlane& plane);
+PELMORA_EXPORT VekCanonicalProjectionCrvSur* VekCreateCanonicalProjection(VekGeoFactory* factory,
+                                                                          VekSoftwareConfiguration* configuration,
+                                                                          const VekCurve* curve,
+                                                                          const VekSurface* target);
 
-PELMORA_EXPORT VekCanonicalProjectionCrvSur* VekCreateCanonicalProjection(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                          const VekCurve*, const VekMathPlane&);
-PELMORA_EXPORT VekCanonicalProjectionCrvSur* VekCreateCanonicalProjection(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                          const VekCurve*, const VekSurface*);
-
-PELMORA_EXPORT VekLayDownCrvSur* VekCreateLayDownCrvSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
-                                                        const VekCrvLimits&, const VekSurface*, const VekSurLimits&,
-                                                        VekSkillValue);
-PELMORA_EXPORT VekLayDownCrvSur* CreateLayDownCrvSur(VekGeoFactory*, const VekCurve*, const VekCrvLimits&,
-                                                     const VekSurface*, const VekSurLimits&, VekSkillValue);
-PELMORA_EXPORT VekLayDownCrvSur* VekCreateLayDownCrvSur(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                        const VekListPtrVekCurve*, VekMultiSurface*, VekSkillValue);
-PELMORA_EXPORT VekLayDownCrvSur* CreateLayDownCrvSur(VekGeoFactory*, const VekListPtrVekCurve*, VekMultiSurface*,
-                                                     VekSkillValue);
+PELMORA_EXPORT VekLayDownCrvSur* VekCreateLayDownCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                        const VekCurve* curve, const VekCrvLimits& onCurve,
+                                                        const VekSurface* surface, const VekSurLimits& onSurface,
+                                                        VekSkillValue skill);
+PELMORA_EXPORT VekLayDownCrvSur* CreateLayDownCrvSur(VekGeoFactory* factory, const VekCurve* curve,
+                                                     const VekCrvLimits& onCurve, const VekSurface* surface,
+                                                     const VekSurLimits& onSurface, VekSkillValue skill);
+PELMORA_EXPORT VekLayDownCrvSur* VekCreateLayDownCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                        const VekListPtrVekCurve* curves, VekMultiSurface* surfaces,
+                                                        VekSkillValue skill);
+PELMORA_EXPORT VekLayDownCrvSur* CreateLayDownCrvSur(VekGeoFactory* factory, const VekListPtrVekCurve* curves,
+                                                     VekMultiSurface* surfaces, VekSkillValue skill);
 
 PELMORA_EXPORT VekCouplingProjectionOnSurface* VekCreateCouplingProjectionOnSurface(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekEdgeCurve*,
-    const VekPointOnEdgeCurve*, const VekEdgeCurve* third, const VekPointOnEdgeCurve* border1, const VekPCurve*,
-    const VekPointOnEdgeCurve* border2, const VekPCurve*, short mode, const VekMathDirection*);
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge1,
+    const VekPointOnEdgeCurve* point1, const VekEdgeCurve* edge2, const VekPointOnEdgeCurve* point2,
+    const VekEdgeCurve* third, const VekPointOnEdgeCurve* onThird1, const VekPCurve* border1,
+    const VekPointOnEdgeCurve* onThird2, const VekPCurve* border2, short mode, const VekMathDirection* direction);
 PELMORA_EXPORT VekCouplingProjectionOnSurface* VekCreateCouplingProjectionOnSurface(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekEdgeCurve*,
-    const VekPointOnEdgeCurve*, const VekSurface*, const VekSurParam*, const VekSurParam*, const VekMathDirection*);
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge1,
+    const VekPointOnEdgeCurve* point1, const VekEdgeCurve* edge2, const VekPointOnEdgeCurve* point2,
+    const VekSurface* surface, const VekSurParam* onSurface1, const VekSurParam* onSurface2,
+    const VekMathDirection* direction);
 
-PELMORA_EXPORT VekProjectionInDirectionPtSur* CreateProjectionInDirectionPtSur(VekGeoFactory*, const VekMathVector*,
-                                                                               const VekMathSetOfPoints*,
-                                                                               const VekSurface*, VekSkillValue);
+PELMORA_EXPORT VekProjCrvSurSystem* VekCreateProjCrvSurSystem(VekSoftwareConfiguration* configuration,
+                                                              const VekSurface* surface, const VekCurve* curve);
 
-PELMORA_EXPORT VekProjCrvSurSystem* VekCreateProjCrvSurSystem(VekSoftwareConfiguration*, const VekSurface*,
-                                                              const VekCurve*);
+PELMORA_EXPORT VekProjCrvSurSystem* VekCreateDirProjCrvSurSystem(VekSoftwareConfiguration* configuration,
+                                                                 const double direction[3], const VekSurface* surface,
+                                                                 const VekCurve* curve);
 
-PELMORA_EXPORT VekProjCrvSurSystem* VekCreateDirProjCrvSurSystem(VekSoftwareConfiguration*, const double direction[3],
-                                                                 const VekSurface*, const VekCurve*);
+PELMORA_EXPORT VekMathFunctionX* VekCreateCurveTangentDotFunction(const VekCurve* curve, const double direction[3]);
 
-PELMORA_EXPORT VekMathFunctionX* VekCreateCurveTangentDotFunction(const VekCurve*, const double direction[3]);
-
-PELMORA_EXPORT VekMathFunctionX* VekCreateEquationProjectionPtCrv(VekSoftwareConfiguration*, const VekTolerance&,
-                                                                  const double point[3], const VekCurve*, int arc);
+PELMORA_EXPORT VekMathFunctionX* VekCreateEquationProjectionPtCrv(VekSoftwareConfiguration* configuration,
+                                                                  const VekTolerance& tolerance, const double point[3],
+                                                                  const VekCurve* curve, int arc);

@@ -10,7 +10,7 @@
 class VekPCurve;
 
 // Finds where a limited curve on a surface crosses or touches itself in the parameter plane. See VekAutoIntersection2D
-// for the rules.
+// for the rules. Created by VekCreateAutoIntersectionPCrv (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekAutoIntersectionPCrv : public VekGeoOperator {
  public:
   VekAutoIntersectionPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* curve,

@@ -15,7 +15,8 @@ class VekSurParam;
 // Creates the wall of a pocket: a surface that stands on a support along a curve, between two offsets.
 //
 // The wall is a plane or a cylinder if the curve allows it, else a surface ruled by the normals of the support.
-// Geometry is created in the factory, which owns it.
+// Geometry is created in the factory, which owns it. Created by VekCreateBorderForPocketOffset
+// (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekBorderForPocketOffset : public VekOzmVirtual {
  public:
   const VekOzmVirtualMetaClass& GetMetaClass() const override;

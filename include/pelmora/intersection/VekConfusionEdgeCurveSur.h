@@ -11,7 +11,8 @@ class VekGeoFactory;
 class VekPointOnEdgeCurve;
 class VekSurface;
 
-// Takes a stretch of an edge curve that lies on a surface, and creates an edge curve with a curve on it, too.
+// Takes a stretch of an edge curve that lies on a surface, and creates an edge curve with a curve on it, too. Created
+// by VekCreateConfusionEdgeCurveSur (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekConfusionEdgeCurveSur : public VekOzmVirtual {
  public:
   // `startOnSurface`, `endOnSurface`: two places each, of which the first that is not null is used.

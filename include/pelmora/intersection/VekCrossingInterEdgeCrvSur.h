@@ -20,7 +20,8 @@ class VekSurface;
 //
 // Each crossing is found for the edge curve, and then for each of its members, which has its own place on the surface.
 // The cursors stand before the first solution. Getters called without a current solution raise VekGeoOpeInputError. All
-// geometry belongs to the factory.
+// geometry belongs to the factory. Created by VekCreateCrossingInterEdgeCrvSur
+// (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekCrossingInterEdgeCrvSur : public VekGeoOperator {
  public:
   VekCrossingInterEdgeCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,

@@ -8,7 +8,8 @@ class VekMathPiecewiseXDel;
 // Creates a curve of cubic pieces through known points of the intersection of two grids of surfaces. At the points it
 // has the direction of the intersection; between them it only approximates it.
 //
-// Run always returns 1. There is no curve when a point lies off a grid.
+// Run always returns 1. There is no curve when a point lies off a grid. Created by
+// VekCreateCubicMultiSurfaceIntersectionCurve (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekCubicMultiSurfaceIntersectionCurve : public VekGeoOperator {
  public:
   explicit VekCubicMultiSurfaceIntersectionCurve(VekGeoFactory* factory);

@@ -18,7 +18,8 @@ class VekSurface;
 //
 // Members on these surfaces keep their parametrisation on the offsets; members on other surfaces and in space are left
 // out. The new edge curve relates its members as the given one does. Where the surfaces meet smoothly, it has the same
-// gap; at a sharp edge the offsets separate, and its gap says how far. It stays in the factory.
+// gap; at a sharp edge the offsets separate, and its gap says how far. It stays in the factory. Created by
+// VekCreateEdgeCurveOffset (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekEdgeCurveOffset : public VekGeoOperator {
  public:
   enum VekEdgeCurveOffsetDiag { Unknown = -1, Valid = 0, EqualExtremReportParams = 1 };

@@ -18,7 +18,8 @@ class VekPGMGeoFace;
 //
 // A cube around the bodies is divided into 2^depth cells along each side. 13 lines run through the middle of each cell:
 // along the axes, along the diagonals of the cell, and along those of its sides. A line that meets a face inside its
-// cell gives a result: x, y, z; the place on the line, from -1 to 1; the normal of the face.
+// cell gives a result: x, y, z; the place on the line, from -1 to 1; the normal of the face. Created by
+// VekCreateGeoOctreeSolver (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekGeoOctreeSolver : public VekGeoOperator {
  public:
   VekGeoOctreeSolver(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekListPtrVekBody& bodies,

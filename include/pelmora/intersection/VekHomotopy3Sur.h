@@ -3,7 +3,8 @@
 #include "VekSurParam.h"
 #include "pelmora/intersection/VekHomotopy.h"
 
-// Follows the point common to three surfaces while each of them is offset.
+// Follows the point common to three surfaces while each of them is offset. Created by VekCreateHomotopy3Sur
+// (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekHomotopy3Sur : public VekHomotopy {
  public:
   void GetSurParam(int surface, VekSurParam& param) const {  // from 1; unchanged for other numbers

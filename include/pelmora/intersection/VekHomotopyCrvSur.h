@@ -4,7 +4,8 @@
 #include "VekSurParam.h"
 #include "pelmora/intersection/VekHomotopy.h"
 
-// Follows the point where an edge meets a surface while both are offset.
+// Follows the point where an edge meets a surface while both are offset. Created by VekCreateHomotopyCrvSur
+// (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekHomotopyCrvSur : public VekHomotopy {
  public:
   void GetCurveParam(VekCrvParam& onEdgeCurve) const { onEdgeCurve = curveParam_; }

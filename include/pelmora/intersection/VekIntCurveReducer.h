@@ -8,7 +8,7 @@ class VekMathInterval;
 
 // Reduces an intersection curve to the parts that are needed, given as intervals. Whole arcs between marched points are
 // kept, and each group of neighbouring arcs becomes a new curve with new p-curves. Nothing is created when all arcs are
-// needed, or none.
+// needed, or none. Created by VekCreateIntCurveReducer (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekIntCurveReducer : public VekGeoOperator {
  public:
   explicit VekIntCurveReducer(VekGeoFactory* factory);

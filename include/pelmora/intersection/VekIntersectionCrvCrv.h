@@ -20,7 +20,8 @@ class VekPointOnEdgeCurve;
 // After a run, both cursors stand before the first solution. Getters called without a current solution raise
 // InvalidGetUse; those called with another curve than the two operands raise InvalidArgument.
 //
-// The operator can be run again: options are kept, and results are replaced. It keeps both curves locked.
+// The operator can be run again: options are kept, and results are replaced. It keeps both curves locked. Created by
+// VekCreateIntersection (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekIntersectionCrvCrv : public VekOzmOperator {
  public:
   explicit VekIntersectionCrvCrv(VekGeoFactory* factory);

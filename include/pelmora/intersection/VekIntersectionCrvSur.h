@@ -27,6 +27,7 @@ struct VekPipeData;
 //
 // The operator can be run again: options are kept, and results are replaced. It keeps the surface locked, and the curve
 // only during a run. P-curves and edge curves that were returned belong to the caller; the operator removes all others.
+// Created by VekCreateIntersection (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekIntersectionCrvSur : public VekGeoOperator {
  public:
   explicit VekIntersectionCrvSur(VekGeoFactory* factory);

@@ -15,7 +15,8 @@ class VekPointOnEdgeCurve;
 // Intersects two edge curves. Finds isolated points, and stretches that they share.
 //
 // Solutions are points on the edge curves. A solution that lies at a given limit point, within the gaps of the edge
-// curves, is returned as that point. Geometry is created on demand and belongs to the factory.
+// curves, is returned as that point. Geometry is created on demand and belongs to the factory. Created by
+// VekCreateIntersection (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekIntersectionEdgeCrvEdgeCrv : public VekOzmOperator {
  public:
   VekIntersectionEdgeCrvEdgeCrv(VekGeoFactory* factory, VekEdgeCurve* first, VekEdgeCurve* second);

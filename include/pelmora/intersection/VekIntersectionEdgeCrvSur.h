@@ -26,7 +26,8 @@ class VekSurface;
 // It uses one or two members of the edge curve. Where both coincide within the resolution, a crossing is a point. Where
 // there is a gap between them, a crossing is a curve: the path on the surface through the gap, from one member to the
 // other. A stretch that lies on the surface within the gap is a curve, too. Curves whose ends are the same place have
-// no geometry. Geometry is created on demand and belongs to the factory.
+// no geometry. Geometry is created on demand and belongs to the factory. Created by VekCreateIntersection
+// (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekIntersectionEdgeCrvSur : public VekOzmVirtual {
  public:
   VekIntersectionEdgeCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,

@@ -25,7 +25,8 @@ class VekPointOnEdgeCurve;
 // All tolerances are lengths in space, by default the factory's resolution. The operator can be run again; each run
 // replaces the results, and the cursors stand before the first one. Getters called without a current solution raise
 // InvalidGetUse, those called with another curve than the two operands InvalidArgument. Curves on different surfaces
-// raise IncompatibleArgument.
+// raise IncompatibleArgument. Created by VekCreateIntersection or VekCreateIntersectionNoCheck
+// (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekIntersectionPCrvPCrv : public VekGeoOperator {
  public:
   // Uses the current limits of the curves.

@@ -30,7 +30,9 @@ class VekSurParam;
 // called without a current solution raise InvalidGetUse, those called with another surface than the two operands
 // InvalidArgument. Returned geometry belongs to the factory. A place is given as (u1, v1, u2, v2).
 //
-// Some functions have an effect only for intersections with starting points (VekCreateIntersectionWithInits).
+// Some functions have an effect only for intersections with starting points (VekCreateIntersectionWithInits). Created
+// by VekCreateIntersection, VekCreateIntersectionPlnSur or VekCreateIntersectionWithInits
+// (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekIntersectionSurSur : public VekGeoOperator {
  public:
   explicit VekIntersectionSurSur(VekGeoFactory* factory);

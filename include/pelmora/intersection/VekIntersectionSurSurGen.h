@@ -30,7 +30,8 @@ struct VekSurSurState;
 // Every point of a curve lies on both surfaces within the resolution. Closed curves on a closed surface are cut at its
 // seam, and curves at singular points, where branches cross.
 //
-// Derived classes override steps of the run. Each reads the input (pair_) and the results so far (state_).
+// Derived classes override steps of the run. Each reads the input (pair_) and the results so far (state_). Created by
+// VekCreateIntersectionSurSurGen (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
  public:
   // How a point was found, and what follows from it.

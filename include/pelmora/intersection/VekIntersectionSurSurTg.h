@@ -26,7 +26,8 @@ struct VekSurSurTgState;
 // another curve there, or lengthens the main one. At singular inits, the main curve is cut.
 //
 // Set the tolerances first, then the options, then the inits; run once; then read the edges. HasPossibleSolution
-// returns false when there were no valid inits, or no contact near the guides.
+// returns false when there were no valid inits, or no contact near the guides. Created by VekCreateIntersectionSurSurTg
+// (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekIntersectionSurSurTg : public VekGeoOperator {
  public:
   enum VekSurSurTgResultCurveType {

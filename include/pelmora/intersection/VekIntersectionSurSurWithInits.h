@@ -19,7 +19,7 @@ struct VekSurSurInits;
 // At a crease, it ends and continues as another curve.
 //
 // Without starting points, it works like its base class. Set the limits first, then the starting points, then the
-// options for them.
+// options for them. Created by VekCreateIntersectionSurSurWithInits (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurSurGen {
  public:
   // The result of moving a starting point onto the intersection.

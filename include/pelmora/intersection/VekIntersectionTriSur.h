@@ -12,7 +12,8 @@ class VekSurParam;
 // Finds the isolated points that three limited surfaces have in common.
 //
 // After a run, the cursor stands before the first point. Getters called without a current point raise InvalidGetUse.
-// Geometry is created by each call and belongs to the factory; null without a factory.
+// Geometry is created by each call and belongs to the factory; null without a factory. Created by
+// VekCreateIntersectionTriSur (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekIntersectionTriSur : public VekGeoOperator {
  public:
   explicit VekIntersectionTriSur(VekGeoFactory* factory);

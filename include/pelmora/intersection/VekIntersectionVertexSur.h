@@ -17,7 +17,8 @@ class VekSurface;
 //
 // If all places are one point, it only tests whether that lies on the target. Otherwise it follows the ring, which can
 // cross the target on a face (VBF), on an edge (VBE), or at one of its places (mixed). The sign is positive along the
-// target's normal.
+// target's normal. Created by VekCreateIntersectionVertexSur or CreateIntersection
+// (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekIntersectionVertexSur : public VekOzmVirtual {
  public:
   // Copies the parameters, two for each face.

@@ -9,7 +9,8 @@
 class VekPCurve;
 
 // Finds the orientation of a loop of curves on a surface. Each curve runs from its start to its end, which may be the
-// smaller parameter; gaps between curves are closed by straight lines. The arrays are borrowed.
+// smaller parameter; gaps between curves are closed by straight lines. The arrays are borrowed. Created by
+// VekCreateOrientationLoop (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekOrientationLoop : public VekGeoOperator {
  public:
   VekOrientationLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int n,

@@ -8,7 +8,8 @@
 class VekCurve;
 class VekFrFNurbsMultiForm;
 
-// A smooth curve through points of any dimension, with one arc of degree 5 between two points.
+// A smooth curve through points of any dimension, with one arc of degree 5 between two points. Created by
+// VekPrivCreateCrvQuinticInterpolation (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekQuinticInterpolation : public VekGeoOperator {
  public:
   ~VekQuinticInterpolation() override;

@@ -7,7 +7,8 @@ class VekPCurve;
 // Carries a point of an edge curve to a surface: from its place on the first member to the nearest place where the
 // second member meets the surface.
 //
-// The result is a point, or a curve if the surface runs along the edge curve or through its gap.
+// The result is a point, or a curve if the surface runs along the edge curve or through its gap. Created by
+// VekCreateReportCrvSur (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekReportEdgeCrvSur : public VekIntersectionEdgeCrvSur {
  public:
   // `tolerance`: added to the gap within which the solution is regarded as the initial point itself.

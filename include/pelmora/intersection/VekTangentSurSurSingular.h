@@ -8,7 +8,8 @@ class VekGeoFactory;
 class VekSurface;
 
 // Computes the tangents of the intersection of two surfaces at a place where they touch: up to three. Run it, then call
-// GetTangent while NextTangent returns true. Where the surfaces cross, there are none.
+// GetTangent while NextTangent returns true. Where the surfaces cross, there are none. Created by
+// VekCreateTangentSurSurSingular (pelmora/factories/IntersectionFactories.h).
 class PELMORA_EXPORT VekTangentSurSurSingular : public VekOzmVirtual {
  public:
   VekTangentSurSurSingular(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* first,

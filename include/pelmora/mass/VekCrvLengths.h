@@ -2,7 +2,8 @@
 
 #include "pelmora/mass/VekCurveMeasure.h"
 
-// Computes the length of a curve as a function of its parameter, and the parameter as a function of the length.
+// Computes the length of a curve as a function of its parameter, and the parameter as a function of the length. Created
+// by VekCreateVekCrvLengths (pelmora/factories/MassFactories.h).
 class PELMORA_EXPORT VekCrvLengths : public VekCurveMeasure {
  public:
   explicit VekCrvLengths(const VekCurve* curve) : VekCrvLengths(nullptr, curve) {}

@@ -5,7 +5,8 @@
 class VekCrvLimits;
 class VekCurve;
 
-// Creates a copy of a curve, within a tolerance, whose parameter is the length from its start.
+// Creates a copy of a curve, within a tolerance, whose parameter is the length from its start. Created by
+// VekCreateCurveCurvilinearParameterization (pelmora/factories/MassFactories.h).
 class PELMORA_EXPORT VekCurveCurvilinearParameterization : public VekGeoOperator {
  public:
   // The result belongs to the caller. Null without a successful run. If it was not read, the operator removes it.

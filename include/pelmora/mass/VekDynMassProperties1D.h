@@ -5,6 +5,7 @@
 class VekCrvParam;
 
 // The common interface of operators that measure curves: they compute lengths, and the parameter at a given length.
+// Created by VekDynCreateMassProperties1D (pelmora/factories/FrameworkFactories.h).
 class PELMORA_EXPORT VekDynMassProperties1D : public VekOzmOperator {
  public:
   explicit VekDynMassProperties1D(VekGeoFactory* factory);

@@ -20,7 +20,7 @@ class VekSurface;
 // A curve counts as a conic when it is one, when it is an edge curve that contains one, or when SetSupports names a
 // plane and a canonical surface whose section it is. Run returns 1 for such a curve, even when its image is too small
 // or too large for a result. It returns 0 for any other curve, which needs the general projection. The resulting curves
-// are created in the factory.
+// are created in the factory. Created by VekCreateCanonicalProjection (pelmora/factories/ProjectionFactories.h).
 class PELMORA_EXPORT VekCanonicalProjectionCrvSur : public VekGeoOperator {
  public:
   VekCanonicalProjectionCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,

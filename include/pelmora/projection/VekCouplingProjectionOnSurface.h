@@ -28,7 +28,8 @@ class VekSurface;
 //   projected onto the same place of the third edge on either face.
 // - The same for points on two edges: the line in the middle between both edges takes the place of the one edge.
 //
-// A value that can be copied; it owns none of the geometry.
+// A value that can be copied; it owns none of the geometry. Created by VekCreateCouplingProjectionOnSurface
+// (pelmora/factories/ProjectionFactories.h).
 class PELMORA_EXPORT VekCouplingProjectionOnSurface : public VekOzmVirtual {
  public:
   VekCouplingProjectionOnSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edge1,

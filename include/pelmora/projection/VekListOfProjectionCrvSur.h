@@ -7,7 +7,8 @@
 //
 // Each input curve gives a list of p-curves, each on one surface of the grid, in the order in which the curve passes
 // over the surfaces. Pieces close beside the grid are projected on its border. After a curve that leaves the grid for
-// good, there are no more results. The first curve must be projected without a gap.
+// good, there are no more results. The first curve must be projected without a gap. Created by VekCreateProjection
+// (pelmora/factories/ProjectionFactories.h).
 class PELMORA_EXPORT VekListOfProjectionCrvSur : public VekOzmOperator {
  public:
   explicit VekListOfProjectionCrvSur(VekGeoFactory* factory);

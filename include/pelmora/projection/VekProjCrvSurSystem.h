@@ -9,7 +9,8 @@ class VekMathInterval;
 // The equations of a curve C(t) projected on a surface S(u, v), for a march in (u, v, t). S(u, v) is the foot of a
 // perpendicular from C(t): (C - S) * Su = 0 and (C - S) * Sv = 0.
 //
-// Borrows the coordinate functions.
+// Borrows the coordinate functions. Created by VekCreateProjCrvSurSystem or VekCreateDirProjCrvSurSystem
+// (pelmora/factories/ProjectionFactories.h).
 class PELMORA_EXPORT VekProjCrvSurSystem : public VekMathImplicitSystem {
  public:
   VekProjCrvSurSystem(VekSoftwareConfiguration* configuration, const VekMathFunctionXY* x, const VekMathFunctionXY* y,

@@ -22,7 +22,8 @@ class VekSurParam;
 // near and on its far side; SetClosestProjection keeps the near one.
 //
 // After a run, both cursors stand before the first result. Getters called without a current result raise
-// VekGeoOpeInputError (InvalidGetUse). Those for curves and points read the current curve, else the point.
+// VekGeoOpeInputError (InvalidGetUse). Those for curves and points read the current curve, else the point. Created by
+// VekCreateProjection (pelmora/factories/ProjectionFactories.h).
 class PELMORA_EXPORT VekProjectionCrvSur : public VekGeoOperator {
  public:
   explicit VekProjectionCrvSur(VekGeoFactory* factory);

@@ -14,7 +14,7 @@ class VekPointOnCurve;
 //
 // Points are not sorted: compare distances to find the nearest. A stretch of the curve on which every point is a
 // solution, such as an arc seen from its axis, is reported as a curve. Getters called without a current solution raise
-// VekGeoOpeInputError (InvalidGetUse).
+// VekGeoOpeInputError (InvalidGetUse). Created by VekCreateProjection (pelmora/factories/ProjectionFactories.h).
 class PELMORA_EXPORT VekProjectionPtCrv : public VekGeoOperator {
  public:
   explicit VekProjectionPtCrv(VekGeoFactory* factory);

@@ -12,7 +12,8 @@ class VekFrFNurbsMultiForm;
 // Computes an arc of a conic in a plane as one rational Bezier arc of degree 4 or 5. The conic is given by points and
 // tangents, or by its control triangle and a point or a ratio. Derivatives of the definition give those of the result.
 //
-// Run returns a Result; the trace output describes a failure in more detail.
+// Run returns a Result; the trace output describes a failure in more detail. Created by
+// VekCreateConicsAsNurbsComputation (pelmora/factories/RecognitionFactories.h).
 class PELMORA_EXPORT VekConicsAsNurbsComputation : public VekOzmOperator {
  public:
   // The results of Run. All but Done are failures.

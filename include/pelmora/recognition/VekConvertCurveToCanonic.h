@@ -9,7 +9,8 @@ class VekCurve;
 class VekCurveToCanonic;
 class VekPCurve;
 
-// Recognises curves for callers who need only the result. VekCurveToCanonic does the work; see there.
+// Recognises curves for callers who need only the result. VekCurveToCanonic does the work; see there. Created by
+// VekCreateConvertCurveToCanonic (pelmora/factories/RecognitionFactories.h).
 class PELMORA_EXPORT VekConvertCurveToCanonic : public VekGeoOperator {
  public:
   VekConvertCurveToCanonic(VekGeoFactory* factory, std::unique_ptr<VekCurveToCanonic> conversion);

@@ -13,7 +13,8 @@ class VekPointOnEdgeCurve;
 // ellipse, and creates that curve.
 //
 // The result lies within the tolerance of the input and has the same ends. Once GetResult has returned it, it belongs
-// to the caller. With a planar support it is available there, too.
+// to the caller. With a planar support it is available there, too. Created by VekCreateCurveToCanonic
+// (pelmora/factories/RecognitionFactories.h).
 class PELMORA_EXPORT VekCurveToCanonic : public VekCanonicalProjectionCrvSur {
  public:
   // A curve whose start is above its end is traversed backwards. The support may be null.

@@ -7,7 +7,8 @@
 //
 // Neighbouring points on the same reference curve are joined by the stretch of that curve between them, all others by
 // straight lines. Stretches that nearly meet are trimmed at their intersection. When all points lie on one open curve,
-// the profile is one stretch of it and stays open.
+// the profile is one stretch of it and stays open. Created by CreateProfileRecognizer
+// (pelmora/factories/RecognitionFactories.h).
 class PELMORA_EXPORT VekProfileRecognizer : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;

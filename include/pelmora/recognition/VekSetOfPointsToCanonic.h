@@ -18,7 +18,8 @@ struct VekCanonicShape;
 // large as the points need. A plane is found whatever form was requested. Few points, and others that lie on many
 // surfaces of these kinds, as the corners of a box do, give no surface but a plane.
 //
-// With an initial cylinder or cone, only surfaces of that kind are searched, starting from the given one.
+// With an initial cylinder or cone, only surfaces of that kind are searched, starting from the given one. Created by
+// VekCreateSetOfPointsToCanonic (pelmora/factories/RecognitionFactories.h).
 class PELMORA_EXPORT VekSetOfPointsToCanonic : public VekOzmOperator {
  public:
   // `tolerance`: 0 means the factory's resolution. `form`: the type id of the surface looked for; 1: any.

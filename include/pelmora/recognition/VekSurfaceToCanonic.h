@@ -20,7 +20,8 @@ struct VekCanonicShape;
 // Request the kinds to look for before the run: SearchPlane, SearchCylinder and SearchTorus find them in any
 // parametrisation. The "Iso" requests accept only surfaces whose lines of constant u and v are rulings, meridians or
 // circles of the result. The "NoIso" requests pass over surfaces that are cylinders or tori already; others return the
-// surface itself. Without any request, flat NURBS surfaces become planes.
+// surface itself. Without any request, flat NURBS surfaces become planes. Created by VekCreateSurfaceToCanonic
+// (pelmora/factories/RecognitionFactories.h).
 class PELMORA_EXPORT VekSurfaceToCanonic : public VekGeoOperator {
  public:
   // `tolerance`: 0 means the factory's resolution.

@@ -232,9 +232,9 @@ class VekConnectComputer : public VekOzmVirtual {
   // Which contact stays where it is, within the resolution.
   VekBlendRest FindRest(const VekMathSetOfPointsND& track) const;
   // Both for FinishTracks. Of several blends at one value of an unknown the one with the least measure is wanted: a
-  // track goes when others are below it somewhere, and none is above it, by more than the resolution. Along a spine it
-  // also goes when others only end a little earlier and it is much farther away than they are. `areRivals`: whether two
-  // places compete at all; null: always.
+  // track goes when others are below it somewhere, and none is above it, by more than the resolution. VekTrackContest
+  // decides that. Along a spine it also looks at how far the track and the others are from there. `areRivals`: whether
+  // two places compete at all; null: always.
   void RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                      const std::function<bool(const double*, const double*)>& areRivals = nullptr);
   void RemoveTracks(const std::vector<bool>& areUnwanted);

@@ -1,12 +1,8 @@
 // Turns marched tracks into results: decides which are kept, where they are cut and joined, and their sense.
 
 #include <algorithm>
-#include <cmath>
 #include <iterator>
-#include <limits>
-#include <numeric>
 
-#include "VekBlendStartSystem.h"
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekCurve.h"
@@ -14,6 +10,7 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 #include "VekTrackComparison.h"
+#include "VekTrackContest.h"
 #include "VekTrackCutter.h"
 #include "VekTrackEnds.h"
 #include "VekTrackJoint.h"
@@ -148,107 +145,10 @@ void VekConnectComputer::RemoveTracks(const std::vector<bool>& areUnwanted) {
 void VekConnectComputer::RemoveOutdone(int unknown, const std::function<double(const double*)>& measure,
                                        const std::function<bool(const double*, const double*)>& areRivals) {
   if (tracks_.size() < 2) return;
-  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-  constexpr double kBesideEnd = 10;  // resolutions
-  constexpr double kChords = 100;    // the most that chords of mirrored tracks differ by, in resolutions
-  // Along a spine, a track that is wanted for a shorter way than this counts as outdone. In reaches; and in parts of
-  // the track.
-  constexpr double kLeastBest = 0.1, kLeastPart = 0.03;
-  // Where others end earlier, it is wanted only as near to the spine as they get elsewhere, times this; or when it is
-  // alone on the longer part.
-  constexpr double kBeside = 2;
-  const bool isAlongSpine = unknown >= sides_.GetParam(GetNumberOfSupports());
-  const bool areWidths = !isAlongSpine && !areRivals;  // drafts compare their angles
-  // Several places of each step are compared: how long the steps are says nothing about the blend. Widths may be least
-  // at any of them, but others are below them only in the middle: beside that, chords differ too much.
-  const int places = isAlongSpine ? 8 : areWidths ? 9 : 1;
-  double turn = 0;  // of a closed curve, which blends may go round beyond its end
-  for (int i = 0; i < sides_.GetNumber(); ++i)
-    if (const VekCurve* const curve = sides_[i].GetCurve();
-        curve && sides_.GetParam(i) == unknown && curve->IsClosed()) {
-      double low, high;
-      curve->GetMaxLimits().GetExtremities(low, high);
-      turn = (high - low) * sides_[i].GetParamScale();
-    }
-  // Most tracks are far from each other.
-  std::vector<VekMathInterval> ranges;
-  for (const VekBlendTrack& track : tracks_) {
-    const VekMathSetOfPointsND& points = *track.points;
-    VekMathInterval range(points[0][unknown], points[0][unknown]);
-    for (int k = 1; k < points.GetNumberOfPoints(); ++k)
-      range.Set(std::min(range.GetMin(), points[k][unknown]), std::max(range.GetMax(), points[k][unknown]));
-    ranges.push_back(range);
-  }
-  const auto measureExactly = [&](const double* place) {
-    double x[kRoom];
-    std::copy_n(place, dimension_, x);
-    VekBlendStartSystem(configuration_, *system_, unknown, x[unknown], tolerance_).Reconverge(extendedDomain_, x);
-    return measure(x);
-  };
-  // By how much the best other solution there is below it, or any that is below it by more than the resolution. The
-  // track that is below one place is mostly below the next one, too, and so comes first.
-  size_t rival = 0;
-  const auto getDeficit = [&](size_t track, const double* x) {
-    const double own = measure(x);
-    double y[kRoom], deficit = -std::numeric_limits<double>::infinity();
-    const size_t first = rival;
-    for (size_t n = 0; n < tracks_.size() && deficit <= tolerance_.Resolution(); ++n) {
-      const size_t i = n == 0 ? first : n <= first ? n - 1 : n;
-      rival = i;
-      if (turn == 0 && !ranges[i].Contains(x[unknown], tolerance_.Epsg())) continue;
-      const VekMathSetOfPointsND& other = *tracks_[i].points;
-      for (int k = 1; k < other.GetNumberOfPoints() && i != track && deficit <= tolerance_.Resolution(); ++k) {
-        const double apart = x[unknown] - std::midpoint(other[k - 1][unknown], other[k][unknown]),
-                     value = turn > 0 ? x[unknown] - turn * std::round(apart / turn) : x[unknown];
-        const double before = value - other[k - 1][unknown], behind = value - other[k][unknown];
-        // All of a blend may stand at one value, up to rounding.
-        if (before * behind > 0 && std::min(std::fabs(before), std::fabs(behind)) > tolerance_.Epsg()) continue;
-        const double part = before == behind ? 0.5 : std::clamp(before / (before - behind), 0., 1.);
-        for (int c = 0; c < dimension_; ++c) y[c] = std::lerp(other[k - 1][c], other[k][c], part);
-        if (areRivals && !areRivals(x, y)) continue;
-        double below = own - measure(y);
-        if (areWidths && below > tolerance_.Resolution() && below <= kChords * tolerance_.Resolution())
-          below = std::clamp(measureExactly(x) - measureExactly(y), 0., below);
-        deficit = std::max(deficit, below);
-      }
-    }
-    return deficit;
-  };
-  std::vector<bool> areOutdone(tracks_.size());
-  for (size_t i = 0; i < tracks_.size(); ++i) {
-    const VekMathSetOfPointsND& own = *tracks_[i].points;
-    const int last = own.GetNumberOfPoints() - 1;
-    const double length = MeasureLength(own), resolution = tolerance_.Resolution(),
-                 least = isAlongSpine ? std::min(kLeastBest * GetReach(), kLeastPart * length) : 0;
-    double x[kRoom], most = -std::numeric_limits<double>::infinity(), best = 0, farthest = 0;
-    struct Step {
-      double measure, length, onSpine;
-    };
-    std::vector<Step> alone;           // without a rival
-    double outdone = 0, farAlone = 0;  // on the spine
-    for (int n = 0; n < places * last && best <= least; ++n) {
-      const int k = n / places;
-      for (int c = 0; c < dimension_; ++c) x[c] = std::lerp(own[k][c], own[k + 1][c], (n % places + 0.5) / places);
-      // The other track may end a little earlier.
-      if (!isAlongSpine && length > 4 * kBesideEnd * resolution &&
-          std::min(MeasureMove(x, own[0]), MeasureMove(x, own[last])) <= kBesideEnd * resolution)
-        continue;
-      const double deficit = getDeficit(i, x), step = isAlongSpine ? MeasureMove(own[k], own[k + 1]) / places : 1,
-                   onSpine = std::fabs(own[k + 1][unknown] - own[k][unknown]) / places;
-      if (isAlongSpine && std::isinf(deficit))
-        alone.push_back({measure(x), step, onSpine});
-      else if (deficit < -resolution)
-        best += step;
-      if (deficit > resolution) farthest = std::max(farthest, measure(x) - deficit), outdone += onSpine;
-      if (isAlongSpine || n % places == places / 2) most = std::max(most, deficit);
-    }
-    for (const Step& step : alone)
-      if (step.measure > kBeside * farthest)
-        farAlone += step.onSpine;
-      else
-        best += step.length;
-    areOutdone[i] = best <= least && farAlone <= outdone && most > resolution;
-  }
+  VekTrackContest contest(*this, *system_, configuration_, tolerance_, tracks_, unknown, measure, areRivals);
+  std::vector<bool> areOutdone;
+  for (size_t i = 0; i < tracks_.size(); ++i)
+    areOutdone.push_back(contest.IsOutdone(i, MeasureLength(*tracks_[i].points)));
   RemoveTracks(areOutdone);
 }
 

@@ -24,7 +24,7 @@ using VekBoundConditions = std::function<void(const VekPlaceCell* const* cells, 
 // For a formula whose unknowns are the parameters of these sides.
 template <class Formula>
 VekBoundConditions VekMakeBounds(const VekBlendSides& sides, const Formula& formula) {
-  constexpr int kUnknowns = Formula::kUnknowns;
+  static constexpr int kUnknowns = Formula::kUnknowns;
   static_assert(kUnknowns <= VekConditionBound::kMost);
   return [sides, formula](const VekPlaceCell* const* cells, VekConditionBound* f) {
     VekBlendBound<kUnknowns> unknowns[kUnknowns], values[kUnknowns - 1];

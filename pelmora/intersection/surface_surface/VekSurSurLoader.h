@@ -7,6 +7,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekSurface.h"
+#include "VekUnicodeString.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 
 // Reads a recorded intersection of two surfaces; null when the record does not hold what it should.

@@ -27,7 +27,7 @@ VekDual Cross(const Dual2& a, const Dual2& b) { return a.x * b.y - a.y * b.x; }
 
 template <class... Texts>
 int Fail(int status, const Texts&... texts) {
-  (VekOzmOutput::GetOut() << "VekConicsAsNurbsComputation::CheckData  " << ... << texts)
+  ((VekOzmOutput::GetOut() << "VekConicsAsNurbsComputation::CheckData  ") << ... << texts)
       << " Return Code " << status << " \n";
   return status;
 }

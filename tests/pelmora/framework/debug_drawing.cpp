@@ -1,5 +1,4 @@
-// What developers see of a drawing. The display is on only in a process that was started for debugging, so each test
-// draws in one of its own.
+// What developers see of a drawing. The display is on only in a process that was started for debugging.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -9,6 +8,8 @@
 #include <sstream>
 #include <string>
 
+#include "RunElsewhere.h"
+#include "TemporaryFolder.h"
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
@@ -31,62 +32,55 @@ std::string ReadFile(const std::string& path) {
   return text.str();
 }
 
-// Runs in a process with debugging, which writes files where it stands: in the folder given. The test that calls it is
-// started anew there.
-template <class F>
-void RunDebugging(const std::string& folder, F&& body) {
-  GTEST_FLAG_SET(death_test_style, "threadsafe");
-  setenv("VekOzmDebug", "1", 1);
-  EXPECT_EXIT(
-      {
-        std::filesystem::create_directories(folder);
-        std::filesystem::current_path(folder);
-        body();
-        std::exit(testing::Test::HasFailure());
-      },
-      testing::ExitedWithCode(0), "");
-  unsetenv("VekOzmDebug");
+// Runs the other half of a test in a process with debugging, which writes its pictures into the folder.
+void DrawElsewhere(const TemporaryFolder& folder, const std::string& half) {
+  const std::string environment = "VekOzmDebug=1 VekOzmDebugDir='" + folder.path.string() + "'";
+  EXPECT_EQ(RunElsewhere(environment, "DebugDrawing.DISABLED_" + half), 0);
 }
 
 }  // namespace
 
 TEST(DebugDrawing, SurfaceWithLimitsTangentAndBox) {
-  const std::string folder = (std::filesystem::path(testing::TempDir()) / "debug_drawing").string();
-  const std::string path = folder + "/pipe";
-  RunDebugging(folder, [&] {
-    VekOzmDocument document("bent pipe");
-    VekGeoFactory* const factory = OzmCreateRootContainer(&document, VekGeoFactory::ClassName(), 0.001);
-    VekTorus* const torus = factory->CreateTorus(VekMathAxis(), 40, -2, 0, 12, -1.2, 1.8);
-    VekGeoOpDebug::ShowAndExplicit(torus, VekGeoOpDebug::_Colour_TurqoiseMuted);
-    VekGeoOpDebug::DrawSurfaceLimits(torus, torus->GetLimits());
-    double u, v;
-    torus->GetLimits().GetMiddle(u, v);
-    VekGeoOpDebug::DrawPointOnSurface(torus, u, v);
-    VekGeoOpDebug::DrawTangent(torus, u, v, 1, 0.5);
-    VekMathBox box;
-    torus->GetBoundingBox(box);
-    VekGeoOpDebug::DrawBox(factory, box);
-    EXPECT_EQ(VekOzmWriteDisplay(factory, path.c_str()), 1 + 4 + 1 + 1 + 12);
-    VekCloseOzmContainer(factory);
-  });
-  const std::string picture = ReadFile(path + ".svg");
+  const TemporaryFolder folder;
+  DrawElsewhere(folder, "BentPipe");
+  const std::string picture = ReadFile(folder.path / "pipe.svg");
   for (const char* const name : {">Umin<", ">Vmax<", ">Umax<", ">Vmin<"})
     EXPECT_NE(picture.find(name), std::string::npos) << name;
   EXPECT_NE(picture.find("stroke-dasharray"), std::string::npos) << "the tangent is too short to be seen";
 }
 
+TEST(DebugDrawing, DISABLED_BentPipe) {
+  VekOzmDocument document("bent pipe");
+  VekGeoFactory* const factory = OzmCreateRootContainer(&document, VekGeoFactory::ClassName(), 0.001);
+  VekTorus* const torus = factory->CreateTorus(VekMathAxis(), 40, -2, 0, 12, -1.2, 1.8);
+  VekGeoOpDebug::ShowAndExplicit(torus, VekGeoOpDebug::_Colour_TurqoiseMuted);
+  VekGeoOpDebug::DrawSurfaceLimits(torus, torus->GetLimits());
+  double u, v;
+  torus->GetLimits().GetMiddle(u, v);
+  VekGeoOpDebug::DrawPointOnSurface(torus, u, v);
+  VekGeoOpDebug::DrawTangent(torus, u, v, 1, 0.5);
+  VekMathBox box;
+  torus->GetBoundingBox(box);
+  VekGeoOpDebug::DrawBox(factory, box);
+  const std::string path = std::string(std::getenv("VekOzmDebugDir")) + "/pipe";
+  EXPECT_EQ(VekOzmWriteDisplay(factory, path.c_str()), 1 + 4 + 1 + 1 + 12);
+  VekCloseOzmContainer(factory);
+}
+
 TEST(DebugDrawing, CheckPointShowsALineThatGoesAgain) {
-  const std::string folder = (std::filesystem::path(testing::TempDir()) / "debug_check_points").string();
-  RunDebugging(folder, [&] {
-    VekGeoFactory* const factory = VekCreateOzmContainer();
-    VekGeoOpDebug* const debug = VekGeoOpDebug::GetGeoOpDebug();
-    debug->Visual_DrawLine(factory, VekMathPoint(0, 0, 0), VekMathPoint(1, 2, 3), "halfway");
-    EXPECT_EQ(factory->GetNumberOfObjects(), 0);
-    VekCloseOzmContainer(factory);
-  });
+  const TemporaryFolder folder;
+  DrawElsewhere(folder, "CheckPoint");
   std::string names;
-  for (const auto& entry : std::filesystem::directory_iterator(folder)) names += entry.path().filename().string() + " ";
+  for (const std::filesystem::path& file : folder.Files()) names += file.filename().string() + " ";
   EXPECT_NE(names.find("halfway"), std::string::npos) << names;
+}
+
+TEST(DebugDrawing, DISABLED_CheckPoint) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  VekGeoOpDebug* const debug = VekGeoOpDebug::GetGeoOpDebug();
+  debug->Visual_DrawLine(factory, VekMathPoint(0, 0, 0), VekMathPoint(1, 2, 3), "halfway");
+  EXPECT_EQ(factory->GetNumberOfObjects(), 0);
+  VekCloseOzmContainer(factory);
 }
 
 // Drawn objects tell their own truth: lengths, places and numbers of pieces. No display is needed for them.

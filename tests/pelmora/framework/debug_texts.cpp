@@ -1,12 +1,12 @@
 // Switches, trace lines and texts of the debug facility.
 #include <gtest/gtest.h>
 
-#include <filesystem>
 #include <fstream>
 #include <map>
 #include <sstream>
 #include <string>
 
+#include "TemporaryFolder.h"
 #include "VekCylinder.h"
 #include "VekDebugSwitches.h"
 #include "VekGeoFactory.h"
@@ -170,7 +170,8 @@ TEST(DebugTexts, BannerOfAnOperator) {
 }
 
 TEST(DebugTrace, LinesHeadersAndBlanks) {
-  const std::string path = (std::filesystem::path(testing::TempDir()) / "debug_trace.txt").string();
+  const TemporaryFolder folder;
+  const std::string path = folder.path / "trace.txt";
   D* const debug = D::GetGeoOpDebug();
   ASSERT_FALSE(debug->DebugActive(D::TYPE::TRACE, Names::SSINT, 0));
   debug->SetTraceOutputPath(path.c_str());

@@ -35,7 +35,8 @@ TEST(FactoryDisplay, WritesModelsThatViewersOpen) {
   for (const char* const name : {"cylinder", "sphere", "torus", "NURBS surface", "plane", "p-line", "helix", "spline",
                                  "intersection curve", "point", "circle"})
     shown.Append(scene.Find(name));
-  const std::string path = (std::filesystem::path(testing::TempDir()) / "factory_display").string();
+  const TemporaryFolder folder;
+  const std::string path = folder.path / "scene";
   EXPECT_EQ(VekOzmWriteDisplay(scene.factory, path.c_str(), &shown), shown.Size());
 
   // The model: every line and facet names points that exist, in a group for each object, near what has an end.
@@ -77,6 +78,8 @@ TEST(FactoryDisplay, WritesModelsThatViewersOpen) {
 
 // Only vectors are continued: a short side of an outline ends at the next one, whether that is straight or not.
 TEST(FactoryDisplay, ContinuesShortLinesWithAFreeEnd) {
+  const TemporaryFolder folder;
+  const std::string path = folder.path / "short_line";
   for (const bool isFree : {true, false}) {
     VekGeoFactory* const factory = VekCreateOzmContainer();
     VekListPtrVekGeometry shown;
@@ -84,7 +87,6 @@ TEST(FactoryDisplay, ContinuesShortLinesWithAFreeEnd) {
     shown.Append(factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0)));
     const VekMathPlane next(VekMathPoint(isFree ? 15 : 11, 0, 0), VekMathVector(-1, 0, 0), VekMathVector(0, 1, 0));
     shown.Append(factory->CreateCircle(10, next, 0, 2));
-    const std::string path = (std::filesystem::path(testing::TempDir()) / "short_line").string();
     VekOzmWriteDisplay(factory, path.c_str(), &shown);
     std::stringstream picture;
     picture << std::ifstream(path + ".svg").rdbuf();

@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "MakeKnots.h"
+#include "TemporaryFolder.h"
 #include "VekCone.h"
 #include "VekCrc32c.h"
 #include "VekError.h"
@@ -44,9 +45,6 @@
 
 namespace {
 
-std::string TemporaryPath(const char* name) {
-  return (std::filesystem::path(testing::TempDir()) / (std::string("factory_") + name)).string();
-}
 std::vector<char> ReadAll(const std::string& path) {
   std::ifstream file(path, std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};
@@ -111,9 +109,10 @@ std::vector<uint8_t> Damage(std::vector<uint8_t> bytes, std::mt19937_64& random)
 }  // namespace
 
 TEST(FactoryFiles, BringBackEveryKindToTheLastBit) {
+  const TemporaryFolder folder;
+  const std::string path = folder.path / "all.vkg", again = folder.path / "again.vkg";
   for (const double resolution : {1e-3, 1e-1}) {
     FactoryScene scene(VekCreateOzmContainer(resolution));
-    const std::string path = TemporaryPath("all.vkg"), again = TemporaryPath("again.vkg");
     ASSERT_EQ(VekSaveContainer(scene.factory, path.c_str()), 0);
     VekListPtrVekGeometry roots;
     VekGeoFactory* const loaded = VekLoadContainer(path.c_str(), &roots);
@@ -141,7 +140,8 @@ TEST(FactoryFiles, BringBackEveryKindToTheLastBit) {
 
 // Wherever they look: frames are not made anew.
 TEST(FactoryFiles, BringBackTurnedFramesToTheLastBit) {
-  const std::string path = TemporaryPath("turned");
+  const TemporaryFolder folder;
+  const std::string path = folder.path / "turned";
   VekGeoFactory* const factory = VekCreateOzmContainer();
   std::mt19937_64 random(1);
   std::uniform_real_distribution<double> any(-1, 1);
@@ -234,7 +234,8 @@ TEST(FactoryFiles, BringBackWhatWasChangedBelow) {
             0);
   ASSERT_EQ(edge->GetMaxLimits().GetLowParam(), 10);
 
-  const std::string path = TemporaryPath("changed.vkg");
+  const TemporaryFolder folder;
+  const std::string path = folder.path / "changed.vkg";
   VekSaveContainer(scene.factory, path.c_str());
   std::unique_ptr<VekTransfoManager> images;
   for (VekGeoFactory* const copy :
@@ -259,7 +260,8 @@ TEST(FactoryFiles, MayListNewerObjectsFirst) {
   std::vector<VekGeometry*> lines;
   for (int i = 0; i < 100; ++i) lines.push_back(factory->CreateLine(VekMathPoint(), VekMathPoint(i + 1, 0, 0)));
   for (int i = 0; i < 100; ++i) roots.Append(lines[static_cast<size_t>(i * 37 % 100)]);
-  const std::string path = TemporaryPath("order.vkg");
+  const TemporaryFolder folder;
+  const std::string path = folder.path / "order.vkg";
   VekSaveContainer(factory, path.c_str(), &roots);
   VekGeoFactory* const loaded = VekLoadContainer(path.c_str());
   loaded->Remove(loaded->FindObject(lines[50]->GetPersistentTag()));
@@ -282,7 +284,8 @@ TEST(FactoryFiles, DoNotBringBackWhatWasRemoved) {
   VekPlane* const plane = factory->CreatePlane(VekMathPlane());
   VekPLine* const line = factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(1, 0), plane);
   factory->Remove(plane);
-  const std::string path = TemporaryPath("removed.vkg");
+  const TemporaryFolder folder;
+  const std::string path = folder.path / "removed.vkg";
   VekSaveContainer(factory, path.c_str());
   std::unique_ptr<VekTransfoManager> images;
   for (VekGeoFactory* const copy : {VekLoadContainer(path.c_str()), VekCreateScaledContainer(factory, 10, images)}) {
@@ -296,7 +299,7 @@ TEST(FactoryFiles, DoNotBringBackWhatWasRemoved) {
     VekCloseOzmContainer(copy);
   }
   VekCloseOzmContainer(factory);
-  EXPECT_THROW(VekLoadContainer(testing::TempDir().c_str()), VekGeometricObjectsInputError::ThrowSmartPtr);
+  EXPECT_THROW(VekLoadContainer(folder.path.c_str()), VekGeometricObjectsInputError::ThrowSmartPtr);
 }
 
 // Others go on working in the model while it is saved.
@@ -314,7 +317,8 @@ TEST(FactoryFiles, HoldTheModelOfOneMoment) {
         factory->Remove(own), factory->Remove(lines[0]), factory->Remove(lines[1]);
       }
     });
-  const std::string path = TemporaryPath("shared.vkg");
+  const TemporaryFolder folder;
+  const std::string path = folder.path / "shared.vkg";
   for (int i = 0; i < 50; ++i) {
     VekSaveContainer(factory, path.c_str());
     VekGeoFactory* const loaded = VekLoadContainer(path.c_str());
@@ -332,7 +336,8 @@ TEST(FactoryFiles, HoldTheModelOfOneMoment) {
 TEST(FactoryFiles, AreNotOverwrittenByWhatCannotBeRead) {
   VekGeoFactory* const factory = VekCreateOzmContainer();
   factory->CreateLine(VekMathPoint(), VekMathPoint(1, 0, 0));
-  const std::string path = TemporaryPath("finite.vkg");
+  const TemporaryFolder folder;
+  const std::string path = folder.path / "finite.vkg";
   VekSaveContainer(factory, path.c_str());
   const std::vector<char> former = ReadAll(path);
   constexpr double kMost = std::numeric_limits<double>::max();  // so far up that its end has no place
@@ -349,7 +354,8 @@ TEST(FactoryFiles, DamageEndsInAClearErrorOrSoundGeometry) {
   const char* const asked = std::getenv("FACTORY_DAMAGES");
   const int copies = asked ? std::atoi(asked) : 3000;
   const FactoryScene scene(VekCreateOzmContainer());
-  const std::string path = TemporaryPath("sound.vkg");
+  const TemporaryFolder folder;
+  const std::string path = folder.path / "sound.vkg";
   VekSaveContainer(scene.factory, path.c_str());
   const std::vector<char> saved = ReadAll(path);
   const std::vector<uint8_t> sound(saved.begin(), saved.end());

@@ -1,0 +1,167 @@
+#include "VekTrackContest.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "VekBlendStartSystem.h"
+#include "VekConnectComputer.h"
+#include "VekConnectEquation.h"
+#include "VekCurve.h"
+#include "VekTolerance.h"
+
+static constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+
+// Several places of each step are compared: how long the steps are says nothing about the blend. Widths may be least
+// at any of them, but others are below them only in the middle: beside that, chords differ too much.
+static int CountPlaces(bool isAlongSpine, bool areWidths) { return isAlongSpine ? 8 : areWidths ? 9 : 1; }
+
+VekTrackContest::VekTrackContest(const VekConnectComputer& blend, VekConnectEquation& equation,
+                                 VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
+                                 const std::vector<VekBlendTrack>& tracks, int unknown, const Measure& measure,
+                                 const Test& areRivals)
+    : blend_(blend),
+      equation_(equation),
+      configuration_(configuration),
+      tolerance_(tolerance),
+      tracks_(tracks),
+      unknown_(unknown),
+      dimension_(blend.GetLayout().unknowns),
+      measure_(measure),
+      areRivals_(areRivals),
+      isAlongSpine_(unknown >= blend.GetSides().GetParam(blend.GetNumberOfSupports())),
+      areWidths_(!isAlongSpine_ && !areRivals),
+      places_(CountPlaces(isAlongSpine_, areWidths_)),
+      turn_(FindTurn()),
+      ranges_(FindRanges()) {}
+
+double VekTrackContest::FindTurn() const {
+  const VekBlendSides& sides = blend_.GetSides();
+  double turn = 0;
+  for (int i = 0; i < sides.GetNumber(); ++i)
+    if (const VekCurve* const curve = sides[i].GetCurve();
+        curve && sides.GetParam(i) == unknown_ && curve->IsClosed()) {
+      double low, high;
+      curve->GetMaxLimits().GetExtremities(low, high);
+      turn = (high - low) * sides[i].GetParamScale();
+    }
+  return turn;
+}
+
+std::vector<VekMathInterval> VekTrackContest::FindRanges() const {
+  std::vector<VekMathInterval> ranges;
+  for (const VekBlendTrack& track : tracks_) {
+    const VekMathSetOfPointsND& points = *track.points;
+    VekMathInterval range(points[0][unknown_], points[0][unknown_]);
+    for (int k = 1; k < points.GetNumberOfPoints(); ++k)
+      range.Set(std::min(range.GetMin(), points[k][unknown_]), std::max(range.GetMax(), points[k][unknown_]));
+    ranges.push_back(range);
+  }
+  return ranges;
+}
+
+bool VekTrackContest::IsOutdone(size_t track, double length) {
+  const double enough = GetEnough(length);
+  const Standing standing = Compare(track, length, enough);
+  return standing.most > tolerance_.Resolution() && !IsWanted(standing, enough);
+}
+
+// A track that is the best one for a longer way than this is wanted.
+double VekTrackContest::GetEnough(double length) const {
+  constexpr double kLeastBest = 0.1, kLeastPart = 0.03;  // in reaches of the blend; and in parts of the track
+  return isAlongSpine_ ? std::min(kLeastBest * blend_.GetReach(), kLeastPart * length) : 0;
+}
+
+// Stops as soon as the track is wanted.
+VekTrackContest::Standing VekTrackContest::Compare(size_t track, double length, double enough) {
+  const VekMathSetOfPointsND& own = *tracks_[track].points;
+  const int last = own.GetNumberOfPoints() - 1;
+  const double resolution = tolerance_.Resolution();
+  Standing standing;
+  double x[kRoom];
+  for (int n = 0; n < places_ * last && standing.best <= enough; ++n) {
+    const int k = n / places_;
+    for (int c = 0; c < dimension_; ++c) x[c] = std::lerp(own[k][c], own[k + 1][c], (n % places_ + 0.5) / places_);
+    if (!isAlongSpine_ && IsBesideEnd(own, length, x)) continue;
+    const double deficit = GetDeficit(track, x),
+                 step = isAlongSpine_ ? blend_.MeasureMove(own[k], own[k + 1]) / places_ : 1,
+                 onUnknown = std::fabs(own[k + 1][unknown_] - own[k][unknown_]) / places_;
+    if (isAlongSpine_ && std::isinf(deficit))
+      standing.alone.push_back({measure_(x), step, onUnknown});
+    else if (deficit < -resolution)
+      standing.best += step;
+    if (deficit > resolution) {
+      standing.farthest = std::max(standing.farthest, measure_(x) - deficit);
+      standing.outdone += onUnknown;
+    }
+    if (isAlongSpine_ || n % places_ == places_ / 2) standing.most = std::max(standing.most, deficit);
+  }
+  return standing;
+}
+
+// Where others may have ended a little earlier, nothing is compared.
+bool VekTrackContest::IsBesideEnd(const VekMathSetOfPointsND& track, double length, const double* x) const {
+  constexpr double kBesideEnd = 10;  // resolutions
+  const double beside = kBesideEnd * tolerance_.Resolution();
+  const double* const end = track[track.GetNumberOfPoints() - 1];
+  return length > 4 * beside && std::min(blend_.MeasureMove(x, track[0]), blend_.MeasureMove(x, end)) <= beside;
+}
+
+// Where there are no others, it counts as the best one only as near to the spine as they get elsewhere, times kBeside.
+// Farther away it is wanted when it is alone on the longer part.
+bool VekTrackContest::IsWanted(const Standing& standing, double enough) const {
+  constexpr double kBeside = 2;
+  double best = standing.best, farAlone = 0;
+  for (const Standing::Step& step : standing.alone)
+    if (step.measure > kBeside * standing.farthest)
+      farAlone += step.onUnknown;
+    else
+      best += step.length;
+  return best > enough || farAlone > standing.outdone;
+}
+
+// By how much the best other track is below a place, or any that is below it by more than the resolution. The track
+// that is below one place is mostly below the next one, too, and so comes first.
+double VekTrackContest::GetDeficit(size_t track, const double* x) {
+  const double own = measure_(x);
+  double y[kRoom], deficit = Standing::kNone;
+  const size_t first = rival_;
+  for (size_t n = 0; n < tracks_.size() && deficit <= tolerance_.Resolution(); ++n) {
+    const size_t i = n == 0 ? first : n <= first ? n - 1 : n;
+    rival_ = i;
+    if (i == track || (turn_ == 0 && !ranges_[i].Contains(x[unknown_], tolerance_.Epsg()))) continue;
+    const VekMathSetOfPointsND& other = *tracks_[i].points;
+    for (int k = 1; k < other.GetNumberOfPoints() && deficit <= tolerance_.Resolution(); ++k)
+      if (EvalAt(other, k, x[unknown_], y) && (!areRivals_ || areRivals_(x, y)))
+        deficit = std::max(deficit, MeasureLead(y, x, own));
+  }
+  return deficit;
+}
+
+// The place of the k-th step at which the unknown has the value. False when it has that elsewhere.
+bool VekTrackContest::EvalAt(const VekMathSetOfPointsND& track, int k, double value, double* y) const {
+  const double apart = value - std::midpoint(track[k - 1][unknown_], track[k][unknown_]);
+  if (turn_ > 0) value -= turn_ * std::round(apart / turn_);
+  const double before = value - track[k - 1][unknown_], behind = value - track[k][unknown_];
+  // All of a blend may stand at one value, up to rounding.
+  if (before * behind > 0 && std::min(std::fabs(before), std::fabs(behind)) > tolerance_.Epsg()) return false;
+  const double part = before == behind ? 0.5 : std::clamp(before / (before - behind), 0., 1.);
+  for (int c = 0; c < dimension_; ++c) y[c] = std::lerp(track[k - 1][c], track[k][c], part);
+  return true;
+}
+
+// By how much y is below x, which has the measure given. Both lie on chords of their tracks: small differences of
+// widths are measured on the blends themselves.
+double VekTrackContest::MeasureLead(const double* y, const double* x, double measure) const {
+  constexpr double kChords = 100;  // the most that chords of mirrored tracks differ by, in resolutions
+  const double lead = measure - measure_(y), resolution = tolerance_.Resolution();
+  if (!areWidths_ || lead <= resolution || lead > kChords * resolution) return lead;
+  return std::clamp(MeasureExactly(x) - MeasureExactly(y), 0., lead);
+}
+
+double VekTrackContest::MeasureExactly(const double* place) const {
+  double x[kRoom];
+  std::copy_n(place, dimension_, x);
+  VekBlendStartSystem(configuration_, equation_, unknown_, x[unknown_], tolerance_).Reconverge(blend_.GetDomain(), x);
+  return measure_(x);
+}

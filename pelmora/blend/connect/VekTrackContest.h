@@ -1,0 +1,68 @@
+#pragma once
+
+#include <functional>
+#include <limits>
+#include <vector>
+
+#include "VekBlendTrack.h"
+#include "VekMathInterval.h"
+
+class VekConnectComputer;
+class VekConnectEquation;
+class VekSoftwareConfiguration;
+class VekTolerance;
+
+// Of several blends at one value of an unknown, the one with the least measure is wanted. Tells which marched tracks
+// are outdone, each compared with all others. Borrows all that it is made of.
+class VekTrackContest {
+ public:
+  using Measure = std::function<double(const double* x)>;
+  using Test = std::function<bool(const double* x, const double* y)>;
+
+  // `areRivals`: whether two places compete at all; null: always.
+  VekTrackContest(const VekConnectComputer& blend, VekConnectEquation& equation,
+                  VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
+                  const std::vector<VekBlendTrack>& tracks, int unknown, const Measure& measure, const Test& areRivals);
+
+  // Whether others are below the track somewhere, and none is above it, by more than the resolution. Along a spine also
+  // when others only end a little earlier and it is much farther away than they are. `length`: that of the track.
+  bool IsOutdone(size_t track, double length);
+
+ private:
+  // How a track compares with the others, place by place.
+  struct Standing {
+    static constexpr double kNone = -std::numeric_limits<double>::infinity();
+    double best = 0;      // on how much of it none of them is as low
+    double most = kNone;  // by how much any of them is below it
+    double farthest = 0;  // the greatest measure of those below it
+    double outdone = 0;   // on how much of the unknown they are below it
+    struct Step {
+      double measure, length, onUnknown;
+    };
+    std::vector<Step> alone;  // where there is none of them, along a spine
+  };
+  Standing Compare(size_t track, double length, double enough);
+  double GetEnough(double length) const;
+  bool IsBesideEnd(const VekMathSetOfPointsND& track, double length, const double* x) const;
+  double GetDeficit(size_t track, const double* x);
+  bool EvalAt(const VekMathSetOfPointsND& track, int k, double value, double* y) const;
+  double MeasureLead(const double* y, const double* x, double measure) const;
+  double MeasureExactly(const double* place) const;
+  bool IsWanted(const Standing& standing, double enough) const;
+  double FindTurn() const;
+  std::vector<VekMathInterval> FindRanges() const;
+
+  const VekConnectComputer& blend_;
+  VekConnectEquation& equation_;
+  VekSoftwareConfiguration* const configuration_;
+  const VekTolerance& tolerance_;
+  const std::vector<VekBlendTrack>& tracks_;
+  const int unknown_, dimension_;
+  const Measure& measure_;
+  const Test& areRivals_;
+  const bool isAlongSpine_, areWidths_;  // drafts compare their angles
+  const int places_;                     // that are compared on each step
+  const double turn_;                    // of a closed curve, which blends may go round beyond its end; else 0
+  std::vector<VekMathInterval> ranges_;  // of the unknown, on each track: most are far from each other
+  size_t rival_ = 0;                     // the track that was below the last place
+};
