@@ -976,6 +976,20 @@ TEST(Parallels, BeginWhereTheCallerSays) {
   EXPECT_THROW(piece->CreateSurface(none, status, {}, {}, 1, 0, nullptr), VekError::ThrowSmartPtr);
 }
 
+// The border of a face begins on the guide, and that is where the caller lets the search begin.
+TEST(Parallels, BeginOnABorderThatLeavesTheirGuide) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekPLine* const line = model.factory->CreatePLine(plane->CreateParam(-50, 3), plane->CreateParam(50, 3), plane);
+  VekPLine* const border = model.factory->CreatePLine(plane->CreateParam(10, 3), plane->CreateParam(10, 50), plane);
+  const double corner = border->GetLimits().GetLowParam();
+  const std::unique_ptr<VekConnect> blend = model.Create(line, plane, model.Tool(0, 7));
+  double start[3] = {line->GetLimits().GetLowParam() + 60, 10, 10}, param = corner;
+  uchar isUnmoved;
+  ASSERT_TRUE(blend->ReportInit(border, 1, start, param, isUnmoved, nullptr));
+  EXPECT_NEAR(param, corner + 7, 1e-3);
+}
+
 // The wall has a door where the parallel passes: only the oldest rules take a place there.
 TEST(Parallels, BeginOnThePartThatTheCallerNames) {
   Model model;
