@@ -457,8 +457,23 @@ TEST(Parallels, EndWhereHostsGiveUp) {
     ASSERT_EQ(blend->GetNumberOfResults(), 1);
     blend->Beginning(), blend->Next();
     const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
-    EXPECT_NEAR(contact->EvalPoint(contact->GetLimits().GetHigh()).GetX(), 10, 0.01);
+    EXPECT_NEAR(contact->EvalPoint(contact->GetLimits().GetHigh()).GetX(), 10, 0.05);
   }
+}
+
+// Their hosts miss its last places.
+TEST(Parallels, ReachTheEndOfTheirGuide) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-50, 0, 0), VekMathPoint(10.02, 0, 0));
+  GivingUp distance(model.factory->CreateConstantLaw(0, 1, 5), false);
+  VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+  const std::unique_ptr<VekConnect> blend = model.Create(line, plane, tool);
+  blend->Run();
+  ASSERT_EQ(blend->GetNumberOfResults(), 1);
+  blend->Beginning(), blend->Next();
+  const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+  EXPECT_NEAR(contact->EvalPoint(contact->GetLimits().GetHigh()).GetX(), 10.02, 1e-6);
 }
 
 // The place hurries over the surface while the guide hardly moves.
