@@ -12,6 +12,7 @@
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekPLine.h"
+#include "VekSpinePlaces.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
@@ -56,9 +57,16 @@ bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limi
     return VekBlendStartSystem(configuration_, *system_, place, moved[size_t(place)], tolerance_)
         .Reconverge(domain_, moved.data());
   };
-  if (isFree  ? !IsSolution(moved.data()) && !MoveAcross(moved.data())
-      : curve ? !MoveOntoCurve(*curve, limits, support, param, moved.data())
-              : !keepPlace())
+  // From a parameter far off, no step may lead to the blend; then from the place of the curve next to the contact.
+  const auto moveOntoCurve = [&] {
+    if (MoveOntoCurve(*curve, limits, support, param, moved.data())) return true;
+    double nearest =
+        VekFindNearest(factory_, configuration_, VekBlendSide(curve), limits, sides_.EvalPoint(support, moved.data()));
+    if (!MoveOntoCurve(*curve, limits, support, nearest, moved.data())) return false;
+    param = nearest;
+    return true;
+  };
+  if (isFree ? !IsSolution(moved.data()) && !MoveAcross(moved.data()) : curve ? !moveOntoCurve() : !keepPlace())
     return false;
   isUnmoved = MeasureMove(start.data(), moved.data()) < factory_->GetResolution();
   sides_.ToSupports(moved.data());

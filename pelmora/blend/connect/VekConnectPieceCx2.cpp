@@ -333,8 +333,9 @@ void VekConnectPieceCx2::ReportFromConnectSurface(const VekSurParam& place, int 
     high = low;
   } else if (std::fabs(atHigh) <= tolerance.Epsg()) {
     low = high;
-  } else if (atLow * atHigh > 0) {
-    fail();
+  } else if (atLow * atHigh > 0) {  // beyond an end, but for the accuracy of places on the surface
+    if (std::min(std::fabs(atLow), std::fabs(atHigh)) > tolerance.Resolution()) fail();
+    low = high = std::fabs(atLow) < std::fabs(atHigh) ? low : high;
   }
   while (high - low > tolerance.NoiseEpsilon() * (tolerance.Scale() + std::fabs(low) + std::fabs(high))) {
     const double middle = 0.5 * (low + high);

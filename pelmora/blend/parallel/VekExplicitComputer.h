@@ -14,7 +14,7 @@ class VekExplicitComputer : public VekConnectComputer {
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
 
-  const Places places_;  // by the parameter of the side, as good as a length
+  Places places_;  // by the parameter of the side, as good as a length
 
  private:
   struct Place {

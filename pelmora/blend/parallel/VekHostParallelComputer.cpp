@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekBisect.h"
 #include "VekConnectSupport.h"
+#include "VekCurve.h"
 #include "VekEuclidianParallelComputer.h"
 #include "VekGeoOpInError.h"
 #include "VekLaw.h"
@@ -34,7 +36,31 @@ VekHostParallelComputer::VekHostParallelComputer(const VekBlendInput& input, std
                             return host->GetExplicitSystem()->EvalExplicitPointAndTangent(t, uv, duv) &&
                                    std::isfinite(uv[0] + uv[1] + duv[0] + duv[1]);
                           }),
-      tool_(GetTool(input)) {}
+      tool_(GetTool(input)) {
+  // Hosts may know no places just before the borders: there the parallel goes straight on.
+  const VekCrvLimits limits = input.supports[0].curve->GetLimits();
+  const double scale = sides_[0].GetParamScale(), reach = 30 * tolerance_.Resolution();
+  places_ = [known = places_, surface = sides_[1], low = limits.GetLowParam() * scale,
+             high = limits.GetHighParam() * scale, reach](double t, double* uv, double* duv) {
+    constexpr int kHalvings = 10;  // the way is as good as straight there
+    if (known(t, uv, duv)) return true;
+    for (double last : {std::max(t - reach, low), std::min(t + reach, high)}) {
+      if (!known(last, uv, duv)) continue;
+      double beyond = t;
+      for (int k = 0; k < kHalvings; ++k) {
+        const double middle = std::midpoint(last, beyond);
+        (known(middle, uv, duv) ? last : beyond) = middle;
+      }
+      known(last, uv, duv);
+      VekBlendContact contact;
+      surface.Eval(uv, false, contact);
+      if (contact.GetWay(duv).Norm() * std::fabs(t - last) > reach) continue;
+      for (int k = 0; k < 2; ++k) uv[k] += duv[k] * (t - last);
+      return true;
+    }
+    return false;
+  };
+}
 
 double VekHostParallelComputer::GetReach() const {
   double low = 0, high = 0;

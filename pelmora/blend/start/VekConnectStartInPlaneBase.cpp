@@ -74,7 +74,6 @@ void Start::FindBesideEdge() {
   const VekCrvParam ends[2] = {spineLimits_.GetLow(), spineLimits_.GetHigh()};
   if (!spineLimits_.IsEmpty()) start.SetSpineLimits(&ends[0], &ends[1]);
   start.Run();
-  if (start.GetDiagnostic() == kNothing) return;
   if (start.GetDiagnostic() == kFound) {
     double unknowns[8];
     start.GetStartPoint(unknowns);
@@ -86,7 +85,9 @@ void Start::FindBesideEdge() {
       return;
     }
   }
-  if (Estimate()) diagnostic_ = kOnlyNear;
+  // Beside a crevice, and between supports that bend, a section of this size need not grow out of the edge.
+  FindThroughPlace();
+  if (diagnostic_ == kNothing && start.GetDiagnostic() != kNothing && Estimate()) diagnostic_ = kOnlyNear;
 }
 
 // Older configurations don't estimate.
@@ -134,7 +135,7 @@ void Start::FindThroughPlace() {
   double least = 0;
   for (int k = 0; k < sections.GetNumberOfPoints(); ++k) {
     SetSection(sections[k]);
-    const double distance = centre_.DistanceTo(place_);
+    const double distance = supports_[0].edge ? MeasureDistance() : centre_.DistanceTo(place_);
     if (!nearest || distance < least) nearest = sections[k], least = distance;
   }
   radius_ = -1;
@@ -172,8 +173,7 @@ void Start::SetCentre() {
 
 double Start::MeasureDistance() const {
   double most = 0;
-  for (size_t i = 0; i < supports_.size() && diagnostic_ != kNothing; ++i)
-    most = std::max(most, contacts_[i].DistanceTo(place_));
+  for (size_t i = 0; i < supports_.size(); ++i) most = std::max(most, contacts_[i].DistanceTo(place_));
   return most;
 }
 
@@ -215,7 +215,9 @@ bool Start::GetPoints(VekMathPoint& place, VekMathPoint& contact1, VekMathPoint&
   return true;
 }
 
-void Start::GetFixedPoint(VekMathPoint& place, double& distance) const { place = place_, distance = MeasureDistance(); }
+void Start::GetFixedPoint(VekMathPoint& place, double& distance) const {
+  place = place_, distance = diagnostic_ == kNothing ? 0 : MeasureDistance();
+}
 
 int Start::GetCurveCenter(VekMathPoint& centre) const {
   const std::unique_ptr<VekMathPlane> plane(GetMathPlane());

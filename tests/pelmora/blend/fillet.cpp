@@ -991,6 +991,14 @@ TEST(ConstantFillet, ReportsFromItsSurface) {
       EXPECT_NEAR(back.GetParam(), at.GetParam(), 1e-3);
     }
   }
+  // Places on a surface are known to the resolution, so they may lie a hair beyond its end.
+  const BlendPiece blend = model.Blend(floor, {model.wall, 1}, tool)[0];
+  const VekSurParam end = blend.surface->GetLimits().GetHigh();
+  VekCrvParam last, hairBeyond;
+  blend.piece->ReportFromConnectSurface(end, 0, last);
+  blend.piece->ReportFromConnectSurface(blend.surface->CreateParam(end.GetParamU(), end.GetParamV() + 5e-4), 0,
+                                        hairBeyond);
+  EXPECT_EQ(hairBeyond.GetParam(), last.GetParam());
 }
 
 // Between upright planes: a gap counts as it is, and a wrong direction by the radius.

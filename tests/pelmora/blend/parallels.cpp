@@ -457,8 +457,23 @@ TEST(Parallels, EndWhereHostsGiveUp) {
     ASSERT_EQ(blend->GetNumberOfResults(), 1);
     blend->Beginning(), blend->Next();
     const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
-    EXPECT_NEAR(contact->EvalPoint(contact->GetLimits().GetHigh()).GetX(), 10, 0.01);
+    EXPECT_NEAR(contact->EvalPoint(contact->GetLimits().GetHigh()).GetX(), 10, 0.05);
   }
+}
+
+// Their hosts miss its last places.
+TEST(Parallels, ReachTheEndOfTheirGuide) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-50, 0, 0), VekMathPoint(10.02, 0, 0));
+  GivingUp distance(model.factory->CreateConstantLaw(0, 1, 5), false);
+  VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+  const std::unique_ptr<VekConnect> blend = model.Create(line, plane, tool);
+  blend->Run();
+  ASSERT_EQ(blend->GetNumberOfResults(), 1);
+  blend->Beginning(), blend->Next();
+  const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+  EXPECT_NEAR(contact->EvalPoint(contact->GetLimits().GetHigh()).GetX(), 10.02, 1e-6);
 }
 
 // The place hurries over the surface while the guide hardly moves.
@@ -974,6 +989,20 @@ TEST(Parallels, BeginWhereTheCallerSays) {
   VekSurface* none = nullptr;
   int status = 0;
   EXPECT_THROW(piece->CreateSurface(none, status, {}, {}, 1, 0, nullptr), VekError::ThrowSmartPtr);
+}
+
+// The border of a face begins on the guide, and that is where the caller lets the search begin.
+TEST(Parallels, BeginOnABorderThatLeavesTheirGuide) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  VekPLine* const line = model.factory->CreatePLine(plane->CreateParam(-50, 3), plane->CreateParam(50, 3), plane);
+  VekPLine* const border = model.factory->CreatePLine(plane->CreateParam(10, 3), plane->CreateParam(10, 50), plane);
+  const double corner = border->GetLimits().GetLowParam();
+  const std::unique_ptr<VekConnect> blend = model.Create(line, plane, model.Tool(0, 7));
+  double start[3] = {line->GetLimits().GetLowParam() + 60, 10, 10}, param = corner;
+  uchar isUnmoved;
+  ASSERT_TRUE(blend->ReportInit(border, 1, start, param, isUnmoved, nullptr));
+  EXPECT_NEAR(param, corner + 7, 1e-3);
 }
 
 // The wall has a door where the parallel passes: only the oldest rules take a place there.

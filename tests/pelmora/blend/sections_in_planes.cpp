@@ -7,8 +7,10 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
+#include "VekCylinder.h"
 #include "VekLaw.h"
 #include "VekLine.h"
+#include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
@@ -164,6 +166,31 @@ TEST(SectionsInPlanes, HoldTheirPlaceOnCurvedEdges) {
     EXPECT_NEAR((edges[0]->EvalPoint(places[0]) - centre) * normal / normal.Norm(), 0, 1e-5) << ratio;
     VekSurParam there;
     for (const VekMathPoint& contact : contacts) EXPECT_TRUE(blends[0].surface->InvertPoint(contact, there)) << ratio;
+  }
+}
+
+// A log lies on the floor, or a hair in it: the ball fits into the crevice only far from the edge.
+TEST(SectionsInPlanes, LieInCrevices) {
+  constexpr double kLog = 10, kBall = 2.5;
+  for (const double height : {kLog, 0.99 * kLog}) {
+    SCOPED_TRACE(height);
+    Room room;
+    VekSurface* const log = room.factory->CreateCylinder(
+        VekMathAxis(VekMathPoint(0, 0, height), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)),
+        kLog, 0, 100, -VekPIBY2, VekPIBY2);
+    const double angle = -std::asin(height / kLog), y = kLog * std::cos(angle);
+    VekPCurve* const edges[2] = {
+        room.factory->CreatePLine(room.floor->CreateParam(0, y), room.floor->CreateParam(100, y), room.floor),
+        room.factory->CreatePLine(log->CreateParam(kLog * angle, 0), log->CreateParam(kLog * angle, 100), log)};
+    VekCrvParam places[2];
+    for (int i = 0; i < 2; ++i) places[i].SetParam(0.3, edges[i]->GetLimits());
+    const VekConstantFilletTool tool(room.newest, kBall);
+    const std::unique_ptr<Start> start(CreateConnectStartInPlane(room.factory, room.newest, edges[0], places[0], 1, 1,
+                                                                 room.floor->GetLimits(), edges[1], places[1], 1, 1,
+                                                                 log->GetLimits(), &tool));
+    start->Run();
+    const double across = std::sqrt((kLog + kBall) * (kLog + kBall) - (height - kBall) * (height - kBall));
+    ExpectSection(*start, {30, across, kBall}, kBall, 1e-5);
   }
 }
 
