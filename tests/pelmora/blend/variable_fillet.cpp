@@ -420,6 +420,48 @@ TEST(VariableFillet, IsSharedOutWherePipesTouch) {
   }
 }
 
+// Where a branch begins in a pipe. Round a thin one the planes of some sections miss the edge, though it hardly bends
+// more there than elsewhere; in a wide one the edge lies far from where the tangent planes of the contacts meet.
+TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
+  const struct {
+    double pipe, branch, aside, slant, radius;
+    int sides[2];
+  } cases[] = {{25, 5, 0, 0, 8, {-1, 1}},
+               {20, 5, -1, VekPI / 6, 5.5, {-1, 1}},
+               {20, 2, -2, VekPI / 6, 6, {-1, 1}},
+               {32, 28, 0, -0.2, 22, {1, -1}},
+               {40, 25, 8, 0, 19, {1, -1}}};
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  for (const auto& c : cases)
+    for (const bool isNamed : {false, true}) {
+      BlendModel model;
+      const VekMathVector way(std::cos(c.slant), 0, std::sin(c.slant));
+      const BlendSupport pipe{
+          model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - 200 * z, -x, -y, z), c.pipe, 0, 400, 0, Vek2PI),
+          c.sides[0]},
+          branch{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, c.aside, 0), y ^ way, y, way), c.branch, 0,
+                                               150, 0, Vek2PI),
+                 c.sides[1]};
+      const std::unique_ptr<VekIntersectionSurSur> meeting(
+          VekCreateIntersection(model.factory, model.newest, pipe.surface, branch.surface, VekSkillRunNow));
+      ASSERT_TRUE(meeting->NextCurve());
+      VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+      const VekCrvLimits on = edge->GetLimits();
+      VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, c.radius),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      VekConstantFilletTool constant(model.newest, c.radius);
+      const auto measure = [&](VekConnectTool& with) {
+        const std::unique_ptr<VekConnect> blend = model.Create(pipe, branch, with);
+        if (isNamed) blend->SetCommonCurve(edge, nullptr, nullptr);
+        return RunAndMeasure(*blend, 2);
+      };
+      const std::vector<double> found = measure(tool), all = measure(constant);
+      for (const size_t i : {1, 2})
+        EXPECT_NEAR(found[i], all[i], 0.003 * all[i])  // sums of chords
+            << c.pipe << ", " << c.branch << (isNamed ? ", named" : "");
+    }
+}
+
 // The start of a ring tells nothing about the blend beside it.
 TEST(VariableFillet, GoesRoundInOnePieceWhereverItsSpineBegins) {
   for (const double turn : {0., 1., 4.}) {
