@@ -31,6 +31,7 @@
 #include "VekOzmOutput.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
+#include "VekSphere.h"
 #include "VekSplineLaw.h"
 #include "VekSurParam.h"
 #include "VekTolerance.h"
@@ -1166,6 +1167,37 @@ TEST(VariableFillet, ClosesAHoleOfItsOwnRadius) {
             << tool->GetType();
       }
   }
+}
+
+// On a domed bottom such a ball rests on the top of the dome, which may be a pole of it.
+TEST(VariableFillet, LiesOnThePoleOfADomedBottom) {
+  for (const int side : {1, -1})
+    for (const bool isNamed : {false, true})
+      for (const bool isSmooth : {false, true}) {
+        BlendModel model;
+        constexpr double kDome = 20, kBore = 5;
+        const BlendSupport dome{
+            model.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 0, -side * kDome), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+                                        kDome, 0, Vek2PI, side > 0 ? 0 : -VekPIBY2, side > 0 ? VekPIBY2 : 0),
+            side},
+            bore{model.factory->CreateCylinder(VekMathAxis(), kBore, -10, 20, 0, Vek2PI), -1};
+        const std::unique_ptr<VekIntersectionSurSur> meeting(
+            VekCreateIntersection(model.factory, model.newest, dome.surface, bore.surface, VekSkillRunNow));
+        ASSERT_TRUE(meeting->NextCurve());
+        VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+        const VekCrvLimits on = edge->GetLimits();
+        VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, kBore),
+                                   model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+        if (isSmooth) tool.SetContinuityMode(VekVariableFilletTool::G1);
+        const std::vector<BlendPiece> blends = model.Blend(dome, bore, tool, isNamed ? edge : nullptr);
+        ASSERT_EQ(blends.size(), 1u) << side << isNamed << isSmooth;
+        for (const double along : {0.1, 0.4, 0.8}) {
+          VekSurParam place;
+          place.SetParam(along, 0.6, blends[0].surface->GetLimits());
+          EXPECT_NEAR(blends[0].surface->EvalPoint(place).DistanceTo(VekMathPoint(0, 0, kBore)), kBore, 1e-4);
+        }
+        EXPECT_NEAR(RunAndMeasure(*model.Create(dome, bore, tool), 2)[2], Vek2PI * kBore, 0.02);
+      }
 }
 
 // The part lies askew, and the edge begins beside the seam of the hole, or across from it.
