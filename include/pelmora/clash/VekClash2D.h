@@ -75,7 +75,9 @@ class PELMORA_EXPORT VekClash2D : public VekGeoOperator {
   virtual int GetNumberOfRegions() const = 0;
   virtual void BeginningRegion() = 0;
   virtual bool NextRegion() = 0;
-  virtual bool GetRegion(VekClash2DClashRegion*& region) = 0;  // the caller deletes it
+  // Each call makes a region of its own, also for the same place of the cursor. The caller deletes it, whenever he
+  // likes.
+  virtual bool GetRegion(VekClash2DClashRegion*& region) = 0;
 
   // Clash points are places where outlines touch without sharing an area or a stretch.
   virtual int GetNumberOfClashPoints() const = 0;

@@ -6,11 +6,13 @@
 
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
+class VekCurvesByPlace;
 class VekFunctionIntersectionSurSur;
 class VekIntersectionCrvSur;
 class VekGeoQBRScaleManager;
 class VekMathIntervalND;
 class VekMathPoint;
+class VekPlacesInSpace;
 class VekSurSurPair;
 class VekSurSurResultCurve;
 class VekSurSurResultLoop;
@@ -223,6 +225,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
 
   // --- Storing. The results take ownership of the arguments.
   void StorePointSolution(VekSurSurResultPoint* point);
+  void ForgetRemovedPoints();
   // Returns null, and stores nothing, if there is a point already at this place.
   VekSurSurResultPoint* StorePointSolution(const double* uvrs, VekSurSurResultPointType type,
                                            VekSurSurInitType initType);
@@ -239,13 +242,14 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void StoreConfusion(VekIntersectionCrvSur& op, const VekPCurve& line, int side);
   bool CrossesFlatly(const double* uvrs);
   void MarchThinCrossing(VekSurSurResultPoint* start);
-  void GoOnBeyondCrease(const double* end);  // of a curve
-  void GoOnBeyondBorders();                  // with ReachBoundaryOf, along curves on borders
+  // The end of a curve. `ends` may hold those of the first curves, two for each; the others are added.
+  void GoOnBeyondCrease(const double* end, VekPlacesInSpace& ends);
+  void GoOnBeyondBorders();  // with ReachBoundaryOf, along curves on borders
   // Follows the curve along which the surfaces touch; false when they touch only at the start point.
   bool MarchContact(VekSurSurResultPoint* start);
   bool MarchContact(VekSurSurResultPoint* start, bool isCrossing);  // whether the surfaces also cross there
   // Returns whether a curve or a region's border found so far passes through a start point, and marks the point.
-  bool IsCovered(VekSurSurResultPoint* start, bool checkTangent);
+  bool IsCovered(VekSurSurResultPoint* start, bool checkTangent, VekCurvesByPlace* byPlace = nullptr);
   // Excludes the known regions from the search for start points. Returns false when they cover a whole surface.
   bool LeaveRegionsOut();
   // Finds start points of the curves that leave the known regions.

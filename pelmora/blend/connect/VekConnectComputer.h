@@ -338,8 +338,9 @@ class VekConnectComputer : public VekOzmVirtual {
   bool VisitSections(const VekMathIntervalND& domain, const VekSectionSolver::Use& use) const;
   VekMathIntervalND GetWiderDomain() const;
   bool MarchSections(VekMathSetOfPointsND& starts);
-  bool MayHoldSections() const;
+  bool MayHoldSections();
   void StartAtRest(const double* x);
+  void KeepAtPole(const double* x);
   void MarchAtPoles(VekMathSetOfPointsND& starts);
   bool StartAtPole(const double* x);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;

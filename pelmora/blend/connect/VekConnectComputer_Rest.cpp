@@ -103,6 +103,21 @@ void VekConnectComputer::MarchAtRest(size_t index) {
   if (track.init >= 0) track.points->DistanceMin(start, track.init);
 }
 
+// Keeps a solution that has one contact on a pole. It has any direction there, so one stands for all.
+void VekConnectComputer::KeepAtPole(const double* x) {
+  double place[VekMathImplicitSystem::kMaxUnknowns];
+  std::copy_n(x, dimension_, place);
+  bool isAny = false;
+  for (const int i : {0, 1}) {
+    VekBlendContact contact;
+    sides_[i].Eval(x + 2 * i, false, contact);
+    if (contact.isRegular) continue;
+    const int around = 2 * i + (contact.Pu.SquareNorm() < contact.Pv.SquareNorm() ? 0 : 1);
+    place[around] = domain_.GetInterval(around).Middle(), isAny = true;
+  }
+  if (isAny) atPoles_.AddPoint(place);
+}
+
 // No ball rolls from a pole, as the support has no directions there. But one may rest on it while its other contact
 // moves.
 void VekConnectComputer::MarchAtPoles(VekMathSetOfPointsND& starts) {
@@ -116,6 +131,8 @@ bool VekConnectComputer::StartAtPole(const double* x) {
   VekBlendContact contacts[2];
   for (const int i : {0, 1}) sides_[i].Eval(x + 2 * i, true, contacts[i]);
   if (contacts[0].isRegular == contacts[1].isRegular) return false;
+  for (const VekBlendTrack& track : tracks_)
+    if (system_->IsContaining(domain_, *track.points, x)) return false;
   const int resting = contacts[0].isRegular ? 1 : 0;
   const VekBlendContact& pole = contacts[resting];
   const VekMathVector& turn = pole.Pu.SquareNorm() < pole.Pv.SquareNorm() ? pole.Nu : pole.Nv;

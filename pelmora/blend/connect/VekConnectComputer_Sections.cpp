@@ -62,6 +62,7 @@ bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
     for (const VekBlendTrack& track : tracks_)
       if (system_->IsContaining(domain_, *track.points, x)) return true;
     const VekStartTest test = GetStartTest();
+    KeepAtPole(x);
     if (!IsGoodStart(x) || !test.HasDirection(x) || test.IsTouching(x)) return false;
     VekMathSetOfPointsND left(dimension_);
     left.AddPoint(x);
@@ -88,11 +89,12 @@ bool VekConnectComputer::MarchSections(VekMathSetOfPointsND& starts) {
 
 // Returns whether there may be a blend beside a common edge. This is a quick check: a search on borders takes long when
 // there is none.
-bool VekConnectComputer::MayHoldSections() const {
+bool VekConnectComputer::MayHoldSections() {
   if (!commonEdge_ || researchLoop_) return true;
   bool isAny = false;
   const bool isComplete = VisitSections(domain_, [&](const double* x, VekSectionSearch& search) {
     isAny = IsGoodStart(x);
+    KeepAtPole(x);
     if (isAny) search.GiveUp();
     return isAny;
   });

@@ -325,9 +325,9 @@ bool VekConnectComputer::FindStartBesideEdge(const VekPCurve* const* edge, const
 void VekConnectComputer::MarchAll(VekMathSetOfPointsND& starts) {
   bool isBlocked = false;
   InParts([&] {
-    if (MarchSections(starts) || !MayHoldSections()) return;
-    VekMathSetOfPointsND found(dimension_);
     atPoles_.Reset();
+    if (MarchSections(starts) || !MayHoldSections()) return MarchAtPoles(starts);
+    VekMathSetOfPointsND found(dimension_);
     FindStarts(domain_, found);
     isBlocked = MarchBlocked(found, true);
     const size_t known = tracks_.size();

@@ -48,7 +48,36 @@ class VekSpineEquation : public VekSurSurEquation<Formula> {
                         corner = (a + b) * 0.5 - depth;
     VekMathVector place[1];
     formula.spine.EvalCurve(x[formula.kSpine], place, 0);
-    return (place[0] - corner).SquareNorm() <= kBeside * kBeside * depth.SquareNorm();
+    return (place[0] - corner).SquareNorm() <= kBeside * kBeside * depth.SquareNorm() || IsMeeting(x, place[0]);
+  }
+  // Whether the supports meet in the place when they are followed from the section, in its plane.
+  bool IsMeeting(const double* x, const VekMathVector& place) const {
+    constexpr int kSteps = 10;
+    const Formula& formula = this->formula_;
+    const double near = this->tolerance_->Resolution();
+    double on[4];
+    std::copy_n(x, 4, on);
+    VekMathVector across;
+    for (int step = 0; step < kSteps; ++step) {
+      VekBlendContact contacts[2];
+      for (int i = 0; i < 2; ++i) formula.sides[i].Eval(on + 2 * i, false, contacts[i]);
+      const VekMathVector &a = contacts[0].N, &b = contacts[1].N;
+      if (step == 0) across = a ^ b;
+      if (std::max((contacts[0].P - place).SquareNorm(), (contacts[1].P - place).SquareNorm()) <= near * near)
+        return true;
+      // The planes that touch the supports there meet in this point of the section's plane.
+      const double volume = (a ^ b) * across;
+      if (!(std::fabs(volume) > 0)) return false;
+      const VekMathVector meeting = contacts[0].P + ((across ^ a) * ((contacts[1].P - contacts[0].P) * b) +
+                                                     (a ^ b) * ((place - contacts[0].P) * across)) /
+                                                        volume;
+      for (int i = 0; i < 2; ++i) {
+        double move[2];
+        if (!contacts[i].FindMove(meeting - contacts[i].P, move)) return false;
+        on[2 * i] += move[0], on[2 * i + 1] += move[1];
+      }
+    }
+    return false;
   }
   // The sine of that angle, positive where the spine runs with the line in which the tangent planes meet.
   double EvalCrossing(const double* x) const {

@@ -32,10 +32,14 @@ VekConnectSingularity::VekConnectSingularity(VekSoftwareConfiguration* configura
 bool VekConnectSingularity::MayBlock(const VekBlendSide& side, double radius, const VekMathInterval& u,
                                      const VekMathInterval& v) {
   constexpr int kSteps = 4;
+  constexpr double kHair = 1e-6;  // of the limits: at an apex itself there is no curvature
+  const auto locate = [&](const VekMathInterval& range, int step) {
+    return range.GetMin() + range.Length() * std::clamp(1. * step / kSteps, kHair, 1 - kHair);
+  };
   double least[2] = {1, 1}, most[2] = {-1, -1};  // speed of the centre as a part of that of the contact
   for (int i = 0; i <= kSteps; ++i)
     for (int j = 0; j <= kSteps; ++j) {
-      const double uv[2] = {u.GetMin() + u.Length() * i / kSteps, v.GetMin() + v.Length() * j / kSteps};
+      const double uv[2] = {locate(u, i), locate(v, j)};
       VekBlendContact contact;
       side.Eval(uv, true, contact);
       for (int k = 0; k < 2; ++k) {

@@ -48,7 +48,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
   bool EndsAskew();
   std::vector<VekSpineFold> FindFolds();
   double FindEndOfFold(double top, double limit) const;
-  std::optional<bool> FindFoldAt(double t) const;
+  std::optional<bool> FindFoldAt(double t, double leastRoom = 0.3) const;
   bool LocateOnEdge(double t, EdgePlace& place) const;  // false where the spine is no edge of both supports
   bool FindBallAt(const EdgePlace& place, double part, double* x) const;
   static VekMathVector FindWayToCentre(const EdgePlace& place, double radius);

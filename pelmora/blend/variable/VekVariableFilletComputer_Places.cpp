@@ -184,11 +184,14 @@ bool VekVariableFilletComputer::EndsAskew() {
   return false;
 }
 
-// The stretches of an edge on which planes of sections come back: around places where it bends most.
+// The stretches of an edge on which planes of sections come back: around places where it bends most, and wherever a
+// ball stands far outside a bend, as round a branch inside a pipe.
 std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
   constexpr int kPlaces = 64;
-  constexpr double kRise = 1.1;   // of the curvature, to a place that counts as another bend
-  constexpr double kLongest = 8;  // fading, in reaches
+  constexpr double kRise = 1.1;    // of the curvature, to a place that counts as another bend
+  constexpr double kLongest = 8;   // fading, in reaches
+  constexpr double kLeastGap = 1;  // between folds, in reaches: in less one way would fade into the other in a leap
+  constexpr double kFarOutside = 1.8, kHardlyBent = 0.2;  // of a bend; the latter: the curvature, times the radius
   const VekMathInterval whole = GetWholeSpine();
   const bool isClosed = sides_[2].GetCurve()->IsClosed();
   std::vector<double> bends, tops;
@@ -206,12 +209,26 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
     tops.push_back(std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces)), least = bends[k];
   }
   isInNormalPlane_ = true;  // outside a bend there is always such a ball
+  for (int k = 1; k < kPlaces; k += 2) {
+    const double t = std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces),
+                 radius = VekEvalLaw(*size_, sides_[2], t);
+    EdgePlace place;
+    if (bends[size_t(k)] * radius >= kHardlyBent && LocateOnEdge(t, place) && EvalRoom(place, radius) > kFarOutside &&
+        FindFoldAt(t, 0).value_or(false))
+      tops.push_back(t);
+  }
+  std::sort(tops.begin(), tops.end());
   std::vector<VekSpineFold> folds;
   for (size_t i = 0; i < tops.size(); ++i) {
     if (!FindFoldAt(tops[i]).value_or(false)) continue;
+    size_t last = i;
+    while (last + 1 < tops.size() && tops[last + 1] - tops[last] < 3 * whole.Length() / kPlaces &&
+           FindFoldAt(tops[last + 1]).value_or(false))
+      ++last;
     const double from = FindEndOfFold(tops[i], i > 0 ? tops[i - 1] : whole.GetMin()),
-                 to = FindEndOfFold(tops[i], i + 1 < tops.size() ? tops[i + 1] : whole.GetMax());
+                 to = FindEndOfFold(tops[last], last + 1 < tops.size() ? tops[last + 1] : whole.GetMax());
     folds.push_back({from, to, 0, 0});
+    i = last;
   }
   isInNormalPlane_ = false;
   if (folds.empty()) return folds;
@@ -226,6 +243,11 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
   } else {
     if (folds.front().from <= whole.GetMin()) folds.front().from -= turn;
     if (folds.back().to >= whole.GetMax()) folds.back().to += turn;
+  }
+  for (size_t i = folds.size() - 1; i > 0; --i) {
+    if (folds[i].from - folds[i - 1].to >= kLeastGap * reach_) continue;
+    folds[i - 1].to = folds[i].to;
+    folds.erase(folds.begin() + static_cast<std::ptrdiff_t>(i));
   }
   for (size_t i = 0; i < folds.size(); ++i) {
     const double before = i > 0 ? 0.5 * (folds[i].from - folds[i - 1].to) : folds[i].from - whole.GetMin(),
@@ -252,10 +274,11 @@ double VekVariableFilletComputer::FindEndOfFold(double top, double limit) const 
 }
 
 // Whether the planes of sections come back at a place of an edge. Nothing where no ball stands between the supports.
-std::optional<bool> VekVariableFilletComputer::FindFoldAt(double t) const {
-  constexpr double kLeastRoomAcross = 0.5, kLeastRoom = 0.3;  // of the way from the edge to where planes cross
-  constexpr double kMostAway = 2;                             // of the real ball's distance
-  constexpr double kStep = 1e-4, kStill = 0.01;               // of the reach; of the step
+// `leastRoom`: of the way from the edge to where they cross.
+std::optional<bool> VekVariableFilletComputer::FindFoldAt(double t, double leastRoom) const {
+  constexpr double kLeastRoomAcross = 0.5;
+  constexpr double kMostAway = 2;                // of the real ball's distance
+  constexpr double kStep = 1e-4, kStill = 0.01;  // of the reach; of the step
   constexpr double kLeastSine = 1e-3;
   EdgePlace place;
   const double radius = VekEvalLaw(*size_, sides_[2], t);
@@ -280,7 +303,7 @@ std::optional<bool> VekVariableFilletComputer::FindFoldAt(double t) const {
   // Where the supports nearly touch, the ball is far from where their tangent planes would hold it.
   if (FindWayToCentre(place, radius).Norm() > kMostAway * fromEdge.Norm()) return false;
   if (way.Norm() <= kStill * kStep * reach_) return false;  // it rests
-  return (along[0] * (spine[0] - centres[0]) - along[1] * (spine[0] - centres[1])) / (along[0] * way) < kLeastRoom;
+  return (along[0] * (spine[0] - centres[0]) - along[1] * (spine[0] - centres[1])) / (along[0] * way) < leastRoom;
 }
 
 // Whether the places of a track lie on the other side of an edge that goes round: the planes of sections hold those,

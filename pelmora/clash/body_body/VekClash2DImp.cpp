@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "VekBody.h"
 #include "VekBoxTree.h"
@@ -294,7 +295,7 @@ void VekClash2DImp::FindRegions() {
     const bool isSecondMaster = chosen != filter_.end() && chosen->second == std::pair(tag2, tag1);
     VekClash2DRegionBuilder::Regions regions;
     const auto outcome = builder_.ComputeClashRegions(pair, isSecondMaster, regions);
-    for (auto& region : regions) regions_.push_back({std::move(region), nullptr});
+    std::move(regions.begin(), regions.end(), std::back_inserter(regions_));
     for (const VekClash2DCrossing* point : pair.clashPoints) points_.push_back({&pair, point});
     hasFailed = hasFailed || outcome == VekClash2DClashRegionImp::Failed;
     isExceeded = outcome == VekClash2DClashRegionImp::MaxDepthExceeded;
@@ -360,9 +361,7 @@ int VekClash2DImp::GetPairClassification(int tag1, int tag2) const {
 
 bool VekClash2DImp::GetRegion(VekClash2DClashRegion*& region) {
   if (region_ < 1 || region_ > regions_.size()) return false;
-  RegionSlot& slot = regions_[region_ - 1];
-  if (!slot.taken) slot.taken = new VekClash2DClashRegionImp(*slot.own);
-  region = slot.taken;
+  region = new VekClash2DClashRegionImp(*regions_[region_ - 1]);
   return true;
 }
 

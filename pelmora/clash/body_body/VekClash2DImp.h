@@ -83,10 +83,6 @@ class VekClash2DImp : public VekClash2D {
     ~Copies();
     VekGeoFactory* factory;
   };
-  struct RegionSlot {
-    std::unique_ptr<VekClash2DClashRegionImp> own;  // for dumps and records
-    VekClash2DClashRegion* taken;                   // the caller's copy, who may have deleted it; null before
-  };
 
   VekClashBody* FindBody(int tag) const;
   const VekClashBodyGeometry* VerifyBody(VekBody* body);
@@ -115,7 +111,7 @@ class VekClash2DImp : public VekClash2D {
   std::map<std::pair<int, int>, std::unique_ptr<VekClash2DPairResult>> known_;  // by places in bodies_, the lower first
   std::vector<VekClash2DPairResult*> pairs_;                                    // whose outlines met in the last run
   std::map<TagPair, const VekClash2DPairResult*> byTags_;
-  std::vector<RegionSlot> regions_;
+  std::vector<std::unique_ptr<VekClash2DClashRegionImp>> regions_;  // callers get copies
   struct Point {
     const VekClash2DPairResult* pair;
     const VekClash2DCrossing* crossing;

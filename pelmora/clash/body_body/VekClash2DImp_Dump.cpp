@@ -145,7 +145,7 @@ void VekClash2DImp::DumpOutput(VekOzmOutput& out) {
   if (!regions_.empty()) out << kLine2 << "|-- Computed Clash Regions \n" << kLine2;
   for (size_t i = 0; i < regions_.size(); ++i) {
     out << "|- Region " << i + 1 << ":\n";
-    const Region& region = *regions_[i].own;
+    const Region& region = *regions_[i];
     DrawRegion(region, GetFactory());
     DumpRegion(region, out);
   }

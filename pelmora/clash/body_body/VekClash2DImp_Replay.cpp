@@ -151,8 +151,8 @@ static const VekReplayLoader loader("VekClash2D", &VekLoadVekClash2D);
 void VekClash2DImp::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(classification_);
   stream.WriteLong(GetNumberOfRegions());
-  for (const RegionSlot& slot : regions_) {
-    const Region& region = *slot.own;
+  for (const auto& own : regions_) {
+    const Region& region = *own;
     stream.WriteLong(static_cast<int>(region.GetBorders().size()));
     for (const Region::BorderPiece& one : region.GetBorders())
       stream.WriteLong(one.tag), stream.WriteDouble(one.low), stream.WriteDouble(one.high);
@@ -349,7 +349,7 @@ uchar VekClash2DImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int
   out << kLine << "|-- Number of regions = " << regions << "\n";
   if (!isSameClass) return 0;
   for (int i = 0; i < regions; ++i) {
-    const Region& region = *regions_[static_cast<size_t>(i)].own;
+    const Region& region = *regions_[static_cast<size_t>(i)];
     out << "|- Region " << i + 1 << ":\n";
     if (scale && version < Version::kHasPlainParams) {
       out << "|- ERROR: XScale replays not supported before stream version-6\n";

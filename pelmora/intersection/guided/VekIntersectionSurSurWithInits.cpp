@@ -9,6 +9,7 @@
 #include "VekFactoryTools.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVector.h"
+#include "VekPlacesInSpace.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
@@ -288,6 +289,7 @@ void VekIntersectionSurSurWithInits::MultiMarching() {
     if (n == 1 && !isContact) MarchBelowCreases(i);
   }
   // Marches end at creases.
+  VekPlacesInSpace knownEnds;
   for (size_t i = 0; i < state_->curves.size() && !pair.creases.empty(); ++i)
     for (const bool isStart : {true, false}) {
       double end[4];
@@ -297,7 +299,7 @@ void VekIntersectionSurSurWithInits::MultiMarching() {
           }))
         continue;
       const size_t known = state_->curves.size();
-      GoOnBeyondCrease(end);
+      GoOnBeyondCrease(end, knownEnds);
       for (size_t k = known; k < state_->curves.size(); ++k) {  // they run the same way
         double near[4], far[4];
         state_->curves[k]->GetExtremity(isStart, near), state_->curves[k]->GetExtremity(!isStart, far);

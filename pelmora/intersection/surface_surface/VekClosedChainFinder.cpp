@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "VekPlacesInSpace.h"
 #include "VekRegionPolygon.h"
 #include "VekSurSurPair.h"
 
@@ -14,12 +15,16 @@ VekClosedChainFinder::VekClosedChainFinder(const VekSurSurPair& pair, const std:
   std::vector<Place> places;
   constexpr double kFar = 10;  // in resolutions: surely another place
   const double squareFar = kFar * kFar * pair.resolution * pair.resolution;
+  VekPlacesInSpace points;
   const auto number = [&](const double* x) {
     const VekMathPoint point = pair.EvalPoint(x);
-    for (size_t i = 0; i < places.size(); ++i)
-      if (places[i].point.SquareDistanceTo(point) <= squareFar && pair.IsSamePlace(places[i].x.data(), x)) return i;
-    places.push_back({point, {x[0], x[1], x[2], x[3]}});
-    return places.size() - 1;
+    size_t first = places.size();
+    points.VisitNear(point, kFar * pair.resolution, [&](size_t i) {
+      if (i < first && places[i].point.SquareDistanceTo(point) <= squareFar && pair.IsSamePlace(places[i].x.data(), x))
+        first = i;
+    });
+    if (first == places.size()) places.push_back({point, {x[0], x[1], x[2], x[3]}}), points.Add(point);
+    return first;
   };
   for (const VekSurSurCurveRef& curve : curves) {
     double start[4], end[4];

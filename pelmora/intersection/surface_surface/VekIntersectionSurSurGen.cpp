@@ -270,7 +270,14 @@ void VekIntersectionSurSurGen::SetSoftwareConfiguration(VekSoftwareConfiguration
 // --- Storing
 
 void VekIntersectionSurSurGen::StorePointSolution(VekSurSurResultPoint* point) {
-  if (point) state_->points.push_back(std::unique_ptr<VekSurSurResultPoint>(point));
+  if (!point) return;
+  ForgetRemovedPoints();
+  state_->points.push_back(std::unique_ptr<VekSurSurResultPoint>(point));
+}
+
+// Asked before each point that is added: so the table of their places never has one that is gone.
+void VekIntersectionSurSurGen::ForgetRemovedPoints() {
+  if (state_->pointPlaces.GetSize() > state_->points.size()) state_->pointPlaces = {};
 }
 
 VekSurSurResultPoint* VekIntersectionSurSurGen::StorePointSolution(const double* uvrs, VekSurSurResultPointType type,
@@ -278,11 +285,21 @@ VekSurSurResultPoint* VekIntersectionSurSurGen::StorePointSolution(const double*
   // The two sides of a seam are two starts, so parameters decide, not the place in space.
   const VekSurSurPair& pair = RequirePair();
   VekMathInterruption::Check();  // there may be thousands
-  for (const auto& known : state_->points) {
+  const auto toLengths = [&](const double* x) {
+    return VekMathPoint(x[0] * pair.speed[0], x[1] * pair.speed[1], x[2] * pair.speed[2]);
+  };
+  ForgetRemovedPoints();
+  VekPlacesInSpace& places = state_->pointPlaces;
+  while (places.GetSize() < state_->points.size())
+    places.Add(toLengths(state_->points[places.GetSize()]->GetUVRSPtr()));
+  constexpr double kFar = 1e-3;  // in resolutions: surely another place
+  bool isKnown = false;
+  places.VisitNear(toLengths(uvrs), std::max(kFar * pair.resolution, 2 * pair.tolerance.Epsg()), [&](size_t i) {
     double step[4];
-    for (int k = 0; k < 4; ++k) step[k] = uvrs[k] - known->GetUVRSPtr()[k];
-    if (pair.ComputeLength(step) <= pair.tolerance.Epsg()) return nullptr;
-  }
+    for (int k = 0; k < 4; ++k) step[k] = uvrs[k] - state_->points[i]->GetUVRSPtr()[k];
+    isKnown = isKnown || pair.ComputeLength(step) <= pair.tolerance.Epsg();
+  });
+  if (isKnown) return nullptr;
   auto* point = new VekSurSurResultPoint(GetFactory(), state_->configuration.Get(), state_->surfaces[0],
                                          state_->surfaces[1], uvrs, type);
   point->_Index = static_cast<int>(state_->points.size());

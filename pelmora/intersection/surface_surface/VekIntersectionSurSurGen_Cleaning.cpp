@@ -6,8 +6,10 @@
 #include <utility>
 
 #include "VekCommonNormal.h"
+#include "VekCurvesByPlace.h"
 #include "VekOverlapFollower.h"
 #include "VekOzmVersionLevels.h"
+#include "VekPlacesInSpace.h"
 #include "VekRegionPolygon.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurSurState.h"
@@ -52,6 +54,14 @@ class Sight {
       if (const int passage = curve.IsContaining(y)) return passage;
     }
     return 0;
+  }
+
+  // Whether a curve in this reach can pass through the place at all. At a pole any longitude will do.
+  bool MayLieIn(const VekCurvesByPlace::Reach& reach) const {
+    const auto holds = [&](int k, double value) { return value >= reach.low[k] && value <= reach.high[k]; };
+    for (int k = 0; k < 4; ++k)
+      if (!isPole_[k ^ 1] && !holds(k, x_[k]) && !(hasTwin_[k] && holds(k, twin_[k]))) return false;
+    return true;
   }
 
  private:
@@ -114,9 +124,11 @@ bool RunsBesideBorder(VekSurSurResultCurve& curve, VekSurSurResultCurve& border,
 int VekIntersectionSurSurGen::CleanSolutions() {
   RequirePair();
   const VekOverlapFollower follower(state_->pair);
-  for (VekSurSurCurveRef& border : state_->curves)
+  for (VekSurSurCurveRef& border : state_->curves) {
+    if (border->GetCreatorFlag() != CurveOnBorder) continue;
     for (VekSurSurCurveRef& curve : state_->curves)
       if (!curve->_RemovalMark && RunsBesideBorder(*curve.Get(), *border.Get(), follower)) curve->_RemovalMark = 1;
+  }
   RemoveRedundantCurves();
   CleanCurveSolutions(true);
   // The older rule kept borders whole.
@@ -154,8 +166,9 @@ void VekIntersectionSurSurGen::CutAtCrossings() {
     return std::min(place.DistanceTo(start), place.DistanceTo(end)) < kBesideContact * pair.resolution;
   };
   const size_t before = state_->curves.size();
+  VekCurvesByPlace byPlace(state_->curves);
   for (size_t k = 0; k < ends.size(); ++k)
-    for (size_t i = 0, n = state_->curves.size(); i < n; ++i) {
+    for (const size_t i : byPlace.Find([&](const auto& reach) { return ends[k].MayLieIn(reach); })) {
       const Sight& end = ends[k];
       if (k < crossings.size() && isBesideEnd(crossings[k], *state_->curves[i].Get())) continue;
       double here[4], position;
@@ -175,6 +188,7 @@ void VekIntersectionSurSurGen::CutAtCrossings() {
 void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
   // A curve that was found twice, or runs inside a longer one.
   const VekSurSurPair& pair = RequirePair();
+  VekCurvesByPlace byPlace(state_->curves);
   for (size_t i = 0; i < state_->curves.size(); ++i) {
     double places[3][4];
     state_->curves[i]->GetExtremities(places[0], places[2]), state_->curves[i]->GetMiddlePoint(places[1]);
@@ -186,7 +200,7 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
               pair.FindFoot(*other.GetDefinitionPoints(), end, foot) <= kBesideContact * pair.resolution);
     };
     const auto isInOther = [&](bool isTwin) {
-      for (size_t j = 0; j < state_->curves.size(); ++j) {
+      for (const size_t j : byPlace.Find([&](const auto& reach) { return reach.Holds(places[1]); })) {
         VekSurSurResultCurve& other = *state_->curves[j].Get();
         if (i != j && !other._RemovalMark && other.IsContaining(places[1]) == 2 && isEndOn(other, places[0]) &&
             isEndOn(other, places[2]) && (isTwin || RunsOn(*state_->curves[i].Get(), other)))
@@ -333,6 +347,8 @@ void VekIntersectionSurSurGen::ComputeIndexes() {
   const VekSurSurPair& pair = RequirePair();
   const double near = 10 * pair.resolution;  // what is farther off is surely another point
   std::vector<End> ends;
+  VekPlacesInSpace places;
+  const auto add = [&](const End& end) { places.Add(end.place), ends.push_back(end); };
   // Regions keep the numbers of their borders: a place on a border shares its number, and no other place gets it.
   for (const auto& region : state_->regions)
     for (int i = 0; i < region->GetNumberOfEdges(); ++i) {
@@ -340,16 +356,17 @@ void VekIntersectionSurSurGen::ComputeIndexes() {
       region->GetEdge(i)->GetExtremities(start.x, end.x);
       region->GetEdge(i)->GetIndexes(start.index, end.index);
       start.place = pair.EvalPoint(start.x), end.place = pair.EvalPoint(end.x);
-      ends.push_back(start), ends.push_back(end);
+      add(start), add(end);
     }
   if (ends.empty()) state_->numberOfIndexes = 0;
   const auto number = [&](const double* x) {
     const VekMathPoint place = pair.EvalPoint(x);
-    const auto known = std::find_if(ends.begin(), ends.end(), [&](const End& end) {
-      return end.place.DistanceTo(place) <= near && pair.IsSamePoint(end.x, x);
+    size_t first = ends.size();
+    places.VisitNear(place, near, [&](size_t i) {
+      if (i < first && ends[i].place.DistanceTo(place) <= near && pair.IsSamePoint(ends[i].x, x)) first = i;
     });
-    if (known != ends.end()) return known->index;
-    ends.push_back({{x[0], x[1], x[2], x[3]}, state_->numberOfIndexes, place});
+    if (first < ends.size()) return ends[first].index;
+    add({{x[0], x[1], x[2], x[3]}, state_->numberOfIndexes, place});
     return state_->numberOfIndexes++;
   };
   for (VekSurSurCurveRef& curve : state_->curves) {

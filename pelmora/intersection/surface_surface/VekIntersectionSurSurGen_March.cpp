@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCommonNormal.h"
+#include "VekCurvesByPlace.h"
 #include "VekFunctionContactSurSur.h"
 #include "VekMathAttrDecomposition.h"
 #include "VekMathAttrDoubleArray.h"
@@ -11,6 +12,7 @@
 #include "VekMathAttrRepartition.h"
 #include "VekMathAttrString.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekPlacesInSpace.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
 #include "VekTrackTrimmer.h"
@@ -328,6 +330,7 @@ void VekIntersectionSurSurGen::ReverseTangent(VekSurSurResultPoint* start, const
 // on them.
 void VekIntersectionSurSurGen::MultiMarching() {
   const size_t given = state_->points.size();
+  VekCurvesByPlace byPlace(state_->curves);
   std::vector<VekSurSurResultPoint*> beside;  // starts where the surfaces cross to both sides
   const auto isTouch = [](const VekSurSurResultPoint& start) {
     return start._Type == PtPlain && start._InitType == InitBorderSurface;
@@ -351,7 +354,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
     }
     if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::OneTangent) {
       start->SetTangent(tangents);
-      if (IsCovered(start, false) || MarchContact(start)) continue;
+      if (IsCovered(start, false, &byPlace) || MarchContact(start)) continue;
     }
     // Each branch through a contact starts there by itself, in both senses.
     for (int k = 0; k < 2 * n; ++k) {
@@ -373,7 +376,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
     VekSurSurResultPoint* const start = state_->points[i].get();
     if (start->HasAnyStatus()) continue;
     const bool isCopy = start->_Type == PtBranchCopy;
-    if (!IsCovered(start, isCopy)) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
+    if (!IsCovered(start, isCopy, &byPlace)) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
   }
   // A start from which no contact can be followed may be a crossing.
   for (size_t i = 0; i < given; ++i) {
@@ -385,15 +388,16 @@ void VekIntersectionSurSurGen::MultiMarching() {
     ComputeMarchingTangent(x, n, tangents);
     start->SetSingularPointType(VekFunctionIntersectionSurSur::Regular);
     if (n > 0) ReverseTangent(start, x, tangents);
-    if (!IsCovered(start, false)) SingleComponentMarching(start, false, false);
+    if (!IsCovered(start, false, &byPlace)) SingleComponentMarching(start, false, false);
   }
   for (VekSurSurResultPoint* const start : beside) MarchThinCrossing(start);
   // New curves may go on, too.
+  VekPlacesInSpace ends;
   for (size_t i = 0; i < state_->curves.size() && !RequireWidePair()->creases.empty(); ++i)
     for (const bool isStart : {true, false}) {
       double end[4];
       state_->curves[i]->GetExtremity(isStart, end);
-      GoOnBeyondCrease(end);
+      GoOnBeyondCrease(end, ends);
     }
 }
 
@@ -439,19 +443,27 @@ bool VekIntersectionSurSurGen::CrossesFlatly(const double* x) {
 
 // A curve that ends on a crease goes on from there in another direction. Mostly that part has a start of its own, but
 // not where it stays close to the crease.
-void VekIntersectionSurSurGen::GoOnBeyondCrease(const double* end) {
+void VekIntersectionSurSurGen::GoOnBeyondCrease(const double* end, VekPlacesInSpace& ends) {
+  const VekSurSurPair& pair = RequirePair();
   for (const VekCrease& crease : RequireWidePair()->creases) {
     const double below = std::nextafter(crease.value, -1e300), at = end[crease.k];
     if (at != crease.value && at != below) continue;
     double x[4], tangents[4 * 3];
     std::copy_n(end, 4, x);
     x[crease.k] = at == below ? crease.value : below;
-    const bool isKnown = std::any_of(state_->curves.begin(), state_->curves.end(), [&](VekSurSurCurveRef& curve) {
-      double ends[2][4];
-      curve->GetExtremities(ends[0], ends[1]);
-      return std::any_of(ends, ends + 2, [&](const double* other) {
-        return other[crease.k] == x[crease.k] && RequirePair().IsSamePlace(other, x);
-      });
+    double other[4];
+    while (ends.GetSize() < 2 * state_->curves.size()) {
+      state_->curves[ends.GetSize() / 2]->GetExtremity(ends.GetSize() % 2 == 0, other);
+      ends.Add(pair.EvalPoint(other));
+    }
+    constexpr double kFar = 10;  // in resolutions: surely another place
+    bool isKnown = false;
+    ends.VisitNear(pair.EvalPoint(x), kFar * pair.resolution, [&](size_t i) {
+      if (isKnown) return;
+      for (const bool isStart : {true, false}) {  // the curve may have been turned round
+        state_->curves[i / 2]->GetExtremity(isStart, other);
+        isKnown = isKnown || (other[crease.k] == x[crease.k] && pair.IsSamePlace(other, x));
+      }
     });
     VekSurSurResultPoint* const start = isKnown ? nullptr : StorePointSolution(x, PtBothWays, InitLoop);
     if (!start) continue;
@@ -487,10 +499,17 @@ void VekIntersectionSurSurGen::GoOnBeyondBorders() {
   }
 }
 
-bool VekIntersectionSurSurGen::IsCovered(VekSurSurResultPoint* start, bool checkTangent) {
-  for (VekSurSurCurveRef& curve : state_->curves)
-    if (!LeavesBorder(*curve.Get(), *start) && curve->EliminateInit(start, checkTangent, checkTangent) == 2)
-      return true;
+bool VekIntersectionSurSurGen::IsCovered(VekSurSurResultPoint* start, bool checkTangent, VekCurvesByPlace* byPlace) {
+  const auto isOn = [&](VekSurSurResultCurve& curve) {
+    return !LeavesBorder(curve, *start) && curve.EliminateInit(start, checkTangent, checkTangent) == 2;
+  };
+  if (byPlace) {
+    for (const size_t i : byPlace->Find([&](const auto& reach) { return reach.Holds(start->GetUVRSPtr()); }))
+      if (isOn(*state_->curves[i].Get())) return true;
+  } else {
+    for (VekSurSurCurveRef& curve : state_->curves)
+      if (isOn(*curve.Get())) return true;
+  }
   for (const auto& region : state_->regions)
     for (int i = 0; i < region->GetNumberOfEdges(); ++i)
       if (region->GetEdge(i)->EliminateInit(start, checkTangent, checkTangent) == 2) return true;

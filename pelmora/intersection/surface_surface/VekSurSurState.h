@@ -6,6 +6,7 @@
 #include "VekLocked.h"
 #include "VekMathBox.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekPlacesInSpace.h"
 #include "VekSurSurCurveRef.h"
 #include "VekSurSurPair.h"
 #include "VekSurSurResultLoop.h"
@@ -50,6 +51,7 @@ struct VekSurSurState {
 
   // --- The answer
   std::vector<std::unique_ptr<VekSurSurResultPoint>> points;
+  VekPlacesInSpace pointPlaces;  // of the first ones, with three of their unknowns as lengths
   std::vector<VekSurSurCurveRef> curves;
   std::vector<std::unique_ptr<VekSurSurResultLoop>> regions;
   std::vector<VekSurSurCurveRef> contacts;  // lines from corners of regions; they join the curves after all regions

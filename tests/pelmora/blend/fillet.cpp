@@ -1064,7 +1064,7 @@ TEST(ConstantFillet, RestsOnTheBottomOfAHole) {
 }
 
 // A ball as wide as both supports is blocked: the blend is what lies between the circles on which it touches them. On
-// the conical bottom of a hole this is a ring; in a bend of two pipes, a wedge.
+// the conical bottom of a hole, with or without its apex, this is a ring; in a bend of two pipes, a wedge.
 TEST(ConstantFillet, RestsBetweenSupports) {
   FilletModel model;
   constexpr double kRound = 6.28318530717958648, kSlope = 0.6;
@@ -1072,10 +1072,12 @@ TEST(ConstantFillet, RestsBetweenSupports) {
   VekConstantFilletTool tool(model.newest, 20);
   // The cone's apex lies below: the ball touches it where the normals point to its centre.
   VekSurface* const hole = model.factory->CreateCylinder(VekMathAxis({}, x, y, z), 20, -30, 30, 0, kRound);
-  VekSurface* const bottom = model.factory->CreateCone(VekMathAxis(VekMathPoint(0, 0, -20 / std::sin(kSlope)), x, y, z),
-                                                       0, kSlope, 1, 1 + kRound, 1, 60);
+  const auto makeBottom = [&](double from) {
+    return model.factory->CreateCone(VekMathAxis(VekMathPoint(0, 0, -20 / std::sin(kSlope)), x, y, z), 0, kSlope, 1,
+                                     1 + kRound, from, 60);
+  };
   VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis({}, y, z, x), 20, -50, 50, 0.3, 0.3 + kRound);
-  for (VekSurface* other : {bottom, pipe}) {
+  for (VekSurface* other : std::initializer_list<VekSurface*>{makeBottom(1), makeBottom(0), pipe}) {
     SCOPED_TRACE(other->IsA());
     double length = 0;
     for (const BlendPiece& piece : model.Blend({hole, -1}, {other, -1}, tool)) {
@@ -1084,7 +1086,7 @@ TEST(ConstantFillet, RestsBetweenSupports) {
       piece.piece->GetEndPoints(ends[0], ends[1]);
       length += std::fabs(ends[1][0] - ends[0][0]);
     }
-    EXPECT_NEAR(length, (other == bottom ? 1 : 0.5) * kRound * 20, 1e-6);
+    EXPECT_NEAR(length, (other == pipe ? 0.5 : 1) * kRound * 20, 1e-6);
   }
 }
 

@@ -31,6 +31,7 @@
 #include "VekOzmOutput.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
+#include "VekSphere.h"
 #include "VekSplineLaw.h"
 #include "VekSurParam.h"
 #include "VekTolerance.h"
@@ -418,6 +419,48 @@ TEST(VariableFillet, IsSharedOutWherePipesTouch) {
       EXPECT_NEAR(lengths[2], lengths[0], 0.05) << start;
     }
   }
+}
+
+// Where a branch begins in a pipe. Round a thin one the planes of some sections miss the edge, though it hardly bends
+// more there than elsewhere; in a wide one the edge lies far from where the tangent planes of the contacts meet.
+TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
+  const struct {
+    double pipe, branch, aside, slant, radius;
+    int sides[2];
+  } cases[] = {{25, 5, 0, 0, 8, {-1, 1}},
+               {20, 5, -1, VekPI / 6, 5.5, {-1, 1}},
+               {20, 2, -2, VekPI / 6, 6, {-1, 1}},
+               {32, 28, 0, -0.2, 22, {1, -1}},
+               {40, 25, 8, 0, 19, {1, -1}}};
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  for (const auto& c : cases)
+    for (const bool isNamed : {false, true}) {
+      BlendModel model;
+      const VekMathVector way(std::cos(c.slant), 0, std::sin(c.slant));
+      const BlendSupport pipe{
+          model.factory->CreateCylinder(VekMathAxis(VekMathPoint() - 200 * z, -x, -y, z), c.pipe, 0, 400, 0, Vek2PI),
+          c.sides[0]},
+          branch{model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, c.aside, 0), y ^ way, y, way), c.branch, 0,
+                                               150, 0, Vek2PI),
+                 c.sides[1]};
+      const std::unique_ptr<VekIntersectionSurSur> meeting(
+          VekCreateIntersection(model.factory, model.newest, pipe.surface, branch.surface, VekSkillRunNow));
+      ASSERT_TRUE(meeting->NextCurve());
+      VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+      const VekCrvLimits on = edge->GetLimits();
+      VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, c.radius),
+                                 model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+      VekConstantFilletTool constant(model.newest, c.radius);
+      const auto measure = [&](VekConnectTool& with) {
+        const std::unique_ptr<VekConnect> blend = model.Create(pipe, branch, with);
+        if (isNamed) blend->SetCommonCurve(edge, nullptr, nullptr);
+        return RunAndMeasure(*blend, 2);
+      };
+      const std::vector<double> found = measure(tool), all = measure(constant);
+      for (const size_t i : {1, 2})
+        EXPECT_NEAR(found[i], all[i], 0.003 * all[i])  // sums of chords
+            << c.pipe << ", " << c.branch << (isNamed ? ", named" : "");
+    }
 }
 
 // The start of a ring tells nothing about the blend beside it.
@@ -1124,6 +1167,37 @@ TEST(VariableFillet, ClosesAHoleOfItsOwnRadius) {
             << tool->GetType();
       }
   }
+}
+
+// On a domed bottom such a ball rests on the top of the dome, which may be a pole of it.
+TEST(VariableFillet, LiesOnThePoleOfADomedBottom) {
+  for (const int side : {1, -1})
+    for (const bool isNamed : {false, true})
+      for (const bool isSmooth : {false, true}) {
+        BlendModel model;
+        constexpr double kDome = 20, kBore = 5;
+        const BlendSupport dome{
+            model.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 0, -side * kDome), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+                                        kDome, 0, Vek2PI, side > 0 ? 0 : -VekPIBY2, side > 0 ? VekPIBY2 : 0),
+            side},
+            bore{model.factory->CreateCylinder(VekMathAxis(), kBore, -10, 20, 0, Vek2PI), -1};
+        const std::unique_ptr<VekIntersectionSurSur> meeting(
+            VekCreateIntersection(model.factory, model.newest, dome.surface, bore.surface, VekSkillRunNow));
+        ASSERT_TRUE(meeting->NextCurve());
+        VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+        const VekCrvLimits on = edge->GetLimits();
+        VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, kBore),
+                                   model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+        if (isSmooth) tool.SetContinuityMode(VekVariableFilletTool::G1);
+        const std::vector<BlendPiece> blends = model.Blend(dome, bore, tool, isNamed ? edge : nullptr);
+        ASSERT_EQ(blends.size(), 1u) << side << isNamed << isSmooth;
+        for (const double along : {0.1, 0.4, 0.8}) {
+          VekSurParam place;
+          place.SetParam(along, 0.6, blends[0].surface->GetLimits());
+          EXPECT_NEAR(blends[0].surface->EvalPoint(place).DistanceTo(VekMathPoint(0, 0, kBore)), kBore, 1e-4);
+        }
+        EXPECT_NEAR(RunAndMeasure(*model.Create(dome, bore, tool), 2)[2], Vek2PI * kBore, 0.02);
+      }
 }
 
 // The part lies askew, and the edge begins beside the seam of the hole, or across from it.

@@ -156,3 +156,22 @@ TEST(PlanarClash, RefusesOtherBodies) {
   clash->Run();
   EXPECT_EQ(clash->GetClassification(), VekClash2D::NoClash);
 }
+
+TEST(PlanarClash, GivesARegionAsOftenAsAsked) {
+  ClashBodies model;
+  auto clash = model.Make();
+  for (const int i : {0, 1}) clash->AddBody(model.MakeBody(MakeSquare(8 * i, i, 5)), i, nullptr, 1, true);
+  clash->Run();
+  const auto take = [&] {
+    VekClash2DClashRegion* region = nullptr;
+    EXPECT_TRUE(clash->GetRegion(region));
+    return region;
+  };
+  clash->BeginningRegion();
+  ASSERT_TRUE(clash->NextRegion());
+  VekClash2DClashRegion *const first = take(), *const second = take();
+  ASSERT_NE(first, second) << "whoever asks deletes his own";
+  delete first;
+  const std::unique_ptr<VekClash2DClashRegion> left(second), again(take());
+  for (VekClash2DClashRegion* region : {left.get(), again.get()}) EXPECT_EQ(region->GetNumberOfCrossings(), 2);
+}

@@ -20,12 +20,14 @@
 #include "VekMathLine2D.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekNurbsSurface.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekSurSurResultPoint.h"
+#include "VekSurSurState.h"
 #include "VekSurfaceCells.h"
 #include "VekTolerance.h"
 #include "pelmora/intersection/ClipPlaneLineToLimits.h"
@@ -457,4 +459,43 @@ TEST(SurfaceCells, SliversAreHalvedAlongTheirLength) {
     const double length = cells[patch].size[1];
     EXPECT_EQ(cells[cells.GetChildren(patch)].size[1] < 0.6 * length, isSliver) << patch;
   }
+}
+
+// The bank of a canal has a waterline of many short curves. Each is compared with its neighbours, not with all.
+TEST(SurfaceSurfaceTools, CurvesAreComparedWithTheirNeighbours) {
+  static int questions = 0;
+  struct Curve : VekSurSurResultCurve {
+    using VekSurSurResultCurve::VekSurSurResultCurve;
+    int IsContaining(const double* uvrs, double tolerance) override {
+      ++questions;
+      return VekSurSurResultCurve::IsContaining(uvrs, tolerance);
+    }
+  };
+  struct Engine : VekIntersectionSurSurGen {
+    using VekIntersectionSurSurGen::VekIntersectionSurSurGen;
+    int CleanSolutions() override {
+      for (VekSurSurCurveRef& curve : state_->curves) {
+        const auto& track = dynamic_cast<const VekMathSetOfPointsNDWithVectors&>(*curve->GetDefinitionPoints());
+        curve = VekSurSurCurveRef(
+            new Curve(state_->pair, std::make_unique<VekMathSetOfPointsNDWithVectors>(track), curve->GetCreatorFlag()));
+      }
+      return VekIntersectionSurSurGen::CleanSolutions();
+    }
+  };
+  constexpr int kPatches = 300;
+  TestModel model;
+  VekMathGridOfPoints places(2, kPatches + 1);
+  std::vector<double> values;
+  for (int j = 0; j <= kPatches; ++j) {
+    values.push_back(10 * j);
+    for (const int i : {0, 1}) places(i, j) = VekMathPoint(10 * i, 10 * j, 10 * i + j % 2);
+  }
+  VekSurface* const bank =
+      model.factory->CreateNurbsSurface(MakeKnots(1, {0, 10}), MakeKnots(1, values), 0, places, nullptr);
+  VekSurface* const level = model.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 5), kX, kY));
+  level->SetLimits(VekSurLimits(-10, -10, 20, 10 * kPatches + 10, level->GetParamReference()));
+  Engine engine(model.factory, model.newest, level, bank);
+  engine.Run();
+  EXPECT_EQ(engine.GetNumberOfCurves(), kPatches);
+  EXPECT_LT(questions, 50 * kPatches);
 }

@@ -1,0 +1,41 @@
+#include "VekCurvesByPlace.h"
+
+#include "VekMathSetOfPointsND.h"
+#include "VekSurSurPair.h"
+
+void VekCurvesByPlace::Reach::Join(const Reach& other) {
+  for (int k = 0; k < 4; ++k) low[k] = std::min(low[k], other.low[k]), high[k] = std::max(high[k], other.high[k]);
+}
+
+bool VekCurvesByPlace::Reach::Holds(const double* uvrs) const {
+  for (int k = 0; k < 4; ++k)
+    if (uvrs[k] < low[k] || uvrs[k] > high[k]) return false;
+  return true;
+}
+
+VekCurvesByPlace::Reach VekCurvesByPlace::Measure(VekSurSurResultCurve& curve) {
+  constexpr double kForParts = 4;  // a cut may lie beside the chords, and the parts reach as far from there again
+  const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
+  const VekSurSurPair& pair = curve.GetPair();
+  const double margin = kForParts * pair.GetReachOfTrack(track);
+  Reach reach;
+  for (int k = 0; k < 4; ++k) {
+    reach.low[k] = 1e300, reach.high[k] = -1e300;
+    for (int i = 0; i < track.GetNumberOfPoints(); ++i)
+      reach.low[k] = std::min(reach.low[k], track[i][k]), reach.high[k] = std::max(reach.high[k], track[i][k]);
+    reach.low[k] -= margin / pair.speed[k], reach.high[k] += margin / pair.speed[k];
+  }
+  return reach;
+}
+
+void VekCurvesByPlace::AddNew() {
+  while (reaches_.size() < curves_.size()) {
+    size_t first = reaches_.size();
+    reaches_.push_back(Measure(*curves_[first].Get()));
+    // Trees are joined when they are about equally large, so that there are few, and a curve changes its tree seldom.
+    while (!trees_.empty() && trees_.back().tree.GetSize() <= reaches_.size() - first)
+      first = trees_.back().first, trees_.pop_back();
+    trees_.push_back(
+        {first, VekBoundTree<Reach>({reaches_.begin() + static_cast<std::ptrdiff_t>(first), reaches_.end()})});
+  }
+}
