@@ -26,6 +26,7 @@
 #include "VekScaledInput.h"
 #include "VekSpecBissectorSurfaceDef.h"
 #include "VekSpecSurface.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekTabulatedCylinder.h"
 #include "VekToleranceOf.h"
@@ -231,8 +232,8 @@ VekSurface* VekPCurvesOffset::FindSimpler() const {
   std::vector<VekMathPoint> points;
   const Rule first = GetRule(low);
   double turn = 0;
-  for (int i = 0; i <= kRules; ++i) {
-    const Rule rule = GetRule(low + (high - low) * i / kRules);
+  for (const double t : VekSpreadOverArcs(curves_[leading_], low, high, kRules)) {
+    const Rule rule = GetRule(t);
     points.push_back(rule.point + rule.direction * start_);
     points.push_back(rule.point + rule.direction * end_);
     turn = std::max(turn, (rule.direction - first.direction).Norm());

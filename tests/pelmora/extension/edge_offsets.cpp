@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
@@ -151,6 +152,17 @@ TEST(PCurvesOffset, SimpleRulesGiveSimpleSurfaces) {
       EXPECT_LT(rule->EvalPoint(rule->GetLimits().GetHigh()).DistanceTo(end), 1e-3);
     }
   }
+}
+
+TEST(PCurvesOffset, AWallFollowsANotchInAShortArc) {
+  const TestModel model;
+  VekPCurve* const curve = Notched{.place = 42.4}.MakePCurve(model.factory, model.factory->CreatePlane(VekMathPlane()));
+  VekPCurvesOffset op(model.factory, model.newest, nullptr, curve, nullptr, curve->GetLimits(), VekCrvLimits(), 0, 4);
+  op.Run();
+  const VekCrvParam bottom = curve->CreateParam(42.85);
+  VekSurParam on;
+  op.GetSurParamFromCrvParam(bottom, curve, on);
+  EXPECT_LT(op.GetSurface()->EvalPoint(on).DistanceTo(curve->EvalPoint(bottom)), 1e-3);
 }
 
 TEST(PCurvesOffset, KeepsItsConstraints) {
