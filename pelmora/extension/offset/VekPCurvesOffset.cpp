@@ -291,10 +291,9 @@ uchar VekPCurvesOffset::IsLengthValid(double start, double end) {
   surface_->GetLimits().GetExtremities(u0, v0, u1, v1);
   // Neighbouring rules are still neighbours at their far ends.
   constexpr int kRules = 100;
-  const auto at = [&](int i, double v) {
-    return surface_->EvalPoint(surface_->CreateParam(u0 + (u1 - u0) * i / kRules, v));
-  };
-  for (int i = 0; i < kRules; ++i)
+  const std::vector<double> rules = VekSpreadOverArcs(curves_[leading_], u0, u1, kRules);
+  const auto at = [&](size_t i, double v) { return surface_->EvalPoint(surface_->CreateParam(rules[i], v)); };
+  for (size_t i = 0; i + 1 < rules.size(); ++i)
     if ((at(i + 1, start) - at(i, start)) * (at(i + 1, end) - at(i, end)) < 0) return 0;
   return 1;
 }
