@@ -7,7 +7,6 @@
 
 #include "VekCrvLimits.h"
 #include "VekEdgeCurve.h"
-#include "VekFormulaBreaks.h"
 #include "VekGenericRuledSurface.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryReader.h"
@@ -163,7 +162,6 @@ void VekSpecBissectorSurfaceDef::Record::Constrain(double t, VekRuling& ruling) 
 VekSectionTable VekSpecBissectorSurfaceDef::Record::Sample(double from, double to,
                                                            const VekTolerance& tolerance) const {
   std::vector<double> params = VekGetKnotsInside(*first, from, to);
-  VekAddPatchCrossings(first, from, to, params);  // the normals may turn in a short patch only
   for (const double t : mandatory)
     if (t > from && t < to) params.push_back(t);
   std::sort(params.begin(), params.end());
