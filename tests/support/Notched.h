@@ -14,6 +14,7 @@
 // evenly over the whole range miss it.
 struct Notched {
   double place = 43.1, width = 0.9, depth = 0.3;  // x runs from 0 to 100, and so does u
+  bool isSmooth = false;                          // without corners at the ends of the notch
 
   // The places f(x, notch) as three arcs; `notch` reaches the depth in the middle of the second one.
   VekNurbsCurve* MakeCurve(VekGeoFactory* factory, const std::function<VekMathPoint(double, double)>& f) const {
@@ -44,10 +45,17 @@ struct Notched {
 
  private:
   static constexpr int kPoles = 7;
-  VekKnotVector GetKnots() const { return MakeKnots(2, {0, place, place + width, 100}, {2, 2}); }
+  VekKnotVector GetKnots() const {
+    if (isSmooth) return MakeKnots(2, {0, place, place + width / 3, place + 2 * width / 3, place + width, 100});
+    return MakeKnots(2, {0, place, place + width, 100}, {2, 2});
+  }
   double GetX(int i) const {
+    if (isSmooth) {  // the mean of two knots
+      const double knots[] = {0, 0, place, place + width / 3, place + 2 * width / 3, place + width, 100, 100};
+      return 0.5 * (knots[i] + knots[i + 1]);
+    }
     const double x[] = {0, place / 2, place, place + width / 2, place + width, (place + width + 100) / 2, 100};
     return x[i];
   }
-  double GetNotch(int i) const { return i == kPoles / 2 ? 2 * depth : 0; }
+  double GetNotch(int i) const { return i == kPoles / 2 ? depth / (isSmooth ? 0.75 : 0.5) : 0; }
 };

@@ -70,7 +70,8 @@ class PELMORA_EXPORT VekEdgeCurveQuality : public VekPGMEdgeCurveQuality {
   void Reconverge(const Stretches& stretches, int n, Gap& worst) const;
   double ComputeSampledGlobalGap();
   template <class Measure>
-  void MeasureAlongEdge(int last, const Measure& measure);  // calls measure(on1, on2) at 0, 1/10 .. last/10
+  void MeasureAlongEdge(int last,
+                        const Measure& measure);  // calls measure(on1, on2) at 0, 1/10 .. last/10, and in arcs
   struct Frame;
   bool GetFrame(const VekCrvParam& on1, const VekCrvParam& on2, bool usesOwnNormal, Frame& frame) const;
 

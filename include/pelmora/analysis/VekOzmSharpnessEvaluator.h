@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "PelmoraExport.h"
 #include "VekCrvParam.h"
 
@@ -41,6 +43,7 @@ class PELMORA_EXPORT VekOzmSharpnessEvaluator {
   VekOzmSharpnessEvaluator() = default;
   struct Sample;
   bool Look(double ratio, Sample& sample) const;
+  std::vector<double> FindRatiosInArcs() const;
   VekTopSharpness Judge(const Sample& sample) const;
   short GetConvexityByCurvatures(const Sample& sample) const;
   bool IsFilletOnSupport() const;

@@ -75,6 +75,8 @@ class PELMORA_EXPORT VekCouplingEdgeCrvSur : public VekGeoOperator {
   bool TestEndGaps() const;
   bool TestOneCrossing(int target) const;
   bool TestAlong(double gap) const;
+  bool TestPatches(const VekCurve& curve, double from, double to, const double start[2], const double end[2],
+                   double gap) const;
   bool AreDistinct() const;
   void MakePCurve(const VekCrvParam ends[2]);
   void Merge(const VekCrvParam ends[2]);

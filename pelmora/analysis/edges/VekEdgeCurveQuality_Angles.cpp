@@ -10,6 +10,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekPlacesInArcs.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -80,6 +81,12 @@ void VekEdgeCurveQuality::MeasureAlongEdge(int last, const Measure& measure) {
     edgeCurve_->GetEquivalentParam(on1, pair_[0], pair_[1], on2);
     measure(on1, on2);
   }
+  for (const int i : {0, 1})
+    for (const double place : VekFindPlacesInArcs(pair_[i], starts[i].GetParam(), ends[i].GetParam())) {
+      VekCrvParam on[2];
+      on[i] = pair_[i]->CreateParam(place);
+      if (edgeCurve_->GetEquivalentParam(on[i], pair_[i], pair_[1 - i], on[1 - i]) == 0) measure(on[0], on[1]);
+    }
 }
 
 VekMathInterval VekEdgeCurveQuality::ComputeMinMaxAngle() {

@@ -13,6 +13,7 @@
 #include "VekMathVector2D.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekPlacesInArcs.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekLocalAnalysis2D.h"
@@ -77,6 +78,21 @@ bool VekOzmSharpnessEvaluator::Look(double ratio, Sample& sample) const {
   if (VekEndsTheRun(error)) error->raise();
   Flush(error);
   return false;
+}
+
+// Places of the edge in each arc of its curves, as ratios: an edge may be sharp in a short one only.
+std::vector<double> VekOzmSharpnessEvaluator::FindRatiosInArcs() const {
+  std::vector<double> ratios;
+  for (const VekPCurve* const curve : curves_) {
+    VekCrvParam ends[2], onEdge;
+    if (edge_->GetEquivalentParam(params_[0], edge_, curve, ends[0]) != 0 ||
+        edge_->GetEquivalentParam(params_[1], edge_, curve, ends[1]) != 0)
+      continue;
+    for (const double place : VekFindPlacesInArcs(curve, ends[0].GetParam(), ends[1].GetParam()))
+      if (edge_->GetEquivalentParam(curve->CreateParam(place), curve, edge_, onEdge) == 0)
+        ratios.push_back((onEdge - params_[0]) / (params_[1] - params_[0]));
+  }
+  return ratios;
 }
 
 VekTopSharpness VekOzmSharpnessEvaluator::Judge(const Sample& sample) const {
@@ -145,7 +161,10 @@ void VekOzmSharpnessEvaluator::Evaluate() {
     return;
   }
   bool isSharp = false, isMixed = false;
-  for (const double ratio : {1.0, 0.0, 0.25, 0.5, 0.75}) {
+  std::vector<double> ratios = {1.0, 0.0, 0.25, 0.5, 0.75};
+  const std::vector<double> inArcs = FindRatiosInArcs();
+  ratios.insert(ratios.end(), inArcs.begin(), inArcs.end());
+  for (const double ratio : ratios) {
     if (!Look(ratio, sample)) continue;
     isKnown_ = true;
     const VekTopSharpness found = Judge(sample);
@@ -178,7 +197,11 @@ void VekOzmSharpnessEvaluator::EvaluateByChecker() {
   checker->Run();
   if (!checker->IsRunOK()) return;
   const VekMathInterval angles = checker->GetMinMaxAngle();
-  const bool isSmooth = angles.GetMax() < angularTolerance_ || angles.GetMin() >= VekPI - angularTolerance_;
+  bool isSmooth = angles.GetMax() < angularTolerance_ || angles.GetMin() >= VekPI - angularTolerance_;
+  Sample sample;
+  for (const double ratio : isSmooth ? FindRatiosInArcs() : std::vector<double>())
+    if (Look(ratio, sample))
+      isSmooth = isSmooth && (sample.normals[0] ^ sample.normals[1]).Norm() < std::sin(angularTolerance_);
   result_.sharpness = isSmooth ? 2 : 1;
   isKnown_ = true;
 }

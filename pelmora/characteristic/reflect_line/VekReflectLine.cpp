@@ -6,6 +6,7 @@
 #include <iterator>
 #include <optional>
 
+#include "VekBisect.h"
 #include "VekGeoFactory.h"
 #include "VekMathAttrDoubleArray.h"
 #include "VekMathAttrList.h"
@@ -19,6 +20,7 @@
 #include "VekPSpline.h"
 #include "VekReflectCurveInterpol.h"
 #include "VekReflectSideSign.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 
 namespace {
@@ -349,17 +351,33 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane) 
       double at = 0.5 * (a + b);
       for (const double border : {low, high})
         if (std::fabs(at - border) * plane.speed[k] <= 1e-3 * plane.resolution) at = border;
-      bool isLine = true;
       double x[2], tangent[2];
-      for (int j = 0; j < kTests && isLine; ++j) {
-        place(at, j / (kTests - 1.), x);
-        isLine = plane.GetAngleError(x) <= kSameAngle;
-      }
+      x[k] = at, tangent[k] = 0, tangent[1 - k] = 1;
+      const auto isOn = [&](double along) {
+        x[1 - k] = along;
+        return plane.GetAngleError(x) <= kSameAngle;
+      };
+      bool isLine = true;
+      for (int j = 0; j < kTests && isLine; ++j)
+        isLine = isOn(std::lerp(plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), j / (kTests - 1.)));
       if (!isLine) continue;
-      tangent[k] = 0, tangent[1 - k] = 1;
-      auto track = std::make_unique<Track>(2);
-      for (int j = 0; j < kTests; ++j) place(at, j / (kTests - 1.), x), track->AddPointWithVector(x, tangent);
-      tracks.push_back(std::move(track));
+      // In a short patch it may turn aside.
+      const std::vector<double> places =
+          VekSpreadOverArcs(plane.surface, 1 - k, plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), kTests - 1);
+      std::vector<char> areOn;
+      for (const double along : places) areOn.push_back(isOn(along));
+      for (size_t from = 0, to; from < places.size(); from = to + 1) {
+        for (to = from; to < places.size() && areOn[to]; ++to) continue;
+        if (to < from + 2) continue;  // a place alone
+        const double start = from > 0 ? VekBisect(places[from], places[from - 1], isOn).inside : places[from],
+                     end = to < places.size() ? VekBisect(places[to - 1], places[to], isOn).inside : places[to - 1];
+        auto track = std::make_unique<Track>(2);
+        for (int j = 0; j < kTests; ++j) {
+          x[1 - k] = std::lerp(start, end, j / (kTests - 1.));
+          track->AddPointWithVector(x, tangent);
+        }
+        tracks.push_back(std::move(track));
+      }
     }
   }
   return tracks;
@@ -540,10 +558,23 @@ bool VekReflectLine::GoesOnFrom(const VekReflectLine& former) const {
   return plane_->IsOnCrease(start) && plane_->IsSamePlace(Last(*former.track_), start);
 }
 
+// A step of a march may pass over whole patches, and over what the line does there. Returns the track with a place in
+// each.
+static VekReflectTrack VisitPatches(const VekReflectPlane& plane, const Track& track) {
+  auto visiting = std::make_unique<Track>(track);
+  for (int i = 1, added = 0; i < track.GetNumberOfPoints(); ++i)
+    for (const double ratio : VekFindPassedPatches(plane.surface, track[i - 1], track[i]))
+      if (double x[2], tangent[2];
+          plane.SolveBetween(track[i - 1], track[i], ratio, x) && plane.GetTangent(x, track[i - 1], track[i], tangent))
+        visiting->InsertPointWithVector(x, tangent, i + added++);
+  return visiting;
+}
+
 // Whether the line is one of the parameter plane.
 bool VekReflectLine::IsStraight() const {
-  const int n = track_->GetNumberOfPoints();
-  const double *a = (*track_)[0], *b = Last(*track_), length = plane_->GetLength(a, b);
+  const VekReflectTrack track = VisitPatches(*plane_, *track_);
+  const int n = track->GetNumberOfPoints();
+  const double *a = (*track)[0], *b = Last(*track), length = plane_->GetLength(a, b);
   if (length <= plane_->resolution) return false;
   const auto isOnLine = [&](const double* x) {
     double d[2], chord[2];
@@ -561,20 +592,21 @@ bool VekReflectLine::IsStraight() const {
   constexpr int kLeastSamples = 16;
   const int parts = 1 + kLeastSamples / n;
   for (int i = 0; i + 1 < n; ++i) {
-    if (!isOnLine((*track_)[i + 1])) return false;
+    if (!isOnLine((*track)[i + 1])) return false;
     for (int k = 1; k < parts; ++k) {
       double x[2];
       const double share = k / static_cast<double>(parts);
-      for (int c = 0; c < 2; ++c) x[c] = std::lerp((*track_)[i][c], (*track_)[i + 1][c], share);
+      for (int c = 0; c < 2; ++c) x[c] = std::lerp((*track)[i][c], (*track)[i + 1][c], share);
       constexpr double kSameAngle = 1e-7;  // ridges can't be solved for
       if (plane_->GetAngleError(x) <= kSameAngle || isOnBorder(x)) continue;
-      if (!plane_->SolveBetween((*track_)[i], (*track_)[i + 1], share, x) || !isOnLine(x)) return false;
+      if (!plane_->SolveBetween((*track)[i], (*track)[i + 1], share, x) || !isOnLine(x)) return false;
     }
   }
   return true;
 }
 
 bool VekReflectLine::Interpolate() {
+  const VekReflectTrack track = VisitPatches(*plane_, *track_);
   VekMathIntervalND part = plane_->GetSmoothPart((*track_)[track_->GetNumberOfPoints() / 2]);
   for (int i = 0; i < track_->GetNumberOfPoints(); ++i)
     if (!part.ContainsPoint((*track_)[i])) part = plane_->domain;  // it was joined
@@ -585,7 +617,7 @@ bool VekReflectLine::Interpolate() {
     constexpr int kInsertions = 16, kRemovals = 3;
     interpol.SetMaxDepth(kInsertions, kRemovals, 0, 0, -1);
     interpol.SetSkipAll(isSparse), interpol.SetPointsRemoval(isSparse);
-    if (interpol.Run(*track_, params_, points_, first_, second_) != 0) continue;
+    if (interpol.Run(*track, params_, points_, first_, second_) != 0) continue;
     if (std::sqrt(interpol.GetMaxError()) <= plane_->resolution) return params_.GetNumberOfPoints() >= 2;
   }
   FollowChords();

@@ -1,22 +1,20 @@
 #include "Vek2DCurveToFunction.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "VekMathPolish.h"
 
 Vek2DCurveToFunction::Vek2DCurveToFunction(const VekTolerance& tolerance, const VekMathPoint2D& origin,
                                            const VekMathDirection2D& x, const VekMathDirection2D& y,
-                                           const VekMathFunctionX& u, const VekMathFunctionX& v, double t0, double t1)
+                                           const VekMathFunctionX& u, const VekMathFunctionX& v, double t0, double t1,
+                                           const std::vector<double>& places)
     : VekMathBasisFunctionX(tolerance, 1, 1), origin_(origin), x_(x), y_(y), u_(u), v_(v), t0_(t0), t1_(t1) {
   x0_ = GetX(t0_), x1_ = GetX(t1_);
   if (x0_ > x1_) std::swap(t0_, t1_), std::swap(x0_, x1_);
-  constexpr int kSamples = 200;
-  isFunction_ = x1_ > x0_;
-  for (int i = 0; i <= kSamples && isFunction_; ++i) {
-    const double t = t0_ + (t1_ - t0_) * i / kSamples;
-    const double along = u_.EvalFirstDeriv(t) * x_[0] + v_.EvalFirstDeriv(t) * x_[1];
-    isFunction_ = along * (t1_ - t0_) > 0;
-  }
+  isFunction_ = x1_ > x0_ && std::all_of(places.begin(), places.end(), [&](double t) {
+                  return (u_.EvalFirstDeriv(t) * x_[0] + v_.EvalFirstDeriv(t) * x_[1]) * (t1_ - t0_) > 0;
+                });
 }
 
 bool Vek2DCurveToFunction::IsAKindOf(const char* name) const {

@@ -6,11 +6,16 @@
 static constexpr int kPieces = 64;
 
 VekMathFunctionXPrimitive::VekMathFunctionXPrimitive(const VekTolerance& tolerance, const VekMathFunctionX& integrand,
-                                                     double origin, const VekMathInterval& range)
-    : VekMathBasisFunctionX(tolerance, 1, 1), integrand_(integrand), range_(range), values_(kPieces + 1, 0.0) {
-  const double step = range_.Length() / kPieces;
-  for (int i = 0; i < kPieces; ++i)
-    values_[i + 1] = values_[i] + Integrate(range_.GetMin() + i * step, range_.GetMin() + (i + 1) * step);
+                                                     double origin, const VekMathInterval& range,
+                                                     const std::vector<double>& breaks)
+    : VekMathBasisFunctionX(tolerance, 1, 1), integrand_(integrand) {
+  const double step = range.Length() / kPieces;
+  for (int i = 0; i <= kPieces; ++i) bounds_.push_back(range.GetMin() + i * step);
+  for (const double place : breaks)
+    if (place > range.GetMin() && place < range.GetMax()) bounds_.push_back(place);
+  std::sort(bounds_.begin(), bounds_.end());
+  values_.push_back(0);
+  for (size_t i = 1; i < bounds_.size(); ++i) values_.push_back(values_.back() + Integrate(bounds_[i - 1], bounds_[i]));
   const double atOrigin = Eval(origin);
   for (double& value : values_) value -= atOrigin;
 }
@@ -35,7 +40,7 @@ double VekMathFunctionXPrimitive::Integrate(double from, double to) const {
 }
 
 double VekMathFunctionXPrimitive::Eval(const double& x) const {
-  const double step = range_.Length() / kPieces;
-  const int i = static_cast<int>(std::clamp(std::round((x - range_.GetMin()) / step), 0.0, double{kPieces}));
-  return values_[i] + Integrate(range_.GetMin() + i * step, x);
+  const auto next = std::lower_bound(bounds_.begin() + 1, bounds_.end() - 1, x);
+  const auto nearest = x - next[-1] < *next - x ? next - 1 : next;
+  return values_[static_cast<size_t>(nearest - bounds_.begin())] + Integrate(*nearest, x);
 }

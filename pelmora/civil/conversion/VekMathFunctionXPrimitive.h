@@ -5,12 +5,13 @@
 #include "VekMathBasisFunctionX.h"
 #include "VekMathInterval.h"
 
-// The integral of a function from an origin, over a range. Borrows the function. Values at steps of the range are kept,
-// so that an evaluation integrates over a short piece only.
+// The integral of a function from an origin, over a range. Borrows the function. Values at steps of the range, and
+// at the places given where the function may not be smooth, are kept: an evaluation integrates over a short and smooth
+// piece only.
 class VekMathFunctionXPrimitive : public VekMathBasisFunctionX {
  public:
   VekMathFunctionXPrimitive(const VekTolerance& tolerance, const VekMathFunctionX& integrand, double origin,
-                            const VekMathInterval& range);
+                            const VekMathInterval& range, const std::vector<double>& breaks);
   const char* IsA() const override { return "VekMathFunctionXPrimitive"; }
   bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override { return (options & VekEvalUpToSecond) == options; }
@@ -26,6 +27,5 @@ class VekMathFunctionXPrimitive : public VekMathBasisFunctionX {
   double Integrate(double from, double to) const;
 
   const VekMathFunctionX& integrand_;
-  VekMathInterval range_;
-  std::vector<double> values_;
+  std::vector<double> bounds_, values_;  // of the pieces, increasing; the integrals up to there
 };

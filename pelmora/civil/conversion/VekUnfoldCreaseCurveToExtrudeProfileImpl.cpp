@@ -4,10 +4,12 @@
 
 #include "Vek2DCurveToFunction.h"
 #include "VekFactoryTools.h"
+#include "VekFormulaBreaks.h"
 #include "VekGetEnv.h"
 #include "VekLocked.h"
 #include "VekMathFunctionXPrimitive.h"
 #include "VekPlane.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurParam.h"
 #include "pelmora/approximation/VekFrFApproxCurve.h"
 #include "pelmora/factories/ApproximationFactories.h"
@@ -164,8 +166,11 @@ Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::Compute() {
   if (!u || !v) return Def::ComputationIssue;
   VekSurParam origin;
   crease_->GetSurParam(creasePoint_, origin);
+  constexpr int kSamples = 200;
+  const double from = limits_.GetLowParam(), to = limits_.GetHighParam();
   const Vek2DCurveToFunction crease(tolerance, {origin.GetParamU(), origin.GetParamV()}, project(frame.u),
-                                    project(extrusion_), *u, *v, limits_.GetLowParam(), limits_.GetHighParam());
+                                    project(extrusion_), *u, *v, from, to,
+                                    VekSpreadOverArcs(crease_, from, to, kSamples));
   if (!crease.IsFunction()) return Def::BadInput;
   double low, high;
   crease.GetAbscissaRange(low, high);
@@ -176,7 +181,6 @@ Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::Compute() {
     return Def::InputConsistence;
   };
   // Where the crease becomes steeper than a fold can be.
-  constexpr int kSamples = 200;
   const double steepest = fold.S > tolerance.AngleEpsilon() ? fold.GetSteepest() : HUGE_VAL;
   for (int i = 0; i <= kSamples; ++i) {
     const double s = low + (high - low) * i / kSamples;
@@ -185,7 +189,10 @@ Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::Compute() {
 
   double tooSteep = NAN;  // between these places
   const SpeedAlongX speed(tolerance, crease, fold, tooSteep);
-  const VekMathFunctionXPrimitive X(tolerance, speed, 0, {low, high});
+  std::vector<double> breaks;
+  VekAddFormulaBreaks(crease_, from, to, breaks);
+  for (double& place : breaks) place = crease.GetX(place);
+  const VekMathFunctionXPrimitive X(tolerance, speed, 0, {low, high}, breaks);
   const ProfileY Y(tolerance, crease, X, fold);
   VekTemporary<VekPlane> support(GetFactory()->CreatePlane(VekMathPlane(frame.origin, frame.u, frame.v)));
   const std::unique_ptr<VekFrFApproxCurve> op(VekCreateFrFApproxCurve(GetFactory(), GetSoftwareConfiguration(), &X, &Y,

@@ -12,6 +12,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekDistanceTool.h"
 #include "pelmora/blend/VekParallelComputer.h"
@@ -136,6 +137,14 @@ double VekCouplingParallel::Measure(const Guide& guide, double t, double& x) con
   return std::max(std::fabs(off), host_ ? length : std::fabs(length - distance_) + spread_);
 }
 
+// Even places of a stretch, and some in each of its arcs, as ratios.
+static std::vector<double> SpreadRatios(const VekCurve* curve, double start, double end, int steps) {
+  std::vector<double> ratios;
+  if (start == end) return {0, 1};
+  for (const double t : VekSpreadOverArcs(curve, start, end, steps)) ratios.push_back((t - start) / (end - start));
+  return ratios;
+}
+
 // Follows the parallel as far as it stays on the edge, between two parameters of the edge.
 bool VekCouplingParallel::Follow(const Guide& guide, double low, double high) {
   constexpr int kSamples = 50;
@@ -147,7 +156,8 @@ bool VekCouplingParallel::Follow(const Guide& guide, double low, double high) {
     onEdge = there;
     return true;
   };
-  for (int k = 1; k <= kSamples && bad == 0; ++k) (isOn(double(k) / kSamples) ? good : bad) = double(k) / kSamples;
+  for (const double part : SpreadRatios(guide.edge, guide.start, guide.end, kSamples))
+    if (part > 0 && bad == 0) (isOn(part) ? good : bad) = part;
   if (bad != 0) good = VekBisect(good, bad, isOn).inside;
   if (onEdge == x) return false;
   p4_ = factory_->CreatePointOnEdgeCurve(e3_, e3_->CreateParam(onEdge), e3_);
@@ -234,12 +244,16 @@ uchar VekCouplingParallel::TestCouplingFromTwoSurfaces() {
   if (!AskHost(guide)) return VekOzmnull(), uchar(0);
   isEdge_ = 1;
   const double slack = shellGap_ + std::sqrt(2 * distance_ * shellGap_);  // changes the distance by the gap
-  for (int k = 0; k <= kSamples && isEdge_; ++k) {
+  std::vector<double> parts = SpreadRatios(guide.edge, guide.start, guide.end, kSamples);
+  const std::vector<double> onEdge = SpreadRatios(e3_, ends[0], ends[1], kSamples);
+  if (onEdge.size() > kSamples + 1) parts.insert(parts.end(), onEdge.begin(), onEdge.end());  // it has several arcs
+  for (const double part : parts) {
+    if (!isEdge_) break;
     // The parameters of guide and edge need not run at the same speed, but their ends correspond.
-    const double near = std::lerp(ends[0], ends[1], double(k) / kSamples);
+    const double near = std::lerp(ends[0], ends[1], part);
     double x = near;
-    isEdge_ = Measure(guide, std::lerp(guide.start, guide.end, double(k) / kSamples), x) <= shellGap_ &&
-              ((k > 0 && k < kSamples) ||
+    isEdge_ = Measure(guide, std::lerp(guide.start, guide.end, part), x) <= shellGap_ &&
+              ((part > 0 && part < 1) ||
                e3_->EvalPoint(e3_->CreateParam(x)).DistanceTo(e3_->EvalPoint(e3_->CreateParam(near))) <= slack);
   }
   const char* const kind = host_ ? "Geodesic" : "Euclidian";

@@ -16,6 +16,7 @@
 #include "VekPCurve.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurfaceBends.h"
 #include "VekTolerance.h"
 #include "pelmora/extension/VekTwistAnalysis.h"
@@ -204,9 +205,9 @@ int VekMaxOffset::IsoparametricPatches(double offset) {
     return 1 - kRounding - std::fabs(total) * bend;
   };
   const int n = 64 * static_cast<int>(bends.GetCells().size());
-  std::vector<double> places;
-  for (int i = 0; i <= n; ++i) places.push_back(low[k] + (high[k] - low[k]) * i / n);
-  for (int i = 1; i < n; ++i) {  // a narrow strip may hide beside the place that comes nearest to it
+  std::vector<double> places = VekSpreadOverArcs(base_, k, low[k], high[k], n);
+  const size_t last = places.size() - 1;
+  for (size_t i = 1; i < last; ++i) {  // a narrow strip may hide beside the place that comes nearest to it
     const double sign = room(places[i]) > 0 ? 1 : -1, least = sign * room(places[i]);
     double a = places[i - 1], b = places[i + 1];
     if (sign * room(a) < least || sign * room(b) < least) continue;

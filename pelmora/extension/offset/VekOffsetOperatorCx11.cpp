@@ -22,6 +22,7 @@
 #include "VekRevolutionSurface.h"
 #include "VekScaledInput.h"
 #include "VekSearchedPart.h"
+#include "VekSpreadOverArcs.h"
 #include "VekTabulatedCylinder.h"
 #include "VekToleranceOf.h"
 #include "pelmora/approximation/VekRegularApproxAndCuttingCurve.h"
@@ -286,8 +287,9 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
       return way - axis.GetThirdDirection() * (way * axis.GetThirdDirection());
     };
     const double low = parts.front(), high = parts.back();
-    for (int i = 0; i < kSteps; ++i) {
-      double a = std::lerp(low, high, i / double{kSteps}), b = std::lerp(low, high, (i + 1) / double{kSteps});
+    const std::vector<double> places = VekSpreadOverArcs(&profile, low, high, kSteps);
+    for (size_t i = 0; i + 1 < places.size(); ++i) {
+      double a = places[i], b = places[i + 1];
       const VekMathVector start = look(a);
       if (start * look(b) >= 0) continue;
       for (int step = 0; step < 60; ++step) {

@@ -26,6 +26,7 @@
 #include "VekScaledInput.h"
 #include "VekSpecBissectorSurfaceDef.h"
 #include "VekSpecSurface.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekTabulatedCylinder.h"
 #include "VekToleranceOf.h"
@@ -231,8 +232,8 @@ VekSurface* VekPCurvesOffset::FindSimpler() const {
   std::vector<VekMathPoint> points;
   const Rule first = GetRule(low);
   double turn = 0;
-  for (int i = 0; i <= kRules; ++i) {
-    const Rule rule = GetRule(low + (high - low) * i / kRules);
+  for (const double t : VekSpreadOverArcs(curves_[leading_], low, high, kRules)) {
+    const Rule rule = GetRule(t);
     points.push_back(rule.point + rule.direction * start_);
     points.push_back(rule.point + rule.direction * end_);
     turn = std::max(turn, (rule.direction - first.direction).Norm());
@@ -290,10 +291,9 @@ uchar VekPCurvesOffset::IsLengthValid(double start, double end) {
   surface_->GetLimits().GetExtremities(u0, v0, u1, v1);
   // Neighbouring rules are still neighbours at their far ends.
   constexpr int kRules = 100;
-  const auto at = [&](int i, double v) {
-    return surface_->EvalPoint(surface_->CreateParam(u0 + (u1 - u0) * i / kRules, v));
-  };
-  for (int i = 0; i < kRules; ++i)
+  const std::vector<double> rules = VekSpreadOverArcs(curves_[leading_], u0, u1, kRules);
+  const auto at = [&](size_t i, double v) { return surface_->EvalPoint(surface_->CreateParam(rules[i], v)); };
+  for (size_t i = 0; i + 1 < rules.size(); ++i)
     if ((at(i + 1, start) - at(i, start)) * (at(i + 1, end) - at(i, end)) < 0) return 0;
   return 1;
 }

@@ -18,6 +18,7 @@
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSpreadOverArcs.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekEdgeCurveQuality.h"
 #include "pelmora/comparison/VekEdgeCurveComputationCx2.h"
@@ -184,13 +185,48 @@ bool VekCouplingEdgeCrvSur::FollowPoint(const VekMathPoint& point, double gap, d
 // Whether both curves stay within a distance of the surface from one point to the other.
 bool VekCouplingEdgeCrvSur::TestAlong(double gap) const {
   constexpr int kSteps = 10;
-  double uv[2];
-  onSurface_[0].GetParams(uv[0], uv[1]);
-  for (int i = 1; i < kSteps; ++i)
-    for (const int curve : {carriers_[0], 1 - carriers_[0]}) {
-      VekCrvParam at;
-      at.SetParam(i / double{kSteps}, At(0, curve), At(1, curve));
-      if (!FollowPoint(curves_[curve]->EvalPoint(at), gap, uv)) return false;
+  for (const int curve : {carriers_[0], 1 - carriers_[0]}) {
+    double uv[2], before[2];
+    onSurface_[0].GetParams(uv[0], uv[1]);
+    const std::vector<double> places =
+        VekSpreadOverArcs(curves_[curve], At(0, curve).GetParam(), At(1, curve).GetParam(), kSteps);
+    for (size_t i = 1; i < places.size(); ++i) {
+      std::copy_n(uv, 2, before);
+      if (i + 1 == places.size())
+        onSurface_[1].GetParams(uv[0], uv[1]);
+      else if (!FollowPoint(curves_[curve]->EvalPoint(curves_[curve]->CreateParam(places[i])), gap, uv))
+        return false;
+      if (!TestPatches(*curves_[curve], places[i - 1], places[i], before, uv, gap)) return false;
+    }
+  }
+  return true;
+}
+
+// Between two places of a curve and their feet the surface may leave the curve in a short patch. Looks into each that
+// the way over the surface crosses.
+bool VekCouplingEdgeCrvSur::TestPatches(const VekCurve& curve, double from, double to, const double start[2],
+                                        const double end[2], double gap) const {
+  double low[2], high[2];
+  surface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const bool isClosed[2] = {surface_->IsClosedU() != 0, surface_->IsClosedV() != 0};
+  const double way[2] = {end[0] - start[0], end[1] - start[1]};
+  for (int k = 0; k < 2; ++k)
+    if (isClosed[k] && std::fabs(way[k]) > 0.5 * (high[k] - low[k])) return true;  // over the seam
+  constexpr size_t kOfOnePatch = 5;
+  const std::vector<double> ratios = VekSpreadOverArcs(surface_, start, end, 1);
+  if (ratios.size() > kOfOnePatch)
+    for (const double at : ratios) {
+      double uv[2] = {start[0] + at * way[0], start[1] + at * way[1]}, t = std::lerp(from, to, at);
+      const VekMathPoint place = surface_->EvalPoint(surface_->CreateParam(uv[0], uv[1]));
+      constexpr int kToFoot = 4;
+      for (int step = 0; step < kToFoot; ++step) {
+        const VekCrvParam on = curve.CreateParam(t);
+        const VekMathVector tangent = curve.EvalFirstDeriv(on);
+        const double next = t + (place - curve.EvalPoint(on)) * tangent / tangent.SquareNorm();
+        if (!((next - from) * (to - next) >= 0)) break;
+        t = next;
+      }
+      if (!FollowPoint(curve.EvalPoint(curve.CreateParam(t)), gap, uv)) return false;
     }
   return true;
 }

@@ -209,8 +209,12 @@ std::vector<VekContactLine::Run> VekContactLine::FindRuns(double from, double to
   double before = from;
   State last = judge(from);
   if (last == Inside) runs.push_back({from, to, {}, {}});
-  for (int i = 1; i <= kSamples; ++i) {
-    const double station = i == kSamples ? to : std::lerp(from, to, double(i) / kSamples);
+  std::vector<double> stations = guides_.FindInArcs();
+  std::erase_if(stations, [&](double station) { return !(station > from && station < to); });
+  for (int i = 1; i <= kSamples; ++i)
+    stations.push_back(i == kSamples ? to : std::lerp(from, to, double(i) / kSamples));
+  std::sort(stations.begin(), stations.end());
+  for (const double station : stations) {
     const State state = judge(station);
     if ((state == Inside) != (last == Inside)) {
       double in = last == Inside ? before : station, out = last == Inside ? station : before;

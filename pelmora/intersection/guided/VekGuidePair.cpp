@@ -5,6 +5,7 @@
 
 #include "VekGeoFactory.h"
 #include "VekPLine.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurParam.h"
 #include "VekSurSurPair.h"
 
@@ -128,6 +129,19 @@ double VekGuidePair::FindStation(const VekMathPoint& point) const {
       least = distance, best = t;
   }
   return FindStation(point, best);
+}
+
+std::vector<double> VekGuidePair::FindInArcs() const {
+  constexpr size_t kOfOneArc = 5;
+  std::vector<double> stations;
+  for (int side = 0; side < 2; ++side) {
+    const std::vector<double> places = VekSpreadOverArcs(curves_[side], bounds_[side][0], bounds_[side][1], 1);
+    for (size_t i = 1; i + 1 < places.size() && places.size() > kOfOneArc; ++i) {
+      const double t = (places[i] - bounds_[side][0]) / (bounds_[side][1] - bounds_[side][0]);
+      stations.push_back(side == 0 ? t : FindStation(curves_[1]->EvalPoint(curves_[1]->CreateParam(places[i])), t));
+    }
+  }
+  return stations;
 }
 
 std::vector<double> VekGuidePair::FindBreaks() const {

@@ -32,6 +32,9 @@ class VekGuidePair {
   double GetLength() const { return length_; }
   const VekPCurve* GetCurve(int side) const { return curves_[side]; }
   double GetBound(int side, int end) const { return bounds_[side][end]; }
+  // Stations between 0 and 1 in every arc of the curves and in every patch that they cross; none where one formula
+  // holds all along. Even stations may miss short ones.
+  std::vector<double> FindInArcs() const;
   // Stations between 0 and 1 at which one of the curves may bend.
   std::vector<double> FindBreaks() const;
 

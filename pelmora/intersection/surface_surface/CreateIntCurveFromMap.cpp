@@ -14,6 +14,7 @@
 #include "VekPLine.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekSpreadOverArcs.h"
 #include "VekTolerance.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -23,11 +24,14 @@ namespace {
 
 bool RunTogether(const VekPCurve& first, const VekPCurve& second, double within) {
   constexpr int kSteps = 10;
-  for (int i = 0; i <= kSteps; ++i) {
-    VekCrvParam on[2];
-    on[0].SetParam(static_cast<double>(i) / kSteps, first.GetLimits());
-    on[1].SetParam(static_cast<double>(i) / kSteps, second.GetLimits());
-    if (first.EvalPoint(on[0]).DistanceTo(second.EvalPoint(on[1])) > within) return false;
+  for (const VekPCurve* const curve : {&first, &second}) {
+    const double low = curve->GetLimits().GetLowParam(), high = curve->GetLimits().GetHighParam();
+    for (const double t : VekSpreadOverArcs(curve, low, high, kSteps)) {
+      VekCrvParam on[2];
+      on[0].SetParam((t - low) / (high - low), first.GetLimits());
+      on[1].SetParam((t - low) / (high - low), second.GetLimits());
+      if (first.EvalPoint(on[0]).DistanceTo(second.EvalPoint(on[1])) > within) return false;
+    }
   }
   return true;
 }

@@ -11,6 +11,7 @@
 #include "VekMathBasisFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathPoint.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekReadAs.h"
@@ -88,6 +89,15 @@ class FromFunction : public OldParameter {
       if (rises_ ? value <= before : value >= before) return false;
       before = value;
     }
+    // Between these places it may still turn back for a short while: from a maximum to a minimum where it rises.
+    VekMathSetOfPointsND minima(1), maxima(1);
+    function_.Minimize({from_, to_}, minima), function_.Maximize({from_, to_}, maxima);
+    const double noise = 1e-12 * (high - low);
+    for (int i = 0; i < minima.GetNumberOfPoints(); ++i)
+      for (int k = 0; k < maxima.GetNumberOfPoints(); ++k)
+        if (const double least = minima[i][0], most = maxima[k][0];
+            (most < least) == rises_ && function_.Eval(most) > function_.Eval(least) + noise)
+          return false;
     return true;
   }
   void Eval(double s, double values[3]) const override {

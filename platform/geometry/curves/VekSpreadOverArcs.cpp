@@ -39,3 +39,27 @@ std::vector<double> VekSpreadOverArcs(const VekSurface* surface, int k, double f
   }
   return Spread(std::move(breaks), from, to, steps);
 }
+
+// Where a straight way enters other patches, as ratios.
+static std::vector<double> FindBreaks(const VekSurface* surface, const double from[2], const double to[2]) {
+  std::vector<VekSurLine> lines;
+  surface->FindLines(lines);
+  std::vector<double> breaks;
+  for (const VekSurLine& line : lines) {
+    const double way = line.a * (to[0] - from[0]) + line.b * (to[1] - from[1]);
+    if (const double at = (line.c - line.a * from[0] - line.b * from[1]) / way; at > 0 && at < 1) breaks.push_back(at);
+  }
+  return breaks;
+}
+
+std::vector<double> VekSpreadOverArcs(const VekSurface* surface, const double from[2], const double to[2], int steps) {
+  return Spread(FindBreaks(surface, from, to), 0, 1, steps);
+}
+
+std::vector<double> VekFindPassedPatches(const VekSurface* surface, const double from[2], const double to[2]) {
+  std::vector<double> breaks = FindBreaks(surface, from, to), middles;
+  std::sort(breaks.begin(), breaks.end());
+  for (size_t i = 1; i < breaks.size(); ++i)
+    if (breaks[i] > breaks[i - 1]) middles.push_back(0.5 * (breaks[i - 1] + breaks[i]));
+  return middles;
+}

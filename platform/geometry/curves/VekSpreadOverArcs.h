@@ -12,3 +12,7 @@ class VekSurface;
 std::vector<double> VekSpreadOverArcs(const VekCurve* curve, double from, double to, int steps);
 // Along u (0) or v (1), patch by patch.
 std::vector<double> VekSpreadOverArcs(const VekSurface* surface, int k, double from, double to, int steps);
+// Along the straight way from one place (u, v) to another one, as ratios from 0 to 1.
+std::vector<double> VekSpreadOverArcs(const VekSurface* surface, const double from[2], const double to[2], int steps);
+// The ratios of the middles of patches that such a way passes over whole.
+std::vector<double> VekFindPassedPatches(const VekSurface* surface, const double from[2], const double to[2]);

@@ -15,6 +15,7 @@
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekSpreadOverArcs.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 
@@ -113,13 +114,10 @@ namespace {
 // The largest value of `measure` over points of the curve, five an arc.
 template <class Measure>
 double GetLargest(const VekCurve* curve, const VekCrvLimits& limits, Measure&& measure) {
-  const int samples = 4 * curve->GetNumberOfArcs() + 1;
   double largest = 0;
-  for (int i = 0; i < samples; ++i) {
-    VekCrvParam param;
-    param.SetParam(static_cast<double>(i) / (samples - 1), limits);
-    largest = std::fmax(largest, measure(curve->EvalPoint(param)));
-  }
+  for (const double t :
+       VekSpreadOverArcs(curve, limits.GetLowParam(), limits.GetHighParam(), 4 * curve->GetNumberOfArcs()))
+    largest = std::fmax(largest, measure(curve->EvalPoint(curve->CreateParam(t))));
   return largest;
 }
 

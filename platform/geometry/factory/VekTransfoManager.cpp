@@ -8,6 +8,7 @@
 #include "VekGeometricObjectsInputError.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 
 VekTransfoManager::VekTransfoManager(const VekMathTransformation& transformation, VekGeoFactory* target, int,
@@ -26,24 +27,35 @@ bool Matches(const VekCloneWork& work, const VekGeometry* object, const VekGeome
   constexpr int kSamples = 8;
   if (object->IsATypeOf(VekCurve::kType) && image->IsATypeOf(VekCurve::kType)) {
     const VekCurve *const a = static_cast<const VekCurve*>(object), *const b = static_cast<const VekCurve*>(image);
-    for (int i = 0; i <= kSamples; ++i) {
-      VekCrvParam t;
-      VekCrvParam found;
-      t.SetParam(static_cast<double>(i) / kSamples, a->GetLimits());
-      if (!b->InvertPoint(work.image.map * a->EvalPoint(t), found)) return false;
+    for (const VekCurve* const curve : {a, b}) {
+      const double low = curve->GetLimits().GetLowParam(), high = curve->GetLimits().GetHighParam();
+      const std::vector<double> places = VekSpreadOverArcs(curve, low, high, kSamples);
+      if (curve == b && places.size() == kSamples + 1) continue;  // one arc, which the same places show
+      for (const double place : places) {
+        VekCrvParam t, found;
+        t.SetParam((place - low) / (high - low), a->GetLimits());
+        if (!b->InvertPoint(work.image.map * a->EvalPoint(t), found)) return false;
+      }
     }
     return true;
   }
   if (object->IsATypeOf(VekSurface::kType) && image->IsATypeOf(VekSurface::kType)) {
     const VekSurface *const a = static_cast<const VekSurface*>(object), *const b =
                                                                             static_cast<const VekSurface*>(image);
-    for (int i = 0; i <= kSamples; ++i) {
-      VekSurParam p, found;
-      const double ratio = static_cast<double>(i) / kSamples;
-      p.SetParam(ratio, std::fmod(3 * ratio, 1.0), a->GetLimits());
-      const VekMathPoint moved = work.image.map * a->EvalPoint(p);
-      if (!b->InvertPoint(moved, found) || b->EvalPoint(found).DistanceTo(moved) > resolution) return false;
-    }
+    for (const VekSurface* const surface : {a, b})
+      for (const int k : {0, 1}) {
+        double low[2], high[2];
+        surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+        const std::vector<double> places = VekSpreadOverArcs(surface, k, low[k], high[k], kSamples);
+        if ((surface == b || k == 1) && places.size() == kSamples + 1) continue;  // one patch
+        for (const double place : places) {
+          const double ratio = (place - low[k]) / (high[k] - low[k]), other = std::fmod(3 * ratio, 1.0);
+          VekSurParam p, found;
+          p.SetParam(k == 0 ? ratio : other, k == 0 ? other : ratio, a->GetLimits());
+          const VekMathPoint moved = work.image.map * a->EvalPoint(p);
+          if (!b->InvertPoint(moved, found) || b->EvalPoint(found).DistanceTo(moved) > resolution) return false;
+        }
+      }
     return true;
   }
   return object->GetType() == image->GetType();

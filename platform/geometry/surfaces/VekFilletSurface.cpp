@@ -12,6 +12,7 @@
 #include "VekLaw.h"
 #include "VekReferenceVisitor.h"
 #include "VekSphere.h"
+#include "VekSpreadOverArcs.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
 
@@ -56,9 +57,8 @@ int VekFilletSurface::IsRadiusConstant() const {
   sections->GetMaxLimits().GetExtremities(u0, v0, u1, v1);
   const double radius = sections->GetRadius(sections->CreateParam(u0, v0));
   constexpr int kSamples = 16;
-  for (int k = 1; k <= kSamples; ++k)
-    if (std::fabs(sections->GetRadius(sections->CreateParam(u0 + (u1 - u0) * k / kSamples, v0)) - radius) >
-        GetToleranceObject().Resolution())
+  for (const double u : VekSpreadOverArcs(sections, 0, u0, u1, kSamples))
+    if (std::fabs(sections->GetRadius(sections->CreateParam(u, v0)) - radius) > GetToleranceObject().Resolution())
       return 0;
   return 1;
 }

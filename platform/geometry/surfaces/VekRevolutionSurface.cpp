@@ -14,6 +14,7 @@
 #include "VekMathConstants.h"
 #include "VekMathTransformation1D.h"
 #include "VekReferenceVisitor.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurfaceJet.h"
 #include "VekTolerance.h"
 
@@ -50,15 +51,14 @@ VekRevolutionSurface::VekRevolutionSurface(VekGeoFactory* holder, VekCurve* prof
   if (limits.IsEmpty() || !std::isfinite(a0 + a1))
     VekGeometricObjectsInputError::Raise("A surface of revolution is given no profile limits or angles");
   const double resolution = GetToleranceObject().Resolution();
-  bool isOnAxis = true;
-  VekCrvParam at;
-  for (int k = 0; k <= 8 && isOnAxis; ++k) {
-    at.SetParam(k / 8.0, limits);
-    isOnAxis = DistanceToAxis(profile->EvalPoint(profile->CreateParam(at.GetParam())), axis) <= resolution;
-  }
-  if (isOnAxis) VekGeometricObjectsInputError::Raise("The profile of a surface of revolution lies in the axis");
+  const std::vector<double> places = VekSpreadOverArcs(profile, limits.GetLowParam(), limits.GetHighParam(), 8);
+  if (std::all_of(places.begin(), places.end(), [&](double t) {
+        return DistanceToAxis(profile->EvalPoint(profile->CreateParam(t)), axis) <= resolution;
+      }))
+    VekGeometricObjectsInputError::Raise("The profile of a surface of revolution lies in the axis");
   while (a1 <= a0) a1 += Vek2PI;
   if (a1 - a0 > Vek2PI * (1 + 1e-12)) VekGeometricObjectsInputError::Raise("A surface of revolution exceeds one turn");
+  VekCrvParam at;
   at.SetParam(0.5, limits);
   mapV_.unit = DistanceToAxis(profile->EvalPoint(profile->CreateParam(at.GetParam())), axis);
   if (mapV_.unit < 100 * resolution) mapV_.unit = GetToleranceObject().Scale();

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCrvLimits.h"
+#include "VekFormulaBreaks.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekMathVector2D.h"
 #include "VekPCurve.h"
@@ -123,6 +124,14 @@ std::vector<double> VekGetKnotsInside(const VekPCurve& curve, double low, double
     const double knot = curve.CreateParam(0.0, arc).GetParam();
     if (knot > params.back() + least && knot < high - least) params.push_back(knot);
   }
+  // In another patch the normals may turn.
+  std::vector<double> crossings;
+  VekAddPatchCrossings(&curve, low, high, crossings);
+  for (const double place : crossings)
+    if (std::none_of(params.begin(), params.end(), [&](double known) { return std::fabs(place - known) <= least; }) &&
+        place < high - least)
+      params.push_back(place);
+  std::sort(params.begin(), params.end());
   params.push_back(high);
   return params;
 }

@@ -14,6 +14,7 @@
 #include "VekMathDirection.h"
 #include "VekMathTransformation1D.h"
 #include "VekReferenceVisitor.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurfaceJet.h"
 #include "VekTolerance.h"
 
@@ -23,13 +24,10 @@ VekTabulatedCylinder::VekTabulatedCylinder(VekGeoFactory* holder, VekCurve* prof
   if (limits.IsEmpty() || !std::isfinite(l0 + l1))
     VekGeometricObjectsInputError::Raise("A tabulated cylinder is given no profile limits or lengths");
   // A profile along the direction sweeps no surface.
-  bool isParallel = true;
-  VekCrvParam at;
-  for (int k = 0; k <= 8 && isParallel; ++k) {
-    at.SetParam(k / 8.0, limits);
-    isParallel = profile->EvalFirstDeriv(profile->CreateParam(at.GetParam())).IsParallel(direction_);
-  }
-  if (isParallel) VekGeometricObjectsInputError::Raise("A tabulated cylinder runs along its profile");
+  const std::vector<double> places = VekSpreadOverArcs(profile, limits.GetLowParam(), limits.GetHighParam(), 8);
+  if (std::all_of(places.begin(), places.end(),
+                  [&](double t) { return profile->EvalFirstDeriv(profile->CreateParam(t)).IsParallel(direction_); }))
+    VekGeometricObjectsInputError::Raise("A tabulated cylinder runs along its profile");
   double t0, t1;
   limits.GetExtremities(t0, t1);
   SetLimits(VekSurLimits(t0, std::min(l0, l1), t1, std::max(l0, l1), GetParamReference()));

@@ -27,6 +27,7 @@
 #include "VekTabulatedCylinder.h"
 #include "pelmora/analysis/VekEdgeCurveQuality.h"
 #include "pelmora/analysis/VekEdgeCurveSharpnessCut.h"
+#include "pelmora/analysis/VekOzmSharpnessEvaluator.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 
@@ -261,4 +262,37 @@ TEST(EdgeQuality, GapsReachIntoANotchOfAShortArc) {
       VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(curve, line);
   VekEdgeCurveQuality quality(model.factory, model.newest, edge, nullptr, nullptr, curve, line);
   EXPECT_NEAR(quality.ComputeMaxGap(nullptr, nullptr, 0), notched.depth, 1e-6);
+}
+
+// A wall that goes on from the floor smoothly, but for a short patch where it rises.
+TEST(EdgeQuality, AnEdgeMayBeSharpInAShortPatchOnly) {
+  const TestModel model;
+  const Notched notched;
+  VekPlane* const floor = model.factory->CreatePlane(VekMathPlane());
+  VekSurface* const wall = notched.MakeSurface(
+      model.factory, 2, [](double x, double notch, int row) { return VekMathPoint(x, row, notch * row); });
+  VekSurface* const surfaces[2] = {floor, wall};
+  VekPCurve* curves[2];
+  for (const int i : {0, 1})
+    curves[i] =
+        model.factory->CreatePLine(surfaces[i]->CreateParam(0, 0), surfaces[i]->CreateParam(100, 0), surfaces[i]);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateMergedCurve(curves[0], curves[1]);
+  const VekCrvParam ends[] = {edge->GetStartLimit(), edge->GetEndLimit()};
+  VekPointOnEdgeCurve* const points[] = {model.factory->CreatePointOnEdgeCurve(edge, ends[0], edge),
+                                         model.factory->CreatePointOnEdgeCurve(edge, ends[1], edge)};
+  VekEdgeCurveQuality quality(model.factory, model.newest, edge, points[0], points[1], curves[0], curves[1]);
+  for (const VekMathInterval& angles : {quality.ComputeMinMaxAngle(), quality.ComputeOrientedMinMaxAngle(1, 1, 1)}) {
+    EXPECT_NEAR(angles.GetMin(), 0, 1e-9);
+    EXPECT_NEAR(angles.GetMax(), std::atan(notched.depth), 1e-9);
+  }
+  const short orientations[] = {1, 1};
+  for (const auto kind : {VekSharpnessSampling, VekSharpnessQuickSampling, VekSharpnessConnectChecker}) {
+    const std::unique_ptr<VekOzmSharpnessEvaluator> op(VekOzmSharpnessEvaluator::CreateSharpnessEvaluator(
+        kind, model.newest, 0.01, points, ends, 1, edge, curves, 1, orientations, orientations, surfaces, 0, 0));
+    op->Evaluate();
+    VekTopSharpness found;
+    EXPECT_TRUE(op->GetSharpness(found));
+    EXPECT_EQ(found.sharpness, 1) << kind;
+  }
 }

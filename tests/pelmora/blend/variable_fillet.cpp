@@ -17,6 +17,7 @@
 #include "VekEdgeCurve.h"
 #include "VekEllipse.h"
 #include "VekError.h"
+#include "VekFilletSurface.h"
 #include "VekLaw.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
@@ -158,6 +159,23 @@ TEST(VariableFillet, LiesInItsSmoothFormOnWhatTheBallsSweep) {
       const double angle = std::acos(from * axis / (from.Norm() * axis.Norm()));
       EXPECT_NEAR(from.Norm() * (angle - opening), 0, 1e-4) << u << " " << v;
     }
+}
+
+// A long fillet that is wider for a short while.
+TEST(VariableFillet, IsNotConstantWhereItsLawRisesBriefly) {
+  BlendModel model;
+  const double length = 1000, bounds[] = {0, 445, 457, length}, size[] = {1},
+               swelling[] = {1, 0, 1. / 3, -1. / 18, 1. / 432};  // to 4 and back
+  VekMathPolynomX even(0, size), bump(4, swelling);
+  VekMathFunctionX* const parts[] = {&even, &bump, &even};
+  VekCurve* const spine = model.factory->CreateLine(VekMathPoint(), VekMathPoint(length, 0, 0));
+  VekVariableFilletTool tool(model.newest, spine, model.factory->CreateCompositeLaw(3, bounds, parts),
+                             model.factory->CreateLinearLaw(0, 0, length, length));
+  const std::vector<BlendPiece> blends =
+      model.Blend({model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, length, 50), 1},
+                  {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 0, -50, length, 50), -1}, tool);
+  ASSERT_EQ(blends.size(), 1u);
+  EXPECT_FALSE(dynamic_cast<VekFilletSurface&>(*blends[0].surface).IsRadiusConstant());
 }
 
 // A neighbour that ends at a place of the common spine tells where to start.

@@ -11,6 +11,7 @@
 #include <optional>
 
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
@@ -938,6 +939,64 @@ TEST(ReflectLines, GoOnBehindCreasesFromAGivenStart) {
       length += ends[0].DistanceTo(ends[1]);
     }
     EXPECT_NEAR(length, 5 * std::sqrt(2) + 5 * std::sqrt(10), 1e-3) << u;
+  }
+}
+
+// An upright border, and the ridge of a roof, that lean aside in a short patch.
+TEST(ReflectLines, LeaveABorderAndARidgeWhereThoseTurnAside) {
+  for (const bool isRidge : {false, true}) {
+    TestModel model;
+    const Notched notched{.place = 43.3, .isSmooth = true};
+    const VekSurface* const surface = notched.MakeSurface(model.factory, 3, [=](double x, double notch, int row) {
+      if (isRidge) return VekMathPoint(x, 10 * (row - 1), row == 1 ? 5 : (row - 1) * notch);
+      return VekMathPoint(x, row == 2 ? 20 : row == 1 ? -notch : 0, 10 * row);
+    });
+    const Light light{nullptr, VekMathDirection(0, 0, 1), isRidge ? 0 : VekPIBY2};
+    const std::unique_ptr<VekReflectCurve> op = light.Run(model, const_cast<VekSurface*>(surface));
+    double length = 0;
+    while (op->NextCurve()) {
+      const VekPCurve* const line = op->GetPCurve();
+      double last = 0;
+      for (int i = 0; i <= 2000; ++i) {
+        VekCrvParam at;
+        at.SetParam(i / 2000., line->GetLimits());
+        VekSurParam place;
+        line->GetSurParam(at, place);
+        double error;
+        ASSERT_TRUE(light.Eval(surface, place.GetParamU(), place.GetParamV(), error));
+        EXPECT_NEAR(error, 0, 1e-4) << isRidge << " at " << place.GetParamU();
+        if (i > 0) length += std::fabs(place.GetParamU() - last);
+        last = place.GetParamU();
+      }
+    }
+    EXPECT_NEAR(length, isRidge ? 100 - notched.width : 100, 1e-2);
+  }
+}
+
+// A bulge in the shade line of a long rounding, so smooth and short that a march may step over it.
+TEST(ReflectLines, FollowABulgeInAShortPatch) {
+  TestModel model;
+  const double x[] = {0, 14.3, 28.8, 43.3, 43.6, 43.9, 62.7, 81.4, 100};
+  VekMathGridOfPoints poles(9, 3);
+  for (int i = 0; i < 9; ++i) {
+    poles(i, 0) = VekMathPoint(x[i], 0, 0);
+    poles(i, 1) = VekMathPoint(x[i], i == 4 ? -5 : -4, 10);
+    poles(i, 2) = VekMathPoint(x[i], 20, 20);
+  }
+  VekSurface* const rounding = model.factory->CreateNurbsSurface(MakeKnots(3, {0, 43, 43.3, 43.6, 43.9, 44.2, 100}),
+                                                                 MakeKnots(2, {0, 1}), 0, poles, nullptr);
+  const Light light{nullptr, VekMathDirection(0, 0, 1), VekPIBY2};
+  const std::unique_ptr<VekReflectCurve> op = light.Run(model, rounding);
+  ASSERT_TRUE(op->NextCurve());
+  const VekPCurve* const line = op->GetPCurve();
+  for (int i = 0; i <= 2000; ++i) {
+    VekCrvParam at;
+    at.SetParam(i / 2000., line->GetLimits());
+    VekSurParam place;
+    line->GetSurParam(at, place);
+    double error;
+    ASSERT_TRUE(light.Eval(rounding, place.GetParamU(), place.GetParamV(), error));
+    EXPECT_NEAR(error, 0, 1e-4) << place.GetParamU();
   }
 }
 

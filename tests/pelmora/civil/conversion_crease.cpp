@@ -4,11 +4,14 @@
 
 #include <cmath>
 
+#include "MakeKnots.h"
+#include "Notched.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathVector2D.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPSpline.h"
@@ -88,6 +91,32 @@ TEST_F(Creases, AreRefusedWhereTheyCannotFold) {
   EXPECT_EQ(hidden->GetRunDiagnostic(), 1);
   EXPECT_EQ(hidden->GetInvalidHDerivative(&place), 1);
   EXPECT_NEAR(step->EvalPoint(place)[0], 50.25, 0.15);
+}
+
+// One that turns back along x, and one that rises, in a short arc.
+TEST_F(Creases, MayHaveANotchInAShortArc) {
+  const Notched notched{.place = 43.21, .width = 0.27, .depth = 0.05, .isSmooth = true};
+  const VekKnotVector knots = MakeKnots(2, {0, 43.21, 43.3, 43.39, 43.48, 100});
+  const double back[] = {0, 0, 21.605, 0, 43.255, 0, 42.5, 0, 43.435, 0, 71.74, 0, 100, 0};
+  const auto turned = Unfold(factory->CreatePNurbs(knots, 0, back, nullptr, plane), M_PI / 2, 0);
+  EXPECT_EQ(turned->GetRunDiagnostic(), 1);
+
+  const VekPCurve* const crease = notched.MakePCurve(factory, plane);
+  const auto op = Unfold(crease, M_PI / 2, 0);
+  VekPCurve* profile = nullptr;
+  ASSERT_EQ(op->GetPCurveResult(profile), S_OK);
+  double width = 100 - notched.width;
+  constexpr int kSteps = 10000;
+  for (int i = 0; i < kSteps; ++i) {
+    VekSurParam unused;
+    VekMathVector2D slope;
+    crease->EvalUV(crease->CreateParam(notched.place + notched.width * (i + 0.5) / kSteps),
+                   VekCrvEvalCommand::EvalUpToFirstDerivative, &unused, &slope);
+    width += std::sqrt(slope[0] * slope[0] - slope[1] * slope[1]) * notched.width / kSteps;
+  }
+  VekSurParam ends[2];
+  profile->GetSurParam(profile->GetStartLimit(), ends[0]), profile->GetSurParam(profile->GetEndLimit(), ends[1]);
+  EXPECT_NEAR(std::fabs(ends[1].GetParamU() - ends[0].GetParamU()), width, 2e-4);
 }
 
 TEST_F(Creases, AreReplayed) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "PlaceFunction.h"
 #include "TestModel.h"
 #include "VekCompositeLaw.h"
@@ -127,6 +128,34 @@ TEST(ParallelCoupling, EndsWhereTheGuideBendsOff) {
         EXPECT_LE(whole.GetEndPOEC()->GetMathPoint().DistanceTo({20, 0, 0}), 1e-3);
       }
     }
+  }
+}
+
+// A guide that leaves the parallel in a short arc.
+TEST(ParallelCoupling, EndsAtANotchOfTheGuide) {
+  Box model;
+  const Notched notched;
+  VekMergedCurve* const guide = model.MakeEdge(
+      notched.MakeCurve(model.factory, [](double x, double notch) { return VekMathPoint(x - 50, 10 + notch, 0); }));
+  VekCrvLimits guideLimits = guide->GetLimits();
+  VekSurLimits topLimits = model.top->GetLimits();
+  OwnDistance tool(model.factory->CreateConstantLaw(0, 1, 10), true);
+  VekPointOnEdgeCurve *start = model.Mark(guide, 0), *end = model.Mark(guide, 100);
+  for (const bool isWhole : {false, true}) {
+    VekCouplingParallel coupling(model.factory, model.newest, guide, start, guide, isWhole ? end : nullptr, model.edge,
+                                 model.Mark(model.edge, -50), model.onTop,
+                                 isWhole ? model.Mark(model.edge, 50) : nullptr, model.onFront, 0, !isWhole);
+    coupling.SetParallelInfo(&tool, model.top, model.front, 0.01, guide, 1, guideLimits, model.top, 1, topLimits,
+                             nullptr, nullptr);
+    if (isWhole) {
+      coupling.Run();
+      EXPECT_EQ(coupling.GetCoupling(), 0);
+      continue;
+    }
+    coupling.SetInputLimitsInfo(start, end, 1, 0);
+    double gap = 0;
+    EXPECT_TRUE(coupling.DecideGoodPOEC(model.Mark(model.edge, -50), model.Mark(model.edge, 50), gap, 0));
+    EXPECT_NEAR(coupling.GetEndParam(), notched.place, 0.02);
   }
 }
 

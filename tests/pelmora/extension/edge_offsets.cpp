@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
@@ -151,6 +152,30 @@ TEST(PCurvesOffset, SimpleRulesGiveSimpleSurfaces) {
       EXPECT_LT(rule->EvalPoint(rule->GetLimits().GetHigh()).DistanceTo(end), 1e-3);
     }
   }
+}
+
+TEST(PCurvesOffset, AWallFollowsANotchInAShortArc) {
+  const TestModel model;
+  VekPCurve* const curve = Notched{.place = 42.4}.MakePCurve(model.factory, model.factory->CreatePlane(VekMathPlane()));
+  VekPCurvesOffset op(model.factory, model.newest, nullptr, curve, nullptr, curve->GetLimits(), VekCrvLimits(), 0, 4);
+  op.Run();
+  const VekCrvParam bottom = curve->CreateParam(42.85);
+  VekSurParam on;
+  op.GetSurParamFromCrvParam(bottom, curve, on);
+  EXPECT_LT(op.GetSurface()->EvalPoint(on).DistanceTo(curve->EvalPoint(bottom)), 1e-3);
+}
+
+TEST(PCurvesOffset, RulesMayCrossInAShortPatchOnly) {
+  const TestModel model;
+  const Notched notched{.width = 0.6, .isSmooth = true};
+  VekSurface* const sheet = notched.MakeSurface(model.factory, 2, [](double x, double notch, int row) {
+    return VekMathPoint(x, notch + 0.05 * row * x, 40 * row);
+  });
+  VekPCurve* const curve = model.factory->CreatePLine(sheet->CreateParam(0, 0.3), sheet->CreateParam(100, 0.7), sheet);
+  VekPCurvesOffset op(model.factory, model.newest, nullptr, curve, nullptr, curve->GetLimits(), VekCrvLimits(), 0, 1);
+  op.Run();
+  EXPECT_TRUE(op.IsLengthValid(-0.01, 0.01));
+  EXPECT_FALSE(op.IsLengthValid(-1, 1));  // the notch bends with a radius of 0.05
 }
 
 TEST(PCurvesOffset, KeepsItsConstraints) {

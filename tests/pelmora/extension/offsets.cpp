@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
@@ -37,6 +38,7 @@
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
@@ -716,6 +718,38 @@ TEST(OffsetTools, CurvaturesAsFunctions) {
   const std::unique_ptr<VekMathFunctionX> extruded(
       CreateTabulatedCylCurvatureFunction(circle, VekMathDirection(0, 0, 1)));
   EXPECT_NEAR(std::fabs(extruded->Eval(1.0)), 0.25, 1e-12);
+}
+
+// Profiles with a narrow groove: its bottom is too sharp for the offset, and the axis passes through it.
+TEST(Offsets, KnowAGrooveInAShortArc) {
+  const Scene scene;
+  const Notched groove{.place = 43.27, .width = 0.2, .depth = 2, .isSmooth = true};
+  VekCurve* const line = groove.MakeLine(scene.factory);
+  const VekSurface* const sheet =
+      scene.factory->CreateTabulatedCylinder(line, line->GetLimits(), VekMathDirection(0, 0, 1), 0, 10);
+  for (const double offset : {0.5, -0.5}) {
+    VekMaxOffset op(scene.factory, scene.newest, sheet, sheet->GetLimits());
+    op.Run();
+    op.IsoparametricPatches(offset);
+    double length = 0;
+    VekSurLimits* region = nullptr;
+    while (op.GetNextRegion(&region)) {
+      double u0, v0, u1, v1;
+      region->GetExtremities(u0, v0, u1, v1);
+      EXPECT_FALSE(u0 < groove.place && u1 > groove.place + groove.width);
+      length += u1 - u0;
+    }
+    EXPECT_GE(length, 100 - groove.width - 1e-3);
+  }
+
+  VekCurve* const profile =
+      groove.MakeCurve(scene.factory, [](double x, double notch) { return VekMathPoint(1 - notch, 0, x); });
+  const VekSurface* const turned = scene.factory->CreateRevolutionSurface(profile, profile->GetLimits(), kFrame, 0, 1);
+  const std::unique_ptr<VekOffsetOperator> op(VekCreateOffsetOperator(scene.factory, scene.newest, turned, 0.001));
+  op->SetApproximation(0.001, 2);
+  op->SetCutting(1);
+  EXPECT_EQ(op->Run(), 1);
+  EXPECT_GE(op->GetNumberOfResults(), 3);
 }
 
 TEST(Offsets, RunsAreReplayed) {

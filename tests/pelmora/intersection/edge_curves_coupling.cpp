@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "GapEdge.h"
+#include "Notched.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
@@ -101,6 +102,25 @@ TEST(EdgeCurveCoupling, AlongTheEdge) {
         op->Run();
         EXPECT_FALSE(op->GetCoupling());
       }
+}
+
+// A sheet that runs along the straight edge of a floor and a wall, but for a notch in a short patch.
+TEST(EdgeCurveCoupling, ASheetThatLeavesTheEdgeInAShortPatchDoesNotFollowIt) {
+  const TestModel m;
+  VekSurface* const supports[2] = {
+      m.factory->CreatePlane(VekMathPlane()),
+      m.factory->CreatePlane(VekMathPoint(), VekMathPoint(1, 0, 0), VekMathPoint(0, 0, 1))};
+  VekPCurve* curves[2];
+  for (int i = 0; i < 2; ++i)
+    curves[i] = m.factory->CreatePLine(supports[i]->CreateParam(0, 0), supports[i]->CreateParam(100, 0), supports[i]);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateMergedCurve(curves[0], curves[1]);
+  const VekPointOnEdgeCurve* const points[2] = {MakePoint(edge, 0), MakePoint(edge, 1)};
+  for (const double depth : {0., 0.3}) {
+    VekSurface* const sheet = Notched{.depth = depth}.MakeSheet(m.factory);
+    const VekSurParam places[2] = {sheet->CreateParam(0, 0), sheet->CreateParam(100, 0)};
+    EXPECT_EQ(Couple(m, edge, curves, sheet, points, places)->GetCoupling() != 0, depth == 0);
+  }
 }
 
 // A long edge with parameters from 0 to 1: a stretch that begins or ends near a knot is followed as closely as others.

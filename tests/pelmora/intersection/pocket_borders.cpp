@@ -5,15 +5,18 @@
 #include <cmath>
 #include <memory>
 
+#include "Notched.h"
 #include "RandomSurfaces.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
 #include "VekMathAxis.h"
+#include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpeInternError.h"
 #include "pelmora/intersection/VekBorderForPocketOffset.h"
@@ -133,6 +136,23 @@ TEST(PocketBorders, AlongLinesOfAnySurface) {
     }
   EXPECT_GT(planes, 5);
   EXPECT_GT(others, 5);
+}
+
+// Across an extruded profile with a notch in a short arc.
+TEST(PocketBorders, FollowANotch) {
+  const Model m;
+  VekCurve* const profile = Notched{.isSmooth = true}.MakeLine(m.factory);
+  VekSurface* const sheet =
+      m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(z), 0, 9);
+  const Border border =
+      m.Make(m.factory->CreatePLine(sheet->CreateParam(0, 5), sheet->CreateParam(100, 5), sheet), 0.1);
+  ASSERT_EQ(border->Run(), 1);
+  for (double t = 43; t < 44.1; t += 0.05) {
+    const VekPCurve* const curve = border->GetPCurve(nullptr);
+    VekSurParam on;
+    ASSERT_EQ(border->GetSurParamFromCrvParam(curve->CreateParam(t), on), 1);
+    EXPECT_LE(border->GetBorderSurface()->EvalPoint(on).DistanceTo(curve->EvalPoint(curve->CreateParam(t))), 1e-3);
+  }
 }
 
 TEST(PocketBorders, UprightAndOfSomeHeightOnly) {

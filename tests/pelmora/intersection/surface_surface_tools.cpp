@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCircle.h"
@@ -375,6 +376,20 @@ TEST(SurfaceSurfaceTools, TwoPCurvesBecomeOneEdge) {
     EXPECT_LE(edge->ComputeMaxGap(), m.factory->GetResolution());
     EXPECT_NEAR(edge->EvalPoint(edge->GetStartLimit()).DistanceTo(edge->EvalPoint(edge->GetEndLimit())),
                 20 * std::sin(0.75), 1e-6);
+  }
+}
+
+TEST(SurfaceSurfaceTools, CurvesThatPartInAShortArcAreNoEdge) {
+  const TestModel m;
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
+  VekPCurve* const line = m.factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(100, 0), plane);
+  for (const double depth : {0., 0.3}) {
+    VekIntCurve* edge = nullptr;
+    double deviation = -1;
+    EXPECT_EQ(CreateIntCurveFromMap(true, false, true, true, m.factory->GetToleranceObject(), 0, line,
+                                    Notched{.depth = depth}.MakePCurve(m.factory, plane), m.newest, m.factory,
+                                    deviation, edge, nullptr, false),
+              depth == 0);
   }
 }
 

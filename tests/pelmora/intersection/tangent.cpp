@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
@@ -368,6 +369,25 @@ TEST(TangentIntersection, CurvesRunFromInitToInit) {
       EXPECT_EQ(edges[i].inits, c.expected[i].inits);
       EXPECT_EQ(edges[i].kind, c.expected[i].kind);
     }
+  }
+}
+
+// A gutter that touches the floor, but hangs above it in a short patch.
+TEST(TangentIntersection, AContactWithAGapInAShortPatchIsNone) {
+  for (const double depth : {0., 0.3}) {
+    const Model m;
+    VekSurface* const gutter = Notched{.place = 43.05, .depth = depth}.MakeSurface(
+        m.factory, 3,
+        [](double x, double notch, int row) { return VekMathPoint(x, 20 * (row - 1), (row % 2 ? -10 : 10) + notch); });
+    VekSurface* const surfaces[2] = {m.Floor(), gutter};
+    Contact contact{{surfaces[0], surfaces[1]}, {nullptr, nullptr}};
+    for (int i = 0; i < 2; ++i)
+      contact.guides[i] = m.factory->CreatePLine(surfaces[i]->CreateParam(0, i * 0.5),
+                                                 surfaces[i]->CreateParam(100, i * 0.5), surfaces[i]);
+    const auto op = m.Create(contact);
+    SetEndInits(*op, contact);
+    op->Run();
+    EXPECT_EQ(op->NextEdge(), depth == 0);
   }
 }
 

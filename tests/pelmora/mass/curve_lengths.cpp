@@ -13,6 +13,7 @@
 #include "VekLine.h"
 #include "VekMathAttrScaleOption.h"
 #include "VekMathInterval.h"
+#include "VekMathPiecewiseX.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekOzmOutput.h"
@@ -216,6 +217,15 @@ TEST(CurveLengths, CurvesWithAnotherParameter) {
       VekCreateCurveUserParameterization(model.factory, model.newest, curve, limits, &bad, tolerance));
   EXPECT_EQ(refused->Run(), 1);
   EXPECT_EQ(refused->GetResult(found), nullptr);
+  // The same on a thousandth of the range.
+  const double width = 1e-3 * (high - low), place = low + 431.2 * width, bounds[] = {low, place, place + width, high},
+               start[] = {low, 1}, turn[] = {place, 1, -4 / width, 4 / (width * width)}, end[] = {place + width, 1};
+  const VekMathPolynomX before(1, start), between(3, turn), behind(1, end);
+  const VekMathFunctionX* const parts[] = {&before, &between, &behind};
+  VekMathPiecewiseX brief(3, bounds, parts);
+  const std::unique_ptr<VekCurveUserParameterization> refusedToo(
+      VekCreateCurveUserParameterization(model.factory, model.newest, curve, limits, &brief, tolerance));
+  EXPECT_EQ(refusedToo->Run(), 1);
 
   const VekCurve* const curves[] = {curve, random.Make("NURBS")};
   const auto run = [&](VekGeoOperator* op) {

@@ -5,11 +5,14 @@
 #include <cstring>
 #include <memory>
 
+#include "Notched.h"
+#include "TestModel.h"
 #include "VekCloneManager.h"
 #include "VekCylinder.h"
 #include "VekDraftBothSidesSurfaceCreationData.h"
 #include "VekDraftSurface.h"
 #include "VekGeoFactory.h"
+#include "VekGeometricObjectsInputError.h"
 #include "VekIntCurve.h"
 #include "VekLaw.h"
 #include "VekMath3x3Matrix.h"
@@ -189,6 +192,23 @@ TEST(FactoryCopies, ExpressCurvesInOtherParameters) {
     EXPECT_LT(image->EvalPoint(w).DistanceTo(curve->EvalPoint(t)), 1e-12) << name;  // the same place in space
   }
   VekCloseOzmContainer(scene.factory);
+}
+
+TEST(FactoryCopies, ImagesWithAnotherNotchAreRefused) {
+  const TestModel model;
+  const Notched notched, even{.place = 61, .depth = 0};
+  VekGeometry* const pairs[][2] = {{notched.MakeLine(model.factory), even.MakeLine(model.factory)},
+                                   {notched.MakeSheet(model.factory), even.MakeSheet(model.factory)}};
+  for (const auto& pair : pairs)
+    for (const int object : {0, 1})
+      for (const int image : {0, 1}) {
+        VekTransfoManager manager(VekMathTransformation(), model.factory, VekTransfoManager::kCopy, nullptr);
+        const auto add = [&] { manager.Add(pair[object], pair[image], 1); };
+        if (object == image)
+          EXPECT_NO_THROW(add());
+        else
+          EXPECT_THROW(add(), VekGeometricObjectsInputError::ThrowSmartPtr);
+      }
 }
 
 TEST(FactoryCopies, ScaleWholeContainersWithTheirTags) {

@@ -596,6 +596,15 @@ TEST(SurfaceContract, ComparisonFindsTheMapOfParameters) {
   EXPECT_LE((found * VekMathPoint(3, -1, 2)).DistanceTo(motion * VekMathPoint(3, -1, 2)), 1e-11);
 }
 
+// A flange on a thin shaft: the profile runs along the axis but for a short arc.
+TEST(SurfaceContract, AProfileMayLeaveTheAxisInAShortArcOnly) {
+  const TestModel model;
+  VekCurve* const profile =
+      Notched().MakeCurve(model.factory, [](double x, double notch) { return VekMathPoint(notch, 0, x); });
+  EXPECT_TRUE(model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathAxis(), 0, 1));
+  EXPECT_TRUE(model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), 0, 1));
+}
+
 TEST(SurfaceContract, ANotchInAShortPatchMakesAnotherSurface) {
   const TestModel model;
   const VekSurface* const even = Notched{.place = 61, .depth = 0}.MakeSheet(model.factory);

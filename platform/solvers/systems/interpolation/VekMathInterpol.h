@@ -236,6 +236,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
                          double sense) const;
   double PredictLongest(const Node& from, const std::vector<Node>& nodes, size_t next, size_t last, double sense,
                         double reach, double limit, std::vector<Node>& probes);
+  double MeasureGuides(const Node* guides, size_t count, double start, double perWay);
   double GetSquareDistanceTo(const double* place, double s);
   // Makes `length`, a first guess, as long as the arc between two places that is built on an interval of that length.
   void FitLength(const double* X0, const double* dX0, const double* d2X0, const double* X1, const double* dX1,

@@ -325,6 +325,26 @@ double VekMathInterpol::GetSquareDistanceTo(const double* place, double s) {
   return GetSquare3DDistance(point_.data(), place, none1, none2, 0, 0);
 }
 
+// Squared distance in space between the current arc and the given nodes that it passes over: of the one that seems
+// farthest. They lie on the curve, and are dense where it bends: checks at even places miss a notch.
+double VekMathInterpol::MeasureGuides(const Node* guides, size_t count, double start, double perWay) {
+  double most = 0, farthest = 0;
+  const double* place = nullptr;
+  for (size_t i = 0; i < count; ++i) {
+    const double s = perWay * (guides[i].start - start);
+    EvalQuintic(s, point_.data(), derivs_.data());
+    double along = 0, square = 0, speed = 0;
+    for (size_t k = 0; k < static_cast<size_t>(lengthComponents_); ++k) {
+      const double away = guides[i].X()[k] - point_[k];
+      along += squares_[k] * away * derivs_[k], square += squares_[k] * away * away;
+      speed += squares_[k] * derivs_[k] * derivs_[k];
+    }
+    if (speed > 0) square -= along * along / speed;
+    if (square > most) most = square, farthest = s, place = guides[i].X();
+  }
+  return place ? GetSquareDistanceTo(place, farthest) : 0;
+}
+
 // From one fixed node to the next with as few arcs as possible. The error grows with the sixth power of the length: one
 // measured arc reports how long it may be.
 int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t last, Result& result) {
@@ -373,6 +393,9 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
       double length = 0;
       bool refused = false;
       const double error = Measure(now, end, static_cast<int>(guides), length, refused);
+      constexpr double kLoose = 4;  // they are known a little less exactly
+      if (guidesOnly && error <= squareTol_ && !refused)
+        refused = MeasureGuides(&nodes[next], guides, now.start, length / (section.sense * done)) > kLoose * squareTol_;
       const double fits = error > 0 ? done * std::pow(squareTol_ / error, 1.0 / 12) : 10 * done;
       const bool good = error <= squareTol_ && !refused;
       if (attempt == 0 && predicted > 0 && error > 1e-4 * squareTol_) forecast.Learn(predicted, fits);
