@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "VekCrvLimits.h"
 #include "VekLocked.h"
@@ -18,10 +19,11 @@ class VekSurface;
 // Lengthens a curve beyond an end by at least a length in space, counted from a start parameter.
 //
 // The curve grows in place. The existing part keeps its points and parameters; the new part joins it continuously up to
-// the second derivative, and ends straight. For a curve on a surface, the surface is lengthened, too, and where it
-// cannot be, the curve ends at its border. For an edge curve, every member grows, and the edge curve as far as they
-// still coincide. Nothing happens when the curve is long enough already, or when its kind cannot grow (parabolas,
-// hyperbolas, helices, equations). A failed run leaves the curve unchanged.
+// the second derivative, and ends straight. That of an interpolating spline lies on its end tangent by the newest
+// rules, unless the spline belongs to an edge whose other members bend on. For a curve on a surface, the surface is
+// lengthened, too, and where it cannot be, the curve ends at its border. For an edge curve, every member grows, and the
+// edge curve as far as they still coincide. Nothing happens when the curve is long enough already, or when its kind
+// cannot grow (parabolas, hyperbolas, helices, equations). A failed run leaves the curve unchanged.
 class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
  public:
   // `direction`: 1 beyond the high end, -1 beyond the low end, 0 beyond the end that is nearer to `from`.
@@ -58,6 +60,7 @@ class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
  private:
   bool FindEnd();
   double GetParamLength() const;
+  std::optional<double> FindLeeway() const;
   void RunOnNurbsCurve();
   void RunOnSplineCurve();
   void RunOnPNurbs();
@@ -88,4 +91,5 @@ class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
   bool atHighEnd_ = true;  // during a run: the end that moves, and how far in space
   double missing_ = 0;
   bool hasEdgeGrown_ = false;
+  bool bendsOn_ = false;  // a spline, like the other members of its edge
 };

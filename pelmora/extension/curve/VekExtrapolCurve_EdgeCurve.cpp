@@ -16,7 +16,9 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
+#include "VekPlane.h"
 #include "VekSetOfPointsMapX.h"
+#include "VekSplineCurve.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "pelmora/extension/VekEdgeCurveTransientExtrapolManager.h"
@@ -112,6 +114,17 @@ void AddNodes(VekPSpline& spline, std::vector<VekLedSpline::Node> nodes, bool at
   spline.AddPoints(params, points, d1, d2, 0, 1);
 }
 
+// Whether all members are straight in space when they go on along their end tangents.
+bool GoesStraightOn(VekEdgeCurve& edge) {
+  for (const VekCurve* member = edge.GetNextCurve(nullptr); member; member = edge.GetNextCurve(member)) {
+    const auto* const onSurface = dynamic_cast<const VekPSpline*>(member);
+    if (!member->IsATypeOf(VekSplineCurve::kType) &&
+        !(onSurface && onSurface->GetSurface()->GetBasicSurface()->IsATypeOf(VekPlane::kType)))
+      return false;
+  }
+  return true;
+}
+
 // Two curves with one parameter correspond as far as both reach.
 void UpdateIdentity(VekEdgeCurve& edge, VekPSpline& first, VekPSpline& second) {
   const VekCrvLimits a = first.GetMaxLimits(), b = second.GetMaxLimits();
@@ -138,11 +151,13 @@ void VekExtrapolCurve::RunOnEdgeCurve(VekEdgeCurve& edge) {
   const bool isMarched = RunOnIntersection(edge, gap);
   if (!isMarched) {
     const LedPair pair = FindLedPair(edge);
+    const bool bendsOn = edge.GetNumberOfCurves() > 1 && !GoesStraightOn(edge);
     const auto extend = [&](VekCurve* member) {
       VekCrvParam from;
       if (kept || edge.GetEquivalentParam(from_, &edge, member, from) != 0) return;
       const int sense = (atHighEnd_ ? 1 : -1) * (edge.GetOrientation(member) < 0 ? -1 : 1);
       VekExtrapolCurve op(GetFactory(), member, from, length_, static_cast<short>(sense), configuration_.Get());
+      op.bendsOn_ = bendsOn;
       try {
         op.Run();
       } catch (VekGeoOpeInputError::ThrowSmartPtr&) {
