@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "VekBSpline.h"
+#include "VekMathVector.h"
 
 namespace {
 
@@ -136,6 +138,160 @@ Piece MakeTurn(const End& end, int stride, bool isRational, double closest, doub
   return turn;
 }
 
+// The lines of a surface across its border, from where they run straight.
+struct Lines {
+  Rows place, slope;
+};
+
+VekMathVector GetVector(const Rows& rows, size_t at) { return VekMathVector(&rows[at]); }
+
+// Such lines at close places of the border, from those of its control points.
+class Border {
+ public:
+  explicit Border(const VekSplineBorder& border)
+      : curve_{border.along.degree, 3, border.along.knots, {}}, kept_(border.kept) {
+    const std::vector<double>& knots = curve_.knots;
+    constexpr int kPlaces = 12;  // in each arc
+    for (size_t k = 1; k < knots.size(); ++k)
+      for (int i = 0; knots[k] > knots[k - 1] && i < kPlaces; ++i)
+        places_.push_back(std::lerp(knots[k - 1], knots[k], double(i) / kPlaces));
+    places_.push_back(knots.back());
+  }
+  Lines Sample(const Lines& control) const { return {Eval(control.place, places_), Eval(control.slope, places_)}; }
+  // The direction of the line that neighbours share.
+  std::optional<VekMathVector> FindKept(const Lines& control) const {
+    if (!kept_) return std::nullopt;
+    const VekMathVector slope = GetVector(Eval(control.slope, {*kept_}), 0);
+    return slope.Norm() > 0 ? std::optional(slope / slope.Norm()) : std::nullopt;
+  }
+
+ private:
+  Rows Eval(const Rows& poles, const std::vector<double>& places) const {
+    VekBSpline curve = curve_;
+    curve.poles = poles;
+    Rows values(3 * places.size());
+    for (size_t i = 0; i < places.size(); ++i) curve.Eval(places[i], &values[3 * i]);
+    return values;
+  }
+  VekBSpline curve_;  // without its control points
+  std::optional<double> kept_;
+  std::vector<double> places_;
+};
+
+// Square to the surface between two neighbouring lines, after some way. Changes linearly on the way.
+VekMathVector GetNormal(const Lines& lines, size_t at, double way) {
+  const VekMathVector slopes[] = {GetVector(lines.slope, at), GetVector(lines.slope, at + 3)};
+  return (slopes[0] + slopes[1]) ^
+         (GetVector(lines.place, at + 3) - GetVector(lines.place, at) + (slopes[1] - slopes[0]) * way);
+}
+
+// How far lines can go before two neighbours cross, and the surface turns its back. Negative when they have crossed.
+double MeasureOpenWay(const Lines& border, const Lines& lines) {
+  double least = HUGE_VAL;
+  for (size_t at = 0; at + 3 < border.place.size(); at += 3) {
+    const VekMathVector normal = GetNormal(border, at, 0);
+    const double now = GetNormal(lines, at, 0) * normal, change = GetNormal(lines, at, 1) * normal - now;
+    if (now < 0) return -1;
+    if (change < 0) least = std::min(least, -now / change);
+  }
+  return least;
+}
+
+// The first and the last line stay, as neighbours may share them; the directions between them change evenly.
+Rows SpreadBetweenBorders(const Lines& lines) {
+  std::vector<double> ways = {0};
+  for (size_t at = 3; at < lines.place.size(); at += 3)
+    ways.push_back(ways.back() + (GetVector(lines.place, at) - GetVector(lines.place, at - 3)).Norm());
+  Rows slope = lines.slope;
+  const size_t last = slope.size() - 3;
+  for (size_t at = 3; at < last; ++at) {
+    const double share = ways.back() > 0 ? ways[at / 3] / ways.back() : 0;
+    slope[at] = std::lerp(lines.slope[at % 3], lines.slope[last + at % 3], share);
+  }
+  return slope;
+}
+
+// A direction that leads away from the border everywhere, if there is one, and is close to that of the lines.
+VekMathVector FindWayOut(const Lines& border, const Lines& lines) {
+  std::vector<VekMathVector> away;
+  for (size_t at = 0; at + 3 < border.place.size(); at += 3) {
+    const VekMathVector out =
+        (GetVector(border.place, at + 3) - GetVector(border.place, at)) ^ GetNormal(border, at, 0);
+    if (const double size = out.Norm(); size > 0) away.push_back(out / size);
+  }
+  VekMathVector direction;
+  for (size_t at = 0; at < lines.slope.size(); at += 3)
+    if (const VekMathVector way = GetVector(lines.slope, at); way.Norm() > 0) direction = direction + way / way.Norm();
+  constexpr double kLeast = 0.05;  // sine of the angle to the border
+  constexpr int kTurns = 200;
+  for (int i = 0; i < kTurns && direction.Norm() > 0; ++i) {
+    direction.Normalize();
+    const auto worst = std::min_element(away.begin(), away.end(), [&](const VekMathVector& a, const VekMathVector& b) {
+      return a * direction < b * direction;
+    });
+    if (worst == away.end() || *worst * direction >= kLeast) break;
+    direction = direction + *worst * (2 * kLeast - *worst * direction);
+  }
+  return direction;
+}
+
+// From a place, with its slope and second derivative, into another slope, where the second derivative is gone.
+Piece MakeBend(const Rows& place, const Rows& first, const Rows& second, const Rows& slope, double length) {
+  Piece bend{length, 4, place};
+  const size_t width = place.size();
+  for (int i = 0; i < 4; ++i)
+    for (size_t c = 0; c < width; ++c)
+      bend.poles.push_back(bend.poles[i * width + c] +
+                           length / 4 * (i > 1 ? slope[c] : first[c] + i * length / 3 * second[c]));
+  return bend;
+}
+
+// The way of lines that would cross before they have their length: they turn aside first, at best half way to where
+// they would cross. `turn` is where their second derivative fades, if it does, and `lines` how they leave it. Nothing
+// when they don't cross, or find no such way.
+std::vector<Piece> FindWayAside(const Border& border, const End& end, const std::optional<Piece>& turn,
+                                const Lines& lines, double length, double closest) {
+  const Lines start = border.Sample({end.plain[0], end.plain[1]}), natural = border.Sample(lines);
+  const double fade = turn ? turn->length : 0, open = MeasureOpenWay(start, natural);
+  if (fade + open >= length) return {};
+  std::vector<Piece> pieces;
+  const auto goOn = [&](Piece bend, const Rows& slope, double rest) {
+    const Lines after{Rows(bend.poles.end() - slope.size(), bend.poles.end()), slope};
+    if (MeasureOpenWay(start, border.Sample(after)) < rest) return false;
+    pieces.push_back(std::move(bend));
+    if (rest > 0) pieces.push_back(MakeLine(after.place, slope, rest));
+    return true;
+  };
+  const auto leave = [&](double rest) { return rest < closest ? 0 : rest; };
+  const double rest = leave(length - fade - std::max(open, 0.)), half = (length - fade - rest) / 2;
+  const auto makeParallel = [&](const VekMathVector& direction) {  // with their own speeds
+    Rows slope;
+    for (size_t at = 0; at < lines.slope.size(); at += 3)
+      for (int c = 0; c < 3; ++c) slope.push_back(GetVector(lines.slope, at).Norm() * direction[c]);
+    return slope;
+  };
+  std::vector<Rows> slopes = {SpreadBetweenBorders(lines)};
+  if (const std::optional<VekMathVector> kept = border.FindKept(lines)) slopes.push_back(makeParallel(*kept));
+  slopes.push_back(makeParallel(FindWayOut(start, natural)));
+  for (const Rows& slope : slopes) {
+    if (half > std::max(closest, fade / 4)) {
+      if (turn) pieces = {*turn};
+      pieces.push_back(MakeLine(lines.place, lines.slope, half));
+      const Rows place(pieces.back().poles.end() - slope.size(), pieces.back().poles.end());
+      if (goOn(MakeBend(place, lines.slope, Rows(slope.size()), slope, half), slope, rest)) return pieces;
+      pieces.clear();
+    }
+    // Instead of the turn. Over the same way it leaves the lines that shall stay as they are.
+    constexpr double kShortest = 1. / 256;
+    for (double over = fade; over > std::max(closest, kShortest * fade); over /= 2) {
+      if (goOn(MakeBend(end.plain[0], end.plain[1], end.plain[2], slope, over), slope, leave(length - over)))
+        return pieces;
+      if (&slope != &slopes.back()) break;
+    }
+  }
+  return {};
+}
+
 // The piece has the degree of the spline.
 void Append(VekBSpline& spline, const Piece& piece, bool atHighEnd) {
   const int width = spline.width, degree = piece.degree;
@@ -158,7 +314,7 @@ void Append(VekBSpline& spline, const Piece& piece, bool atHighEnd) {
 }  // namespace
 
 VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRational, bool atHighEnd, double length,
-                                   double closest) {
+                                   double closest, const VekSplineBorder* border) {
   const End end(spline, stride, isRational, atHighEnd);
   const int coordinates = isRational ? stride - 1 : stride;
   double speed = 0, bend = 0;  // of the point that moves fastest
@@ -169,18 +325,22 @@ VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRation
   if (!(speed > 2 * bend * closest)) return {};
 
   double fade = 0;
-  std::vector<Piece> pieces;
+  std::optional<Piece> turn;
+  Lines lines{end.weighted[0], end.weighted[1]};  // where the second derivative is gone
   if (const std::optional<double> wanted = FindFade(end, stride, isRational, speed, length)) {
     fade = std::max(*wanted, closest);
     if (length - fade < closest) fade = length;
-    Rows place, slope;  // where the second derivative is gone
-    pieces.push_back(MakeTurn(end, stride, isRational, closest, fade, place, slope));
-    if (fade < length) pieces.push_back(MakeLine(place, slope, length - fade));
-  } else {
-    pieces.push_back(MakeLine(end.weighted[0], end.weighted[1], length));
+    turn = MakeTurn(end, stride, isRational, closest, fade, lines.place, lines.slope);
+  }
+  std::vector<Piece> pieces;
+  if (border && !isRational) pieces = FindWayAside(Border(*border), end, turn, lines, length, closest);
+  if (pieces.empty()) {
+    if (turn) pieces.push_back(*turn);
+    if (fade < length) pieces.push_back(MakeLine(lines.place, lines.slope, length - fade));
   }
 
-  const int degree = std::max(spline.degree, pieces[0].degree);
+  int degree = spline.degree;
+  for (const Piece& piece : pieces) degree = std::max(degree, piece.degree);
   spline.RaiseDegree(degree - spline.degree);
   std::vector<double> joints;
   for (Piece& piece : pieces) {

@@ -14,6 +14,7 @@ class VekEdgeCurve;
 class VekPCurve;
 class VekPSpline;
 class VekSurLimits;
+class VekSurParam;
 class VekSurface;
 
 // Lengthens a curve beyond an end by at least a length in space, counted from a start parameter.
@@ -77,7 +78,7 @@ class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
   void LeadSpline(const VekEdgeCurve& edge, const VekPCurve& line, VekPSpline& spline, const VekCrvLimits& former,
                   double gap);
   void ExtrapolSurface(const VekPCurve& curve, const VekCrvLimits& former);
-  void ExtendSupport(VekSurface& support, const VekSurLimits& wanted);
+  void ExtendSupport(VekSurface& support, const VekSurLimits& wanted, const VekSurParam& end);
   bool FindRoom(const VekPCurve& curve, const VekCrvLimits& former, VekCrvLimits& room) const;
 
   VekConfigurationRef configuration_;

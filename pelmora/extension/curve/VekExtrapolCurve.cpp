@@ -224,7 +224,7 @@ void VekExtrapolCurve::RunOnPCurve() {
   VekSurLimits wanted = curve.GetSurface()->GetMaxLimits();
   wanted.AddInside(
       curve.GetSurface()->CreateParam(place.GetParamU() + way * tangent[0], place.GetParamV() + way * tangent[1]));
-  ExtendSupport(*curve.GetSurface(), wanted);
+  ExtendSupport(*curve.GetSurface(), wanted, place);
 }
 
 void VekExtrapolCurve::RunOnProcCurve() {
@@ -245,10 +245,13 @@ void VekExtrapolCurve::ExtrapolSurface(const VekPCurve& curve, const VekCrvLimit
       atHighEnd_ ? VekCrvLimits(former.GetHigh(), now.GetHigh()) : VekCrvLimits(now.GetLow(), former.GetLow());
   VekSurLimits wanted;
   curve.GetBoxUV(added, wanted);
-  ExtendSupport(*curve.GetSurface(), wanted);
+  VekSurParam end;
+  curve.GetSurParam(atHighEnd_ ? former.GetHigh() : former.GetLow(), end);
+  ExtendSupport(*curve.GetSurface(), wanted, end);
 }
 
-void VekExtrapolCurve::ExtendSupport(VekSurface& support, const VekSurLimits& wanted) {
+// `end`: where the curve ended.
+void VekExtrapolCurve::ExtendSupport(VekSurface& support, const VekSurLimits& wanted, const VekSurParam& end) {
   using Side = VekExtrapolSurface::VekSurfaceSide;
   double now[4], then[4];
   support.GetMaxLimits().GetExtremities(now[0], now[1], now[2], now[3]);
@@ -268,6 +271,7 @@ void VekExtrapolCurve::ExtendSupport(VekSurface& support, const VekSurLimits& wa
     VekExtrapolSurface op(GetFactory(), &support, &from, step.side,
                           VekMathVector2D(step.direction == 0 ? step.amount : 0, step.direction == 1 ? step.amount : 0),
                           0, configuration_.Get(), VekExtrapolSurface::ParameterForm);
+    op.KeepLineThrough(end);
     op.Run();
   }
 }

@@ -251,6 +251,8 @@ void VekExtrapolCurve::LeadSpline(const VekEdgeCurve& edge, const VekPCurve& lin
 
   const VekLedSpline led{spline, line, GetFactory()->GetResolution() / 10, gap};
   VekSurface& support = *spline.GetSurface();
+  VekSurParam end;
+  spline.GetSurParam(atHighEnd ? spline.GetMaxLimits().GetHigh() : spline.GetMaxLimits().GetLow(), end);
   std::vector<VekLedSpline::Node> nodes;
   constexpr int kTries = 3;  // the way is known when the support is there
   for (int i = 0; i < kTries; ++i) {
@@ -258,7 +260,7 @@ void VekExtrapolCurve::LeadSpline(const VekEdgeCurve& edge, const VekPCurve& lin
     VekSurLimits wanted = support.GetMaxLimits();
     for (const VekLedSpline::Node& node : nodes) wanted.AddInside(support.CreateParam(node.uv[0], node.uv[1]));
     const VekSurLimits before = support.GetMaxLimits();
-    ExtendSupport(support, wanted);
+    ExtendSupport(support, wanted, end);
     if (support.GetMaxLimits() == before) break;
   }
   const double epsg = GetModelTolerance().Epsg();
@@ -317,7 +319,7 @@ bool VekExtrapolCurve::RunOnIntersection(VekEdgeCurve& edge, double gap) {
     VekSurLimits wanted = support.GetMaxLimits();
     wanted.AddInside(support.CreateParam(start.uv[2 * k] + reach * start.d1[2 * k],
                                          start.uv[2 * k + 1] + reach * start.d1[2 * k + 1]));
-    ExtendSupport(support, wanted);
+    ExtendSupport(support, wanted, support.CreateParam(start.uv[2 * k], start.uv[2 * k + 1]));
   }
   std::vector<VekIntersectionMarch::Node> nodes = march.Run(start, sign, missing_);
   const auto isOutside = [&](const VekIntersectionMarch::Node& node) {

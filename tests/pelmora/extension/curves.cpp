@@ -238,6 +238,29 @@ TEST(ExtrapolCurve, AnEdgeGrowsAsFarAsItsCurvesCoincide) {
       }
 }
 
+// Far out the sheets would fold over. Some of their lines turn aside, but not the edge that they share.
+TEST(ExtrapolCurve, AnEdgeOfNarrowingSheetsGoesOn) {
+  for (const bool isAtHighV : {false, true}) {
+    const Scene scene;
+    VekCurve* lines[2];
+    for (const int i : {0, 1}) {
+      VekSurface* const sheet = MakeSplineSurface(
+          scene.factory,
+          [&](double u, double v) {
+            const double away = (isAtHighV ? 1 - v : v) * 40 * (1 - 0.7 * u);
+            return VekMathPoint(80 * u, i == 0 ? away : 0, i == 0 ? 0 : away);
+          },
+          80, 40, 8, 4);
+      const double v = isAtHighV ? 40 : 0;
+      lines[i] = scene.factory->CreatePLine(sheet->CreateParam(0, v), sheet->CreateParam(80, v), sheet);
+    }
+    VekEdgeCurve* const edge =
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)->CreateMergedCurve(lines[0], lines[1]);
+    EXPECT_EQ(scene.Extend(edge, edge->GetMaxLimits().GetHigh(), 60, 1), 1);
+    EXPECT_GT(edge->EvalPoint(edge->GetMaxLimits().GetHigh()).GetX(), 139.9);
+  }
+}
+
 // Lines have no end of their own.
 TEST(ExtrapolCurve, AnEdgeOfLinesIsAsLongAsWasAskedFor) {
   const Scene scene;
