@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <optional>
 #include <utility>
 #include <vector>
 
 #include "VekBSpline.h"
+#include "VekKnotVector.h"
 #include "VekMathVector.h"
 
 namespace {
@@ -148,34 +150,48 @@ VekMathVector GetVector(const Rows& rows, size_t at) { return VekMathVector(&row
 // Such lines at close places of the border, from those of its control points.
 class Border {
  public:
-  explicit Border(const VekSplineBorder& border)
-      : curve_{border.along.degree, 3, border.along.knots, {}}, kept_(border.kept) {
-    const std::vector<double>& knots = curve_.knots;
+  explicit Border(const VekSplineBorder& border) : degree_(border.knots.GetDegree()) {
     constexpr int kPlaces = 12;  // in each arc
-    for (size_t k = 1; k < knots.size(); ++k)
-      for (int i = 0; knots[k] > knots[k - 1] && i < kPlaces; ++i)
-        places_.push_back(std::lerp(knots[k - 1], knots[k], double(i) / kPlaces));
-    places_.push_back(knots.back());
+    const std::vector<double> knots = border.knots.GetFlatKnots();
+    const auto add = [&](std::vector<Place>& places, int span, double t) {
+      places.push_back({span - degree_, std::vector<double>(degree_ + 1)});
+      VekBSplineBasis(knots.data(), degree_, span, t, 0, places.back().shares.data());
+    };
+    const int last = static_cast<int>(knots.size()) - degree_ - 2;
+    for (int span = degree_; span <= last; ++span)
+      for (int i = 0; knots[span + 1] > knots[span] && i < kPlaces; ++i)
+        add(places_, span, std::lerp(knots[span], knots[span + 1], double(i) / kPlaces));
+    add(places_, last, knots[last + 1]);
+    if (!border.kept) return;
+    const double t = std::clamp(*border.kept, knots[degree_], knots[last + 1]);
+    int span = degree_;
+    while (span < last && knots[span + 1] <= t) ++span;
+    add(kept_, span, t);
   }
   Lines Sample(const Lines& control) const { return {Eval(control.place, places_), Eval(control.slope, places_)}; }
-  // The direction of the line that neighbours share.
-  std::optional<VekMathVector> FindKept(const Lines& control) const {
-    if (!kept_) return std::nullopt;
-    const VekMathVector slope = GetVector(Eval(control.slope, {*kept_}), 0);
-    return slope.Norm() > 0 ? std::optional(slope / slope.Norm()) : std::nullopt;
+  // The place or derivative of the line that neighbours share. Nothing where none is known.
+  std::optional<VekMathVector> FindKept(const Rows& control) const {
+    return kept_.empty() ? std::nullopt : std::optional(GetVector(Eval(control, kept_), 0));
   }
 
  private:
-  Rows Eval(const Rows& poles, const std::vector<double>& places) const {
-    VekBSpline curve = curve_;
-    curve.poles = poles;
-    Rows values(3 * places.size());
-    for (size_t i = 0; i < places.size(); ++i) curve.Eval(places[i], &values[3 * i]);
+  struct Place {
+    int first;                   // control point
+    std::vector<double> shares;  // of this one and the next ones
+  };
+  Rows Eval(const Rows& control, const std::vector<Place>& places) const {
+    Rows values;
+    values.reserve(3 * places.size());
+    for (const Place& place : places)
+      for (int c = 0; c < 3; ++c) {
+        double sum = 0;
+        for (int j = 0; j <= degree_; ++j) sum += place.shares[j] * control[3 * (place.first + j) + c];
+        values.push_back(sum);
+      }
     return values;
   }
-  VekBSpline curve_;  // without its control points
-  std::optional<double> kept_;
-  std::vector<double> places_;
+  int degree_;
+  std::vector<Place> places_, kept_;
 };
 
 // Square to the surface between two neighbouring lines, after some way. Changes linearly on the way.
@@ -185,10 +201,26 @@ VekMathVector GetNormal(const Lines& lines, size_t at, double way) {
          (GetVector(lines.place, at + 3) - GetVector(lines.place, at) + (slopes[1] - slopes[0]) * way);
 }
 
+// Whether neighbours come so little closer to each other that none can cross.
+bool StayApart(const Rows& place, const Rows& slope, double length) {
+  constexpr double kShare = 0.25;  // of their distance
+  for (size_t at = 0; at + 3 < place.size(); at += 3)
+    if ((GetVector(slope, at + 3) - GetVector(slope, at)).Norm() * length >
+        kShare * (GetVector(place, at + 3) - GetVector(place, at)).Norm())
+      return false;
+  return true;
+}
+
 // How far lines can go before two neighbours cross, and the surface turns its back. Negative when they have crossed.
 double MeasureOpenWay(const Lines& border, const Lines& lines) {
-  double least = HUGE_VAL;
+  const auto measure = [&](size_t at) {
+    return (GetVector(border.place, at + 3) - GetVector(border.place, at)).Norm();
+  };
+  double around = 0, least = HUGE_VAL;
+  for (size_t at = 0; at + 3 < border.place.size(); at += 3) around += measure(at);
+  constexpr double kNoise = 1e-9;  // of the border: lines so close to each other start at one point
   for (size_t at = 0; at + 3 < border.place.size(); at += 3) {
+    if (measure(at) <= kNoise * around) continue;
     const VekMathVector normal = GetNormal(border, at, 0);
     const double now = GetNormal(lines, at, 0) * normal, change = GetNormal(lines, at, 1) * normal - now;
     if (now < 0) return -1;
@@ -197,18 +229,18 @@ double MeasureOpenWay(const Lines& border, const Lines& lines) {
   return least;
 }
 
-// The first and the last line stay, as neighbours may share them; the directions between them change evenly.
-Rows SpreadBetweenBorders(const Lines& lines) {
+// Derivatives of the lines that change evenly between the first and the last one.
+Rows SpreadBetweenBorders(const Rows& place, const Rows& derivative) {
   std::vector<double> ways = {0};
-  for (size_t at = 3; at < lines.place.size(); at += 3)
-    ways.push_back(ways.back() + (GetVector(lines.place, at) - GetVector(lines.place, at - 3)).Norm());
-  Rows slope = lines.slope;
-  const size_t last = slope.size() - 3;
+  for (size_t at = 3; at < place.size(); at += 3)
+    ways.push_back(ways.back() + (GetVector(place, at) - GetVector(place, at - 3)).Norm());
+  Rows spread = derivative;
+  const size_t last = spread.size() - 3;
   for (size_t at = 3; at < last; ++at) {
     const double share = ways.back() > 0 ? ways[at / 3] / ways.back() : 0;
-    slope[at] = std::lerp(lines.slope[at % 3], lines.slope[last + at % 3], share);
+    spread[at] = std::lerp(derivative[at % 3], derivative[last + at % 3], share);
   }
-  return slope;
+  return spread;
 }
 
 // A direction that leads away from the border everywhere, if there is one, and is close to that of the lines.
@@ -235,59 +267,90 @@ VekMathVector FindWayOut(const Lines& border, const Lines& lines) {
   return direction;
 }
 
-// From a place, with its slope and second derivative, into another slope, where the second derivative is gone.
-Piece MakeBend(const Rows& place, const Rows& first, const Rows& second, const Rows& slope, double length) {
+// From a place, with its slope and second derivative, into others.
+Piece MakeBend(const Rows& place, const Rows& first, const Rows& second, const Rows& newFirst, const Rows& newSecond,
+               double length) {
+  const double step = length / 4;
   Piece bend{length, 4, place};
-  const size_t width = place.size();
-  for (int i = 0; i < 4; ++i)
-    for (size_t c = 0; c < width; ++c)
-      bend.poles.push_back(bend.poles[i * width + c] +
-                           length / 4 * (i > 1 ? slope[c] : first[c] + i * length / 3 * second[c]));
+  const auto add = [&](const Rows& slope, const Rows& change, double share) {
+    const size_t before = bend.poles.size() - place.size();
+    for (size_t c = 0; c < place.size(); ++c)
+      bend.poles.push_back(bend.poles[before + c] + step * (slope[c] + share * length * change[c]));
+  };
+  add(first, second, 0), add(first, second, 1. / 3), add(newFirst, newSecond, -1. / 3), add(newFirst, newSecond, 0);
   return bend;
 }
 
-// The way of lines that would cross before they have their length: they turn aside first, at best half way to where
-// they would cross. `turn` is where their second derivative fades, if it does, and `lines` how they leave it. Nothing
-// when they don't cross, or find no such way.
+// The way of lines that would cross before they have their length. They turn aside and then follow others: both
+// borders, the line that neighbours share, or else a common direction. `turn` is where their second derivative fades,
+// if it does, and `lines` how they leave it. Nothing when they don't cross, or find no such way.
 std::vector<Piece> FindWayAside(const Border& border, const End& end, const std::optional<Piece>& turn,
                                 const Lines& lines, double length, double closest) {
-  const Lines start = border.Sample({end.plain[0], end.plain[1]}), natural = border.Sample(lines);
+  const Rows &place = end.plain[0], &first = end.plain[1], &second = end.plain[2], none(place.size());
+  const Lines start = border.Sample({place, first}), natural = border.Sample(lines);
   const double fade = turn ? turn->length : 0, open = MeasureOpenWay(start, natural);
   if (fade + open >= length) return {};
+
+  struct Lead {
+    Rows slope;                                 // of all lines in the end
+    std::function<Rows(const Rows&)> onTheWay;  // their derivatives from the natural ones, while the leaders still turn
+  };
+  const auto follow = [&](const VekMathVector& leader) {  // with their own speeds
+    Rows derivative;
+    for (size_t at = 0; at < place.size(); at += 3)
+      for (int c = 0; c < 3; ++c) derivative.push_back(GetVector(lines.slope, at).Norm() * leader[c]);
+    return derivative;
+  };
+  std::vector<Lead> leads;
+  const auto addLead = [&](const std::function<Rows(const Rows&)>& lead) {
+    leads.push_back({lead(lines.slope), lead});
+  };
+  addLead([&](const Rows& derivative) { return SpreadBetweenBorders(place, derivative); });
+  if (const std::optional<VekMathVector> kept = border.FindKept(lines.slope); kept && kept->Norm() > 0)
+    addLead([&, speed = kept->Norm()](const Rows& derivative) { return follow(*border.FindKept(derivative) / speed); });
+  if (const VekMathVector out = FindWayOut(start, natural); out.Norm() > 0) leads.push_back({follow(out), nullptr});
+
   std::vector<Piece> pieces;
-  const auto goOn = [&](Piece bend, const Rows& slope, double rest) {
-    const Lines after{Rows(bend.poles.end() - slope.size(), bend.poles.end()), slope};
+  const auto add = [&](Piece piece, const Rows& slope, double rest) {  // false when they cross all the same
+    const Lines after{Rows(piece.poles.end() - slope.size(), piece.poles.end()), slope};
     if (MeasureOpenWay(start, border.Sample(after)) < rest) return false;
-    pieces.push_back(std::move(bend));
-    if (rest > 0) pieces.push_back(MakeLine(after.place, slope, rest));
+    pieces.push_back(std::move(piece));
     return true;
   };
+  const auto getEnd = [&] { return Rows(pieces.back().poles.end() - place.size(), pieces.back().poles.end()); };
   const auto leave = [&](double rest) { return rest < closest ? 0 : rest; };
-  const double rest = leave(length - fade - std::max(open, 0.)), half = (length - fade - rest) / 2;
-  const auto makeParallel = [&](const VekMathVector& direction) {  // with their own speeds
-    Rows slope;
-    for (size_t at = 0; at < lines.slope.size(); at += 3)
-      for (int c = 0; c < 3; ++c) slope.push_back(GetVector(lines.slope, at).Norm() * direction[c]);
-    return slope;
-  };
-  std::vector<Rows> slopes = {SpreadBetweenBorders(lines)};
-  if (const std::optional<VekMathVector> kept = border.FindKept(lines)) slopes.push_back(makeParallel(*kept));
-  slopes.push_back(makeParallel(FindWayOut(start, natural)));
-  for (const Rows& slope : slopes) {
+  for (const auto& [slope, onTheWay] : leads) {
+    const auto finish = [&, &slope = slope](double rest) {
+      if (rest > 0) pieces.push_back(MakeLine(getEnd(), slope, rest));
+      return pieces;
+    };
+    // At best half way to where they would cross.
+    const double rest = leave(length - fade - std::max(open, 0.)), half = (length - fade - rest) / 2;
     if (half > std::max(closest, fade / 4)) {
       if (turn) pieces = {*turn};
       pieces.push_back(MakeLine(lines.place, lines.slope, half));
-      const Rows place(pieces.back().poles.end() - slope.size(), pieces.back().poles.end());
-      if (goOn(MakeBend(place, lines.slope, Rows(slope.size()), slope, half), slope, rest)) return pieces;
-      pieces.clear();
+      if (add(MakeBend(getEnd(), lines.slope, none, slope, none, half), slope, rest)) return finish(rest);
     }
-    // Instead of the turn. Over the same way it leaves the lines that shall stay as they are.
+    // Or as soon as it takes, while those that they follow still turn.
     constexpr double kShortest = 1. / 256;
     for (double over = fade; over > std::max(closest, kShortest * fade); over /= 2) {
-      if (goOn(MakeBend(end.plain[0], end.plain[1], end.plain[2], slope, over), slope, leave(length - over)))
-        return pieces;
-      if (&slope != &slopes.back()) break;
+      pieces.clear();
+      const double straight = leave(length - fade);
+      if (over == fade) {
+        if (add(MakeBend(place, first, second, slope, none, fade), slope, straight)) return finish(straight);
+        continue;
+      }
+      Rows thenFirst = first, thenSecond = second;
+      for (size_t c = 0; c < place.size(); ++c) {
+        thenFirst[c] += second[c] * over * (1 - over / (2 * fade));
+        thenSecond[c] *= 1 - over / fade;
+      }
+      const Rows newFirst = onTheWay ? onTheWay(thenFirst) : slope, newSecond = onTheWay ? onTheWay(thenSecond) : none;
+      if (add(MakeBend(place, first, second, newFirst, newSecond, over), newFirst, 0) &&
+          add(MakeBend(getEnd(), newFirst, newSecond, slope, none, fade - over), slope, straight))
+        return finish(straight);
     }
+    pieces.clear();
   }
   return {};
 }
@@ -333,9 +396,12 @@ VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRation
     turn = MakeTurn(end, stride, isRational, closest, fade, lines.place, lines.slope);
   }
   std::vector<Piece> pieces;
-  if (border && !isRational) pieces = FindWayAside(Border(*border), end, turn, lines, length, closest);
-  if (pieces.empty()) {
-    if (turn) pieces.push_back(*turn);
+  if (border && !isRational && !StayApart(end.plain[0], lines.slope, length))
+    pieces = FindWayAside(Border(*border), end, turn, lines, length, closest);
+  if (!pieces.empty()) {
+    fade = pieces.back().degree > 1 ? length : length - pieces.back().length;
+  } else {
+    if (turn) pieces.push_back(std::move(*turn));
     if (fade < length) pieces.push_back(MakeLine(lines.place, lines.slope, length - fade));
   }
 

@@ -2,11 +2,12 @@
 
 #include <optional>
 
-#include "VekBSpline.h"
+class VekKnotVector;
+struct VekBSpline;
 
-// How the rows of a surface describe its lines: by a spline along them, of which only degree and knots count.
+// The border of a surface beyond which its rows go on: a spline through the points of each row.
 struct VekSplineBorder {
-  VekBSpline along;
+  const VekKnotVector& knots;
   std::optional<double> kept;  // the parameter of the line that neighbours share, if any
 };
 

@@ -157,7 +157,7 @@ void VekExtrapolSurface::GrowNurbs(VekNurbsSurface& surface, const Growth& growt
     VekBSpline rows = data.GetRows(direction);
     const VekNurbsBorders borders(rows, data.IsRational(), GetModelTolerance());
     if (borders.isSmoothSeam) continue;
-    VekSplineBorder border{data.GetRows(3 - direction), std::nullopt};
+    VekSplineBorder border{data.GetKnots(3 - direction), std::nullopt};
     if (kept_) border.kept = direction == 1 ? kept_->GetParamV() : kept_->GetParamU();
     for (int end = 0; end < 2; ++end) {
       if (!(amounts[end] > 0) || borders.isPoint[end]) continue;
