@@ -1,6 +1,6 @@
-// A curved roof ends before the wall. It is lengthened, and cut off where it meets the wall.
+// A curved roof ends before the wall. It is lengthened straight on, and cut off where it meets the wall.
 // Writes roof_reaches_wall.svg (a picture) and roof_reaches_wall.obj (for any 3-D viewer).
-// Prints: the roof meets the wall at a height of 33.63
+// Prints: the roof meets the wall at a height of 36.60
 
 #include <VekEdgeCurve.h>
 #include <VekGeoFactory.h>

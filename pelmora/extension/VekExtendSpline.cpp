@@ -2,10 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "VekBSpline.h"
+#include "VekKnotVector.h"
+#include "VekMathVector.h"
 
 namespace {
 
@@ -136,6 +140,221 @@ Piece MakeTurn(const End& end, int stride, bool isRational, double closest, doub
   return turn;
 }
 
+// The lines of a surface across its border, from where they run straight.
+struct Lines {
+  Rows place, slope;
+};
+
+VekMathVector GetVector(const Rows& rows, size_t at) { return VekMathVector(&rows[at]); }
+
+// Such lines at close places of the border, from those of its control points.
+class Border {
+ public:
+  explicit Border(const VekSplineBorder& border) : degree_(border.knots.GetDegree()) {
+    constexpr int kPlaces = 12;  // in each arc
+    const std::vector<double> knots = border.knots.GetFlatKnots();
+    const auto add = [&](std::vector<Place>& places, int span, double t) {
+      places.push_back({span - degree_, std::vector<double>(degree_ + 1)});
+      VekBSplineBasis(knots.data(), degree_, span, t, 0, places.back().shares.data());
+    };
+    const int last = static_cast<int>(knots.size()) - degree_ - 2;
+    for (int span = degree_; span <= last; ++span)
+      for (int i = 0; knots[span + 1] > knots[span] && i < kPlaces; ++i)
+        add(places_, span, std::lerp(knots[span], knots[span + 1], double(i) / kPlaces));
+    add(places_, last, knots[last + 1]);
+    if (!border.kept) return;
+    const double t = std::clamp(*border.kept, knots[degree_], knots[last + 1]);
+    int span = degree_;
+    while (span < last && knots[span + 1] <= t) ++span;
+    add(kept_, span, t);
+  }
+  Lines Sample(const Lines& control) const { return {Eval(control.place, places_), Eval(control.slope, places_)}; }
+  // The place or derivative of the line that neighbours share. Nothing where none is known.
+  std::optional<VekMathVector> FindKept(const Rows& control) const {
+    return kept_.empty() ? std::nullopt : std::optional(GetVector(Eval(control, kept_), 0));
+  }
+
+ private:
+  struct Place {
+    int first;                   // control point
+    std::vector<double> shares;  // of this one and the next ones
+  };
+  Rows Eval(const Rows& control, const std::vector<Place>& places) const {
+    Rows values;
+    values.reserve(3 * places.size());
+    for (const Place& place : places)
+      for (int c = 0; c < 3; ++c) {
+        double sum = 0;
+        for (int j = 0; j <= degree_; ++j) sum += place.shares[j] * control[3 * (place.first + j) + c];
+        values.push_back(sum);
+      }
+    return values;
+  }
+  int degree_;
+  std::vector<Place> places_, kept_;
+};
+
+// Square to the surface between two neighbouring lines, after some way. Changes linearly on the way.
+VekMathVector GetNormal(const Lines& lines, size_t at, double way) {
+  const VekMathVector slopes[] = {GetVector(lines.slope, at), GetVector(lines.slope, at + 3)};
+  return (slopes[0] + slopes[1]) ^
+         (GetVector(lines.place, at + 3) - GetVector(lines.place, at) + (slopes[1] - slopes[0]) * way);
+}
+
+// Whether neighbours come so little closer to each other that none can cross.
+bool StayApart(const Rows& place, const Rows& slope, double length) {
+  constexpr double kShare = 0.25;  // of their distance
+  for (size_t at = 0; at + 3 < place.size(); at += 3)
+    if ((GetVector(slope, at + 3) - GetVector(slope, at)).Norm() * length >
+        kShare * (GetVector(place, at + 3) - GetVector(place, at)).Norm())
+      return false;
+  return true;
+}
+
+// How far lines can go before two neighbours cross, and the surface turns its back. Negative when they have crossed.
+double MeasureOpenWay(const Lines& border, const Lines& lines) {
+  const auto measure = [&](size_t at) {
+    return (GetVector(border.place, at + 3) - GetVector(border.place, at)).Norm();
+  };
+  double around = 0, least = HUGE_VAL;
+  for (size_t at = 0; at + 3 < border.place.size(); at += 3) around += measure(at);
+  constexpr double kNoise = 1e-9;  // of the border: lines so close to each other start at one point
+  for (size_t at = 0; at + 3 < border.place.size(); at += 3) {
+    if (measure(at) <= kNoise * around) continue;
+    const VekMathVector normal = GetNormal(border, at, 0);
+    const double now = GetNormal(lines, at, 0) * normal, change = GetNormal(lines, at, 1) * normal - now;
+    if (now < 0) return -1;
+    if (change < 0) least = std::min(least, -now / change);
+  }
+  return least;
+}
+
+// Derivatives of the lines that change evenly between the first and the last one.
+Rows SpreadBetweenBorders(const Rows& place, const Rows& derivative) {
+  std::vector<double> ways = {0};
+  for (size_t at = 3; at < place.size(); at += 3)
+    ways.push_back(ways.back() + (GetVector(place, at) - GetVector(place, at - 3)).Norm());
+  Rows spread = derivative;
+  const size_t last = spread.size() - 3;
+  for (size_t at = 3; at < last; ++at) {
+    const double share = ways.back() > 0 ? ways[at / 3] / ways.back() : 0;
+    spread[at] = std::lerp(derivative[at % 3], derivative[last + at % 3], share);
+  }
+  return spread;
+}
+
+// A direction that leads away from the border everywhere, if there is one, and is close to that of the lines.
+VekMathVector FindWayOut(const Lines& border, const Lines& lines) {
+  std::vector<VekMathVector> away;
+  for (size_t at = 0; at + 3 < border.place.size(); at += 3) {
+    const VekMathVector out =
+        (GetVector(border.place, at + 3) - GetVector(border.place, at)) ^ GetNormal(border, at, 0);
+    if (const double size = out.Norm(); size > 0) away.push_back(out / size);
+  }
+  VekMathVector direction;
+  for (size_t at = 0; at < lines.slope.size(); at += 3)
+    if (const VekMathVector way = GetVector(lines.slope, at); way.Norm() > 0) direction = direction + way / way.Norm();
+  constexpr double kLeast = 0.05;  // sine of the angle to the border
+  constexpr int kTurns = 200;
+  for (int i = 0; i < kTurns && direction.Norm() > 0; ++i) {
+    direction.Normalize();
+    const auto worst = std::min_element(away.begin(), away.end(), [&](const VekMathVector& a, const VekMathVector& b) {
+      return a * direction < b * direction;
+    });
+    if (worst == away.end() || *worst * direction >= kLeast) break;
+    direction = direction + *worst * (2 * kLeast - *worst * direction);
+  }
+  return direction;
+}
+
+// From a place, with its slope and second derivative, into others.
+Piece MakeBend(const Rows& place, const Rows& first, const Rows& second, const Rows& newFirst, const Rows& newSecond,
+               double length) {
+  const double step = length / 4;
+  Piece bend{length, 4, place};
+  const auto add = [&](const Rows& slope, const Rows& change, double share) {
+    const size_t before = bend.poles.size() - place.size();
+    for (size_t c = 0; c < place.size(); ++c)
+      bend.poles.push_back(bend.poles[before + c] + step * (slope[c] + share * length * change[c]));
+  };
+  add(first, second, 0), add(first, second, 1. / 3), add(newFirst, newSecond, -1. / 3), add(newFirst, newSecond, 0);
+  return bend;
+}
+
+// The way of lines that would cross before they have their length. They turn aside and then follow others: both
+// borders, the line that neighbours share, or else a common direction. `turn` is where their second derivative fades,
+// if it does, and `lines` how they leave it. Nothing when they don't cross, or find no such way.
+std::vector<Piece> FindWayAside(const Border& border, const End& end, const std::optional<Piece>& turn,
+                                const Lines& lines, double length, double closest) {
+  const Rows &place = end.plain[0], &first = end.plain[1], &second = end.plain[2], none(place.size());
+  const Lines start = border.Sample({place, first}), natural = border.Sample(lines);
+  const double fade = turn ? turn->length : 0, open = MeasureOpenWay(start, natural);
+  if (fade + open >= length) return {};
+
+  struct Lead {
+    Rows slope;                                 // of all lines in the end
+    std::function<Rows(const Rows&)> onTheWay;  // their derivatives from the natural ones, while the leaders still turn
+  };
+  const auto follow = [&](const VekMathVector& leader) {  // with their own speeds
+    Rows derivative;
+    for (size_t at = 0; at < place.size(); at += 3)
+      for (int c = 0; c < 3; ++c) derivative.push_back(GetVector(lines.slope, at).Norm() * leader[c]);
+    return derivative;
+  };
+  std::vector<Lead> leads;
+  const auto addLead = [&](const std::function<Rows(const Rows&)>& lead) {
+    leads.push_back({lead(lines.slope), lead});
+  };
+  addLead([&](const Rows& derivative) { return SpreadBetweenBorders(place, derivative); });
+  if (const std::optional<VekMathVector> kept = border.FindKept(lines.slope); kept && kept->Norm() > 0)
+    addLead([&, speed = kept->Norm()](const Rows& derivative) { return follow(*border.FindKept(derivative) / speed); });
+  if (const VekMathVector out = FindWayOut(start, natural); out.Norm() > 0) leads.push_back({follow(out), nullptr});
+
+  std::vector<Piece> pieces;
+  const auto add = [&](Piece piece, const Rows& slope, double rest) {  // false when they cross all the same
+    const Lines after{Rows(piece.poles.end() - slope.size(), piece.poles.end()), slope};
+    if (MeasureOpenWay(start, border.Sample(after)) < rest) return false;
+    pieces.push_back(std::move(piece));
+    return true;
+  };
+  const auto getEnd = [&] { return Rows(pieces.back().poles.end() - place.size(), pieces.back().poles.end()); };
+  const auto leave = [&](double rest) { return rest < closest ? 0 : rest; };
+  for (const auto& [slope, onTheWay] : leads) {
+    const auto finish = [&, &slope = slope](double rest) {
+      if (rest > 0) pieces.push_back(MakeLine(getEnd(), slope, rest));
+      return pieces;
+    };
+    // At best half way to where they would cross.
+    const double rest = leave(length - fade - std::max(open, 0.)), half = (length - fade - rest) / 2;
+    if (half > std::max(closest, fade / 4)) {
+      if (turn) pieces = {*turn};
+      pieces.push_back(MakeLine(lines.place, lines.slope, half));
+      if (add(MakeBend(getEnd(), lines.slope, none, slope, none, half), slope, rest)) return finish(rest);
+    }
+    // Or as soon as it takes, while those that they follow still turn.
+    constexpr double kShortest = 1. / 256;
+    for (double over = fade; over > std::max(closest, kShortest * fade); over /= 2) {
+      pieces.clear();
+      const double straight = leave(length - fade);
+      if (over == fade) {
+        if (add(MakeBend(place, first, second, slope, none, fade), slope, straight)) return finish(straight);
+        continue;
+      }
+      Rows thenFirst = first, thenSecond = second;
+      for (size_t c = 0; c < place.size(); ++c) {
+        thenFirst[c] += second[c] * over * (1 - over / (2 * fade));
+        thenSecond[c] *= 1 - over / fade;
+      }
+      const Rows newFirst = onTheWay ? onTheWay(thenFirst) : slope, newSecond = onTheWay ? onTheWay(thenSecond) : none;
+      if (add(MakeBend(place, first, second, newFirst, newSecond, over), newFirst, 0) &&
+          add(MakeBend(getEnd(), newFirst, newSecond, slope, none, fade - over), slope, straight))
+        return finish(straight);
+    }
+    pieces.clear();
+  }
+  return {};
+}
+
 // The piece has the degree of the spline.
 void Append(VekBSpline& spline, const Piece& piece, bool atHighEnd) {
   const int width = spline.width, degree = piece.degree;
@@ -158,7 +377,7 @@ void Append(VekBSpline& spline, const Piece& piece, bool atHighEnd) {
 }  // namespace
 
 VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRational, bool atHighEnd, double length,
-                                   double closest) {
+                                   double closest, const VekSplineBorder* border) {
   const End end(spline, stride, isRational, atHighEnd);
   const int coordinates = isRational ? stride - 1 : stride;
   double speed = 0, bend = 0;  // of the point that moves fastest
@@ -169,18 +388,25 @@ VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRation
   if (!(speed > 2 * bend * closest)) return {};
 
   double fade = 0;
-  std::vector<Piece> pieces;
+  std::optional<Piece> turn;
+  Lines lines{end.weighted[0], end.weighted[1]};  // where the second derivative is gone
   if (const std::optional<double> wanted = FindFade(end, stride, isRational, speed, length)) {
     fade = std::max(*wanted, closest);
     if (length - fade < closest) fade = length;
-    Rows place, slope;  // where the second derivative is gone
-    pieces.push_back(MakeTurn(end, stride, isRational, closest, fade, place, slope));
-    if (fade < length) pieces.push_back(MakeLine(place, slope, length - fade));
+    turn = MakeTurn(end, stride, isRational, closest, fade, lines.place, lines.slope);
+  }
+  std::vector<Piece> pieces;
+  if (border && !isRational && !StayApart(end.plain[0], lines.slope, length))
+    pieces = FindWayAside(Border(*border), end, turn, lines, length, closest);
+  if (!pieces.empty()) {
+    fade = pieces.back().degree > 1 ? length : length - pieces.back().length;
   } else {
-    pieces.push_back(MakeLine(end.weighted[0], end.weighted[1], length));
+    if (turn) pieces.push_back(std::move(*turn));
+    if (fade < length) pieces.push_back(MakeLine(lines.place, lines.slope, length - fade));
   }
 
-  const int degree = std::max(spline.degree, pieces[0].degree);
+  int degree = spline.degree;
+  for (const Piece& piece : pieces) degree = std::max(degree, piece.degree);
   spline.RaiseDegree(degree - spline.degree);
   std::vector<double> joints;
   for (Piece& piece : pieces) {

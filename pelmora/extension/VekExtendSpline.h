@@ -1,6 +1,15 @@
 #pragma once
 
+#include <optional>
+
+class VekKnotVector;
 struct VekBSpline;
+
+// The border of a surface beyond which its rows go on: a spline through the points of each row.
+struct VekSplineBorder {
+  const VekKnotVector& knots;
+  std::optional<double> kept;  // the parameter of the line that neighbours share, if any
+};
 
 // Continues a spline beyond an end by a length of its parameter: its second derivative fades to zero, then it runs
 // straight. The join is continuous up to the second derivative; what existed keeps its parameters, and its points to
@@ -9,9 +18,12 @@ struct VekBSpline;
 // Its rows may hold many control points of `stride` numbers, as those of a surface do; with `isRational` the last of
 // each is the weight. The degree rises to 3, or to 5 of a rational spline, where the end is curved. `closest` is the
 // least distance between knots. Nothing is added at an end where nothing moves, or so little that it has no direction.
+//
+// With `border`, the lines of a surface that would cross on the way turn aside before, so that it does not fold. The
+// first and the last one keep their way where that is possible, else the one that is shared. Rational ones don't turn.
 struct VekSplineExtension {
   int arcs = 0;       // how many were added
   double curved = 0;  // over how much of the parameter the second derivative fades
 };
 VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRational, bool atHighEnd, double length,
-                                   double closest);
+                                   double closest, const VekSplineBorder* border = nullptr);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "VekCrvLimits.h"
 #include "VekLocked.h"
@@ -13,16 +14,18 @@ class VekEdgeCurve;
 class VekPCurve;
 class VekPSpline;
 class VekSurLimits;
+class VekSurParam;
 class VekSurface;
 
 // Lengthens a curve beyond an end by at least a length in space, counted from a start parameter.
 //
 // The curve grows in place. The existing part keeps its points and parameters; the new part joins it continuously up to
-// the second derivative, and ends straight. For a curve on a surface, the surface is lengthened, too, and where it
-// cannot be, the curve ends at its border. For an edge curve, every member grows, and the edge curve as far as they
-// still coincide. Nothing happens when the curve is long enough already, or when its kind cannot grow (parabolas,
-// hyperbolas, helices, equations). A failed run leaves the curve unchanged. Created by VekCreateExtrapolation
-// (pelmora/factories/ExtensionFactories.h).
+// the second derivative, and ends straight. That of an interpolating spline lies on its end tangent by the newest
+// rules, unless the spline belongs to an edge whose other members bend on. For a curve on a surface, the surface is
+// lengthened, too, and where it cannot be, the curve ends at its border. For an edge curve, every member grows, and the
+// edge curve as far as they still coincide. Nothing happens when the curve is long enough already, or when its kind
+// cannot grow (parabolas, hyperbolas, helices, equations). A failed run leaves the curve unchanged. Created by
+// VekCreateExtrapolation (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
  public:
   // `direction`: 1 beyond the high end, -1 beyond the low end, 0 beyond the end that is nearer to `from`.
@@ -59,6 +62,7 @@ class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
  private:
   bool FindEnd();
   double GetParamLength() const;
+  std::optional<double> FindLeeway() const;
   void RunOnNurbsCurve();
   void RunOnSplineCurve();
   void RunOnPNurbs();
@@ -75,7 +79,7 @@ class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
   void LeadSpline(const VekEdgeCurve& edge, const VekPCurve& line, VekPSpline& spline, const VekCrvLimits& former,
                   double gap);
   void ExtrapolSurface(const VekPCurve& curve, const VekCrvLimits& former);
-  void ExtendSupport(VekSurface& support, const VekSurLimits& wanted);
+  void ExtendSupport(VekSurface& support, const VekSurLimits& wanted, const VekSurParam& end);
   bool FindRoom(const VekPCurve& curve, const VekCrvLimits& former, VekCrvLimits& room) const;
 
   VekConfigurationRef configuration_;
@@ -89,4 +93,5 @@ class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
   bool atHighEnd_ = true;  // during a run: the end that moves, and how far in space
   double missing_ = 0;
   bool hasEdgeGrown_ = false;
+  bool bendsOn_ = false;  // a spline, like the other members of its edge
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <initializer_list>
+#include <optional>
 
 #include "VekExtrapolSurfaceTypes.h"
 #include "VekMathVector2D.h"
@@ -40,6 +41,10 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtra
   short NeedsExtrapolationOnSide(VekSurfaceSide side) const;  // whether the surface must grow there; LowU to HighV
   // For surfaces that depend on edge curves. The manager is borrowed.
   void AllowLargeGapInBisector(VekEdgeCurveTransientExtrapolManager* manager) { manager_ = manager; }
+
+  // A NURBS surface whose lines would cross on the way turns some of them aside. The one through this place goes on as
+  // it did, where that is possible: neighbours may share it.
+  void KeepLineThrough(const VekSurParam& place) { kept_ = place; }
 
   // For hosts that know the kind of the surface: each does the work of a run for this kind, and nothing for any other.
   void RunOnPlane();  // and cylinders: does nothing, as both are unbounded
@@ -122,6 +127,7 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtra
   short allowCreation_;
   VekExtrapolVectForm form_;
   VekEdgeCurveTransientExtrapolManager* manager_ = nullptr;
+  std::optional<VekSurParam> kept_;
   VekSurface* result_ = nullptr;
   VekSurParam resultParam_;
 };

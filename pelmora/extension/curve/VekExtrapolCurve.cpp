@@ -13,6 +13,7 @@
 #include "VekMathVector2D.h"
 #include "VekNurbsCurve.h"
 #include "VekOzmOutput.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPNurbs.h"
@@ -36,9 +37,10 @@ VekMathSetOfPointsND MakeSet(int dimension, const std::vector<double>& rows) {
 
 // Lengthens an interpolating spline by as few nodes as it takes.
 template <class Spline, class... Columns>
-void ExtendNodes(Spline& spline, bool atHighEnd, double length, double closest, Columns... columns) {
+void ExtendNodes(Spline& spline, bool atHighEnd, double length, double closest, std::optional<double> leeway,
+                 Columns... columns) {
   const VekSplineData& data = spline.GetData();
-  const VekSplineTail tail(data, atHighEnd, length, closest);
+  const VekSplineTail tail(data, atHighEnd, length, closest, leeway);
   std::vector<double> params, rows[3];
   const size_t n = static_cast<size_t>(data.coordinates);
   for (const double away : {tail.GetFade(), length}) {
@@ -154,6 +156,16 @@ double VekExtrapolCurve::GetParamLength() const {
   return d2.Norm() * straight <= kBent * speed ? straight : straight * 4 / 3;
 }
 
+// How far the nodes of a spline may leave its end tangent, as a difference of parameters. By the older rules it bends
+// on.
+std::optional<double> VekExtrapolCurve::FindLeeway() const {
+  const int level = GetOzmLevel(configuration_.Get(), "VekExtrapolCurve::TryLinearExtrapol");
+  if (bendsOn_ || level < VekOzmVersionLevel_Extrapol_LinearSplineCurve) return std::nullopt;
+  const VekCrvLimits limits = curve_->GetMaxLimits();
+  const double speed = curve_->EvalFirstDeriv(atHighEnd_ ? limits.GetHigh() : limits.GetLow()).Norm();
+  return 0.1 * GetFactory()->GetResolution() / std::max(speed, GetModelTolerance().RelativeEpsilon());
+}
+
 void VekExtrapolCurve::RunOnNurbsCurve() {
   ExtendNurbs(static_cast<VekNurbsCurve&>(*curve_), 3, atHighEnd_, GetParamLength(), 10 * GetModelTolerance().Epsg());
 }
@@ -161,7 +173,7 @@ void VekExtrapolCurve::RunOnNurbsCurve() {
 void VekExtrapolCurve::RunOnSplineCurve() {
   auto& spline = static_cast<VekSplineCurve&>(*curve_);
   if (spline.IsLinearExtensionRefused() || !spline.HasTangentAt(atHighEnd_ ? VekCrvSideHigh : VekCrvSideLow)) return;
-  ExtendNodes(spline, atHighEnd_, GetParamLength(), 10 * GetModelTolerance().Epsg(), 0, 1, 2);
+  ExtendNodes(spline, atHighEnd_, GetParamLength(), 10 * GetModelTolerance().Epsg(), FindLeeway(), 0, 1, 2);
 }
 
 void VekExtrapolCurve::RunOnPNurbs() {
@@ -190,7 +202,7 @@ void VekExtrapolCurve::RunOnPSpline() {
     VekOzmOutput::GetOut() << "Invalid PCurve, beyond maxlimits of support. No extrapolation done\n";
     return;
   }
-  ExtendNodes(curve, atHighEnd_, GetParamLength(), 10 * GetModelTolerance().Epsg(), 0, 1);
+  ExtendNodes(curve, atHighEnd_, GetParamLength(), 10 * GetModelTolerance().Epsg(), FindLeeway(), 0, 1);
   try {
     ExtrapolSurface(curve, limits);
   } catch (...) {
@@ -212,7 +224,7 @@ void VekExtrapolCurve::RunOnPCurve() {
   VekSurLimits wanted = curve.GetSurface()->GetMaxLimits();
   wanted.AddInside(
       curve.GetSurface()->CreateParam(place.GetParamU() + way * tangent[0], place.GetParamV() + way * tangent[1]));
-  ExtendSupport(*curve.GetSurface(), wanted);
+  ExtendSupport(*curve.GetSurface(), wanted, place);
 }
 
 void VekExtrapolCurve::RunOnProcCurve() {
@@ -233,10 +245,13 @@ void VekExtrapolCurve::ExtrapolSurface(const VekPCurve& curve, const VekCrvLimit
       atHighEnd_ ? VekCrvLimits(former.GetHigh(), now.GetHigh()) : VekCrvLimits(now.GetLow(), former.GetLow());
   VekSurLimits wanted;
   curve.GetBoxUV(added, wanted);
-  ExtendSupport(*curve.GetSurface(), wanted);
+  VekSurParam end;
+  curve.GetSurParam(atHighEnd_ ? former.GetHigh() : former.GetLow(), end);
+  ExtendSupport(*curve.GetSurface(), wanted, end);
 }
 
-void VekExtrapolCurve::ExtendSupport(VekSurface& support, const VekSurLimits& wanted) {
+// `end`: where the curve ended.
+void VekExtrapolCurve::ExtendSupport(VekSurface& support, const VekSurLimits& wanted, const VekSurParam& end) {
   using Side = VekExtrapolSurface::VekSurfaceSide;
   double now[4], then[4];
   support.GetMaxLimits().GetExtremities(now[0], now[1], now[2], now[3]);
@@ -256,6 +271,7 @@ void VekExtrapolCurve::ExtendSupport(VekSurface& support, const VekSurLimits& wa
     VekExtrapolSurface op(GetFactory(), &support, &from, step.side,
                           VekMathVector2D(step.direction == 0 ? step.amount : 0, step.direction == 1 ? step.amount : 0),
                           0, configuration_.Get(), VekExtrapolSurface::ParameterForm);
+    op.KeepLineThrough(end);
     op.Run();
   }
 }

@@ -16,7 +16,9 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
+#include "VekPlane.h"
 #include "VekSetOfPointsMapX.h"
+#include "VekSplineCurve.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "pelmora/extension/VekEdgeCurveTransientExtrapolManager.h"
@@ -112,6 +114,17 @@ void AddNodes(VekPSpline& spline, std::vector<VekLedSpline::Node> nodes, bool at
   spline.AddPoints(params, points, d1, d2, 0, 1);
 }
 
+// Whether all members are straight in space when they go on along their end tangents.
+bool GoesStraightOn(VekEdgeCurve& edge) {
+  for (const VekCurve* member = edge.GetNextCurve(nullptr); member; member = edge.GetNextCurve(member)) {
+    const auto* const onSurface = dynamic_cast<const VekPSpline*>(member);
+    if (!member->IsATypeOf(VekSplineCurve::kType) &&
+        !(onSurface && onSurface->GetSurface()->GetBasicSurface()->IsATypeOf(VekPlane::kType)))
+      return false;
+  }
+  return true;
+}
+
 // Two curves with one parameter correspond as far as both reach.
 void UpdateIdentity(VekEdgeCurve& edge, VekPSpline& first, VekPSpline& second) {
   const VekCrvLimits a = first.GetMaxLimits(), b = second.GetMaxLimits();
@@ -138,11 +151,13 @@ void VekExtrapolCurve::RunOnEdgeCurve(VekEdgeCurve& edge) {
   const bool isMarched = RunOnIntersection(edge, gap);
   if (!isMarched) {
     const LedPair pair = FindLedPair(edge);
+    const bool bendsOn = edge.GetNumberOfCurves() > 1 && !GoesStraightOn(edge);
     const auto extend = [&](VekCurve* member) {
       VekCrvParam from;
       if (kept || edge.GetEquivalentParam(from_, &edge, member, from) != 0) return;
       const int sense = (atHighEnd_ ? 1 : -1) * (edge.GetOrientation(member) < 0 ? -1 : 1);
       VekExtrapolCurve op(GetFactory(), member, from, length_, static_cast<short>(sense), configuration_.Get());
+      op.bendsOn_ = bendsOn;
       try {
         op.Run();
       } catch (VekGeoOpeInputError::ThrowSmartPtr&) {
@@ -236,6 +251,8 @@ void VekExtrapolCurve::LeadSpline(const VekEdgeCurve& edge, const VekPCurve& lin
 
   const VekLedSpline led{spline, line, GetFactory()->GetResolution() / 10, gap};
   VekSurface& support = *spline.GetSurface();
+  VekSurParam end;
+  spline.GetSurParam(atHighEnd ? spline.GetMaxLimits().GetHigh() : spline.GetMaxLimits().GetLow(), end);
   std::vector<VekLedSpline::Node> nodes;
   constexpr int kTries = 3;  // the way is known when the support is there
   for (int i = 0; i < kTries; ++i) {
@@ -243,7 +260,7 @@ void VekExtrapolCurve::LeadSpline(const VekEdgeCurve& edge, const VekPCurve& lin
     VekSurLimits wanted = support.GetMaxLimits();
     for (const VekLedSpline::Node& node : nodes) wanted.AddInside(support.CreateParam(node.uv[0], node.uv[1]));
     const VekSurLimits before = support.GetMaxLimits();
-    ExtendSupport(support, wanted);
+    ExtendSupport(support, wanted, end);
     if (support.GetMaxLimits() == before) break;
   }
   const double epsg = GetModelTolerance().Epsg();
@@ -302,7 +319,7 @@ bool VekExtrapolCurve::RunOnIntersection(VekEdgeCurve& edge, double gap) {
     VekSurLimits wanted = support.GetMaxLimits();
     wanted.AddInside(support.CreateParam(start.uv[2 * k] + reach * start.d1[2 * k],
                                          start.uv[2 * k + 1] + reach * start.d1[2 * k + 1]));
-    ExtendSupport(support, wanted);
+    ExtendSupport(support, wanted, support.CreateParam(start.uv[2 * k], start.uv[2 * k + 1]));
   }
   std::vector<VekIntersectionMarch::Node> nodes = march.Run(start, sign, missing_);
   const auto isOutside = [&](const VekIntersectionMarch::Node& node) {

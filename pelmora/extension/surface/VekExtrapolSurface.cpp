@@ -102,7 +102,7 @@ int VekExtrapolSurface::RunOperator() {
     return 0;
   }
   VekGeoOpDebug::CheckAndActivateOzmReplay(surface_);
-  VekRequireFinite(*this, "VekMathVector2D", extension_[0], extension_[1], from_);
+  VekRequireFinite(*this, "VekMathVector2D", extension_[0], extension_[1], from_, kept_.value_or(from_));
   if (VekSurface* known = CheckForExistingResult(surface_, side_)) {
     result_ = known;
     return 0;

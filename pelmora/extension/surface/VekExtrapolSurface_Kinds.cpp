@@ -148,6 +148,8 @@ void VekExtrapolSurface::GrowNurbs(VekNurbsSurface& surface, const Growth& growt
   double curved[4], total[4];
   int extended[2];
   surface.GetExtrapolationRecord(curved, total, extended[0], extended[1]);
+  const bool mayFold = GetOzmLevel(configuration_.Get(), "VekExtrapolSurface::RunOnNurbsSurface") <
+                       VekOzmVersionLevel_Extrapol_NewNurbsExtrapolation1;
   for (int direction = 1; direction <= 2; ++direction) {
     const VekKnotVector former = data.GetKnots(direction);
     const double* amounts = direction == 1 ? growth.u : growth.v;
@@ -155,10 +157,12 @@ void VekExtrapolSurface::GrowNurbs(VekNurbsSurface& surface, const Growth& growt
     VekBSpline rows = data.GetRows(direction);
     const VekNurbsBorders borders(rows, data.IsRational(), GetModelTolerance());
     if (borders.isSmoothSeam) continue;
+    VekSplineBorder border{data.GetKnots(3 - direction), std::nullopt};
+    if (kept_) border.kept = direction == 1 ? kept_->GetParamV() : kept_->GetParamU();
     for (int end = 0; end < 2; ++end) {
       if (!(amounts[end] > 0) || borders.isPoint[end]) continue;
-      const VekSplineExtension done =
-          VekExtendSpline(rows, data.IsRational() ? 4 : 3, data.IsRational(), end == 1, amounts[end], closest);
+      const VekSplineExtension done = VekExtendSpline(rows, data.IsRational() ? 4 : 3, data.IsRational(), end == 1,
+                                                      amounts[end], closest, mayFold ? nullptr : &border);
       if (done.arcs == 0) continue;
       const int side = 2 * (direction - 1) + end;
       if (total[side] == 0) curved[side] = done.curved;

@@ -127,6 +127,51 @@ TEST(ExtrapolCurve, GoesOnSmoothlyAndEndsStraight) {
         }
 }
 
+TEST(ExtrapolCurve, SplinesGoOnAlongTheirEndTangents) {
+  for (const double s : {1.0, 0.01})
+    for (const char* kind : {"spline", "p-spline on plane"})
+      for (const short direction : {1, -1})
+        for (unsigned seed = 1; seed <= 5; ++seed) {
+          SCOPED_TRACE(kind + std::string(direction > 0 ? " high " : " low ") + std::to_string(seed));
+          const Scene scene(s);
+          VekCurve* const curve = RandomCurves(scene.factory, seed, 100 * s).Make(kind);
+          const auto getEnd = [&] {
+            return direction > 0 ? curve->GetMaxLimits().GetHigh() : curve->GetMaxLimits().GetLow();
+          };
+          const VekCrvParam end = getEnd();
+          const VekMathPoint corner = curve->EvalPoint(end);
+          VekMathVector tangent = curve->EvalFirstDeriv(end);
+          tangent.Normalize();
+          ASSERT_EQ(scene.Extend(curve, end, 50 * s, direction), 1);
+          for (int i = 0; i <= 200; ++i) {
+            const double t = std::lerp(end.GetParam(), getEnd().GetParam(), i / 200.);
+            EXPECT_LT(((curve->EvalPoint(curve->CreateParam(t)) - corner) ^ tangent).Norm(), 1e-3 * s) << i;
+          }
+        }
+}
+
+// A NURBS curve bends on, and so does a spline that makes an edge with it.
+TEST(ExtrapolCurve, ASplineBesideACurveOfAnotherKindGoesOnLikeThat) {
+  const Scene scene;
+  const double ends[][2] = {{0, 0}, {40, 0}}, slopes[][2] = {{1, 0.5}, {1, -0.5}},
+               bends[][2] = {{0, -0.025}, {0, -0.025}};
+  VekMathSetOfPointsND params(1), sets[3] = {VekMathSetOfPointsND(2), VekMathSetOfPointsND(2), VekMathSetOfPointsND(2)};
+  for (const int i : {0, 1}) {
+    params.AddPoint(&ends[i][0]);
+    sets[0].AddPoint(ends[i]), sets[1].AddPoint(slopes[i]), sets[2].AddPoint(bends[i]);
+  }
+  VekSurface* const floor =
+      scene.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  VekCurve* const spline = scene.factory->CreatePSpline(params, sets[0], sets[1], sets[2], 0, 1, floor);
+  VekMathSetOfPoints poles(3);  // the same parabola
+  poles.Set(0, VekMathPoint()), poles.Set(1, VekMathPoint(20, 10, 0)), poles.Set(2, VekMathPoint(40, 0, 0));
+  VekCurve* const nurbs = scene.factory->CreateNurbsCurve(MakeKnots(2, {0, 40}), 0, poles, nullptr);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)->CreateMergedCurve(spline, nurbs);
+  ASSERT_EQ(scene.Extend(edge, edge->GetMaxLimits().GetHigh(), 30, 1), 1);
+  EXPECT_GT(MeasureLength(*edge, 40, edge->GetMaxLimits().GetHighParam()), 29.9);
+}
+
 TEST(ExtrapolCurve, DoesNothingWhereTheCurveReachesFarEnough) {
   const Scene scene;
   VekMathSetOfPoints poles(4);
@@ -191,6 +236,29 @@ TEST(ExtrapolCurve, AnEdgeGrowsAsFarAsItsCurvesCoincide) {
           }
         }
       }
+}
+
+// Far out the sheets would fold over. Some of their lines turn aside, but not the edge that they share.
+TEST(ExtrapolCurve, AnEdgeOfNarrowingSheetsGoesOn) {
+  for (const bool isAtHighV : {false, true}) {
+    const Scene scene;
+    VekCurve* lines[2];
+    for (const int i : {0, 1}) {
+      VekSurface* const sheet = MakeSplineSurface(
+          scene.factory,
+          [&](double u, double v) {
+            const double away = (isAtHighV ? 1 - v : v) * 40 * (1 - 0.7 * u);
+            return VekMathPoint(80 * u, i == 0 ? away : 0, i == 0 ? 0 : away);
+          },
+          80, 40, 8, 4);
+      const double v = isAtHighV ? 40 : 0;
+      lines[i] = scene.factory->CreatePLine(sheet->CreateParam(0, v), sheet->CreateParam(80, v), sheet);
+    }
+    VekEdgeCurve* const edge =
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)->CreateMergedCurve(lines[0], lines[1]);
+    EXPECT_EQ(scene.Extend(edge, edge->GetMaxLimits().GetHigh(), 60, 1), 1);
+    EXPECT_GT(edge->EvalPoint(edge->GetMaxLimits().GetHigh()).GetX(), 139.9);
+  }
 }
 
 // Lines have no end of their own.

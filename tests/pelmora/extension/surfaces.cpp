@@ -4,11 +4,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <memory>
 
 #include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekChamferSurface.h"
 #include "VekDirectionalSurface.h"
@@ -16,6 +18,7 @@
 #include "VekFilletSurface.h"
 #include "VekGenericFillet.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
@@ -127,6 +130,37 @@ TEST(ExtrapolSurface, GrowsOnEverySideAndKeepsWhatWasThere) {
         }
       }
     }
+}
+
+// Their lines would cross on the way.
+TEST(ExtrapolSurface, NarrowingSheetsDoNotFold) {
+  const std::function<VekMathPoint(double, double)> shapes[] = {
+      [](double u, double v) { return VekMathPoint(100 * u, (v - 0.5) * (100 - 30 * u), 0); },
+      [](double u, double v) {  // a sector of a ring, towards its middle
+        return VekMathPoint((100 - 40 * u) * std::cos(0.7 * v), (100 - 40 * u) * std::sin(0.7 * v), 0);
+      },
+      [](double u, double v) {  // a bent one
+        return VekMathPoint(100 * u, (v - 0.5) * (120 - 20 * u * u), 80 * (1 - u * u) * v * (1 - v));
+      },
+      [](double u, double v) {  // with a dent in the middle of its border
+        return VekMathPoint(100 * u, 100 * v + 6 * u * u * std::sin(4 * VekPI * v), 0);
+      }};
+  for (const auto& shape : shapes) {
+    SCOPED_TRACE(&shape - shapes);
+    const Scene scene;
+    VekSurface* const sheet = MakeSplineSurface(scene.factory, shape, 100, 100);
+    const Keepsake keepsake(*sheet);
+    ASSERT_EQ(scene.Extend(sheet, Op::HighU, 300, 0), 1);
+    EXPECT_LT(keepsake.GetChange(), 1e-9);
+    for (int i = 0; i <= 50; ++i) {
+      VekMathVector inside, outside;
+      sheet->EvalNormal(sheet->CreateParam(100, 2. * i), inside);
+      for (const double u : {120, 200, 400}) {
+        sheet->EvalNormal(sheet->CreateParam(u, 2. * i), outside);
+        EXPECT_GT(inside * outside, 0) << i << " at " << u;
+      }
+    }
+  }
 }
 
 TEST(ExtrapolSurface, SmoothSeamsStayClosed) {
