@@ -1,6 +1,7 @@
 #include "VekSharedArea.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "VekMathInterruption.h"
@@ -167,12 +168,13 @@ bool VekSharedArea::ExploreApproximations(const double* place) {
   const Found before = found_;
   SetNear(kApproximation);
   ExploreAround(place);
-  // Where one of them bends sharply, they part at once.
+  // Where one of them bends sharply, they part at once. Where one ends, on a line of the other one or just beside it,
+  // they don't part.
   const auto isInside = [&](const Piece& piece) {
     const auto isBend = [&](const VekCrease& crease) {
       return crease.k == piece.k && crease.value == lines_[piece.k][piece.line];
     };
-    return piece.line > 0 && piece.line + 1 < lines_[piece.k].size() && std::ranges::none_of(pair_->creases, isBend);
+    return !IsOnOuterBorder(piece) && std::ranges::none_of(pair_->creases, isBend);
   };
   std::vector<Piece> inner;
   std::copy_if(found_.borders.begin() + static_cast<long>(before.borders.size()), found_.borders.end(),
@@ -189,6 +191,17 @@ bool VekSharedArea::ExploreApproximations(const double* place) {
   }
   areOne_ = !inner.empty() || std::any_of(contacts, found_.contacts.end(), isInside);
   found_ = before;
+  return false;
+}
+
+// Whether a piece runs where one of the surfaces ends.
+bool VekSharedArea::IsOnOuterBorder(const Piece& piece) const {
+  for (int k = 0; k < 4; ++k)
+    for (const double end : {lines_[k].front(), lines_[k].back()})
+      if (std::ranges::all_of(std::array{piece.start, piece.middle, piece.end}, [&](const Place& place) {
+            return std::fabs(place.x[k] - end) <= pair_->resolution / pair_->speed[k];
+          }))
+        return true;
   return false;
 }
 

@@ -50,6 +50,7 @@ class VekSharedArea {
   bool ExploreApproximations(const double* place);
   void ExploreAround(const double* place);
   void Walk(const Place& crossing);
+  bool IsOnOuterBorder(const Piece& piece) const;
   bool AreApart(std::vector<double> gaps) const;
   bool PartClearly(const Piece& border) const;
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::vector<Piece> pieces, bool areContacts) const;
