@@ -463,6 +463,8 @@ static void AskTouchingFaces(const Round& round) {
   AskFacePair(round, "plots", MakeLandWithPlots(round));
   AskFacePair(round, "folded", MakeFoldedSheets(round, false));
   AskFacePair(round, "turned", MakeFoldedSheets(round, true));
+  AskFacePair(round, "profiles", MakeProfiles(round, false));
+  AskFacePair(round, "turned-profiles", MakeProfiles(round, true));
   AskBorderLine(round);
 }
 

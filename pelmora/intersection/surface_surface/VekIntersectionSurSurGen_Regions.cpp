@@ -93,6 +93,7 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     curve->GetMiddlePoint(place);
     area.Explore(place);
   }
+  if (state_->regions.empty() && area.IsCheap()) area.ExploreCopies();
   // An area that reaches no border shows itself by places of contact everywhere.
   for (const auto& start : state_->points) {
     if (!state_->search || !state_->search->HasContinuum() || start->_InitType != InitLoop) continue;

@@ -698,13 +698,18 @@ void VekLayDownPath::MeasureLine(VekLaidStretch& stretch, double from, double to
     return point.DistanceTo(EvalCurve(std::lerp(from, to, share)));
   };
   constexpr int kSamples = 16;
-  int best = 0;
-  for (int k = 0; k <= kSamples; ++k) {
-    const double distance = measure(k / double{kSamples});
+  std::vector<double> shares;
+  if (from != to)
+    for (const double w : VekSpreadOverArcs(curve_, from, to, kSamples)) shares.push_back((w - from) / (to - from));
+  else
+    for (int k = 0; k <= kSamples; ++k) shares.push_back(k / double{kSamples});
+  size_t best = 0;
+  for (size_t k = 0; k < shares.size(); ++k) {
+    const double distance = measure(shares[k]);
     if (distance > stretch.distance) stretch.distance = distance, best = k;
   }
-  const double peak = VekFindPeak(measure, std::max(best - 1, 0) / double{kSamples},
-                                  std::min(best + 1, kSamples) / double{kSamples}, 20);
+  const double peak =
+      VekFindPeak(measure, shares[best == 0 ? 0 : best - 1], shares[std::min(best + 1, shares.size() - 1)], 20);
   stretch.distance = std::max(stretch.distance, measure(peak));
 }
 

@@ -13,12 +13,14 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
@@ -314,4 +316,43 @@ TEST(SameSheet, VersionsOfAFaceShareTheirUnchangedPatches) {
     while (op->NextSurface()) area += GetArea(*op, face);
     EXPECT_NEAR(area, 200 * 200 - 120 * c.width, 1e-2);
   }
+}
+
+// A free-form face and its copy a tenth of the resolution beside it. The copy ends on lines between the patches of the
+// face, or both are offsets that fold back in places.
+TEST(SameSheet, CopiesATenthApartShareWhatBothHold) {
+  const TestModel m;
+  constexpr int kDegree = 3, kPatches = 4, kPoles = kDegree + kPatches;
+  const VekKnotVector knots = MakeKnots(kDegree, {0, 20, 40, 60, 80});
+  const auto makeFace = [&](double height) {
+    VekMathGridOfPoints poles(kPoles, kPoles);
+    for (int i = 0; i < kPoles; ++i)
+      for (int j = 0; j < kPoles; ++j)
+        poles(i, j) = VekMathPoint(80. * i / (kPoles - 1), 80. * j / (kPoles - 1),
+                                   height + 9 * std::sin(1.7 * i + 0.2 * j) * std::cos(0.8 * j));
+    return m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  };
+  VekSurface *const face = makeFace(0), *const copy = makeFace(1e-4), *const part = makeFace(1e-4);
+  part->SetLimits(VekSurLimits(20, 0, 60, 40, part->GetParamReference()));
+  const auto offset = [&](VekSurface* base) {
+    return VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(12, base,
+                                                                                                base->GetLimits());
+  };
+  const struct {
+    const char* name;
+    VekSurface *first, *second;
+    double area;
+  } cases[] = {{"a part", face, part, 40 * 40}, {"folded offsets", offset(face), offset(copy), 80 * 80}};
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(std::string(c.name) + (isSwapped ? ", swapped" : ""));
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, isSwapped ? c.second : c.first, isSwapped ? c.first : c.second, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+      EXPECT_EQ(op->GetNumberOfCurves(), 0);
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      double area = 0;
+      while (op->NextSurface()) area += GetArea(*op, c.first);
+      EXPECT_NEAR(area, c.area, 1e-2);
+    }
 }

@@ -12,6 +12,7 @@
 #include "DenseLine.h"
 #include "MakeKnots.h"
 #include "MakeWave.h"
+#include "Notched.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "RunElsewhere.h"
@@ -273,6 +274,19 @@ TEST(LayDown, OnTheNearSideHoweverFarIsAllowed) {
     const Measured m = Measure(*model.LayDown(arc, cylinder, 100), 0, arc, arc->GetLimits());
     EXPECT_EQ(m.curves, 2);
     EXPECT_NEAR(m.told, height, 1e-6);
+  }
+}
+
+TEST(LayDown, DistancesReachIntoANotchOfAShortArc) {
+  LayDownModel model;
+  VekPlane* const plane = model.factory->CreatePlane(VekMathPoint(), VekMathPoint(1, 0, 0), VekMathPoint(0, 0, 1));
+  plane->SetLimits(VekSurLimits(-20, -20, 120, 120, plane->GetParamReference()));
+  for (const double place : {20., 43.1, 53.7}) {
+    const Notched notched{.place = place};
+    int curve, iu, iv;
+    EXPECT_NEAR(model.LayDown(notched.MakeLine(model.factory), plane)->GetMaxDistance(curve, iu, iv), notched.depth,
+                1e-6)
+        << place;
   }
 }
 
