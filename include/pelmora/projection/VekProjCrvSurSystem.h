@@ -1,10 +1,13 @@
 #pragma once
 
+#include <climits>
+
 #include "VekMathImplicitSystem.h"
 
 class VekMathFunctionX;
 class VekMathFunctionXY;
 class VekMathInterval;
+class VekSurLimits;
 
 // The equations of a curve C(t) projected on a surface S(u, v), for a march in (u, v, t). S(u, v) is the foot of a
 // perpendicular from C(t): (C - S) * Su = 0 and (C - S) * Sv = 0.
@@ -35,6 +38,9 @@ class PELMORA_EXPORT VekProjCrvSurSystem : public VekMathImplicitSystem {
   // Scales the unknowns: an unknown of 1 is this much of the parameter. Choose units that are about equally long in
   // space; marches then turn as the curves do. Powers of two keep all digits.
   void SetUnits(const double units[3]);
+  // Evaluates only the patches that these limits of the surface touch: beyond them the outermost ones go on, also over
+  // a fold. For the systems that the factory functions make of geometry.
+  void SetPatches(const VekSurLimits& limits);
 
  protected:
   // The surface with its derivatives u, v, uu, uv, vv, and the curve with its first one.
@@ -50,6 +56,7 @@ class PELMORA_EXPORT VekProjCrvSurSystem : public VekMathImplicitSystem {
   const VekMathFunctionX* c_[3];
   double squareNull_;
   double units_[3] = {1, 1, 1};
+  int firstPatch_[2] = {INT_MIN, INT_MIN}, lastPatch_[2] = {INT_MAX, INT_MAX};
 
  private:
   bool RunsAhead(const double* x, const double* tangent) const;

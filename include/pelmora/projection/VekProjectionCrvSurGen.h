@@ -140,6 +140,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   VekProjectionCrvSurResultCurve& Current(const char* getter) const;
   Point& CurrentPoint(const char* getter);
   std::shared_ptr<VekProjectionPair> CreatePair(const VekCrvLimits& onCurve) const;
+  std::shared_ptr<VekProjectionPair> CreatePair(const VekCrvLimits& onCurve, const VekSurLimits& onSurface) const;
   VekPCurve* CreateExactImage(const VekCrvLimits& part, VekCrvParam& low, VekCrvParam& high);
   bool ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair);
   std::vector<VekCrvLimits> CutAtUprightPlaces() const;
@@ -149,6 +150,8 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   struct Images;
   bool IsWanted(double distance) const;
   void FindStarts(Images& images, const double* given) const;
+  void FindTracks(Images& images);
+  void FollowFolds(Images& images);
   void FollowWholeBorders(Images& images) const;
   void MarchFromStarts(Images& images);
   void TakeTrack(Images& images, const std::unique_ptr<VekMathSetOfPointsNDWithVectors>& track);
@@ -156,6 +159,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   void KeepClosest(Images& images);
   void MakeCurves(Images& images);
   void MakeOutlines(Images& images);
+  void SortCurves();
   void AddOwnImage();
   void AddPoint(const VekProjectionPair& pair, const double* from, const double* to);
   void MergeSamePoints(const VekProjectionPair& pair);

@@ -16,6 +16,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
 #include "VekTolerance.h"
@@ -44,6 +45,12 @@ VekProjCrvSurSystem::VekProjCrvSurSystem(VekSoftwareConfiguration* configuration
 
 void VekProjCrvSurSystem::SetUnits(const double units[3]) {
   units ? static_cast<void>(std::copy_n(units, 3, units_)) : VekOzmnull();
+}
+
+void VekProjCrvSurSystem::SetPatches(const VekSurLimits& limits) {
+  const VekSurParam &low = limits.GetLow(), &high = limits.GetHigh();
+  firstPatch_[0] = low.GetPatchU(), firstPatch_[1] = low.GetPatchV();
+  lastPatch_[0] = high.GetPatchU(), lastPatch_[1] = high.GetPatchV();
 }
 
 bool VekProjCrvSurSystem::IsComplete() const {
@@ -224,6 +231,7 @@ class OfGeometry : public System {
     int patch[2], arc;
     double jet[3 * VekJetSize(2)], local, rows[6];
     surface_.GetParamReference()->Locate(u, v, patch[0], patch[1]);
+    for (const int k : {0, 1}) patch[k] = std::clamp(patch[k], this->firstPatch_[k], this->lastPatch_[k]);
     surface_.EvalJet(patch[0], patch[1], u, v, order, jet);
     for (int k = 0; k < VekJetSize(order); ++k)
       for (int i = 0; i < 3; ++i) at.s[k][i] = kVekJetFactor[k] * jet[3 * k + i];

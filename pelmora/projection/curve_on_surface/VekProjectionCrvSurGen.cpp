@@ -120,10 +120,15 @@ int VekProjectionCrvSurGen::RunOperator() {
 }
 
 std::shared_ptr<VekProjectionPair> VekProjectionCrvSurGen::CreatePair(const VekCrvLimits& onCurve) const {
+  return CreatePair(onCurve, onSurface_);
+}
+
+std::shared_ptr<VekProjectionPair> VekProjectionCrvSurGen::CreatePair(const VekCrvLimits& onCurve,
+                                                                      const VekSurLimits& onSurface) const {
   // When the curve is near the surface, images on both sides of a pole must end in one place. That takes long where the
   // whole curve has feet at the pole, so it is done for such curves only.
   const double besidePoles = options_.maxDistance >= 0 ? 0.25 : 1;
-  return std::make_shared<VekProjectionPair>(GetFactory(), configuration_.Get(), curve_, onCurve, surface_, onSurface_,
+  return std::make_shared<VekProjectionPair>(GetFactory(), configuration_.Get(), curve_, onCurve, surface_, onSurface,
                                              direction_ ? &*direction_ : nullptr, besidePoles);
 }
 

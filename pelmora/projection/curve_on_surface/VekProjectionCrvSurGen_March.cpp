@@ -4,11 +4,13 @@
 #include <cmath>
 #include <numeric>
 
+#include "VekCurve.h"
 #include "VekMarchedTracks.h"
 #include "VekOzmVersionLevels.h"
 #include "VekProjectionBorders.h"
 #include "VekProjectionCrvSurResultCurve.h"
 #include "VekProjectionStarts.h"
+#include "VekSurface.h"
 #include "VekTracksByFeet.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
 
@@ -183,30 +185,68 @@ void JoinSlivers(const VekProjectionPair& pair, std::vector<VekProjectionTrack>&
 
 // The images found so far.
 struct VekProjectionCrvSurGen::Images {
+  explicit Images(std::shared_ptr<VekProjectionPair> of) : pair(std::move(of)) {}
   const std::shared_ptr<VekProjectionPair> pair;
   std::vector<VekProjectionPlace> starts;
   std::vector<VekProjectionPlace> beside;   // where an image may run along a border, just outside
+  std::vector<VekProjectionPlace> atFolds;  // the same for folds
   std::vector<VekProjectionPlace> lonely;   // feet from which no march gets on
   std::vector<VekProjectionTrack> borders;  // images that are a whole border
   std::vector<VekProjectionTrack> tracks;
   std::vector<VekProjectionTrack> slivers;  // too short for an image of their own, as across the corner of a patch
   std::unique_ptr<VekProjectionOutline> outline;  // null where the curve doesn't run along it
   bool isOutline = false;                         // these are such images
+  std::vector<Images> folds;                      // images on them, each on one side
+  std::unique_ptr<VekTracksByFeet> byFeet;        // of such images: as they were found
+
+  bool IsOnFold(const VekMathSetOfPointsNDWithVectors& track) const {
+    const int last = track.GetNumberOfPoints() - 1;
+    return AreOnFold(track[0], pair->resolution) && AreOnFold(track[last / 2], pair->resolution) &&
+           AreOnFold(track[last], pair->resolution);
+  }
+  void ChooseOnFolds();
+  // Whether there is one with this foot.
+  bool AreOnFold(const double* x, double near) const {
+    return std::any_of(folds.begin(), folds.end(),
+                       [&](const Images& fold) { return fold.byFeet->HaveFoot(x, near, near); });
+  }
 };
+
+// What was found on a fold without regard to it may be whole, and go on beyond. Otherwise it gives way.
+void VekProjectionCrvSurGen::Images::ChooseOnFolds() {
+  const double slack = pair->resolution / pair->speed[2];
+  const auto isIn = [&](const VekProjectionPair& side, const VekMathSetOfPointsNDWithVectors& part,
+                        const VekMathSetOfPointsNDWithVectors& whole) {
+    const double low = part[0][2], high = part[part.GetNumberOfPoints() - 1][2];
+    if (whole[0][2] > low + slack || whole[whole.GetNumberOfPoints() - 1][2] < high - slack) return false;
+    for (const double share : {0.02, 0.5, 0.98}) {
+      double x[3], y[3];
+      const double w = std::lerp(low, high, share);
+      if (!VekEvalTrack(side, part, w, x) || !VekEvalTrack(*pair, whole, w, y) ||
+          pair->GetLengthOnSurface(x, y) > 2 * pair->resolution)
+        return false;
+    }
+    return true;
+  };
+  for (Images& fold : folds)
+    std::erase_if(fold.tracks, [&](const VekProjectionTrack& track) {
+      return std::any_of(tracks.begin(), tracks.end(),
+                         [&](const auto& other) { return isIn(*fold.pair, *track, *other); });
+    });
+  for (Images& fold : folds) fold.byFeet = std::make_unique<VekTracksByFeet>(*fold.pair, fold.tracks);
+  std::erase_if(tracks, [&](const VekProjectionTrack& track) { return IsOnFold(*track); });
+}
 
 // With a given place (u, v, w), marches only the branch through it; with null, all branches.
 void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pair, const double* given) {
-  Images images{pair, {}, {}, {}, {}, {}, {}, {}};
+  Images images(pair);
   FindStarts(images, given);
   std::vector<VekProjectionPair::Stand> stands;
   if (!given) stands = TakeStands(*pair, {&images.starts, &images.beside});
+  if (!pair->direction) FollowFolds(images);
   if (!given && !pair->direction) FollowWholeBorders(images);
-  MarchFromStarts(images);
-  VekJoinTracks(*pair, images.tracks);
-  JoinSlivers(*pair, images.tracks, std::move(images.slivers));
-  VekDropRepeatedTracks(*pair, images.tracks);
-  VekJoinTracks(*pair, images.tracks);  // what was left of a repeated one may lengthen another
-  FollowBorders(images);
+  FindTracks(images);
+  if (!images.folds.empty()) images.ChooseOnFolds();
   if (images.outline)
     std::erase_if(images.tracks, [&](const VekProjectionTrack& track) { return images.outline->Holds(*track); });
   const std::vector<VekProjectionPlace> touches = TakeTouches(*pair, images.tracks);
@@ -224,18 +264,35 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   const VekTracksByFeet byFeet(*pair, images.tracks);
   std::erase_if(points_, [&](const Point& point) {
     const double last[3] = {point.x[0], point.x[1], point.high};
-    return byFeet.HaveFoot(point.x, near, near) && byFeet.HaveFoot(last, near, near);
+    return (byFeet.HaveFoot(point.x, near, near) && byFeet.HaveFoot(last, near, near)) ||
+           (images.AreOnFold(point.x, near) && images.AreOnFold(last, near));
   });
   if (options_.closest) KeepClosest(images);
   MakeCurves(images);
+  for (Images& fold : images.folds) MakeCurves(fold);
   if (images.outline) MakeOutlines(images);
+  if (!images.folds.empty() || images.outline) SortCurves();
+}
+
+void VekProjectionCrvSurGen::FindTracks(Images& images) {
+  const VekProjectionPair& pair = *images.pair;
+  MarchFromStarts(images);
+  VekJoinTracks(pair, images.tracks);
+  JoinSlivers(pair, images.tracks, std::move(images.slivers));
+  VekDropRepeatedTracks(pair, images.tracks);
+  VekJoinTracks(pair, images.tracks);  // what was left of a repeated one may lengthen another
+  FollowBorders(images);
 }
 
 void VekProjectionCrvSurGen::MakeOutlines(Images& images) {
-  Images own{images.outline->pair, {}, {}, {}, {}, std::move(images.outline->tracks), {}, {}, true};
+  Images own(images.outline->pair);
+  own.tracks = std::move(images.outline->tracks), own.isOutline = true;
   VekJoinTracks(*own.pair, own.tracks);
   VekDropRepeatedTracks(*own.pair, own.tracks);
   MakeCurves(own);
+}
+
+void VekProjectionCrvSurGen::SortCurves() {
   std::stable_sort(curves_.begin(), curves_.end(), [](const Curve& a, const Curve& b) {
     return a->GetLimitsOnCurve().GetLowParam() < b->GetLimitsOnCurve().GetLowParam();
   });
@@ -252,12 +309,95 @@ void VekProjectionCrvSurGen::FindStarts(Images& images, const double* given) con
     VekProjectionStarts starts(pair, options_.maxDistance, !options_.closest && !options_.layDown);
     if (starts.outline.pair) images.outline = std::make_unique<VekProjectionOutline>(std::move(starts.outline));
     images.starts = std::move(starts.places), images.beside = std::move(starts.beside);
+    images.atFolds = std::move(starts.atFolds);
     return;
   }
   VekProjectionPlace place = {{given[0], given[1], given[2]}};
   for (const double end : {onCurve_.GetLowParam(), onCurve_.GetHighParam()})
     if (IsEnd(place.x[2], end)) place.x[2] = end;
   if ((pair.SolveAt(place.x[2], place.x) || pair.SolveAcross(place.x)) && pair.IsFoot(place.x)) images.starts = {place};
+}
+
+// A fold is a border of both its sides, and a curve may run exactly above it: then rounding puts the feet beside it,
+// where the other side has none. So the side is searched again as a surface of its own, with the margin that borders
+// have.
+void VekProjectionCrvSurGen::FollowFolds(Images& images) {
+  const VekProjectionPair& pair = *images.pair;
+  struct Side {  // of a fold: where it and the curve begin to be smooth
+    int k;
+    double fold, from, along;
+    bool operator==(const Side&) const = default;
+  };
+  std::vector<Side> known;
+  const auto follow = [&](const double* x, int k, double fold, const VekMathIntervalND& part) {
+    const std::shared_ptr<VekProjectionPair> side = CreatePair(
+        VekCrvLimits(part.GetMin(2), part.GetMax(2), curve_->GetParamReference()),
+        VekSurLimits(part.GetMin(0), part.GetMin(1), part.GetMax(0), part.GetMax(1), surface_->GetParamReference()));
+    const auto isOnFold = [&](const double* y) { return std::fabs(y[k] - fold) * pair.speed[k] <= pair.resolution; };
+    // Most curves only pass.
+    constexpr double kBeside = 0.01;  // of the curve
+    const auto staysAt = [&](double w) {
+      double y[3] = {x[0], x[1], w};
+      y[k] = fold;
+      return side->domain.GetInterval(2).Contains(w) && side->SolveAt(w, y) && isOnFold(y);
+    };
+    const double step = kBeside * side->domain.GetInterval(2).Length();
+    if (!staysAt(x[2]) || (!staysAt(x[2] - step) && !staysAt(x[2] + step))) return false;
+    const std::vector<Point> points = points_;
+    Images own(side);
+    FindStarts(own, nullptr);
+    TakeStands(*side, {&own.starts, &own.beside});
+    FollowWholeBorders(own);
+    FindTracks(own);
+    points_ = points;
+    std::erase_if(own.tracks, [&](const VekProjectionTrack& track) {
+      for (int i = 0; i < track->GetNumberOfPoints(); ++i)
+        if (!isOnFold((*track)[i])) return true;
+      return IsPlace(*side, *track) || images.IsOnFold(*track);
+    });
+    if (own.tracks.empty()) return false;
+    own.byFeet = std::make_unique<VekTracksByFeet>(*side, own.tracks);
+    images.folds.push_back(std::move(own));
+    return true;
+  };
+  // Where only the curvature jumps, both sides have the same feet.
+  const auto turnsAt = [&](const double* x, int k, double fold, bool isHigh) {
+    constexpr double kSmooth = 1e-3;  // sine
+    double sides[2][3];
+    VekMathVector normals[2];
+    for (const int side : {0, 1}) {
+      std::copy_n(x, 3, sides[side]);
+      sides[side][k] = side == 0 ? fold : std::nextafter(fold, isHigh ? HUGE_VAL : -HUGE_VAL);
+      surface_->EvalNormal(surface_->CreateParam(sides[side][0], sides[side][1]), normals[side]);
+    }
+    return (normals[0] ^ normals[1]).Norm() > kSmooth * normals[0].Norm() * normals[1].Norm() || !pair.IsFoot(sides[1]);
+  };
+  // The same for the borders of the surface, which are searched for the curve as a whole.
+  const bool hasCorners = !pair.creases.empty() && pair.creases.back().k == 2;
+  for (const auto* const list : {&images.starts, &images.beside, &images.atFolds})
+    for (const VekProjectionPlace& place : *list) {
+      const VekMathIntervalND part = pair.GetSmoothPart(place.x);
+      for (const int k : {0, 1})
+        for (const bool isHigh : {false, true}) {
+          const VekMathInterval &own = part.GetInterval(k), &whole = pair.domain.GetInterval(k);
+          const double fold = isHigh ? own.GetMax() : own.GetMin();
+          const bool isBorder = fold == (isHigh ? whole.GetMax() : whole.GetMin());
+          if ((isBorder && (!hasCorners || pair.features.GoesOn(k, isHigh))) ||
+              std::fabs(place.x[k] - fold) * pair.speed[k] > pair.resolution)
+            continue;
+          if (!isBorder && !turnsAt(place.x, k, fold, isHigh)) continue;
+          VekMathIntervalND strip = part;  // along the fold the surface may have others
+          strip.SetInterval(1 - k, pair.domain.GetInterval(1 - k));
+          for (const VekMathIntervalND& on : {strip, part}) {
+            const Side side{k, fold, on.GetMin(2), on.GetMin(1 - k)};
+            if (std::find(known.begin(), known.end(), side) != known.end()) continue;
+            if (images.AreOnFold(place.x, pair.resolution)) break;
+            CheckInterrupt();
+            known.push_back(side);
+            if (follow(place.x, k, fold, on)) break;
+          }
+        }
+    }
 }
 
 void VekProjectionCrvSurGen::FollowWholeBorders(Images& images) const {
@@ -358,7 +498,19 @@ void VekProjectionCrvSurGen::FollowBorders(Images& images) {
 void VekProjectionCrvSurGen::KeepClosest(Images& images) {
   std::vector<VekProjectionStand> stands;
   for (const Point& point : points_) stands.push_back({{point.x[0], point.x[1]}, point.low, point.high});
-  images.tracks = VekKeepClosest(*images.pair, images.tracks, stands);
+  std::vector<VekProjectionImage> all;
+  const auto take = [&](Images& own) {
+    for (VekProjectionTrack& track : own.tracks) all.push_back({own.pair.get(), std::move(track)});
+    own.tracks.clear();
+  };
+  take(images);
+  for (Images& fold : images.folds) take(fold);
+  for (auto& [pair, track] : VekKeepClosest(*images.pair, all, stands)) {
+    Images* of = &images;
+    for (Images& fold : images.folds)
+      if (fold.pair.get() == pair) of = &fold;
+    of->tracks.push_back(std::move(track));
+  }
   points_.clear();
   for (const VekProjectionStand& stand : stands) {
     const double from[3] = {stand.foot[0], stand.foot[1], stand.low}, to[3] = {from[0], from[1], stand.high};

@@ -66,6 +66,12 @@ VekProjectionPair::VekProjectionPair(VekGeoFactory* holder, VekSoftwareConfigura
   double low[2], high[2];
   onSurface.GetExtremities(low[0], low[1], high[0], high[1]);
   for (int k = 0; k < 2; ++k) domain.SetMin(k, low[k]), domain.SetMax(k, high[k]);
+  const auto getOwnLimits = [&](const VekSurface& of) {  // those given may belong to no surface
+    return VekSurLimits(low[0], low[1], high[0], high[1], of.GetParamReference());
+  };
+  const VekSurLimits own = getOwnLimits(*surface);
+  firstPatch_[0] = own.GetLow().GetPatchU(), firstPatch_[1] = own.GetLow().GetPatchV();
+  lastPatch_[0] = own.GetHigh().GetPatchU(), lastPatch_[1] = own.GetHigh().GetPatchV();
   domain.SetMin(2, onCurve.GetLowParam()), domain.SetMax(2, onCurve.GetHighParam());
 
   for (int k = 0; k < 2; ++k) speed[k] = features.GetSpeed(k);
@@ -88,6 +94,7 @@ VekProjectionPair::VekProjectionPair(VekGeoFactory* holder, VekSoftwareConfigura
                          : VekCreateProjCrvSurSystem(config, footSurface, curve));
   for (int k = 0; k < 3; ++k) units[k] = std::exp2(-std::round(std::log2(speed[k])));
   system->SetUnits(units);
+  system->SetPatches(getOwnLimits(*footSurface));
   FindPoles(besidePoles);
   FindUprights();
   FindCreases();
@@ -295,15 +302,20 @@ VekMathPoint VekProjectionPair::EvalFootAt(double share) const {
   return surface->EvalPoint(at);
 }
 
-VekMathPoint VekProjectionPair::EvalFoot(const double* x) const {
-  return surface->EvalPoint(surface->CreateParam(x[0], x[1]));
+VekSurParam VekProjectionPair::GetParam(const double* x) const {
+  VekSurParam at = surface->CreateParam(x[0], x[1]);
+  at.SetPatches(std::clamp(at.GetPatchU(), firstPatch_[0], lastPatch_[0]),
+                std::clamp(at.GetPatchV(), firstPatch_[1], lastPatch_[1]));
+  return at;
 }
+
+VekMathPoint VekProjectionPair::EvalFoot(const double* x) const { return surface->EvalPoint(GetParam(x)); }
 
 VekMathPoint VekProjectionPair::EvalCurve(const double* x) const { return curve->EvalPoint(curve->CreateParam(x[2])); }
 
 double VekProjectionPair::GetMiss(const double* x) const {
   VekSurEvalLocal on;
-  surface->Eval(surface->CreateParam(x[0], x[1]),
+  surface->Eval(GetParam(x),
                 direction ? VekSurEvalCommand::EvalPoint : VekSurEvalCommand::EvalPoint | VekSurEvalCommand::EvalNormal,
                 on);
   const VekMathVector gap = EvalCurve(x) - VekMathPoint(on.values);

@@ -26,6 +26,8 @@ struct VekProjectionPlace {
 };
 
 // The question: a part of a curve, a part of a surface, and how the one is projected on the other.
+//
+// Beyond its borders that part of the surface goes on as it is inside, also where the whole surface has a fold there.
 class VekProjectionPair {
  public:
   struct Stand {               // an arc of the curve that runs along a normal: all of it has one foot
@@ -125,6 +127,7 @@ class VekProjectionPair {
 
  private:
   std::vector<double> arcs_;  // where those of the curve begin, and the end of the last one
+  int firstPatch_[2], lastPatch_[2];
   const VekSurface* FindFootSurface() const;
   void FindPoles(double beside);
   void FindUprights();
@@ -135,5 +138,6 @@ class VekProjectionPair {
   void FindCreases();
   double FindJump(double low, double high, const VekMathVector* slopes) const;
   VekMathPoint EvalFootAt(double share) const;
+  VekSurParam GetParam(const double* x) const;
   bool Clamp(double* x) const;
 };

@@ -290,7 +290,8 @@ void VekProjectionStarts::Treat(const Pair& pair) {
     double unused[5];
     ball.c = VekMathPoint(hull.middle[0], hull.middle[1], hull.middle[2]);
     ball.rest = std::hypot(hull.half[0], hull.half[1], hull.half[2]);
-    if (Judge(ball, surfacePieces_.GetCell(pair.surface), unused, unused + 3) != Verdict::kNone) Halve(pair, true);
+    if (Judge(ball, surfacePieces_.GetCell(pair.surface), true, unused, unused + 3) != Verdict::kNone)
+      Halve(pair, true);
     return;
   }
   const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
@@ -299,16 +300,25 @@ void VekProjectionStarts::Treat(const Pair& pair) {
   double start[3], influence[2];
   const double middle[3] = {on2.middle[0], on2.middle[1], pair_.curve->CreateParam(on1.middle, on1.arc).GetParam()};
   const double half[3] = {on2.half[0], on2.half[1], on1.half};
-  switch (Judge(on1, on2, start, influence)) {
+  Verdict verdict = Judge(on1, on2, true, start, influence);
+  bool isBeyondFold = false;
+  if (verdict != Verdict::kNone && HasFold(on2)) {
+    double own[3], ownInfluence[2];
+    const Verdict inside = Judge(on1, on2, false, own, ownInfluence);
+    isBeyondFold = inside == Verdict::kNone;
+    if (!isBeyondFold) verdict = inside, std::copy_n(own, 3, start), std::copy_n(ownInfluence, 2, influence);
+  }
+  switch (verdict) {
     case Verdict::kNull:
       if (seesOutline_) outline.Find(middle);
       return;
     case Verdict::kNone:
       return;
     case Verdict::kLine:
-      return AddPlace(on1, on2, start);
+      if (isBeyondFold || !AddPlace(on1, on2, start)) AddAtFold(on1, on2, start);
+      return;
     case Verdict::kOpen:
-      if (!mayBeFilled_ || !IsFilled(on1, on2)) break;
+      if (isBeyondFold || !mayBeFilled_ || !IsFilled(on1, on2)) break;
       if (seesOutline_) outline.Find(middle);
       return;
   }
@@ -337,7 +347,8 @@ void VekProjectionStarts::Treat(const Pair& pair) {
   if (isSmall[0] && isSmall[1]) {
     if (seesOutline_ && outline.Find(middle)) return;
     std::fill_n(start, 3, 0.);
-    return AddPlace(on1, on2, start);
+    if (isBeyondFold || !AddPlace(on1, on2, start)) AddAtFold(on1, on2, start);
+    return;
   }
   if (!isLate_ && std::max(sizes[0], sizes[1]) <= kFine * pair_.resolution) return late_.push_back(pair);
   // Halves what keeps the equations open. Around a centre of curvature that is the curve, however short it is.
@@ -526,6 +537,13 @@ bool VekProjectionStarts::FindArms(const Crossing& crossing, const double* tange
   return true;
 }
 
+// Along a direction, the surface has an image on every side of a fold.
+bool VekProjectionStarts::HasFold(const VekSurfacePieces::Cell& cell, int k) const {
+  constexpr int kSides[2] = {VekSurfacePieces::kLowU | VekSurfacePieces::kHighU,
+                             VekSurfacePieces::kLowV | VekSurfacePieces::kHighV};
+  return !pair_.direction && (cell.edges & kSides[k]) != 0;
+}
+
 bool VekProjectionStarts::IsAtBorder(const VekSurfacePieces::Cell& cell, int k) const {
   return cell.low[k] <= pair_.domain.GetMin(k) || cell.high[k] >= pair_.domain.GetMax(k);
 }
@@ -538,10 +556,11 @@ struct VekProjectionStarts::Equations {
   double slack[2] = {0, 0}, middle[2] = {0, 0}, half[2] = {1, 1};
 };
 
-// `influence`: how much the curve and the surface each contribute to the equations, as lengths.
+// `seesFolds`: also for solutions that lie close beyond a fold, as if the surface ended there. `influence`: how much
+// the curve and the surface each contribute to the equations, as lengths.
 VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Cell& on1,
-                                                        const VekSurfacePieces::Cell& on2, double start[3],
-                                                        double influence[2]) const {
+                                                        const VekSurfacePieces::Cell& on2, bool seesFolds,
+                                                        double start[3], double influence[2]) const {
   influence[0] = on1.a.Norm() + on1.b.Norm() + on1.rest;
   influence[1] = std::max(on2.a.Norm(), on2.b.Norm()) + on2.f.Norm() + on2.GetRest();
   // Of a large piece only its bounds are known.
@@ -554,7 +573,7 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
     return Verdict::kNone;
   Equations equations;
   Expand(on1, on2, bent, equations, influence);
-  if (!KeepInside(on2, equations)) return Verdict::kNone;
+  if (!KeepInside(on2, seesFolds, equations)) return Verdict::kNone;
   const auto& [rows, rest, unit, slack, middle, half] = equations;
   for (int r = 0; r < 2; ++r) {
     const double linear =
@@ -622,7 +641,7 @@ void VekProjectionStarts::Expand(const VekCurvePieces::Cell& on1, const VekSurfa
 }
 
 // False when nothing of the piece lies within the limits.
-bool VekProjectionStarts::KeepInside(const VekSurfacePieces::Cell& on2, Equations& equations) const {
+bool VekProjectionStarts::KeepInside(const VekSurfacePieces::Cell& on2, bool seesFolds, Equations& equations) const {
   auto& [rows, rest, unit, slack, middle, half] = equations;
   for (int k = 0; k < 2; ++k) {
     const double low = std::max(-1., (pair_.domain.GetMin(k) - on2.middle[k]) / on2.half[k]);
@@ -630,7 +649,8 @@ bool VekProjectionStarts::KeepInside(const VekSurfacePieces::Cell& on2, Equation
     if (low > -1 || high < 1) middle[k] = 0.5 * (low + high), half[k] = 0.5 * (high - low);
     if (!(half[k] > 0)) return false;
     for (double* row : rows) row[0] += row[1 + k] * middle[k], row[1 + k] *= half[k];
-    if (IsAtBorder(on2, k)) slack[k] = pair_.resolution / (pair_.speed[k] * on2.half[k] * half[k]);
+    if (IsAtBorder(on2, k) || (seesFolds && HasFold(on2, k)))
+      slack[k] = pair_.resolution / (pair_.speed[k] * on2.half[k] * half[k]);
   }
   return true;
 }
@@ -656,11 +676,12 @@ VekProjectionStarts::Verdict VekProjectionStarts::SolveLine(const VekSurfacePiec
       error[q] = std::fabs(inverse[q][0]) * rest[0] + std::fabs(inverse[q][1]) * rest[1];
     }
     // The stretch of the free unknown over which both others stay inside.
-    double high = 1 + (free < 3 ? slack[free - 1] : 0), low = -high;
+    const double most = 1 + (free < 3 ? slack[free - 1] : 0);
+    double low = -most, high = most;
     for (int q = 0; q < 2; ++q) {
       const int unknown = q == 0 ? i : j;
       const double reach = 1 + error[q] + (unknown < 3 ? slack[unknown - 1] : 0);
-      if (std::fabs(at[q]) > reach + std::fabs(slope[q])) return Verdict::kNone;
+      if (std::fabs(at[q]) > reach + std::fabs(slope[q]) * most) return Verdict::kNone;
       if (slope[q] == 0) continue;
       const double ends[2] = {(-reach - at[q]) / slope[q], (reach - at[q]) / slope[q]};
       low = std::max(low, std::min(ends[0], ends[1])), high = std::min(high, std::max(ends[0], ends[1]));
@@ -705,7 +726,20 @@ bool VekProjectionStarts::LeadsInside(const double* x) const {
   return isInside(kStep) || isInside(-kStep);
 }
 
-void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
+void VekProjectionStarts::AddAtFold(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
+                                    const double start[3]) {
+  if (!HasFold(on2)) return;
+  const double middle[3] = {on2.middle[0], on2.middle[1], pair_.curve->CreateParam(on1.middle, on1.arc).GetParam()};
+  const double half[3] = {on2.half[0], on2.half[1], on1.half};
+  const VekMathIntervalND part = pair_.GetSmoothPart(middle);
+  VekProjectionPlace place;
+  for (int k = 0; k < 3; ++k)
+    place.x[k] = std::clamp(middle[k] + std::clamp(start[k], -1., 1.) * half[k], part.GetMin(k), part.GetMax(k));
+  atFolds.push_back(place);
+}
+
+// Returns whether there is one.
+bool VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
                                    const double start[3]) {
   const double middle[3] = {on2.middle[0], on2.middle[1], pair_.curve->CreateParam(on1.middle, on1.arc).GetParam()};
   const double half[3] = {on2.half[0], on2.half[1], on1.half};
@@ -715,7 +749,7 @@ void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSur
   for (int k = 0; k < 3; ++k)
     from[k] = std::clamp(middle[k] + std::clamp(start[k], -1., 1.) * half[k], part.GetMin(k), part.GetMax(k));
   double tangent[3];
-  if (!pair_.GetTangent(from, tangent)) return;
+  if (!pair_.GetTangent(from, tangent)) return false;
   // What lies farther off belongs to another pair, too.
   const auto add = [&](std::vector<VekProjectionPlace>& list, const double* x) {
     constexpr double kShared = 1;
@@ -732,7 +766,7 @@ void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSur
     if (isBeside) break;
     double x[3];
     std::copy_n(from, 3, x);
-    if (pair_.SolveOnPlane(part, plane, from, x) && add(places, x)) return;
+    if (pair_.SolveOnPlane(part, plane, from, x) && add(places, x)) return true;
     std::copy_n(from, 3, x);
     isBeside = isAtBorder && pair_.SolveOnPlane(pair_.wide, plane, from, x) &&
                pair_.GetOvershoot(x) <= pair_.resolution && add(beside, x);
@@ -744,6 +778,7 @@ void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSur
       double x[3];
       std::copy_n(from, 3, x);
       x[k] = bound;
-      if (pair_.SolveWith(part, k, x) && (!isBeside || LeadsInside(x)) && add(places, x)) return;
+      if (pair_.SolveWith(part, k, x) && (!isBeside || LeadsInside(x)) && add(places, x)) return true;
     }
+  return isBeside;
 }

@@ -25,10 +25,11 @@ class VekProjectionStarts {
   // `seesOutline`: a curve along the outline of the surface is projected on it.
   VekProjectionStarts(const VekProjectionPair& pair, double maxDistance, bool seesOutline = false);
 
-  std::vector<VekProjectionPlace> places;  // solutions
-  std::vector<VekProjectionPlace> beside;  // solutions beyond a border, by no more than the resolution
-  VekProjectionOutline outline;            // its images have no places in the lists
-  bool isComplete = true;                  // false: the work allowed ended before
+  std::vector<VekProjectionPlace> places;   // solutions
+  std::vector<VekProjectionPlace> beside;   // solutions beyond a border, by no more than the resolution
+  std::vector<VekProjectionPlace> atFolds;  // on the side of a fold over which a solution may lie as closely
+  VekProjectionOutline outline;             // its images have no places in the lists
+  bool isComplete = true;                   // false: the work allowed ended before
 
  private:
   static constexpr double kSmall = 0.5;   // resolutions: a piece of this size is one place
@@ -43,12 +44,14 @@ class VekProjectionStarts {
   bool IsOnPole(const Pair& pair) const;
   bool IsApartFromPole(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double sizes[2]) const;
   bool IsAtBorder(const VekSurfacePieces::Cell& cell, int k) const;
-  Verdict Judge(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double start[3],
+  bool HasFold(const VekSurfacePieces::Cell& cell, int k) const;
+  bool HasFold(const VekSurfacePieces::Cell& cell) const { return HasFold(cell, 0) || HasFold(cell, 1); }
+  Verdict Judge(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, bool seesFolds, double start[3],
                 double influence[2]) const;
   struct Equations;
   void Expand(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double bent, Equations& equations,
               double influence[2]) const;
-  bool KeepInside(const VekSurfacePieces::Cell& on2, Equations& equations) const;
+  bool KeepInside(const VekSurfacePieces::Cell& on2, bool seesFolds, Equations& equations) const;
   Verdict SolveLine(const VekSurfacePieces::Cell& on2, const Equations& equations, double start[3]) const;
   bool IsFilled(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2);
   bool FindManifold(const double* middle, const double* half, double* x) const;
@@ -69,7 +72,8 @@ class VekProjectionStarts {
   void Treat(const Pair& pair);
   void Halve(const Pair& pair, bool curve);
   bool LeadsInside(const double* x) const;
-  void AddPlace(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
+  bool AddPlace(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
+  void AddAtFold(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
 
   const VekProjectionPair& pair_;
   const double maxDistance_;  // negative: none

@@ -63,7 +63,13 @@ struct VekProjectionStand {
   double low, high;
 };
 
-// The parts of each track, and of each stand, that are the nearest of all.
-std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
-                                               const std::vector<VekProjectionTrack>& tracks,
+// An image, and the question that it answers: that of the whole surface, or of one side of a fold.
+struct VekProjectionImage {
+  const VekProjectionPair* pair;
+  VekProjectionTrack track;
+};
+
+// The parts of each image, and of each stand, that are the nearest of all.
+std::vector<VekProjectionImage> VekKeepClosest(const VekProjectionPair& pair,
+                                               const std::vector<VekProjectionImage>& images,
                                                std::vector<VekProjectionStand>& stands);

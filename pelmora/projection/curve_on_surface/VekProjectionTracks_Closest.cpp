@@ -40,12 +40,12 @@ class Contest {
   static constexpr size_t kNone = static_cast<size_t>(-1);
   using Ways = std::vector<size_t>;
 
-  Contest(const VekProjectionPair& pair, const std::vector<VekProjectionTrack>& tracks,
+  Contest(const VekProjectionPair& pair, const std::vector<VekProjectionImage>& images,
           const std::vector<VekProjectionStand>& stands)
       : pair_(pair) {
-    for (const VekProjectionTrack& track : tracks)
-      ways_.push_back({track.get(), nullptr, (*track)[0][2], (*track)[track->GetNumberOfPoints() - 1][2]});
-    for (const VekProjectionStand& stand : stands) ways_.push_back({nullptr, &stand, stand.low, stand.high});
+    for (const auto& [own, track] : images)
+      ways_.push_back({own, track.get(), nullptr, (*track)[0][2], (*track)[track->GetNumberOfPoints() - 1][2]});
+    for (const VekProjectionStand& stand : stands) ways_.push_back({&pair, nullptr, &stand, stand.low, stand.high});
     MeasureCurve();
   }
 
@@ -83,7 +83,7 @@ class Contest {
       double x[3] = {0, 0, w};
       if (of.stand)
         std::copy_n(of.stand->foot, 2, x);
-      else if (!VekEvalTrack(pair_, *of.track, w, x))
+      else if (!VekEvalTrack(*of.pair, *of.track, w, x))
         VekEvalChord(*of.track, w, x);  // close beside a centre of curvature
       of.place = w, of.isExact = true, of.distance = Measure(x);
     }
@@ -116,6 +116,7 @@ class Contest {
 
  private:
   struct Way {
+    const VekProjectionPair* pair;
     const VekMathSetOfPointsNDWithVectors* track;
     const VekProjectionStand* stand;
     double low, high;
@@ -240,8 +241,8 @@ class Contest {
 
 }  // namespace
 
-std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
-                                               const std::vector<VekProjectionTrack>& tracks,
+std::vector<VekProjectionImage> VekKeepClosest(const VekProjectionPair& pair,
+                                               const std::vector<VekProjectionImage>& images,
                                                std::vector<VekProjectionStand>& stands) {
   constexpr size_t kSamples = 2;   // in a stretch where several images are about equally near
   constexpr double kEqual = 1e-3;  // resolutions
@@ -251,19 +252,20 @@ std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
   });
   const std::vector<VekProjectionStand> singles(single, stands.end());
   stands.erase(single, stands.end());
-  Contest contest(pair, tracks, stands);
-  std::vector<VekProjectionTrack> kept;
+  Contest contest(pair, images, stands);
+  std::vector<VekProjectionImage> kept;
   std::vector<VekProjectionStand> keptStands;
   const std::vector<Contest::Stretch> stretches = contest.FindStretches();
   size_t current = Contest::kNone;
   double from = stretches.empty() ? 0 : stretches[0].low, at = from;
   const auto close = [&](double to) {
     if (current == Contest::kNone || (to - from) * pair.speed[2] <= pair.resolution) return;
-    if (current >= tracks.size()) {
-      const VekProjectionStand& stand = stands[current - tracks.size()];
+    if (current >= images.size()) {
+      const VekProjectionStand& stand = stands[current - images.size()];
       keptStands.push_back({{stand.foot[0], stand.foot[1]}, from, to});
-    } else if (VekProjectionTrack piece = VekCutTrack(pair, tracks[current], from, to)) {
-      kept.push_back(std::move(piece));
+    } else if (const auto& [own, track] = images[current];
+               VekProjectionTrack piece = VekCutTrack(*own, track, from, to)) {
+      kept.push_back({own, std::move(piece)});
     }
   };
   for (const Contest::Stretch& stretch : stretches) {

@@ -1650,6 +1650,65 @@ TEST(CurvesOnSurfaces, CurvesOverAnAxisAreProjectedAtOnce) {
   EXPECT_EQ(op.GetNumberOfCurves(), 6);
 }
 
+// The outline of a part on the level side of a sheet, flush with its fold: rounding puts the feet of that side before
+// or behind the fold, where the other side has none. Coordinates are typed with five decimals.
+TEST(CurvesOnSurfaces, OutlinesFlushWithAFoldAreWhole) {
+  TestModel model;
+  for (int turn = 0; turn < 20; ++turn) {
+    SCOPED_TRACE(turn);
+    const double a = 0.7 * turn, b = 1.1 * turn;
+    const VekMathVector x(std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), -std::sin(b)),
+        y(-std::sin(a), std::cos(a), 0), z = x ^ y;
+    const auto type = [&](double u, double v, double w) {
+      VekMathPoint p = VekMathPoint(3.7, 0, 0) + u * x + v * y + w * z;
+      for (int k = 0; k < 3; ++k) p[k] = std::round(1e5 * p[k]) / 1e5;
+      return p;
+    };
+    VekMathGridOfPoints places(3, 2);
+    for (const int j : {0, 1})
+      places(0, j) = type(0, 50 * j, 0), places(1, j) = type(20, 50 * j, 0), places(2, j) = type(30, 50 * j, -7);
+    VekSurface* const sheet =
+        model.factory->CreateNurbsSurface(MakeKnots(1, {0, 20, 32}), MakeKnots(1, {0, 50}), 0, places, nullptr);
+    const VekMathPoint corners[] = {type(20, 10, 6), type(20, 40, 6), type(5, 40, 6), type(5, 10, 6), type(20, 10, 6)};
+    VekCurve* const outline =
+        model.factory->CreateNurbsCurve(MakeKnots(1, {0, 30, 45, 75, 90}), 0, VekMathSetOfPoints(corners, 5), nullptr);
+    for (const bool isClosest : {false, true}) {
+      VekProjectionCrvSurGen op(model.factory, model.newest, outline, sheet);
+      if (isClosest) op.SetClosestProjection();
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfCurves(), 4);
+      EXPECT_EQ(op.GetNumberOfPoints(), 0);
+      double covered = 0;
+      VekCrvLimits part;
+      while (op.NextCurve()) op.GetLimitsOnCurve(part), covered += part.GetHighParam() - part.GetLowParam();
+      EXPECT_NEAR(covered, 90, 0.01);
+    }
+  }
+}
+
+// A path over land of flat patches, along the folds themselves: one image, though it bends at each corner.
+TEST(CurvesOnSurfaces, PathsAlongTheFoldsOfLandStayWhole) {
+  constexpr int kPatches = 8;
+  TestModel model;
+  VekMathGridOfPoints places(kPatches + 1, kPatches + 1);
+  VekMathSetOfPoints path(kPatches + 1);
+  std::vector<double> values;
+  for (int i = 0; i <= kPatches; ++i) {
+    values.push_back(10 * i);
+    for (int j = 0; j <= kPatches; ++j)
+      places(i, j) = VekMathPoint(10 * i, 10 * j, 3 * std::sin(0.9 * i) * std::cos(0.7 * j));
+  }
+  for (int j = 0; j <= kPatches; ++j) path[j] = places(kPatches / 2, j);
+  const VekKnotVector knots = MakeKnots(1, values);
+  VekSurface* const land = model.factory->CreateNurbsSurface(knots, knots, 0, places, nullptr);
+  VekProjectionCrvSurGen op(model.factory, model.newest, model.factory->CreateNurbsCurve(knots, 0, path, nullptr),
+                            land);
+  op.Run();
+  ASSERT_EQ(op.GetNumberOfCurves(), 1);
+  op.NextCurve();
+  EXPECT_TRUE(op.IsCompletelyOnSurface());
+}
+
 // Land of flat patches has a corner under a road, which crosses the next patch for less than the resolution.
 TEST(CurvesOnSurfaces, RoadsBesideACornerOfPatchesStayWhole) {
   TestModel model;
