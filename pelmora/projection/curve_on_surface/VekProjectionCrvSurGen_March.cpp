@@ -198,12 +198,44 @@ struct VekProjectionCrvSurGen::Images {
   bool isOutline = false;                         // these are such images
   std::vector<Images> folds;                      // images on them, each on one side
   std::unique_ptr<VekTracksByFeet> byFeet;        // of such images: as they were found
+
+  bool IsOnFold(const VekMathSetOfPointsNDWithVectors& track) const {
+    const int last = track.GetNumberOfPoints() - 1;
+    return AreOnFold(track[0], pair->resolution) && AreOnFold(track[last / 2], pair->resolution) &&
+           AreOnFold(track[last], pair->resolution);
+  }
+  void ChooseOnFolds();
   // Whether there is one with this foot.
   bool AreOnFold(const double* x, double near) const {
     return std::any_of(folds.begin(), folds.end(),
                        [&](const Images& fold) { return fold.byFeet->HaveFoot(x, near, near); });
   }
 };
+
+// What was found on a fold without regard to it may be whole, and go on beyond. Otherwise it gives way.
+void VekProjectionCrvSurGen::Images::ChooseOnFolds() {
+  const double slack = pair->resolution / pair->speed[2];
+  const auto isIn = [&](const VekProjectionPair& side, const VekMathSetOfPointsNDWithVectors& part,
+                        const VekMathSetOfPointsNDWithVectors& whole) {
+    const double low = part[0][2], high = part[part.GetNumberOfPoints() - 1][2];
+    if (whole[0][2] > low + slack || whole[whole.GetNumberOfPoints() - 1][2] < high - slack) return false;
+    for (const double share : {0.02, 0.5, 0.98}) {
+      double x[3], y[3];
+      const double w = std::lerp(low, high, share);
+      if (!VekEvalTrack(side, part, w, x) || !VekEvalTrack(*pair, whole, w, y) ||
+          pair->GetLengthOnSurface(x, y) > 2 * pair->resolution)
+        return false;
+    }
+    return true;
+  };
+  for (Images& fold : folds)
+    std::erase_if(fold.tracks, [&](const VekProjectionTrack& track) {
+      return std::any_of(tracks.begin(), tracks.end(),
+                         [&](const auto& other) { return isIn(*fold.pair, *track, *other); });
+    });
+  for (Images& fold : folds) fold.byFeet = std::make_unique<VekTracksByFeet>(*fold.pair, fold.tracks);
+  std::erase_if(tracks, [&](const VekProjectionTrack& track) { return IsOnFold(*track); });
+}
 
 // With a given place (u, v, w), marches only the branch through it; with null, all branches.
 void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pair, const double* given) {
@@ -214,15 +246,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   if (!pair->direction) FollowFolds(images);
   if (!given && !pair->direction) FollowWholeBorders(images);
   FindTracks(images);
-  if (!images.folds.empty()) {
-    const auto isOnFold = [&](const VekProjectionTrack& track) {
-      const int last = track->GetNumberOfPoints() - 1;
-      for (const int i : {0, last / 2, last})
-        if (!images.AreOnFold((*track)[i], pair->resolution)) return false;
-      return true;
-    };
-    std::erase_if(images.tracks, isOnFold);
-  }
+  if (!images.folds.empty()) images.ChooseOnFolds();
   if (images.outline)
     std::erase_if(images.tracks, [&](const VekProjectionTrack& track) { return images.outline->Holds(*track); });
   const std::vector<VekProjectionPlace> touches = TakeTouches(*pair, images.tracks);
@@ -329,7 +353,7 @@ void VekProjectionCrvSurGen::FollowFolds(Images& images) {
     std::erase_if(own.tracks, [&](const VekProjectionTrack& track) {
       for (int i = 0; i < track->GetNumberOfPoints(); ++i)
         if (!isOnFold((*track)[i])) return true;
-      return IsPlace(*side, *track);
+      return IsPlace(*side, *track) || images.IsOnFold(*track);
     });
     if (own.tracks.empty()) return false;
     own.byFeet = std::make_unique<VekTracksByFeet>(*side, own.tracks);
@@ -403,7 +427,7 @@ void VekProjectionCrvSurGen::MarchFromStarts(Images& images) {
     const VekProjectionPlace start = starts[i];
     CheckInterrupt();
     if (marched.Hold(start.x) || borders.HaveFoot(start.x, pair.resolution) ||
-        images.AreOnFold(start.x, pair.resolution) || (!pair.direction && IsOnSweep(pair, start.x)))
+        (!pair.direction && IsOnSweep(pair, start.x)))
       continue;
     std::vector<VekProjectionTrack> found = VekMarchProjection(pair, start);
     if (found.empty() && pair.IsFoot(start.x)) images.lonely.push_back(start);

@@ -1686,6 +1686,29 @@ TEST(CurvesOnSurfaces, OutlinesFlushWithAFoldAreWhole) {
   }
 }
 
+// A path over land of flat patches, along the folds themselves: one image, though it bends at each corner.
+TEST(CurvesOnSurfaces, PathsAlongTheFoldsOfLandStayWhole) {
+  constexpr int kPatches = 8;
+  TestModel model;
+  VekMathGridOfPoints places(kPatches + 1, kPatches + 1);
+  VekMathSetOfPoints path(kPatches + 1);
+  std::vector<double> values;
+  for (int i = 0; i <= kPatches; ++i) {
+    values.push_back(10 * i);
+    for (int j = 0; j <= kPatches; ++j)
+      places(i, j) = VekMathPoint(10 * i, 10 * j, 3 * std::sin(0.9 * i) * std::cos(0.7 * j));
+  }
+  for (int j = 0; j <= kPatches; ++j) path[j] = places(kPatches / 2, j);
+  const VekKnotVector knots = MakeKnots(1, values);
+  VekSurface* const land = model.factory->CreateNurbsSurface(knots, knots, 0, places, nullptr);
+  VekProjectionCrvSurGen op(model.factory, model.newest, model.factory->CreateNurbsCurve(knots, 0, path, nullptr),
+                            land);
+  op.Run();
+  ASSERT_EQ(op.GetNumberOfCurves(), 1);
+  op.NextCurve();
+  EXPECT_TRUE(op.IsCompletelyOnSurface());
+}
+
 // Land of flat patches has a corner under a road, which crosses the next patch for less than the resolution.
 TEST(CurvesOnSurfaces, RoadsBesideACornerOfPatchesStayWhole) {
   TestModel model;
