@@ -48,7 +48,8 @@ class VekSpineEquation : public VekSurSurEquation<Formula> {
                         corner = (a + b) * 0.5 - depth;
     VekMathVector place[1];
     formula.spine.EvalCurve(x[formula.kSpine], place, 0);
-    return (place[0] - corner).SquareNorm() <= kBeside * kBeside * depth.SquareNorm() || IsMeeting(x, place[0]);
+    const double square = (place[0] - corner).SquareNorm() / depth.SquareNorm();
+    return square <= kBeside * kBeside || (square <= 1 && IsMeeting(x, place[0]));
   }
   // Whether the supports meet in the place when they are followed from the section, in its plane.
   bool IsMeeting(const double* x, const VekMathVector& place) const {

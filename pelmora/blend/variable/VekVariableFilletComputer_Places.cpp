@@ -211,10 +211,12 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
   isInNormalPlane_ = true;  // outside a bend there is always such a ball
   for (int k = 1; k < kPlaces; k += 2) {
     const double t = std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces),
-                 radius = VekEvalLaw(*size_, sides_[2], t);
+                 radius = VekEvalLaw(*size_, sides_[2], t), aside = whole.Length() / kPlaces;
     EdgePlace place;
+    // On an uneven support a single place may seem to be folded.
     if (bends[size_t(k)] * radius >= kHardlyBent && LocateOnEdge(t, place) && EvalRoom(place, radius) > kFarOutside &&
-        FindFoldAt(t, 0).value_or(false))
+        FindFoldAt(t, 0).value_or(false) &&
+        (FindFoldAt(t - aside).value_or(false) || FindFoldAt(t + aside).value_or(false)))
       tops.push_back(t);
   }
   std::sort(tops.begin(), tops.end());
@@ -277,6 +279,7 @@ double VekVariableFilletComputer::FindEndOfFold(double top, double limit) const 
 // `leastRoom`: of the way from the edge to where they cross.
 std::optional<bool> VekVariableFilletComputer::FindFoldAt(double t, double leastRoom) const {
   constexpr double kLeastRoomAcross = 0.5;
+  constexpr double kInside = 0.1;                // a bend: of the way to its centre
   constexpr double kMostAway = 2;                // of the real ball's distance
   constexpr double kStep = 1e-4, kStill = 0.01;  // of the reach; of the step
   constexpr double kLeastSine = 1e-3;
@@ -302,6 +305,7 @@ std::optional<bool> VekVariableFilletComputer::FindFoldAt(double t, double least
   const VekMathVector fromEdge = centres[0] - place.spine[0], way = centres[1] - centres[0];
   // Where the supports nearly touch, the ball is far from where their tangent planes would hold it.
   if (FindWayToCentre(place, radius).Norm() > kMostAway * fromEdge.Norm()) return false;
+  if (fromEdge * place.spine[2] > kInside * place.spine[1].SquareNorm()) return false;
   if (way.Norm() <= kStill * kStep * reach_) return false;  // it rests
   return (along[0] * (spine[0] - centres[0]) - along[1] * (spine[0] - centres[1])) / (along[0] * way) < leastRoom;
 }
