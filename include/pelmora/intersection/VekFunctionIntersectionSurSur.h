@@ -54,6 +54,9 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   int IsInSingularNeighbourhood(const double* x);
   void SetAngularTolForIsSingular(double sine);  // between the normals, below which a place is singular
   double GetAngularTolForIsSingular() const { return singularSine_; }
+  // Where the surfaces cross along one branch and only touch along another: whether that one has a tangent, too. Off by
+  // default.
+  void SetFindsContacts(bool on) { findsContacts_ = on; }
   // For callers that choose how tangents are found where the surfaces touch. There is one way, which gives each of them
   // once: these change no result.
   void SetRemoveDuplicateTangents(bool) {}
@@ -121,4 +124,5 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   double singularSine_;
   double farthest_ = 0;  // coordinate seen
   int classification_ = Unclassified;
+  bool findsContacts_ = false;
 };

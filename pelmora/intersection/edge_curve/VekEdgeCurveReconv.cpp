@@ -85,9 +85,11 @@ int VekEdgeCurveReconv::RunOperator() {
 bool VekEdgeCurveReconv::FindEnd(int end, End& found) const {
   VekMathPoint points[2];
   VekMathVector tangents[2];
+  VekSurParam given[2];
   for (int side = 0; side < 2; ++side) {
     VekCrvParam param;
     ends_[end]->GetParam(curves_[side], param);
+    curves_[side]->GetSurParam(param, given[side]);
     curves_[side]->Eval(param, VekCrvEvalCommand::EvalUpToFirstDerivative, &points[side], &tangents[side]);
     tangents[side] = tangents[side] * edgeCurve_->GetOrientation(curves_[side]);
   }
@@ -101,9 +103,15 @@ bool VekEdgeCurveReconv::FindEnd(int end, End& found) const {
     inclusion->SetLimits(limits_[side]);
     inclusion->SetBorderSolutionMode(true);
     inclusion->Run();
-    inclusion->BeginningPoint();
-    if (!inclusion->NextPoint()) return false;
-    found.place[side] = inclusion->GetSurParam();
+    // On a seam there are two: the curve ends at one of them.
+    double nearest = 1e300;
+    for (inclusion->BeginningPoint(); inclusion->NextPoint();) {
+      const VekSurParam place = inclusion->GetSurParam();
+      const double away =
+          std::hypot(place.GetParamU() - given[side].GetParamU(), place.GetParamV() - given[side].GetParamV());
+      if (away < nearest) nearest = away, found.place[side] = place;
+    }
+    if (nearest == 1e300) return false;
     VekMathVector du, dv;
     surface->EvalFirstDeriv(found.place[side], du, dv);
     const double shortest = GetModelTolerance().SquareMinLength();

@@ -95,13 +95,16 @@ void VekSelfIntersection::ComputeConfusedFaces() {
       }
       if (isMirrored) regions.erase(regions.begin() + static_cast<long>(j--));
     }
+  const VekFoldTest fold(RequirePair());
   for (VekSurSurCurveRef& curve : state_->curves) {
     double x[3][4];
     curve->GetExtremities(x[0], x[2]), curve->GetMiddlePoint(x[1]);
     const auto holds = [&](const auto& region) {
       return std::all_of(x, x + 3, [&](const double* place) { return IsPointInLoop(Mirrored(place).x, *region); });
     };
-    if (std::any_of(regions.begin(), regions.end(), holds)) curve->_RemovalMark = 1;
+    // Beyond the edge of a fold its border runs on with each place and itself.
+    const bool isTrivial = std::all_of(x, x + 3, [&](const double* place) { return fold.IsTrivial(place); });
+    if (isTrivial || std::any_of(regions.begin(), regions.end(), holds)) curve->_RemovalMark = 1;
   }
   RemoveRedundantCurves();
 }

@@ -337,50 +337,67 @@ double VekFunctionIntersectionSurSur::MeasureToCrossing(const double* x, const d
   return gap * bend < 0 && std::fabs(bend) > parting.flat ? std::sqrt(-2 * gap / bend) : 0;
 }
 
+// The angles at which mean + spread * cos(2 (angle - phase)) vanishes, none to two over half a turn. Where it only
+// comes down to zero, there is one.
+static std::vector<double> FindZeros(double mean, double spread, double phase) {
+  if (std::fabs(std::fabs(mean) - spread) <= kAgree * (std::fabs(mean) + spread))
+    return {mean > 0 ? phase + VekPIBY2 : phase};
+  if (spread < std::fabs(mean)) return {};
+  const double half = 0.5 * std::acos(std::clamp(-mean / spread, -1., 1.));
+  return {phase + half, phase - half};
+}
+
+static constexpr double kCube = 0.35355339059327376220;  // of the sine of 45 degrees
+
+// The same for a form of third order in the sine and cosine of the angle: one to three. Those at which it keeps its
+// sign may be left out.
+template <class Form>
+static std::vector<double> FindZerosOfThirdOrder(const Form& form, bool onlyChanges) {
+  // It is odd, so it changes its sign over half a turn. Without that zero, a form of second order remains.
+  constexpr double kStart = 1e-3;
+  const double atStart = form(kStart),
+               zero = VekBisect(kStart, kStart + VekPI, [&](double angle) { return atStart * form(angle) > 0; }).inside;
+  const double plus = form(zero + 0.5 * VekPIBY2) / kCube, minus = form(zero - 0.5 * VekPIBY2) / kCube,
+               c2 = form(zero + VekPIBY2), c1 = 0.5 * (plus + minus), c0 = 0.5 * (plus - minus) - c2;
+  std::vector<double> zeros{zero};
+  constexpr double kOneDirection = 0.01;
+  const double half = 0.5 * (c0 - c2);
+  const std::vector<double> others =
+      FindZeros(0.5 * (c0 + c2), std::hypot(half, 0.5 * c1), 0.5 * std::atan2(0.5 * c1, half));
+  for (const double angle : others)
+    if (std::fabs(std::sin(angle)) > kOneDirection && !(onlyChanges && others.size() == 1))
+      zeros.push_back(zero + angle - std::floor((zero + angle - kStart) / VekPI) * VekPI);
+  std::sort(zeros.begin(), zeros.end());
+  return zeros;
+}
+
 VekMathDiagnostic VekFunctionIntersectionSurSur::EvalContactTangents(const double* x, double* tangents, int& n) {
   Contact contact;
   if (!contact.Fill(equations_, x)) return VekMathNullVector;
   const Parting parting(contact, *tolerance_);
-  const double mean = parting.mean, spread = parting.spread, phase = parting.phase, flat = parting.flat;
-  std::vector<VekMathVector> found;
-  const double most = std::fabs(mean) + spread;
-  if (most > flat) {
-    // The eigenvalues are mean +- spread: of equal signs the surfaces touch in a point alone.
-    const double low = std::fabs(std::fabs(mean) - spread);
-    if (low <= kAgree * most) {
-      const double angle = mean > 0 ? phase + VekPIBY2 : phase;
-      found.push_back(contact.GetDirection(std::cos(angle), std::sin(angle)));
-    } else if (spread > std::fabs(mean)) {
-      const double half = 0.5 * std::acos(std::clamp(-mean / spread, -1., 1.));
-      for (const double angle : {phase + half, phase - half})
-        found.push_back(contact.GetDirection(std::cos(angle), std::sin(angle)));
-    }
+  std::vector<double> found;
+  if (std::fabs(parting.mean) + parting.spread > parting.flat) {
+    // Second derivatives of one sign: the surfaces touch in a point alone.
+    found = FindZeros(parting.mean, parting.spread, parting.phase);
     static constexpr int kinds[] = {Isolated, OneTangent, TwoTangents};
     classification_ = kinds[found.size()];
   } else {
     // a^3, a^2 b, a b^2, b^3
-    constexpr double kCube = Parting::kHalf * Parting::kHalf * Parting::kHalf;
     const double c0 = parting.h3[0], c3 = parting.h3[1], plus = parting.h3[2] / kCube, minus = parting.h3[3] / kCube;
     const double c1 = 0.5 * (plus - minus) - c3, c2 = 0.5 * (plus + minus) - c0;
     const double size = std::max({std::fabs(c0), std::fabs(c1), std::fabs(c2), std::fabs(c3)});
     classification_ = HigherOrder;
-    if (!(size > std::max(kAgree * parting.twist, flat * flat))) return VekMathOK;
-    const auto form = [&](double angle) {
-      const double a = std::cos(angle), b = std::sin(angle);
-      return a * a * (c0 * a + c1 * b) + b * b * (c2 * a + c3 * b);
-    };
-    // Odd in the direction: one to three changes of sign over half a turn.
-    constexpr int kSteps = 60;
-    for (int i = 0; i < kSteps && found.size() < 3; ++i) {
-      const double low = 1e-3 + i * VekPI / kSteps, high = low + VekPI / kSteps, atLow = form(low);
-      if (atLow * form(high) >= 0) continue;
-      const double change = VekBisect(low, high, [&](double angle) { return atLow * form(angle) > 0; }).inside;
-      found.push_back(contact.GetDirection(std::cos(change), std::sin(change)));
-    }
-    if (!found.empty()) classification_ = OneTangent + static_cast<int>(found.size()) - 1;
+    if (!(size > std::max(kAgree * parting.twist, parting.flat * parting.flat))) return VekMathOK;
+    found = FindZerosOfThirdOrder(
+        [&](double angle) {
+          const double a = std::cos(angle), b = std::sin(angle);
+          return a * a * (c0 * a + c1 * b) + b * b * (c2 * a + c3 * b);
+        },
+        !findsContacts_);
+    classification_ = OneTangent + static_cast<int>(found.size()) - 1;
   }
-  for (const VekMathVector& d : found)
-    if (Compute4DTangentFrom3DTangent(d, x, tangents + 4 * n)) ++n;
+  for (const double angle : found)
+    if (Compute4DTangentFrom3DTangent(contact.GetDirection(std::cos(angle), std::sin(angle)), x, tangents + 4 * n)) ++n;
   return VekMathOK;
 }
 

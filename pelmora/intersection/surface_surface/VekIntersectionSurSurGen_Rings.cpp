@@ -5,12 +5,12 @@
 #include <cmath>
 #include <memory>
 
+#include "VekBallMap.h"
 #include "VekCoaxialSections.h"
 #include "VekMathConstants.h"
 #include "VekRingCurve.h"
 #include "VekSharedBall.h"
 #include "VekSharedSheet.h"
-#include "VekSphere.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
@@ -105,6 +105,7 @@ bool VekIntersectionSurSurGen::ComputeSharedBall() {
   if (!VekSharedSheet::IsOneBall(pair)) return false;
   const std::optional<VekSharedBall> shared = VekFindSharedBall(pair);
   if (!shared) return false;
+  const VekBallMap balls[2] = {*VekBallMap::Find(pair, 0), *VekBallMap::Find(pair, 1)};
   // Along a seam an edge gets the parameters of the side on which the shared face lies.
   const auto makeCurve = [&](const VekSharedBall::Edge& edge, const VekMathPoint* inside) {
     const VekRingOnSurface sides[2] = {*VekRingOnSurface::Find(pair, 0, edge.ring),
@@ -117,15 +118,18 @@ bool VekIntersectionSurSurGen::ComputeSharedBall() {
       sides[i].Eval(angle, angle, x, first, second);
       pair.surface[i]->GetBasicSurface()->InvertPoint(*inside, pair.limits[i], at);
       at.GetParams(beside[0], beside[1]);
-      const double period = pair.surface[i]->GetBasicSurface()->GetPeriodU();
-      move[2 * i] = period * std::round((beside[0] - x[0]) / period);
+      const int around = balls[i].order[0];
+      const double period = Vek2PI * std::fabs(balls[i].maps[0].unit);
+      move[2 * i + around] = period * std::round((beside[around] - x[around]) / period);
     }
     StoreCurveSolution(VekMakeRingCurve(state_->pair, sides, edge.start, edge.end, CurveOnBorder, move).release());
     return state_->curves.back().Get();
   };
   std::array<bool, 2> isLeftInside;
-  for (size_t i = 0; i < 2; ++i)
-    isLeftInside[i] = static_cast<const VekSphere*>(pair.surface[i]->GetBasicSurface())->IsLeftHanded() == 0;
+  for (size_t i = 0; i < 2; ++i) {
+    const VekBallMap& ball = balls[i];
+    isLeftInside[i] = ((ball.x ^ ball.y) * ball.z * ball.maps[0].unit * ball.maps[1].unit > 0) == (ball.order[0] == 0);
+  }
   for (const std::vector<VekSharedBall::Use>& face : shared->faces) {
     std::vector<VekSurSurResultCurve*> edges;
     std::vector<short> senses;

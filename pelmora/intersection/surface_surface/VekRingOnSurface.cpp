@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBallMap.h"
 #include "VekCanonicalSurface.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekPlane.h"
-#include "VekSphere.h"
 #include "VekSurSurPair.h"
 #include "VekTorus.h"
 
@@ -20,32 +20,39 @@ constexpr double kRounding = 1e-9;  // of angles and directions
 std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair, int side, const VekRing& ring) {
   const VekSurface* const basic = pair.surface[side]->GetBasicSurface();
   const bool isPlane = basic->IsATypeOf(VekPlane::kType);
-  if (!isPlane && !basic->IsATypeOf(VekCanonicalSurface::kType)) return std::nullopt;
+  const std::optional<VekBallMap> ball = VekBallMap::Find(pair, side);
+  if (!isPlane && !ball && !basic->IsATypeOf(VekCanonicalSurface::kType)) return std::nullopt;
   VekRingOnSurface on(pair, side);
-  const auto* const canonical = isPlane ? nullptr : static_cast<const VekCanonicalSurface*>(basic);
   for (int d = 0; d < 2; ++d) {
-    const VekSurNaturalMap& map =
-        isPlane ? static_cast<const VekPlane*>(basic)->GetMap(d + 1) : canonical->GetMap(d + 1);
+    const VekSurNaturalMap& map = isPlane ? static_cast<const VekPlane*>(basic)->GetMap(d + 1)
+                                  : ball  ? ball->maps[d]
+                                          : static_cast<const VekCanonicalSurface*>(basic)->GetMap(d + 1);
+    if (ball) on.order_[d] = ball->order[d];
     on.maps_[d] = map;
-    on.low_[d] = map.ToNatural(pair.domain.GetMin(2 * side + d));
-    on.high_[d] = map.ToNatural(pair.domain.GetMax(2 * side + d));
+    on.low_[d] = map.ToNatural(pair.domain.GetMin(2 * side + on.order_[d]));
+    on.high_[d] = map.ToNatural(pair.domain.GetMax(2 * side + on.order_[d]));
     if (map.unit < 0) std::swap(on.low_[d], on.high_[d]);
   }
   if (isPlane) {
     on.SetPlane(*static_cast<const VekPlane*>(basic), ring);
     return on;
   }
-  VekMathAxis axis;
+  VekMathPoint origin;
   VekMathVector directions[3], normal = ring.first ^ ring.second;
-  canonical->GetAxis(axis);
-  axis.GetDirections(directions[0], directions[1], directions[2]);
+  if (ball) {
+    origin = ball->centre, directions[0] = ball->x, directions[1] = ball->y, directions[2] = ball->z;
+  } else {
+    VekMathAxis axis;
+    static_cast<const VekCanonicalSurface*>(basic)->GetAxis(axis);
+    origin = axis.GetOrigin(), axis.GetDirections(directions[0], directions[1], directions[2]);
+  }
   normal.Normalize();
-  const VekMathVector toCentre = ring.centre - axis.GetOrigin();
+  const VekMathVector toCentre = ring.centre - origin;
   const double aside = (toCentre - directions[2] * (toCentre * directions[2])).Norm(), radius = ring.first.Norm();
   constexpr double kOnAxis = 0.01;  // in resolutions
   if (aside <= kOnAxis * pair.resolution && (normal ^ directions[2]).Norm() * radius <= kOnAxis * pair.resolution) {
     on.kind_ = kParallel;
-  } else if (basic->IsATypeOf(VekSphere::kType)) {
+  } else if (ball) {
     on.kind_ = kOnBall;
     const VekMathVector parts[3] = {toCentre, ring.first, ring.second};
     const double size = std::hypot(toCentre.Norm(), radius);
@@ -60,25 +67,29 @@ std::optional<VekRingOnSurface> VekRingOnSurface::Find(const VekSurSurPair& pair
   } else {
     return std::nullopt;
   }
-  if (on.kind_ != kOnBall) {
+  if (ball && on.kind_ == kParallel) {
+    const double first[2] = {ring.first * ball->x, ring.first * ball->y};
+    on.shift_ = std::atan2(first[1], first[0]), on.fixed_ = std::atan2(toCentre * ball->z, radius);
+    on.sense_ = first[0] * (ring.second * ball->y) > first[1] * (ring.second * ball->x) ? 1 : -1;
+  } else if (on.kind_ != kOnBall) {
     // One place and the direction there determine the rest.
     VekSurParam start;
-    if (!canonical->InvertPoint(ring.centre + ring.first, canonical->GetMaxLimits(), start)) return std::nullopt;
+    if (!basic->InvertPoint(ring.centre + ring.first, basic->GetMaxLimits(), start)) return std::nullopt;
     double x[2];
     VekMathVector along[2];
     start.GetParams(x[0], x[1]);
-    canonical->EvalFirstDeriv(start, along[0], along[1]);
+    basic->EvalFirstDeriv(start, along[0], along[1]);
     const int moving = on.kind_ == kParallel ? 0 : 1;
     const VekSurNaturalMap &own = on.maps_[moving], &other = on.maps_[1 - moving];
     on.shift_ = own.ToNatural(x[moving]), on.fixed_ = other.ToNatural(x[1 - moving]);
     on.sense_ = (along[moving] * ring.second) * own.unit > 0 ? 1 : -1;
   }
-  on.isTurned_ = canonical->GetPeriodV() > 0;
+  on.isTurned_ = !ball && basic->GetPeriodV() > 0;
   on.FindCuts();
   for (const double angle : {0.1, 2.2, 4.3}) {
-    double x[2], first[2], second[2];
-    on.EvalNatural(angle, angle, x, first, second);  // wherever the limits are
-    for (int d = 0; d < 2; ++d) x[d] = on.maps_[d].ToParameter(x[d]);
+    double natural[2], x[2], first[2], second[2];
+    on.EvalNatural(angle, angle, natural, first, second);  // wherever the limits are
+    for (int d = 0; d < 2; ++d) x[on.order_[d]] = on.maps_[d].ToParameter(natural[d]);
     const VekMathPoint place = ring.centre + ring.first * std::cos(angle) + ring.second * std::sin(angle);
     if (basic->EvalPoint(basic->CreateParam(x[0], x[1])).DistanceTo(place) > pair.resolution) return std::nullopt;
   }
@@ -158,7 +169,8 @@ bool VekRingOnSurface::IsInside(double angle) const {
   EvalNatural(angle, angle, x, first, second);
   for (int d = 0; d < 2; ++d) {
     // At the pole of a ball all longitudes are one place.
-    const double speed = kind_ == kOnBall && d == 0 ? std::max(std::cos(x[1]), kRounding) : pair_.speed[2 * side_ + d],
+    const double speed = kind_ == kOnBall && d == 0 ? std::max(std::cos(x[1]), kRounding)
+                                                    : pair_.speed[2 * side_ + order_[d]],
                  near = pair_.resolution / (speed * std::fabs(maps_[d].unit));
     if (x[d] < low_[d] - near || x[d] > high_[d] + near) return false;
   }
@@ -166,11 +178,14 @@ bool VekRingOnSurface::IsInside(double angle) const {
 }
 
 void VekRingOnSurface::Eval(double angle, double from, double x[2], double first[2], double second[2]) const {
-  EvalNatural(angle, from, x, first, second);
+  double natural[3][2];
+  EvalNatural(angle, from, natural[0], natural[1], natural[2]);
   for (int d = 0; d < 2; ++d) {
     const VekSurNaturalMap& map = maps_[d];
-    x[d] = std::clamp(map.ToParameter(x[d]), pair_.domain.GetMin(2 * side_ + d), pair_.domain.GetMax(2 * side_ + d));
-    first[d] *= map.unit, second[d] *= map.unit;
+    const int k = order_[d];
+    x[k] = std::clamp(map.ToParameter(natural[0][d]), pair_.domain.GetMin(2 * side_ + k),
+                      pair_.domain.GetMax(2 * side_ + k));
+    first[k] = natural[1][d] * map.unit, second[k] = natural[2][d] * map.unit;
   }
 }
 

@@ -16,8 +16,8 @@ struct VekRing {
   VekMathVector first, second;  // perpendicular and as long as the radius
 };
 
-// How a circle runs on a canonical surface on which it lies: along a parallel or a meridian, or anyhow on a ball. All
-// is in closed form, by the angle on the circle.
+// How a circle runs on a canonical surface, or on a turned ball, on which it lies: along a parallel or a meridian, or
+// anyhow on a ball. All is in closed form, by the angle on the circle.
 class VekRingOnSurface {
  public:
   // `side` is the rank of the surface in the pair, which has its limits. Returns nothing where the ring does not lie on
@@ -45,6 +45,7 @@ class VekRingOnSurface {
   const VekSurSurPair& pair_;
   const int side_;
   VekSurNaturalMap maps_[2];
+  int order_[2] = {0, 1};  // which parameter each natural variable is
   Kind kind_ = kParallel;
   double low_[2], high_[2];       // the limits in natural variables
   double sense_ = 1, shift_ = 0;  // along parallels and meridians: the variable that changes is sense * angle + shift

@@ -5,27 +5,20 @@
 #include <limits>
 #include <utility>
 
-#include "VekMathAxis.h"
+#include "VekBallMap.h"
 #include "VekMathConstants.h"
-#include "VekSphere.h"
 #include "VekSurSurPair.h"
 
 namespace {
 
-struct Part {
-  VekMathPoint centre;
-  VekMathVector x, y, z;
-  double radius, low[2], high[2];  // longitude and latitude
+struct Part : VekBallMap {
+  double low[2], high[2];  // longitude and latitude
   bool isRound;
 
-  Part(const VekSurSurPair& pair, int side) {
-    const auto& ball = *static_cast<const VekSphere*>(pair.surface[side]->GetBasicSurface());
-    VekMathAxis axis;
-    ball.GetAxis(axis), axis.GetDirections(x, y, z);
-    centre = axis.GetOrigin(), radius = ball.GetRadius();
+  Part(const VekSurSurPair& pair, int side) : VekBallMap(*Find(pair, side)) {
     for (int d = 0; d < 2; ++d) {
-      low[d] = ball.GetMap(d + 1).ToNatural(pair.domain.GetMin(2 * side + d));
-      high[d] = ball.GetMap(d + 1).ToNatural(pair.domain.GetMax(2 * side + d));
+      low[d] = maps[d].ToNatural(pair.domain.GetMin(2 * side + order[d]));
+      high[d] = maps[d].ToNatural(pair.domain.GetMax(2 * side + order[d]));
       if (low[d] > high[d]) std::swap(low[d], high[d]);
     }
     isRound = (high[0] - low[0] - Vek2PI) * radius > -pair.resolution;

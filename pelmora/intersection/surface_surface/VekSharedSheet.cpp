@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBallMap.h"
 #include "VekCanonicalSurface.h"
 #include "VekMathVector.h"
 #include "VekSphere.h"
@@ -15,17 +16,12 @@ constexpr double kRounding = 0.1;  // in resolutions: surfaces that cross by les
 }  // namespace
 
 bool VekSharedSheet::IsOneBall(const VekSurSurPair& pair) {
-  double radii[2];
-  VekMathAxis axes[2];
-  for (int i = 0; i < 2; ++i) {
-    const VekSurface* const basic = pair.surface[i]->GetBasicSurface();
-    if (!basic->IsATypeOf(VekSphere::kType)) return false;
-    const auto* const ball = static_cast<const VekSphere*>(basic);
-    ball->GetAxis(axes[i]), radii[i] = ball->GetRadius();
-  }
-  const double apart = axes[0].GetOrigin().DistanceTo(axes[1].GetOrigin());
-  return pair.surface[0] != pair.surface[1] && apart <= kRounding * pair.resolution &&
-         apart + std::fabs(radii[0] - radii[1]) <= pair.resolution;
+  if (pair.surface[0] == pair.surface[1]) return false;
+  const std::optional<VekBallMap> first = VekBallMap::Find(pair, 0);
+  const std::optional<VekBallMap> second = first ? VekBallMap::Find(pair, 1) : std::nullopt;
+  if (!second) return false;
+  const double apart = first->centre.DistanceTo(second->centre);
+  return apart <= kRounding * pair.resolution && apart + std::fabs(first->radius - second->radius) <= pair.resolution;
 }
 
 std::optional<VekSharedSheet> VekSharedSheet::Find(const VekSurSurPair& pair) {

@@ -34,6 +34,7 @@ int VekTangentSurSurSingular::Run() {
   VekFunctionIntersectionSurSur system(configuration_.Get(), equations[0], equations[1], tolerance.Resolution(),
                                        tolerance.Resolution(), tolerance);
   system.SetAngularTolForIsSingular(angle_);
+  system.SetFindsContacts(true);
   int count = 0;
   system.EvalTangents(place_, count, tangents_[0]);
   isSingular_ = system.GetLastSingularPointClassification() != VekFunctionIntersectionSurSur::Regular;

@@ -10,7 +10,10 @@
 #include "GapEdge.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
+#include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
@@ -22,6 +25,7 @@
 #include "pelmora/intersection/VekCrossingInterEdgeCrvSur.h"
 #include "pelmora/intersection/VekEdgeCurveReconv.h"
 #include "pelmora/intersection/VekIntersectionEdgeCrvEdgeCrv.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
 
@@ -264,6 +268,27 @@ TEST(EdgeCurveReconvergence, StraightOnOneSurface) {
       EXPECT_LE(ends[!isTurned]->GetMathPoint().DistanceTo(to), gap + kResolution);
     }
   EXPECT_GE(rebuilt, 100);
+}
+
+TEST(EdgeCurveReconvergence, EndsOnItsOwnSideOfASeam) {
+  const TestModel m;
+  VekSurface* const tube = m.factory->CreateCylinder(VekMathAxis(), 10, -5, 5, 0, Vek2PI);
+  VekSurface* const floor = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  const std::unique_ptr<VekIntersectionSurSur> ring(
+      VekCreateIntersection(m.factory, m.newest, tube, floor, VekSkillRunNow));
+  ASSERT_TRUE(ring->NextCurve());
+  for (const double ratio : {0., 0.5}) {
+    VekEdgeCurveReconv op(m.factory, m.newest, ring->GetEdgeCurve(), ring->GetPCurve(tube), ring->GetPCurve(floor),
+                          tube->GetLimits(), floor->GetLimits(), MakePoint(ring->GetEdgeCurve(), ratio),
+                          MakePoint(ring->GetEdgeCurve(), ratio + 0.5));
+    op.Run();
+    VekEdgeCurve* curve;
+    VekPCurve* on[2];
+    VekPointOnEdgeCurve* ends[2];
+    short one = 0;
+    op.GetResult(curve, on[0], on[1], ends[0], ends[1], one);
+    EXPECT_NE(curve, nullptr) << ratio;
+  }
 }
 
 TEST(EdgeCurveReconvergence, LeavesNothingWhenInterrupted) {

@@ -193,6 +193,21 @@ TEST(SurfaceItself, LongSharpEdgesDoNotMeetThemselves) {
 }
 
 // Free shapes cross themselves anywhere, and their curves end in pinch points.
+// A wall that turns round on the spot, covers itself for a while, and leaves.
+TEST(SurfaceItself, AFoldIsOneRegionAndNoCurve) {
+  const TestModel m;
+  constexpr double kPoles[][2] = {{-20, 0}, {40, 0}, {50, 0}, {30, 0}, {30, 30}, {0, 40}};
+  VekMathSetOfPoints poles(6);
+  for (int i = 0; i < 6; ++i) poles.Set(i, VekMathPoint(kPoles[i][0], kPoles[i][1], 0));
+  VekCurve* const profile = m.factory->CreateNurbsCurve(MakeKnots(3, {0, 10, 20, 30}), 0, poles, nullptr);
+  VekIntersectionAutoSurImp op(
+      m.factory, m.newest,
+      m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), 0, 30));
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(op.GetNumberOfCurves(), 0);
+}
+
 TEST(SurfaceItself, NothingIsMissed) {
   const char* const asked = std::getenv("SURFACE_ITSELF_CASES");
   const unsigned cases = asked ? static_cast<unsigned>(std::atoi(asked)) : 10;

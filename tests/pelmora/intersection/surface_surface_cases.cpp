@@ -356,6 +356,11 @@ TEST(SurfaceSurface, DirectionsAtContacts) {
   VekCylinder* const along = m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), y, z, x), 10, -20, 20, 0, Vek2PI);
   VekCylinder* const across = m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), z, x, y), 10, -20, 20, 0, Vek2PI);
   const VekMathPoint top(0, 0, 10);
+  VekMathGridOfPoints poles(3, 2);  // 1000 (z - 10) = x^2 y: crosses the plane along one line, touches it along another
+  for (const int i : {0, 1, 2})
+    for (const int j : {0, 1}) poles(i, j) = VekMathPoint(10 * i - 10, 20 * j - 10, i % 2 == j ? 9 : 11);
+  VekSurface* const flat =
+      m.factory->CreateNurbsSurface(MakeKnots(2, {0, 20}), MakeKnots(1, {0, 20}), 0, poles, nullptr);
   const struct {
     VekSurface *first, *second;
     VekMathPoint place;
@@ -363,6 +368,7 @@ TEST(SurfaceSurface, DirectionsAtContacts) {
     bool isSingular;
   } cases[] = {{along, across, top, 2, true},
                {plane, along, top, 1, true},
+               {flat, plane, top, 2, true},
                {MakeSphere(m, VekMathPoint(), 10), plane, top, 0, true},
                {along, m.factory->CreatePlane(VekMathPlane(top, y, z)), top, 0, false}};
   for (const auto& c : cases) {

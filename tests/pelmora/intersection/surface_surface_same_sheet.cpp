@@ -10,6 +10,7 @@
 
 #include "MakeKnots.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
@@ -178,6 +179,43 @@ TEST(SameSheet, HoldsWhatPartsOfABallHold) {
     regions += op->GetNumberOfSurfaces();
   }
   EXPECT_GE(regions, 100);
+}
+
+// An arc turned about its diameter is a part of a ball, too.
+TEST(SameSheet, TurnedBallsShareWhatBallsShare) {
+  const TestModel m;
+  std::mt19937 random(5);
+  const VekMathVector axes[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  for (int round = 0; round < 40; ++round) {
+    VekSurface* parts[2][2];
+    for (auto& [ball, turned] : parts) {
+      const size_t k = random() % 3;
+      const VekMathVector x = axes[(k + 1) % 3], y = axes[(k + 2) % 3], z = axes[k];
+      const double start = random() % 4 * VekPIBY2, end = start + (1 + random() % 4) * VekPIBY2,
+                   low = random() % 2 ? -VekPIBY2 : 0;
+      ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(), x, y, z), 10, start, end, low, VekPIBY2);
+      VekCircle* const arc = m.factory->CreateCircle(10, VekMathPlane(VekMathPoint(), x, z), low, VekPIBY2);
+      turned =
+          m.factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(VekMathPoint(), x, y, z), start, end);
+    }
+    const auto ask = [&](VekSurface* a, VekSurface* b) {
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(m.factory, m.newest, a, b, VekSkillRunNow));
+      double length = 0;
+      while (op->NextSurface()) {
+        short *sides, n1, n2;
+        const VekListPtrVekEdgeCurve borders = op->GetSurfaceBoundaries(&sides, &n1, &n2);
+        for (int i = 1; i <= borders.Size(); ++i) {
+          const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(borders[i]));
+          length += mass->GetLength();
+        }
+      }
+      return std::array<double, 4>{double(op->GetNumberOfSurfaces()), double(op->GetNumberOfCurves()),
+                                   double(op->GetNumberOfPoints()), std::round(100 * length)};
+    };
+    const auto expected = ask(parts[0][0], parts[1][0]);
+    for (const int kinds : {1, 2, 3})
+      EXPECT_EQ(ask(parts[0][kinds & 1], parts[1][kinds / 2]), expected) << round << kinds;
+  }
 }
 
 // A ball without a cap and one without a slice of its longitudes: what is missing in the second one is a hole.

@@ -423,6 +423,26 @@ TEST(SurfaceSurfaceStarts, CurvesLeaveAPoleOnceOnASeamToo) {
   }
 }
 
+// The rim of a cone on the border of a part of a ball, up to the ball's pole, where the seam of the cone begins.
+TEST(SurfaceSurfaceStarts, CurvesAlongABorderReachThePole) {
+  const Model m;
+  constexpr double kRadius = 30;
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(), m.z, m.x, m.y), kRadius, 1.75 * VekPI,
+                                                   3 * VekPI, 0, VekPIBY2);
+  VekSurface* const cone =
+      m.factory->CreateCone(VekMathAxis(VekMathPoint(), m.y, m.z * -1, m.x * -1), kRadius, VekPI / 3, 0, Vek2PI, 0, 20);
+  constexpr int kStarts = 40;
+  for (int i = 1; i < kStarts; ++i) {
+    SCOPED_TRACE(i);
+    const double angle = i * VekPIBY2 / kStarts;
+    const auto op = m.Create(ball, cone);
+    Start(*op, ball, cone, {VekMathPoint(0, kRadius * std::sin(angle), -kRadius * std::cos(angle))});
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), 1);
+    while (op->NextCurve()) EXPECT_NEAR(Length(op->GetEdgeCurve()), VekPIBY2 * kRadius, 1e-6);
+  }
+}
+
 // A ball in a ring touches it along a circle through its poles, which also lies on the seam of the ring.
 TEST(SurfaceSurfaceStarts, AContactLeavesAPoleBothWays) {
   for (const bool isSwapped : {false, true}) {

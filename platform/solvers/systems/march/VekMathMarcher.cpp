@@ -485,6 +485,7 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
     }
     if (!next.atOnce && corrector_.total > kMaxCorrection * crossing.at) return false;
     next.x[k] = crossing.bound;
+    KeepFreeUnknowns(guess, next);
     surprise_ = Surprise(along, next.t, crossing.at);
     double moved = 0, ahead = 0;
     for (int j = 0; j < n_; ++j) {
@@ -506,6 +507,25 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
     crossing = {crossing.at * part, other, false, bound};
   }
   return false;
+}
+
+// At a pole a parameter may have any value. One that was solved for beyond its bounds says nothing of them.
+void VekMathMarcher::KeepFreeUnknowns(const double* foretold, Node& next) {
+  constexpr double kFree = 1e-9;  // of the longest column of the Jacobian
+  bool isKnown = false;
+  for (int j = 0; j < n_; ++j) {
+    const double low = settings_.wide[0][j], high = settings_.wide[1][j];
+    if (next.x[j] >= low - near_[j] && next.x[j] <= high + near_[j]) continue;
+    if (!std::exchange(isKnown, true)) s_.Eval(next.x, corrector_.f, &corrector_.J);
+    double own = 0, longest = 0;
+    for (int k = 0; k < n_; ++k) {
+      double square = 0;
+      for (int i = 0; i + 1 < n_; ++i) square += std::pow(corrector_.J.GetCoef(i, k) / settings_.distortion[k], 2);
+      longest = std::max(longest, square);
+      if (k == j) own = square;
+    }
+    if (own <= kFree * kFree * longest) next.x[j] = std::clamp(foretold[j], low, high);
+  }
 }
 
 // The Jacobian gives no tangent at a singular point: the march keeps the branch on which it came to the bound of

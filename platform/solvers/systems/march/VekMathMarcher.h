@@ -64,6 +64,7 @@ class VekMathMarcher {
   Verdict CheckMiddle(const Node& next, double& factor);
   bool MeetsOtherBranch(const Node& next);
   bool KeepsItsBranch(const double* place, const Node& next);
+  void KeepFreeUnknowns(const double* foretold, Node& next);
   bool HoldOnBounds(Node& next);
   double Surprise(const double* foretold, const double* t, double length) const;
   bool ArriveAtSingularPoint(const double* along, int k, Node& next);
