@@ -320,3 +320,27 @@ TEST(ConnectionOfSurfaces, GapsReachIntoANotchOfAShortArc) {
   op->Run();
   EXPECT_NEAR(op->GetMinMaxGap().GetMax(), notched.depth, 1e-6);
 }
+
+TEST(ConnectionOfSurfaces, ExtremeAnglesReachIntoANotchOfAShortPatch) {
+  const TestModel model;
+  const Notched notched;
+  VekSurface* const floor = model.factory->CreatePlane(VekMathPlane());
+  VekSurface* const sheet = notched.MakeSurface(
+      model.factory, 2, [](double x, double notch, int row) { return VekMathPoint(x, row, row * notch); });
+  VekPCurve *const onFloor = model.factory->CreatePLine(floor->CreateParam(0, 0), floor->CreateParam(100, 0), floor),
+                   *const onSheet =
+                       model.factory->CreatePLine(sheet->CreateParam(0, 0), sheet->CreateParam(100, 0), sheet);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateIntCurve(onFloor, onSheet);
+  const VekPointOnEdgeCurve *const start = model.factory->CreatePointOnEdgeCurve(edge, edge->GetStartLimit(), edge),
+                                   *const end = model.factory->CreatePointOnEdgeCurve(edge, edge->GetEndLimit(), edge);
+  const std::unique_ptr<VekConnectCheckerInterfaceOfSurfaces> op(
+      VekCreateConnectChecker(model.factory, model.newest, edge, floor, sheet, start, end, onFloor, onSheet, -1, 1));
+  op->SetTypeOfEvaluation(2);
+  op->SetNewSpecs(1);
+  op->SetExactG1MinMaxMode(1);
+  op->Run();
+  VekMathPoint places[2];
+  VekMathVector normals[2];
+  EXPECT_NEAR(op->GetMinMaxAngle(places, normals).GetMax(), std::atan(notched.depth), 1e-6);
+}
