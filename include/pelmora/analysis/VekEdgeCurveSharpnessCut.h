@@ -3,12 +3,12 @@
 #include <vector>
 
 #include "VekCrvParam.h"
+#include "VekMathInterval.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOperator.h"
 
 class VekEdgeCurve;
 class VekEquationSharpChange;
-class VekMathInterval;
 class VekPCurve;
 class VekPointOnEdgeCurve;
 class VekSurface;
@@ -63,6 +63,9 @@ class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
     double angle = 0, param = 0;
   };
   const Zone& GetZone(const char* getter) const;  // the current one, for the getter
+  void FindShortArcs(const VekMathInterval& range);
+  // The sharp stretches that begin and end in short arcs.
+  std::vector<VekMathInterval> FindNotches(const VekEquationSharpChange& change) const;
   void CutAtRoots(VekEquationSharpChange& change, const VekMathInterval& range, std::vector<double> roots,
                   bool isInverted);
   Sharpness Classify(const VekEquationSharpChange& change, const VekMathInterval& range) const;
@@ -78,6 +81,7 @@ class PELMORA_EXPORT VekEdgeCurveSharpnessCut : public VekGeoOperator {
   short extremes_ = kNone;
   std::vector<Zone> zones_;
   int cursor_ = 0;
+  std::vector<VekMathInterval> shortArcs_;  // of one formula each, which samples over the whole range may miss
   Extreme least_, largest_;
   VekConfigurationRef configuration_;
 };

@@ -12,10 +12,11 @@ class VekFrFNurbsBipar;
 class PELMORA_EXPORT VekBasicExtrapolNurbsBipar : public VekOzmVirtual {
  public:
   // `side`: 0 extends along u beyond the border u = `cut`, 1 along v. `low`, `high`: the part of the border to keep.
-  // `length`: the average length of the patch in space. `order`: 1 or 2. `orientation`: 1 extends the high end, -1 the
-  // low end. When the cut would leave less than half an arc of the surface, its other part is kept, and the patch lies
-  // over it. Other orders, other sides and empty ranges raise VekFrFOpeInputError. So does a run without a length, and
-  // one of order 2 where the surface has no tangent across the border.
+  // `length`: the average length of the patch in space; it is shorter where it would turn back. `order`: 1 or 2.
+  // `orientation`: 1 extends the high end, -1 the low end. When the cut would leave less than half an arc of the
+  // surface, its other part is kept, and the patch lies over it. Other orders, other sides and empty ranges raise
+  // VekFrFOpeInputError. So does a run without a length, and one of order 2 where the surface has no tangent across the
+  // border.
   VekBasicExtrapolNurbsBipar(VekSoftwareConfiguration* configuration, VekFrFNurbsBipar* surface, int side, double cut,
                              double low, double high, double length, int order, int orientation);
   ~VekBasicExtrapolNurbsBipar() override;

@@ -9,6 +9,7 @@
 #include "VekEdgeCurve.h"
 #include "VekEquationSharpChange.h"
 #include "VekFactoryTools.h"
+#include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekMathAttrDoubleValue.h"
 #include "VekMathAttrIntegerValue.h"
@@ -28,6 +29,7 @@
 #include "pelmora/framework/VekRaiseInput.h"
 
 static constexpr double kHalfDegree = VekPI / 360;
+static constexpr double kRounding = 1e-6;  // part of the threshold
 
 VekEdgeCurveSharpnessCut::VekEdgeCurveSharpnessCut(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                    VekEdgeCurve* edgeCurve, VekPointOnEdgeCurve* start,
@@ -106,6 +108,7 @@ int VekEdgeCurveSharpnessCut::RunOperator() {
     }
     return 1;
   }
+  FindShortArcs(range);
   if (extremes_ == kAlone) {
     FindExtremeAngles(change, range);
     return 1;
@@ -120,7 +123,10 @@ int VekEdgeCurveSharpnessCut::RunOperator() {
   search.list.AddAttribute(samples);
   if (level >= VekOzmVersionLevel_EdgeCurveSharpnessCut_Perfo) change.SetTangentProjection(true);
   VekMathSetOfPointsND roots(1);
-  if (SolveFunctionX(change, range, roots, &search.list, 1, configuration_.Get()) == VekMathNullFunction) {
+  const bool isSmooth =
+      SolveFunctionX(change, range, roots, &search.list, 1, configuration_.Get()) == VekMathNullFunction;
+  const std::vector<VekMathInterval> notches = FindNotches(change);
+  if (isSmooth && notches.empty()) {
     zones_.push_back({kSmooth, start_, end_});
     if (extremes_ != kNone) FindExtremeAngles(change, range);
     return 1;
@@ -129,21 +135,88 @@ int VekEdgeCurveSharpnessCut::RunOperator() {
   // Where the faces are tangent the sine is only noise, which may use up the solver's work. The roots found by then
   // serve: what lies between them is judged by its own angles.
   const VekMathDiagnostic solved = SolveFunctionX(change, range, roots, &search.list, 1, configuration_.Get());
-  if (solved != VekMathOK && solved != VekMathMaxIteration) return 1;
+  if (solved != VekMathOK && solved != VekMathMaxIteration && solved != VekMathNullFunction) return 1;
   if (roots.GetNumberOfPoints() > 0) {
     change.SetTransferByEdgeCurve(true);
     SolveFunctionX(change, range, roots, &search.list, 1, configuration_.Get());
   }
-  std::vector<double> cuts;
+  std::vector<double> cuts, missed;
   for (int i = 0; i < roots.GetNumberOfPoints(); ++i)
     if (!change.IsNearIntervalBound(range, roots[i][0], GetFactory()->GetResolution())) cuts.push_back(roots[i][0]);
+  const double step = (range.GetMax() - range.GetMin()) / samples.GetValue();
+  for (const VekMathInterval& notch : notches) {
+    const auto isNear = [&](double cut) { return notch.GetMin() - step < cut && cut < notch.GetMax() + step; };
+    if ((isSmooth || notch.GetMax() - notch.GetMin() < step) && std::none_of(cuts.begin(), cuts.end(), isNear))
+      missed.insert(missed.end(), {notch.GetMin(), notch.GetMax()});
+  }
+  cuts.insert(cuts.end(), missed.begin(), missed.end());
+  std::sort(cuts.begin(), cuts.end());
   if (cuts.empty()) {
-    zones_.push_back({kSharp, start_, end_});
+    zones_.push_back({solved == VekMathNullFunction ? kSmooth : kSharp, start_, end_});
     if (extremes_ != kNone) FindExtremeAngles(change, range);
     return 1;
   }
   CutAtRoots(change, range, std::move(cuts), isInverted);
   return 1;
+}
+
+void VekEdgeCurveSharpnessCut::FindShortArcs(const VekMathInterval& range) {
+  std::vector<double> places = {range.GetMin(), range.GetMax()};
+  for (const VekPCurve* pcurve : pcurves_) {
+    VekCrvParam ends[2], onEdge;
+    if (edgeCurve_->GetEquivalentParam(edgeCurve_->CreateParam(range.GetMin()), edgeCurve_, pcurve, ends[0]) != 0 ||
+        edgeCurve_->GetEquivalentParam(edgeCurve_->CreateParam(range.GetMax()), edgeCurve_, pcurve, ends[1]) != 0)
+      continue;
+    const auto [low, high] = std::minmax({ends[0].GetParam(), ends[1].GetParam()});
+    std::vector<double> breaks;
+    VekAddFormulaBreaks(pcurve, low, high, breaks);
+    for (const double t : breaks)
+      if (edgeCurve_->GetEquivalentParam(pcurve->CreateParam(t), pcurve, edgeCurve_, onEdge) == 0 &&
+          range.GetMin() < onEdge.GetParam() && onEdge.GetParam() < range.GetMax())
+        places.push_back(onEdge.GetParam());
+  }
+  std::sort(places.begin(), places.end());
+  constexpr double kShort = 1. / 10, kNothing = 1e-9;  // parts of the range
+  const double length = range.GetMax() - range.GetMin();
+  shortArcs_.clear();
+  for (size_t i = 1; i < places.size(); ++i) {
+    const double part = (places[i] - places[i - 1]) / length;
+    if (kNothing < part && part < kShort) shortArcs_.emplace_back(places[i - 1], places[i]);
+  }
+}
+
+std::vector<VekMathInterval> VekEdgeCurveSharpnessCut::FindNotches(const VekEquationSharpChange& change) const {
+  const double smooth =
+      std::max(std::fabs(threshold_) * (1 + kRounding), edgeCurve_->GetToleranceObject().AngleEpsilon());
+  const auto getState = [&](double t) {
+    const double sine = change.Eval(t);
+    return std::fabs(sine) < smooth ? 0 : sine < 0 ? -1 : 1;
+  };
+  std::vector<VekMathInterval> notches;
+  double start = 0, end = 0;  // of the sharp stretch, and of the arc before
+  bool hasStart = false;
+  for (const VekMathInterval& arc : shortArcs_) {
+    if (arc.GetMin() != end) hasStart = false;
+    end = arc.GetMax();
+    constexpr int kSteps = 8;
+    double from = arc.GetMin();
+    int before = getState(from);
+    for (int i = 1; i <= kSteps; ++i) {
+      const double to = arc.GetMin() + (arc.GetMax() - arc.GetMin()) * i / kSteps;
+      const int after = getState(to);
+      if (before != after) {
+        double low = from, high = to;
+        for (int halving = 0; halving < 40; ++halving) {
+          const double middle = (low + high) / 2;
+          (getState(middle) == before ? low : high) = middle;
+        }
+        if (hasStart) notches.emplace_back(start, high);
+        start = high, hasStart = after != 0;
+      }
+      from = to, before = after;
+    }
+  }
+  return notches;
 }
 
 void VekEdgeCurveSharpnessCut::CutAtRoots(VekEquationSharpChange& change, const VekMathInterval& range,
@@ -197,7 +270,6 @@ VekEdgeCurveSharpnessCut::Sharpness VekEdgeCurveSharpnessCut::Classify(const Vek
     if (extrema.GetNumberOfPoints() > 0) sine = change.Eval(extrema[0][0]);
   }
   // A tangent stretch was cut where the sine reaches the threshold: there it is as large as that but for rounding.
-  constexpr double kRounding = 1e-6;
   return std::fabs(sine) < std::fabs(threshold_) * (1 + kRounding) ? kSmooth : kSharp;
 }
 
@@ -209,17 +281,30 @@ void VekEdgeCurveSharpnessCut::FindExtremeAngles(VekEquationSharpChange& change,
        {static_cast<VekMathAttribute*>(&best), static_cast<VekMathAttribute*>(&brent),
         static_cast<VekMathAttribute*>(&sampling), static_cast<VekMathAttribute*>(&samples)})
     search.list.AddAttribute(*attribute);
-  VekMathSetOfPointsND largest(1), least(1);
   change.SetTransferByEdgeCurve(true);
-  change.SetAngleMode(true);
-  MaximizeFunctionX(change, range, largest, &search.list, configuration_.Get());
-  MinimizeFunctionX(change, range, least, &search.list, configuration_.Get());
-  change.SetAngleMode(false);
-  for (const VekMathSetOfPointsND* extrema : {&largest, &least})
-    for (int i = 0; i < extrema->GetNumberOfPoints(); ++i) {
-      const double t = (*extrema)[i][0];
-      TakeAngle(t, change.EvalAngle(t));
+  const auto searchIn = [&](const VekMathInterval& part) {
+    VekMathSetOfPointsND largest(1), least(1);
+    change.SetAngleMode(true);
+    MaximizeFunctionX(change, part, largest, &search.list, configuration_.Get());
+    MinimizeFunctionX(change, part, least, &search.list, configuration_.Get());
+    change.SetAngleMode(false);
+    for (const VekMathSetOfPointsND* extrema : {&largest, &least})
+      for (int i = 0; i < extrema->GetNumberOfPoints(); ++i) {
+        const double t = (*extrema)[i][0];
+        TakeAngle(t, change.EvalAngle(t));
+      }
+  };
+  searchIn(range);
+  for (const VekMathInterval& arc : shortArcs_) {
+    const VekMathInterval part(std::max(arc.GetMin(), range.GetMin()), std::min(arc.GetMax(), range.GetMax()));
+    if (part.GetMin() >= part.GetMax()) continue;
+    const double known[2] = {least_.angle, largest_.angle};
+    for (const double t : {.25, .5, .75}) {
+      const double param = part.GetMin() + t * (part.GetMax() - part.GetMin());
+      TakeAngle(param, change.EvalAngle(param));
     }
+    if (least_.angle < known[0] || largest_.angle > known[1]) searchIn(part);
+  }
 }
 
 // A new extreme must beat the old one by more than rounding.

@@ -74,13 +74,26 @@ VekFrFApproxCutting::Cut VekFrFApproxCutting::ChooseCut(double a, double b, doub
         chosen = &place, best = std::fabs(middle - place);
     if (chosen) return {*chosen, true, rank == 0};
   }
-  return {middle, false};
+  // Beside a zone that must be left alone, if the middle lies in one.
+  double best = b - a, place = middle;
+  for (size_t i = 0; i < centres_.size() && IsExcluded(middle); ++i)
+    for (const double border : {centres_[i] - halfWidths_[i] - epsg_, centres_[i] + halfWidths_[i] + epsg_})
+      if (low < border && border < high && !IsExcluded(border) && std::fabs(middle - border) < best)
+        place = border, best = std::fabs(middle - border);
+  return {place, false};
 }
 
 bool VekFrFApproxCutting::IsExcluded(double place) const {
   for (size_t i = 0; i < centres_.size(); ++i)
     if (std::fabs(place - centres_[i]) < halfWidths_[i]) return true;
   return false;
+}
+
+double VekFrFApproxCutting::GetDistanceToZones(double place) const {
+  double least = HUGE_VAL;
+  for (size_t i = 0; i < centres_.size(); ++i)
+    least = std::min(least, std::max(std::fabs(place - centres_[i]) - halfWidths_[i], 0.));
+  return least;
 }
 
 bool VekFrFApproxCutting::HasMandatoryCut(double a, double b) const {

@@ -37,14 +37,15 @@ class VekFrFApproxCutting : public VekPooled {
 
   struct Cut {
     double place;
-    bool isCandidate;  // false: the middle of the arc
+    bool isCandidate;  // false: the middle of the arc, or nearby
     bool isMandatory = false;
   };
   // For the arc from a to b: the candidate between `low` and `high` of the best rank and nearest to the middle, or the
-  // middle. From rank 3 on only the inner two thirds count: a place of little importance is not worth arcs of very
-  // different lengths.
+  // middle, or the border of a zone around it. From rank 3 on only the inner two thirds count: a place of little
+  // importance is not worth arcs of very different lengths.
   Cut ChooseCut(double a, double b, double low, double high) const;
   bool IsExcluded(double place) const;
+  double GetDistanceToZones(double place) const;   // infinite without zones
   bool HasMandatoryCut(double a, double b) const;  // strictly inside
   // The candidates and watched places strictly inside, in increasing order.
   std::vector<double> GetCandidates(double a, double b) const;

@@ -242,7 +242,9 @@ double VekFrFApproxXCx2::GetLeastBridge(double place) const {
 // fitted.
 bool VekFrFApproxXCx2::Bridge(size_t index, const Break& found) {
   const double low = segments_[index].low, high = segments_[index].high;
-  const double reach = std::min(found.place - low, high - found.place) / 2;
+  const double reach =
+      std::min(std::min(found.place - low, high - found.place) / 2, cutting_.GetDistanceToZones(found.place));
+  if (reach < lengths_.Epsg()) return false;
   // Where the break may stay, a very short arc across it is not worth having.
   const double least = mayKeepBreaks_ ? std::min(reach, GetLeastBridge(found.place)) : 10 * lengths_.Epsg();
   const VekFrFJacobiPolynomial basis(inner_, maxDegree_);

@@ -100,8 +100,9 @@ void VekBreakPCurveImport::MoveIntoPeriod(VekFrFNurbsMultiForm& piece) const {
   piece.GetKnotVector()->SearchArcFromParameter((low + high) / 2, arc, local);
   VekMathPoint middle;
   piece.Eval(local, arc, VekCrvEvalCommand::EvalPoint, &middle);
-  for (int k = 0; k < 2; ++k)
-    if (periods_[k])
+  const double epsg = 2 * tolerance_->Epsg();
+  for (int k = 0; k < 2; ++k)  // a piece may lie on either side of the seam
+    if (periods_[k] && (middle[k] < periods_[k]->low - epsg || middle[k] > periods_[k]->high + epsg))
       shift[k] = -std::floor((middle[k] - periods_[k]->low) / periods_[k]->GetLength()) * periods_[k]->GetLength();
   if (shift[0] == 0 && shift[1] == 0) return;
   for (int i = 1; i <= piece.GetNumberOfCPs(); ++i) {
@@ -157,7 +158,8 @@ int VekBreakPCurveImport::Cut() {
         piece->Eval(local, arc, VekCrvEvalCommand::EvalPoint, &point);
         mean += point[k] / kPlaces;
       }
-      const auto below = std::lower_bound(knots_[k].begin(), knots_[k].end(), mean) - knots_[k].begin();
+      const auto below =
+          std::lower_bound(knots_[k].begin(), knots_[k].end(), mean - 2 * tolerance_->Epsg()) - knots_[k].begin();
       region = k == 0 ? static_cast<int>(below) * (static_cast<int>(knots_[1].size()) + 1)
                       : region + static_cast<int>(below);
     }

@@ -9,6 +9,7 @@
 #include "VekBSpline.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekFrFStreamUtil.h"
+#include "VekMathSetOfPoints.h"
 #include "VekNurbsBiparData.h"
 #include "VekOzmOperator.h"
 #include "VekOzmOutput.h"
@@ -195,42 +196,90 @@ double GetBorderLength(const BorderArc& arc) {
   return length;
 }
 
-// The mean speed; or, with a row, that of the nearest row that leaves the border.
-double ChooseSpeed(const std::vector<double>& speeds, std::optional<int> row, double least) {
+// The row at which the length is measured: the given one, or the nearest one that leaves the border. None: at all rows.
+std::optional<int> FindRegularRow(const std::vector<double>& speeds, int row, double least) {
   const int count = static_cast<int>(speeds.size());
-  if (!row) return std::accumulate(speeds.begin(), speeds.end(), 0.) / count;
-  double speed = 0;
-  for (int away = 0; away < count && speed < least; ++away)
-    for (const int i : {*row - away, *row + away})
-      if (i >= 0 && i < count && speed < least) speed = speeds[i];
-  return speed;
+  if (row < 0 || row >= count) return std::nullopt;
+  for (int away = 0; away < count; ++away)
+    for (const int i : {row - away, row + away})
+      if (i >= 0 && i < count && speeds[i] >= least) return i;
+  return row;
 }
 
-// Rows of a Bezier arc of an order that continues a border outwards, and the parameter step it takes.
-struct Continuation {
-  std::vector<double> rows;
-  double step;
-};
-
-// The same value, first and (for order 2) second derivatives at the border. The step is halved until all weights stay
-// above 0.
-Continuation Continue(const BorderArc& arc, int order, double step) {
+// Rows of a Bezier arc of an order that continues a border outwards over a step of the parameter, with the same value,
+// first and (for order 2) second derivatives at the border. A negative step leads inwards.
+std::vector<double> Continue(const BorderArc& arc, int order, double step) {
   const int width = arc.width, degree = arc.degree;
   std::vector<double> next(static_cast<size_t>(order + 1) * width);
-  for (;; step /= 2) {
-    bool isSound = true;
-    for (int i = 0; i < width; ++i) {
-      const double p0 = arc.Row(0)[i], d1 = (p0 - arc.Row(1)[i]) * degree / arc.span;
-      const double d2 =
-          degree < 2 ? 0 : (p0 - 2 * arc.Row(1)[i] + arc.Row(2)[i]) * degree * (degree - 1) / (arc.span * arc.span);
-      next[i] = p0;
-      next[width + i] = p0 + step * d1 / order;
-      if (order == 2) next[2 * width + i] = p0 + step * d1 + step * step * d2 / 2;
-      if (arc.size == 4 && i % 4 == 3)
-        for (int k = 1; k <= order; ++k) isSound &= next[k * width + i] > 0.1 * p0;
-    }
-    if (isSound) return {std::move(next), step};
+  for (int i = 0; i < width; ++i) {
+    const double p0 = arc.Row(0)[i], d1 = (p0 - arc.Row(1)[i]) * degree / arc.span;
+    const double d2 =
+        degree < 2 ? 0 : (p0 - 2 * arc.Row(1)[i] + arc.Row(2)[i]) * degree * (degree - 1) / (arc.span * arc.span);
+    next[i] = p0;
+    next[width + i] = p0 + step * d1 / order;
+    if (order == 2) next[2 * width + i] = p0 + step * d1 + step * step * d2 / 2;
   }
+  return next;
+}
+
+VekMathPoint GetPoint(const double* p, int size) {
+  const double weight = size == 4 ? p[3] : 1;
+  return VekMathPoint(p[0] / weight, p[1] / weight, p[2] / weight);
+}
+
+// How far a continuation leads across the border, along the tangents there: at one row, or on average. Nothing when it
+// turns back, or when a weight becomes much smaller or larger than at the border.
+std::optional<double> MeasureReach(const BorderArc& arc, int order, double step, std::optional<int> row) {
+  constexpr double kLeastWeight = 0.1, kMostWeight = 5, kLeastSpeed = 0.1;
+  const std::vector<double> rows = Continue(arc, order, step);
+  double sum = 0;
+  for (int i = 0; i < arc.width; i += arc.size) {
+    const auto at = [&](int k) { return &rows[static_cast<size_t>(k) * arc.width] + i; };
+    for (int k = 1; k <= order && arc.size == 4; ++k)
+      if (!(at(k)[3] > kLeastWeight * at(0)[3] && at(k)[3] < kMostWeight * at(0)[3])) return std::nullopt;
+    const VekMathPoint border = GetPoint(at(0), arc.size), end = GetPoint(at(order), arc.size);
+    VekMathVector across = border - GetPoint(arc.Row(1) + i, arc.size);
+    if (!(across.Norm() > 0)) continue;
+    across = across * ((step < 0 ? -1 : 1) / across.Norm());
+    if (order == 2) {
+      const VekMathPoint middle = GetPoint(at(1), arc.size);
+      if (!((end - middle) * across > kLeastSpeed * ((middle - border) * across))) return std::nullopt;
+    }
+    if (!row || *row == i / arc.size) sum += (end - border) * across;
+  }
+  return row ? sum : sum * arc.size / arc.width;
+}
+
+// The step with which a continuation has a length, or the longest sound one.
+double FindStep(const BorderArc& arc, int order, double length, std::optional<int> row, double guess) {
+  const auto isShort = [&](double step) {
+    const std::optional<double> reach = MeasureReach(arc, order, step, row);
+    return reach && *reach < length;
+  };
+  constexpr int kDoublings = 16, kHalvings = 60;
+  double low = 0, high = guess;
+  for (int i = 0; i < kDoublings && isShort(high); ++i) low = high, high *= 2;
+  for (int i = 0; i < kHalvings; ++i) (isShort((low + high) / 2) ? low : high) = (low + high) / 2;
+  return low;
+}
+
+// The mean length of the control segments that lead to the border, when these lie in a plane; else 0.
+double MeasureFlatStrip(const BorderArc& arc, const VekTolerance& tolerance) {
+  constexpr double kFlat = 0.01;
+  const int count = arc.width / arc.size;
+  VekMathSetOfPoints points(2 * count);
+  double segment = 0;
+  for (int i = 0; i < count; ++i) {
+    for (const int k : {0, 1}) points[2 * i + k] = GetPoint(arc.Row(k) + i * arc.size, arc.size);
+    segment += points[2 * i].DistanceTo(points[2 * i + 1]) / count;
+  }
+  VekMathPoint origin;
+  VekMathVector directions[3];
+  int dimension = 3;
+  double distance = 0;
+  points.ComputeAffineSpace(tolerance, kFlat * segment, nullptr, origin, directions[0], directions[1], directions[2],
+                            dimension, distance);
+  return dimension < 3 ? segment : 0;
 }
 
 // One Bezier arc over 0 to `range`; the rows run inwards from its end, or on from its start.
@@ -274,16 +323,33 @@ void VekBasicExtrapolNurbsBipar::MakePatch() {
   if (order_ == 2 && std::any_of(speeds.begin(), speeds.end(), [&](double own) { return own < tolerance.Epsg(); }))
     VekRaiseFrF(VekFrFOpeInputError::FailingCreation, kName, "null tangency");
   const double least = tolerance.MinLength();
-  const bool hasRow = row_ >= 0 && row_ < static_cast<int>(speeds.size());
-  const double speed = ChooseSpeed(speeds, hasRow ? std::optional(row_) : std::nullopt, least);
+  const std::optional<int> row = FindRegularRow(speeds, row_, least);
+  const double speed = row ? speeds[*row] : std::accumulate(speeds.begin(), speeds.end(), 0.) / speeds.size();
   if (speed < least || GetBorderLength(arc) < least) return;
-  const double wanted = length / speed;  // by parameter
-  const auto [rows, step] = Continue(arc, order_, isFlipped ? -wanted : wanted);
+  const double step = FindStep(arc, order_, length, row, (isFlipped ? -1 : 1) * length / speed);
+  std::vector<double> rows = Continue(arc, order_, step);
+  double range = std::fabs(step);
+  int degree = order_;
+  // A ruled patch whose weights grow comes only so far. In a plane, one more row of the same weights leads on.
+  constexpr double kNearly = 0.999;
+  if (order_ == 1 && arc.size == 4 && !isFlipped &&
+      MeasureReach(arc, order_, step, row).value_or(0) < kNearly * length) {
+    if (const double segment = MeasureFlatStrip(arc, tolerance); segment > 0) {
+      for (int i = 0; i < arc.width; i += 4) {
+        const VekMathPoint border = GetPoint(arc.Row(0) + i, 4);
+        const VekMathPoint end = border + (border - GetPoint(arc.Row(1) + i, 4)) * (length / segment);
+        const double weight = rows[arc.width + i + 3];
+        rows.insert(rows.end(), {weight * end[0], weight * end[1], weight * end[2], weight});
+      }
+      degree = 2, range *= 2;
+    }
+  }
   // Older versions gave patches of order 1 without a starting row the length as range: their speed then differs from
   // the surface's.
-  const bool hasOldRange = order_ == 1 && !hasRow &&
-                           GetOzmLevel(configuration_.Get(), kName) < VekOzmVersionLevel_ExtrapolNurbsBipar_C1Corrected;
+  if (order_ == 1 && !row &&
+      GetOzmLevel(configuration_.Get(), kName) < VekOzmVersionLevel_ExtrapolNurbsBipar_C1Corrected)
+    range = length;
   VekNurbsBiparData data = surface_->GetData();
-  data.SetRows(MakeSpline(rows, order_, arc.width, atEnd, hasOldRange ? length : std::fabs(step)), direction);
+  data.SetRows(MakeSpline(rows, degree, arc.width, atEnd, range), direction);
   result_ = std::make_unique<VekFrFNurbsBipar>(std::move(data), surface_->GetTolerance());
 }

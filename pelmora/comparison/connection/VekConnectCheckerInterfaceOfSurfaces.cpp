@@ -368,7 +368,12 @@ bool Checker::MeasureCurvature(Sample& sample, int sign) const {
     const VekMathVector across = sample.normal[0] ^ tangents[0];
     double k[2];
     for (int i = 0; i < 2; ++i) {
-      VekLocalAnalysis2D local(configuration_.Get(), sides_[i].surface, sample.place[i]);
+      const VekConnectCheckerSurUtilities utilities(GetFactory(), configuration_.Get(), sides_[i].surface,
+                                                    sides_[i].limits);
+      VekMathVector Su, Sv;
+      VekSurParam used;  // beside a pole
+      if (!utilities.ComputeFirstDeriv(sample.place[i], Su, Sv, used)) return false;
+      VekLocalAnalysis2D local(configuration_.Get(), sides_[i].surface, used);
       double du, dv;
       if (!local.ProjectVector(across, du, dv)) return false;
       k[i] = local.GetCurvatureAlongDirection(du, dv);

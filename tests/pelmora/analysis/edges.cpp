@@ -184,6 +184,25 @@ TEST(EdgeSharpness, TangentUpToSomewhere) {
     }
 }
 
+TEST(EdgeSharpness, ANotchOfAShortPatchIsAZone) {
+  Model model;
+  const Notched notched;
+  Edge edge = model.PlaneWithPlane(0);
+  VekSurface* const sheet = notched.MakeSurface(
+      model.factory, 2, [](double x, double notch, int row) { return VekMathPoint(x, row, row * notch); });
+  edge.surfaces[1] = sheet;
+  edge.pcurves[0] = model.factory->CreatePLine(edge.surfaces[0]->CreateParam(0, 0),
+                                               edge.surfaces[0]->CreateParam(100, 0), edge.surfaces[0]);
+  edge.pcurves[1] = model.factory->CreatePLine(sheet->CreateParam(0, 0), sheet->CreateParam(100, 0), sheet);
+  edge.curve = model.inner->CreateIntCurve(edge.pcurves[0], edge.pcurves[1]);
+  edge.SetEnds(model.factory);
+  const auto cut = model.Cut(edge);
+  cut->Run();
+  std::vector<short> zones;
+  for (cut->BeginningZone(); cut->NextZone();) zones.push_back(cut->GetSharpness());
+  EXPECT_EQ(zones, (std::vector<short>{2, 1, 2}));
+}
+
 TEST(EdgeQuality, AnglesOfTheSurfaces) {
   Model model;
   for (const double angle : {0.0, 0.7, 2 * VekPI / 3, -0.4}) {

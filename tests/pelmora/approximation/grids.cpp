@@ -199,6 +199,38 @@ TEST(BasicExtrapolNurbsBipar, ThePatchGoesOnSmoothly) {
         }
 }
 
+// A sheet whose parameter runs faster and faster, and a quarter of a tube.
+TEST(BasicExtrapolNurbsBipar, ThePatchIsAsLongAsAsked) {
+  const TestModel model;
+  VekMathSetOfPoints sheet(8), tube(6);
+  const double x[] = {0, 2, 8, 20}, weights[] = {1, 1, std::sqrt(0.5), std::sqrt(0.5), 1, 1};
+  for (const int j : {0, 1}) {
+    for (int i = 0; i < 4; ++i) sheet[2 * i + j] = VekMathPoint(x[i], 10 * j, 0);
+    tube[j] = VekMathPoint(10, 0, 10 * j), tube[2 + j] = VekMathPoint(10, 10, 10 * j);
+    tube[4 + j] = VekMathPoint(0, 10, 10 * j);
+  }
+  const VekKnotVector along = MakeKnots(1, {0, 10});
+  for (const bool isTube : {false, true})
+    for (const double length : {3., 12., 40.}) {
+      VekFrFNurbsBipar surface(isTube ? tube : sheet, isTube, MakeKnots(isTube ? 2 : 3, {0, 10}), along, isTube ? 3 : 4,
+                               2, isTube ? weights : nullptr, model.factory->GetToleranceObject());
+      VekBasicExtrapolNurbsBipar op(model.newest, &surface, 0, 10, 0, 10, length, isTube ? 1 : 2, 1);
+      op.Run();
+      const std::unique_ptr<VekFrFNurbsBipar> patch(op.GetExtrapolatedNurbsBipar());
+      ASSERT_NE(patch, nullptr);
+      const VekSurface *before = surface.ConvertToNurbsSurface(model.factory),
+                       *after = patch->ConvertToNurbsSurface(model.factory);
+      double ends[4];
+      after->GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+      const VekSurParam border = after->CreateParam(ends[0], 5);
+      EXPECT_NEAR(after->EvalPoint(border).DistanceTo(after->EvalPoint(after->CreateParam(ends[2], 5))), length, 1e-6);
+      VekMathVector d[2][2];
+      before->EvalFirstDeriv(before->CreateParam(10, 5), d[0][0], d[0][1]);
+      after->EvalFirstDeriv(border, d[1][0], d[1][1]);
+      EXPECT_LT((d[0][0] - d[1][0]).Norm(), 1e-9);
+    }
+}
+
 TEST(BasicExtrapolNurbsBipar, TheLengthCountsAtTheStartingRow) {
   const TestModel model, older;
   VekSetOzmLevel(older.newest, VekOzmVersionLevel_ExtrapolNurbsBipar_C1Corrected - 1);

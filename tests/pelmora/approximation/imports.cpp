@@ -171,6 +171,32 @@ TEST(BreakPCurveImport, PiecesLieOnOnePatchAndInOnePeriod) {
   }
 }
 
+// A face that goes once round a tube of period 10 has an edge on either side of the seam. Rounding decides nothing.
+TEST(BreakPCurveImport, EdgesStayOnTheirSideOfTheSeam) {
+  const TestModel model;
+  const double knots[] = {5};
+  const struct {
+    double u, moved;
+    int region;
+  } cases[] = {{0, 0, 0}, {5, 5, 0}, {10, 10, 1}, {-2, 8, 1}, {13, 3, 0}};
+  for (const auto& c : cases)
+    for (const double noise : {-1e-13, 0., 1e-13}) {
+      SCOPED_TRACE(std::to_string(c.u) + ", " + std::to_string(noise * 1e13));
+      const VekMathSetOfPoints points = MakePoints(2, [&](int i) { return VekMathPoint(c.u + noise, 8 * i, 0); });
+      VekFrFNurbsMultiForm curve(points, 0, MakeKnots(1, {0, 8}), 2, 1, nullptr, model.factory->GetToleranceObject());
+      const std::unique_ptr<VekBreakPCurveImport> op(
+          VekCreateBreakPCurveImport(model.newest, &curve, 1, knots, 0, nullptr, model.factory->GetToleranceObject()));
+      op->SetSurfaceClosureInU(0, 10);
+      ASSERT_EQ(op->Run(), 0);
+      int count, *regions;
+      VekFrFNurbsMultiForm** pieces;
+      op->GetResultingMultiForms(count, pieces, regions);
+      ASSERT_EQ(count, 1);
+      EXPECT_EQ(regions[0], c.region);
+      EXPECT_NEAR(pieces[0]->GetControlPoints()[0][0], c.moved, 1e-9);
+    }
+}
+
 TEST(BreakPCurveImport, LeavesNoSliverAtACorner) {
   const TestModel model;
   // Crosses u = 4 and, a ten-millionth further on, v = 3.

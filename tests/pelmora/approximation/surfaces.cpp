@@ -76,6 +76,24 @@ TEST(ApproxSurface, KeepsToDegreesAndPatches) {
   EXPECT_EQ(op->Run(), 1);
 }
 
+TEST(ApproxSurface, CutsBesideForbiddenZones) {
+  const TestModel model;
+  const VekSurface* surface = RandomSurfaces(model.factory, 9, 100).Make("torus");
+  double low[2], high[2];
+  surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const Approximation op(
+      VekCreateFrFApproxSurface(model.factory, model.newest, surface, surface->GetLimits(), 1e-2, VekSkillUnrun));
+  VekRawColldouble centres[2], radii[2];
+  for (const int k : {0, 1}) centres[k].Append((low[k] + high[k]) / 2), radii[k].Append((high[k] - low[k]) / 20);
+  op->SetForbiddenCutZones(centres[0], radii[0], centres[1], radii[1]);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_LE(MeasureDensely(*surface, *op->GetResult(), surface->GetLimits()), 1e-2);
+  const VekKnotVector* const knots[] = {op->GetResult()->GetKnotVectorU(), op->GetResult()->GetKnotVectorV()};
+  for (const int k : {0, 1})
+    for (int i = 0; i < knots[k]->GetNumberOfKnots(); ++i)
+      EXPECT_GE(std::fabs(knots[k]->GetKnots()[i] - centres[k][1]), radii[k][1] - 1e-9);
+}
+
 TEST(ApproxSurface, KeepsACreaseAtEveryDegree) {
   const TestModel model;
   const VekSurface* surface = RandomSurfaces(model.factory, 3, 100).Make("creased NURBS");

@@ -11,6 +11,7 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekLinearMapX.h"
+#include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
@@ -21,6 +22,7 @@
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSimCurve.h"
+#include "VekSphere.h"
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfCurveSurface.h"
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfSurfaces.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -223,6 +225,32 @@ TEST(ConnectionOfSurfaces, AreRecordedAndCompared) {
     });
 }
 
+// Two quarters of a ball, from the equator to the pole, where the parameter lines along the equator have shrunk.
+TEST(ConnectionOfSurfaces, EndsAtAPole) {
+  const TestModel m;
+  const double side = 5 * VekPI;
+  VekSurface* const quarters[] = {m.factory->CreateSphere(VekMathAxis(), 10, 0, VekPIBY2, 0, VekPIBY2),
+                                  m.factory->CreateSphere(VekMathAxis(), 10, VekPIBY2, VekPI, 0, VekPIBY2)};
+  VekPCurve* on[2];
+  for (const int i : {0, 1})
+    on[i] =
+        m.factory->CreatePLine(quarters[i]->CreateParam(side, 0), quarters[i]->CreateParam(side, side), quarters[i]);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateIntCurve(on[0], on[1]);
+  const VekPointOnEdgeCurve *const start = m.factory->CreatePointOnEdgeCurve(edge, edge->GetStartLimit(), edge),
+                                   *const end = m.factory->CreatePointOnEdgeCurve(edge, edge->GetEndLimit(), edge);
+  for (const short isNew : {0, 1}) {
+    const std::unique_ptr<VekConnectCheckerInterfaceOfSurfaces> op(
+        VekCreateConnectChecker(m.factory, m.newest, edge, quarters[0], quarters[1], start, end, on[0], on[1], 1, -1));
+    op->SetTypeOfEvaluation(7);
+    op->SetNewSpecs(isNew);
+    op->Run();
+    ASSERT_TRUE(op->IsRunOK()) << isNew;
+    EXPECT_NEAR(op->GetMinMaxAngle().GetMax(), 0, 1e-9);
+    EXPECT_NEAR(op->GetMinMaxCurvature().GetMax(), 0, 1e-6);
+  }
+}
+
 // A parabola z = bend y^2 / 2 over y in [0, 10], turned and moved like a face, leaves the border of one.
 TEST(ConnectionOfCurveAndSurface, MeasuresTheFaultsOfAJoint) {
   const struct {
@@ -291,4 +319,28 @@ TEST(ConnectionOfSurfaces, GapsReachIntoANotchOfAShortArc) {
   op->SetTypeOfEvaluation(1);
   op->Run();
   EXPECT_NEAR(op->GetMinMaxGap().GetMax(), notched.depth, 1e-6);
+}
+
+TEST(ConnectionOfSurfaces, ExtremeAnglesReachIntoANotchOfAShortPatch) {
+  const TestModel model;
+  const Notched notched;
+  VekSurface* const floor = model.factory->CreatePlane(VekMathPlane());
+  VekSurface* const sheet = notched.MakeSurface(
+      model.factory, 2, [](double x, double notch, int row) { return VekMathPoint(x, row, row * notch); });
+  VekPCurve *const onFloor = model.factory->CreatePLine(floor->CreateParam(0, 0), floor->CreateParam(100, 0), floor),
+                   *const onSheet =
+                       model.factory->CreatePLine(sheet->CreateParam(0, 0), sheet->CreateParam(100, 0), sheet);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)->CreateIntCurve(onFloor, onSheet);
+  const VekPointOnEdgeCurve *const start = model.factory->CreatePointOnEdgeCurve(edge, edge->GetStartLimit(), edge),
+                                   *const end = model.factory->CreatePointOnEdgeCurve(edge, edge->GetEndLimit(), edge);
+  const std::unique_ptr<VekConnectCheckerInterfaceOfSurfaces> op(
+      VekCreateConnectChecker(model.factory, model.newest, edge, floor, sheet, start, end, onFloor, onSheet, -1, 1));
+  op->SetTypeOfEvaluation(2);
+  op->SetNewSpecs(1);
+  op->SetExactG1MinMaxMode(1);
+  op->Run();
+  VekMathPoint places[2];
+  VekMathVector normals[2];
+  EXPECT_NEAR(op->GetMinMaxAngle(places, normals).GetMax(), std::atan(notched.depth), 1e-6);
 }
