@@ -114,15 +114,16 @@ VekJet3<double, 2> VekExpandPointOf(const VekPCurve& curve, const VekCrvParam& a
 }
 
 std::vector<double> VekGetKnotsInside(const VekPCurve& curve, double low, double high) {
-  std::vector<double> params = {low};
+  std::vector<double> params = {low}, breaks;
   double localLow, localHigh;
   int first, last;
   VekCrvLimits(low, high, curve.GetParamReference()).GetLocalExtremities(localLow, localHigh, first, last);
+  for (int arc = first + 1; arc <= last; ++arc) breaks.push_back(curve.CreateParam(0.0, arc).GetParam());
+  curve.FindPatchCrossings(low, high, breaks);
+  std::sort(breaks.begin(), breaks.end());
   const double least = 1e-9 * (high - low);
-  for (int arc = first + 1; arc <= last; ++arc) {
-    const double knot = curve.CreateParam(0.0, arc).GetParam();
+  for (const double knot : breaks)
     if (knot > params.back() + least && knot < high - least) params.push_back(knot);
-  }
   params.push_back(high);
   return params;
 }
