@@ -91,6 +91,7 @@ class PELMORA_EXPORT VekPCurvesOffset : public VekGeoOperator {
   };
   Rule GetRule(double t) const;                                          // at a parameter of the leading curve
   double Carry(const VekCrvParam& param, const VekPCurve* curve) const;  // onto it
+  std::vector<double> SpreadRules(double low, double high, int count) const;
   VekSurface* CreateRuled();
   void Relax(int orders[2]) const;
   VekSurface* FindSimpler() const;

@@ -324,8 +324,7 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane) 
   constexpr double kSameAngle = 1e-7;
   constexpr int kSamplesOfPatch = 32, kTests = 11;
   std::vector<VekReflectTrack> tracks;
-  int patches[2];
-  plane.surface->GetNumberOfPatches(patches[0], patches[1]);
+  const std::vector<VekSmoothCell> patches = plane.GetPatches();
   for (int k = 0; k < 2; ++k) {
     const double low = plane.domain.GetMin(k), high = plane.domain.GetMax(k);
     const auto place = [&](double at, double share, double* x) {
@@ -336,14 +335,15 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane) 
       place(at, 0.4871, x);
       return plane.GetAngleError(x);
     };
-    const int n = kSamplesOfPatch * patches[k];
-    std::vector<double> errors;
-    for (int i = 0; i <= n; ++i) errors.push_back(error(std::lerp(low, high, i / static_cast<double>(n))));
-    for (int i = 0; i <= n; ++i) {
-      const size_t s = static_cast<size_t>(i);
-      if ((i > 0 && errors[s - 1] < errors[s]) || (i < n && errors[s + 1] <= errors[s])) continue;
-      double a = std::lerp(low, high, std::max(i - 1, 0) / static_cast<double>(n));
-      double b = std::lerp(low, high, std::min(i + 1, n) / static_cast<double>(n));
+    std::vector<double> places = {low}, errors;
+    for (const VekSmoothCell& patch : patches)
+      for (int i = 1; i <= kSamplesOfPatch && patch.low[1 - k] == patches[0].low[1 - k]; ++i)
+        places.push_back(std::lerp(patch.low[k], patch.high[k], i / double{kSamplesOfPatch}));
+    for (const double at : places) errors.push_back(error(at));
+    const size_t last = places.size() - 1;
+    for (size_t i = 0; i <= last; ++i) {
+      if ((i > 0 && errors[i - 1] < errors[i]) || (i < last && errors[i + 1] <= errors[i])) continue;
+      double a = places[i > 0 ? i - 1 : 0], b = places[std::min(i + 1, last)];
       for (int step = 0; step < 80; ++step) {
         const double c = std::lerp(a, b, 0.382), d = std::lerp(a, b, 0.618);
         (error(c) < error(d) ? b : a) = error(c) < error(d) ? d : c;

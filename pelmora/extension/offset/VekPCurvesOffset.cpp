@@ -223,6 +223,21 @@ VekPCurvesOffset::Rule VekPCurvesOffset::GetRule(double t) const {
   return rule;
 }
 
+// Places of the leading curve that miss no notch in a short arc or patch of either curve.
+std::vector<double> VekPCurvesOffset::SpreadRules(double low, double high, int count) const {
+  std::vector<double> places = VekSpreadOverArcs(curves_[leading_], low, high, count);
+  if (!isBisector_) return places;
+  const VekPCurve* const other = curves_[1 - leading_];
+  const VekCrvLimits& limits = limits_[1 - leading_];
+  for (const double t : VekSpreadOverArcs(other, limits.GetLowParam(), limits.GetHighParam(), 1))
+    if (const double at = Carry(other->CreateParam(t), other); at > low && at < high) places.push_back(at);
+  std::sort(places.begin(), places.end());
+  const double same = 1e-9 * (high - low);
+  places.erase(std::unique(places.begin(), places.end(), [&](double a, double b) { return b - a <= same; }),
+               places.end());
+  return places;
+}
+
 // A plane, cylinder or extruded curve that holds all rules.
 VekSurface* VekPCurvesOffset::FindSimpler() const {
   constexpr int kRules = 64;
@@ -232,7 +247,7 @@ VekSurface* VekPCurvesOffset::FindSimpler() const {
   std::vector<VekMathPoint> points;
   const Rule first = GetRule(low);
   double turn = 0;
-  for (const double t : VekSpreadOverArcs(curves_[leading_], low, high, kRules)) {
+  for (const double t : SpreadRules(low, high, kRules)) {
     const Rule rule = GetRule(t);
     points.push_back(rule.point + rule.direction * start_);
     points.push_back(rule.point + rule.direction * end_);
@@ -291,10 +306,10 @@ uchar VekPCurvesOffset::IsLengthValid(double start, double end) {
   surface_->GetLimits().GetExtremities(u0, v0, u1, v1);
   // Neighbouring rules are still neighbours at their far ends.
   constexpr int kRules = 100;
-  const std::vector<double> rules = VekSpreadOverArcs(curves_[leading_], u0, u1, kRules);
+  const std::vector<double> rules = SpreadRules(u0, u1, kRules);
   const auto at = [&](size_t i, double v) { return surface_->EvalPoint(surface_->CreateParam(rules[i], v)); };
-  for (size_t i = 0; i + 1 < rules.size(); ++i)
-    if ((at(i + 1, start) - at(i, start)) * (at(i + 1, end) - at(i, end)) < 0) return 0;
+  for (size_t i = 1; i < rules.size(); ++i)
+    if ((at(i, start) - at(i - 1, start)) * (at(i, end) - at(i - 1, end)) < 0) return 0;
   return 1;
 }
 

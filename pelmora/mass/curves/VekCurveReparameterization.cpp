@@ -1,11 +1,14 @@
 // Curves with another parameter: their length, or a function of the old one.
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
+#include <vector>
 
 #include "VekCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
+#include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekMathBasisFunctionX.h"
@@ -16,6 +19,7 @@
 #include "VekOzmStream.h"
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
+#include "VekSpreadOverArcs.h"
 #include "VekString.h"
 #include "VekTolerance.h"
 #include "pelmora/approximation/VekFrFApproxCurve.h"
@@ -54,7 +58,8 @@ class OldParameter {
  public:
   virtual ~OldParameter() = default;
   virtual void Eval(double s, double values[3]) const = 0;  // with two derivatives
-  double low = 0, high = 0;                                 // of the new one
+  virtual double Invert(double t) const = 0;
+  double low = 0, high = 0;  // of the new one
 };
 
 class FromLength : public OldParameter {
@@ -68,6 +73,7 @@ class FromLength : public OldParameter {
     high = lengths_.GetCurveLength();
   }
   void Eval(double s, double values[3]) const override { lengths_.GetCurveParamFromLength(s, 2, values); }
+  double Invert(double t) const override { return lengths_.GetLengthFromCurveParam(t, 0); }
 
  private:
   VekCrvLengths lengths_;
@@ -116,6 +122,7 @@ class FromFunction : public OldParameter {
     const double d = function_.EvalFirstDeriv(t);
     values[0] = t, values[1] = 1 / d, values[2] = -function_.EvalSecondDeriv(t) / (d * d * d);
   }
+  double Invert(double t) const override { return function_.Eval(t); }
 
  private:
   const VekMathFunctionX& function_;
@@ -245,13 +252,31 @@ class Reparameterization : public Base {
     const VekTolerance& tolerance = curve_->GetToleranceObject();
     const Coordinate x(tolerance, *curve_, old, cache, 0), y(tolerance, *curve_, old, cache, 1),
         z(tolerance, *curve_, old, cache, 2);
-    const std::unique_ptr<VekFrFApproxCurve> approximation(
-        VekCreateFrFApproxCurve(this->GetFactory(), configuration_.Get(), &x, &y, &z,
-                                VekMathInterval(old.low, old.high), 0.5 * tolerance_, VekSkillUnrun));
-    approximation->SetMaximumNumberOfSegments(0);  // the oldest rules have too few for long curves
-    approximation->Run();
-    result_ = approximation->GetCurve();
-    deviation_ = approximation->GetDeviation();
+    VekRawColldouble cuts;
+    while (true) {
+      const std::unique_ptr<VekFrFApproxCurve> approximation(
+          VekCreateFrFApproxCurve(this->GetFactory(), configuration_.Get(), &x, &y, &z,
+                                  VekMathInterval(old.low, old.high), 0.5 * tolerance_, VekSkillUnrun));
+      approximation->SetMaximumNumberOfSegments(0);  // the oldest rules have too few for long curves
+      approximation->SetFirstRankPreferenceCuts(cuts);
+      approximation->Run();
+      result_ = approximation->GetCurve();
+      deviation_ = approximation->GetDeviation();
+      if (!result_ || cuts.Size() > 0 || IsInAllArcs(old)) return;
+      // The functions don't show where the curve has short arcs, so it was cut beside them.
+      std::vector<double> breaks;
+      VekAddFormulaBreaks(curve_, limits_.GetLowParam(), limits_.GetHighParam(), breaks);
+      if (breaks.empty()) return;
+      for (const double t : breaks) cuts.Append(old.Invert(t));
+      this->GetFactory()->Remove(result_);
+    }
+  }
+  bool IsInAllArcs(const OldParameter& old) const {
+    const std::vector<double> places = VekSpreadOverArcs(curve_, limits_.GetLowParam(), limits_.GetHighParam(), 1);
+    return std::all_of(places.begin(), places.end(), [&](double t) {
+      const VekMathPoint there = result_->EvalPoint(result_->CreateParam(old.Invert(t)));
+      return there.DistanceTo(curve_->EvalPoint(curve_->CreateParam(t))) <= tolerance_;
+    });
   }
 
   VekMathInterval GetRange() const {

@@ -20,6 +20,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSpreadOverArcs.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -257,19 +258,18 @@ void VekCurveToCanonic::LookInParameters() {
       }
   }
   if (!pcurve) return;
-  constexpr int kSamples = 16;
-  VekSurParam places[kSamples];
-  for (int k = 0; k < kSamples; ++k) {
-    VekCrvParam on;
-    on.SetParam(k / (kSamples - 1.), start, end);
-    pcurve->GetSurParam(on, places[k]);
+  constexpr int kSteps = 15;
+  const double from = start.GetParam(), to = end.GetParam();
+  VekSurParam ends[2];
+  pcurve->GetSurParam(start, ends[0]), pcurve->GetSurParam(end, ends[1]);
+  for (const double t : VekSpreadOverArcs(pcurve, from, to, kSteps)) {
+    const double share = (t - from) / (to - from);
+    VekSurParam place, straight;
+    pcurve->GetSurParam(pcurve->CreateParam(t), place);
+    straight.SetParam(share, share, ends[0], ends[1]);
+    if (basic->EvalPoint(straight).DistanceTo(basic->EvalPoint(place)) > tolerance_) return;
   }
-  for (int k = 0; k < kSamples; ++k) {
-    VekSurParam straight;
-    straight.SetParam(k / (kSamples - 1.), k / (kSamples - 1.), places[0], places[kSamples - 1]);
-    if (basic->EvalPoint(straight).DistanceTo(basic->EvalPoint(places[k])) > tolerance_) return;
-  }
-  presult_ = GetFactory()->CreatePLine(places[0], places[kSamples - 1], _TargetSurface);
+  presult_ = GetFactory()->CreatePLine(ends[0], ends[1], _TargetSurface);
 }
 
 bool VekCurveToCanonic::AcceptsType(const VekGeometry* result) const {

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "VekCrvLimits.h"
-#include "VekFormulaBreaks.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekMathVector2D.h"
 #include "VekPCurve.h"
@@ -115,23 +114,16 @@ VekJet3<double, 2> VekExpandPointOf(const VekPCurve& curve, const VekCrvParam& a
 }
 
 std::vector<double> VekGetKnotsInside(const VekPCurve& curve, double low, double high) {
-  std::vector<double> params = {low};
+  std::vector<double> params = {low}, breaks;
   double localLow, localHigh;
   int first, last;
   VekCrvLimits(low, high, curve.GetParamReference()).GetLocalExtremities(localLow, localHigh, first, last);
+  for (int arc = first + 1; arc <= last; ++arc) breaks.push_back(curve.CreateParam(0.0, arc).GetParam());
+  curve.FindPatchCrossings(low, high, breaks);
+  std::sort(breaks.begin(), breaks.end());
   const double least = 1e-9 * (high - low);
-  for (int arc = first + 1; arc <= last; ++arc) {
-    const double knot = curve.CreateParam(0.0, arc).GetParam();
+  for (const double knot : breaks)
     if (knot > params.back() + least && knot < high - least) params.push_back(knot);
-  }
-  // In another patch the normals may turn.
-  std::vector<double> crossings;
-  VekAddPatchCrossings(&curve, low, high, crossings);
-  for (const double place : crossings)
-    if (std::none_of(params.begin(), params.end(), [&](double known) { return std::fabs(place - known) <= least; }) &&
-        place < high - least)
-      params.push_back(place);
-  std::sort(params.begin(), params.end());
   params.push_back(high);
   return params;
 }

@@ -32,5 +32,5 @@ VekSectionTable VekSampleRulings(const std::function<VekRuling(double t)>& defin
 // The unit normal of the support along a curve on it, and the curve's point in space, as expansions in its parameter.
 VekJet3<double, 2> VekExpandNormalAlong(const VekPCurve& curve, const VekCrvParam& at);
 VekJet3<double, 2> VekExpandPointOf(const VekPCurve& curve, const VekCrvParam& at);
-// The ends of the range, the curve's knots inside it, and where it enters another patch of its surface.
+// The ends of the range, and the curve's knots and those of its support inside it.
 std::vector<double> VekGetKnotsInside(const VekPCurve& curve, double low, double high);

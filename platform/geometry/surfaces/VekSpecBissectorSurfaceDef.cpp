@@ -162,8 +162,17 @@ void VekSpecBissectorSurfaceDef::Record::Constrain(double t, VekRuling& ruling) 
 VekSectionTable VekSpecBissectorSurfaceDef::Record::Sample(double from, double to,
                                                            const VekTolerance& tolerance) const {
   std::vector<double> params = VekGetKnotsInside(*first, from, to);
-  for (const double t : mandatory)
+  const auto add = [&](double t) {
     if (t > from && t < to) params.push_back(t);
+  };
+  for (const double t : mandatory) add(t);
+  if (VekCrvParam a, b; second && edge && edge->GetEquivalentParam(first->CreateParam(from), first, second, a) == 0 &&
+                        edge->GetEquivalentParam(first->CreateParam(to), first, second, b) == 0) {
+    const auto [low, high] = std::minmax({a.GetParam(), b.GetParam()});
+    if (low < high)
+      for (const double t : VekGetKnotsInside(*second, low, high))
+        if (edge->GetEquivalentParam(second->CreateParam(t), second, first, a) == 0) add(a.GetParam());
+  }
   std::sort(params.begin(), params.end());
   const double least = 1e-9 * (to - from);
   params.erase(std::unique(params.begin(), params.end(), [least](double a, double b) { return b - a <= least; }),

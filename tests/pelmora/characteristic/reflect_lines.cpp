@@ -574,6 +574,20 @@ TEST(ReflectLines, LieWhereTheAngleIsOnlyTouched) {
   }
 }
 
+// On the ground of a groove across a slope, in a short patch, the normal runs along the light.
+TEST(ReflectLines, RunInAShortPatch) {
+  TestModel model;
+  VekSurface* const slope = Notched{}.MakeSurface(
+      model.factory, 2, [](double x, double notch, int row) { return VekMathPoint(x, 0.1 * x + notch, 40 * row); });
+  int count = 0;
+  for (const double angle : {0., VekPI}) {
+    const std::unique_ptr<VekReflectCurve> op(
+        VekCreateReflectCurve(model.factory, model.newest, slope, VekMathDirection(0, 1, 0), angle, VekSkillRunNow));
+    for (; op->NextCurve(); ++count) EXPECT_NEAR(GetLength(op->GetPCurve()), 40, 1e-2);
+  }
+  EXPECT_EQ(count, 1);
+}
+
 // A wall between two bends is a silhouette as a whole. Its outlines inside the surface stand for it.
 TEST(ReflectLines, OutlineAWallBetweenBends) {
   TestModel model;

@@ -178,6 +178,31 @@ TEST(PCurvesOffset, RulesMayCrossInAShortPatchOnly) {
   EXPECT_FALSE(op.IsLengthValid(-1, 1));  // the notch bends with a radius of 0.05
 }
 
+// A plane and a surface that turns away from it in one short patch share a straight border.
+TEST(PCurvesOffset, SeesAShortTurnOfEitherSurface) {
+  const TestModel model;
+  VekSurface* const plane =
+      model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
+  const Notched notched{.place = 20.4, .depth = 20};
+  VekSurface* const turning = notched.MakeSurface(
+      model.factory, 2, [](double x, double notch, int row) { return VekMathPoint(x, notch * row, 40 * row); });
+  VekPCurve* const curves[2] = {
+      model.factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(100, 0), plane),
+      model.factory->CreatePLine(turning->CreateParam(0, 0), turning->CreateParam(100, 0), turning)};
+  for (const int first : {0, 1}) {
+    VekPCurve *const a = curves[first], *const b = curves[1 - first];
+    VekPCurvesOffset op(model.factory, model.newest, nullptr, a, b, a->GetLimits(), b->GetLimits(), -1, 4);
+    op.Run();
+    for (const double t : {10., 20.85, 21.1, 60.}) {
+      const VekMathVector along = GetNormal(a, t) + GetNormal(b, t);
+      const VekPLine* const rule = op.CreateRuleLine(a->CreateParam(t), a);
+      ASSERT_NE(rule, nullptr);
+      const VekMathPoint end = VekMathPoint(t, 0, 0) + along * (4 / along.Norm());
+      EXPECT_LT(rule->EvalPoint(rule->GetLimits().GetHigh()).DistanceTo(end), 1e-3) << first << " " << t;
+    }
+  }
+}
+
 TEST(PCurvesOffset, KeepsItsConstraints) {
   const Edge scene;
   const VekPCurve* curve = scene.curves[0];

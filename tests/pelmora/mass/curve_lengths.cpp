@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "Notched.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
@@ -240,6 +241,25 @@ TEST(CurveLengths, CurvesWithAnotherParameter) {
     run(VekCreateCurveUserParameterization(model.factory, model.newest, curves[isFirst], curves[isFirst]->GetLimits(),
                                            &function, tolerance));
   });
+}
+
+TEST(CurveLengths, CurvesWithAnotherParameterKeepTheirShortArcs) {
+  const TestModel model;
+  constexpr double kTolerance = 1e-3;
+  const Notched notched{.depth = 0.01};
+  const VekCurve* const curve = notched.MakeLine(model.factory);
+  const VekMathPoint bottom(notched.place + notched.width / 2, notched.depth, 0);
+  const double coefficients[] = {300, -3};
+  VekMathPolynomX falling(1, coefficients, 0);
+  const std::unique_ptr<VekCurveCurvilinearParameterization> byLength(
+      VekCreateCurveCurvilinearParameterization(model.factory, model.newest, curve, curve->GetLimits(), kTolerance));
+  const std::unique_ptr<VekCurveUserParameterization> byFunction(
+      VekCreateCurveUserParameterization(model.factory, model.newest, curve, curve->GetLimits(), &falling, kTolerance));
+  byLength->Run(), byFunction->Run();
+  VekCrvLimits unused;
+  const VekCurve *const even = byLength->GetResult(unused), *const other = byFunction->GetResult(unused);
+  EXPECT_LT(even->EvalPoint(even->CreateParam(bottom[0])).DistanceTo(bottom), kTolerance);
+  EXPECT_LT(other->EvalPoint(other->CreateParam(falling.Eval(bottom[0]))).DistanceTo(bottom), kTolerance);
 }
 
 TEST(CurveLengths, DiscretizedFunctions) {

@@ -250,11 +250,20 @@ TEST(CurveToCanonic, Replay) {
 
 TEST(CurveToCanonic, ANotchInAShortArcIsSeen) {
   Model model;
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane());
   for (const double depth : {0., 0.01, 0.3}) {
-    const VekCurve* curve = Notched{.depth = depth}.MakeLine(model.factory);
-    const std::unique_ptr<VekCurveToCanonic> op(
-        VekCreateCurveToCanonic(model.factory, model.newest, curve, curve->GetLimits(), nullptr, VekSkillRunNow));
-    VekCrvLimits limits;
-    EXPECT_EQ(op->GetResult(limits) != nullptr, depth == 0) << depth;
+    const Notched notched{.depth = depth};
+    for (const VekCurve* curve : std::initializer_list<const VekCurve*>{notched.MakeLine(model.factory),
+                                                                        notched.MakePCurve(model.factory, plane)}) {
+      const bool isOnPlane = curve->IsATypeOf(VekPCurve::kType);
+      const std::unique_ptr<VekCurveToCanonic> op(VekCreateCurveToCanonic(
+          model.factory, model.newest, curve, curve->GetLimits(), isOnPlane ? plane : nullptr, VekSkillUnrun));
+      op->Set2DDetection(isOnPlane);
+      op->Run();
+      VekCrvLimits limits;
+      int orientation;
+      const VekCurve* const line = isOnPlane ? op->GetPResult(orientation, limits) : op->GetResult(limits);
+      EXPECT_EQ(line != nullptr, depth == 0) << curve->IsA() << " " << depth;
+    }
   }
 }
