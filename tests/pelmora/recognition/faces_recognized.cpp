@@ -1095,3 +1095,32 @@ TEST(FacesRecognized, ANotchInAShortPatchIsSeen) {
           << depth;
     }
 }
+
+// A quarter of a rod of radius 12 with a narrow groove, round it or along it.
+TEST(FacesRecognized, AGrooveEndsACircularSweep) {
+  Shapes model;
+  for (const double depth : {0., 0.3})
+    for (const double place : {5., 43.1}) {
+      VekCurve* const side = Notched{.place = place, .depth = depth}.MakeCurve(
+          model.factory, [](double x, double notch) { return VekMathPoint(12 + notch, 0, x); });
+      VekMathSetOfPoints poles(7);
+      std::vector<double> weights = {1}, knots = {0};
+      poles[0] = VekMathPoint(12, 0, 0);
+      for (int i = 0; i < 3; ++i) {
+        const double end = i == 2 ? 90 : place + i, half = 0.5 * (end - knots.back()) * VekDegreeToRadian;
+        const double r = (i == 1 ? 12 + 2 * depth : 12) / std::cos(half), to = end * VekDegreeToRadian;
+        poles[2 * i + 1] = VekMathPoint(r * std::cos(to - half), r * std::sin(to - half), 0);
+        poles[2 * i + 2] = VekMathPoint(12 * std::cos(to), 12 * std::sin(to), 0);
+        weights.insert(weights.end(), {std::cos(half), 1});
+        knots.push_back(end);
+      }
+      VekCurve* const section = model.factory->CreateNurbsCurve(MakeKnots(2, knots, {2, 2}), 1, poles, weights.data());
+      const VekSurface* const rods[] = {
+          model.factory->CreateRevolutionSurface(side, side->GetLimits(), VekMathAxis(), 0, VekPIBY2),
+          model.factory->CreateTabulatedCylinder(section, section->GetLimits(), VekMathDirection(0, 0, 1), 0, 100)};
+      for (const VekSurface* rod : rods)
+        EXPECT_EQ(model.Recognize(rod, [](Recognizer& op) { op.SetCircularSweepDetection(); })->GetSurfaceType(),
+                  depth == 0 ? Recognizer::CircularSweep : Recognizer::Undefined)
+            << depth << " " << place << " " << rod->IsA();
+    }
+}
