@@ -89,25 +89,16 @@ class Sections {
     if (isPointed_ || wanted_.validRatio < 1) return true;
     const bool hasArcs = g2Count_ == 0 && wanted_.margin <= 0;  // whole ones
     const std::vector<double> across =
-        hasArcs ? GetCrowded(face_.GetAllPositions(1 - direction_)) : std::vector<double>();
+        hasArcs ? face_.GetPositionsInShortPatches(1 - direction_) : std::vector<double>();
     for (int k = 0; k <= face_.marching && !across.empty(); ++k)
       if (!IsOnArc(face_.GetPosition(direction_, k), across, way_.centres[k], arcs_[k])) return false;
     const double low = face_.GetLow(direction_), width = face_.GetHigh(direction_) - low;
-    for (const double position : GetCrowded(face_.GetAllPositions(direction_))) {
+    for (const double position : face_.GetPositionsInShortPatches(direction_)) {
       const Section section = Judge(face_.GetSection(direction_, position), (position - low) / width);
       if (!section.isValid || !IsOnArc(position, across, section.centre, section.arc)) return false;
       between_.push_back(section);
     }
     return true;
-  }
-
-  // The places that are much closer together than most: those amid patches that are much shorter than others.
-  static std::vector<double> GetCrowded(const std::vector<double>& places) {
-    const double usual = (places.back() - places.front()) / static_cast<double>(places.size() - 1);
-    std::vector<double> crowded;
-    for (size_t i = 1; i + 1 < places.size(); ++i)
-      if (places[i + 1] - places[i - 1] < usual) crowded.push_back(places[i]);
-    return crowded;
   }
 
   bool IsOnArc(double position, const std::vector<double>& across, const VekMathPoint& centre, double radius) const {

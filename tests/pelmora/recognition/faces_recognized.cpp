@@ -1124,3 +1124,22 @@ TEST(FacesRecognized, AGrooveEndsACircularSweep) {
             << depth << " " << place << " " << rod->IsA();
     }
 }
+
+// 3 off the top, 4 off a wall, and a dent between.
+TEST(FacesRecognized, AGrooveEndsAChamfer) {
+  Shapes model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const supports[] = {model.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, y)), nullptr,
+                                  model.factory->CreatePlane(VekMathPlane(VekMathPoint(), z, x)), nullptr};
+  const VekMathPoint corners[] = {{0, -3, 0}, {100, -3, 0}, {100, 0, -4}, {0, 0, -4}};
+  for (const double depth : {0., 0.3}) {
+    ChamferedFace face;
+    face.surface = Notched{.depth = depth}.MakeSurface(model.factory, 3, [](double along, double notch, int row) {
+      return row == 1 ? VekMathPoint(along, -1.5 - notch, -2 - notch) : VekMathPoint(along, row ? 0 : -3, row ? -4 : 0);
+    });
+    for (int i = 0; i < 4; ++i) face.AddBorder(model, corners[i], corners[(i + 1) % 4], supports[i]);
+    const auto op = face.Make(model);
+    op->Run();
+    EXPECT_EQ(op->GetSurfaceType(), depth == 0 ? Recognizer::Chamfer : Recognizer::Undefined);
+  }
+}
