@@ -111,11 +111,11 @@ class Sections {
   }
 
   // `share`: how far along the face the section is, from 0 to 1.
-  Section Judge(std::vector<VekShapePoint> points, double share) {
+  Section Judge(const std::vector<VekShapePoint>& whole, double share) {
     Section section;
-    const size_t cut = static_cast<size_t>(static_cast<double>(points.size()) * wanted_.margin);
-    if (cut > 0 && points.size() > 2 * cut + 4)
-      points = std::vector<VekShapePoint>(points.begin() + cut, points.end() - cut);
+    size_t cut = static_cast<size_t>(static_cast<double>(whole.size()) * wanted_.margin);
+    if (whole.size() <= 2 * cut + 4) cut = 0;
+    const std::vector<VekShapePoint> points(whole.begin() + cut, whole.end() - cut);
     const VekContactBall ball(points);
     const double sagitta = ball.arcRadius * (1 - std::cos(0.5 * std::min(ball.opening, VekPI)));
     if (isPointed_ && (!ball.isBent || sagitta <= face_.tolerance)) {  // too close to the tip
@@ -130,17 +130,28 @@ class Sections {
                       (isPointed_ || radius >= wanted_.radius[0] - wanted_.slack);
     if (section.isValid) {
       section.ball = radius, section.arc = ball.arcRadius, section.centre = ball.arcCentre;
-      way_.opening = std::max(way_.opening, ball.opening);
+      way_.opening =
+          std::max(way_.opening, ball.opening + GetAngle(whole, 0, cut, ball.arcCentre) +
+                                     GetAngle(whole, whole.size() - 1 - cut, whole.size() - 1, ball.arcCentre));
       isSwept_ = isSwept_ || ball.centre.DistanceTo(ball.arcCentre) > std::max(face_.tolerance, ball.gap);
       // The error that bends a section off its arc may also have changed its radius, by more the shorter the arc is.
       noise_ = std::max(noise_, ball.arcGap * ball.arcRadius / sagitta);
     } else if (wanted_.acceptsG2) {
       CheckG2(points, section);
+      if (section.isValid)
+        way_.opening =
+            std::max(way_.opening, std::acos(std::clamp(whole.front().normal * whole.back().normal, -1.0, 1.0)));
     }
     // Approximated fillets are seldom clean where they run out.
     if (!section.isValid && wanted_.isFillet && !isArc && ((hasTip_[0] && share < 0.5) || (hasTip_[1] && share > 0.5)))
       section.isValid = isDirty_ = true;
     return section;
+  }
+  // From one point of a section to another, seen from a centre.
+  static double GetAngle(const std::vector<VekShapePoint>& points, size_t from, size_t to, const VekMathPoint& centre) {
+    double angle = 0;
+    for (size_t i = from; i < to; ++i) angle += (points[i].place - centre).GetAngleTo(points[i + 1].place - centre);
+    return angle;
   }
   double GetRadius(const VekContactBall& ball) const {
     return wanted_.isFillet && wanted_.measuresBalls ? std::fabs(ball.radius) : ball.arcRadius;
@@ -169,8 +180,6 @@ class Sections {
     section.isValid = true;
     std::copy_n(r, 2, section.g2Radii);
     section.ball = section.arc = 0.5 * (r[0] + r[1]);
-    way_.opening =
-        std::max(way_.opening, std::acos(std::clamp(points.front().normal * points.back().normal, -1.0, 1.0)));
   }
 
   bool Conclude() {

@@ -609,6 +609,30 @@ TEST(FacesRecognized, FilletsWithOtherSections) {
   EXPECT_EQ(old->GetSurfaceType(), Recognizer::Undefined);
 }
 
+// The ends of its sections bend away from the arc.
+TEST(FacesRecognized, FilletWithDirtyBorders) {
+  Shapes model;
+  VekSurface* const surface = model.Make([](double u, double v) {
+    const double off = std::max(std::fabs(v - 0.5) - 0.42, 0.0), r = 12 + 200 * off * off * off, angle = 1.4 * v;
+    const double out = 80 + r * std::cos(angle);
+    return At(out * std::cos(u) + 5 * u * u, out * std::sin(u), r * std::sin(angle));
+  });
+  for (const double margin : {0.0, 0.1, 0.2}) {
+    const auto op = model.Recognize(surface, [margin](Recognizer& each) {
+      each.SetFilletDetection();
+      each.SetMarginTransverseError(margin);
+    });
+    ASSERT_EQ(op->GetSurfaceType(), margin > 0 ? Recognizer::Fillet : Recognizer::Undefined);
+    if (margin == 0) continue;
+    Recognizer::SurfaceType kind;
+    Recognizer::FilletType type;
+    double r1 = 0, r2 = 0, opening = 0;
+    op->GetFilletData(static_cast<Recognizer::Dir>(1), kind, type, r1, r2, opening, nullptr);
+    EXPECT_NEAR(r1, 12, 2 * kTolerance);
+    EXPECT_NEAR(opening, 1.4, 0.01) << margin;  // with its ends
+  }
+}
+
 // Some sections cross a dent. A face that is no fillet has no share of valid ones.
 TEST(FacesRecognized, SomeSectionsMayBeInvalid) {
   Shapes model;
