@@ -57,18 +57,6 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   isExceeded = false;
   if (pieces_[0].empty() || pieces_[1].empty()) ProjectCrossingsOnLineBorders();
   leastDepth_ = GetLeastDepth();
-  for (const Piece& first : pieces_[0]) {
-    for (const Piece& second : pieces_[1]) {
-      VekMathInterruption::Check();
-      // An edge that belongs to both outlines has no distance from itself, unless it is round.
-      if (first.edge != second.edge || first.edge->GetType() == VekClashEdge::Circle)
-        ComputeBorderPairCandidates(first, second);
-    }
-  }
-  // The shortest candidate comes first, so that few are tested.
-  const auto isLater = [](const Candidate& a, const Candidate& b) { return a.depth > b.depth; };
-  std::make_heap(candidates_.begin(), candidates_.end(), isLater);
-
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   std::vector<Candidate> found;
   const auto add = [&](const Candidate& candidate) {
@@ -78,14 +66,33 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
     };
     if (std::none_of(found.begin(), found.end(), isSame)) found.push_back(candidate);
   };
-  while (!candidates_.empty()) {
-    std::pop_heap(candidates_.begin(), candidates_.end(), isLater);
-    const Candidate candidate = candidates_.back();
-    candidates_.pop_back();
-    if (!found.empty() && candidate.depth > found.back().depth + tolerance.Epsg()) break;
-    if (maxDepth < candidate.depth) return isExceeded = true, found;
-    VekMathInterruption::Check();
-    if (PartsBodies(candidate.point[1] - candidate.point[0])) add(candidate);
+  // The parts of free curves beside the region cost more, and are searched when nothing else leads out.
+  for (const bool isBeside : {false, true}) {
+    if (!found.empty()) break;
+    searchesBeside_ = isBeside;
+    for (const Piece& first : pieces_[0]) {
+      for (const Piece& second : pieces_[1]) {
+        VekMathInterruption::Check();
+        const bool isFree =
+            first.edge->GetType() == VekClashEdge::General || second.edge->GetType() == VekClashEdge::General;
+        // An edge that belongs to both outlines has no distance from itself, unless it is round.
+        if (first.edge == second.edge && first.edge->GetType() != VekClashEdge::Circle) continue;
+        if (!isBeside) ComputeEndCandidates(first, second);
+        if (!isBeside || isFree) ComputeExtremumCandidates(first, second);
+      }
+    }
+    // The shortest candidate comes first, so that few are tested.
+    const auto isLater = [](const Candidate& a, const Candidate& b) { return a.depth > b.depth; };
+    std::make_heap(candidates_.begin(), candidates_.end(), isLater);
+    while (!candidates_.empty()) {
+      std::pop_heap(candidates_.begin(), candidates_.end(), isLater);
+      const Candidate candidate = candidates_.back();
+      candidates_.pop_back();
+      if (!found.empty() && candidate.depth > found.back().depth + tolerance.Epsg()) break;
+      if (maxDepth < candidate.depth) return isExceeded = true, found;
+      VekMathInterruption::Check();
+      if (PartsBodies(candidate.point[1] - candidate.point[0])) add(candidate);
+    }
   }
   if (found.empty() && deepest_) add(*deepest_);
   return found;
@@ -103,17 +110,34 @@ double VekClash2DPenetrationSearch::GetLeastDepth() const {
   return least;
 }
 
-void VekClash2DPenetrationSearch::Add(const VekClashEdge& first, double t1, const VekClashEdge& second, double t2) {
+// Whether both bodies would lie on the same side of both edges where these touch.
+static bool AreOnOneSide(const VekClashEdge& first, double t1, const VekClashEdge& second, double t2) {
+  constexpr double kParallel = 1e-6;                                // sine
+  const auto getTangent = [](const VekClashEdge& edge, double t) {  // with the matter on the left
+    return edge.GetSense() * (edge.GetBody().IsMatterLeft() ? 1 : -1) * edge.EvalTangent2D(t);
+  };
+  const VekMathVector2D a = getTangent(first, t1), b = getTangent(second, t2);
+  return a * b > 0 && a.IsParallel(b, kParallel);
+}
+
+void VekClash2DPenetrationSearch::Add(const VekClashEdge& first, double t1, const VekClashEdge& second, double t2,
+                                      bool isFirstIn, bool isSecondIn) {
   const VekMathPoint2D from = first.EvalPoint2D(t1), to = second.EvalPoint2D(t2);
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   const double depth = from.DistanceTo(to);
-  const bool isDeepest = !deepest_ || depth > deepest_->depth;
+  const bool isInRegion = isFirstIn && isSecondIn;
+  const bool isDeepest = isInRegion && (!deepest_ || depth > deepest_->depth);
   const bool isPossible = depth > tolerance.Resolution() && depth >= leastDepth_ - tolerance.Epsg();
   if (!isDeepest && !isPossible) return;
-  const Candidate candidate{{&first, &second}, {t1, t2}, {from, to}, depth};
+  if (!isInRegion && AreOnOneSide(first, t1, second, t2)) return;
+  const Candidate candidate{{&first, &second}, {t1, t2}, {from, to}, depth, {isFirstIn, isSecondIn}};
   if (IsMarked(candidate)) return;
   if (isDeepest) deepest_ = candidate;
   if (isPossible) candidates_.push_back(candidate);
+}
+
+VekClash2DPenetrationSearch::Piece VekClash2DPenetrationSearch::GetWhole(const Piece& piece) {
+  return {piece.edge, piece.edge->GetLow(), piece.edge->GetHigh()};
 }
 
 double VekClash2DPenetrationSearch::GetNearest(const Piece& piece, const VekMathPoint2D& point) const {
@@ -156,22 +180,24 @@ void VekClash2DPenetrationSearch::ProjectCrossingsOnLineBorders() {
   }
 }
 
-void VekClash2DPenetrationSearch::ComputeBorderPairCandidates(const Piece& first, const Piece& second) {
+void VekClash2DPenetrationSearch::ComputeEndCandidates(const Piece& first, const Piece& second) {
   const auto visit = [this](const Piece& from, const Piece& to, const auto& add) {
     for (int end = 0; end < 2; ++end) {
       if (!from.isNew[end]) continue;
       const double t = end ? from.high : from.low;
       const VekMathPoint2D point = from.edge->EvalPoint2D(t);
       const double nearest = GetNearest(to, point);
-      add(t, nearest);
-      // The shortest way out may end on the same line beside the region.
-      if (to.edge->GetType() != VekClashEdge::Line || (nearest > to.low && nearest < to.high)) continue;
-      if (const double foot = GetNearest(Piece{to.edge, to.edge->GetLow(), to.edge->GetHigh()}, point); foot != nearest)
-        add(t, foot);
+      add(t, nearest, true);
+      // The shortest way out may end on the same line or arc beside the region.
+      if (to.edge->GetType() == VekClashEdge::General || (nearest > to.low && nearest < to.high)) continue;
+      if (const double foot = GetNearest(GetWhole(to), point); foot != nearest) add(t, foot, false);
     }
   };
-  visit(first, second, [&](double t1, double t2) { Add(*first.edge, t1, *second.edge, t2); });
-  visit(second, first, [&](double t2, double t1) { Add(*first.edge, t1, *second.edge, t2); });
+  visit(first, second, [&](double t1, double t2, bool isIn) { Add(*first.edge, t1, *second.edge, t2, true, isIn); });
+  visit(second, first, [&](double t2, double t1, bool isIn) { Add(*first.edge, t1, *second.edge, t2, isIn, true); });
+}
+
+void VekClash2DPenetrationSearch::ComputeExtremumCandidates(const Piece& first, const Piece& second) {
   const auto type = first.edge->GetType(), other = second.edge->GetType();
   if (type == VekClashEdge::General && other == VekClashEdge::Line) return ComputeLineGeneralCandidates(second, first);
   if (type == VekClashEdge::Line && other == VekClashEdge::General) return ComputeLineGeneralCandidates(first, second);
@@ -182,9 +208,9 @@ void VekClash2DPenetrationSearch::ComputeBorderPairCandidates(const Piece& first
   if (other == VekClashEdge::Circle) return ComputeLineCircleCandidates(first, second, true);
 }
 
-// Whether a place of the unlimited circle is on the piece.
-static bool IsOnPiece(const VekClashEdge& circle, double low, double high, const VekMathPoint2D& point, double& t) {
-  t = circle.GetNearestOnCircle(point, low, high);
+// Whether a place of the unlimited circle is on the edge.
+static bool IsOnEdge(const VekClashEdge& circle, const VekMathPoint2D& point, double& t) {
+  t = circle.GetNearestOnCircle(point, circle.GetLow(), circle.GetHigh());
   return circle.EvalPoint2D(t).DistanceTo(point) <= circle.GetBody().GetContext().tolerance->Epsg();
 }
 
@@ -203,7 +229,8 @@ void VekClash2DPenetrationSearch::ComputeLineGeneralCandidates(const Piece& line
   distance.SetLine(origin, way);
   const VekSearchAttributes attributes(*context.tolerance, 1);
   const VekPCurve* const curve = general.edge->GetTransformedPCurve();
-  for (const VekClashEdge::Arc& arc : general.edge->GetPlacedArcs(general.low, general.high)) {
+  const Piece searched = searchesBeside_ ? GetWhole(general) : general;
+  for (const VekClashEdge::Arc& arc : general.edge->GetPlacedArcs(searched.low, searched.high)) {
     const VekMathInterval range(arc.low, arc.high);
     distance.SetCurve(arc.x, arc.y);
     for (const bool isLeast : {true, false}) {
@@ -212,11 +239,12 @@ void VekClash2DPenetrationSearch::ComputeLineGeneralCandidates(const Piece& line
               : distance.Maximize(range, found, &attributes.list, context.configuration.Get());
       for (int i = 0; i < found.GetNumberOfPoints(); ++i) {
         const double t = general.edge->FromPlaced(curve->CreateParam(found[i][0], arc.arc).GetParam());
-        if (!(t > general.low && t < general.high)) continue;
-        const double onLine = GetNearest(line, general.edge->EvalPoint2D(t));
+        if (!(t > searched.low && t < searched.high)) continue;
+        const double onLine = GetNearest(GetWhole(line), general.edge->EvalPoint2D(t));
         if (!IsFoot(*line.edge, onLine, general.edge->EvalPoint2D(t))) continue;
-        &line.edge->GetBody() == bodies_[0] ? Add(*line.edge, onLine, *general.edge, t)
-                                            : Add(*general.edge, t, *line.edge, onLine);
+        const bool isOnLine = line.Has(onLine), isOnGeneral = general.Has(t);
+        &line.edge->GetBody() == bodies_[0] ? Add(*line.edge, onLine, *general.edge, t, isOnLine, isOnGeneral)
+                                            : Add(*general.edge, t, *line.edge, onLine, isOnGeneral, isOnLine);
       }
     }
   }
@@ -230,10 +258,12 @@ void VekClash2DPenetrationSearch::ComputeLineCircleCandidates(const Piece& line,
     const VekMathPoint2D top =
         circle.edge->GetOrigin() + side * circle.edge->GetRadius() * VekMathVector2D(-along[1], along[0]);
     double onCircle;
-    if (!IsOnPiece(*circle.edge, circle.low, circle.high, top, onCircle)) continue;
-    const double onLine = GetNearest(line, top);
+    if (!IsOnEdge(*circle.edge, top, onCircle)) continue;
+    const double onLine = GetNearest(GetWhole(line), top);
     if (!IsFoot(*line.edge, onLine, top)) continue;
-    isLineFirst ? Add(*line.edge, onLine, *circle.edge, onCircle) : Add(*circle.edge, onCircle, *line.edge, onLine);
+    const bool isOnLine = line.Has(onLine), isOnCircle = circle.Has(onCircle);
+    isLineFirst ? Add(*line.edge, onLine, *circle.edge, onCircle, isOnLine, isOnCircle)
+                : Add(*circle.edge, onCircle, *line.edge, onLine, isOnCircle, isOnLine);
   }
 }
 
@@ -253,9 +283,8 @@ void VekClash2DPenetrationSearch::ComputeCircleCircleCandidates(const Piece& fir
         const VekMathPoint2D p = first.edge->GetOrigin() + side * first.edge->GetRadius() * along;
         const VekMathPoint2D q = second.edge->GetOrigin() + other * second.edge->GetRadius() * along;
         double t[2];
-        if (IsOnPiece(*first.edge, first.low, first.high, p, t[0]) &&
-            IsOnPiece(*second.edge, second.low, second.high, q, t[1]))
-          Add(*first.edge, t[0], *second.edge, t[1]);
+        if (IsOnEdge(*first.edge, p, t[0]) && IsOnEdge(*second.edge, q, t[1]))
+          Add(*first.edge, t[0], *second.edge, t[1], first.Has(t[0]), second.Has(t[1]));
       }
   }
 }
@@ -266,7 +295,8 @@ void VekClash2DPenetrationSearch::ComputeGeneralCandidates(const Piece& first, c
   VekCrvLimits limits[2];
   for (int k = 0; k < 2; ++k) {
     curves[k] = pieces[k]->edge->GetTransformedPCurve();
-    const double from = pieces[k]->edge->ToPlaced(pieces[k]->low), to = pieces[k]->edge->ToPlaced(pieces[k]->high);
+    const Piece searched = searchesBeside_ ? GetWhole(*pieces[k]) : *pieces[k];
+    const double from = searched.edge->ToPlaced(searched.low), to = searched.edge->ToPlaced(searched.high);
     limits[k].SetExtremities(std::min(from, to), std::max(from, to), curves[k]->GetParamReference());
   }
   const VekClash2DContext& context = first.edge->GetBody().GetContext();
@@ -278,8 +308,9 @@ void VekClash2DPenetrationSearch::ComputeGeneralCandidates(const Piece& first, c
   while (extrema->NextExtremum()) {
     VekCrvParam t[2];
     double distance;
-    if (extrema->GetExtremum(t[0], t[1], distance))
-      Add(*first.edge, first.edge->FromPlaced(t[0].GetParam()), *second.edge, second.edge->FromPlaced(t[1].GetParam()));
+    if (!extrema->GetExtremum(t[0], t[1], distance)) continue;
+    const double on[2] = {first.edge->FromPlaced(t[0].GetParam()), second.edge->FromPlaced(t[1].GetParam())};
+    Add(*first.edge, on[0], *second.edge, on[1], first.Has(on[0]), second.Has(on[1]));
   }
 }
 
@@ -308,7 +339,8 @@ void VekClash2DPenetrationSearch::CollectPlaces() {
         places.push_back(piece.edge->EvalPoint2D(std::lerp(piece.low, piece.high, static_cast<double>(i) / n)));
     }
     for (const Candidate& one : candidates_)  // contacts, and tops of curves
-      if (one.edge[k]->GetType() != VekClashEdge::Line || pieces_[k].empty()) places.push_back(one.point[k]);
+      if ((one.edge[k]->GetType() != VekClashEdge::Line && one.isOnBorder[k]) || pieces_[k].empty())
+        places.push_back(one.point[k]);
     const auto isBefore = [](const VekMathPoint2D& a, const VekMathPoint2D& b) {
       return a[0] != b[0] ? a[0] < b[0] : a[1] < b[1];
     };

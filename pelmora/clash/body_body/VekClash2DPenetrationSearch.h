@@ -8,8 +8,9 @@
 // Finds the shortest moves of the first body that part it from the second one in a region.
 //
 // Candidates lead from the border of the first body to that of the second: from each end of a piece to the nearest
-// place of each piece, and where the distance of two pieces has an extremum. One is a way out when it takes the places
-// of the first border out of the second body, and leaves those of the second border outside the first.
+// place of each piece, and where the distance of two pieces has an extremum. They may also lie on the same edges beside
+// the region. One is a way out when it takes the places of the first border out of the second body, and leaves those of
+// the second border outside the first.
 class VekClash2DPenetrationSearch {
  public:
   using Region = VekClash2DClashRegionImp;
@@ -18,6 +19,7 @@ class VekClash2DPenetrationSearch {
     double t[2];
     VekMathPoint2D point[2];
     double depth;
+    bool isOnBorder[2];  // of the region
   };
 
   VekClash2DPenetrationSearch(const Region& region, const VekClashBody& first, const VekClashBody& second);
@@ -32,15 +34,19 @@ class VekClash2DPenetrationSearch {
     const VekClashEdge* edge;
     double low, high;
     bool isNew[2] = {true, true};  // whether the low and the high end are not also the end of the piece before
+    bool Has(double t) const { return t >= low && t <= high; }
   };
+  static Piece GetWhole(const Piece& piece);  // its whole edge
   void ProjectCrossingsOnLineBorders();
-  void ComputeBorderPairCandidates(const Piece& first, const Piece& second);
+  void ComputeEndCandidates(const Piece& first, const Piece& second);
+  void ComputeExtremumCandidates(const Piece& first, const Piece& second);
   void ComputeLineGeneralCandidates(const Piece& line, const Piece& general);
   void ComputeLineCircleCandidates(const Piece& line, const Piece& circle, bool isLineFirst);
   void ComputeCircleCircleCandidates(const Piece& first, const Piece& second);
   void ComputeGeneralCandidates(const Piece& first, const Piece& second);
   double GetNearest(const Piece& piece, const VekMathPoint2D& point) const;
-  void Add(const VekClashEdge& first, double t1, const VekClashEdge& second, double t2);
+  void Add(const VekClashEdge& first, double t1, const VekClashEdge& second, double t2, bool isFirstIn = true,
+           bool isSecondIn = true);
   bool IsMarked(const Candidate& candidate) const;
   double GetLeastDepth() const;
   void CollectPlaces();
@@ -49,6 +55,7 @@ class VekClash2DPenetrationSearch {
   const Region& region_;
   const VekClashBody* const bodies_[2];
   std::vector<Piece> pieces_[2];
+  bool searchesBeside_ = false;        // on free curves
   double leastDepth_ = 0;              // no shorter move takes each place of a border out of the other body
   std::vector<Candidate> candidates_;  // not shorter than that
   std::optional<Candidate> deepest_;

@@ -105,7 +105,7 @@ class ChamferSearch {
   bool Try(std::vector<int> first, std::vector<int> second, VekRecognizedShape& shape) {
     if (traceOf_[first[0]] > traceOf_[second[0]]) std::swap(first, second);
     int bevel = 0;
-    if (!Measure(first, second, bevel)) return false;
+    if (!Measure(first, second, bevel) || HasGroove()) return false;
     static constexpr int kTypes[] = {VekChamferD1D2ToolType, VekChamferD1A1ToolType, VekChamferDA1ToolType,
                                      VekChamferApproxD1D2ToolType};
     for (const int type : kTypes) {
@@ -278,6 +278,24 @@ class ChamferSearch {
     }
     direction_ = across[0] < across[1] ? 1 : 2;
     return 1 - static_cast<double>(missing) / total;
+  }
+
+  // Whether lines of the face are straight everywhere but in short patches, which the sections may all have missed.
+  bool HasGroove() const {
+    const int direction = direction_ - 1;
+    const std::vector<double> positions = face_.GetPositionsInShortPatches(direction);
+    const bool isCrowdedAcross = !face_.GetPositionsInShortPatches(1 - direction).empty();
+    if (positions.empty() && !isCrowdedAcross) return false;
+    constexpr double kSlack = 2;  // tolerances
+    const auto isWhole = [&](double position) {
+      return VekIsStraight(face_.GetWholeSection(direction, position), kSlack * face_.tolerance);
+    };
+    for (int k = 0; k <= face_.marching; ++k) {
+      const double position = face_.GetPosition(direction, k);
+      if (!VekIsStraight(face_.GetSection(direction, position), face_.tolerance)) return false;  // lines say nothing
+      if (isCrowdedAcross && !isWhole(position)) return true;
+    }
+    return !std::all_of(positions.begin(), positions.end(), isWhole);
   }
 
   bool IsConstant(Chamfer& chamfer) const {

@@ -11,16 +11,19 @@
 
 using Recognizer = VekSurfaceRecognizer;
 
+bool VekIsStraight(const std::vector<VekShapePoint>& section, double tolerance) {
+  const VekMathVector chord = section.back().place - section[0].place;
+  const double length = chord.Norm();
+  return length > tolerance && std::all_of(section.begin(), section.end(), [&](const VekShapePoint& point) {
+           return ((point.place - section[0].place) ^ chord).Norm() <= tolerance * length;
+         });
+}
+
 bool VekIsRuled(const VekRecognizedFace& face, int direction) {
-  for (const double position : face.GetAllPositions(direction)) {
-    const std::vector<VekShapePoint> section = face.GetWholeSection(direction, position);
-    const VekMathVector chord = section.back().place - section[0].place;
-    const double length = chord.Norm();
-    if (length <= face.tolerance) return false;
-    for (const VekShapePoint& point : section)
-      if (((point.place - section[0].place) ^ chord).Norm() > face.tolerance * length) return false;
-  }
-  return true;
+  const std::vector<double> positions = face.GetAllPositions(direction);
+  return std::all_of(positions.begin(), positions.end(), [&](double position) {
+    return VekIsStraight(face.GetWholeSection(direction, position), face.tolerance);
+  });
 }
 
 // The direction in which the surface is straight; -1 when there is none.

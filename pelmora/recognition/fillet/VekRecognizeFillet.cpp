@@ -48,7 +48,7 @@ class Sections {
     if (!CheckOne(0) || !CheckOne(last)) return false;
     for (int k = 1; k < last; ++k)
       if (!CheckOne(k)) return false;
-    return Conclude();
+    return CheckShortPatches() && Conclude();
   }
 
  private:
@@ -62,40 +62,96 @@ class Sections {
     return length;
   }
 
+  struct Section {
+    bool isValid = false;
+    double ball = 0, arc = 0;  // radii; 0: not known, close to a tip
+    VekMathPoint centre;
+    double g2Radii[2] = {0, 0};
+  };
+
   // Whether the search may go on.
   bool CheckOne(int k) {
-    std::vector<VekShapePoint> points = GetPoints(k);
-    const size_t cut = static_cast<size_t>(static_cast<double>(points.size()) * wanted_.margin);
-    if (cut > 0 && points.size() > 2 * cut + 4)
-      points = std::vector<VekShapePoint>(points.begin() + cut, points.end() - cut);
+    const Section section = Judge(GetPoints(k), static_cast<double>(k) / face_.marching);
+    balls_[k] = section.ball, arcs_[k] = section.arc, way_.centres[k] = section.centre;
+    if (section.g2Radii[0] > 0) {
+      for (const int i : {0, 1}) g2Sums_[i] += section.g2Radii[i];
+      ++g2Count_;
+    }
+    if (section.isValid) return true;
+    way_.invalid.push_back(k);
+    way_.validRatio -= 1.0 / (face_.marching + 1);
+    return way_.validRatio > wanted_.validRatio - 1e-9;
+  }
+
+  // Sections at even distances may all miss a groove in a short patch, and so may their points. Where a few bad
+  // sections are accepted, the groove is, too.
+  bool CheckShortPatches() {
+    if (isPointed_ || wanted_.validRatio < 1) return true;
+    const bool hasArcs = g2Count_ == 0 && wanted_.margin <= 0;  // whole ones
+    const std::vector<double> across =
+        hasArcs ? face_.GetPositionsInShortPatches(1 - direction_) : std::vector<double>();
+    for (int k = 0; k <= face_.marching && !across.empty(); ++k)
+      if (!IsOnArc(face_.GetPosition(direction_, k), across, way_.centres[k], arcs_[k])) return false;
+    const double low = face_.GetLow(direction_), width = face_.GetHigh(direction_) - low;
+    for (const double position : face_.GetPositionsInShortPatches(direction_)) {
+      const Section section = Judge(face_.GetSection(direction_, position), (position - low) / width);
+      if (!section.isValid || !IsOnArc(position, across, section.centre, section.arc)) return false;
+      between_.push_back(section);
+    }
+    return true;
+  }
+
+  bool IsOnArc(double position, const std::vector<double>& across, const VekMathPoint& centre, double radius) const {
+    constexpr double kSlack = 2;  // tolerances
+    return std::all_of(across.begin(), across.end(), [&](double at) {
+      const VekSurParam place =
+          direction_ == 0 ? face_.surface->CreateParam(position, at) : face_.surface->CreateParam(at, position);
+      return std::fabs(face_.surface->EvalPoint(place).DistanceTo(centre) - radius) <= kSlack * face_.tolerance;
+    });
+  }
+
+  // `share`: how far along the face the section is, from 0 to 1.
+  Section Judge(const std::vector<VekShapePoint>& whole, double share) {
+    Section section;
+    size_t cut = static_cast<size_t>(static_cast<double>(whole.size()) * wanted_.margin);
+    if (whole.size() <= 2 * cut + 4) cut = 0;
+    const std::vector<VekShapePoint> points(whole.begin() + cut, whole.end() - cut);
     const VekContactBall ball(points);
     const double sagitta = ball.arcRadius * (1 - std::cos(0.5 * std::min(ball.opening, VekPI)));
-    if (isPointed_ && (!ball.isBent || sagitta <= face_.tolerance)) return true;  // too close to the tip
+    if (isPointed_ && (!ball.isBent || sagitta <= face_.tolerance)) {  // too close to the tip
+      section.isValid = true;
+      return section;
+    }
     const double radius = ball.isBent ? GetRadius(ball) : 0;
     const bool isTouched = ball.gap <= std::max(wanted_.quality, wanted_.skew * ball.arcRadius) ||
                            (wanted_.takesFlatEnds && HasFlatEnds(points));
     const bool isArc = ball.isBent && ball.arcGap <= face_.tolerance && (!wanted_.isFillet || isTouched);
-    bool isValid = isArc && radius <= wanted_.radius[1] + wanted_.slack &&
-                   (isPointed_ || radius >= wanted_.radius[0] - wanted_.slack);
-    if (isValid) {
-      balls_[k] = radius, arcs_[k] = ball.arcRadius, way_.centres[k] = ball.arcCentre;
-      way_.opening = std::max(way_.opening, ball.opening);
+    section.isValid = isArc && radius <= wanted_.radius[1] + wanted_.slack &&
+                      (isPointed_ || radius >= wanted_.radius[0] - wanted_.slack);
+    if (section.isValid) {
+      section.ball = radius, section.arc = ball.arcRadius, section.centre = ball.arcCentre;
+      way_.opening =
+          std::max(way_.opening, ball.opening + GetAngle(whole, 0, cut, ball.arcCentre) +
+                                     GetAngle(whole, whole.size() - 1 - cut, whole.size() - 1, ball.arcCentre));
       isSwept_ = isSwept_ || ball.centre.DistanceTo(ball.arcCentre) > std::max(face_.tolerance, ball.gap);
       // The error that bends a section off its arc may also have changed its radius, by more the shorter the arc is.
       noise_ = std::max(noise_, ball.arcGap * ball.arcRadius / sagitta);
     } else if (wanted_.acceptsG2) {
-      isValid = CheckG2(k, points);
+      CheckG2(points, section);
+      if (section.isValid)
+        way_.opening =
+            std::max(way_.opening, std::acos(std::clamp(whole.front().normal * whole.back().normal, -1.0, 1.0)));
     }
-    if (isValid) return true;
     // Approximated fillets are seldom clean where they run out.
-    const int last = face_.marching;
-    if (wanted_.isFillet && !isArc && ((hasTip_[0] && 2 * k < last) || (hasTip_[1] && 2 * k > last))) {
-      isDirty_ = true;
-      return true;
-    }
-    way_.invalid.push_back(k);
-    way_.validRatio -= 1.0 / (face_.marching + 1);
-    return way_.validRatio > wanted_.validRatio - 1e-9;
+    if (!section.isValid && wanted_.isFillet && !isArc && ((hasTip_[0] && share < 0.5) || (hasTip_[1] && share > 0.5)))
+      section.isValid = isDirty_ = true;
+    return section;
+  }
+  // From one point of a section to another, seen from a centre.
+  static double GetAngle(const std::vector<VekShapePoint>& points, size_t from, size_t to, const VekMathPoint& centre) {
+    double angle = 0;
+    for (size_t i = from; i < to; ++i) angle += (points[i].place - centre).GetAngleTo(points[i + 1].place - centre);
+    return angle;
   }
   double GetRadius(const VekContactBall& ball) const {
     return wanted_.isFillet && wanted_.measuresBalls ? std::fabs(ball.radius) : ball.arcRadius;
@@ -113,20 +169,17 @@ class Sections {
   }
 
   // A section that leaves its supports with their curvature: the normals at its ends meet, at the same distance.
-  bool CheckG2(int k, const std::vector<VekShapePoint>& points) {
+  void CheckG2(const std::vector<VekShapePoint>& points, Section& section) {
     const VekNormalMeeting meeting(points, face_.angularTolerance);
     const double ra = meeting.radii[0], rb = meeting.radii[1], r[2] = {std::fabs(ra), std::fabs(rb)};
     if (!meeting.isFound || meeting.gap > wanted_.quality || ra * rb < 0 ||
         std::fabs(r[0] - r[1]) > std::max(face_.tolerance, wanted_.asymmetry) ||
         std::max(r[0], r[1]) > wanted_.radius[1] + face_.tolerance ||
         std::min(r[0], r[1]) < wanted_.radius[0] - face_.tolerance)
-      return false;
-    for (const int i : {0, 1}) g2Sums_[i] += r[i];
-    ++g2Count_;
-    balls_[k] = 0.5 * (r[0] + r[1]), arcs_[k] = balls_[k];
-    way_.opening =
-        std::max(way_.opening, std::acos(std::clamp(points.front().normal * points.back().normal, -1.0, 1.0)));
-    return true;
+      return;
+    section.isValid = true;
+    std::copy_n(r, 2, section.g2Radii);
+    section.ball = section.arc = 0.5 * (r[0] + r[1]);
   }
 
   bool Conclude() {
@@ -153,6 +206,10 @@ class Sections {
     way_.least = *std::min_element(radii.begin(), radii.end());
     way_.largest = *std::max_element(radii.begin(), radii.end());
     for (const double radius : radii) way_.mean += radius / static_cast<double>(radii.size());
+    for (const Section& section : between_) {
+      way_.least = std::min(way_.least, section.ball), way_.largest = std::max(way_.largest, section.ball);
+      gap = std::max(gap, std::fabs(section.ball - section.arc) / section.arc);
+    }
     const double change = way_.largest - way_.least;
     const double apart = 0.5 * change * (1 - std::cos(0.5 * std::min(way_.opening, VekPI)));  // from arcs of one radius
     const bool isConstant = change < 2 * face_.tolerance || (change < kNoise * noise_ && apart <= face_.tolerance);
@@ -207,6 +264,7 @@ class Sections {
   const Wanted& wanted_;
   VekRecognizedShape::Way& way_;
   std::vector<double> balls_, arcs_;  // 0: not known
+  std::vector<Section> between_;      // sections of short patches
   bool isPointed_ = false, hasTip_[2] = {false, false};
   bool isDirty_ = false;  // has a tip whose sections are no arcs
   bool isSwept_ = false;  // by balls whose centres are not those of the arcs

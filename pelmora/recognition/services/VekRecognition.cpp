@@ -42,6 +42,15 @@ std::vector<double> VekRecognizedFace::GetAllPositions(int direction) const {
   return VekSpreadOverArcs(surface, direction, GetLow(direction), GetHigh(direction), marching);
 }
 
+std::vector<double> VekRecognizedFace::GetPositionsInShortPatches(int direction) const {
+  const std::vector<double> all = GetAllPositions(direction);  // at least 4 in each patch
+  const double usual = (all.back() - all.front()) / static_cast<double>(all.size() - 1);
+  std::vector<double> crowded;
+  for (size_t i = 1; i + 1 < all.size(); ++i)
+    if (all[i + 1] - all[i - 1] < usual) crowded.push_back(all[i]);
+  return crowded;
+}
+
 std::vector<VekShapePoint> VekRecognizedFace::GetWholeSection(int direction, double position) const {
   std::vector<VekShapePoint> points;
   for (const double across :

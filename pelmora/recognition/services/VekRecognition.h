@@ -37,6 +37,8 @@ struct VekRecognizedFace {
   // For what holds all over the face: as many sections and points at least, and some on every patch.
   std::vector<double> GetAllPositions(int direction) const;
   std::vector<VekShapePoint> GetWholeSection(int direction, double position) const;
+  // Some amid each patch that is much shorter than others, where sections at even distances may all miss a groove.
+  std::vector<double> GetPositionsInShortPatches(int direction) const;
   // Along which side of the box a border runs: 1 and 2 low and high u, 3 and 4 low and high v, 0 none.
   int GetSide(const Border& border) const;
   // Where a line on which one parameter is constant meets a border.
@@ -150,6 +152,7 @@ struct VekNormalMeeting {
 // Each returns whether the face is what it looks for, and fills the shape.
 bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedShape& shape);
 bool VekIsRuled(const VekRecognizedFace& face, int direction);  // whether all sections of a direction are straight
+bool VekIsStraight(const std::vector<VekShapePoint>& section, double tolerance);  // false for a point
 bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionRequest& request, VekRecognizedShape& shape);
 bool VekRecognizeCircularSweep(const VekRecognizedFace& face, const VekRecognitionRequest& request,
                                VekRecognizedShape& shape);

@@ -101,15 +101,22 @@ TEST(ClashDepth, PartsConvexBodies) {
   EXPECT_GT(compared, 200);
 }
 
-// Curves have closed forms, too: discs part along the line of their centres, a disc and a wall square to the wall.
+// Curves have closed forms, too: discs part along the line of their centres, a disc and a wall square to the wall. So
+// do a disc and the round end of a slot, though neither end of that way lies on the border of what they share.
 TEST(ClashDepth, PartsCurvedBodies) {
   const struct {
     double x, y, radius, expected;
-  } cases[] = {{13, 0, 5, 2}, {9, 12, 8, 3}, {8, 1, 9, 19 - std::sqrt(65)}, {0, 14, 5, 1}};
+    int kind = 0;
+    double size = 10;
+  } cases[] = {{13, 0, 5, 2},
+               {9, 12, 8, 3},
+               {8, 1, 9, 19 - std::sqrt(65)},
+               {0, 14, 5, 1},
+               {22.5, 7.5, 22.5, 32.5 - std::sqrt(62.5), 1, 30}};
   for (const auto& one : cases) {
     CurvedBodies model;
     auto clash = model.Make();
-    clash->AddBody(model.MakeBody(model.MakeLoop(0, 10, model.plane)), 1, nullptr, 1, true);
+    clash->AddBody(model.MakeBody(model.MakeLoop(one.kind, one.size, model.plane)), 1, nullptr, 1, true);
     const VekMathTransformation2D aside(VekMath2x2Matrix(), VekMathVector2D(one.x, one.y));
     clash->AddBody(model.MakeBody(model.MakeLoop(0, one.radius, model.plane)), 2, &aside, 1, true);
     clash->Run();

@@ -609,6 +609,30 @@ TEST(FacesRecognized, FilletsWithOtherSections) {
   EXPECT_EQ(old->GetSurfaceType(), Recognizer::Undefined);
 }
 
+// The ends of its sections bend away from the arc.
+TEST(FacesRecognized, FilletWithDirtyBorders) {
+  Shapes model;
+  VekSurface* const surface = model.Make([](double u, double v) {
+    const double off = std::max(std::fabs(v - 0.5) - 0.42, 0.0), r = 12 + 200 * off * off * off, angle = 1.4 * v;
+    const double out = 80 + r * std::cos(angle);
+    return At(out * std::cos(u) + 5 * u * u, out * std::sin(u), r * std::sin(angle));
+  });
+  for (const double margin : {0.0, 0.1, 0.2}) {
+    const auto op = model.Recognize(surface, [margin](Recognizer& each) {
+      each.SetFilletDetection();
+      each.SetMarginTransverseError(margin);
+    });
+    ASSERT_EQ(op->GetSurfaceType(), margin > 0 ? Recognizer::Fillet : Recognizer::Undefined);
+    if (margin == 0) continue;
+    Recognizer::SurfaceType kind;
+    Recognizer::FilletType type;
+    double r1 = 0, r2 = 0, opening = 0;
+    op->GetFilletData(static_cast<Recognizer::Dir>(1), kind, type, r1, r2, opening, nullptr);
+    EXPECT_NEAR(r1, 12, 2 * kTolerance);
+    EXPECT_NEAR(opening, 1.4, 0.01) << margin;  // with its ends
+  }
+}
+
 // Some sections cross a dent. A face that is no fillet has no share of valid ones.
 TEST(FacesRecognized, SomeSectionsMayBeInvalid) {
   Shapes model;
@@ -1094,4 +1118,52 @@ TEST(FacesRecognized, ANotchInAShortPatchIsSeen) {
                 depth == 0 ? Recognizer::TabulatedCylinder : 0)
           << depth;
     }
+}
+
+// A quarter of a rod of radius 12 with a narrow groove, round it or along it.
+TEST(FacesRecognized, AGrooveEndsACircularSweep) {
+  Shapes model;
+  for (const double depth : {0., 0.3})
+    for (const double place : {5., 43.1}) {
+      VekCurve* const side = Notched{.place = place, .depth = depth}.MakeCurve(
+          model.factory, [](double x, double notch) { return VekMathPoint(12 + notch, 0, x); });
+      VekMathSetOfPoints poles(7);
+      std::vector<double> weights = {1}, knots = {0};
+      poles[0] = VekMathPoint(12, 0, 0);
+      for (int i = 0; i < 3; ++i) {
+        const double end = i == 2 ? 90 : place + i, half = 0.5 * (end - knots.back()) * VekDegreeToRadian;
+        const double r = (i == 1 ? 12 + 2 * depth : 12) / std::cos(half), to = end * VekDegreeToRadian;
+        poles[2 * i + 1] = VekMathPoint(r * std::cos(to - half), r * std::sin(to - half), 0);
+        poles[2 * i + 2] = VekMathPoint(12 * std::cos(to), 12 * std::sin(to), 0);
+        weights.insert(weights.end(), {std::cos(half), 1});
+        knots.push_back(end);
+      }
+      VekCurve* const section = model.factory->CreateNurbsCurve(MakeKnots(2, knots, {2, 2}), 1, poles, weights.data());
+      const VekSurface* const rods[] = {
+          model.factory->CreateRevolutionSurface(side, side->GetLimits(), VekMathAxis(), 0, VekPIBY2),
+          model.factory->CreateTabulatedCylinder(section, section->GetLimits(), VekMathDirection(0, 0, 1), 0, 100)};
+      for (const VekSurface* rod : rods)
+        EXPECT_EQ(model.Recognize(rod, [](Recognizer& op) { op.SetCircularSweepDetection(); })->GetSurfaceType(),
+                  depth == 0 ? Recognizer::CircularSweep : Recognizer::Undefined)
+            << depth << " " << place << " " << rod->IsA();
+    }
+}
+
+// 3 off the top, 4 off a wall, and a dent between.
+TEST(FacesRecognized, AGrooveEndsAChamfer) {
+  Shapes model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* const supports[] = {model.factory->CreatePlane(VekMathPlane(VekMathPoint(), x, y)), nullptr,
+                                  model.factory->CreatePlane(VekMathPlane(VekMathPoint(), z, x)), nullptr};
+  const VekMathPoint corners[] = {{0, -3, 0}, {100, -3, 0}, {100, 0, -4}, {0, 0, -4}};
+  for (const double depth : {0., 0.3}) {
+    ChamferedFace face;
+    face.surface = Notched{.depth = depth}.MakeSurface(model.factory, 3, [](double along, double notch, int row) {
+      return row == 1 ? VekMathPoint(along, -1.5 - notch, -2 - notch) : VekMathPoint(along, row ? 0 : -3, row ? -4 : 0);
+    });
+    for (int i = 0; i < 4; ++i) face.AddBorder(model, corners[i], corners[(i + 1) % 4], supports[i]);
+    const auto op = face.Make(model);
+    op->Run();
+    EXPECT_EQ(op->GetSurfaceType(), depth == 0 ? Recognizer::Chamfer : Recognizer::Undefined);
+  }
 }
