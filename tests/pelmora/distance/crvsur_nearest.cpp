@@ -11,6 +11,7 @@
 
 #include "DenseMeeting.h"
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "RandomCurves.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
@@ -107,6 +108,22 @@ TEST(CurveSurfaceDistance, FindsAllPlacesNearerThanTheirNeighbours) {
   op = run(shifted, sphere, VekAbsoluteMaxDist);
   ASSERT_TRUE(op->NextPoint());
   EXPECT_NEAR(op->GetDistance(), 45, 1e-6);
+}
+
+TEST(CurveSurfaceDistance, TheFarthestPlaceMayLieInAShortArc) {
+  TestModel model;
+  const Notched thorn{43.1, 0.3, 8};
+  VekSphere* ball = model.factory->CreateSphere(VekMathAxis(VekMathPoint(43, -1000, 0), kX, kY, kZ), 5);
+  VekCurve* stem = thorn.MakeLine(model.factory);
+  VekCurve* straight = model.factory->CreateLine(VekMathPoint(43, 1000, 20), VekMathPoint(43, 1010, 20));
+  for (const auto& [curve, surface, distance] :
+       {std::tuple(stem, static_cast<VekSurface*>(ball), 1013.),
+        std::tuple(straight, static_cast<VekSurface*>(Notched{43.1, 0.3, -8}.MakeSheet(model.factory)), 1018.)}) {
+    const Operator op(
+        VekCreateDistance(model.factory, model.newest, curve, surface, VekAbsoluteMaxDist, VekSkillRunNow));
+    ASSERT_TRUE(op->NextPoint());
+    EXPECT_NEAR(op->GetDistance(), distance, 0.3);
+  }
 }
 
 // As seen along the curve: creases, seams and ends of a formula are no places of their own.
