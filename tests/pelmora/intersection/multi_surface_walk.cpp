@@ -217,6 +217,7 @@ TEST(MultiSurfaceWalk, PointsTellTheWay) {
        [](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), 5 * std::cos(t)); }, 0.5, 3.5, 0},
       {"over a pole", ball, m.Plane(m.o, m.x, m.z), meridian, 0.3, 2.5, 22},
       {"from a pole", ball, m.Plane(m.o, m.x, m.z), meridian, VekPIBY2, 2.5, 10 * (2.5 - VekPIBY2)},
+      {"from pole to pole", ball, m.Plane(m.o, m.x, m.z), meridian, VekPIBY2, -VekPIBY2, 10 * VekPI},
       {"where the surfaces are one", upright, m.Cylinder(m.y, m.x * -1, 5),
        [](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), t); }, 0.5, 2.5, 2 * std::sqrt(26)},
       {"where the surfaces touch", ring, m.Plane(VekMathPoint(0, 0, 3), m.x, m.y),
