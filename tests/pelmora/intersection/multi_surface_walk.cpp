@@ -288,6 +288,26 @@ TEST(MultiSurfaceWalk, EndsMayLieBesideBorders) {
       }
 }
 
+// It begins just before the corner of four cells and enters another one than that in which the next point lies.
+TEST(MultiSurfaceWalk, AWayMayBendOnItsWayToTheNextPoint) {
+  const Model m;
+  constexpr double kRadius = 5, kFrom = 0.2, kAngle = 3.8;
+  const VekMathPoint start(-1.8 * m.factory->GetResolution(), -0.2 * m.factory->GetResolution(), 0);
+  const VekMathPoint centre = start + VekMathVector(std::sin(kFrom), -std::cos(kFrom), 0) * kRadius;
+  const auto circle = [&](double t) {
+    return centre + VekMathVector(-std::sin(kFrom - t), std::cos(kFrom - t), 0) * kRadius;
+  };
+  const auto level = Divide(m.Plane(m.o, m.x, m.y), 2, 2);
+  const auto pipe =
+      Divide(m.factory->CreateCylinder(VekMathAxis(centre, m.x, m.y, m.z), kRadius, -20, 20, 0, Vek2PI), 1, 1);
+  const auto op = m.Run(*level, *pipe, Sample(circle, 0, kAngle), Walk);
+  VekListPtrVekEdgeCurve curves;
+  op->GetEdgeCurves(&curves);
+  double length = 0;
+  for (const VekEdgeCurve* curve : curves) length += Length(curve);
+  EXPECT_NEAR(length, kRadius * kAngle, 0.01);
+}
+
 // The way passes half a resolution beside the corner where four cells meet.
 TEST(MultiSurfaceWalk, CornersOfCellsMayBeCutOff) {
   const Model m;
