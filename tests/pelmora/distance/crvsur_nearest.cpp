@@ -210,6 +210,20 @@ TEST(CurveSurfaceDistance, LocalMinimaWhereRoundingMightDecide) {
   }
 }
 
+// Rounding says where an arc around a ball is nearest: everywhere.
+TEST(CurveSurfaceDistance, ConcentricArcsHaveALocalMinimum) {
+  TestModel model;
+  VekSphere* ball = model.factory->CreateSphere(VekMathAxis(VekMathPoint(), kX, kY, kZ), 30);
+  for (int start = 0; start < 8; ++start) {
+    SCOPED_TRACE(start);
+    const double from = start * VekPI / 4;
+    VekCircle* arc = model.factory->CreateCircle(20, VekMathPlane(VekMathPoint(), kY, kZ), from, from + VekPIBY2);
+    const Operator op(VekCreateDistance(model.factory, model.newest, arc, ball, VekLocalMinDist, VekSkillRunNow));
+    ASSERT_TRUE(op->NextPoint());
+    EXPECT_NEAR(op->GetDistance(), 10, 1e-6);
+  }
+}
+
 // By the oldest rules a plane has no limits: a long line is nearest to it far beside them.
 TEST(CurveSurfaceDistance, WithoutAConfigurationPlanesAreEndless) {
   TestModel m;
