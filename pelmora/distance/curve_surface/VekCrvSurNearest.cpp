@@ -39,6 +39,7 @@ VekCrvSurNearest::VekCrvSurNearest(const VekCurve& curve, const VekCrvLimits& li
       kinks_(std::move(kinks)),
       descend_(std::move(descend)) {
   area.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
+  limits.GetExtremities(onCurve_[0], onCurve_[1]);
   curvePieces_.Set(curve, limits);
   surfacePieces_.Prepare();
   size_ = surface.GetToleranceObject().ModelSize();
@@ -345,8 +346,13 @@ void VekCrvSurNearest::AddMinima(VekCrvSurPair middle, const Pair& pair, const i
     }
     if (!isInside) {
       descend_(beyond, nullptr);
-      // Other pieces of the curve hold what is so far away.
-      if (std::fabs(places.wuv[0] - beyond.wuv[0]) > 0.5 * (ranges[0][1] - ranges[0][0])) continue;
+      if (std::fabs(places.wuv[0] - beyond.wuv[0]) > 0.5 * (ranges[0][1] - ranges[0][0])) {
+        // Other pieces of the curve hold what is so far away, unless the way has left the limits: then all places along
+        // it may be as near.
+        const bool isSearched = beyond.wuv[0] >= onCurve_[0] - epsilon_ && beyond.wuv[0] <= onCurve_[1] + epsilon_;
+        if (isSearched || std::sqrt(beyond.squareDistance) < std::sqrt(places.squareDistance) - epsilon_) continue;
+        isInside = true;
+      }
     }
     found.push_back(isInside ? places : beyond);
   }

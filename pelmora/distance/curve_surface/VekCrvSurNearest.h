@@ -57,7 +57,7 @@ class VekCrvSurNearest {
   void AddMinima(VekCrvSurPair middle, const Pair& pair, const int ends[2], std::vector<VekCrvSurPair>& found) const;
 
   const VekCurve& curve_;
-  double low_[2], high_[2], size_;
+  double low_[2], high_[2], onCurve_[2], size_;
   double resolution_, epsilon_;
   bool goesOn_[2][2], isClosed_;  // smoothly beyond the ends of u and v, and over the closing point of the curve
   VekCurvePieces curvePieces_;

@@ -34,6 +34,7 @@
 #include "VekRestore.h"
 #include "VekSearchAttributes.h"
 #include "VekSearchedPart.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "VekWaysOn.h"
@@ -358,28 +359,43 @@ void VekDistanceCrvSurCx2::Descend(VekCrvSurPair& pair, const double (*ranges)[2
   diagnostic_ = descent.GetDiagnostic();
 }
 
+// Places to climb from: evenly spread ones, and some more in every arc that is shorter than a step between these.
+// `own`: places of which each arc has some, in order.
+static std::vector<double> SpreadStarts(int count, const std::vector<double>& own) {
+  const double from = own.front(), step = (own.back() - from) / (count - 1);
+  constexpr double kShort = 0.25;
+  std::vector<double> starts, more;
+  for (int i = 0; i < count; ++i) starts.push_back(i == count - 1 ? own.back() : from + i * step);
+  for (size_t i = 1; i < own.size(); ++i)
+    if (own[i] - own[i - 1] < kShort * step) more.insert(more.end(), {own[i - 1], own[i]});
+  if (more.size() > starts.size()) return starts;  // most arcs are short, and alike
+  starts.insert(starts.end(), more.begin(), more.end());
+  std::sort(starts.begin(), starts.end());
+  starts.erase(std::unique(starts.begin(), starts.end()), starts.end());
+  return starts;
+}
+
 // Climbs from the places of a grid that are farther apart than their neighbours.
 std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
-  int counts[3], patches[2][2];
-  double ends[4], local[4];
-  int arcs[2];
+  int patches[2][2], arcs[2];
+  double ends[4], local[4], range[2];
   crvLimits_.GetLocalExtremities(local[0], local[1], arcs[0], arcs[1]);
   surLimits_.GetLocalExtremities(ends[0], ends[1], ends[2], ends[3], patches[0][0], patches[1][0], patches[0][1],
                                  patches[1][1]);
   constexpr int kEach = 5, kLeast = 24, kMost = 60;  // one arc may wind many times
   const auto getCount = [&](int pieces) { return std::clamp(kEach * pieces, kLeast, kMost) + 1; };
-  counts[0] = getCount(arcs[1] - arcs[0] + 1);
-  for (int k = 0; k < 2; ++k) counts[k + 1] = getCount(patches[k][1] - patches[k][0] + 1);
+  crvLimits_.GetExtremities(range[0], range[1]);
+  surLimits_.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+  std::vector<double> starts[3];
+  starts[0] = SpreadStarts(getCount(arcs[1] - arcs[0] + 1), VekSpreadOverArcs(curve_, range[0], range[1], 1));
+  for (int k = 0; k < 2; ++k)
+    starts[k + 1] = SpreadStarts(getCount(patches[k][1] - patches[k][0] + 1),
+                                 VekSpreadOverArcs(surface_, k, ends[k], ends[k + 2], 1));
+  const int counts[3] = {int(starts[0].size()), int(starts[1].size()), int(starts[2].size())};
   std::vector<VekMathPoint> onCurve, onSurface;
-  const auto getShare = [&](int i, int axis) { return double(i) / (counts[axis] - 1); };
-  VekCrvParam w;
-  VekSurParam uv;
-  for (int i = 0; i < counts[0]; ++i) w.SetParam(getShare(i, 0), crvLimits_), onCurve.push_back(curve_->EvalPoint(w));
-  for (int i = 0; i < counts[1]; ++i)
-    for (int k = 0; k < counts[2]; ++k) {
-      uv.SetParam(getShare(i, 1), getShare(k, 2), surLimits_);
-      onSurface.push_back(surface_->EvalPoint(uv));
-    }
+  for (const double w : starts[0]) onCurve.push_back(curve_->EvalPoint(curve_->CreateParam(w)));
+  for (const double u : starts[1])
+    for (const double v : starts[2]) onSurface.push_back(surface_->EvalPoint(surface_->CreateParam(u, v)));
   const auto getSquare = [&](int i, int j, int k) {
     return onCurve[size_t(i)].SquareDistanceTo(onSurface[size_t(j * counts[2] + k)]);
   };
@@ -395,8 +411,7 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
         if (isBelow(i - 1, j, k) || isBelow(i + 1, j, k) || isBelow(i, j - 1, k) || isBelow(i, j + 1, k) ||
             isBelow(i, j, k - 1) || isBelow(i, j, k + 1))
           continue;
-        w.SetParam(getShare(i, 0), crvLimits_), uv.SetParam(getShare(j, 1), getShare(k, 2), surLimits_);
-        found.push_back({{w.GetParam(), uv.GetParamU(), uv.GetParamV()}, own});
+        found.push_back({{starts[0][size_t(i)], starts[1][size_t(j)], starts[2][size_t(k)]}, own});
         Descend(found.back());
       }
   return found;

@@ -8,11 +8,13 @@
 #include "VekMathConstants.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekSpreadOverArcs.h"
 #include "VekTolerance.h"
 
 namespace {
 
 constexpr double kStrip = 1e-6 * Vek2PI;
+constexpr int kSamples = 32;  // of a profile
 
 // The angles that a shape covers, from a start on. A shape on the axis covers all, and is a strip itself.
 struct Turn {
@@ -31,24 +33,25 @@ double Wrap(double angle) {
 }
 
 std::optional<Turn> FindTurn(const VekMathAxis& axis, const VekTurningShape& shape, double resolution) {
-  constexpr int kSamples = 32;
   const VekMathVector up = axis.GetThirdDirection();
   const auto getAside = [&](double turn, double profile) {
     const VekMathVector way = shape.place(turn, profile) - axis.GetOrigin();
     return way - (way * up) * up;
   };
+  std::vector<double> judged = shape.judged;
+  for (int i = 0; i <= kSamples && shape.judged.empty(); ++i) judged.push_back(i / double{kSamples});
+  std::vector<VekMathVector> asides;
   double widest = 0, radius = 0;
-  for (int i = 0; i <= kSamples; ++i)
-    if (const double r = getAside(0, i / double{kSamples}).Norm(); r > radius)
-      radius = r, widest = i / double{kSamples};
+  for (const double share : judged) {
+    asides.push_back(getAside(0, share));
+    if (const double r = asides.back().Norm(); r > radius) radius = r, widest = share;
+  }
   Turn turn;
   const double same = 0.01 * resolution;
   if (radius <= same) return turn.isOnAxis = true, turn;
   const VekMathVector first = getAside(0, widest) / radius;
-  for (int i = 0; i <= kSamples; ++i) {
-    const VekMathVector aside = getAside(0, i / double{kSamples});
+  for (const VekMathVector& aside : asides)
     if ((aside ^ first).Norm() > same || aside * first < -same) return std::nullopt;
-  }
   const VekMathVector quarter = getAside(0.25, widest);
   const double angle = 4 * std::atan2((first ^ quarter) * up, first * quarter);
   turn.angle = std::min(std::fabs(angle), Vek2PI), turn.isBackward = angle < 0;
@@ -122,6 +125,12 @@ std::optional<VekTurningShape> VekFindTurn(const VekSurface& surface, const VekS
     GetAround(surface) == 0 ? at.SetParam(turn, profile, limits) : at.SetParam(profile, turn, limits);
     return surface.EvalPoint(at);
   };
+  if (surface.IsATypeOf(VekRevolutionSurface::kType)) {
+    double low[2], high[2];
+    limits.GetExtremities(low[0], low[1], high[0], high[1]);
+    for (const double at : VekSpreadOverArcs(&surface, 0, low[0], high[0], kSamples))
+      shape.judged.push_back((at - low[0]) / (high[0] - low[0]));
+  }
   if (surface.IsATypeOf(VekSphere::kType) && VekIsClosed(surface, limits, 0)) {
     const VekSurNaturalMap& latitude = static_cast<const VekSphere&>(surface).GetMap(2);
     double low[2], high[2];

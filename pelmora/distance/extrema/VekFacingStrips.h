@@ -15,6 +15,7 @@ struct VekTurningShape {
   VekMathAxis axis;
   std::function<VekMathPoint(double turn, double profile)> place;  // at shares of the turn and of the profile
   bool isWholeBall = false;                                        // it turns about any axis through its centre
+  std::vector<double> judged = {};  // shares by which the profile is judged; empty: evenly spread ones
 };
 
 // Strips of two shapes, by shares of their turns.

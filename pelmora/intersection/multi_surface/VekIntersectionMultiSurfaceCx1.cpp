@@ -355,6 +355,12 @@ bool VekIntersectionMultiSurfaceCx1::FindWay(std::vector<int> between) {
   short blocked[4];
   std::copy_n(blocked_, 4, blocked);
   if (Walk(GetExit(), backwards, GetInit(), true) || Join(forward.list)) return true;
+  if (result_.empty() && forward.list.empty() && !between.empty()) {  // no walk leaves a pole, but one may arrive there
+    WalkBothWays(between, between.size() / 2);
+    int badPoint;
+    uchar reversed;
+    if (IsResultValid(badPoint, reversed)) return true;
+  }
   std::swap(forward.list, result_);
   isBlocked_ = isBlocked, std::copy_n(blocked, 4, blocked_);
   return false;

@@ -64,6 +64,8 @@ bool VekMultiSurfaceWalk::Follow(const VekCellPairPlace& from, const VekMathVect
   pieces_.clear();
   std::fill_n(blocked_, 4, short{0});
   State state{from, towards};
+  state.direction.Normalize();
+  first_ = state;
   std::vector<State> before;  // where steps have begun
   for (;;) {
     VekMathInterruption::Check();
@@ -85,7 +87,10 @@ bool VekMultiSurfaceWalk::Follow(const VekCellPairPlace& from, const VekMathVect
         }
     };
     short directions[4];
-    if (pieces_.empty()) tryAll({state});
+    if (pieces_.empty()) {
+      tryAll({state});
+      state.direction = first_.direction;  // the given one was a guess
+    }
     if (outcome == Stuck) tryAll(CrossBorders(state, 1, directions));
     std::copy_n(directions, 4, blocked_);
     if (outcome == Stuck && !pieces_.empty()) tryAll({state});
@@ -175,6 +180,7 @@ VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::
     first_ = state;
     std::copy_n(start, 4, first_.place.x);
     op->Compute3DTangentFrom4DTangent(start, tangents, first_.direction);
+    first_.direction.Normalize();
   }
 
   VekSetOfSurParams params[2];

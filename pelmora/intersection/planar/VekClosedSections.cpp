@@ -346,8 +346,21 @@ bool VekClosedSections::AddSection(const VekPlaneSection& section, const Sheet& 
   };
   for (const double angle : parts[0].touches)
     if (passes(angle, angle)) addPoint(angle);
-  for (const Stretch& stretch : parts[0].stretches) {
-    if (!passes(stretch.start, stretch.end)) continue;
+  const std::vector<Stretch>& stretches = parts[0].stretches;
+  std::vector<bool> counts;
+  for (const Stretch& stretch : stretches) counts.push_back(passes(stretch.start, stretch.end));
+  if (counts.size() > 1 && counts.front() != counts.back()) {
+    // Over a seam the last one goes on in the first one.
+    double first[3], last[3];
+    section.Eval(stretches.front().start, first, nullptr), section.Eval(stretches.back().end, last, nullptr);
+    const double units[3] = {vMap_.unit, sheet.map[0].unit, sheet.map[1].unit};
+    bool isOne = true;
+    for (int k = 0; k < 3; ++k) isOne = isOne && std::fabs(first[k] - last[k]) <= epsilon * std::fabs(units[k]);
+    if (isOne) counts.front() = counts.back() = true;
+  }
+  for (size_t i = 0; i < stretches.size(); ++i) {
+    const Stretch& stretch = stretches[i];
+    if (!counts[i]) continue;
     auto track = MakeTrack(section, stretch, sheet, kind);
     if (!track) return false;
     double length = 0;

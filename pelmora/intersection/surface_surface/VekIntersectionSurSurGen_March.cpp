@@ -481,22 +481,52 @@ void VekIntersectionSurSurGen::GoOnBeyondCrease(const double* end, VekPlacesInSp
 // A curve that lies on a border was found within the limits only. The longer one that is marched from it replaces it.
 void VekIntersectionSurSurGen::GoOnBeyondBorders() {
   if (!state_->reaches[0] && !state_->reaches[1]) return;
-  for (size_t i = 0, n = state_->curves.size(); i < n; ++i) {
-    if (state_->curves[i]->GetCreatorFlag() != CurveOnBorder) continue;
-    double x[4], tangents[4 * 3];
+  // `seam`: the parameter that the curve must cross there, if any. It then leaves inwards.
+  const auto march = [&](const double* x, int seam, bool isHigh) {
+    const VekSurSurPair& pair = *RequireWidePair();
+    double tangents[4 * 3];
     int count = 0;
-    state_->curves[i]->GetMiddlePoint(x);
     VekSurSurResultPoint start(GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1], x,
                                PtBothWays);
     ComputeMarchingTangent(x, count, tangents);
     start.SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
-    if (count != 1) continue;
+    if (count != 1) return;
+    constexpr double kAlong = 1e-3;  // the sine of an angle with the seam
+    if (seam >= 0 && std::fabs(tangents[seam]) * pair.speed[seam] <= kAlong * pair.ComputeLength(tangents)) return;
+    if (seam >= 0 && (tangents[seam] > 0) == isHigh)
+      for (int k = 0; k < 4; ++k) tangents[k] = -tangents[k];
     start.SetTangent(tangents);
     if (start.IsSingular() == 1)
       MarchContact(&start);
     else
-      SingleComponentMarching(&start, false, false);
+      SingleComponentMarching(&start, seam >= 0, false);
+  };
+  for (size_t i = 0, n = state_->curves.size(); i < n; ++i) {
+    if (state_->curves[i]->GetCreatorFlag() != CurveOnBorder) continue;
+    double x[4];
+    state_->curves[i]->GetMiddlePoint(x);
+    march(x, -1, false);
   }
+  // A seam is no border to reach: what ends there goes on behind it.
+  const VekSurSurPair& pair = *RequireWidePair();
+  for (size_t i = 0; i < state_->curves.size(); ++i)
+    for (int end = 0; end < 8; ++end) {
+      const int k = end / 2;
+      double x[4];
+      state_->curves[i]->GetExtremity(end % 2 == 0, x);
+      const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k);
+      const bool isLow = x[k] - low < high - x[k];
+      if (!pair.features[k / 2].IsClosed(k % 2) ||
+          std::fabs(x[k] - (isLow ? low : high)) * pair.speed[k] > pair.resolution)
+        continue;
+      x[k] = isLow ? high : low;
+      const auto beginsThere = [&](const VekSurSurCurveRef& curve) {
+        double ends[2][4];
+        curve->GetExtremities(ends[0], ends[1]);
+        return pair.IsSamePlace(ends[0], x) || pair.IsSamePlace(ends[1], x);
+      };
+      if (std::none_of(state_->curves.begin(), state_->curves.end(), beginsThere)) march(x, k, isLow);
+    }
 }
 
 bool VekIntersectionSurSurGen::IsCovered(VekSurSurResultPoint* start, bool checkTangent, VekCurvesByPlace* byPlace) {

@@ -11,6 +11,7 @@
 
 #include "DenseMeeting.h"
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "RandomCurves.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
@@ -109,6 +110,22 @@ TEST(CurveSurfaceDistance, FindsAllPlacesNearerThanTheirNeighbours) {
   EXPECT_NEAR(op->GetDistance(), 45, 1e-6);
 }
 
+TEST(CurveSurfaceDistance, TheFarthestPlaceMayLieInAShortArc) {
+  TestModel model;
+  const Notched thorn{43.1, 0.3, 8};
+  VekSphere* ball = model.factory->CreateSphere(VekMathAxis(VekMathPoint(43, -1000, 0), kX, kY, kZ), 5);
+  VekCurve* stem = thorn.MakeLine(model.factory);
+  VekCurve* straight = model.factory->CreateLine(VekMathPoint(43, 1000, 20), VekMathPoint(43, 1010, 20));
+  for (const auto& [curve, surface, distance] :
+       {std::tuple(stem, static_cast<VekSurface*>(ball), 1013.),
+        std::tuple(straight, static_cast<VekSurface*>(Notched{43.1, 0.3, -8}.MakeSheet(model.factory)), 1018.)}) {
+    const Operator op(
+        VekCreateDistance(model.factory, model.newest, curve, surface, VekAbsoluteMaxDist, VekSkillRunNow));
+    ASSERT_TRUE(op->NextPoint());
+    EXPECT_NEAR(op->GetDistance(), distance, 0.3);
+  }
+}
+
 // As seen along the curve: creases, seams and ends of a formula are no places of their own.
 TEST(CurveSurfaceDistance, LocalMinimaAreThoseAlongTheCurve) {
   constexpr int kSamples = 120;
@@ -190,6 +207,20 @@ TEST(CurveSurfaceDistance, LocalMinimaWhereRoundingMightDecide) {
       ASSERT_EQ(found.size(), c.distances.size()) << turn << " " << c.surface->IsA();
       for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], c.distances[i], 1e-6) << turn;
     }
+  }
+}
+
+// Rounding says where an arc around a ball is nearest: everywhere.
+TEST(CurveSurfaceDistance, ConcentricArcsHaveALocalMinimum) {
+  TestModel model;
+  VekSphere* ball = model.factory->CreateSphere(VekMathAxis(VekMathPoint(), kX, kY, kZ), 30);
+  for (int start = 0; start < 8; ++start) {
+    SCOPED_TRACE(start);
+    const double from = start * VekPI / 4;
+    VekCircle* arc = model.factory->CreateCircle(20, VekMathPlane(VekMathPoint(), kY, kZ), from, from + VekPIBY2);
+    const Operator op(VekCreateDistance(model.factory, model.newest, arc, ball, VekLocalMinDist, VekSkillRunNow));
+    ASSERT_TRUE(op->NextPoint());
+    EXPECT_NEAR(op->GetDistance(), 10, 1e-6);
   }
 }
 

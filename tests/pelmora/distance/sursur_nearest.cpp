@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
@@ -27,6 +28,7 @@
 #include "VekOffsetSurface.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekSurface.h"
@@ -361,6 +363,22 @@ TEST(SurfaceSurfaceDistance, FindsAllBetweenPartsOfTurns) {
       ASSERT_EQ(found.size(), c.distances.size()) << &c - cases;
       for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], c.distances[i], 1e-6) << &c - cases;
     }
+}
+
+// The profile of a shaft lies in a plane with the axis, but for a short bump beside it. There the pipe is nearest.
+TEST(SurfaceSurfaceDistance, ABumpMayStandBesideTheRestOfAProfile) {
+  TestModel model;
+  const VekMathAxis axis(VekMathPoint(), kY, kZ, kX);
+  const Notched bump{41.5, 0.9, 8};
+  VekCurve* const profile =
+      bump.MakeCurve(model.factory, [](double x, double notch) { return VekMathPoint(x, 10, notch); });
+  VekSurface* const shaft = model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), axis, 0, Vek2PI);
+  VekSurface* const pipe = model.factory->CreateCylinder(axis, 15, -10, 110, 0, Vek2PI);
+  for (const VekDistanceType type : {VekAbsoluteMinDist, VekLocalMinDist}) {
+    const Operator op(VekCreateDistance(model.factory, model.newest, shaft, pipe, type, VekSkillRunNow));
+    ASSERT_TRUE(op->NextPoint());
+    EXPECT_NEAR(op->GetAbsoluteMinDistance(), 15 - std::hypot(10, 8), 1e-6);
+  }
 }
 
 TEST(SurfaceSurfaceDistance, APlaneHasOneFromWhatItFaces) {

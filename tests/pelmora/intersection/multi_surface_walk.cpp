@@ -217,6 +217,7 @@ TEST(MultiSurfaceWalk, PointsTellTheWay) {
        [](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), 5 * std::cos(t)); }, 0.5, 3.5, 0},
       {"over a pole", ball, m.Plane(m.o, m.x, m.z), meridian, 0.3, 2.5, 22},
       {"from a pole", ball, m.Plane(m.o, m.x, m.z), meridian, VekPIBY2, 2.5, 10 * (2.5 - VekPIBY2)},
+      {"from pole to pole", ball, m.Plane(m.o, m.x, m.z), meridian, VekPIBY2, -VekPIBY2, 10 * VekPI},
       {"where the surfaces are one", upright, m.Cylinder(m.y, m.x * -1, 5),
        [](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), t); }, 0.5, 2.5, 2 * std::sqrt(26)},
       {"where the surfaces touch", ring, m.Plane(VekMathPoint(0, 0, 3), m.x, m.y),
@@ -285,6 +286,26 @@ TEST(MultiSurfaceWalk, EndsMayLieBesideBorders) {
         for (const VekEdgeCurve* curve : curves) length += Length(curve);
         EXPECT_NEAR(length, 5 * std::fabs(end - start), 0.01);
       }
+}
+
+// It begins just before the corner of four cells and enters another one than that in which the next point lies.
+TEST(MultiSurfaceWalk, AWayMayBendOnItsWayToTheNextPoint) {
+  const Model m;
+  constexpr double kRadius = 5, kFrom = 0.2, kAngle = 3.8;
+  const VekMathPoint start(-1.8 * m.factory->GetResolution(), -0.2 * m.factory->GetResolution(), 0);
+  const VekMathPoint centre = start + VekMathVector(std::sin(kFrom), -std::cos(kFrom), 0) * kRadius;
+  const auto circle = [&](double t) {
+    return centre + VekMathVector(-std::sin(kFrom - t), std::cos(kFrom - t), 0) * kRadius;
+  };
+  const auto level = Divide(m.Plane(m.o, m.x, m.y), 2, 2);
+  const auto pipe =
+      Divide(m.factory->CreateCylinder(VekMathAxis(centre, m.x, m.y, m.z), kRadius, -20, 20, 0, Vek2PI), 1, 1);
+  const auto op = m.Run(*level, *pipe, Sample(circle, 0, kAngle), Walk);
+  VekListPtrVekEdgeCurve curves;
+  op->GetEdgeCurves(&curves);
+  double length = 0;
+  for (const VekEdgeCurve* curve : curves) length += Length(curve);
+  EXPECT_NEAR(length, kRadius * kAngle, 0.01);
 }
 
 // The way passes half a resolution beside the corner where four cells meet.

@@ -390,6 +390,28 @@ TEST(PlaneSurface, TakesTheOptionsOfItsCaller) {
   EXPECT_THROW(canonical->GetPCurve(cylinder), VekGeoOpeInputError::ThrowSmartPtr);
 }
 
+// Held to a part of the surface, the curves still reach the border of the plane, beyond a seam, too.
+TEST(PlaneSurface, CurvesReachABorderBehindASeam) {
+  const Model m;
+  const VekMathAxis axis(VekMathPoint(), x, y, z);
+  VekPlane* const plane = m.Plane({0, 0, 1}, x, y, 100);
+  plane->SetLimits(VekSurLimits(-100, -3, 100, 100, plane->GetParamReference()));
+  for (VekSurface* const surface :
+       {static_cast<VekSurface*>(m.factory->CreateCylinder(axis, 10, -20, 20, 0, Vek2PI)),
+        static_cast<VekSurface*>(m.factory->CreateSphere(axis, 10)),
+        static_cast<VekSurface*>(m.factory->CreateTorus(axis, 30, 0, Vek2PI, 10, 0, Vek2PI))}) {
+    SCOPED_TRACE(surface->IsA());
+    VekSurParam low, high;
+    low.SetParam(0.3, 0, surface->GetLimits()), high.SetParam(0.6, 1, surface->GetLimits());
+    VekSurLimits part(low, high);
+    const Op op = m.Intersect(plane, surface, VekSkillUnrun);
+    op->HoldDomain(&part, nullptr);
+    op->ReachBoundaryOf(plane);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), m.Intersect(plane, surface)->GetNumberOfCurves());
+  }
+}
+
 TEST(PlaneSurface, EdgeCurvesAreCheckedOnDemand) {
   const Model m;
   const Op op = m.Intersect(m.Plane({0, 0, 0}, x, y), m.factory->CreateSphere(VekMathAxis(), 10));
