@@ -161,7 +161,10 @@ bool VekExtrapolConnect::ReadSection(double param, bool leadsUp, Section& sectio
     if (supports[i].surface) supports[i].surLimits = supports[i].surface->GetMaxLimits();
     if (supports[i].curve) supports[i].crvLimits = supports[i].curve->GetMaxLimits();
   }
-  const std::unique_ptr<VekConnectComputer> computer = MakeComputer(supports, nullptr);
+  VekMathSetOfPointsND known(kind_->layout->unknowns);
+  if (ReadSpine(leadsUp, section.x[sides.GetNumberOfParams()])) known.AddPoint(section.x);
+  const std::unique_ptr<VekConnectComputer> computer =
+      MakeComputer(supports, known.GetNumberOfPoints() > 0 ? &known : nullptr);
   if (held < 0 || !computer->FindSection(held, section.x, section.way)) return false;
   double along = 0;
   for (int i = 0; i < 2; ++i) {
@@ -174,6 +177,19 @@ bool VekExtrapolConnect::ReadSection(double param, bool leadsUp, Section& sectio
   }
   if (along < 0) std::transform(section.way, section.way + kMostUnknowns, section.way, std::negate<>());
   return along != 0;
+}
+
+// The place on the spine to which the last section belongs. False for blends that do not keep it, or need more.
+bool VekExtrapolConnect::ReadSpine(bool atHighEnd, double& place) const {
+  const auto* const ball = dynamic_cast<const VekGenericFillet*>(blend_.GetBasicSurface());
+  const VekBlendLayout& layout = *kind_->layout;
+  if (!ball || layout.spine.GetOrNone() != layout.unknowns - 1) return false;
+  double *places, *d1, *d2;
+  int count;
+  ball->GetSpineData(places, d1, d2, count);
+  if (count > 0) place = places[atHighEnd ? count - 1 : 0];
+  delete[] places, delete[] d1, delete[] d2;
+  return count > 0;
 }
 
 // The place on a support, by the contact that the surface keeps, else the nearest one. `isExact`: the support holds the

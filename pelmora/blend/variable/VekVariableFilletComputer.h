@@ -44,6 +44,8 @@ class VekVariableFilletComputer : public VekSpineComputer {
     VekMathVector normals[2];  // towards the blend
   };
   void ChoosePlaces();
+  void SetRules(bool isInNormalPlane);
+  bool StartsByRules() const;
   bool IsOnSharpEdge() const;
   bool EndsAskew();
   std::vector<VekSpineFold> FindFolds();

@@ -26,9 +26,29 @@ constexpr double kNearlyWhole = 0.98;
 constexpr double kBesideBorder = 10;  // where an edge ends on a border, up to its own accuracy
 
 void VekVariableFilletComputer::ChoosePlaces() {
+  const bool usual = isSmooth_ && !IsOnSharpEdge() && !EndsAskew();
+  SetRules(usual);
+  if (!isSmooth_ || StartsByRules()) return;
+  SetRules(!usual);
+  if (!StartsByRules()) SetRules(usual);
+}
+
+void VekVariableFilletComputer::SetRules(bool isInNormalPlane) {
   folds_.clear();
-  isInNormalPlane_ = isSmooth_ && !IsOnSharpEdge() && !EndsAskew();
+  isInNormalPlane_ = isInNormalPlane;
   if (!isInNormalPlane_) folds_ = FindFolds();
+}
+
+// A start that tells its place on the spine belongs to a blend that is there already. That may have been made between
+// other limits, and goes on by its own rule.
+bool VekVariableFilletComputer::StartsByRules() const {
+  constexpr double kAccuracy = 0.1;  // of sections, in resolutions
+  if (!inputInits_ || inputInits_->GetNumberOfPoints() == 0 || inputInits_->GetDimension() < dimension_) return true;
+  double x[VekBallAlongSpine::kUnknowns], f[4];
+  inputInits_->GetPoint(0, x);
+  sides_.ToSides(x);
+  DescribeBall(1)(x, f);
+  return std::fabs(f[kSpine - 1]) <= kAccuracy * tolerance_.Resolution();
 }
 
 // All of it, so that blends along parts of one spine fit together.

@@ -47,6 +47,8 @@
 #include "pelmora/blend/VekVariableSweepCircleTool.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/factories/BlendFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
 
@@ -692,6 +694,36 @@ TEST(LongerBlends, FollowBentSpines) {
       EXPECT_NEAR(GetLength(*surface), 3 * before, 1e-6) << turns << ", " << &kind - made;
     }
   }
+}
+
+// An edge may end on the border of a face, but in the middle of the surface on which the blend goes on.
+TEST(LongerBlends, FollowEdgesThatEndOnBorders) {
+  LongModel model;
+  VekSurface* const land = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double x = 100 * u - 50, y = 100 * v - 50;
+        return VekMathPoint(x, y, 4 * std::cos(x / 20) * std::sin(y / 30));
+      },
+      100, 100, 8, 8);
+  VekSurface* const post = model.factory->CreateCylinder(VekMathAxis(), 20, 0, 40, 0, 2);
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, land, post, VekSkillRunNow));
+  ASSERT_TRUE(meeting->NextCurve());
+  VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+  VekVariableFilletTool tool(
+      model.newest, edge, model.factory->CreateLinearLaw(0, 2, 1, 4),
+      model.factory->CreateLinearLaw(edge->GetLimits().GetLowParam(), 0, edge->GetLimits().GetHighParam(), 1));
+  tool.SetContinuityMode(VekVariableFilletTool::G1);
+  const std::vector<BlendPiece> whole = model.Blend({land, 1}, {post, 1}, tool);
+  const std::unique_ptr<VekConnect> blend = model.Create({land, 1}, {post, 1}, tool);
+  const BlendPiece part = MakePart({"", nullptr}, *blend);
+  ASSERT_NE(part.surface, nullptr);
+  const double before = GetLength(*part.surface);
+  Grow(model.newest, part.surface, 1.9 * before);
+  EXPECT_NEAR(GetLength(*part.surface), 4.8 * before, 1e-6);
+  part.surface->SetLimits(part.surface->GetMaxLimits());
+  ExpectCovered(part, whole);
 }
 
 // As far along as it was asked for, and as wide.
