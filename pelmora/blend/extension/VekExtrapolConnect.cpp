@@ -162,10 +162,10 @@ bool VekExtrapolConnect::ReadSection(double param, bool leadsUp, Section& sectio
     if (supports[i].curve) supports[i].crvLimits = supports[i].curve->GetMaxLimits();
   }
   VekMathSetOfPointsND known(kind_->layout->unknowns);
-  if (ReadSpine(leadsUp, section.x[sides.GetNumberOfParams()])) known.AddPoint(section.x);
-  const std::unique_ptr<VekConnectComputer> computer =
-      MakeComputer(supports, known.GetNumberOfPoints() > 0 ? &known : nullptr);
-  if (held < 0 || !computer->FindSection(held, section.x, section.way)) return false;
+  const bool isOnSpine = ReadSpine(leadsUp, section.x[sides.GetNumberOfParams()]);
+  if (isOnSpine) known.AddPoint(section.x);
+  const std::unique_ptr<VekConnectComputer> computer = MakeComputer(supports, isOnSpine ? &known : nullptr);
+  if (held < 0 || !computer->FindSection(held, isOnSpine, section.x, section.way)) return false;
   double along = 0;
   for (int i = 0; i < 2; ++i) {
     const int side = GetContact(i), first = sides.GetParam(side);
@@ -183,12 +183,15 @@ bool VekExtrapolConnect::ReadSection(double param, bool leadsUp, Section& sectio
 bool VekExtrapolConnect::ReadSpine(bool atHighEnd, double& place) const {
   const auto* const ball = dynamic_cast<const VekGenericFillet*>(blend_.GetBasicSurface());
   const VekBlendLayout& layout = *kind_->layout;
-  if (!ball || layout.spine.GetOrNone() != layout.unknowns - 1) return false;
+  if (!ball || !recipe_.spine || layout.spine.GetOrNone() != layout.unknowns - 1) return false;
   double *places, *d1, *d2;
   int count;
   ball->GetSpineData(places, d1, d2, count);
   if (count > 0) place = places[atHighEnd ? count - 1 : 0];
   delete[] places, delete[] d1, delete[] d2;
+  const VekCrvLimits most = recipe_.spine->GetMaxLimits();
+  const double turn = most.GetHighParam() - most.GetLowParam();
+  if (recipe_.spine->IsClosed()) place -= turn * std::floor((place - most.GetLowParam()) / turn);  // it runs on there
   return count > 0;
 }
 

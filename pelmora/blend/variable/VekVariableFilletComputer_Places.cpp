@@ -106,7 +106,7 @@ bool VekVariableFilletComputer::FindBallAt(const EdgePlace& place, double part, 
     for (const int end : {0, 1}) uv[k % 2] = limits[2 * end + k % 2], ends[end] = side.EvalPoint(uv);
     setRange(k, limits[k % 2], limits[2 + k % 2], (ends[0] - ends[1]).Norm() <= tolerance_.Resolution());
   }
-  const VekEdgeStartKind kind = {part * reach_, [&](double grown) { return CreateEquation(part * grown); },
+  const VekEdgeStartKind kind = {part * wholeReach_, [&](double grown) { return CreateEquation(part * grown); },
                                  [&](double* y) { y[kSpine] = place.param; }};
   return VekEdgeStart(kind, sides_, domain, tolerance_).GrowFromPlace(place.onSupports, nullptr, nullptr, x);
 }
@@ -237,7 +237,7 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
   if (folds.empty()) return folds;
 
   // Beyond the ends of the spine there is another part of the same ring, or nothing.
-  const double turn = whole.Length(), longest = kLongest * reach_;
+  const double turn = whole.Length(), longest = kLongest * wholeReach_;
   if (isClosed) {
     const size_t count = folds.size();
     for (const double round : {-turn, turn})
@@ -288,7 +288,8 @@ std::optional<bool> VekVariableFilletComputer::FindFoldAt(double t) const {
   sides_[2].EvalCurve(x[kSpine], spine, 0);
   for (const int i : {0, 1}) {
     double y[VekBallAlongSpine::kUnknowns];
-    for (int k = 0; k < VekBallAlongSpine::kUnknowns; ++k) y[k] = x[k] + (i ? 1 : -1) * kStep * reach_ * tangent[k];
+    for (int k = 0; k < VekBallAlongSpine::kUnknowns; ++k)
+      y[k] = x[k] + (i ? 1 : -1) * kStep * wholeReach_ * tangent[k];
     const VekTriple<double> centre = ball.LocateCentre(y);
     centres[i] = VekMathVector(centre.x[0], centre.x[1], centre.x[2]);
     along[i] = sides_[0].EvalNormalToBlend(y) ^ sides_[1].EvalNormalToBlend(y + 2);
@@ -299,7 +300,7 @@ std::optional<bool> VekVariableFilletComputer::FindFoldAt(double t) const {
   const VekMathVector fromEdge = centres[0] - place.spine[0], way = centres[1] - centres[0];
   // Where the supports nearly touch, the ball is far from where their tangent planes would hold it.
   if (FindWayToCentre(place, radius).Norm() > kMostAway * fromEdge.Norm()) return false;
-  if (way.Norm() <= kStill * kStep * reach_) return false;  // it rests
+  if (way.Norm() <= kStill * kStep * wholeReach_) return false;  // it rests
   return (along[0] * (spine[0] - centres[0]) - along[1] * (spine[0] - centres[1])) / (along[0] * way) < kLeastRoom;
 }
 

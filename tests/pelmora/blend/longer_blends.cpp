@@ -696,6 +696,33 @@ TEST(LongerBlends, FollowBentSpines) {
   }
 }
 
+// Where a spine comes back, another place of it may be nearer than the section's own.
+TEST(LongerBlends, StayBesideTheirPartOfASpineThatComesBack) {
+  BlendModel model;
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 60, 40), 1},
+      wall{model.Plane({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 0, 0, 40, 60), 1};
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i <= 60; ++i) {
+    const double t = i / 60., place[] = {70 * std::sin(VekPI * t), 7 * t, 0};
+    points.AddPoint(place);
+  }
+  VekCurve* const spine = model.factory->CreateSpline(points);
+  VekLaw* const mapping =
+      model.factory->CreateLinearLaw(spine->GetLimits().GetLowParam(), 0, spine->GetLimits().GetHighParam(), 1);
+  VekVariableFilletTool fillet(model.newest, spine, model.factory->CreateLinearLaw(0, 7, 1, 9), mapping);
+  VekVariableChordalFilletTool chordal(model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 12), mapping);
+  for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&fillet, &chordal}) {
+    const std::unique_ptr<VekConnect> blend = model.Create(floor, wall, *tool);
+    const BlendPiece part = MakePart({"", nullptr}, *blend);
+    ASSERT_NE(part.surface, nullptr);
+    const double before = GetLength(*part.surface);
+    Grow(model.newest, part.surface, 1.9 * before);
+    EXPECT_NEAR(GetLength(*part.surface), 4.8 * before, 1e-6);
+    part.surface->SetLimits(part.surface->GetMaxLimits());
+    ExpectCovered(part, model.Blend(floor, wall, *tool));
+  }
+}
+
 // An edge may end on the border of a face, but in the middle of the surface on which the blend goes on.
 TEST(LongerBlends, FollowEdgesThatEndOnBorders) {
   LongModel model;
