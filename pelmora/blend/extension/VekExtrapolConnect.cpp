@@ -573,8 +573,10 @@ bool VekExtrapolConnect::GrowSupports(const Section& from, double length) const 
     if (auto* const curve = const_cast<VekCurve*>(sides[i].GetCurve())) {
       const VekCrvLimits most = curve->GetMaxLimits();
       if (!ends(0, most.GetLowParam(), most.GetHighParam())) continue;
+      const VekCrvLimits own = curve->GetLimits();
       hasGrown |= TryToGrow(
           VekExtrapolCurve(factory_, curve, curve->CreateParam(*x), length, way[0] > 0 ? 1 : -1, configuration_));
+      if (i >= recipe_.count) curve->SetLimits(own);  // by them a spine tells how its blends stand beside its bends
     } else if (auto* const surface = const_cast<VekSurface*>(sides[i].GetSurface())) {
       double most[4];
       surface->GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
@@ -632,8 +634,15 @@ void VekExtrapolConnect::Append(VekBlendArc arc, const Section& from, bool atHig
     const VekCrvLimits limits = spline->GetMaxLimits();
     if (std::fabs((atHighEnd ? limits.GetHighParam() : limits.GetLowParam()) - from.param) > factory_->GetResolution())
       continue;
+    // They may reach a hair beyond the last section, and have the first new places already.
+    VekBlendArc beyond = arc;
+    const auto findNext = [&] { return atHighEnd ? 0 : beyond.GetNumberOfRows() - 1; };
+    while (beyond.GetNumberOfRows() > 0 && beyond.GetParam(findNext()) >= limits.GetLowParam() &&
+           beyond.GetParam(findNext()) <= limits.GetHighParam())
+      beyond.RemoveRow(findNext());
     const int column = layout.contacts[i].param;
-    spline->AddPoints(arc.params, arc.points, arc.d1, arc.d2, column, column + 1);
+    if (beyond.GetNumberOfRows() > 0)
+      spline->AddPoints(beyond.params, beyond.points, beyond.d1, beyond.d2, column, column + 1);
   }
   if (ball)
     ball->AppendData(arc.params, arc.points, arc.d1, arc.d2, first, second, layout.centre, layout.angle,

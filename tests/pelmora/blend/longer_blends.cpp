@@ -696,6 +696,54 @@ TEST(LongerBlends, FollowBentSpines) {
   }
 }
 
+// A surface may begin less than the resolution behind the start of its contacts.
+TEST(LongerBlends, GoOnFromBesideTheEndsOfTheirContacts) {
+  for (const unsigned seed : {38, 54}) {
+    BlendModel model;
+    RandomSurfaces random(model.factory, seed);
+    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+    VekSurface* const supports[2] = {random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))]),
+                                     random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))])};
+    VekConstantFilletTool tool(model.newest, random.Number(1, 12));
+    const std::unique_ptr<VekConnect> blend = model.Create({supports[0], 1}, {supports[1], 1}, tool);
+    blend->Run(), blend->Beginning();
+    ASSERT_TRUE(blend->Next());
+    VekConnectPieceCx2& piece = *blend->GetPiece();
+    VekCrvParam from, to;
+    int orientation;
+    VekSurface* surface = nullptr;
+    piece.GetSupportCurveLimits(from, to, orientation, 0);
+    piece.ReportOnTrack(0.5 * model.factory->GetResolution(), 0, from);
+    piece.ReportOnTrack(0.5 * piece.GetLength(), 0, to);
+    piece.CreateSurface(surface, orientation, from, to, 0, 0, nullptr);
+    ASSERT_NE(surface, nullptr);
+    const double before = surface->GetMaxLimits().GetLow().GetParamU();
+    EXPECT_NO_THROW(Grow(model.newest, surface, 3)) << seed;
+    EXPECT_NEAR(surface->GetMaxLimits().GetLow().GetParamU(), before - 3, 1e-6) << seed;
+  }
+}
+
+// The limits of a spine tell how blends stand beside its bends: they are the same for the next piece.
+TEST(LongerBlends, LeaveTheLimitsOfTheirSpine) {
+  LongModel model;
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, model.slopes[0], model.slopes[1], VekSkillRunNow));
+  ASSERT_TRUE(meeting->NextCurve());
+  VekEdgeCurve* const spine = meeting->GetEdgeCurve();
+  const VekCrvLimits before = spine->GetLimits();
+  const std::unique_ptr<VekConnect> blend(
+      BetweenSlopes(model, model.Tell<VekVariableFilletTool>(
+                               model.newest, spine, model.size,
+                               model.factory->CreateLinearLaw(before.GetLowParam(), 0, before.GetHighParam(), 1))));
+  VekSurface* const surface = MakePart({"", nullptr}, *blend).surface;
+  ASSERT_NE(surface, nullptr);
+  const double length = GetLength(*surface);
+  Grow(model.newest, surface, 2.5 * length);
+  EXPECT_GT(GetLength(*surface), 5.5 * length);
+  EXPECT_GT(spine->GetMaxLimits().GetHighParam(), before.GetHighParam() + 1);
+  EXPECT_TRUE(before.IsContaining(spine->GetLimits(), 1e-9));
+}
+
 // Where a spine comes back, another place of it may be nearer than the section's own.
 TEST(LongerBlends, StayBesideTheirPartOfASpineThatComesBack) {
   BlendModel model;
