@@ -87,9 +87,10 @@ class VekConnectComputer : public VekOzmVirtual {
 
   // Moves x, a guess of all unknowns, onto the blend nearby, in the direction across it. False when there is none.
   bool FindStartNear(double* x);
-  // Moves a place with known contacts onto the blend; one unknown keeps its value. Returns all unknowns and the
-  // direction in which the blend continues, or runs back. Returns false when there is no such section.
-  bool FindSection(int held, double* x, double* way);
+  // Moves a place with known contacts onto the blend; one unknown keeps its value. `isOnSpine`: its places on spines
+  // are known, too. Returns all unknowns and the direction in which the blend continues, or runs back. Returns false
+  // when there is no such section.
+  bool FindSection(int held, bool isOnSpine, double* x, double* way);
   // Moves the unknowns x of a section along its blend until its plane holds the place. The supports are surfaces. False
   // where the blend ends before.
   bool MoveIntoPlane(const VekMathVector& place, double* x);

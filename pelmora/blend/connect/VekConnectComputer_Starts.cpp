@@ -564,10 +564,10 @@ bool VekConnectComputer::MoveAcross(double* x) const {
   return system_->SolveSafeOnHyperPlane(domain_, tangent, offset, x) == VekMathOK && IsGoodStart(x);
 }
 
-bool VekConnectComputer::FindSection(int held, double* x, double* way) {
+bool VekConnectComputer::FindSection(int held, bool isOnSpine, double* x, double* way) {
   SetupRun();
   sides_.ToSides(x);
-  CompleteFrom(sides_.GetParam(GetNumberOfSupports()), x);
+  CompleteFrom(isOnSpine ? sides_.GetNumberOfParams() : sides_.GetParam(GetNumberOfSupports()), x);
   WidenDomains(x);
   if (!VekBlendStartSystem(configuration_, *system_, held, x[held], tolerance_).Reconverge(extendedDomain_, x) &&
       !IsSolution(x))

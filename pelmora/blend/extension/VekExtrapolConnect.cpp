@@ -161,8 +161,11 @@ bool VekExtrapolConnect::ReadSection(double param, bool leadsUp, Section& sectio
     if (supports[i].surface) supports[i].surLimits = supports[i].surface->GetMaxLimits();
     if (supports[i].curve) supports[i].crvLimits = supports[i].curve->GetMaxLimits();
   }
-  const std::unique_ptr<VekConnectComputer> computer = MakeComputer(supports, nullptr);
-  if (held < 0 || !computer->FindSection(held, section.x, section.way)) return false;
+  VekMathSetOfPointsND known(kind_->layout->unknowns);
+  const bool isOnSpine = ReadSpine(leadsUp, section.x[sides.GetNumberOfParams()]);
+  if (isOnSpine) known.AddPoint(section.x);
+  const std::unique_ptr<VekConnectComputer> computer = MakeComputer(supports, isOnSpine ? &known : nullptr);
+  if (held < 0 || !computer->FindSection(held, isOnSpine, section.x, section.way)) return false;
   double along = 0;
   for (int i = 0; i < 2; ++i) {
     const int side = GetContact(i), first = sides.GetParam(side);
@@ -174,6 +177,22 @@ bool VekExtrapolConnect::ReadSection(double param, bool leadsUp, Section& sectio
   }
   if (along < 0) std::transform(section.way, section.way + kMostUnknowns, section.way, std::negate<>());
   return along != 0;
+}
+
+// The place on the spine to which the last section belongs. False for blends that do not keep it, or need more.
+bool VekExtrapolConnect::ReadSpine(bool atHighEnd, double& place) const {
+  const auto* const ball = dynamic_cast<const VekGenericFillet*>(blend_.GetBasicSurface());
+  const VekBlendLayout& layout = *kind_->layout;
+  if (!ball || !recipe_.spine || layout.spine.GetOrNone() != layout.unknowns - 1) return false;
+  double *places, *d1, *d2;
+  int count;
+  ball->GetSpineData(places, d1, d2, count);
+  if (count > 0) place = places[atHighEnd ? count - 1 : 0];
+  delete[] places, delete[] d1, delete[] d2;
+  const VekCrvLimits most = recipe_.spine->GetMaxLimits();
+  const double turn = most.GetHighParam() - most.GetLowParam();
+  if (recipe_.spine->IsClosed()) place -= turn * std::floor((place - most.GetLowParam()) / turn);  // it runs on there
+  return count > 0;
 }
 
 // The place on a support, by the contact that the surface keeps, else the nearest one. `isExact`: the support holds the
@@ -554,8 +573,10 @@ bool VekExtrapolConnect::GrowSupports(const Section& from, double length) const 
     if (auto* const curve = const_cast<VekCurve*>(sides[i].GetCurve())) {
       const VekCrvLimits most = curve->GetMaxLimits();
       if (!ends(0, most.GetLowParam(), most.GetHighParam())) continue;
+      const VekCrvLimits own = curve->GetLimits();
       hasGrown |= TryToGrow(
           VekExtrapolCurve(factory_, curve, curve->CreateParam(*x), length, way[0] > 0 ? 1 : -1, configuration_));
+      if (i >= recipe_.count) curve->SetLimits(own);  // by them a spine tells how its blends stand beside its bends
     } else if (auto* const surface = const_cast<VekSurface*>(sides[i].GetSurface())) {
       double most[4];
       surface->GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
@@ -613,8 +634,15 @@ void VekExtrapolConnect::Append(VekBlendArc arc, const Section& from, bool atHig
     const VekCrvLimits limits = spline->GetMaxLimits();
     if (std::fabs((atHighEnd ? limits.GetHighParam() : limits.GetLowParam()) - from.param) > factory_->GetResolution())
       continue;
+    // They may reach a hair beyond the last section, and have the first new places already.
+    VekBlendArc beyond = arc;
+    const auto findNext = [&] { return atHighEnd ? 0 : beyond.GetNumberOfRows() - 1; };
+    while (beyond.GetNumberOfRows() > 0 && beyond.GetParam(findNext()) >= limits.GetLowParam() &&
+           beyond.GetParam(findNext()) <= limits.GetHighParam())
+      beyond.RemoveRow(findNext());
     const int column = layout.contacts[i].param;
-    spline->AddPoints(arc.params, arc.points, arc.d1, arc.d2, column, column + 1);
+    if (beyond.GetNumberOfRows() > 0)
+      spline->AddPoints(beyond.params, beyond.points, beyond.d1, beyond.d2, column, column + 1);
   }
   if (ball)
     ball->AppendData(arc.params, arc.points, arc.d1, arc.d2, first, second, layout.centre, layout.angle,

@@ -36,6 +36,7 @@ class VekExtrapolConnect {
   };
   bool GrowCarrier(bool atHighEnd, double length);
   bool ReadSection(double param, bool leadsUp, Section& section) const;
+  bool ReadSpine(bool atHighEnd, double& place) const;
   bool FindPlace(int support, double param, const VekMathVector& point, bool isExact, double* place) const;
   bool IsOnTrack(const VekPCurve* contact, double param) const;
   std::vector<int> FindContactsAhead(double param, bool atHighEnd, double& room) const;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numeric>
 
 #include "VekBlendStartSystem.h"
@@ -189,16 +190,26 @@ bool VekHoldCurveComputer::CheckLength(const VekMathSetOfPointsND& track) const 
   return VekConnectComputer::CheckLength(track) && (HasInputInit() || FindRest(track) != VekBlendFirstRests);
 }
 
+// Whether a track has a part in a box, be it between two of its points.
+static bool IsPassing(const VekMathSetOfPointsND& track, const VekMathIntervalND& box) {
+  double way[VekMathImplicitSystem::kMaxUnknowns], crossings[2];
+  int faces[2];
+  for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
+    if (box.ContainsPoint(track[k])) return true;
+    if (k == 0) continue;
+    std::transform(track[k], track[k] + track.GetDimension(), track[k - 1], way, std::minus<>());
+    if (box.Intersection(track[k - 1], way, crossings, faces) == 2 && crossings[0] <= 1 && crossings[1] >= 0)
+      return true;
+  }
+  return false;
+}
+
 void VekHoldCurveComputer::FinishTracks() {
   if (HasInputInit()) return;
   // Tracks that miss the part of the surface that the caller needs do not compete with the others.
   std::vector<bool> areBeside(tracks_.size());
-  for (size_t i = 0; i < tracks_.size() && supports_[1].hasMaxLimits; ++i) {
-    const VekMathSetOfPointsND& points = *tracks_[i].points;
-    int k = 0;
-    while (k < points.GetNumberOfPoints() && !exactDomain_.ContainsPoint(points[k])) ++k;
-    areBeside[i] = k == points.GetNumberOfPoints();
-  }
+  for (size_t i = 0; i < tracks_.size() && supports_[1].hasMaxLimits; ++i)
+    areBeside[i] = !IsPassing(*tracks_[i].points, exactDomain_);
   RemoveTracks(areBeside);
   RemoveOutdone(0, [this](const double* x) { return (sides_.EvalPoint(0, x) - sides_.EvalPoint(1, x)).Norm(); });
 }

@@ -54,7 +54,7 @@ VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
       GetOzmLevel(configuration_, "VekFilletComputer::SetupRun") < VekOzmVersionLevel_VariableFilletG1_UseSpineLim)
     spineLimits_ = fillet.spine->GetLimits();
   AddLaw(fillet.law, fillet.mapping);
-  reach_ = VekFindLargest(*size_, spineLimits_);
+  reach_ = VekFindLargest(*size_, spineLimits_), wholeReach_ = VekFindLargest(*size_, fillet.spine->GetLimits());
   CheckBall(reach_);
 }
 

@@ -44,6 +44,8 @@ class VekVariableFilletComputer : public VekSpineComputer {
     VekMathVector normals[2];  // towards the blend
   };
   void ChoosePlaces();
+  void SetRules(bool isInNormalPlane);
+  bool StartsByRules() const;
   bool IsOnSharpEdge() const;
   bool EndsAskew();
   std::vector<VekSpineFold> FindFolds();
@@ -85,7 +87,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
 
   const VekMathFunctionX* size_ = nullptr;
   bool isChord_ = false, isSmooth_ = false;
-  bool isInNormalPlane_ = false;     // the centre, in that of its place on the spine
-  std::vector<VekSpineFold> folds_;  // when it isn't
-  double reach_ = 0;
+  bool isInNormalPlane_ = false;       // the centre, in that of its place on the spine
+  std::vector<VekSpineFold> folds_;    // when it isn't
+  double reach_ = 0, wholeReach_ = 0;  // of the wanted part of the spine, and of all of it
 };

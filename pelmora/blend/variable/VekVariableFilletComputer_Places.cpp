@@ -26,9 +26,29 @@ constexpr double kNearlyWhole = 0.98;
 constexpr double kBesideBorder = 10;  // where an edge ends on a border, up to its own accuracy
 
 void VekVariableFilletComputer::ChoosePlaces() {
+  const bool usual = isSmooth_ && !IsOnSharpEdge() && !EndsAskew();
+  SetRules(usual);
+  if (!isSmooth_ || StartsByRules()) return;
+  SetRules(!usual);
+  if (!StartsByRules()) SetRules(usual);
+}
+
+void VekVariableFilletComputer::SetRules(bool isInNormalPlane) {
   folds_.clear();
-  isInNormalPlane_ = isSmooth_ && !IsOnSharpEdge() && !EndsAskew();
+  isInNormalPlane_ = isInNormalPlane;
   if (!isInNormalPlane_) folds_ = FindFolds();
+}
+
+// A start that tells its place on the spine belongs to a blend that is there already. That may have been made between
+// other limits, and goes on by its own rule.
+bool VekVariableFilletComputer::StartsByRules() const {
+  constexpr double kAccuracy = 0.1;  // of sections, in resolutions
+  if (!inputInits_ || inputInits_->GetNumberOfPoints() == 0 || inputInits_->GetDimension() < dimension_) return true;
+  double x[VekBallAlongSpine::kUnknowns], f[4];
+  inputInits_->GetPoint(0, x);
+  sides_.ToSides(x);
+  DescribeBall(1)(x, f);
+  return std::fabs(f[kSpine - 1]) <= kAccuracy * tolerance_.Resolution();
 }
 
 // All of it, so that blends along parts of one spine fit together.
@@ -86,7 +106,7 @@ bool VekVariableFilletComputer::FindBallAt(const EdgePlace& place, double part, 
     for (const int end : {0, 1}) uv[k % 2] = limits[2 * end + k % 2], ends[end] = side.EvalPoint(uv);
     setRange(k, limits[k % 2], limits[2 + k % 2], (ends[0] - ends[1]).Norm() <= tolerance_.Resolution());
   }
-  const VekEdgeStartKind kind = {part * reach_, [&](double grown) { return CreateEquation(part * grown); },
+  const VekEdgeStartKind kind = {part * wholeReach_, [&](double grown) { return CreateEquation(part * grown); },
                                  [&](double* y) { y[kSpine] = place.param; }};
   return VekEdgeStart(kind, sides_, domain, tolerance_).GrowFromPlace(place.onSupports, nullptr, nullptr, x);
 }
@@ -236,7 +256,7 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
   if (folds.empty()) return folds;
 
   // Beyond the ends of the spine there is another part of the same ring, or nothing.
-  const double turn = whole.Length(), longest = kLongest * reach_;
+  const double turn = whole.Length(), longest = kLongest * wholeReach_;
   if (isClosed) {
     const size_t count = folds.size();
     for (const double round : {-turn, turn})
@@ -247,7 +267,7 @@ std::vector<VekSpineFold> VekVariableFilletComputer::FindFolds() {
     if (folds.back().to >= whole.GetMax()) folds.back().to += turn;
   }
   for (size_t i = folds.size() - 1; i > 0; --i) {
-    if (folds[i].from - folds[i - 1].to >= kLeastGap * reach_) continue;
+    if (folds[i].from - folds[i - 1].to >= kLeastGap * wholeReach_) continue;
     folds[i - 1].to = folds[i].to;
     folds.erase(folds.begin() + static_cast<std::ptrdiff_t>(i));
   }
@@ -294,7 +314,8 @@ std::optional<bool> VekVariableFilletComputer::FindFoldAt(double t, double least
   sides_[2].EvalCurve(x[kSpine], spine, 0);
   for (const int i : {0, 1}) {
     double y[VekBallAlongSpine::kUnknowns];
-    for (int k = 0; k < VekBallAlongSpine::kUnknowns; ++k) y[k] = x[k] + (i ? 1 : -1) * kStep * reach_ * tangent[k];
+    for (int k = 0; k < VekBallAlongSpine::kUnknowns; ++k)
+      y[k] = x[k] + (i ? 1 : -1) * kStep * wholeReach_ * tangent[k];
     const VekTriple<double> centre = ball.LocateCentre(y);
     centres[i] = VekMathVector(centre.x[0], centre.x[1], centre.x[2]);
     along[i] = sides_[0].EvalNormalToBlend(y) ^ sides_[1].EvalNormalToBlend(y + 2);
@@ -306,7 +327,7 @@ std::optional<bool> VekVariableFilletComputer::FindFoldAt(double t, double least
   // Where the supports nearly touch, the ball is far from where their tangent planes would hold it.
   if (FindWayToCentre(place, radius).Norm() > kMostAway * fromEdge.Norm()) return false;
   if (fromEdge * place.spine[2] > kInside * place.spine[1].SquareNorm()) return false;
-  if (way.Norm() <= kStill * kStep * reach_) return false;  // it rests
+  if (way.Norm() <= kStill * kStep * wholeReach_) return false;  // it rests
   return (along[0] * (spine[0] - centres[0]) - along[1] * (spine[0] - centres[1])) / (along[0] * way) < leastRoom;
 }
 

@@ -264,13 +264,14 @@ TEST(HeldFillet, TouchesTheSurfaceWhereItIsNeeded) {
       [](double u, double v) { return VekMathPoint(80 * u - 40, 100 * v - 50, std::pow(80 * u - 40, 2) / 10 - 40); },
       80, 100);
   const Held held = model.Hold(floor, 5, -40, 5, 40);
-  for (const bool isFar : {false, true}) {
+  for (const double width : {0, 100, 1}) {  // of the part on the far side
     std::unique_ptr<VekConnect> blend = model.Fill(held, trough);
-    if (isFar) blend->SetSupportMaxLimits(1, VekSurLimits(0, 0, 40, 100, trough->GetParamReference()));
+    const bool isFar = width > 0;
+    if (isFar) blend->SetSupportMaxLimits(1, VekSurLimits(0, 43, 40, 43 + width, trough->GetParamReference()));
     // Those of the face on which the curve lies do not matter.
     blend->SetSupportMaxLimits(0, floor->GetLimits()), blend->SetSupportLimits(0, floor->GetLimits());
     const std::vector<BlendPiece> blends = model.Blend(std::move(blend));
-    ASSERT_EQ(blends.size(), 1u) << isFar;
+    ASSERT_EQ(blends.size(), 1u) << width;
     ExpectHeldBalls(blends[0], held, trough, 1);
     const VekCurve& contact = *blends[0].piece->GetGuide(1);
     EXPECT_EQ(contact.EvalPoint(contact.GetLimits().GetLow()).GetX() < 0, isFar);

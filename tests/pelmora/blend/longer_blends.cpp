@@ -47,6 +47,8 @@
 #include "pelmora/blend/VekVariableSweepCircleTool.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/factories/BlendFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
 
@@ -692,6 +694,111 @@ TEST(LongerBlends, FollowBentSpines) {
       EXPECT_NEAR(GetLength(*surface), 3 * before, 1e-6) << turns << ", " << &kind - made;
     }
   }
+}
+
+// A surface may begin less than the resolution behind the start of its contacts.
+TEST(LongerBlends, GoOnFromBesideTheEndsOfTheirContacts) {
+  for (const unsigned seed : {38, 54}) {
+    BlendModel model;
+    RandomSurfaces random(model.factory, seed);
+    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+    VekSurface* const supports[2] = {random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))]),
+                                     random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))])};
+    VekConstantFilletTool tool(model.newest, random.Number(1, 12));
+    const std::unique_ptr<VekConnect> blend = model.Create({supports[0], 1}, {supports[1], 1}, tool);
+    blend->Run(), blend->Beginning();
+    ASSERT_TRUE(blend->Next());
+    VekConnectPieceCx2& piece = *blend->GetPiece();
+    VekCrvParam from, to;
+    int orientation;
+    VekSurface* surface = nullptr;
+    piece.GetSupportCurveLimits(from, to, orientation, 0);
+    piece.ReportOnTrack(0.5 * model.factory->GetResolution(), 0, from);
+    piece.ReportOnTrack(0.5 * piece.GetLength(), 0, to);
+    piece.CreateSurface(surface, orientation, from, to, 0, 0, nullptr);
+    ASSERT_NE(surface, nullptr);
+    const double before = surface->GetMaxLimits().GetLow().GetParamU();
+    EXPECT_NO_THROW(Grow(model.newest, surface, 3)) << seed;
+    EXPECT_NEAR(surface->GetMaxLimits().GetLow().GetParamU(), before - 3, 1e-6) << seed;
+  }
+}
+
+// The limits of a spine tell how blends stand beside its bends: they are the same for the next piece.
+TEST(LongerBlends, LeaveTheLimitsOfTheirSpine) {
+  LongModel model;
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, model.slopes[0], model.slopes[1], VekSkillRunNow));
+  ASSERT_TRUE(meeting->NextCurve());
+  VekEdgeCurve* const spine = meeting->GetEdgeCurve();
+  const VekCrvLimits before = spine->GetLimits();
+  const std::unique_ptr<VekConnect> blend(
+      BetweenSlopes(model, model.Tell<VekVariableFilletTool>(
+                               model.newest, spine, model.size,
+                               model.factory->CreateLinearLaw(before.GetLowParam(), 0, before.GetHighParam(), 1))));
+  VekSurface* const surface = MakePart({"", nullptr}, *blend).surface;
+  ASSERT_NE(surface, nullptr);
+  const double length = GetLength(*surface);
+  Grow(model.newest, surface, 2.5 * length);
+  EXPECT_GT(GetLength(*surface), 5.5 * length);
+  EXPECT_GT(spine->GetMaxLimits().GetHighParam(), before.GetHighParam() + 1);
+  EXPECT_TRUE(before.IsContaining(spine->GetLimits(), 1e-9));
+}
+
+// Where a spine comes back, another place of it may be nearer than the section's own.
+TEST(LongerBlends, StayBesideTheirPartOfASpineThatComesBack) {
+  BlendModel model;
+  const BlendSupport floor{model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, 0, 60, 40), 1},
+      wall{model.Plane({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 0, 0, 40, 60), 1};
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i <= 60; ++i) {
+    const double t = i / 60., place[] = {70 * std::sin(VekPI * t), 7 * t, 0};
+    points.AddPoint(place);
+  }
+  VekCurve* const spine = model.factory->CreateSpline(points);
+  VekLaw* const mapping =
+      model.factory->CreateLinearLaw(spine->GetLimits().GetLowParam(), 0, spine->GetLimits().GetHighParam(), 1);
+  VekVariableFilletTool fillet(model.newest, spine, model.factory->CreateLinearLaw(0, 7, 1, 9), mapping);
+  VekVariableChordalFilletTool chordal(model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 12), mapping);
+  for (VekConnectTool* const tool : std::initializer_list<VekConnectTool*>{&fillet, &chordal}) {
+    const std::unique_ptr<VekConnect> blend = model.Create(floor, wall, *tool);
+    const BlendPiece part = MakePart({"", nullptr}, *blend);
+    ASSERT_NE(part.surface, nullptr);
+    const double before = GetLength(*part.surface);
+    Grow(model.newest, part.surface, 1.9 * before);
+    EXPECT_NEAR(GetLength(*part.surface), 4.8 * before, 1e-6);
+    part.surface->SetLimits(part.surface->GetMaxLimits());
+    ExpectCovered(part, model.Blend(floor, wall, *tool));
+  }
+}
+
+// An edge may end on the border of a face, but in the middle of the surface on which the blend goes on.
+TEST(LongerBlends, FollowEdgesThatEndOnBorders) {
+  LongModel model;
+  VekSurface* const land = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double x = 100 * u - 50, y = 100 * v - 50;
+        return VekMathPoint(x, y, 4 * std::cos(x / 20) * std::sin(y / 30));
+      },
+      100, 100, 8, 8);
+  VekSurface* const post = model.factory->CreateCylinder(VekMathAxis(), 20, 0, 40, 0, 2);
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, land, post, VekSkillRunNow));
+  ASSERT_TRUE(meeting->NextCurve());
+  VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+  VekVariableFilletTool tool(
+      model.newest, edge, model.factory->CreateLinearLaw(0, 2, 1, 4),
+      model.factory->CreateLinearLaw(edge->GetLimits().GetLowParam(), 0, edge->GetLimits().GetHighParam(), 1));
+  tool.SetContinuityMode(VekVariableFilletTool::G1);
+  const std::vector<BlendPiece> whole = model.Blend({land, 1}, {post, 1}, tool);
+  const std::unique_ptr<VekConnect> blend = model.Create({land, 1}, {post, 1}, tool);
+  const BlendPiece part = MakePart({"", nullptr}, *blend);
+  ASSERT_NE(part.surface, nullptr);
+  const double before = GetLength(*part.surface);
+  Grow(model.newest, part.surface, 1.9 * before);
+  EXPECT_NEAR(GetLength(*part.surface), 4.8 * before, 1e-6);
+  part.surface->SetLimits(part.surface->GetMaxLimits());
+  ExpectCovered(part, whole);
 }
 
 // As far along as it was asked for, and as wide.
