@@ -329,6 +329,45 @@ TEST(RollingEdge, MayVaryItsRadiusAlongASpine) {
   }
 }
 
+// Whoever asked for a part first and then for all of it gets borders as long as the surface, and none beyond.
+TEST(RollingEdge, HasItsBordersOnTheSurfaceThatIsThere) {
+  Model model;
+  VekSurface* const hills = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 4 * std::sin(6 * u) * std::cos(5 * v)); }, 100,
+      100);
+  VekEdgeCurve* const edge = model.Segment({5, 45, 9}, {95, 60, 7});
+  const std::unique_ptr<VekConnect> blend = model.Roll(edge, hills, 12);
+  blend->Run();
+  blend->Beginning();
+  ASSERT_TRUE(blend->Next());
+  VekConnectPieceCx2& piece = *blend->GetPiece();
+  VekCrvParam ends[2], part[2];
+  int orientation;
+  piece.GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+  const VekCrvLimits whole(ends[0], ends[1]);
+  part[0].SetParam(0.4, whole), part[1].SetParam(0.6, whole);
+  for (const VekCrvParam* const asked : {part, ends}) {
+    BlendPiece made{&piece, nullptr, 0, {}};
+    piece.CreateSurface(made.surface, made.orientation, asked[0], asked[1], 0, 15, made.borders.data());
+    const VekSurface* const supports[] = {nullptr, hills};
+    for (const size_t i : {0, 1, 2, 3}) {
+      const auto* const border = dynamic_cast<const VekCurve*>(made.borders[i]);
+      ASSERT_NE(border, nullptr) << i;
+      for (const double ratio : {0., 0.3, 1.}) {
+        VekCrvParam at, onEdge;
+        VekSurParam place;
+        at.SetParam(ratio, border->GetLimits());
+        const VekMathPoint point = border->EvalPoint(at);
+        EXPECT_TRUE(made.surface->InvertPoint(point, place)) << i << " at " << ratio;
+        if (i < 2) {
+          EXPECT_TRUE(supports[i] ? supports[i]->InvertPoint(point, place) : edge->InvertPoint(point, onEdge)) << i;
+        }
+      }
+    }
+  }
+}
+
 // The edge is the spine, too: no blend takes its radius from another place of it. Where a line meets the axis of a
 // post, the sections in the plane of both hold the whole line; and those above a floor pass an ellipse twice.
 TEST(RollingEdge, HasTheRadiusOfItsOwnPlace) {
