@@ -185,6 +185,29 @@ TEST(RollingEdge, EndsWhereTheBallRollsOntoAFace) {
   for (const double y : ends) EXPECT_NEAR(std::fabs(lean((y + 50) / 100)), steep, 1e-4);
 }
 
+// A leaning wall below an edge that rises: just before its end the ball touches the wall, and goes on on its other
+// side.
+TEST(RollingEdge, IsWholeWhereItTouchesAFaceBesideTheEndOfItsEdge) {
+  constexpr double kRadius = 10, kRise = 0.02;
+  for (const double behind : {0.2, 0.5, 1., 2.})  // of the edge
+    for (const bool isReversed : {false, true}) {
+      Model model;
+      VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+      const double high = 7 + kRise * behind, aside = std::sqrt(2 * kRadius * 7 - 7 * 7);
+      const VekMathPoint from(-50, 0, high - 100 * kRise), to(50, 0, high);
+      VekSurface* const wall = model.Plane(from, from + (to - from) / (to - from).Norm(),
+                                           from + VekMathVector(0, (kRadius - 7) / aside, -1), -10, 0, 110, 5);
+      VekSurParam ends[2];
+      ASSERT_TRUE(wall->InvertPoint(isReversed ? to : from, ends[0]) &&
+                  wall->InvertPoint(isReversed ? from : to, ends[1]));
+      VekPLine* const onWall = model.factory->CreatePLine(ends[0], ends[1], wall);
+      const std::vector<double> answer =
+          RunAndMeasure(*model.Roll(model.Edge(onWall), floor, kRadius, {onWall, nullptr}), 1);
+      EXPECT_EQ(answer[0], 3) << behind << isReversed;
+      EXPECT_NEAR(answer[1], 2 * (to - from).Norm(), 1e-2) << behind << isReversed;
+    }
+}
+
 // As high as the edge, it is tangent to an upright wall there: that is the fillet between floor and wall.
 TEST(RollingEdge, LeavesABallThatTouchesAFaceToThatFace) {
   for (const double radius : {7., 8., 9.}) {
