@@ -524,6 +524,30 @@ TEST(RollingEdge, VariesAsItsLawDoes) {
   }
 }
 
+// A ring that rises out of the ball's reach: on either side of it the ball turns back, and there its sections run into
+// the spine. Beside a spine close to the ring no section belongs to a far place of it.
+TEST(RollingEdge, KeepsToThePlacesBesideIt) {
+  for (const double slope : {0.5, 0.7, 1.}) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    const VekMathVector x = VekMathVector(1, 0, slope) / std::hypot(1, slope), y(0, 1, 0);
+    const VekMathPoint centre(0, 0, 3 + 20 * x[2]);
+    VekEdgeCurve* const edge = model.Edge(model.factory->CreateCircle(20, VekMathPlane(centre, x, y), 0, Vek2PI));
+    VekCurve* const spine =
+        model.factory->CreateCircle(20.5, VekMathPlane(centre + VekMathVector(0.3, 0.2, -0.5), x, y), 0, Vek2PI);
+    const VekCrvLimits on = spine->GetLimits();
+    const std::vector<double> expected = RunAndMeasure(*model.Roll(edge, floor, 8), 1);
+    const std::vector<double> varying =
+        RunAndMeasure(*model.Roll(edge, floor,
+                                  std::make_unique<VekVariableFilletTool>(
+                                      model.newest, spine, model.factory->CreateLinearLaw(0, 8, 1, 8),
+                                      model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1))),
+                      1);
+    EXPECT_GT(expected[1], 10) << slope;
+    EXPECT_NEAR(varying[1], expected[1], 0.01) << slope;
+  }
+}
+
 // No ball reaches through the blend, and one touches each place of it. Above the floor their centres are known.
 TEST(RollingEdge, LiesInItsSmoothFormOnWhatTheBallsSweep) {
   constexpr double kHeight = 8;
