@@ -1,5 +1,8 @@
 #include "VekConnectCrvSurCx2.h"
 
+#include <algorithm>
+#include <array>
+
 #include "VekBlendKind.h"
 #include "VekBlendLayout.h"
 #include "VekConnectComputer.h"
@@ -12,6 +15,7 @@
 #include "VekOzmnull.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekString.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekConnectCrvSurCx2::VekConnectCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -97,6 +101,46 @@ bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   input.start = std::move(start), input.objective = pointingPoint_;
   cutter.SetPointingData(std::move(input));
   return true;
+}
+
+// A track that was bent to the point replaces those that led on to there from its old end.
+void VekConnectCrvSurCx2::FinishPieces(const std::vector<int>& firsts) {
+  if (pointingPoint_.empty() || !kind_.layout->HasSurface() || !HasPointingDeformation()) return;
+  const double resolution = GetFactory()->GetResolution(), scale = computer_->GetSides()[0].GetParamScale();
+  struct End {
+    double onEdge;
+    VekConnectComputer::Contacts contacts;
+    bool isBent;
+  };
+  std::vector<std::array<End, 2>> tracks;
+  for (computer_->Beginning(); computer_->Next();) {
+    const size_t k = tracks.size();
+    const int first = firsts[k], last = (k + 1 < firsts.size() ? firsts[k + 1] : GetNumberOfResults()) - 1;
+    const VekMathSetOfPointsND& points = *computer_->GetResult().points;
+    std::array<End, 2>& ends = tracks.emplace_back();
+    for (const int i : {0, 1}) {
+      const double* const x = points[i == 0 ? 0 : points.GetNumberOfPoints() - 1];
+      const bool isBent = first <= last && pieces_[size_t(i == 0 ? first : last)]->IsPointingDeformed(i);
+      ends[size_t(i)] = {x[0] / scale, computer_->GetContacts(x), isBent};
+    }
+  }
+  const auto isReplacedBy = [&](const std::array<End, 2>& track, const End& bent) {
+    bool leadsOn = false, isOnWay = true;
+    for (const End& end : track) {
+      leadsOn = leadsOn || (end.contacts[0].DistanceTo(bent.contacts[0]) <= resolution &&
+                            end.contacts[1].DistanceTo(bent.contacts[1]) <= resolution);
+      isOnWay = isOnWay && (end.onEdge - bent.onEdge) * (pointingPoint_[0] - bent.onEdge) >= -resolution * resolution;
+    }
+    return leadsOn && isOnWay;
+  };
+  for (size_t k = tracks.size(); k-- > 0;)
+    for (size_t other = 0; other < tracks.size(); ++other)
+      if (other != k && std::any_of(tracks[other].begin(), tracks[other].end(),
+                                    [&](const End& end) { return end.isBent && isReplacedBy(tracks[k], end); })) {
+        const auto end = k + 1 < firsts.size() ? pieces_.begin() + firsts[k + 1] : pieces_.end();
+        pieces_.erase(pieces_.begin() + firsts[k], end);
+        break;
+      }
 }
 
 // Balls that roll on an edge have codes of their own for ordinary ends, and where the edge's contact rests or turns

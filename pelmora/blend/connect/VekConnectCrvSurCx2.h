@@ -22,6 +22,7 @@ class VekConnectCrvSurCx2 : public VekConnectCx2 {
  protected:
   bool CompleteInput(VekBlendInput& input) const override;
   bool CompleteCutter(VekConnectCutter& cutter) const override;
+  void FinishPieces(const std::vector<int>& firsts) override;
   int TellEnd(const VekBlendTrack& track, int code) const override;
   void AddInputGeometry(VekGeometryPack& pack) const override;
   void WriteInputData(VekOzmStream& stream) const override;

@@ -109,10 +109,11 @@ int VekConnectCx2::BuildPieces() {
   }
   const bool hasSurface = kind_.layout->HasSurface();
   int left = computer_->GetNumberOfResults();
+  std::vector<int> firsts;
   for (computer_->Beginning(); computer_->Next();) {
     CheckInterrupt();
     --left;
-    const int first = GetNumberOfResults();
+    const int first = firsts.emplace_back(GetNumberOfResults());
     try {
       AddPieces();
     } catch (VekError::ThrowSmartPtr& error) {
@@ -124,6 +125,7 @@ int VekConnectCx2::BuildPieces() {
     if (hasSurface) NumberPieceExtremities(first);
   }
   if (!hasSurface) NumberPieceExtremities(0);  // one chain, whatever its tracks
+  FinishPieces(firsts);
   hasRun_ = true;
   return 0;
 }

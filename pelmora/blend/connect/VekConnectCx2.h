@@ -110,6 +110,8 @@ class VekConnectCx2 : public VekConnect {
   virtual bool CompleteInput(VekBlendInput&) const { return true; }  // false: nothing can be blended
   // Gives the cutter of the current track what else it needs. False: the track makes no piece.
   virtual bool CompleteCutter(VekConnectCutter&) const { return true; }
+  // `firsts`: for each track its first piece, or that of the next one when it has none.
+  virtual void FinishPieces(const std::vector<int>& /*firsts*/) {}
   // How a piece of the track reports why it ends.
   virtual int TellEnd(const VekBlendTrack&, int code) const { return code; }
   std::unique_ptr<VekConnectComputer> MakeComputer() const;  // null when nothing can be blended

@@ -138,6 +138,23 @@ bool IsMadeOfSections(const VekSurface* surface) {
   return basic->IsATypeOf(VekGenericFilletType) || basic->IsATypeOf(VekGenericRuledSurfaceType);
 }
 
+bool HasTrackAsU(const VekSurface& surface, const VekConnectPieceCx2& piece) {
+  return IsMadeOfSections(&surface) || (!piece.GetG2Piece() && dynamic_cast<const VekNurbsSurface*>(&surface));
+}
+
+// Beyond its sections a surface leaves the supports. `ends`: two places on the contact of `support`.
+void KeepOnSurface(const VekSurface& surface, const VekConnectPieceCx2& piece, double& t0, double& t1, int support,
+                   VekCrvParam* ends) {
+  if (!HasTrackAsU(surface, piece)) return;
+  const double low = surface.GetMaxLimits().GetLow().GetParamU(), high = surface.GetMaxLimits().GetHigh().GetParamU();
+  t0 = std::clamp(t0, low, high), t1 = std::clamp(t1, low, high);
+  for (int i = 0; i < 2; ++i) {
+    double t;
+    piece.ReportCI(support, ends[i], t);
+    if (t < low || t > high) piece.ReportOnTrack(std::clamp(t, low, high), support, ends[i]);
+  }
+}
+
 }  // namespace
 
 void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const VekCrvParam& start,
@@ -156,6 +173,8 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
   ReportCI(support, start, t0), ReportCI(support, end, t1);
   if (t1 < t0) std::swap(t0, t1);
   t0 = std::min(t0, face.leastRange.start), t1 = std::max(t1, face.leastRange.end);
+  VekCrvParam ends[2] = {start, end};
+  if (face.surface && !(mode == kBordersOnGiven && surface)) KeepOnSurface(*face.surface, *this, t0, t1, support, ends);
 
   Unfinished unfinished(factory_);
   const int pair[2] = {std::min(first, second), std::max(first, second)};
@@ -177,7 +196,7 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
         unfinished.Add(onSupports[i] = CreateInnerBorder(on, arc_->GetRange(t0, t1, same)));
     }
     MadeBorders made(unfinished);
-    CreateBorders(face, on, t0, t1, start, end, support, outer, made.borders);
+    CreateBorders(face, on, t0, t1, ends[0], ends[1], support, outer, made.borders);
     for (int i = 0; i < 2; ++i)
       if (outer & 1 << i) onSupports[face.supports[i]] = made.borders[i];
     for (int i = 0; i < 4; ++i) borders[i] = i >= 2 ? made.borders[i] : flags & 1 << i ? onSupports[pair[i]] : nullptr;
@@ -411,8 +430,7 @@ bool VekConnectPieceCx2::PairByTrack(int support, const VekPCurve& border, doubl
                                      VekMathSetOfPointsND& pairs) const {
   constexpr int kPerInterval = 4;
   const VekSurface* const surface = border.GetSurface();
-  const bool hasTrack = IsMadeOfSections(surface) || (!g2_ && dynamic_cast<const VekNurbsSurface*>(surface));
-  if (!hasTrack || !border.IsATypeOf(VekPLine::kType)) return false;
+  if (!HasTrackAsU(*surface, *this) || !border.IsATypeOf(VekPLine::kType)) return false;
   const VekCurve* const guide = contacts_[support]->GetGuide();
   const VekCrvLimits limits = border.GetLimits();
   VekSurParam ends[2];

@@ -158,6 +158,7 @@ VekTrackComparison::Outline VekTrackComparison::FindOutline(const VekMathSetOfPo
   for (int k = 1; k < parts; ++k)
     outline.inner[size_t(k - 1)] = std::min(
         static_cast<int>(std::lower_bound(ways.begin(), ways.end(), ways.back() * k / parts) - ways.begin()), last);
+  if (track.GetNumberOfPoints() == 2) outline.inner[0] = 0;  // one end alone may be that of the next track
   const double most =
       tolerance_.Resolution() + kMostBulge * std::sqrt(lengths_.MeasureSquare(outline.low, outline.high));
   outline.squareRoom = most * most;

@@ -54,6 +54,11 @@ void VekDraftBothSidesPiece::GetCaracteristicInformation(int support, void* info
   bulge = bend > none ? -1 : bend < -none ? 1 : 0;
 }
 
+bool VekDraftBothSidesPiece::RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
+                                               VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
+  return supports_[0]->curve && VekConnectPieceCx2::RunTwistDetection(start, end, support, kinds, zones);
+}
+
 // On which side of the curve the draft lies, seen along its direction: 1 on the left of the curve's own sense.
 int VekDraftBothSidesPiece::FindSideOfCurve(int support, const VekMathVector& direction) const {
   const VekBlendArc& arc = *arc_;

@@ -15,6 +15,9 @@ class VekDraftBothSidesPiece : public VekConnectPieceCx2 {
   // An int: whether the support of that number bulges towards the drafts, 1, or away from them, -1, where these touch
   // it in the middle; 0 where it is flat, and for the common surface. -1 for curves.
   void GetCaracteristicInformation(int support, void* information) const override;
+  // Between surfaces a piece ends before a draft folds.
+  bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
+                         VekMathSetOfPointsND& zones) const override;
 
  protected:
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;

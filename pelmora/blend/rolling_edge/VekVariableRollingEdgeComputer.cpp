@@ -188,7 +188,20 @@ void VekVariableRollingEdgeComputer::FindOnSpines(double* x) const {
 
 void VekVariableRollingEdgeComputer::CutAtTurns() {
   VekConnectComputer::CutAtTurns();
-  if (!own_) CutAtTurnsOn({2});
+  if (own_) return;
+  CutAtTurnsOn({2});
+  // Beyond a place where the section turns into the spine, the march went on with places that lie farther and farther
+  // away.
+  std::vector<bool> areAway;
+  for (const VekBlendTrack& track : tracks_) {
+    const VekMathSetOfPointsND& points = *track.points;
+    double across = 0, away = 0;
+    for (int k = 1; k < points.GetNumberOfPoints(); ++k)
+      for (const int end : {k - 1, k})
+        (IsAcrossSpine(points[end]) ? across : away) += MeasureMove(points[k - 1], points[k]);
+    areAway.push_back(away > across);
+  }
+  RemoveTracks(areAway);
 }
 
 void VekVariableRollingEdgeComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {

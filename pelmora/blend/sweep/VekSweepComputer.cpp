@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <limits>
 #include <memory>
 
 #include "VekBisect.h"
@@ -76,8 +77,15 @@ static bool IsNearerElsewhere(const VekBlendSides& sides, const std::vector<VekS
     const double own = x[sides.GetParam(side)];
     const VekMathVector at = sides.EvalPoint(side, x);
     const double distance = (at - place).Norm();
+    const std::vector<Place>& samples = spines[i].places;
+    const double step = samples[1].param[0] - samples[0].param[0],
+                 turn = sides[side].GetCurve()->IsClosed() ? samples.back().param[0] - samples[0].param[0]
+                                                           : std::numeric_limits<double>::infinity();
     const std::vector<Place> others = spines[i].Cross(plane[0], plane[1]);
     if (std::any_of(others.begin(), others.end(), [&](const Place& other) {
+          // On a long step between samples the place itself may seem to lie elsewhere.
+          const double apart = std::fabs(other.param[0] - own);
+          if (apart < step || apart > turn - step) return false;
           if ((other.N ^ plane[1]).Norm() > kParallelSine * other.N.Norm() * plane[1].Norm()) return false;
           const double there = (other.P - place).Norm();
           return there < distance - least ||

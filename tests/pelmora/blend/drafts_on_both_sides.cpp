@@ -22,6 +22,7 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
@@ -917,6 +918,9 @@ TEST(DraftsOnBothSides, EndBeforeTheyFold) {
       turns += (codes[0] == kTurnsBack) + (codes[1] == kTurnsBack);
       VekCrvParam start, end;
       piece.GetSupportCurveLimits(start, end, sense, 0);
+      VekMathSetOfLongs kinds;
+      VekMathSetOfPointsND zones(2);
+      EXPECT_FALSE(piece.TwistedSurface(start, end, 0, kinds, zones));
       for (const int i : {0, 1}) {
         VekSurface* surface = nullptr;
         piece.CreateSurface(surface, sense, start, end, 0, 0, nullptr, i, 2);

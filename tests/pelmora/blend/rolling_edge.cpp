@@ -185,6 +185,29 @@ TEST(RollingEdge, EndsWhereTheBallRollsOntoAFace) {
   for (const double y : ends) EXPECT_NEAR(std::fabs(lean((y + 50) / 100)), steep, 1e-4);
 }
 
+// A leaning wall below an edge that rises: just before its end the ball touches the wall, and goes on on its other
+// side.
+TEST(RollingEdge, IsWholeWhereItTouchesAFaceBesideTheEndOfItsEdge) {
+  constexpr double kRadius = 10, kRise = 0.02;
+  for (const double behind : {0.2, 0.5, 1., 2.})  // of the edge
+    for (const bool isReversed : {false, true}) {
+      Model model;
+      VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+      const double high = 7 + kRise * behind, aside = std::sqrt(2 * kRadius * 7 - 7 * 7);
+      const VekMathPoint from(-50, 0, high - 100 * kRise), to(50, 0, high);
+      VekSurface* const wall = model.Plane(from, from + (to - from) / (to - from).Norm(),
+                                           from + VekMathVector(0, (kRadius - 7) / aside, -1), -10, 0, 110, 5);
+      VekSurParam ends[2];
+      ASSERT_TRUE(wall->InvertPoint(isReversed ? to : from, ends[0]) &&
+                  wall->InvertPoint(isReversed ? from : to, ends[1]));
+      VekPLine* const onWall = model.factory->CreatePLine(ends[0], ends[1], wall);
+      const std::vector<double> answer =
+          RunAndMeasure(*model.Roll(model.Edge(onWall), floor, kRadius, {onWall, nullptr}), 1);
+      EXPECT_EQ(answer[0], 3) << behind << isReversed;
+      EXPECT_NEAR(answer[1], 2 * (to - from).Norm(), 1e-2) << behind << isReversed;
+    }
+}
+
 // As high as the edge, it is tangent to an upright wall there: that is the fillet between floor and wall.
 TEST(RollingEdge, LeavesABallThatTouchesAFaceToThatFace) {
   for (const double radius : {7., 8., 9.}) {
@@ -329,6 +352,45 @@ TEST(RollingEdge, MayVaryItsRadiusAlongASpine) {
   }
 }
 
+// Whoever asked for a part first and then for all of it gets borders as long as the surface, and none beyond.
+TEST(RollingEdge, HasItsBordersOnTheSurfaceThatIsThere) {
+  Model model;
+  VekSurface* const hills = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 4 * std::sin(6 * u) * std::cos(5 * v)); }, 100,
+      100);
+  VekEdgeCurve* const edge = model.Segment({5, 45, 9}, {95, 60, 7});
+  const std::unique_ptr<VekConnect> blend = model.Roll(edge, hills, 12);
+  blend->Run();
+  blend->Beginning();
+  ASSERT_TRUE(blend->Next());
+  VekConnectPieceCx2& piece = *blend->GetPiece();
+  VekCrvParam ends[2], part[2];
+  int orientation;
+  piece.GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+  const VekCrvLimits whole(ends[0], ends[1]);
+  part[0].SetParam(0.4, whole), part[1].SetParam(0.6, whole);
+  for (const VekCrvParam* const asked : {part, ends}) {
+    BlendPiece made{&piece, nullptr, 0, {}};
+    piece.CreateSurface(made.surface, made.orientation, asked[0], asked[1], 0, 15, made.borders.data());
+    const VekSurface* const supports[] = {nullptr, hills};
+    for (const size_t i : {0, 1, 2, 3}) {
+      const auto* const border = dynamic_cast<const VekCurve*>(made.borders[i]);
+      ASSERT_NE(border, nullptr) << i;
+      for (const double ratio : {0., 0.3, 1.}) {
+        VekCrvParam at, onEdge;
+        VekSurParam place;
+        at.SetParam(ratio, border->GetLimits());
+        const VekMathPoint point = border->EvalPoint(at);
+        EXPECT_TRUE(made.surface->InvertPoint(point, place)) << i << " at " << ratio;
+        if (i < 2) {
+          EXPECT_TRUE(supports[i] ? supports[i]->InvertPoint(point, place) : edge->InvertPoint(point, onEdge)) << i;
+        }
+      }
+    }
+  }
+}
+
 // The edge is the spine, too: no blend takes its radius from another place of it. Where a line meets the axis of a
 // post, the sections in the plane of both hold the whole line; and those above a floor pass an ellipse twice.
 TEST(RollingEdge, HasTheRadiusOfItsOwnPlace) {
@@ -459,6 +521,30 @@ TEST(RollingEdge, VariesAsItsLawDoes) {
     ASSERT_EQ(varying.size(), constant.size());
     for (const BlendPiece& blend : varying) ExpectCovered(blend, constant);
     for (const BlendPiece& blend : constant) ExpectCovered(blend, varying);
+  }
+}
+
+// A ring that rises out of the ball's reach: on either side of it the ball turns back, and there its sections run into
+// the spine. Beside a spine close to the ring no section belongs to a far place of it.
+TEST(RollingEdge, KeepsToThePlacesBesideIt) {
+  for (const double slope : {0.5, 0.7, 1.}) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    const VekMathVector x = VekMathVector(1, 0, slope) / std::hypot(1, slope), y(0, 1, 0);
+    const VekMathPoint centre(0, 0, 3 + 20 * x[2]);
+    VekEdgeCurve* const edge = model.Edge(model.factory->CreateCircle(20, VekMathPlane(centre, x, y), 0, Vek2PI));
+    VekCurve* const spine =
+        model.factory->CreateCircle(20.5, VekMathPlane(centre + VekMathVector(0.3, 0.2, -0.5), x, y), 0, Vek2PI);
+    const VekCrvLimits on = spine->GetLimits();
+    const std::vector<double> expected = RunAndMeasure(*model.Roll(edge, floor, 8), 1);
+    const std::vector<double> varying =
+        RunAndMeasure(*model.Roll(edge, floor,
+                                  std::make_unique<VekVariableFilletTool>(
+                                      model.newest, spine, model.factory->CreateLinearLaw(0, 8, 1, 8),
+                                      model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1))),
+                      1);
+    EXPECT_GT(expected[1], 10) << slope;
+    EXPECT_NEAR(varying[1], expected[1], 0.01) << slope;
   }
 }
 
@@ -724,6 +810,28 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
     blend->SetStartingPoints(nullptr, VekIntersectionSignUnknown, false);  // nor was it done without a start
     blend->Run();
     EXPECT_FALSE(blend->HasPointingDeformation()) << kind;
+  }
+}
+
+// Near the point the sections turn, and run back along the spine: there the blend is cut. Bent to the point it leaves
+// no other piece on the way.
+TEST(RollingEdge, LeavesNoPieceBeforeThePoint) {
+  for (const auto mode : {VekVariableFilletTool::Plain, VekVariableFilletTool::G1}) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -20, -50, 120, 50);
+    VekEdgeCurve* const edge = model.Segment({0, 0, 8}, {100, 5, 0});
+    VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-10, 0, 5), VekMathPoint(110, 0, 5));
+    const VekCrvLimits on = spine->GetLimits();
+    auto tool = std::make_unique<VekVariableFilletTool>(
+        model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 13),
+        model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    tool->SetContinuityMode(mode);
+    const std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, std::move(tool));
+    const double point[4] = {edge->GetLimits().GetHighParam(), 100, 5, 110};
+    blend->SetPointingPoint(point);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 2) << mode;  // one on each side
+    for (blend->Beginning(); blend->Next();) EXPECT_TRUE(blend->GetPiece()->IsPointingDeformed(1)) << mode;
   }
 }
 

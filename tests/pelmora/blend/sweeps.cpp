@@ -548,6 +548,29 @@ TEST(CircleSweep, GoesOnBeyondSeams) {
   }
 }
 
+// Two wide rings above a torus, wherever they begin: what is left behind a seam belongs to the place of the spine
+// beside it.
+TEST(CircleSweep, IsWholeWhereverItsRingsBegin) {
+  Model model;
+  const VekMathVector x(1, 0, 0), axis = VekMathVector(0, -0.2, 1) / std::hypot(0.2, 1), y = axis ^ x,
+                                  up = VekMathVector(0, 0.08, 1) / std::hypot(0.08, 1), along = up ^ x;
+  VekSurface* const torus =
+      model.factory->CreateTorus(VekMathAxis(VekMathPoint(2, 2, 0), x, y, axis), 20, 0, Vek2PI, 5, 0, Vek2PI);
+  VekSweepCircleTool tool(15);
+  std::vector<double> whole;
+  for (double start = 0; start < 6; start += 0.65) {
+    const VekMathVector u = x * std::cos(start) + along * std::sin(start),
+                        v = along * std::cos(start) - x * std::sin(start);
+    VekCurve* const guide = model.factory->CreateCircle(28, VekMathPlane(VekMathPoint(-3, -2, 6), u, v), 0, Vek2PI);
+    VekCurve* const spine =
+        model.factory->CreateCircle(28.5, VekMathPlane(VekMathPoint(-2.7, -1.8, 5.5), u, v), 0, Vek2PI);
+    const std::vector<double> answer = RunAndMeasure(*model.Sweep(torus, 1, guide, spine, tool), 2);
+    if (whole.empty()) whole = answer;
+    EXPECT_GT(answer[1], 10);
+    EXPECT_NEAR(answer[2], whole[2], 0.1) << start;
+  }
+}
+
 // Along a line that passes a corner of the floor, it is shorter than the way between two planes that are looked at.
 TEST(CircleSweep, MayOnlyCutACorner) {
   Model model;
