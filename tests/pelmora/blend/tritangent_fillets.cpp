@@ -623,6 +623,35 @@ TEST(TriTangentFillets, EndWhereTheOuterSupportsBecomeParallel) {
   ExpectTouching(blends[0], on, 5);
 }
 
+// Inside a ring, on a floor through it, where the ball is about to reach around half of itself: there its surface folds
+// for a hair, and many sections are needed.
+TEST(TriTangentFillets, AreTurnedAsMostOfThemIs) {
+  Groove model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const Supports on = {
+      {{model.factory->CreateTorus(VekMathAxis({0, 0, 0}, y, -x, z), 30, 0, Vek2PI, 10, 0, Vek2PI), -1},
+       {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 50, 50), 1},
+       {model.Plane({0, 25, 0}, {0, 25, 1}, {1, 30, 0}, -50, -50, 50, 50), -1}}};
+  const std::vector<BlendPiece> blends = model.Blend(model.FillByBall(on));
+  EXPECT_GT(blends.size(), 0u);
+  for (const BlendPiece& blend : blends) {
+    constexpr int kPlaces = 20;
+    const auto* const border = static_cast<const VekPCurve*>(blend.borders[0]);
+    int turned = 0;
+    for (int k = 1; k < kPlaces; ++k) {
+      VekCrvParam at;
+      at.SetParam(double(k) / kPlaces, border->GetLimits());
+      VekSurParam onBlend, onRing;
+      VekMathVector own, normal;
+      border->GetSurParam(at, onBlend);
+      ASSERT_TRUE(on[0].surface->InvertPoint(blend.surface->EvalPoint(onBlend), onRing));
+      ASSERT_TRUE(blend.surface->EvalNormal(onBlend, own) && on[0].surface->EvalNormal(onRing, normal));
+      turned += own * normal * on[0].side * blend.orientation > 0;
+    }
+    EXPECT_GT(turned, kPlaces / 2) << &blend - blends.data();
+  }
+}
+
 // A pipe lies against a wall, along a line. Sections on both sides of it belong to different fillets: in between one
 // would be a whole turn.
 TEST(TriTangentFillets, DoNotPassWhereTheOuterSupportsTouch) {
