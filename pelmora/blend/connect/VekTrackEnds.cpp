@@ -20,16 +20,6 @@ void TurnBack(int dimension, double* tangent) {
   std::transform(tangent, tangent + dimension, tangent, std::negate<>());
 }
 
-// Keeps only the points from `first` to `last`.
-void Shorten(VekBlendTrack& track, int first, int last) {
-  if (track.init >= 0) track.init = std::clamp(track.init, first, last) - first;
-  std::erase_if(track.pointsToKeep, [=](int kept) { return kept < first || kept > last; });
-  for (int& kept : track.pointsToKeep) kept -= first;
-  VekMathSetOfPointsND& points = *track.points;
-  while (points.GetNumberOfPoints() > last + 1) points.RemovePoint(points.GetNumberOfPoints() - 1);
-  for (; first > 0; --first) points.RemovePoint(0);
-}
-
 }  // namespace
 
 VekTrackEnds::VekTrackEnds(const VekConnectComputer& blend, VekConnectEquation& equation,
@@ -103,7 +93,7 @@ void VekTrackEnds::RemoveRepeats(VekBlendTrack& track) const {
   int first = 0, last = points.GetNumberOfPoints() - 1;
   while (first < last && repeats(first, first + 1)) ++first;
   while (last > first && repeats(last, last - 1)) --last;
-  Shorten(track, first, last);
+  track.Shorten(first, last);
 }
 
 // Whether two surfaces meet at an angle, as seen from a place on both.
@@ -153,7 +143,7 @@ void VekTrackEnds::RemoveWithoutWidth(VekBlendTrack& track) const {
   };
   if (first > 0) trim(first, first - 1, 0);
   if (last < end) trim(last, last + 1, end);
-  Shorten(track, std::max(0, first - 1), std::min(end, last + 1));
+  track.Shorten(std::max(0, first - 1), std::min(end, last + 1));
 }
 
 // Moves the point `closed` towards its neighbour `open`. `isStretch`: other points have no width, either. A single one

@@ -69,7 +69,10 @@ void VekTriTangentComputer::FinishTracks() {
     return allowed;
   };
   CutWhere(measure);
-  if (TellArm()) CutWhere([this](const double* x) { return MeasureBesideArc(x); });
+  if (TellArm()) {
+    CutWhere([this](const double* x) { return MeasureBesideArc(x); });
+    for (VekBlendTrack& track : tracks_) LeaveEndsBesideArc(track);
+  }
   std::vector<bool> areUnwanted;
   for (const VekBlendTrack& track : tracks_) {
     double least = 0;
@@ -78,6 +81,18 @@ void VekTriTangentComputer::FinishTracks() {
   }
   RemoveTracks(areUnwanted);
   RemoveTwins();
+}
+
+// Where the outer supports become parallel no plane of a section is known, and a march may step over that place. Then
+// the track could not be cut there, and its last step leads nowhere.
+void VekTriTangentComputer::LeaveEndsBesideArc(VekBlendTrack& track) const {
+  constexpr double kBeside = 1e-4;  // cuts are much nearer
+  const VekMathSetOfPointsND& points = *track.points;
+  const int last = points.GetNumberOfPoints() - 1;
+  const auto isStepOver = [&](int end, int next) {
+    return MeasureBesideArc(points[end]) > kBeside && MeasureBesideArc(points[next]) < 0;
+  };
+  if (last > 2) track.Shorten(isStepOver(0, 1), last - isStepOver(last, last - 1));
 }
 
 // Contacts may run along a seam: then a march may give the same fillet again with other parameters.

@@ -40,6 +40,7 @@ class VekTriTangentComputer : public VekConnectComputer {
   bool IsObstacle(size_t touched, size_t other) const {
     return touched == other || !TellArm() || (touched != 1 && other != 1);
   }
+  void LeaveEndsBesideArc(VekBlendTrack& track) const;
   void RemoveTwins();
   bool IsWanted(const double* x) const;
   bool IsWantedSomewhere(const VekMathSetOfPointsND& track) const;

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <numeric>
 #include <vector>
 
 #include "VekBlendRows.h"
@@ -126,10 +127,20 @@ bool FindContact(const VekSurface* blend, double section, const VekMathPoint& po
   return blend->InvertPoint(point, param) != 0;
 }
 
+// The row nearest to the middle of the blend. Where one ends in a point, or its sections become undefined, rows crowd.
+int FindMiddleRow(const VekMathSetOfPointsND& params) {
+  const int last = params.GetNumberOfPoints() - 1;
+  const double middle = std::midpoint(params[0][0], params[last][0]);
+  int nearest = 0;
+  for (int row = 1; row <= last; ++row)
+    if (std::fabs(params[row][0] - middle) <= std::fabs(params[nearest][0] - middle)) nearest = row;
+  return nearest;
+}
+
 // +1 when the surface's normal at the middle of contact 1 has the sense of the support's oriented normal, else -1.
 // Where contact 1 lies on a curve, contact 2 decides.
 int FindOrientation(const VekSurface* blend, const VekBlendRows& rows, const std::vector<VekBlendSupport>& sides) {
-  const int middle = rows.params->GetNumberOfPoints() / 2;
+  const int middle = FindMiddleRow(*rows.params);
   const double* const row = (*rows.values)[middle];
   const int columns[] = {rows.iP1, rows.iP2};
   for (size_t side = 0; side < 2 && side < sides.size(); ++side) {

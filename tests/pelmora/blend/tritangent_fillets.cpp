@@ -74,14 +74,15 @@ struct Groove : BlendModel {
   }
 };
 
-// Each section is an arc that touches all three supports, and its ends are the borders.
-void ExpectTouching(const BlendPiece& blend, const Supports& on) {
+// Each section is an arc that touches all three supports, and its ends are the borders. `leftOut`: how many of the 50
+// sections at both ends do not count.
+void ExpectTouching(const BlendPiece& blend, const Supports& on, int leftOut = 0) {
   constexpr int kSections = 50;
   const double resolution = blend.surface->GetToleranceObject().Resolution();
   VekCrvParam ends[2];
   int orientation;
   blend.piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
-  for (int k = 0; k <= kSections; ++k) {
+  for (int k = leftOut; k <= kSections - leftOut; ++k) {
     VekCrvParam at;
     at.SetParam(std::lerp(ends[0].GetParam(), ends[1].GetParam(), double(k) / kSections),
                 blend.piece->GetGuide(0)->GetParamReference());
@@ -607,6 +608,48 @@ TEST(TriTangentFillets, ReachAMiddleAsRoundAsTheBall) {
   }
   EXPECT_NEAR(narrowest, 5, 0.01);
   EXPECT_NEAR(widest, kRadius, 0.01);
+}
+
+// A floor cuts a ring in halves, beside a post. Where ring and post become parallel there no section is known.
+TEST(TriTangentFillets, EndWhereTheOuterSupportsBecomeParallel) {
+  Groove model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const Supports on = {
+      {{model.factory->CreateTorus(VekMathAxis({10, 0, 0}, x, y, z), 20, 0, Vek2PI, 10, 0, Vek2PI), 1},
+       {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 50, 50), 1},
+       {model.factory->CreateCylinder(VekMathAxis({45, 0, -30}, x, y, z), 20, 0, 70, 0, 0.7 * VekPI), 1}}};
+  const std::vector<BlendPiece> blends = model.Blend(model.Fill(on));
+  ASSERT_EQ(blends.size(), 1u);
+  ExpectTouching(blends[0], on, 5);
+}
+
+// Inside a ring, on a floor through it, where the ball is about to reach around half of itself: there its surface folds
+// for a hair, and many sections are needed.
+TEST(TriTangentFillets, AreTurnedAsMostOfThemIs) {
+  Groove model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const Supports on = {
+      {{model.factory->CreateTorus(VekMathAxis({0, 0, 0}, y, -x, z), 30, 0, Vek2PI, 10, 0, Vek2PI), -1},
+       {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 0, -50, 50, 50), 1},
+       {model.Plane({0, 25, 0}, {0, 25, 1}, {1, 30, 0}, -50, -50, 50, 50), -1}}};
+  const std::vector<BlendPiece> blends = model.Blend(model.FillByBall(on));
+  EXPECT_GT(blends.size(), 0u);
+  for (const BlendPiece& blend : blends) {
+    constexpr int kPlaces = 20;
+    const auto* const border = static_cast<const VekPCurve*>(blend.borders[0]);
+    int turned = 0;
+    for (int k = 1; k < kPlaces; ++k) {
+      VekCrvParam at;
+      at.SetParam(double(k) / kPlaces, border->GetLimits());
+      VekSurParam onBlend, onRing;
+      VekMathVector own, normal;
+      border->GetSurParam(at, onBlend);
+      ASSERT_TRUE(on[0].surface->InvertPoint(blend.surface->EvalPoint(onBlend), onRing));
+      ASSERT_TRUE(blend.surface->EvalNormal(onBlend, own) && on[0].surface->EvalNormal(onRing, normal));
+      turned += own * normal * on[0].side * blend.orientation > 0;
+    }
+    EXPECT_GT(turned, kPlaces / 2) << &blend - blends.data();
+  }
 }
 
 // A pipe lies against a wall, along a line. Sections on both sides of it belong to different fillets: in between one
