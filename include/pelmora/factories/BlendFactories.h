@@ -79,8 +79,8 @@ class VekVariableFilletTool;
 //
 // The caller deletes the operator. With VekSkillRunNow it has run; an error of that run is passed on. The integer after
 // a surface is the side of the blend: 1 where the normal points, -1 behind. A null input gives null. A blend that does
-// not fit has no pieces; where a ball is too wide for a bend, the piece reports it
-// (VekConnectPieceCx2::TwistedSurface).
+// not fit, or is asked for on the wrong side, has no pieces. Where a ball is too wide for a bend, the piece reports it:
+// take the form of VekConnectPieceCx2::TwistedSurface that gives the zones.
 
 // Between two planes, or a plane and an upright cylinder, a blend is as long as the longer plane, or goes round the
 // whole cylinder, and is trimmed later with the supports. With `genericOnly` it ends where a support ends, like all

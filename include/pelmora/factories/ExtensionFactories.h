@@ -53,6 +53,7 @@ class VekValidOffset;
 PELMORA_EXPORT VekExtrapolCurve* CreateExtrapolation(VekGeoFactory* factory, const VekCurve* curve,
                                                      const VekCrvParam& from, double length, VekSkillValue skill,
                                                      short direction, VekSoftwareConfiguration* configuration);
+// The extension is counted from `from`: a place on the border that shall move.
 PELMORA_EXPORT VekExtrapolSurface* CreateExtrapolation(
     VekGeoFactory* factory, const VekSurface* surface, const VekSurParam* from, VekExtrapolSurface::VekSurfaceSide side,
     const VekMathVector2D& extension, short allowCreation, VekSkillValue skill, VekSoftwareConfiguration* configuration,
