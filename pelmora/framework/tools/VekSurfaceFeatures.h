@@ -43,6 +43,9 @@ class VekSurfaceFeatures {
   // Lines at which tangent planes or speeds jump: any curve that is followed in the parameter plane turns there at
   // once.
   std::vector<VekCrease> FindCreases() const;
+  // Lines at which tangent planes jump by less than that, between parts that are not bent across them: all turning of
+  // finely divided land happens there.
+  std::vector<VekCrease> FindFaintCreases() const;
   // The same, and where curvatures jump as well: what depends on the normal turns there. `reach` is how far from the
   // surface the places are that the caller looks for, if they are on its normals: the farther, the more a jump turns
   // their feet.

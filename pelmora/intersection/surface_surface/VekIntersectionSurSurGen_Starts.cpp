@@ -118,6 +118,14 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
       for (const VekSurSurSearch::Find& find :
            search.FindOnLine(crease.k, crease.value + side * pair.resolution / pair.speed[crease.k]))
         StorePointSolution(find.x, PtBothWays, InitLoop);
+  // Marches pass over faint creases. But a loop may turn back at these alone, where no search in a patch finds it.
+  for (const int side : {0, 1})
+    for (const VekCrease& crease : search.FindTurningLines(side, pair.features[side].FindFaintCreases())) {
+      const int k = 2 * side + crease.k;
+      for (const VekSurSurSearch::Find& find :
+           search.FindOnLine(k, crease.value + kBesideCrease * pair.resolution / pair.speed[k]))
+        StorePointSolution(find.x, PtBothWays, InitLoop);
+    }
   CleanCurveSolutions(false);  // a border that both surfaces share was found from either side
   TurnCurvesToCircles();
 }

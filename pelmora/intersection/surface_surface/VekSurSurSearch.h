@@ -15,6 +15,7 @@ class VekOzmOperator;
 class VekSurface;
 class VekSurLimits;
 class VekSurSurPair;
+struct VekCrease;
 
 // Finds the places where two surfaces meet and a further condition holds: on a line of one parameter plane, or where
 // the intersection turns back.
@@ -51,6 +52,8 @@ class VekSurSurSearch {
   // Where the intersection runs along one slanted direction of the first parameter plane. A loop does so at least
   // twice.
   std::vector<Find> FindTurns();
+  // Of lines between patches of a surface, those at which it may jump past that direction.
+  std::vector<VekCrease> FindTurningLines(int side, const std::vector<VekCrease>& lines);
   // Whether FindTurns would find nothing new: one surface is a ball that meets the other one in a single loop, which a
   // border cuts at one of these places.
   bool IsLoopCut(const std::vector<const double*>& starts);

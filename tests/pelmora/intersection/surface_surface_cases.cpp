@@ -94,6 +94,38 @@ TEST(SurfaceSurface, SmallLoopsAreFound) {
   }
 }
 
+// Land of flat patches that hardly bends from one to the next. The shore round its hill turns back between patches
+// alone.
+TEST(SurfaceSurface, ShoresOnFinelyDividedLandAreFound) {
+  const TestModel m;
+  constexpr int kPatches = 40;
+  constexpr double kWidth = 10, kRadius = 100;
+  std::vector<double> values;
+  VekMathGridOfPoints places(kPatches + 1, kPatches + 1);
+  for (int i = 0; i <= kPatches; ++i) {
+    values.push_back(kWidth * i);
+    for (int j = 0; j <= kPatches; ++j) {
+      const double x = kWidth * (i - 0.5 * kPatches), y = kWidth * (j - 0.5 * kPatches);
+      places(i, j) = VekMathPoint(x, y, 4e-5 * (kRadius * kRadius - x * x - y * y));
+    }
+  }
+  const VekKnotVector knots = MakeKnots(1, values);
+  VekSurface* const land = m.factory->CreateNurbsSurface(knots, knots, 0, places, nullptr);
+  VekPlane* const water =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  for (const bool isLandFirst : {true, false}) {
+    VekIntersectionSurSurGen op(m.factory, m.newest, isLandFirst ? land : water, isLandFirst ? water : land);
+    op.Run();
+    double length = 0;
+    while (op.NextCurve()) {
+      VekSurSurResultCurve* curve = nullptr;
+      op.GetCurveData(curve);
+      length += curve->GetApproximateLength();
+    }
+    EXPECT_NEAR(length, Vek2PI * kRadius, 0.01 * kRadius);
+  }
+}
+
 // A ball cuts the tops of two hills. A border cuts one of the loops, which says nothing about the other one.
 TEST(SurfaceSurface, ALoopBesideOneThatABorderCutsIsFound) {
   const TestModel m;
