@@ -5,6 +5,7 @@
 class VekMathFunctionXY;
 class VekMathVector;
 class VekMathVector2D;
+class VekPassedPatches;
 
 // The intersection of two surfaces as a system to be marched: S1(u1, v1) - S2(u2, v2) = 0 in the unknowns
 // (u1, v1, u2, v2).
@@ -45,6 +46,8 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   int IsSingularPoint(const VekMathVector& firstNormal, const VekMathVector& secondNormal) const;
   int MaxNumTangents() const override { return 3; }
   VekMathDiagnostic EvalSingularTangents(const double* x, double* tangents, int& n) override;
+  // Refuses a step that passes over a patch in which the curve turns aside.
+  bool ValidateNextPoint(const double* x1, const double* x2, const double* T1, const double* T2) override;
 
   // The tangents at any place: one where it is regular.
   VekMathDiagnostic EvalTangents(const double* x, int& n, double* tangents, int forceSingular = 0);
@@ -66,6 +69,9 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   // Lets marches find singular points. A cone's apex needs parameter units per radian and the direction of its axis.
   void BuildSingularSystem(VekIntSurSurSingularSystemType type, const double* value, const double* axis);
   void GetEquations(const VekMathFunctionXY* equations[6]) const;
+  // Borrows the patches of the surfaces, which a march shall not overlook. None by default.
+  void SetPatches(const VekPassedPatches* patches) { patches_ = patches; }
+  const VekPassedPatches* GetPatches() const { return patches_; }
 
   // How the surfaces meet around a place where they have a common normal, judged by the gap between them. Gaps up to
   // the resolution count as contact.
@@ -125,4 +131,5 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   double farthest_ = 0;  // coordinate seen
   int classification_ = Unclassified;
   bool findsContacts_ = false;
+  const VekPassedPatches* patches_ = nullptr;
 };

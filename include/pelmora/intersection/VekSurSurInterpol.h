@@ -4,6 +4,7 @@
 
 class VekFunctionIntersectionSurSur;
 class VekMathFunctionXY;
+class VekPassedPatches;
 class VekSurface;
 
 // Interpolates the marched points of an intersection by arcs. An arc is accepted when its images on both surfaces
@@ -41,6 +42,9 @@ class PELMORA_EXPORT VekSurSurInterpol : public VekMathCleverInterpol {
   double Quality(const double* X) override;
   void ComputeDataAtPoint(double* X, double* dX, double* d2X) override;
   void Get3DPosition(const double* X, VekMathPoint& point) override;
+  void UpdateSamplingForQualityCheck(int n, const double* X0, const double* dX0, const double* d2X0, const double* X1,
+                                     const double* dX1, const double* d2X1, double length,
+                                     VekMathSetOfPointsND& samples) override;
   double GetSquare3DDistance(const double* x1, const double* x2, double*& cache1, double*& cache2, unsigned char keep1,
                              unsigned char keep2) override;
 
@@ -50,6 +54,7 @@ class PELMORA_EXPORT VekSurSurInterpol : public VekMathCleverInterpol {
 
   const VekMathFunctionXY* equations_[6];
   const bool isPlain_;  // the system is that of the two surfaces and no other
+  const VekPassedPatches* const patches_;
   double ownGap_ = 0;
   bool isGood_ = true, isFlat_ = false;
 };

@@ -120,6 +120,11 @@ void VekFunctionContactSurSur::EvalConstraint(const double* x, double& g) {
   g = kInside * pair_.resolution - pair_.ComputeGap(x);
 }
 
+bool VekFunctionContactSurSur::ValidateNextPoint(const double* x1, const double* x2, const double* T1,
+                                                 const double* T2) {
+  return pair_.MeetsInPatches(VekStepArc(x1, x2, T1, T2), pair_.resolution);
+}
+
 int VekFunctionContactSurSur::IsSingularPoint(const double* x) {
   constexpr double kLostNormal = 1e-10;  // of the product of the tangents' squares
   for (int s = 0; s < 2; ++s) {

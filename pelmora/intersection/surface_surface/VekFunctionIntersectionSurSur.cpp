@@ -13,11 +13,13 @@
 #include "VekMathFunctionXY.h"
 #include "VekMathJets.h"
 #include "VekMathNxNFullMatrix.h"
+#include "VekMathSmallLinear.h"
 #include "VekMathSystemSpecialPoints.h"
 #include "VekMathSystemSpecialPointsConeApex.h"
 #include "VekMathVector.h"
 #include "VekMathVector2D.h"
 #include "VekOzmnull.h"
+#include "VekPassedPatches.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -221,6 +223,38 @@ VekMathDiagnostic VekFunctionIntersectionSurSur::EvalTangents(const double* x, i
 }
 
 // --- Where the surfaces touch
+
+bool VekFunctionIntersectionSurSur::ValidateNextPoint(const double* x1, const double* x2, const double* T1,
+                                                      const double* T2) {
+  if (!patches_) return true;
+  const VekStepArc arc(x1, x2, T1, T2);
+  for (const auto& patch : patches_->Find(1, arc)) {
+    double x[4], jets[2][9], closed[16], step[4] = {}, gap = 0;
+    for (int k = 0; k < 4; ++k) x[k] = arc(k, patch.middle);
+    for (const int side : {0, 1}) VekMathJet::Of(equations_[side], x[2 * side], x[2 * side + 1], 1, jets[side]);
+    for (int i = 0; i < 3; ++i) {
+      step[i] = jets[1][i] - jets[0][i], gap += step[i] * step[i];
+      closed[4 * i] = jets[0][3 + i], closed[4 * i + 1] = jets[0][6 + i];
+      closed[4 * i + 2] = -jets[1][3 + i], closed[4 * i + 3] = -jets[1][6 + i];
+    }
+    if (gap <= squareEqualPoints_) continue;  // arcs find that
+    std::copy_n(arc.chord, 4, closed + 12);
+    VekMathSmallLu lu;
+    constexpr double kLostRank = 1e-6, kMost = 30, kMostOfPatch = 0.05;  // the second in resolutions
+    if (!lu.Factor(4, closed) || lu.PivotRatio() <= kLostRank) return false;
+    lu.Solve(step, step);
+    double way = 0, length = 0;
+    for (const int side : {0, 1}) {
+      const double* const d = jets[side] + 3;
+      const auto measure = [&](const double* s) {
+        return std::hypot(d[0] * s[0] + d[3] * s[1], d[1] * s[0] + d[4] * s[1], d[2] * s[0] + d[5] * s[1]);
+      };
+      way = std::max(way, measure(step + 2 * side)), length = std::max(length, measure(arc.chord + 2 * side));
+    }
+    if (way > std::min(kMost * std::sqrt(squareEqualPoints_), kMostOfPatch * patch.length * length)) return false;
+  }
+  return true;
+}
 
 // Both surfaces as heights over their common tangent plane, along one direction of it: h(s) = h2 s^2 / 2 + h3 s^3 / 6.
 struct VekFunctionIntersectionSurSur::Contact {

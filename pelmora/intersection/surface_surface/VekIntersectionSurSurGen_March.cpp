@@ -108,6 +108,9 @@ std::unique_ptr<VekMathSetOfPointsND> MakeStraightContact(const VekSurSurPair& p
     if (pair.ComputeGap(y) > kExact * pair.resolution) return nullptr;
     track->AddPointWithVector(y, tangent);
   }
+  const double *const first = (*track)[0], *const last = (*track)[kSteps];
+  const auto eval = [&](int k, double s) { return std::lerp(first[k], last[k], s); };
+  if (!pair.MeetsInPatches(eval, kExact * pair.resolution)) return nullptr;
   track->SetFirstTangent(tangent), track->SetLastTangent(tangent);
   return track;
 }

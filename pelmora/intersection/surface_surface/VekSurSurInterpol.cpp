@@ -4,10 +4,12 @@
 #include <cmath>
 #include <typeinfo>
 
+#include "VekMathHermite.h"
 #include "VekMathJets.h"
 #include "VekMathPoint.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathSmallLinear.h"
+#include "VekPassedPatches.h"
 #include "VekTolerance.h"
 #include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
 
@@ -18,13 +20,18 @@ bool IsPlain(const VekMathImplicitSystem* system) {
   return system && typeid(*system) == typeid(VekFunctionIntersectionSurSur);
 }
 
+const VekPassedPatches* GetPatches(const VekMathImplicitSystem* system) {
+  return IsPlain(system) ? static_cast<const VekFunctionIntersectionSurSur*>(system)->GetPatches() : nullptr;
+}
+
 }  // namespace
 
 VekSurSurInterpol::VekSurSurInterpol(int dimension, VekSoftwareConfiguration* configuration,
                                      VekFunctionIntersectionSurSur* system, const VekMathIntervalND& domain,
                                      double squareTol, double squareMaxDeviation, const VekTolerance& tolerance)
     : VekMathCleverInterpol(configuration, dimension, system, domain, squareTol, squareMaxDeviation, tolerance),
-      isPlain_(dimension == 4 && IsPlain(system)) {
+      isPlain_(dimension == 4 && IsPlain(system)),
+      patches_(isPlain_ ? GetPatches(system) : nullptr) {
   system->GetEquations(equations_);
 }
 
@@ -32,7 +39,8 @@ VekSurSurInterpol::VekSurSurInterpol(VekSoftwareConfiguration* configuration, Ve
                                      const VekMathFunctionXY* const equations[6], const VekMathIntervalND& domain,
                                      double squareTol, double squareMaxDeviation, const VekTolerance& tolerance)
     : VekMathCleverInterpol(configuration, 4, system, domain, squareTol, squareMaxDeviation, tolerance),
-      isPlain_(IsPlain(system)) {
+      isPlain_(IsPlain(system)),
+      patches_(GetPatches(system)) {
   std::copy_n(equations, 6, equations_);
 }
 
@@ -149,6 +157,18 @@ void VekSurSurInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2X) {
     if (VekMathDot(4, d2X, d2X) <= maxSquareSecondDeriv_) return;
   }
   VekMathCleverInterpol::ComputeDataAtPoint(X, dX, d2X);
+}
+
+// Even places miss what lies in a short patch.
+void VekSurSurInterpol::UpdateSamplingForQualityCheck(int, const double*, const double*, const double*, const double*,
+                                                      const double*, const double*, double length,
+                                                      VekMathSetOfPointsND& samples) {
+  if (!patches_) return;
+  const auto eval = [&](int k, double s) { return VekMathEvalQuintic(&quintic_[6 * static_cast<size_t>(k)], s); };
+  for (const auto& patch : patches_->Find(length, eval)) {
+    const double ratio = patch.middle / length;
+    samples.AddPoint(&ratio);
+  }
 }
 
 void VekSurSurInterpol::Get3DPosition(const double* X, VekMathPoint& point) {

@@ -18,7 +18,8 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
       limits{limits[0], limits[1]},
       tolerance(factory->GetToleranceObject()),
       resolution(tolerance.Resolution()),
-      features{{*surfaces[0], limits[0]}, {*surfaces[1], limits[1]}} {
+      features{{*surfaces[0], limits[0]}, {*surfaces[1], limits[1]}},
+      patches(surfaces) {
   for (int i = 0; i < 2; ++i) {
     surface[i]->GetEquation(equations[i][0], equations[i][1], equations[i][2]);
     double low[2], high[2];
@@ -43,6 +44,7 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
   // follow borders that the curve only passes.
   system = std::make_unique<VekFunctionIntersectionSurSur>(configuration, equations[0], equations[1], resolution,
                                                            tolerance.Epsg(), *unknownTolerance);
+  system->SetPatches(&patches);
   system->BuildSingularSystem(VekFunctionIntersectionSurSur::SpecialPoints, nullptr, nullptr);
   contactSystem = std::make_unique<VekFunctionContactSurSur>(*this);
 }

@@ -8,6 +8,7 @@
 #include "VekMathBox.h"
 #include "VekMathIntervalND.h"
 #include "VekMathPoint.h"
+#include "VekPassedPatches.h"
 #include "VekSurLimits.h"
 #include "VekSurfaceFeatures.h"
 #include "VekTolerance.h"
@@ -30,6 +31,17 @@ class VekSurSurPair {
   VekMathPoint EvalPoint(int side, const double* x) const;  // on one surface
   VekMathPoint EvalPoint(const double* x) const;            // half way between both
   double ComputeGap(const double* x) const;
+  // Whether the surfaces keep within a distance in all patches that an arc passes over. `eval(k, ratio)` is its unknown
+  // k.
+  template <class Eval>
+  bool MeetsInPatches(const Eval& eval, double distance) const {
+    for (const auto& patch : patches.Find(1, eval)) {
+      double x[4];
+      for (int k = 0; k < 4; ++k) x[k] = eval(k, patch.middle);
+      if (ComputeGap(x) > distance) return false;
+    }
+    return true;
+  }
   // Whether the surfaces keep within the resolution on the way between two places where they meet.
   bool KeepsTouching(const double* x, const double* y) const;
   VekSurParam CreateParam(int side, const double* x) const;
@@ -69,6 +81,7 @@ class VekSurSurPair {
   double reach;     // about the length of the smaller surface
   const VekSurfaceFeatures features[2];
   std::vector<VekCrease> creases;  // of both, at which derivatives jump
+  const VekPassedPatches patches;
   // For solvers in the unknowns: what they take for one value is a short way in space, too, where knots from 0 to 1
   // span a large surface.
   std::unique_ptr<const VekTolerance> unknownTolerance;

@@ -311,7 +311,8 @@ bool VekSurSurResultCurve::IsStraight() const {
     for (int k = 0; k < 4; ++k) x[k] = a[k] + (b[k] - a[k]) * i / kSamples;
     if (pair_->ComputeGap(x) > allowed) return false;
   }
-  return true;
+  const auto eval = [&](int k, double s) { return std::lerp(a[k], b[k], s); };
+  return pair_->MeetsInPatches(eval, allowed);
 }
 
 // Whether the curve is a circle in the plane `side` and straight on the other surface, as a parallel or a meridian of a
@@ -362,6 +363,11 @@ VekSurSurResultCurve::Shape VekSurSurResultCurve::RecogniseCircle(int side) {
     getPlace(static_cast<double>(i) / kSamples, x);
     if (pair_->ComputeGap(x) > allowed) return Free;
   }
+  const auto eval = [&](int k, double ratio) {
+    getPlace(ratio, x);
+    return x[k];
+  };
+  if (!pair_->MeetsInPatches(eval, allowed)) return Free;
   // The marched points must lie there, too, and not on another way between the same ends.
   double square = 0;
   for (int k = other; k < other + 2; ++k) square += std::pow((b[k] - a[k]) * pair_->speed[k], 2);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
@@ -33,6 +34,7 @@
 #include "VekOffsetSurface.h"
 #include "VekOzmInputError.h"
 #include "VekOzmStream.h"
+#include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
@@ -44,6 +46,7 @@
 #include "pelmora/intersection/TransformAngleToWithinRange.h"
 #include "pelmora/intersection/VekFunctionIntersectionSurImpSur.h"
 #include "pelmora/intersection/VekIntersectionIsNull.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekSolveOnHermiteQuintic.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
@@ -279,6 +282,50 @@ TEST(SurfaceSurface, ALongWallMeetsOneSurfaceAfterAnother) {
     op.SetSurface(MakeSphere(m, VekMathPoint(0, 9, height), 8));
     op.Run();
     EXPECT_EQ(op.GetNumberOfCurves(), 1) << height;
+  }
+}
+
+// A long wall with a smooth groove or bead that steps and arcs could pass over. Where a pipe only touches the wall, the
+// contact ends there.
+TEST(SurfaceSurface, CurvesFollowAWallIntoShortPatches) {
+  const TestModel m;
+  const auto makePipe = [&](double y) {
+    const VekMathAxis axis(VekMathPoint(-10, y, 0), {0, 0, 1}, {0, -1, 0}, {1, 0, 0});
+    return m.factory->CreateCylinder(axis, 5, 0, 120, -VekPI, VekPI);
+  };
+  VekPlane* const floor = m.factory->CreatePlane(VekMathPlane());
+  floor->SetLimits(VekSurLimits(-200, -200, 200, 200, floor->GetParamReference()));
+  const struct {
+    VekSurface* other;
+    double depth;
+    int curves;
+  } cases[] = {{floor, 0.005, 1},      {floor, 0.5, 1},        {floor, -0.5, 1},
+               {makePipe(1), 0.01, 2}, {makePipe(1), -0.5, 2}, {makePipe(-5), 0.5, 1}};
+  for (const auto& [other, depth, curves] : cases) {
+    SCOPED_TRACE(testing::Message() << other->IsA() << ", " << depth);
+    const Notched notched{.width = 0.6, .depth = depth, .isSmooth = true};
+    VekNurbsSurface* const wall = notched.MakeSurface(
+        m.factory, 2, [](double x, double notch, int row) { return VekMathPoint(x, notch, 40 * row - 20); });
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, wall, other, VekSkillRunNow));
+    EXPECT_GE(op->GetNumberOfCurves(), curves);
+    while (op->NextCurve()) {
+      double most = 0;
+      constexpr int kPlaces = 2000;
+      for (int i = 0; i <= kPlaces; ++i) {
+        VekMathPoint places[2];
+        for (const int side : {0, 1}) {
+          VekPCurve* const line = op->GetPCurve(side);
+          VekCrvParam at;
+          VekSurParam on;
+          at.SetParam(static_cast<double>(i) / kPlaces, line->GetLimits());
+          line->GetSurParam(at, on);
+          places[side] = (side == 0 ? wall : other)->EvalPoint(on);
+        }
+        most = std::max(most, places[0].DistanceTo(places[1]));
+      }
+      EXPECT_LE(most, m.factory->GetToleranceObject().Resolution());
+    }
   }
 }
 
