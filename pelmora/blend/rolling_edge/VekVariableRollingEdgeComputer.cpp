@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include "VekBlendStartSystem.h"
 #include "VekBlendTurnSystem.h"
@@ -204,9 +205,22 @@ void VekVariableRollingEdgeComputer::CutAtTurns() {
   RemoveTracks(areAway);
 }
 
+// Narrows the domain to where a ball may touch both supports, and an edge that is its own spine to the limits of that:
+// a short part of a long edge would lie between two samples. False where nothing is left.
+bool VekVariableRollingEdgeComputer::NarrowSearch(VekMathIntervalND& domain) const {
+  if (own_) {
+    double ends[2] = {(domain.GetMin(3) - own_->start) / own_->speed, (domain.GetMax(3) - own_->start) / own_->speed};
+    if (own_->speed < 0) std::swap(ends[0], ends[1]);
+    if (ends[0] > domain.GetMin(0) + tolerance_.Epsg()) domain.SetMin(0, ends[0]);
+    if (ends[1] < domain.GetMax(0) - tolerance_.Epsg()) domain.SetMax(0, ends[1]);
+    if (!(domain.GetMin(0) < domain.GetMax(0))) return false;
+  }
+  return VekFindNear(sides_[0], sides_[1], 2 * reach_, domain);
+}
+
 void VekVariableRollingEdgeComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   VekMathIntervalND near = domain;
-  if (!VekFindNear(sides_[0], sides_[1], 2 * reach_, near)) return;
+  if (!NarrowSearch(near)) return;
   if (!own_) {
     VekConnectComputer::FindStarts(near, starts);
     return RemoveAlongSpine(starts);
@@ -249,7 +263,7 @@ void VekVariableRollingEdgeComputer::FindInnerStarts(const VekMathIntervalND& do
                                                      VekMathSetOfPointsND& places) const {
   const double distance = 2 * reach_;
   VekMathIntervalND near = domain;
-  if (!VekFindNear(sides_[0], sides_[1], distance, near)) return;
+  if (!NarrowSearch(near)) return;
   const std::vector<int> samples = CountSamples(near);
   if (!own_) {
     VekFindAcross(configuration_, *system_, sides_, distance, near, samples, tolerance_, places);

@@ -422,6 +422,30 @@ TEST(RollingEdge, HasTheRadiusOfItsOwnPlace) {
   }
 }
 
+// The limits of the spine may leave a short part of a long edge. The spine may run against the edge.
+TEST(RollingEdge, IsFoundOnAShortPartOfItsOwnSpine) {
+  Model model;
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -150, -100, 150, 100);
+  const VekMathPoint ends[2] = {{-100, 0, 8}, {100, 0, 8}};
+  VekEdgeCurve* const edge = model.Segment(ends[0], ends[1]);
+  for (const bool isReversed : {false, true})
+    for (const auto form : {VekVariableFilletTool::Plain, VekVariableFilletTool::G1})
+      for (const double from : {0.07, 0.31, 0.77}) {
+        VekCurve* const spine = model.factory->CreateLine(ends[isReversed], ends[!isReversed]);
+        const VekCrvLimits on = spine->GetLimits();
+        auto tool = std::make_unique<VekVariableFilletTool>(
+            model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 12),
+            model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+        tool->SetContinuityMode(form);
+        const std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, std::move(tool));
+        const double low = std::lerp(on.GetLowParam(), on.GetHighParam(), from);
+        blend->SetSupportLimits(2, VekCrvLimits(low, low + 1, spine->GetParamReference()));
+        const std::vector<double> answer = RunAndMeasure(*blend, 1);
+        EXPECT_EQ(answer[0], 2) << isReversed << form << " at " << from;
+        EXPECT_NEAR(answer[1], 2, 1e-2) << isReversed << form << " at " << from;
+      }
+}
+
 // A spine that crosses where the normals of an ellipse meet: the section runs back along it near both tips.
 TEST(RollingEdge, RunsOneWayAlongItsSpine) {
   Model model;
