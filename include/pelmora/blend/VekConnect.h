@@ -87,8 +87,8 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   virtual void GetSupportIndex(int position, int& index) const = 0;
   virtual void GetSupportPosition(int index, int& position) const = 0;
   // Moves the start `point` so that its contact on `support` lies on the curve `on`; the next run begins there. Without
-  // a curve, the place on the support is kept, or for sweeps is `param`; for support -1, the nearest start is taken.
-  // `unmoved`: 1 when it moved by less than the resolution. False when there is no such start.
+  // a curve, the place on the support is kept, or is `param` for sweeps and circles on a held curve; for support -1,
+  // the nearest start is taken. `unmoved`: 1 when it moved by less than the resolution. False when there is none.
   virtual bool ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
                           const VekCrvLimits* limits) = 0;
   virtual void SetInitSignature(int signature) = 0;

@@ -11,6 +11,9 @@ class VekHoldCurveComputer : public VekConnectComputer {
   VekHoldCurveComputer(const VekBlendLayout& layout, const VekBlendInput& input);
   ~VekHoldCurveComputer() override;
   double GetReach() const override { return radius_.size; }
+  // Where circles stand across a spine, `param` is the place on a curve that counts, whatever x holds there.
+  bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
+                  bool& isUnmoved) override;
 
  protected:
   void SetupDomain() override;

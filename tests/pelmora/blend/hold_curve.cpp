@@ -350,17 +350,21 @@ TEST(HeldFillet, HasItsCirclesAcrossASpine) {
     blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
     EXPECT_NEAR(held.edge->EvalPoint(ends[0]).DistanceTo(held.edge->EvalPoint(ends[1])), std::hypot(10, 80), 1e-6);
 
-    // A place near the blend is brought onto it; that on the spine stays.
-    const std::unique_ptr<VekConnect> other = model.Fill(held, wall, -1, spine);
+    // A place near the blend is brought onto it, at a given place of the curve or spine.
     VekCrvParam there;
     there.SetParam(0.5, spine->GetLimits());
-    double start[5] = {held.edge->GetLimits().GetLowParam() + 40, 50, 22, there.GetParam(), 17}, param = 0;
-    uchar isUnmoved = 1;
-    ASSERT_TRUE(other->ReportInit(nullptr, 2, start, param, isUnmoved, nullptr));
-    EXPECT_EQ(start[3], there.GetParam());
-    EXPECT_EQ(start[4], 17);
-    other->Run();
-    EXPECT_EQ(other->GetNumberOfResults(), 1);
+    for (const bool isOnSpine : {false, true}) {
+      const std::unique_ptr<VekConnect> other = model.Fill(held, wall, -1, spine);
+      const double onEdge = held.edge->GetLimits().GetLowParam() + 40, place = isOnSpine ? there.GetParam() : onEdge;
+      double start[5] = {onEdge, 50, 22, there.GetParam(), 17}, param = place;
+      start[isOnSpine ? 3 : 0] -= 10;
+      uchar isUnmoved = 1;
+      ASSERT_TRUE(other->ReportInit(nullptr, isOnSpine ? 2 : 0, start, param, isUnmoved, nullptr));
+      EXPECT_NEAR(start[isOnSpine ? 3 : 0], place, 1e-9);
+      EXPECT_EQ(start[4], 17);
+      other->Run();
+      EXPECT_EQ(other->GetNumberOfResults(), 1);
+    }
 
     // A part of the spine makes a part of the blend.
     const std::unique_ptr<VekConnect> part = model.Fill(held, wall, -1, spine);
@@ -384,6 +388,29 @@ TEST(HeldFillet, HasItsCirclesAcrossASpine) {
     part->GetPiece()->GetSupportContact(2, contact, orientation);
     EXPECT_EQ(contact, spine);
     EXPECT_EQ(orientation, 2 * sense);
+  }
+}
+
+// The spine may lean against the face, and the curve run obliquely to it: no angle between the surfaces is special.
+TEST(HeldFillet, IsWholeWhereItsSpineLeansAgainstTheFace) {
+  constexpr double kDegree = VekPI / 180;
+  const VekMathVector along(std::cos(20 * kDegree), 0, std::sin(20 * kDegree)), up(-along.GetZ(), 0, along.GetX()),
+      aside(0, -1, 0);
+  for (const double opening : {10., 18.9, 25., 90.}) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    const VekMathVector normal = up * std::cos(opening * kDegree) + aside * std::sin(opening * kDegree);
+    const VekMathPoint below = VekMathPoint() + normal * -8;
+    VekSurface* const other = model.Plane(below, below + along, below + (normal ^ along), -300, -300, 300, 300);
+    VekCurve* const spine = model.factory->CreateLine(VekMathPoint() + along * -200, VekMathPoint() + along * 200);
+    const Held held = model.Hold(floor, -5, -5, 5, 5);
+    const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, other, 1, spine));
+    ASSERT_EQ(blends.size(), 1u) << opening;
+    ExpectHeldBalls(blends[0], held, other, 1, spine);
+    VekCrvParam ends[2];
+    int orientation;
+    blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    EXPECT_NEAR(ends[1] - ends[0], std::hypot(10, 10), 1e-6) << opening;
   }
 }
 
@@ -586,6 +613,23 @@ TEST(HeldFillet, ReachesAnEdgeAslant) {
     const VekMathPoint foot = held.edge->EvalPoint(at), end = edge->EvalPoint(onEdge);
     EXPECT_NEAR(end.GetY(), foot.GetY(), 1e-3);
     EXPECT_NEAR(end.DistanceTo(foot + VekMathVector(0, 0, radius)), radius, 1e-3);
+  }
+
+  // A start can be moved to another place of each curve.
+  const VekCurve* const curves[] = {held.edge, edge, spine};
+  for (const int moved : {0, 1, 2}) {
+    double start[3];
+    VekCrvParam at;
+    for (const int i : {0, 1, 2}) at.SetParam(0.5, curves[i]->GetLimits()), start[i] = at.GetParam();
+    at.SetParam(0.6, curves[moved]->GetLimits());
+    double param = at.GetParam();
+    uchar isUnmoved = 1;
+    ASSERT_TRUE(model.Reach(held, edge, nullptr, spine)->ReportInit(nullptr, moved, start, param, isUnmoved, nullptr));
+    EXPECT_EQ(isUnmoved, 0);
+    for (const int i : {0, 1, 2})
+      EXPECT_NEAR(curves[i]->EvalPoint(curves[i]->CreateParam(start[i])).GetY(), curves[moved]->EvalPoint(at).GetY(),
+                  1e-3)
+          << i << " at " << moved;
   }
 }
 
@@ -881,7 +925,7 @@ TEST(HeldFillet, ItsStartsCanBeReplayed) {
     VekSurface* const wall = model.Plane({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, -100, -100, 100, 100);
     VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, -80, 10), VekMathPoint(20, 80, 5));
     const std::unique_ptr<VekConnect> blend = model.Fill(model.Hold(floor, 20, -50, 5, 50), wall, 1, spine);
-    double start[4] = {isFirst ? 50. : 60., 3, 12, 80}, param = 0;
+    double start[4] = {50, 3, 12, 80}, param = isFirst ? 50 : 60;
     uchar isUnmoved;
     EXPECT_TRUE(blend->ReportInit(nullptr, 0, start, param, isUnmoved, nullptr));
   });
