@@ -14,6 +14,8 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
  public:
   static const VekBlendLayout kLayout;
   explicit VekDraftBothSidesComputer(const VekBlendInput& input);
+  // Directions may lead from a curve to the surface, too. Such drafts count only where there are no others.
+  int Run() override;
   double GetReach() const override { return reach_; }
   // On a curve the start moves to the parameter given.
   bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
@@ -34,7 +36,8 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   bool IsFirstGiven() const;  // the first angle is the least one; else both share what is needed
   static constexpr int kAngles = 2 * Params + 2, kUnknowns = kAngles + 2;
   VekDraftBothSidesFormula<Params> MakeFormula() const;
-  void CheckSlopes() const;  // of surfaces
+  void CheckSlopes() const;                    // of surfaces
+  bool LeadsToSurface(const double* x) const;  // a direction does, from its curve
   bool LeansToBothSides(const double* x, const double* way) const;
   double EvalTurn(int support, const double* x, const double* way) const;
   void RemoveFarEnds();
@@ -46,6 +49,7 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   const VekConnectEdge* const edges_;
   VekMathVector directions_[2];
   double reach_;
+  bool onlyFromSurface_ = false, isAnyToSurface_ = false;  // as directions lead
 };
 
 using VekDraftBothSidesCrvCrvComputer = VekDraftBothSidesComputer<1>;
