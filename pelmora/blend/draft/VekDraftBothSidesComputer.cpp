@@ -125,11 +125,25 @@ bool VekDraftBothSidesComputer<Params>::ReportInit(const VekCurve* on, const Vek
 
 template <int Params>
 int VekDraftBothSidesComputer<Params>::Run() {
-  isAnyToSurface_ = false;
+  areStartsRefused_ = isAnyToSurface_ = false;
   onlyFromSurface_ = Params == 1;
   const int result = VekConnectComputer::Run();
   onlyFromSurface_ = false;
   return tracks_.empty() && isAnyToSurface_ ? VekConnectComputer::Run() : result;
+}
+
+template <int Params>
+bool VekDraftBothSidesComputer<Params>::MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove) {
+  if (Params == 2 || mayMove || !HasInputInit()) return VekConnectComputer::MarchBlocked(starts, mayMove);
+  const int given = starts.GetNumberOfPoints();
+  for (int k = given - 1; k >= 0; --k)
+    if (!system_->IsOnWantedSide(starts[k])) starts.RemovePoint(k);
+  if (starts.GetNumberOfPoints() == given) return false;
+  SetupDomain();  // it had grown to hold all of them
+  for (int k = 0; k < starts.GetNumberOfPoints(); ++k) WidenDomains(starts[k]);
+  areStartsRefused_ = starts.GetNumberOfPoints() == 0;
+  if (areStartsRefused_) MarchAll(starts);
+  return areStartsRefused_;
 }
 
 template <int Params>
@@ -220,7 +234,7 @@ void VekDraftBothSidesComputer<Params>::CutAtTurns() {
 template <int Params>
 void VekDraftBothSidesComputer<Params>::FinishTracks() {
   RemoveRepeated();
-  if (Params == 1 && !HasInputInit()) KeepLeastAngles();
+  if (Params == 1 && (!HasInputInit() || areStartsRefused_)) KeepLeastAngles();
   for (VekBlendTrack& track : tracks_)
     track.startCode = ExplainEnd(track, false), track.endCode = ExplainEnd(track, true);
   RemoveFarEnds();

@@ -28,6 +28,8 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
   bool IsGoodStart(const double* x) const override;
+  // Refuses the caller's starts on the far side of the faces. When none is left, it searches.
+  bool MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove) override;
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
   void CutAtTurns() override;
   void FinishTracks() override;
@@ -50,6 +52,7 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   VekMathVector directions_[2];
   double reach_;
   bool onlyFromSurface_ = false, isAnyToSurface_ = false;  // as directions lead
+  bool areStartsRefused_ = false;
 };
 
 using VekDraftBothSidesCrvCrvComputer = VekDraftBothSidesComputer<1>;

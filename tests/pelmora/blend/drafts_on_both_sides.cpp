@@ -743,6 +743,26 @@ TEST(DraftsOnBothSides, TakeDirectionsOfEitherSense) {
   }
 }
 
+// Starts on the far side of the faces don't count. When there are no others, the drafts are searched.
+TEST(DraftsOnBothSides, RefuseStartsBehindTheirFaces) {
+  Wall model;
+  const std::vector<double> both =
+      model.FindPlaces(*model.Draft(model.edges, model.none, model.floor, model.least, 0.2));
+  ASSERT_EQ(both.size(), 2);
+  const std::vector<std::array<double, 4>> cases[] = {
+      {{0, 0, 0, both[1]}}, {{0, 0, 0, both[1]}, {0, 0, 0, both[0]}}, {{-15, 15, 25, 45}, {15, -19, -25, 45}}};
+  for (const auto& starts : cases) {
+    SCOPED_TRACE(&starts - cases);
+    const auto blend = model.Draft(model.edges, model.faces, model.floor, model.least, 0.2);
+    VekMathSetOfPointsND given(4);
+    for (const auto& start : starts) given.AddPoint(start.data());
+    blend->SetStartingPoints(&given, VekIntersectionSignUnknown, false);
+    const std::vector<double> own = model.FindPlaces(*blend);
+    ASSERT_EQ(own.size(), 1);
+    EXPECT_NEAR(own[0], both[0], 1e-6);
+  }
+}
+
 // The same drafts whichever edge comes first, from a start on the supports alone, and with a face turned over.
 TEST(DraftsOnBothSides, DependOnNoOrderAndNoSearch) {
   Parting model;
