@@ -10,6 +10,8 @@ class VekMathFunctionRN;
 
 // Describes two drafts that meet. Each has a pulling direction and a least angle to it. The mixing determines both
 // angles: either one depends on the other, or both stay as close to their least values as possible.
+// Directions lead from the surface on which the drafts meet to what they leave. Between edges they may lead the other
+// way, too; where the first one does, the drafts leave the faces of the edges to the other side.
 class PELMORA_EXPORT VekDraftBothSidesTool : public VekConnectTool {
  public:
   enum VekMixingFunctionType { MasterSlave0 = 0, MasterSlave1 = 1, Ideal = 2 };

@@ -124,6 +124,29 @@ bool VekDraftBothSidesComputer<Params>::ReportInit(const VekCurve* on, const Vek
 }
 
 template <int Params>
+int VekDraftBothSidesComputer<Params>::Run() {
+  areStartsRefused_ = isAnyToSurface_ = false;
+  onlyFromSurface_ = Params == 1;
+  const int result = VekConnectComputer::Run();
+  onlyFromSurface_ = false;
+  return tracks_.empty() && isAnyToSurface_ ? VekConnectComputer::Run() : result;
+}
+
+template <int Params>
+bool VekDraftBothSidesComputer<Params>::MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove) {
+  if (Params == 2 || mayMove || !HasInputInit()) return VekConnectComputer::MarchBlocked(starts, mayMove);
+  const int given = starts.GetNumberOfPoints();
+  for (int k = given - 1; k >= 0; --k)
+    if (!system_->IsOnWantedSide(starts[k])) starts.RemovePoint(k);
+  if (starts.GetNumberOfPoints() == given) return false;
+  SetupDomain();  // it had grown to hold all of them
+  for (int k = 0; k < starts.GetNumberOfPoints(); ++k) WidenDomains(starts[k]);
+  areStartsRefused_ = starts.GetNumberOfPoints() == 0;
+  if (areStartsRefused_) MarchAll(starts);
+  return areStartsRefused_;
+}
+
+template <int Params>
 void VekDraftBothSidesComputer<Params>::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   constexpr int kLeast = 16, kMostOnCurves = 400, kMostOnSurfaces = 48;
   std::vector<int> steps = CountSamples(domain, 2 * kMostOnCurves);
@@ -134,8 +157,18 @@ void VekDraftBothSidesComputer<Params>::FindStarts(const VekMathIntervalND& doma
     double x[kUnknowns];
     std::copy_n(near, kUnknowns, x);
     VekBlendStartSystem system(configuration_, *system_, held, near[held], tolerance_);
-    if (system.Reconverge(domain, x) && IsGoodStart(x)) starts.AddPoint(x), KeepStart(kBySystems, x);
+    if (!system.Reconverge(domain, x)) return;
+    if (IsGoodStart(x))
+      starts.AddPoint(x), KeepStart(kBySystems, x);
+    else if (onlyFromSurface_ && LeadsToSurface(x))
+      isAnyToSurface_ = true;
   });
+}
+
+template <int Params>
+bool VekDraftBothSidesComputer<Params>::LeadsToSurface(const double* x) const {
+  const VekMathVector point = sides_.EvalPoint(2, x);
+  return (sides_.EvalPoint(0, x) - point) * directions_[0] < 0 || (sides_.EvalPoint(1, x) - point) * directions_[1] < 0;
 }
 
 // Finds the places where a draft is upright for a moment, and leans to one side before and to the other one behind.
@@ -160,6 +193,7 @@ template <int Params>
 bool VekDraftBothSidesComputer<Params>::IsGoodStart(const double* x) const {
   double way[VekMathImplicitSystem::kMaxUnknowns], straight[2] = {};
   if (!VekConnectComputer::IsGoodStart(x) || system_->EvalTangent(x, way) != VekMathOK) return false;
+  if (onlyFromSurface_ && LeadsToSurface(x)) return false;
   if (Params == 1 && LeansToBothSides(x, way)) return false;
   const VekMathVector point = sides_.EvalPoint(2, x),
                       ways[] = {sides_.EvalPoint(0, x) - point, sides_.EvalPoint(1, x) - point};
@@ -200,7 +234,7 @@ void VekDraftBothSidesComputer<Params>::CutAtTurns() {
 template <int Params>
 void VekDraftBothSidesComputer<Params>::FinishTracks() {
   RemoveRepeated();
-  if (Params == 1 && !HasInputInit()) KeepLeastAngles();
+  if (Params == 1 && (!HasInputInit() || areStartsRefused_)) KeepLeastAngles();
   for (VekBlendTrack& track : tracks_)
     track.startCode = ExplainEnd(track, false), track.endCode = ExplainEnd(track, true);
   RemoveFarEnds();

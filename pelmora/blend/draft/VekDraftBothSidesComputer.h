@@ -14,6 +14,8 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
  public:
   static const VekBlendLayout kLayout;
   explicit VekDraftBothSidesComputer(const VekBlendInput& input);
+  // Directions may lead from a curve to the surface, too. Such drafts count only where there are no others.
+  int Run() override;
   double GetReach() const override { return reach_; }
   // On a curve the start moves to the parameter given.
   bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
@@ -26,6 +28,8 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   void FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) override;
   void FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const override {}
   bool IsGoodStart(const double* x) const override;
+  // Refuses the caller's starts on the far side of the faces. When none is left, it searches.
+  bool MarchBlocked(VekMathSetOfPointsND& starts, bool mayMove) override;
   bool CheckLength(const VekMathSetOfPointsND& track) const override;
   void CutAtTurns() override;
   void FinishTracks() override;
@@ -34,7 +38,8 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   bool IsFirstGiven() const;  // the first angle is the least one; else both share what is needed
   static constexpr int kAngles = 2 * Params + 2, kUnknowns = kAngles + 2;
   VekDraftBothSidesFormula<Params> MakeFormula() const;
-  void CheckSlopes() const;  // of surfaces
+  void CheckSlopes() const;                    // of surfaces
+  bool LeadsToSurface(const double* x) const;  // a direction does, from its curve
   bool LeansToBothSides(const double* x, const double* way) const;
   double EvalTurn(int support, const double* x, const double* way) const;
   void RemoveFarEnds();
@@ -46,6 +51,8 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   const VekConnectEdge* const edges_;
   VekMathVector directions_[2];
   double reach_;
+  bool onlyFromSurface_ = false, isAnyToSurface_ = false;  // as directions lead
+  bool areStartsRefused_ = false;
 };
 
 using VekDraftBothSidesCrvCrvComputer = VekDraftBothSidesComputer<1>;

@@ -65,15 +65,15 @@ class VekDraftBothSidesEquation : public VekFormulaEquation<VekDraftBothSidesFor
         faces_[i] = drafts.sides[i].OnFace(edges[i].faces[0].curve, edges[i].faces[0].orientation);
   }
 
-  // Seen along their directions the supports stand behind the surface; where one reaches it, drafts end. So they do
-  // where one that leaves a curve has become upright.
+  // Seen along their directions surfaces stand behind the common one, and curves on the side where they did at the
+  // start; where a support reaches it, drafts end. So they do where one that leaves a curve has become upright.
   using VekConnectEquation::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override {
     const VekDraftBothSidesFormula<Params>& drafts = this->formula_;
-    const VekMathVector point = drafts.sides.EvalPoint(2, x);
     g = std::numeric_limits<double>::infinity();
     for (int i = 0; i < 2; ++i) {
-      g = std::min(g, (drafts.sides.EvalPoint(i, x) - point) * drafts.directions[i] - drafts.mean);
+      const double height = EvalHeight(i, x);
+      g = std::min(g, (keptSenses_[i] != 0 ? keptSenses_[i] * height : std::fabs(height)) - drafts.mean);
       if (keptSides_[i] != 0) g = std::min(g, keptSides_[i] * EvalLean(i, x) + this->nullLength_);
     }
   }
@@ -81,11 +81,14 @@ class VekDraftBothSidesEquation : public VekFormulaEquation<VekDraftBothSidesFor
     for (int i = 0; Params == 1 && i < 2; ++i) {
       const double lean = EvalLean(i, x);
       keptSides_[i] = std::fabs(lean) <= this->nullLength_ ? 0 : lean < 0 ? -1 : 1;
+      keptSenses_[i] = EvalHeight(i, x) < 0 ? -1 : 1;
     }
   }
   bool IsOnKeptSides(const double* x) const override {
     for (int i = 0; Params == 1 && i < 2; ++i)
-      if (keptSides_[i] * EvalLean(i, x) < -this->nullLength_) return false;
+      if (keptSides_[i] * EvalLean(i, x) < -this->nullLength_ ||
+          keptSenses_[i] * EvalHeight(i, x) < -this->formula_.mean)
+        return false;
     return true;
   }
 
@@ -113,15 +116,22 @@ class VekDraftBothSidesEquation : public VekFormulaEquation<VekDraftBothSidesFor
       return true;
     }
     // Each draft leaves its face to the side of the normal, and to the other one where its least angle is negative.
+    // Both are exchanged where the first direction leads from its curve to the surface.
+    const int sense = ways[0] * drafts.directions[0] < 0 ? -1 : 1;
     for (int i = 0; i < 2; ++i) {
       if (!faces_[i].HasNormal()) continue;
       const VekMathVector normal = faces_[i].EvalNormalToBlend(x + i), &d = drafts.directions[i];
-      if ((normal - d * (normal * d)) * ways[i] * (drafts.least[i] < 0 ? -1 : 1) > 0) return false;
+      if ((normal - d * (normal * d)) * ways[i] * (drafts.least[i] < 0 ? -sense : sense) > 0) return false;
     }
     return true;
   }
 
  private:
+  // How far the support stands behind the surface, seen along its direction.
+  double EvalHeight(int side, const double* x) const {
+    const VekDraftBothSidesFormula<Params>& drafts = this->formula_;
+    return (drafts.sides.EvalPoint(side, x) - drafts.sides.EvalPoint(2, x)) * drafts.directions[side];
+  }
   // How far aside the draft from a curve leads, by the side to which it leans.
   double EvalLean(int side, const double* x) const {
     const VekDraftBothSidesFormula<Params>& drafts = this->formula_;
@@ -132,4 +142,5 @@ class VekDraftBothSidesEquation : public VekFormulaEquation<VekDraftBothSidesFor
   }
   VekBlendSide faces_[2];  // of curves
   int keptSides_[2] = {0, 0};
+  int keptSenses_[2] = {Params - 1, Params - 1};  // of the heights; 0: either
 };

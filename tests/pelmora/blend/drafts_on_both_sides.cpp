@@ -686,6 +686,83 @@ TEST(DraftsOnBothSides, LeaveTheSideOfABox) {
         }
 }
 
+namespace {
+
+// An upright wall, which looks towards negative y, parted by a level floor.
+struct Wall : Model {
+  Wall() {
+    floor = Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+    for (const int i : {0, 1}) {
+      const double y = -0.4 * i, z = i ? -8 : 10;
+      VekSurface* const wall = Plane({0, y, 0}, {1, y, 0}, {0, y, 1}, -20, -10, 20, 10);
+      faces[i] = factory->CreatePLine(wall->CreateParam(-20, z), wall->CreateParam(20, z), wall);
+      edges[i] = Edge(faces[i]);
+    }
+  }
+  // Where the drafts of each piece meet the floor, all along the wall.
+  std::vector<double> FindPlaces(VekConnect& blend) {
+    std::vector<double> places;
+    EXPECT_EQ(blend.Run(), 0);
+    for (blend.Beginning(); blend.Next();) {
+      const std::vector<Section> sections = Measure(*blend.GetPiece(), edges, floor, {0, 0, 1});
+      EXPECT_NEAR(sections.front().common.DistanceTo(sections.back().common), 40, 1e-6);
+      places.push_back(sections.front().common.GetY());
+    }
+    std::sort(places.begin(), places.end());
+    return places;
+  }
+  VekSurface* floor;
+  VekEdgeCurve* edges[2];
+  VekPCurve *faces[2], *none[2] = {};
+  const double least[2] = {3 * kDegree, 5 * kDegree};
+};
+
+}  // namespace
+
+// Directions may lead from an edge to the floor as well. The first one tells to which side drafts leave the faces.
+TEST(DraftsOnBothSides, TakeDirectionsOfEitherSense) {
+  for (const double smooth : {0.2, 0.}) {
+    Wall model;
+    const std::vector<double> both =
+        model.FindPlaces(*model.Draft(model.edges, model.none, model.floor, model.least, smooth));
+    ASSERT_EQ(both.size(), 2);
+    for (const int first : {1, -1})
+      for (const int second : {-1, 1}) {
+        SCOPED_TRACE(testing::Message() << "smoothing " << smooth << ", directions " << first << ", "
+                                        << first * second);
+        const VekMathVector up(0, 0, first);
+        const std::vector<double> free =
+            model.FindPlaces(*model.Draft(model.edges, model.none, model.floor, model.least, smooth, up, 1, second));
+        ASSERT_EQ(free.size(), 2);
+        for (const size_t k : {0, 1}) EXPECT_NEAR(free[k], both[k], 1e-6);
+        const std::vector<double> own =
+            model.FindPlaces(*model.Draft(model.edges, model.faces, model.floor, model.least, smooth, up, 1, second));
+        ASSERT_EQ(own.size(), 1);
+        EXPECT_NEAR(own[0], both[first < 0], 1e-6);
+      }
+  }
+}
+
+// Starts on the far side of the faces don't count. When there are no others, the drafts are searched.
+TEST(DraftsOnBothSides, RefuseStartsBehindTheirFaces) {
+  Wall model;
+  const std::vector<double> both =
+      model.FindPlaces(*model.Draft(model.edges, model.none, model.floor, model.least, 0.2));
+  ASSERT_EQ(both.size(), 2);
+  const std::vector<std::array<double, 4>> cases[] = {
+      {{0, 0, 0, both[1]}}, {{0, 0, 0, both[1]}, {0, 0, 0, both[0]}}, {{-15, 15, 25, 45}, {15, -19, -25, 45}}};
+  for (const auto& starts : cases) {
+    SCOPED_TRACE(&starts - cases);
+    const auto blend = model.Draft(model.edges, model.faces, model.floor, model.least, 0.2);
+    VekMathSetOfPointsND given(4);
+    for (const auto& start : starts) given.AddPoint(start.data());
+    blend->SetStartingPoints(&given, VekIntersectionSignUnknown, false);
+    const std::vector<double> own = model.FindPlaces(*blend);
+    ASSERT_EQ(own.size(), 1);
+    EXPECT_NEAR(own[0], both[0], 1e-6);
+  }
+}
+
 // The same drafts whichever edge comes first, from a start on the supports alone, and with a face turned over.
 TEST(DraftsOnBothSides, DependOnNoOrderAndNoSearch) {
   Parting model;
