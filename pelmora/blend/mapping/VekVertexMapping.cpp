@@ -40,7 +40,8 @@ int VekVertexMapping::Run() {
   if (tool.GetMappingIn()) tool.GetMappingIn()->GetReference(source);
   VekSurParam at;
   double way[2];
-  if (!source || !source->InvertPoint(supports_[0].point->GetMathPoint(), at)) return 0;
+  // On the seam of a closed surface only the vertex knows at which end it lies.
+  if (!source || !supports_[0].point->GetSurParam(source, at)) return 0;
   const double from[2] = {at.GetParamU(), at.GetParamV()};
   if (!tool.Carry(from, kStill, place_, way)) return 0;
   SetupRun();

@@ -2,15 +2,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numeric>
 
-#include "VekBisect.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
 #include "VekEuclidianParallelComputer.h"
 #include "VekGeoOpInError.h"
 #include "VekLaw.h"
 #include "VekTolerance.h"
+#include "VekTrackCutter.h"
 #include "pelmora/blend/VekParallelComputer.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
 
@@ -71,21 +72,43 @@ double VekHostParallelComputer::GetReach() const {
 // Cuts where the places stop and turn back.
 void VekHostParallelComputer::CutAtTurns() {
   RunUpwards(0);
-  const auto evalWay = [this](double t) {
+  std::map<double, VekMathVector> ways;  // places are expensive, and steps share their ends
+  const auto evalWay = [&](double t) {
+    const auto [found, isNew] = ways.try_emplace(t);
     double uv[2], duv[2];
     VekBlendContact contact;
-    if (!places_(t, uv, duv)) return VekMathVector();
+    if (!isNew || !places_(t, uv, duv)) return found->second;
     sides_[1].Eval(uv, false, contact);
-    return contact.GetWay(duv);
+    return found->second = contact.GetWay(duv);
   };
+  const auto evalPlace = [&](double t) {
+    double uv[2], duv[2];
+    places_(t, uv, duv);
+    return sides_[1].EvalPoint(uv);
+  };
+  // Two cusps may lie between neighbouring points. No way back is shorter than the resolution.
+  const VekTrackCutter cutter = GetCutter();
   std::vector<double> cusps;
-  for (const VekBlendTrack& track : tracks_)
+  for (const VekBlendTrack& track : tracks_) {
+    const size_t known = cusps.size();
+    const double end = (*track.points)[track.points->GetNumberOfPoints() - 1][0];
     for (int k = 1; k < track.points->GetNumberOfPoints(); ++k) {
-      const double low = (*track.points)[k - 1][0], high = (*track.points)[k][0];
-      const VekMathVector before = evalWay(low);
-      if (before * evalWay(high) < 0)
-        cusps.push_back(VekBisect(low, high, [&](double t) { return before * evalWay(t) > 0; }).inside);
+      const double *const from = (*track.points)[k - 1], *const to = (*track.points)[k];
+      const VekMathVector before = evalWay(from[0]);
+      const auto compare = [&](const double* x) {  // asks the host for no place beyond the end
+        return before * (x[0] > end ? 2 * evalWay(end) - evalWay(2 * end - x[0]) : evalWay(x[0]));
+      };
+      for (const double part : cutter.FindSignChanges(*track.points, k - 1, compare)) {
+        double cusp[3], tangent[3];
+        if (!cutter.EvalBetween(from, to, part, cusp, tangent)) continue;
+        if (cusps.size() > known &&
+            (sides_[1].EvalPoint(cusp + 1) - evalPlace(cusps.back())).Norm() <= tolerance_.Resolution())
+          cusps.pop_back();
+        else
+          cusps.push_back(cusp[0]);
+      }
     }
+  }
   const auto isTwisted = [&](const VekBlendTrack& track) {  // beyond the centres of curvature all along
     const double* const x = (*track.points)[track.points->GetNumberOfPoints() / 2];
     VekMathVector c[3];

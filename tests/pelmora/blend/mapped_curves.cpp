@@ -6,6 +6,7 @@
 #include "BlendModel.h"
 #include "TemporaryFolder.h"
 #include "VekCartesianPoint.h"
+#include "VekCylinder.h"
 #include "VekError.h"
 #include "VekIPGMConnectTool.h"
 #include "VekMathAxis.h"
@@ -20,6 +21,7 @@
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPoint.h"
+#include "VekPointOnSurface.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekConnect.h"
@@ -163,6 +165,41 @@ TEST(MappedCurves, EndWhereTheirFunctionsDo) {
   }
   VekOzmReplayRecord::Arm(nullptr, nullptr);
   EXPECT_TRUE(folder.Files().empty());
+}
+
+// A pipe is unrolled: the two ends of a ring round it are one place in space.
+TEST(MappedCurves, KeepTheirVerticesAtASeam) {
+  class Same : public VekSurTo2DMapping {
+   public:
+    Same(VekGeoFactory* factory, const VekSurface* surface)
+        : VekSurTo2DMapping(factory, surface, nullptr, VekMappingValidity{}) {}
+    unsigned char Eval(double u, double v, double& x, double& y, double& xu, double& xv, double& yu,
+                       double& yv) const override {
+      x = u, y = v, xu = yv = 1, xv = yu = 0;
+      return 0;
+    }
+    unsigned char InvEval(double x, double y, double& u, double& v, double& ux, double& uy, double& vx,
+                          double& vy) const override {
+      return Eval(x, y, u, v, ux, uy, vx, vy);
+    }
+  };
+  BlendModel model;
+  VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis(), 10, 0, 30, 0, Vek2PI);
+  VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+  const Same in(model.factory, pipe), out(model.factory, floor);
+  VekCurveMappingOpeTool tool(model.newest, &in, &out);
+  for (const double u : {0., 20 * VekPI}) {
+    VekPoint* const vertex = model.factory->CreatePointOnSurface(pipe->CreateParam(u, 5), pipe);
+    const std::unique_ptr<VekConnect> blend = model.Create({nullptr, 1, vertex}, {floor, 1}, tool);
+    blend->Run();
+    ASSERT_EQ(blend->GetNumberOfResults(), 1);
+    blend->Beginning(), blend->Next();
+    VekGeometry* contact;
+    int orientation;
+    blend->GetPiece()->GetSupportContact(1, contact, orientation);
+    ASSERT_TRUE(dynamic_cast<VekPoint*>(contact));
+    EXPECT_LE(static_cast<VekPoint*>(contact)->GetMathPoint().DistanceTo({u, 5, 0}), 1e-3);
+  }
 }
 
 TEST(MappedCurves, MayBeDeformed) {

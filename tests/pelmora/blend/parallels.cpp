@@ -410,6 +410,30 @@ TEST(Parallels, LieWhereHostsPutThem) {
   EXPECT_THROW(run(bend, plane, beyond, VekParallelConnectTool::kRefuseTwists), VekError::ThrowSmartPtr);
 }
 
+// A long guide has a dent with the radius 10: a little farther away the parallel runs back between two marched points.
+TEST(Parallels, OfHostsTellShortWaysBack) {
+  Model model;
+  VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -500, -100, 500, 100);
+  VekMathSetOfPointsND uv(2);
+  for (double x = -39.63; x <= 40; x += 0.5) uv.AddPoint(std::array{x, -2.5 * std::exp(-x * x / 50)}.data());
+  VekPSpline* const dent = model.factory->CreatePSpline(uv, 0, 1, plane);
+  for (const double radius : {9.9, 10.1, 10.3, 10.8}) {
+    SCOPED_TRACE(radius);
+    Unrolled distance(model.factory->CreateConstantLaw(0, 1, radius), true);
+    VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+    tool.SetCheckTwist(VekParallelConnectTool::kMarkTwists);
+    const std::unique_ptr<VekConnect> marked = model.Create(dent, plane, tool);
+    marked->Run();
+    EXPECT_EQ(marked->GetNumberOfResults(), radius < 10 ? 1 : 3);
+    tool.SetCheckTwist(VekParallelConnectTool::kRefuseTwists);
+    const std::unique_ptr<VekConnect> refused = model.Create(dent, plane, tool);
+    if (radius < 10)
+      EXPECT_NO_THROW(refused->Run());
+    else
+      EXPECT_THROW(refused->Run(), VekError::ThrowSmartPtr);
+  }
+}
+
 namespace {
 
 // Puts the parallel 5 above a line along x, up to x = 10: there it gives up.
