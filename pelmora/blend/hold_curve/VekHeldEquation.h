@@ -29,16 +29,20 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
   static constexpr double kClosedSine = 1e-3, kLeastSine = 0.008726535498374;
 
   // The sine of the angle between the face and what is at the section's other end, seen along the curve: negative on
-  // the other side of it.
+  // the other side of it. Circles across a spine may lean against the face: then between their own arms, so that it is
+  // also none where the curve turns across the spine.
   double EvalOpening(const double* x) const {
     const VekBlendSide &curve = this->formula_.sides[0], &other = this->formula_.sides[1];
-    VekMathVector c[2], arm;
+    VekMathVector c[2], held = curve.EvalNormal(x), arm;
     curve.EvalCurve(*x, c, 1);
-    if constexpr (requires { this->formula_.LocateCentre(x); })
-      arm = VekMathVector(this->formula_.LocateCentre(x).x) - other.EvalPoint(x + 1);
-    else
+    if constexpr (requires { this->formula_.LocateCentre(x); }) {
+      const VekMathVector centre(this->formula_.LocateCentre(x).x);
+      arm = centre - other.EvalPoint(x + 1);
+      if constexpr (requires { this->formula_.spine; }) held = (centre - c[0]) / (centre - c[0]).Norm();
+    } else {
       arm = other.EvalNormalToBlend(x + 1);
-    return (curve.EvalNormal(x) ^ arm) * c[1] / (arm.Norm() * c[1].Norm());
+    }
+    return (held ^ arm) * c[1] / (arm.Norm() * c[1].Norm());
   }
 
   int side_ = 1;

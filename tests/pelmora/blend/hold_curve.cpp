@@ -391,6 +391,29 @@ TEST(HeldFillet, HasItsCirclesAcrossASpine) {
   }
 }
 
+// The spine may lean against the face, and the curve run obliquely to it: no angle between the surfaces is special.
+TEST(HeldFillet, IsWholeWhereItsSpineLeansAgainstTheFace) {
+  constexpr double kDegree = VekPI / 180;
+  const VekMathVector along(std::cos(20 * kDegree), 0, std::sin(20 * kDegree)), up(-along.GetZ(), 0, along.GetX()),
+      aside(0, -1, 0);
+  for (const double opening : {10., 18.9, 25., 90.}) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, 100, 100);
+    const VekMathVector normal = up * std::cos(opening * kDegree) + aside * std::sin(opening * kDegree);
+    const VekMathPoint below = VekMathPoint() + normal * -8;
+    VekSurface* const other = model.Plane(below, below + along, below + (normal ^ along), -300, -300, 300, 300);
+    VekCurve* const spine = model.factory->CreateLine(VekMathPoint() + along * -200, VekMathPoint() + along * 200);
+    const Held held = model.Hold(floor, -5, -5, 5, 5);
+    const std::vector<BlendPiece> blends = model.Blend(model.Fill(held, other, 1, spine));
+    ASSERT_EQ(blends.size(), 1u) << opening;
+    ExpectHeldBalls(blends[0], held, other, 1, spine);
+    VekCrvParam ends[2];
+    int orientation;
+    blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
+    EXPECT_NEAR(ends[1] - ends[0], std::hypot(10, 10), 1e-6) << opening;
+  }
+}
+
 // A face with a narrow step: each of its three parts holds a blend, however short it is.
 TEST(HeldFillet, RunsOnEveryStretchBetweenKinks) {
   Model model;
