@@ -38,11 +38,11 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
     if constexpr (requires { this->formula_.LocateCentre(x); }) {
       const VekMathVector centre(this->formula_.LocateCentre(x).x);
       arm = centre - other.EvalPoint(x + 1);
-      if constexpr (requires { this->formula_.spine; }) held = centre - c[0];
+      if constexpr (requires { this->formula_.spine; }) held = (centre - c[0]) / (centre - c[0]).Norm();
     } else {
       arm = other.EvalNormalToBlend(x + 1);
     }
-    return (held ^ arm) * c[1] / (held.Norm() * arm.Norm() * c[1].Norm());
+    return (held ^ arm) * c[1] / (arm.Norm() * c[1].Norm());
   }
 
   int side_ = 1;
