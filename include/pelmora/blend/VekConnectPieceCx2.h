@@ -168,9 +168,10 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
                            int first = 0, int second = 1);
   // Estimates the largest gap between an approximation of the blend and a support, at a place on its contact. The
   // approximation deviates by `deviation` there, which changes by `change` while the contact moves by `tangent`.
-  // Returns false, and 0, for blends of a point, on a curve of a face, with two radii, and with no or two surfaces.
-  bool ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation, const double* change,
-                     const double* tangent, double& gap) const;
+  // Returns false, and 0, for blends of a point, on a curve of a face, with two radii, and without a surface, and for
+  // drafts that leave edges.
+  virtual bool ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation, const double* change,
+                             const double* tangent, double& gap) const;
   // Gives an upper estimate for many places: it uses the place with the largest deviation, the largest change and the
   // shortest tangent. `gaps` receives the same value four times, once for each border. Returns false, and writes
   // nothing, when the lists are empty or have different lengths.

@@ -1,5 +1,8 @@
 #include "VekDraftBothSidesPiece.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
 #include "VekBlendSide.h"
@@ -11,7 +14,9 @@
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathConstants.h"
+#include "VekOzmVersionLevels.h"
 #include "VekTolerance.h"
+#include "pelmora/analysis/VekLocalAnalysis2D.h"
 #include "pelmora/blend/VekConnectG2Piece.h"
 #include "pelmora/blend/VekDraftBothSidesTool.h"
 
@@ -57,6 +62,62 @@ void VekDraftBothSidesPiece::GetCaracteristicInformation(int support, void* info
 bool VekDraftBothSidesPiece::RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
                                                VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
   return supports_[0]->curve && VekConnectPieceCx2::RunTwistDetection(start, end, support, kinds, zones);
+}
+
+bool VekDraftBothSidesPiece::ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation,
+                                           const double* change, const double* tangent, double& gap) const {
+  gap = 0;
+  if (support < 0 || support > 2 || supports_[0]->curve) return false;
+  for (int i = 0; i < 3; ++i)
+    if (IsResting(i)) return false;
+  const VekTolerance& tolerance = factory_->GetToleranceObject();
+  const bool isScaled = GetOzmLevel(softwareConfiguration_, "VekDraftBothSidesPieceSurSur::ComputeMaxGap") >=
+                        VekOzmVersionLevel_XScale_Geometry_R25_SP3;
+  // Keeps the quotients finite.
+  const double least = tolerance.Resolution() / (isScaled ? tolerance.Scale() : 1);
+
+  double track = 0;
+  ReportCI(support, param, track);
+  std::vector<double> row(static_cast<size_t>(layout_.size)), slopes(row.size());
+  arc_->Eval(track, row.data(), slopes.data());
+  const auto getVector = [this](const std::vector<double>& from, int i) {
+    return VekMathVector(&from[size_t(layout_.contacts[i].point)]);
+  };
+  const auto normalize = [](const VekMathVector& vector, double length) {
+    return length > 0 ? vector / length : vector;
+  };
+  VekMathVector drafts[2];
+  double lengths[2], sines[2];  // of the angles between the drafts and their contacts
+  for (int i = 0; i < 2; ++i) {
+    const VekMathVector way = getVector(row, i) - getVector(row, 2), along = getVector(slopes, i);
+    lengths[i] = way.Norm(), drafts[i] = normalize(way, lengths[i]);
+    sines[i] = std::max(least, (drafts[i] ^ normalize(along, along.Norm())).Norm());
+  }
+
+  const VekMathVector off(deviation), turn(change);
+  const double aside = off.Norm() / std::max(least, VekMathVector(tangent).Norm());
+  double estimate = aside / std::min(sines[0], sines[1]);
+  if (support < 2) {
+    VekMathVector directions[2];
+    drafts_.GetDirections(directions[0], directions[1]);
+    const VekMathVector &draft = drafts[support], &direction = directions[support], normal = draft ^ direction,
+                        across = normalize(normal, normal.Norm()), lean = direction ^ across;
+    const VekSurface* const surface = supports_[support]->surface;
+    const double* const uv = &row[size_t(layout_.contacts[support].param)];
+    VekLocalAnalysis2D analysis(softwareConfiguration_, surface, surface->CreateParam(uv[0], uv[1]));
+    double du = 0, dv = 0, round = std::fabs(across * turn);
+    if (analysis.ProjectVector(draft, du, dv)) {
+      const double curvature = std::fabs(analysis.GetCurvatureAlongDirection(du, dv));
+      if (curvature * tolerance.Scale() > tolerance.AngleEpsilon()) round /= curvature;
+    }
+    const double swing = std::fabs(normalize(lean, lean.Norm()) * turn) * lengths[support];
+    estimate = std::max((swing + sines[support] * aside + round) / sines[1 - support], round + aside);
+  }
+  // Large estimates are too small.
+  const double usual = std::max(turn.Norm() * tolerance.Scale() + off.Norm() * (isScaled ? 1 : tolerance.Scale()),
+                                tolerance.AngleEpsilon() * tolerance.Scale());
+  gap = estimate > usual ? estimate * (1 + std::log10(estimate / usual)) : estimate;
+  return true;
 }
 
 // On which side of the curve the draft lies, seen along its direction: 1 on the left of the curve's own sense.

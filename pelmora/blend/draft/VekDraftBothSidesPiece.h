@@ -18,6 +18,10 @@ class VekDraftBothSidesPiece : public VekConnectPieceCx2 {
   // Between surfaces a piece ends before a draft folds.
   bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
                          VekMathSetOfPointsND& zones) const override;
+  // Between surfaces. `change` is the axis about which the support turns, as long as the angle: across a draft it moves
+  // the contact round the support, and else the draft to one side.
+  bool ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation, const double* change,
+                     const double* tangent, double& gap) const override;
 
  protected:
   VekSurface* CreateBlendSurface(int face, const VekBlendArc& rows, int& orientation) override;

@@ -875,6 +875,20 @@ TEST(DraftsOnBothSides, TouchBars) {
         blend->GetPiece()->GetCaracteristicInformation(support, &bulge);
         EXPECT_EQ(bulge, support < 2) << support;
       }
+      // Where a bar turns about its axis, the contact moves round it. Other errors count as they are.
+      constexpr double kTurn = 1e-3, kOff = 0.01;
+      const double none[3] = {}, turn[3] = {kTurn, 0, 0}, off[3] = {0, 0, kOff * scale}, along[3] = {1, 0, 0};
+      for (const int support : {0, 1, 2}) {
+        VekCrvParam start, end;
+        int sense;
+        double gap = -1;
+        blend->GetPiece()->GetSupportCurveLimits(start, end, sense, support);
+        EXPECT_TRUE(blend->GetPiece()->ComputeMaxGap(support, start, off, none, along, gap));
+        EXPECT_NEAR(gap / scale, kOff, 1e-6) << support;
+        if (support == 2) continue;
+        EXPECT_TRUE(blend->GetPiece()->ComputeMaxGap(support, start, none, turn, along, gap));
+        EXPECT_NEAR(gap / scale, kTurn * kRadii[support] * (1 + std::log10(kRadii[support])), 1e-6) << support;
+      }
       for (const Section& s : sections) {
         for (int i = 0; i < 2; ++i)
           EXPECT_NEAR(std::fabs(s.common.GetY()) / scale,
