@@ -10,10 +10,16 @@
 #include "VekEuclidianParallelComputer.h"
 #include "VekGeoOpInError.h"
 #include "VekLaw.h"
+#include "VekMathMarchingDiagnostic.h"
+#include "VekOzmVersionLevels.h"
 #include "VekTolerance.h"
 #include "VekTrackCutter.h"
 #include "pelmora/blend/VekParallelComputer.h"
 #include "pelmora/blend/VekParallelConnectTool.h"
+
+// How far a parallel goes on beyond the last place that its host knows, and how far when it reaches a border of the
+// surface there; in resolutions.
+constexpr double kStraightOn = 30, kToBorder = 500;
 
 static const VekParallelConnectTool& GetTool(const VekBlendInput& input) {
   return *static_cast<const VekParallelConnectTool*>(input.tool);
@@ -37,14 +43,17 @@ VekHostParallelComputer::VekHostParallelComputer(const VekBlendInput& input, std
                             return host->GetExplicitSystem()->EvalExplicitPointAndTangent(t, uv, duv) &&
                                    std::isfinite(uv[0] + uv[1] + duv[0] + duv[1]);
                           }),
-      tool_(GetTool(input)) {
+      tool_(GetTool(input)),
+      ways_(std::make_shared<std::vector<Way>>()) {
   // Hosts may know no places just before the borders: there the parallel goes straight on.
   const VekCrvLimits limits = input.supports[0].curve->GetLimits();
-  const double scale = sides_[0].GetParamScale(), reach = 30 * tolerance_.Resolution();
-  places_ = [known = places_, surface = sides_[1], low = limits.GetLowParam() * scale,
+  const double scale = sides_[0].GetParamScale(), reach = kStraightOn * tolerance_.Resolution();
+  places_ = [known = places_, ways = ways_, surface = sides_[1], low = limits.GetLowParam() * scale,
              high = limits.GetHighParam() * scale, reach](double t, double* uv, double* duv) {
     constexpr int kHalvings = 10;  // the way is as good as straight there
     if (known(t, uv, duv)) return true;
+    for (const Way& way : *ways)
+      if (way.Has(t)) return way.Eval(t, uv, duv), true;
     for (double last : {std::max(t - reach, low), std::min(t + reach, high)}) {
       if (!known(last, uv, duv)) continue;
       double beyond = t;
@@ -69,9 +78,78 @@ double VekHostParallelComputer::GetReach() const {
   return std::max({std::fabs(low), std::fabs(high), tolerance_.Resolution()});
 }
 
+void VekHostParallelComputer::Way::Eval(double t, double* place, double* along) const {
+  const double step = t - from;
+  for (int k = 0; k < 2; ++k)
+    place[k] = uv[k] + (speed[k] + 0.5 * bend[k] * step) * step, along[k] = speed[k] + bend[k] * step;
+}
+
+// Returns false when the track does not end just before a border. Until that is clear it asks the host for no place.
+bool VekHostParallelComputer::FindWayToBorder(const VekBlendTrack& track, bool atEnd, Way& way) const {
+  constexpr int kHalvings = 50;
+  constexpr double kBent = 1.1;  // the most that a way is longer than a straight one
+  if ((atEnd ? track.endDiagnostic : track.startDiagnostic) != VekMathStopInsideDomain) return false;
+  double x[3], tangent[3], uv[2], along[2];
+  track.points->GetPointWithVector(atEnd ? track.points->GetNumberOfPoints() - 1 : 0, x, tangent);
+  for (int k = 0; k < 2; ++k) way.speed[k] = tangent[1 + k] / tangent[0], way.bend[k] = 0;
+  VekBlendContact contact;
+  sides_[1].Eval(x + 1, false, contact);
+  const double speed = contact.GetWay(way.speed).Norm(), sense = atEnd ? 1 : -1;
+  if (!(speed > tolerance_.MinLength() && std::isfinite(speed))) return false;
+  // The march has already gone straight on from the last known place.
+  const double unit = sense * tolerance_.Resolution() / speed, reach = kToBorder * unit;
+  way.from = x[0] - kStraightOn * unit;
+  for (int k = 0; k < 2; ++k) way.uv[k] = x[1 + k] - way.speed[k] * (x[0] - way.from);
+  const auto clamp = [this](double t) { return std::clamp(t, extendedDomain_.GetMin(0), extendedDomain_.GetMax(0)); };
+  const auto leaves = [&](double t) {
+    way.Eval(t, uv, along);
+    for (int k = 0; k < 2; ++k)
+      if (uv[k] < extendedDomain_.GetMin(1 + k) || uv[k] > extendedDomain_.GetMax(1 + k)) return true;
+    return false;
+  };
+  if (!leaves(way.from + reach)) return false;
+  // It bends on as before that place.
+  const double back = clamp(way.from - reach);
+  if (sense * (way.from - back) > 0 && places_(back, uv, along))
+    for (int k = 0; k < 2; ++k) way.bend[k] = (way.speed[k] - along[k]) / (way.from - back);
+  double inside = x[0], outside = clamp(way.from + kBent * reach);
+  if (!leaves(outside)) inside = outside;
+  for (int k = 0; k < kHalvings && inside != outside; ++k) {
+    const double middle = std::midpoint(inside, outside);
+    (leaves(middle) ? outside : inside) = middle;
+  }
+  way.to = inside;
+  return std::fabs(way.to - x[0]) > tolerance_.Epsg();
+}
+
+void VekHostParallelComputer::GoOnToBorders() {
+  if (GetOzmLevel(configuration_, "VekParallelCutter::GeodesicExtrapol") <
+      VekOzmVersionLevel_GeodesicParallel_BorderPoints)
+    return;
+  for (VekBlendTrack& track : tracks_)
+    for (const bool atEnd : {false, true}) {
+      Way way;
+      if (!FindWayToBorder(track, atEnd, way)) continue;
+      const auto insert = [&](double t) {
+        double x[3] = {t}, tangent[3] = {1};
+        way.Eval(t, x + 1, tangent + 1);
+        const double length = std::hypot(tangent[0], tangent[1], tangent[2]);
+        for (double& value : tangent) value /= length;
+        track.points->InsertPointWithVector(x, tangent, atEnd ? track.points->GetNumberOfPoints() : 0);
+      };
+      const double last = track.GetEnd(atEnd)[0];
+      track.points->RemovePoint(atEnd ? track.points->GetNumberOfPoints() - 1 : 0);
+      insert(last), insert(way.to);
+      (atEnd ? track.endDiagnostic : track.startDiagnostic) = VekMathStopByDomain;
+      ways_->push_back(way);
+    }
+  if (!ways_->empty()) MakeEquation();  // the other one remembers that there was no place
+}
+
 // Cuts where the places stop and turn back.
 void VekHostParallelComputer::CutAtTurns() {
   RunUpwards(0);
+  GoOnToBorders();
   std::map<double, VekMathVector> ways;  // places are expensive, and steps share their ends
   const auto evalWay = [&](double t) {
     const auto [found, isNew] = ways.try_emplace(t);

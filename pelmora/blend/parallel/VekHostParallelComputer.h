@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "VekExplicitComputer.h"
 
 class VekParallelComputer;
@@ -23,5 +25,15 @@ class VekHostParallelComputer : public VekExplicitComputer {
   void CutAtTurns() override;
 
  private:
+  // Goes on from a place, to higher or lower parameters, as the parallel bends there.
+  struct Way {
+    double from, to, uv[2], speed[2], bend[2];
+    bool Has(double t) const { return (t - from) * (to - t) >= 0; }
+    void Eval(double t, double* place, double* along) const;
+  };
+  void GoOnToBorders();
+  bool FindWayToBorder(const VekBlendTrack& track, bool atEnd, Way& way) const;
+
   const VekParallelConnectTool& tool_;
+  const std::shared_ptr<std::vector<Way>> ways_;  // beyond the places that the host knows
 };

@@ -436,10 +436,11 @@ TEST(Parallels, OfHostsTellShortWaysBack) {
 
 namespace {
 
-// Puts the parallel 5 above a line along x, up to x = 10: there it gives up.
+// Puts the parallel about 5 above a line along x, on a parabola up to its vertex at x = 10: there it gives up.
 class GivingUp : public VekDistanceTool {
  public:
   GivingUp(VekLaw* law, bool throws) : VekDistanceTool(nullptr, law), throws_(throws) {}
+  static double EvalParabola(double x) { return 5 + (x - 10) * (x - 10) / 20; }
   short GetType() const override { return 2; }
   VekParallelComputer* GetParallelComputer(VekCurve* curve, VekCrvLimits& onCurve, int side, uchar isCurveMarked,
                                            VekSurface* surface, VekSurLimits& onSurface, int surfaceSide,
@@ -448,7 +449,7 @@ class GivingUp : public VekDistanceTool {
     const auto places = [curve, throws = throws_](double t, double uv[2], double duv[2]) {
       const double x = curve->EvalPoint(curve->CreateParam(t)).GetX();
       if (x > 10 && throws) VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "x");
-      uv[0] = x, uv[1] = x > 10 ? std::nan("") : 5, duv[0] = 1, duv[1] = 0;
+      uv[0] = x, uv[1] = x > 10 ? std::nan("") : EvalParabola(x), duv[0] = 1, duv[1] = (x - 10) / 10;
     };
     return new VekGeodesicParallelComputer(nullptr, nullptr, curve, onCurve, side, isCurveMarked, surface, onSurface,
                                            surfaceSide, isSurfaceMarked, tool, inits, new PlaceFunction(places), flag);
@@ -498,6 +499,26 @@ TEST(Parallels, ReachTheEndOfTheirGuide) {
   blend->Beginning(), blend->Next();
   const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
   EXPECT_NEAR(contact->EvalPoint(contact->GetLimits().GetHigh()).GetX(), 10.02, 1e-6);
+}
+
+// So they reach a border of the surface that lies less than half a millimetre behind the last known place.
+TEST(Parallels, ReachABorderBehindTheLastKnownPlace) {
+  for (const double border : {10.2, 10.45, 10.6}) {
+    SCOPED_TRACE(border);
+    Model model;
+    VekSurface* const plane = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -100, -100, border, 100);
+    VekCurve* const line = model.factory->CreateLine(VekMathPoint(-5, 0, 0), VekMathPoint(50, 0, 0));
+    GivingUp distance(model.factory->CreateConstantLaw(0, 1, 5), false);
+    VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
+    const std::unique_ptr<VekConnect> blend = model.Create(line, plane, tool);
+    blend->Run();
+    ASSERT_EQ(blend->GetNumberOfResults(), 1);
+    blend->Beginning(), blend->Next();
+    const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
+    const VekMathPoint end = contact->EvalPoint(contact->GetLimits().GetHigh());
+    EXPECT_NEAR(end.GetX(), border < 10.5 ? border : 10, border < 10.5 ? 1e-6 : 0.05);
+    EXPECT_NEAR(end.GetY(), GivingUp::EvalParabola(end.GetX()), 1e-3);
+  }
 }
 
 // The place hurries over the surface while the guide hardly moves.
