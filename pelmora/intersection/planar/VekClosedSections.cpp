@@ -204,10 +204,18 @@ bool VekClosedSections::FindThroughApex(const Rulings& line, const Sheet& sheet,
   const VekMathPoint top = line.Eval(0, apex);
   constexpr double kAtApex = 0.1;  // in resolutions
   if (std::fabs(sheet.GetHeight(top)) > kAtApex * resolution) return false;
+  std::vector<double> missed;
   for (const double angle : FindRulings(gain, resolution / reach, resolution / (reach * line.cosine), turn))
-    AddRuling(angle, line, sheet);
+    if (!AddRuling(angle, line, sheet)) missed.push_back(angle);
   const double x = sheet.Locate(top, 0), y = sheet.Locate(top, 1);
   const double v = std::clamp(vMap_.ToParameter(apex), own_[1].low[1], own_[1].high[1]);
+  // The apex is no border: a ruling that ends there goes on in the other one.
+  const size_t vRank = planeSide_ == 0 ? 3 : 1;
+  if (std::any_of(lines.begin(), lines.end(), [&](const Line& one) {
+        return std::min(std::fabs(one.start[vRank] - vMap_.ToParameter(apex)),
+                        std::fabs(one.end[vRank] - vMap_.ToParameter(apex))) <= epsilon * std::fabs(vMap_.unit);
+      }))
+    for (const double angle : missed) AddRuling(angle, line, sheet, false);
   const bool isInside = std::fabs(vMap_.ToNatural(v) - apex) <= epsilon && x >= onPlane_[1].low[0] - epsilon &&
                         x <= onPlane_[1].high[0] + epsilon && y >= onPlane_[1].low[1] - epsilon &&
                         y <= onPlane_[1].high[1] + epsilon;
@@ -270,13 +278,13 @@ bool VekClosedSections::FindLevelRulings(const VekTabulatedCylinder& surface, co
   return true;
 }
 
-void VekClosedSections::AddRuling(double angle, const Rulings& line, const Sheet& sheet) {
+bool VekClosedSections::AddRuling(double angle, const Rulings& line, const Sheet& sheet, bool mustPass) {
   const VekMathPoint ends[2] = {line.Eval(angle, vMap_.ToNatural(own_[0].low[1])),
                                 line.Eval(angle, vMap_.ToNatural(own_[0].high[1]))};
-  AddRuling(angle, ends, sheet);
+  return AddRuling(angle, ends, sheet, mustPass);
 }
 
-void VekClosedSections::AddRuling(double t, const VekMathPoint ends[2], const Sheet& sheet) {
+bool VekClosedSections::AddRuling(double t, const VekMathPoint ends[2], const Sheet& sheet, bool mustPass) {
   const double u = std::clamp(map_.ToParameter(t), own_[0].low[0], own_[0].high[0]);
   const double v[2] = {own_[0].low[1], own_[0].high[1]}, epsilon = tolerance_.Epsg();
   double on[2][2];
@@ -298,8 +306,14 @@ void VekClosedSections::AddRuling(double t, const VekMathPoint ends[2], const Sh
     return part;
   };
   const double length = ends[0].DistanceTo(ends[1]), near = epsilon / length;
+  // A ruling on the seam lies at both ends of a turn.
+  const double slack = epsilon * std::fabs(map_.unit),
+               whole = surface_.IsClosedU() ? own_[0].high[0] - own_[0].low[0] : 0;
+  const bool isAmongStarts = std::ranges::any_of(std::array{u, u - whole, u + whole}, [&](double at) {
+    return at >= own_[1].low[0] - slack && at <= own_[1].high[0] + slack;
+  });
   const Stretch start = clip(onPlane_[1], own_[1]);
-  if (start.end < start.start - near) return;
+  if (mustPass && (!isAmongStarts || start.end < start.start - near)) return false;
   Stretch part = clip(onPlane_[0], own_[goesOnInEither_]);
   if (goesOnInEither_) {
     const Stretch other = clip(onPlane_[1], own_[0]);
@@ -313,6 +327,7 @@ void VekClosedSections::AddRuling(double t, const VekMathPoint ends[2], const Sh
     points.push_back(getPlace(0.5 * (part.start + part.end)));
   else
     lines.push_back({getPlace(part.start), getPlace(part.end)});
+  return true;
 }
 
 bool VekClosedSections::AddSection(const VekPlaneSection& section, const Sheet& sheet, Kind kind) {

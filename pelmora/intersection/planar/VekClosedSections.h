@@ -49,8 +49,9 @@ class VekClosedSections {
   bool FindThroughApex(const Rulings& line, const Sheet& sheet, const VekAngularSection::Wave& gain,
                        const VekPlaneSection::Stretch& turn);
   bool FindLevelRulings(const VekTabulatedCylinder& surface, const Sheet& sheet);
-  void AddRuling(double angle, const Rulings& line, const Sheet& sheet);
-  void AddRuling(double t, const VekMathPoint ends[2], const Sheet& sheet);  // ends at the limits of v
+  // Return false for a ruling that does not pass through the starts, where it must.
+  bool AddRuling(double angle, const Rulings& line, const Sheet& sheet, bool mustPass = true);
+  bool AddRuling(double t, const VekMathPoint ends[2], const Sheet& sheet, bool mustPass = true);  // at the limits of v
   bool FindOnExtrusion(const VekTabulatedCylinder& surface, const Sheet& sheet);
   enum Kind { kConic, kCircle, kFollowed };
   bool AddSection(const VekPlaneSection& section, const Sheet& sheet, Kind kind);

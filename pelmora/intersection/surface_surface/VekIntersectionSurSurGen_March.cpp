@@ -5,6 +5,7 @@
 
 #include "VekCommonNormal.h"
 #include "VekCurvesByPlace.h"
+#include "VekFoldTest.h"
 #include "VekFunctionContactSurSur.h"
 #include "VekMathAttrDecomposition.h"
 #include "VekMathAttrDoubleArray.h"
@@ -13,6 +14,7 @@
 #include "VekMathAttrString.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekPlacesInSpace.h"
+#include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
 #include "VekTrackTrimmer.h"
@@ -296,6 +298,35 @@ bool LeavesBorder(VekSurSurResultCurve& border, const VekSurSurResultPoint& star
   return false;
 }
 
+// Where a curve ends in a pole, finds a place beside it on the curve in which it goes on: of those that leave the pole
+// the straightest one.
+bool FindBeyondPole(const VekSurSurPair& pair, VekSurSurResultCurve& curve, bool isStart, double* x) {
+  double end[4];
+  curve.GetExtremity(isStart, end);
+  for (int k = 0; k < 4; ++k) {
+    const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k),
+                 pole = end[k] - low < high - end[k] ? low : high;
+    if (std::fabs(end[k] - pole) * pair.speed[k] > pair.resolution || !pair.IsPole(k, pole)) continue;
+    VekSurSurSearch search(pair);
+    if (VekFoldTest::AreOffsets(pair)) search.SetFoldTest(std::make_shared<VekFoldTest>(pair));
+    const std::vector<VekSurSurSearch::Find> leaving = search.FindOnLine(k, pair.GetLineBesidePole(k, pole));
+    const VekMathPoint tip = pair.EvalPoint(end);
+    const auto arrival =
+        std::ranges::find_if(leaving, [&](const auto& find) { return curve.IsContaining(find.x) == 2; });
+    if (arrival == leaving.end()) continue;
+    const VekMathVector way = tip - arrival->place;
+    double straightest = -HUGE_VAL;
+    for (const VekSurSurSearch::Find& find : leaving) {
+      if (&find == &*arrival) continue;
+      const VekMathVector on = find.place - tip;
+      const double cosine = way * on / (way.Norm() * on.Norm());
+      if (cosine > straightest) straightest = cosine, std::copy_n(find.x, 4, x);
+    }
+    if (straightest > -HUGE_VAL) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 int VekIntersectionSurSurGen::MaxNumTangents() const { return RequirePair().system->MaxNumTangents(); }
@@ -510,9 +541,12 @@ void VekIntersectionSurSurGen::GoOnBeyondBorders() {
     state_->curves[i]->GetMiddlePoint(x);
     march(x, -1, false);
   }
-  // A seam is no border to reach: what ends there goes on behind it.
+  // Seams and poles are no borders to reach: what ends there goes on behind them.
   const VekSurSurPair& pair = *RequireWidePair();
-  for (size_t i = 0; i < state_->curves.size(); ++i)
+  const auto isKnown = [&](const auto& test) {
+    return std::any_of(state_->curves.begin(), state_->curves.end(), test);
+  };
+  for (size_t i = 0; i < state_->curves.size(); ++i) {
     for (int end = 0; end < 8; ++end) {
       const int k = end / 2;
       double x[4];
@@ -528,8 +562,15 @@ void VekIntersectionSurSurGen::GoOnBeyondBorders() {
         curve->GetExtremities(ends[0], ends[1]);
         return pair.IsSamePlace(ends[0], x) || pair.IsSamePlace(ends[1], x);
       };
-      if (std::none_of(state_->curves.begin(), state_->curves.end(), beginsThere)) march(x, k, isLow);
+      if (!isKnown(beginsThere)) march(x, k, isLow);
     }
+    for (const bool isStart : {true, false}) {
+      double x[4];
+      if (FindBeyondPole(pair, *state_->curves[i].Get(), isStart, x) &&
+          !isKnown([&](VekSurSurCurveRef& curve) { return curve->IsContaining(x) == 2; }))
+        march(x, -1, false);
+    }
+  }
 }
 
 bool VekIntersectionSurSurGen::IsCovered(VekSurSurResultPoint* start, bool checkTangent, VekCurvesByPlace* byPlace) {

@@ -32,6 +32,7 @@
 #include "VekPCurve.h"
 #include "VekParabola.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSetOfSurParams.h"
 #include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
@@ -409,6 +410,36 @@ TEST(PlaneSurface, CurvesReachABorderBehindASeam) {
     op->ReachBoundaryOf(plane);
     op->Run();
     EXPECT_EQ(op->GetNumberOfCurves(), m.Intersect(plane, surface)->GetNumberOfCurves());
+  }
+}
+
+// Nor does a pole end them, or the apex of a cone: there the section goes on on the other side.
+TEST(PlaneSurface, CurvesReachABorderBehindAPole) {
+  const Model m;
+  const VekMathAxis axis(VekMathPoint(), x, y, z);
+  VekLine* const slope = m.factory->CreateLine(VekMathPoint(15, 0, 0), VekMathPoint(0, 0, 10));
+  const struct {
+    VekSurface* surface;
+    bool isUAngle;
+  } cases[] = {
+      {m.factory->CreateSphere(axis, 10), true},
+      {m.factory->CreateCone(VekMathAxis(VekMathPoint(0, 0, 10), x, y, -1 * z), 0, 0.6, 0, Vek2PI, 0, 20), true},
+      {m.factory->CreateRevolutionSurface(slope, slope->GetLimits(), axis, 0, Vek2PI), false}};
+  for (const auto& [surface, isUAngle] : cases) {
+    SCOPED_TRACE(surface->IsA());
+    VekPlane* const plane = m.Plane({0, 0, 10}, {std::cos(1.), std::sin(1.), 0}, z, 9);
+    for (const bool isHit : {true, false}) {  // the section runs at 1 and at 1 + pi
+      const double from = isHit ? 0.1 : 0.2, to = isHit ? 0.3 : 0.6;
+      VekSurParam low, high;
+      low.SetParam(isUAngle ? from : 0.3, isUAngle ? 0.3 : from, surface->GetLimits());
+      high.SetParam(isUAngle ? to : 0.7, isUAngle ? 0.7 : to, surface->GetLimits());
+      VekSurLimits part(low, high);
+      const Op op = m.Intersect(plane, surface, VekSkillUnrun);
+      op->HoldDomain(&part, nullptr);
+      op->ReachBoundaryOf(plane);
+      op->Run();
+      EXPECT_EQ(op->GetNumberOfCurves(), isHit ? 2 : 0);
+    }
   }
 }
 
