@@ -59,16 +59,9 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   leastDepth_ = GetLeastDepth();
   const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
   std::vector<Candidate> found;
-  const auto add = [&](const Candidate& candidate) {
-    const auto isSame = [&](const Candidate& other) {
-      return candidate.point[0].DistanceTo(other.point[0]) <= tolerance.Resolution() &&
-             candidate.point[1].DistanceTo(other.point[1]) <= tolerance.Resolution();
-    };
-    if (std::none_of(found.begin(), found.end(), isSame)) found.push_back(candidate);
-  };
   // The parts of free curves beside the region cost more, and are searched when nothing else leads out.
   for (const bool isBeside : {false, true}) {
-    if (!found.empty()) break;
+    if (!found.empty() || isExceeded) break;
     searchesBeside_ = isBeside;
     for (const Piece& first : pieces_[0]) {
       for (const Piece& second : pieces_[1]) {
@@ -89,13 +82,30 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
       const Candidate candidate = candidates_.back();
       candidates_.pop_back();
       if (!found.empty() && candidate.depth > found.back().depth + tolerance.Epsg()) break;
-      if (maxDepth < candidate.depth) return isExceeded = true, found;
+      if (maxDepth < candidate.depth) {
+        isExceeded = true;
+        break;
+      }
       VekMathInterruption::Check();
-      if (PartsBodies(candidate.point[1] - candidate.point[0])) add(candidate);
+      if (PartsBodies(candidate.point[1] - candidate.point[0], tolerance.Epsg())) AddNew(candidate, found);
     }
   }
-  if (found.empty() && deepest_) add(*deepest_);
+  if (found.empty() && !isExceeded && deepest_) found.push_back(*deepest_);
+  if (found.empty() && !isExceeded) return found;
+  // Any other way out counts only when it is shorter.
+  std::vector<Candidate> others;
+  FindInNotches(isExceeded ? maxDepth : found.front().depth, others);
+  if (!others.empty()) found = std::move(others), isExceeded = false;
   return found;
+}
+
+void VekClash2DPenetrationSearch::AddNew(const Candidate& candidate, std::vector<Candidate>& found) const {
+  const double near = bodies_[0]->GetContext().tolerance->Resolution();
+  const auto isSame = [&](const Candidate& other) {
+    return candidate.point[0].DistanceTo(other.point[0]) <= near &&
+           candidate.point[1].DistanceTo(other.point[1]) <= near;
+  };
+  if (std::none_of(found.begin(), found.end(), isSame)) found.push_back(candidate);
 }
 
 // A place inside the other body must move at least to that body's outline.
@@ -358,19 +368,21 @@ void VekClash2DPenetrationSearch::CollectPlaces() {
   }
 }
 
-bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move) {
+bool VekClash2DPenetrationSearch::IsStillInside(int body, const VekMathPoint2D& place, const VekMathVector2D& move,
+                                                double slack) const {
+  const VekClashBody& other = *bodies_[1 - body];
+  const VekMathPoint2D moved = body == 0 ? place + move : place - move;
+  return other.IsInMatter(moved) && !other.IsNearLoop(moved, slack);
+}
+
+bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move, double slack) {
   if (places_[0].empty() && places_[1].empty()) CollectPlaces();
-  const auto isStillInside = [&](int k, const VekMathPoint2D& place) {
-    const VekClashBody& other = *bodies_[1 - k];
-    const VekMathPoint2D moved = k == 0 ? place + move : place - move;
-    return other.IsInMatter(moved) && !other.IsNearLoop(moved, other.GetContext().tolerance->Epsg());
-  };
   // Tests the place that leaves last first: it nearly always refutes a move that is too short.
   for (int k = 0; k < 2; ++k) {
     if (places_[k].empty()) continue;
     const double angle = k == 0 ? std::atan2(move[1], move[0]) : std::atan2(-move[1], -move[0]);
     const int way = static_cast<int>(std::lround(angle * kWays / (2 * std::numbers::pi))) + kWays;
-    if (isStillInside(k, last_[k][way % kWays])) return false;
+    if (IsStillInside(k, last_[k][way % kWays], move, slack)) return false;
   }
   // Then tests the place that refuted the last move, and those around it.
   for (int k = 0; k < 2; ++k) {
@@ -378,7 +390,7 @@ bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move) {
     for (size_t i = 0; i < n; ++i) {
       VekMathInterruption::Check();
       const size_t at = (speaker_[k] + (i % 2 ? n - (i + 1) / 2 : i / 2)) % n;
-      if (!isStillInside(k, places_[k][at])) continue;
+      if (!IsStillInside(k, places_[k][at], move, slack)) continue;
       speaker_[k] = at;
       return false;
     }

@@ -10,7 +10,7 @@
 // Candidates lead from the border of the first body to that of the second: from each end of a piece to the nearest
 // place of each piece, and where the distance of two pieces has an extremum. They may also lie on the same edges beside
 // the region. One is a way out when it takes the places of the first border out of the second body, and leaves those of
-// the second border outside the first.
+// the second border outside the first. In a notch there may be a shorter one, after which two places touch at once.
 class VekClash2DPenetrationSearch {
  public:
   using Region = VekClash2DClashRegionImp;
@@ -50,7 +50,20 @@ class VekClash2DPenetrationSearch {
   bool IsMarked(const Candidate& candidate) const;
   double GetLeastDepth() const;
   void CollectPlaces();
-  bool PartsBodies(const VekMathVector2D& move);
+  // Places that stay no deeper inside than `slack` do not count.
+  bool PartsBodies(const VekMathVector2D& move, double slack);
+  // Whether a place on the border of a body is, after the move, so deep inside the other one.
+  bool IsStillInside(int body, const VekMathPoint2D& place, const VekMathVector2D& move, double slack) const;
+  void AddNew(const Candidate& candidate, std::vector<Candidate>& found) const;  // unless it is there already
+
+  // Moves shorter than `longest` after which one or two places touch any edge of the other outline replace those found.
+  void FindInNotches(double longest, std::vector<Candidate>& found);
+  struct Touch;
+  struct Seed;
+  std::vector<Touch> CollectTouches(double longest) const;
+  std::vector<Seed> FindSeeds(const std::vector<Touch>& touches, double longest) const;
+  bool Settle(Touch* touches, int count, VekMathVector2D& move) const;
+  bool LeavesNothing(const VekMathVector2D& move) const;
 
   const Region& region_;
   const VekClashBody* const bodies_[2];

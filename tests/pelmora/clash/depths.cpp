@@ -135,6 +135,39 @@ TEST(ClashDepth, PartsCurvedBodies) {
   }
 }
 
+// What sits in a notch with a right angle gets out where it touches both sides: they have to be left by two ways that
+// are square to each other.
+TEST(ClashDepth, LeadsOutOfNotches) {
+  const Polygon block = {{0, 0}, {-30, 30}, {-30, -30}, {30, -30}, {30, 30}};
+  for (const bool isDisc : {true, false})
+    for (const double x : {0., 1.}) {
+      SCOPED_TRACE(testing::Message() << isDisc << " " << x);
+      constexpr double kSize = 4, kHeight = 2;  // radius, or half of a square
+      CurvedBodies model;
+      auto clash = model.Make();
+      clash->AddBody(model.MakeBody(block), 1, nullptr, 1, true);
+      const VekMathTransformation2D aside(VekMath2x2Matrix(), VekMathVector2D(x, kHeight));
+      const Polygon square = {{-kSize, -kSize}, {kSize, -kSize}, {kSize, kSize}, {-kSize, kSize}};
+      VekBody* const guest = isDisc ? model.MakeBody(model.MakeLoop(0, kSize, model.plane)) : model.MakeBody(square);
+      clash->AddBody(guest, 2, &aside, 1, true);
+      clash->Run();
+      const double reach = isDisc ? kSize : 2 * kSize / std::sqrt(2);
+      const double ways[] = {reach - (kHeight - x) / std::sqrt(2), reach - (kHeight + x) / std::sqrt(2)};
+      VekClash2DClashRegion* region = nullptr;
+      clash->BeginningRegion();
+      ASSERT_TRUE(clash->NextRegion() && clash->GetRegion(region));
+      const std::unique_ptr<VekClash2DClashRegion> own(region);
+      VekEdge* edge;
+      VekCrvParam param;
+      VekMathPoint2D point;
+      VekMathDirection2D direction;
+      double depth = 0;
+      region->BeginningPenetration();
+      ASSERT_TRUE(region->NextPenetration() && region->GetCurrentPenetration(edge, param, point, direction, depth));
+      EXPECT_NEAR(depth, std::hypot(ways[0], ways[1]), 1e-6);
+    }
+}
+
 // Whatever the curves, what is told lies on both outlines.
 // Discs of one radius in one place, and in the round end of a slot, wherever their outline starts.
 TEST(ClashDepth, PartsDiscsFromWhatTheyFill) {

@@ -1,0 +1,327 @@
+// Ways out that lead into a notch, or past other edges than those of the common area.
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "VekClash2DContext.h"
+#include "VekClash2DPenetrationSearch.h"
+#include "VekClashBody.h"
+#include "VekMathInterruption.h"
+#include "VekMathNxNFullMatrix.h"
+
+// How far curves, and what touches them, may lie beside the chords of a touch: of its length, and of the move.
+constexpr double kBeside = 0.05;
+
+// A place of one body that comes to lie on the outline of the other one, or a curve that touches it. Between the ends
+// of a chord of the outline it slides.
+struct VekClash2DPenetrationSearch::Touch {
+  const VekClashEdge *edge, *other;
+  double low, high;           // of the place: on a curve it may slide between these, else both are the place
+  int sense;                  // of the move against the place's own: the first body moves
+  double t[2], u[2]{};        // the place, and where it comes to lie, at both ends
+  VekMathVector2D move[2]{};  // that takes it there
+  double distance = 0;        // the shortest move between these
+
+  bool Slides() const { return low < high; }
+  bool IsExact() const { return !Slides() && other->GetType() == VekClashEdge::Line; }
+  void Measure() {
+    for (int end = 0; end < 2; ++end) move[end] = sense * (other->EvalPoint2D(u[end]) - edge->EvalPoint2D(t[end]));
+    const VekMathVector2D chord = move[1] - move[0];
+    const double square = chord.SquareNorm(), part = square > 0 ? std::clamp(-(move[0] * chord) / square, 0.0, 1.0) : 0;
+    distance = (move[0] + part * chord).Norm();
+  }
+};
+
+// A move after which one or two places touch. Both are the same for one that is square to the outline.
+struct VekClash2DPenetrationSearch::Seed {
+  double length;
+  VekMathVector2D move;
+  size_t touch[2];
+  double part[2];  // of the way along their chords
+};
+
+// The tangent of an edge, with the matter on the left.
+static VekMathVector2D EvalAround(const VekClashEdge& edge, double t) {
+  return (edge.GetSense() > 0) == edge.GetBody().IsMatterLeft() ? edge.EvalTangent2D(t) : -1 * edge.EvalTangent2D(t);
+}
+
+// Between two parameters of a curve: about where it runs against a direction, or comes nearest to that.
+static double FindAgainst(const VekClashEdge& edge, double low, double high, const VekMathVector2D& along) {
+  constexpr int kSteps = 2;
+  double atLow = EvalAround(edge, low) ^ along, atHigh = EvalAround(edge, high) ^ along;
+  if (!(atLow * atHigh < 0)) return std::fabs(atLow) < std::fabs(atHigh) ? low : high;
+  double between = low;
+  for (int k = 0; k < kSteps; ++k) {
+    between = std::lerp(low, high, atLow / (atLow - atHigh));
+    const double there = EvalAround(edge, between) ^ along;
+    (there * atLow > 0 ? low : high) = between, (there * atLow > 0 ? atLow : atHigh) = there;
+  }
+  return between;
+}
+
+// Of all edges of both bodies, if one of the two that touch belongs to the border of the region.
+std::vector<VekClash2DPenetrationSearch::Touch> VekClash2DPenetrationSearch::CollectTouches(double longest) const {
+  constexpr int kParts = 12;  // of a curve
+  constexpr size_t kMost = 400;
+  std::vector<const VekClashEdge*> onBorder;
+  for (const std::vector<Piece>& pieces : pieces_)
+    for (const Piece& piece : pieces) onBorder.push_back(piece.edge);
+  std::sort(onBorder.begin(), onBorder.end());
+  onBorder.erase(std::unique(onBorder.begin(), onBorder.end()), onBorder.end());
+  const auto isOnBorder = [&](const VekClashEdge* edge) {
+    return std::binary_search(onBorder.begin(), onBorder.end(), edge);
+  };
+
+  std::vector<Touch> touches;
+  const auto keepNearest = [&] {  // those with the shortest moves
+    const auto isShorter = [](const Touch& a, const Touch& b) { return a.distance < b.distance; };
+    if (touches.size() <= kMost) return;
+    std::nth_element(touches.begin(), touches.begin() + kMost, touches.end(), isShorter);
+    longest = touches[kMost].distance;
+    touches.resize(kMost);
+  };
+  const auto addAlong = [&](Touch touch, const VekClashEdge& other, const auto& place) {
+    if (&other == touch.edge) return;
+    touch.other = &other;
+    for (int j = 0, n = other.GetType() == VekClashEdge::Line ? 1 : kParts; j < n; ++j) {
+      for (int end = 0; end < 2; ++end)
+        touch.u[end] = std::lerp(other.GetLow(), other.GetHigh(), static_cast<double>(j + end) / n);
+      if (!place(touch)) continue;
+      touch.Measure();
+      if (touch.distance < longest) touches.push_back(touch);
+    }
+    if (touches.size() > 4 * kMost) keepNearest();
+  };
+  // Of two edges one bends, and slides with its tangent along the other one.
+  const auto addBent = [&](const VekClashEdge& bent, const VekClashEdge& other, int sense) {
+    for (int i = 0; i < kParts; ++i) {
+      const double low = std::lerp(bent.GetLow(), bent.GetHigh(), static_cast<double>(i) / kParts),
+                   high = std::lerp(bent.GetLow(), bent.GetHigh(), static_cast<double>(i + 1) / kParts);
+      const VekMathVector2D ways[2] = {EvalAround(bent, low), EvalAround(bent, high)};
+      addAlong({&bent, nullptr, bent.GetLow(), bent.GetHigh(), sense, {low, high}}, other, [&](Touch& touch) {
+        bool turnsLeft = false, turnsRight = false;
+        for (int end = 0; end < 2; ++end) {
+          const VekMathVector2D along = EvalAround(other, touch.u[end]);
+          for (const VekMathVector2D& way : ways) {
+            if (way * along > 0) return false;  // both bodies would lie on one side
+            ((way ^ along) > 0 ? turnsLeft : turnsRight) = true;
+          }
+          touch.t[end] = FindAgainst(bent, low, high, along);
+        }
+        return turnsLeft && turnsRight;
+      });
+    }
+  };
+  const auto addCorner = [&](const VekClashEdge& edge, double t, const VekClashEdge& other, int sense) {
+    addAlong({&edge, nullptr, t, t, sense, {t, t}}, other, [](Touch&) { return true; });
+  };
+  const auto addNear = [&](const Piece& piece) {
+    const VekClashEdge& edge = *piece.edge;
+    const bool isFirst = &edge.GetBody() == bodies_[0];
+    const int sense = isFirst ? 1 : -1;
+    const VekClashBody &own = *bodies_[!isFirst], &others = *bodies_[isFirst];
+    const bool isLast = !isOnBorder(own.GetEdges()[size_t((edge.GetIndex() + 1) % own.GetNumberOfEdges())].get());
+    const VekMathPoint2D middle = edge.EvalPoint2D(std::midpoint(piece.low, piece.high));
+    const double reach = 0.5 * (piece.high - piece.low) * edge.GetSpeed() + longest, square = reach * reach;
+    others.GetEdgeBoxes().VisitNear(
+        VekMathPoint(middle[0], middle[1], 0), 0, others.GetNumberOfEdges() - 1, square, [&](int i) {
+          const VekClashEdge& other = *others.GetEdges()[static_cast<size_t>(i)];
+          if (!isFirst && isOnBorder(&other)) return true;  // both were compared already
+          addCorner(edge, edge.GetFrom(), other, sense), addCorner(other, other.GetFrom(), edge, -sense);
+          if (isLast) addCorner(edge, edge.GetTo(), other, sense);
+          if (edge.GetType() != VekClashEdge::Line)
+            addBent(edge, other, sense);
+          else if (other.GetType() != VekClashEdge::Line)
+            addBent(other, edge, -sense);
+          return true;
+        });
+  };
+  for (const std::vector<Piece>& pieces : pieces_)
+    for (const Piece& piece : pieces) addNear(piece);
+  keepNearest();
+  return touches;
+}
+
+// Where the chords of two touches cross, or where one is square to its move.
+std::vector<VekClash2DPenetrationSearch::Seed> VekClash2DPenetrationSearch::FindSeeds(const std::vector<Touch>& touches,
+                                                                                      double longest) const {
+  constexpr double kParallel = 1e-6, kFlat = 0.05;  // sines; chords of one curve cross flatly again and again
+  const double near = bodies_[0]->GetContext().tolerance->Epsg();
+  std::vector<Seed> seeds;
+  const auto add = [&](const VekMathVector2D& move, size_t i, size_t j, double s, double r) {
+    const double length = move.Norm(), slack = touches[i].IsExact() && touches[j].IsExact() ? near : kBeside * length;
+    if (length >= leastDepth_ - slack && length <= longest + slack)
+      seeds.push_back({length, move, {i, j}, {std::clamp(s, 0.0, 1.0), std::clamp(r, 0.0, 1.0)}});
+  };
+  for (size_t i = 0; i < touches.size(); ++i) {
+    VekMathInterruption::Check();
+    const Touch& a = touches[i];
+    const VekMathVector2D way = a.move[1] - a.move[0];
+    const double length = way.Norm(), slack = a.IsExact() ? near / length : kBeside;
+    if (!(length > near)) continue;
+    const double foot = -(a.move[0] * way) / way.SquareNorm();
+    if (foot > -slack && foot < 1 + slack) add(a.move[0] + foot * way, i, i, foot, foot);
+    for (size_t j = 0; j < i; ++j) {
+      const Touch& b = touches[j];
+      const VekMathVector2D other = b.move[1] - b.move[0], apart = b.move[0] - a.move[0];
+      const double otherLength = other.Norm(), sine = way ^ other,
+                   flat = a.IsExact() && b.IsExact() ? kParallel : kFlat;
+      if (!(std::fabs(sine) > flat * length * otherLength)) continue;
+      const double s = (apart ^ other) / sine, r = (apart ^ way) / sine,
+                   otherSlack = b.IsExact() ? near / otherLength : kBeside;
+      if (s >= -slack && s <= 1 + slack && r >= -otherSlack && r <= 1 + otherSlack)
+        add(a.move[0] + s * way, i, j, s, r);
+    }
+  }
+  std::sort(seeds.begin(), seeds.end(), [](const Seed& a, const Seed& b) { return a.length < b.length; });
+  return seeds;
+}
+
+// Moves places along their curves until they touch exactly. Returns false when they do not.
+bool VekClash2DPenetrationSearch::Settle(Touch* touches, int count, VekMathVector2D& move) const {
+  constexpr int kSteps = 12;
+  const double near = 0.1 * bodies_[0]->GetContext().tolerance->Epsg();
+  if (touches[0].IsExact() && touches[count - 1].IsExact()) return true;
+  // Unknowns: the move, and for each touch u, and t where it slides.
+  int size = 2;
+  for (int i = 0; i < count; ++i) size += 1 + touches[i].Slides();
+  for (int step = 0; step < kSteps; ++step) {
+    VekMathNxNFullMatrix J(size);
+    double f[6], gap = 0;
+    for (int row = 0; row < size; ++row)
+      for (int column = 0; column < size; ++column) J.SetCoef(row, column, 0);
+    for (int i = 0, row = 0, column = 2; i < count; ++i) {
+      const Touch& touch = touches[i];
+      const VekClashEdge &edge = *touch.edge, &other = *touch.other;
+      const double t = touch.t[0], u = touch.u[0];
+      const VekMathVector2D miss = edge.EvalPoint2D(t) + touch.sense * move - other.EvalPoint2D(u),
+                            own = edge.EvalTangent2D(t), along = other.EvalTangent2D(u),
+                            bend = other.EvalSecondDerivative2D(u);
+      gap = std::max(gap, miss.Norm());
+      for (int c = 0; c < 2; ++c, ++row) {
+        f[row] = -miss[c], J.SetCoef(row, c, touch.sense), J.SetCoef(row, column, -along[c]);
+        if (touch.Slides()) J.SetCoef(row, column + 1, own[c]);
+      }
+      if (touch.Slides()) {  // tangent
+        f[row] = -(own ^ along), J.SetCoef(row, column, own ^ bend);
+        J.SetCoef(row++, column + 1, edge.EvalSecondDerivative2D(t) ^ along);
+      }
+      if (count == 1) {  // square to the outline
+        f[row] = -(move * along), J.SetCoef(row, 0, along[0]), J.SetCoef(row, 1, along[1]);
+        J.SetCoef(row++, column, move * bend);
+      }
+      column += 1 + touch.Slides();
+    }
+    if (J.Solve(f) != VekMathOK) return false;
+    double change = std::hypot(f[0], f[1]);
+    move += VekMathVector2D(f[0], f[1]);
+    for (int i = 0, column = 2; i < count; ++i) {
+      Touch& touch = touches[i];
+      change = std::max(change, std::fabs(f[column]) * touch.other->GetSpeed());
+      touch.u[0] = std::clamp(touch.u[0] + f[column++], touch.other->GetLow(), touch.other->GetHigh());
+      if (touch.Slides()) touch.t[0] = std::clamp(touch.t[0] + f[column++], touch.low, touch.high);
+    }
+    if (gap <= near && change <= near) return true;
+  }
+  return false;
+}
+
+// Whether a move leaves nothing of the region in the other body, also between the places that are compared first, takes
+// nothing else into it, and does not take both bodies to the same side of an outline.
+bool VekClash2DPenetrationSearch::LeavesNothing(const VekMathVector2D& move) const {
+  constexpr int kPlaces = 32, kOnLine = 8;
+  constexpr double kInside = 10;  // resolutions
+  const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
+  const double inside = kInside * tolerance.Resolution(), near = tolerance.Epsg();
+  for (int k = 0; k < 2; ++k) {
+    // Other regions stay as they are.
+    const auto isInside = [&](const VekMathPoint2D& place, bool isOfRegion) {
+      return IsStillInside(k, place, move, near) && (isOfRegion || !IsStillInside(k, place, {}, near));
+    };
+    const auto isFree = [&](const Piece& piece, bool isOfRegion) {
+      const VekClashEdge& edge = *piece.edge;
+      const auto isLeftInside = [&](double t) {
+        const VekMathVector2D along = EvalAround(edge, t);
+        const VekMathPoint2D place = edge.EvalPoint2D(t);
+        return isInside(place, isOfRegion) ||
+               isInside(place + inside / along.Norm() * VekMathVector2D(-along[1], along[0]), isOfRegion);
+      };
+      const int places = edge.GetType() == VekClashEdge::Line ? kOnLine : kPlaces;
+      for (int i = 0; i < places; ++i)
+        if (isLeftInside(std::lerp(piece.low, piece.high, (i + 0.5) / places))) return false;
+      if (edge.GetType() == VekClashEdge::General) return true;
+      // Corners of the other body may reach in between.
+      const VekMathVector2D back = (k == 0 ? -1 : 1) * move;
+      const VekMathPoint2D middle = edge.EvalPoint2D(std::midpoint(piece.low, piece.high)) - back;
+      const double reach = 0.5 * (piece.high - piece.low) * edge.GetSpeed(), square = reach * reach;
+      const VekClashBody& other = *bodies_[1 - k];
+      bool isReached = false;
+      other.GetEdgeBoxes().VisitNear(VekMathPoint(middle[0], middle[1], 0), 0, other.GetNumberOfEdges() - 1, square,
+                                     [&](int i) {
+                                       const VekClashEdge& beside = *other.GetEdges()[static_cast<size_t>(i)];
+                                       for (const double end : {beside.GetFrom(), beside.GetTo()}) {
+                                         const double t = GetNearest(piece, beside.EvalPoint2D(end) + back);
+                                         isReached = isReached || (t > piece.low && t < piece.high && isLeftInside(t));
+                                       }
+                                       return !isReached;
+                                     });
+      if (isReached) return false;
+      return true;
+    };
+    for (const Piece& piece : pieces_[k])
+      if (!isFree(piece, true)) return false;
+    for (const auto& edge : bodies_[k]->GetEdges())
+      if (!isFree({edge.get(), edge->GetLow(), edge->GetHigh()}, false)) return false;
+  }
+  return true;
+}
+
+void VekClash2DPenetrationSearch::FindInNotches(double longest, std::vector<Candidate>& found) {
+  const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
+  constexpr double kGain = 1e-3;  // of the depth: less is not worth a search
+  const double least = leastDepth_ + std::max(tolerance.Resolution(), kGain * longest);
+  if (pieces_[0].empty() || pieces_[1].empty() || least >= longest) return;
+  const std::vector<Touch> touches = CollectTouches(longest);
+  double shortest = longest - tolerance.Resolution();
+  bool isFound = false;
+  constexpr size_t kRefused = 16;
+  VekMathVector2D refused[kRefused];  // the last ones
+  size_t next = 0;
+  for (const Seed& seed : FindSeeds(touches, longest)) {
+    if (isFound && seed.length > (1 + kBeside) * shortest) break;
+    VekMathInterruption::Check();
+    const int count = seed.touch[0] == seed.touch[1] ? 1 : 2;
+    if (touches[seed.touch[0]].IsExact() && touches[seed.touch[1]].IsExact()) {
+      // Where edges are parallel, many pairs touch after one move.
+      if (std::ranges::any_of(refused, [&](const VekMathVector2D& other) {
+            return (other - seed.move).SquareNorm() <= tolerance.SquareEpsg();
+          }))
+        continue;
+    } else if (!PartsBodies(seed.move, 2 * kBeside * seed.length)) {
+      continue;
+    }
+    Touch pair[2] = {touches[seed.touch[0]], touches[seed.touch[1]]};
+    for (int i = 0; i < 2; ++i)
+      pair[i].t[0] = std::lerp(pair[i].t[0], pair[i].t[1], seed.part[i]),
+      pair[i].u[0] = std::lerp(pair[i].u[0], pair[i].u[1], seed.part[i]);
+    VekMathVector2D move = seed.move;
+    if (!Settle(pair, count, move)) continue;
+    const double length = move.Norm();
+    if (length > shortest + tolerance.Epsg() || length < leastDepth_ - tolerance.Epsg() ||
+        !PartsBodies(move, tolerance.Epsg()) || !LeavesNothing(move)) {
+      refused[next++ % kRefused] = move;
+      continue;
+    }
+    if (length < shortest - tolerance.Epsg()) found.clear();
+    isFound = true, shortest = std::min(shortest, length);
+    for (int i = 0; i < count; ++i) {
+      const Touch& touch = pair[i];
+      const bool isFirst = touch.sense > 0;
+      const VekClashEdge &first = isFirst ? *touch.edge : *touch.other, &second = isFirst ? *touch.other : *touch.edge;
+      const double t1 = isFirst ? touch.t[0] : touch.u[0], t2 = isFirst ? touch.u[0] : touch.t[0];
+      const VekMathPoint2D from = first.EvalPoint2D(t1), to = second.EvalPoint2D(t2);
+      AddNew({{&first, &second}, {t1, t2}, {from, to}, from.DistanceTo(to), {false, false}}, found);
+    }
+  }
+}
