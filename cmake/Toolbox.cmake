@@ -33,6 +33,8 @@ add_compile_options(-Wall -Wextra -ffp-contract=off -fno-fast-math)
 add_compile_options(-fmacro-prefix-map=${PROJECT_SOURCE_DIR}/= -fmacro-prefix-map=${PROJECT_BINARY_DIR}/headers/=)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   add_compile_options(-fno-gnu-unique)
+else()
+  add_compile_options(-Wno-deprecated-declarations)   # clang finds one within std::stable_sort of libstdc++
 endif()
 # Calls between the library's own functions are direct: nobody replaces one from outside.
 add_compile_options(-fno-semantic-interposition)
