@@ -28,11 +28,13 @@ endif()
 option(PELMORA_STRICT "Treat warnings as errors, as ./test does" OFF)
 # Results must not depend on the machine: no fused operations behind our back, no reordering of sums.
 # -fno-gnu-unique lets the shared library be unloaded again.
-add_compile_options(-Wall -Wextra $<$<BOOL:${PELMORA_STRICT}>:-Werror> -ffp-contract=off -fno-fast-math)
+add_compile_options(-Wall -Wextra -ffp-contract=off -fno-fast-math)
 # Errors name their source without the machine's folder.
 add_compile_options(-fmacro-prefix-map=${PROJECT_SOURCE_DIR}/= -fmacro-prefix-map=${PROJECT_BINARY_DIR}/headers/=)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   add_compile_options(-fno-gnu-unique)
+else()
+  add_compile_options(-Wno-deprecated-declarations)   # clang finds one within std::stable_sort of libstdc++
 endif()
 # Calls between the library's own functions are direct: nobody replaces one from outside.
 add_compile_options(-fno-semantic-interposition)
@@ -57,14 +59,17 @@ endif()
 # missing include.
 option(PELMORA_PRECOMPILE "Compile the common standard headers once" ON)
 if(PELMORA_PRECOMPILE AND CMAKE_CXX_COMPILER_LAUNCHER MATCHES "ccache$")
-  # Without the first ccache keeps nothing that was compiled with a precompiled header. The others let all clones on a
-  # machine share what it keeps.
-  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_SLOPPINESS=pch_defines,time_macros
-      CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1
-      ${CMAKE_CXX_COMPILER_LAUNCHER})
+  # Without the first ccache keeps nothing that was compiled with a precompiled header. The next two let all clones on a
+  # machine share what it keeps. With the last two it reads the precompiled header once, not for every source, and learns
+  # from the compiler which headers a source includes, not from the preprocessor: that was a third of a first build.
+  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_BASEDIR=${PROJECT_SOURCE_DIR}
+      CCACHE_NOHASHDIR=1 CCACHE_INODECACHE=1 CCACHE_DEPEND=1 ${CMAKE_CXX_COMPILER_LAUNCHER})
   if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     add_compile_options(-fpch-preprocess)
   endif()
+endif()
+if(PELMORA_STRICT)
+  list(PREPEND CMAKE_CXX_COMPILER_LAUNCHER ${PROJECT_SOURCE_DIR}/cmake/strict)
 endif()
 if(PELMORA_PRECOMPILE AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   add_compile_options(-Wno-stringop-overflow -Wno-array-bounds)   # false alarms within precompiled headers

@@ -20,8 +20,6 @@ class PELMORA_EXPORT VekMetaClass {
   int kind_;
   VekMetaClass* parent_;
   const char* extends_;
-  const char* library_;
-  size_t size_;
 };
 
 namespace kfr::internal {

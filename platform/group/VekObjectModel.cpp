@@ -64,9 +64,8 @@ VekMetaClass* fct_RetrieveMetaObject(const char* name, int kind, VekMetaClass* p
 
 }  // namespace kfr::internal
 
-VekMetaClass::VekMetaClass(const char* name, int kind, VekMetaClass* parent, const char* extends, const char* library,
-                           size_t size)
-    : name_(name), kind_(kind), parent_(parent), extends_(extends), library_(library), size_(size) {}
+VekMetaClass::VekMetaClass(const char* name, int kind, VekMetaClass* parent, const char* extends, const char*, size_t)
+    : name_(name), kind_(kind), parent_(parent), extends_(extends) {}
 
 int VekMetaClass::IsAKindOf(const char* name) const {
   if (!name) return 0;

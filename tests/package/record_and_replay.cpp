@@ -1,20 +1,17 @@
 // Records operators through the shared library, as a host would, and lets the replay tool run them again, at the
 // recorded scale and at others.
-#include <unistd.h>
-
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <string>
 
+#include "../support/TemporaryFolder.h"
 #include "VekEllipse.h"
 #include "VekGeoFactory.h"
 #include "VekMathPlane.h"
 #include "VekOzmReplayRecord.h"
 #include "VekSoftwareConfiguration.h"
 #include "pelmora/mass/VekMassProperties1D.h"
-
-namespace fs = std::filesystem;
 
 static void MeasureAnEllipse() {
   VekGeoFactory* factory = VekCreateOzmContainer();
@@ -34,19 +31,17 @@ static void MeasureAnEllipse() {
 
 int main(int count, char** arguments) {
   if (count != 2) return 2;
-  const fs::path folder = fs::temp_directory_path() / ("record_and_replay_" + std::to_string(getpid()));
-  fs::create_directory(folder);
-  VekOzmReplayRecord::Arm(folder.c_str(), "VekMassProperties1D");
+  const TemporaryFolder folder;
+  VekOzmReplayRecord::Arm(folder.path.c_str(), "VekMassProperties1D");
   MeasureAnEllipse();
   VekOzmReplayRecord::Arm(nullptr, nullptr);
-  const auto records = std::distance(fs::directory_iterator(folder), fs::directory_iterator());
+  const size_t records = folder.Files().size();
   int failed = records != 4;
   for (const char* scale : {"", "0.01", "100"}) {
     const std::string command = "VekOzmDebug=1 OzmScaleValue=" + std::string(scale) + " '" + arguments[1] +
-                                "' --batch '" + folder.string() + "'/*";
+                                "' --batch '" + folder.path.string() + "'/*";
     if (std::system(command.c_str()) != 0) ++failed;
   }
-  fs::remove_all(folder);
-  std::printf("%d records, %d failures\n", static_cast<int>(records), failed);
+  std::printf("%zu records, %d failures\n", records, failed);
   return failed;
 }

@@ -1,14 +1,13 @@
 #pragma once
 
-#include <unistd.h>
-
+#include <cstdlib>
 #include <filesystem>
 #include <string>
 #include <vector>
 
-// An empty folder of this process, which goes with the scope.
+// A new folder that nobody else uses, and that goes with the scope.
 struct TemporaryFolder {
-  TemporaryFolder() { std::filesystem::remove_all(path), std::filesystem::create_directory(path); }
+  TemporaryFolder() = default;
   TemporaryFolder(const TemporaryFolder&) = delete;
   TemporaryFolder& operator=(const TemporaryFolder&) = delete;
   ~TemporaryFolder() { std::filesystem::remove_all(path); }
@@ -18,5 +17,9 @@ struct TemporaryFolder {
     return files;
   }
 
-  const std::filesystem::path path = std::filesystem::temp_directory_path() / ("pelmora_" + std::to_string(getpid()));
+  const std::filesystem::path path = [] {
+    std::string name = std::filesystem::temp_directory_path() / "pelmora_XXXXXX";
+    if (!mkdtemp(name.data())) std::abort();
+    return name;
+  }();
 };

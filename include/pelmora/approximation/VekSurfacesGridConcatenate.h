@@ -28,7 +28,7 @@ class PELMORA_EXPORT VekSurfacesGridConcatenate : public VekGeoOperator {
   void SetObjectiveContinuity(int order) { order_ = order; }        // 0 to 2, 2 by default
   void SetKindOfContinuity(int kind) { isGeometric_ = kind == 1; }  // 0: continuous derivatives, 1: a smooth shape
   void SetGlobalDeformationTolerance(double tolerance) { tolerance_ = tolerance; }  // the resolution by default
-  void SetGTolerance(double angle) { angleTolerance_ = angle; }                     // half a degree by default
+  void SetGTolerance(double angle) { angleTolerance_ = angle; }                     // radians; half a degree by default
   void SetNoReparametrization() { keepsLengths_ = true; }  // keeps the length of the parameter range of each cell
   void MakeNoShapeOptimization() { optimizes_ = false; }   // possible only with a smooth shape (kind 1)
 
@@ -37,7 +37,7 @@ class PELMORA_EXPORT VekSurfacesGridConcatenate : public VekGeoOperator {
   int RunConcatenationCheck();
   double GetMinimumDeviationForC0Mode() const { return gap_; }              // the widest gap between neighbours
   double GetMinimumDeviationForCnMode() const { return smoothDeviation_; }  // what the continuity requires
-  double GetAngleThresholdForG1Concatenation() const { return angle_; }     // the sharpest crease; -1: one cell
+  double GetAngleThresholdForG1Concatenation() const { return angle_; }  // radians, the sharpest crease; -1: one cell
 
   void GetResultingSurfaces(VekNurbsSurface**& surfaces, int& nU,
                             int& nV);  // u running fastest; the array belongs to the operator

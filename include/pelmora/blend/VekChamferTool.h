@@ -40,7 +40,6 @@ class PELMORA_EXPORT VekChamferTool : public VekConnectTool {
   int type_ = 123;
   double first_ = -1, second_ = -1;
   bool hasBadShape_ = false, isApproximated_ = false;
-  VekCurve* hold_ = nullptr;
   double original_[2] = {0, 0};
 };
 

@@ -21,7 +21,7 @@ class PELMORA_EXPORT VekDraftSurfaceTool : public VekOzmVirtual {
                       const double direction[3], double angle, double length1, double length2,
                       const VekListPtrVekCrvParam* stops);
   // The angle is measured to a support, on which the profile is the curve `onSupport`. It follows a law, or is
-  // `constantAngle` if the law is null or nearly constant.
+  // `constantAngle` if the law is null or nearly constant; both are in degrees.
   VekDraftSurfaceTool(VekSoftwareConfiguration* configuration, VekCurve* profile, const double ends[2],
                       VekEdgeCurve* edge, VekPCurve* onSupport, const double direction[3], VekLaw* angle,
                       VekLaw* mapping, double length1, double length2, unsigned char orientation, double constantAngle,

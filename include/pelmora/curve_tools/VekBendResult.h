@@ -18,7 +18,7 @@ class PELMORA_EXPORT VekBendResult : public VekOzmVirtual {
   VekBendResult(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
 
   void SetLineData(const VekMathPoint& start, const VekMathPoint& end);
-  // The origin of the plane is the centre. Angles are measured from its first direction towards its second.
+  // The origin of the plane is the centre. Angles, in radians, run from its first direction towards its second.
   void SetCircleData(double radius, double startAngle, double endAngle, const VekMathPlane& plane);
 
   bool IsArc() const { return kind_ == Kind::Arc; }

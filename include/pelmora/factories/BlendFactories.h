@@ -240,8 +240,8 @@ PELMORA_EXPORT VekConnectStartInPlaneBase* CreateTritangentConnectStartInPlane3D
     int side3, const VekSurLimits& limits3, const VekMathPoint& place, const VekTritangentFilletTool* tool);
 
 // Finds where a draft can be built along a profile; see the class. The lengths are signed: the first is not positive,
-// the second not negative, else VekGeoOpInError is raised. Angles are in degrees. Null limits stand for the profile's
-// own. The list of parameters is ignored.
+// the second not negative, else VekGeoOpInError is raised. Angles, also those of a law, are in degrees. Null limits
+// stand for the profile's own. The list of parameters is ignored.
 PELMORA_EXPORT VekDraftCrv* VekCreateDraftCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                               VekCurve* profile, const VekMathDirection& pulling, double angle,
                                               double length1, double length2, const VekCrvLimits* limits,
@@ -298,7 +298,7 @@ PELMORA_EXPORT VekDraftSurfaceComputer* CreateDraftSurfaceComputer(
     VekGeoFactory* factory, VekCurve* profile, int side, const VekMathDirection& pulling, double angle, double height1,
     double height2, const VekCrvLimits* limits, const VekListPtrVekCrvParam* critical, VekSkillValue skill,
     VekSoftwareConfiguration* configuration);
-// With a varying angle: see VekCreateVarDraftCrv. Without `mapping`, the law takes the profile's parameter.
+// With a varying angle, in degrees: see VekCreateVarDraftCrv. Without `mapping`, the law takes the profile's parameter.
 PELMORA_EXPORT VekDraftSurfaceComputer* VekCreateVarDraftSurfaceComputer(
     VekGeoFactory* factory, VekCurve* profile, int side, const VekCrvLimits& limits, VekPCurve* onSupport,
     VekEdgeCurve* edge, const VekMathDirection& pulling, const VekLaw* angle, const VekLaw* mapping, double height1,

@@ -34,6 +34,7 @@ class VekTolerance;
 class VekUnfoldCreaseCurveToExtrudeProfile;
 
 // These functions create the curves of roads and railways, the operators that turn them into geometry, and geodesics.
+// Angles are radians.
 
 // --- Elements of an alignment
 
@@ -204,7 +205,7 @@ PELMORA_EXPORT VekGeodesic* CreateGeodesicPointDir(VekGeoFactory* factory, const
                                                    const VekSurParam* start, const VekMathVector* direction,
                                                    double length, double tolerance, VekSkillValue skill);
 // The first function finds the places at a given geodesic distance from a centre, in the directions from `angle0` to
-// `angle1`. Angles are counted from `direction` or, when that is null, from the u direction. The second function finds
+// `angle1`, in radians, counted from `direction` or, when that is null, from the u direction. The second function finds
 // the places at a given geodesic distance from a curve: on its left when the distance is positive.
 PELMORA_EXPORT VekGeodesicOperator* CreateGeodesicCircle(VekGeoFactory* factory, const VekSurface* surface,
                                                          const VekSurParam* centre, double radius,

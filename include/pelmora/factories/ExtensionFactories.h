@@ -53,7 +53,8 @@ class VekValidOffset;
 PELMORA_EXPORT VekExtrapolCurve* CreateExtrapolation(VekGeoFactory* factory, const VekCurve* curve,
                                                      const VekCrvParam& from, double length, VekSkillValue skill,
                                                      short direction, VekSoftwareConfiguration* configuration);
-// The extension is counted from `from`: a place on the border that shall move.
+// The extension is counted from `from`: a place on the border that shall move. `allowCreation` has no effect, pass 0:
+// the surface always grows in place.
 PELMORA_EXPORT VekExtrapolSurface* CreateExtrapolation(
     VekGeoFactory* factory, const VekSurface* surface, const VekSurParam* from, VekExtrapolSurface::VekSurfaceSide side,
     const VekMathVector2D& extension, short allowCreation, VekSkillValue skill, VekSoftwareConfiguration* configuration,

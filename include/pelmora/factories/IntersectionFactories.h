@@ -225,6 +225,7 @@ PELMORA_EXPORT VekEdgeCurveOffset* VekCreateEdgeCurveOffset(VekGeoFactory* facto
                                                             const VekEdgeCurve* edgeCurve, const VekSurface* surface1,
                                                             const VekSurface* surface2, const VekSurface* offset1,
                                                             const VekSurface* offset2, VekSkillValue skill);
+// `angle`: by which the wall leans. Only 0 is possible; others raise VekGeoOpeInternError.
 PELMORA_EXPORT VekBorderForPocketOffset* VekCreateBorderForPocketOffset(VekGeoFactory* factory,
                                                                         VekSoftwareConfiguration* configuration,
                                                                         const VekPCurve* curve,

@@ -3,10 +3,10 @@
 #include <memory>
 
 #include "VekOzmAttribute.h"
-#include "VekSurLimits.h"
 
 class VekCurve;
 class VekGeoFactory;
+class VekSurLimits;
 class VekSurface;
 
 // Stores the four border curves of a part of a surface with that surface, for repeated intersections. The attribute and
@@ -27,7 +27,5 @@ class PELMORA_EXPORT VekSurSurAttribute : public VekOzmAttribute {
 
  private:
   VekGeoFactory* factory_ = nullptr;
-  VekSurface* surface_ = nullptr;
-  VekSurLimits limits_;
   std::shared_ptr<VekCurve> isopars_[4];
 };

@@ -15,7 +15,7 @@ class PELMORA_EXPORT VekTangentSurSurSingular : public VekOzmVirtual {
   VekTangentSurSurSingular(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* first,
                            const VekSurParam& onFirst, VekSurface* second, const VekSurParam& onSecond);
 
-  void SetAngularTolForIsSingular(double angle);  // the largest angle between the normals; positive
+  void SetAngularTolForIsSingular(double angle);  // between the normals, in radians; positive
   bool GetRemoveDuplicateTangents() const { return true; }
   int Run();  // returns the number of tangents
   bool IsSingular() const { return isSingular_; }

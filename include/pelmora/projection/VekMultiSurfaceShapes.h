@@ -14,7 +14,7 @@ class VekTolerance;
 PELMORA_EXPORT void VekGetCircleData(const VekCircle* circle, VekMathPlane& plane, double& radius,
                                      const VekCurve*& basic);  // `basic` is unchanged when there is no circle
 // Gives, for the cone of the first cell, the axis with its origin in the apex, and the angle between the rulings and
-// the plane across the axis. Both are unchanged when the cell is no cone.
+// the plane across the axis, in radians. Both are unchanged when the cell is no cone.
 PELMORA_EXPORT void VekGetConeAxisAndAngle(const VekMultiSurface* grid, VekMathAxis& axis, double& angle);
 PELMORA_EXPORT int VekGetMultiSurfaceCellData(const VekMultiSurface* grid, double& major, double& minor);  // of a torus
 PELMORA_EXPORT bool VekIsMultiSurfaceOfType(const VekMultiSurface* grid);  // the first cell is a NURBS surface

@@ -33,7 +33,7 @@ class PELMORA_EXPORT VekSetOfPointsToCanonic : public VekOzmOperator {
 
   void SetFormToRecognize(unsigned form) { form_ = form; }
   void SetInitialCylinder(const VekMathPoint& onAxis, const VekMathVector& direction, double radius);
-  void SetInitialCone(const VekMathPoint& apex, const VekMathVector& direction, double halfAngle);
+  void SetInitialCone(const VekMathPoint& apex, const VekMathVector& direction, double halfAngle);  // radians
 
   unsigned IsCanonic() const;  // the type id of the surface found; 1 when none was
   // Creates a surface in the factory at every call; null when none was found.

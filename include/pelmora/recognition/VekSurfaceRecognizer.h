@@ -20,8 +20,8 @@ struct VekRecognizerParams;
 // Choose first what to look for, then set how: each choice resets all settings except the marching sampling, the
 // context, the radii and the acceptance of G2 fillets. Results are kept until the next run; getters leave their outputs
 // unchanged when the face is something else. A fillet or chamfer consists of sections; the direction is 1 when each is
-// a line of constant u, 2 for constant v, 3 when both are possible. Created by CreateSurfaceRecognizer
-// (pelmora/factories/RecognitionFactories.h).
+// a line of constant u, 2 for constant v, 3 when both are possible. Angles are radians. Created by
+// CreateSurfaceRecognizer (pelmora/factories/RecognitionFactories.h).
 class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator, public VekSurfaceRecognizerTypes {
  public:
   using Tools = VekListPtrVekChamferTool;

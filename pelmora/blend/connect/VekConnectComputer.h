@@ -80,6 +80,8 @@ class VekConnectComputer : public VekOzmVirtual {
   // contacts stay where they are.
   virtual bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
                           bool& isUnmoved);
+  // The same on a support that is a curve, for a start that shall have its contact at another parameter there.
+  bool ReportInitTo(double param, const VekCrvLimits& limits, int support, double* x, bool& isUnmoved);
   // The unknowns of the blend that grows out of an edge, in the section through one place of it. Edge and place are
   // given on both supports, which are surfaces. `directions`, four values or null, lead from the edge into the blend
   // wanted.

@@ -74,6 +74,15 @@ bool VekConnectComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limi
   return true;
 }
 
+bool VekConnectComputer::ReportInitTo(double param, const VekCrvLimits& limits, int support, double* x,
+                                      bool& isUnmoved) {
+  std::vector<double> there(x, x + GetNumberOfGiven());
+  there[size_t(sides_.GetParam(support))] = param;
+  if (!VekConnectComputer::ReportInit(nullptr, limits, support, there.data(), param, isUnmoved)) return false;
+  std::copy(there.begin(), there.end(), x);
+  return true;
+}
+
 void VekConnectComputer::InsertBoundaryCrossings() {
   if (!boundaries_) return;
   for (int i = 0; i < GetNumberOfResults(); ++i)

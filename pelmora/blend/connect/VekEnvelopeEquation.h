@@ -45,7 +45,7 @@ class VekEnvelopeEquation : public Base {
     told.isBeside = speed > 0 && IsLeaving(x, told.tangent);
     const Circle circle = Locate(x, told, true);
     centre = {circle.centre, circle.way * speed, {}};
-    if (speed > 0) centre.second = EvalBend(x, circle) * square + circle.way * (along / speed);
+    if (speed > 0) centre.second = EvalCentreBend(x, circle) * square + circle.way * (along / speed);
   }
   VekMathVector LocateCentre(const double* x) const override { return Locate(x, {}, false).centre; }
 
@@ -93,7 +93,7 @@ class VekEnvelopeEquation : public Base {
 
   // The second derivative of the circle's centre, from places beside this one. At a corner of the law the ball grows in
   // another way on one side, which is another blend: the side that goes on as it does here counts.
-  VekMathVector EvalBend(const double* x, const Circle& here) const {
+  VekMathVector EvalCentreBend(const double* x, const Circle& here) const {
     constexpr double kSameGrowth = 1e-6;
     const double resolution = this->tolerance_->Resolution();
     VekMathVector bends[2];

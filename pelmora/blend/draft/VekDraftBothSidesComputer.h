@@ -55,5 +55,10 @@ class VekDraftBothSidesComputer : public VekConnectComputer {
   bool areStartsRefused_ = false;
 };
 
+template <>
+const VekBlendLayout VekDraftBothSidesComputer<1>::kLayout;
+template <>
+const VekBlendLayout VekDraftBothSidesComputer<2>::kLayout;
+
 using VekDraftBothSidesCrvCrvComputer = VekDraftBothSidesComputer<1>;
 using VekDraftBothSidesSurSurComputer = VekDraftBothSidesComputer<2>;

@@ -37,7 +37,7 @@ void VekConstantFilletInitSystem::SetLine(const VekSupportLine& line) {
       const double uv[2] = {std::lerp(low[0], high[0], double(i) / kSteps),
                             std::lerp(low[1], high[1], double(k) / kSteps)};
       VekBlendContact contact;
-      Eval(0, uv, true, contact);
+      EvalContact(0, uv, true, contact);
       add(contact.Pu + contact.Nu * distances_[0]), add(contact.Pv + contact.Nv * distances_[0]);
     }
   }
@@ -65,8 +65,8 @@ VekConstantFilletInitSystem::VekConstantFilletInitSystem(VekSoftwareConfiguratio
   }
 }
 
-void VekConstantFilletInitSystem::Eval(int support, const double* uv, bool withNormalDerivs,
-                                       VekBlendContact& contact) const {
+void VekConstantFilletInitSystem::EvalContact(int support, const double* uv, bool withNormalDerivs,
+                                              VekBlendContact& contact) const {
   double inside[2];
   for (int k = 0; k < 2; ++k) inside[k] = std::clamp(uv[k], low_[support][k], high_[support][k]);
   sides_[support].Eval(inside, withNormalDerivs, contact);
@@ -76,7 +76,7 @@ VekMathVector VekConstantFilletInitSystem::EvalCentre(double w, VekMathVector* d
   double uv[2], d[2];
   for (int k = 0; k < 2; ++k) curve_[k]->Eval(w, VekEvalUpToFirst, &uv[k], &d[k], nullptr);
   VekBlendContact contact;
-  Eval(1, uv, derivative != nullptr, contact);
+  EvalContact(1, uv, derivative != nullptr, contact);
   if (derivative)
     *derivative = (contact.Pu + contact.Nu * distances_[1]) * d[0] + (contact.Pv + contact.Nv * distances_[1]) * d[1];
   return contact.P + contact.N * distances_[1];
@@ -86,7 +86,7 @@ void VekConstantFilletInitSystem::EvalMotion(double w, VekMathVector& along, Vek
   double uv[2], d[2];
   for (int k = 0; k < 2; ++k) curve_[k]->Eval(w, VekEvalUpToFirst, &uv[k], &d[k], nullptr);
   VekBlendContact contact;
-  Eval(1, uv, true, contact);
+  EvalContact(1, uv, true, contact);
   along = contact.GetWay(d);
   centre = along + (contact.Nu * d[0] + contact.Nv * d[1]) * distances_[1];
 }
@@ -95,7 +95,7 @@ void VekConstantFilletInitSystem::EvalF(double u, double v, int option, double* 
                                         double* Fuv, double* Fvv) const {
   const double uv[2] = {u, v};
   VekBlendContact contact;
-  Eval(0, uv, (option & VekEvalFirst) != 0, contact);
+  EvalContact(0, uv, (option & VekEvalFirst) != 0, contact);
   if (option & VekEvalValue && F) GetEquations(contact.P + contact.N * distances_[0], F);
   if (option & VekEvalFirst && Fu) GetEquations(contact.Pu + contact.Nu * distances_[0], Fu);
   if (option & VekEvalFirst && Fv) GetEquations(contact.Pv + contact.Nv * distances_[0], Fv);

@@ -27,7 +27,7 @@ class VekConstantFilletInitSystem : public VekMathSystem3x3s {
   void EvalGrid(const int* counts, const double* low, const double* high, double* f, double* J) override;
 
  private:
-  void Eval(int support, const double* uv, bool withNormalDerivs, VekBlendContact& contact) const;
+  void EvalContact(int support, const double* uv, bool withNormalDerivs, VekBlendContact& contact) const;
   void GetEquations(const VekMathVector& vector, double* f) const;
 
   const VekBlendSide sides_[2];

@@ -43,11 +43,7 @@ bool VekHoldCurveComputer::ReportInit(const VekCurve* on, const VekCrvLimits& li
                                       double& param, bool& isUnmoved) {
   if (on || layout_.spine < 0 || support < 0 || support >= sides_.GetNumber() || !sides_[support].GetCurve())
     return VekConnectComputer::ReportInit(on, limits, support, x, param, isUnmoved);
-  std::vector<double> there(x, x + GetNumberOfGiven());
-  there[size_t(sides_.GetParam(support))] = param;
-  if (!VekConnectComputer::ReportInit(on, limits, support, there.data(), param, isUnmoved)) return false;
-  std::copy(there.begin(), there.end(), x);
-  return true;
+  return ReportInitTo(param, limits, support, x, isUnmoved);
 }
 
 std::unique_ptr<VekConnectEquation> VekHoldCurveComputer::CreateSearchEquation() const { return nullptr; }

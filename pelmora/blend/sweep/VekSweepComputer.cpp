@@ -100,11 +100,7 @@ bool VekSweepComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limits
                                   bool& isUnmoved) {
   if (on || support <= 0 || support >= sides_.GetNumber() || !sides_[support].GetCurve())
     return VekConnectComputer::ReportInit(on, limits, support, x, param, isUnmoved);
-  std::vector<double> there(x, x + GetNumberOfGiven());
-  there[size_t(sides_.GetParam(support))] = param;
-  if (!VekConnectComputer::ReportInit(on, limits, support, there.data(), param, isUnmoved)) return false;
-  std::copy(there.begin(), there.end(), x);
-  return true;
+  return ReportInitTo(param, limits, support, x, isUnmoved);
 }
 
 void VekSweepComputer::CorrectStart(double* x) const {

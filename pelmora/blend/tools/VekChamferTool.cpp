@@ -14,8 +14,8 @@ VekChamferTool::VekChamferTool() : VekConnectTool(nullptr) {}
 VekChamferTool::VekChamferTool(VekSoftwareConfiguration* configuration, double first, double second, int type)
     : VekConnectTool(configuration), type_(type), first_(first), second_(second) {}
 
-VekChamferTool::VekChamferTool(VekSoftwareConfiguration* configuration, double first, double second, VekCurve* hold)
-    : VekConnectTool(configuration), type_(VekChamferD1D2ToolType), first_(first), second_(second), hold_(hold) {}
+VekChamferTool::VekChamferTool(VekSoftwareConfiguration* configuration, double first, double second, VekCurve*)
+    : VekChamferTool(configuration, first, second, VekChamferD1D2ToolType) {}
 
 VekChamferTool::~VekChamferTool() = default;
 

@@ -102,7 +102,7 @@ int VekExtractDirNormals<Operator>::Search(const VekDirRelation& relation, int v
   std::vector<VekCrvParam> points;
   std::vector<VekCrvLimits> curves;
   VekExtractDirSearch(
-      *this, this->configuration_.Get(), *curve_.Get(), tolerance, relation,
+      this->configuration_.Get(), *curve_.Get(), tolerance, relation,
       {.minLength = 0, .deviation = std::max(sine * sine, tolerance.AngleEpsilon()), .valuePower = valuePower})
       .Run(start_, end_, points, curves);
   this->Take(std::move(points), std::move(curves));

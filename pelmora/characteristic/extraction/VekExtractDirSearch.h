@@ -9,7 +9,6 @@
 class VekCurve;
 class VekMathFunctionX;
 class VekMathSetOfPointsND;
-class VekOzmOperator;
 class VekSoftwareConfiguration;
 class VekTolerance;
 
@@ -36,14 +35,9 @@ class VekExtractDirSearch {
     int valuePower;          // of length, of the function
     bool isMinimum = false;  // the function is never negative, and its minima are looked for; no stretches
   };
-  VekExtractDirSearch(const VekOzmOperator& owner, VekSoftwareConfiguration* configuration, const VekCurve& curve,
-                      const VekTolerance& tolerance, const VekDirRelation& relation, const Settings& settings)
-      : owner_(owner),
-        configuration_(configuration),
-        curve_(curve),
-        tolerance_(tolerance),
-        relation_(relation),
-        settings_(settings) {}
+  VekExtractDirSearch(VekSoftwareConfiguration* configuration, const VekCurve& curve, const VekTolerance& tolerance,
+                      const VekDirRelation& relation, const Settings& settings)
+      : configuration_(configuration), curve_(curve), tolerance_(tolerance), relation_(relation), settings_(settings) {}
 
   // Appends what it finds, in the order of the curve.
   void Run(const VekCrvParam& start, const VekCrvParam& end, std::vector<VekCrvParam>& points,
@@ -59,7 +53,6 @@ class VekExtractDirSearch {
   void Collect(const Stretch& stretch, const VekMathSetOfPointsND& roots, std::vector<VekCrvParam>& points);
   bool IsBetterBeyond(const VekCrvParam& end, double way) const;
 
-  const VekOzmOperator& owner_;
   VekSoftwareConfiguration* const configuration_;
   const VekCurve& curve_;
   const VekTolerance& tolerance_;

@@ -73,7 +73,7 @@ int VekExtractTangentAcrossRevolDirCx2::Run() {
                                        isNear ? tolerance.Epsg() : tolerance.Resolution(), tolerance);
   std::vector<VekCrvParam> points;
   std::vector<VekCrvLimits> none;
-  VekExtractDirSearch(*this, configuration_.Get(), *curve_.Get(), tolerance, relation,
+  VekExtractDirSearch(configuration_.Get(), *curve_.Get(), tolerance, relation,
                       {.minLength = 0,
                        .deviation = std::max(std::sin(angle_), tolerance.AngleEpsilon()),
                        .valuePower = 2,

@@ -58,7 +58,7 @@ int VekExtractTangentAlongDirCx2::Run() {
   const TangentAlongDir relation(configuration_.Get(), *curve_.Get(), direction_);
   std::vector<VekCrvParam> points;
   std::vector<VekCrvLimits> curves;
-  VekExtractDirSearch(*this, configuration_.Get(), *curve_.Get(), tolerance, relation,
+  VekExtractDirSearch(configuration_.Get(), *curve_.Get(), tolerance, relation,
                       {.minLength = skipsShort ? tolerance.Epsg() : 0,
                        .deviation = std::max(sine, tolerance.AngleEpsilon()),
                        .valuePower = 0})

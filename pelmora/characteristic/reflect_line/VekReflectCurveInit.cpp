@@ -83,7 +83,7 @@ int VekReflectCurveInit::Run() {
   const VekTolerance& tolerance = GetModelTolerance();
   const double sine = std::sin(tolerance.AngularTolerance());
   std::vector<VekCrvLimits> stretches;
-  VekExtractDirSearch(*this, configuration_.Get(), *curve_, tolerance,
+  VekExtractDirSearch(configuration_.Get(), *curve_, tolerance,
                       NormalAtAngle(configuration_.Get(), *curve_, tolerance, direction_, angle_),
                       {.minLength = 0, .deviation = std::max(sine * sine, tolerance.AngleEpsilon()), .valuePower = 0})
       .Run(low, high, params_, stretches);

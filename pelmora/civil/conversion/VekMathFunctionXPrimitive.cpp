@@ -15,7 +15,8 @@ VekMathFunctionXPrimitive::VekMathFunctionXPrimitive(const VekTolerance& toleran
     if (place > range.GetMin() && place < range.GetMax()) bounds_.push_back(place);
   std::sort(bounds_.begin(), bounds_.end());
   values_.push_back(0);
-  for (size_t i = 1; i < bounds_.size(); ++i) values_.push_back(values_.back() + Integrate(bounds_[i - 1], bounds_[i]));
+  for (size_t i = 1; i < bounds_.size(); ++i)
+    values_.push_back(values_.back() + IntegratePiece(bounds_[i - 1], bounds_[i]));
   const double atOrigin = Eval(origin);
   for (double& value : values_) value -= atOrigin;
 }
@@ -26,7 +27,7 @@ bool VekMathFunctionXPrimitive::IsAKindOf(const char* name) const {
 }
 
 // Pieces are short enough for one rule of the ninth degree, halved once.
-double VekMathFunctionXPrimitive::Integrate(double from, double to) const {
+double VekMathFunctionXPrimitive::IntegratePiece(double from, double to) const {
   static constexpr double kNodes[3] = {0, 0.53846931010568309104, 0.90617984593866399280};
   static constexpr double kWeights[3] = {0.56888888888888888889, 0.47862867049936646804, 0.23692688505618908751};
   double sum = 0;
@@ -42,5 +43,5 @@ double VekMathFunctionXPrimitive::Integrate(double from, double to) const {
 double VekMathFunctionXPrimitive::Eval(const double& x) const {
   const auto next = std::lower_bound(bounds_.begin() + 1, bounds_.end() - 1, x);
   const auto nearest = x - next[-1] < *next - x ? next - 1 : next;
-  return values_[static_cast<size_t>(nearest - bounds_.begin())] + Integrate(*nearest, x);
+  return values_[static_cast<size_t>(nearest - bounds_.begin())] + IntegratePiece(*nearest, x);
 }

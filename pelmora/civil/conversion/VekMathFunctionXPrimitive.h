@@ -24,7 +24,7 @@ class VekMathFunctionXPrimitive : public VekMathBasisFunctionX {
   VekMathFunctionXPrimitive* Duplicate() const override { return new VekMathFunctionXPrimitive(*this); }
 
  private:
-  double Integrate(double from, double to) const;
+  double IntegratePiece(double from, double to) const;
 
   const VekMathFunctionX& integrand_;
   std::vector<double> bounds_, values_;  // of the pieces, increasing; the integrals up to there

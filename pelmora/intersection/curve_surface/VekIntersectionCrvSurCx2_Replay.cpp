@@ -311,9 +311,7 @@ VekOzmOperator::VekCheckDiagnostic VekIntersectionCrvSurCx2::CheckOutput(VekOzmO
       ++warnings;
     }
   });
-  int i = 0;
   for (BeginningCurve(); NextCurve();) {
-    ++i;
     VekPCurve* const pcurve = GetPCurve();
     if (!pcurve) {
       out << " Error : GetPCurve() returns NULL.\n";

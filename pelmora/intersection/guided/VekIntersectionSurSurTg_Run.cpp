@@ -31,7 +31,6 @@ class TangentRun {
  public:
   TangentRun(VekSurSurTgState& state, const VekOzmOperator& op, const VekGuidePair& guides)
       : state_(state),
-        op_(op),
         factory_(op.GetFactory()),
         pair_(state.RequirePair(op.GetFactory())),
         guides_(guides),
@@ -57,7 +56,6 @@ class TangentRun {
   void SnapToBorders(std::vector<VekContactNode>& nodes) const;
 
   VekSurSurTgState& state_;
-  const VekOzmOperator& op_;
   VekGeoFactory* const factory_;
   const VekSurSurPair& pair_;
   const VekGuidePair& guides_;

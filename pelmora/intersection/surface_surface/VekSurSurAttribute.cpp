@@ -26,8 +26,7 @@ const Registration& GetRegistration() {
 
 }  // namespace
 
-VekSurSurAttribute::VekSurSurAttribute(VekGeoFactory* factory, VekSurface* surface, const VekSurLimits& limits)
-    : factory_(factory), surface_(surface), limits_(limits) {}
+VekSurSurAttribute::VekSurSurAttribute(VekGeoFactory* factory, VekSurface*, const VekSurLimits&) : factory_(factory) {}
 
 void VekSurSurAttribute::GetIsopars(VekCurve* curves[4]) const {
   for (int i = 0; i < 4; ++i) curves[i] = isopars_[i].get();

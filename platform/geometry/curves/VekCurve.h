@@ -29,6 +29,12 @@ class VekSurface;
 // Current limits, settable, lie inside maximal limits, which only the definition changes. Evaluation outside either
 // always works: the end arcs are continued. All queries are const and may run in several threads at once; functions,
 // boxes and limits that are handed out as pointers belong to the curve.
+//
+// Functions of pelmora/factories create the operators that find
+// - its length, and the place at a length: VekCreateCrvLength, VekCreateVekCrvLengths (MassFactories.h)
+// - the place nearest to a point: VekCreateDistanceMin (DistanceFactories.h)
+// - the curvature at a place: VekCreateLocalAnalysis (AnalysisFactories.h)
+// - where it meets others: VekCreateIntersection (IntersectionFactories.h)
 class PELMORA_EXPORT VekCurve : public VekGeometry {
  public:
   static constexpr unsigned kType = 0x3000002;

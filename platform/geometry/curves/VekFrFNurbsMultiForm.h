@@ -38,6 +38,7 @@ class PELMORA_EXPORT VekFrFNurbsMultiForm : public VekMathNurbsMultiForm {
   VekFrFNurbsMultiForm(const VekMathNurbsMultiForm& first, const VekMathNurbsMultiForm& second, double gap,
                        int option = 0);
   VekFrFNurbsMultiForm(const VekFrFNurbsMultiForm&) = default;
+  VekFrFNurbsMultiForm& operator=(const VekFrFNurbsMultiForm&) = default;
 
   VekFrFNurbsMultiForm(VekSoftwareConfiguration* configuration, const VekMathSetOfPoints& poles, int isRational,
                        const VekKnotVector& knots, int dim, int nbForms, const double* weights,

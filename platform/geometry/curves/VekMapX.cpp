@@ -197,7 +197,6 @@ int VekMapX::GetEquivalentParam(const VekCurve* on, const VekCrvParam& param, Ve
   }
   const double t = param.GetParam();
   double w = side == 0 ? Eval(t) : EvalInverse(t);
-  VekCrvParam end;
   const VekCrvLimits from = GetSideLimits(side), target = GetSideLimits(1 - side);
   if (!from.IsEmpty() && !target.IsEmpty() && orientation_ != 0) {
     // The ends belong together, as long as both sides' limits have been set to match.

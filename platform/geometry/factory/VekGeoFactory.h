@@ -51,8 +51,12 @@ class VekTorus;
 // above the resolution, aligned points for a circle, undefined limits), a null argument a null fault and null. Only
 // inconsistent data raises VekGeometricObjectsInputError: sets of different counts, columns outside a set, numbers that
 // are not finite, knots that decrease, weights that are not positive, limits outside a definition, objects of another
-// container. The container is then as it was. Angles are radians, and may be rounded: what passes a whole turn, a pole,
-// or the axis of a turned profile or a cone by less than a thousandth ends there; what misses a turn by 1e-5 is one.
+// container. The container is then as it was.
+//
+// Angles are radians; multiply degrees by VekDegreeToRadian (VekMathConstants.h). Nothing warns of degrees: arcs, and
+// surfaces about an axis, have one turn at most, and a longer range loses whole turns. 0 to 360 gives 106 degrees.
+// Angles may be rounded: what passes a whole turn, a pole, or the axis of a turned profile or a cone by less than a
+// thousandth ends there; what misses a turn by 1e-5 is one.
 //
 // Coordinates should lie within GetModelSize() of the origin: 1,000,000 by default. VekCreateOzmContainer says what to
 // do with national coordinates. VekOzmDebug::PutColor has an effect only in a process that was started with
@@ -94,7 +98,8 @@ class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
   VekLine* CreateLine(const VekMathPoint& p, const VekMathPoint& q, VekCrvLimits* limits = nullptr);
   VekLine* CreateLine(const VekMathPoint& p, const VekMathDirection& direction);
   VekLine* CreateLine(VekPoint* p, VekPoint* q);
-  // Angles count from the plane's first direction; an end below the start is raised by whole turns.
+  // From angle a0 to a1, in radians, counted from the plane's first direction. An end below the start is raised by
+  // whole turns, and one more than a turn above it is lowered.
   VekCircle* CreateCircle(double radius, const VekMathPlane& plane, double a0, double a1);
   VekCircle* CreateCircle(double radius, const VekMathPlane& plane);
   VekCircle* CreateCircle(double radius, VekPlane* plane);
@@ -102,7 +107,8 @@ class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
   VekCurve* CreateParabola(double focalParam, const VekMathPlane& plane, double t0, double t1);  // (t^2 / 2p, t)
   VekCurve* CreateHyperbola(double a, double b, const VekMathPlane& plane, double t0,
                             double t1);  // (a cosh t, b sinh t)
-  // About the third direction of the axis through its origin; slope: the angle by which the radius opens (0: cylinder).
+  // About the third direction of the axis through its origin, any number of turns; slope: the angle by which the radius
+  // opens (0: cylinder). All angles are radians.
   VekCurve* CreateHelix(const VekMathAxis& axis, const VekMathPoint& start, double pitch, double angle0, double angle1,
                         double slope = 0);
   // One quintic arc between two samples, exact in point, first and second derivative at each. ix, iy, iz are the
@@ -122,7 +128,7 @@ class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
   VekNurbsCurve* CreateNurbsCurve(const VekKnotVector& knots, int isRational, const VekMathSetOfPoints& poles,
                                   const double* weights, int parameterization = 0);
 
-  // --- Curves in the parameter plane of a surface; radii and semi-axes are in parameter units
+  // --- Curves in the parameter plane of a surface; radii and semi-axes are in parameter units, angles in radians
   VekPLine* CreatePLine(const VekSurParam& a, const VekSurParam& b, VekSurface* surface);
   VekPCircle* CreatePCircle(double radius, const VekSurParam& centre, double a0, double a1, VekSurface* surface);
   VekPCircle* CreatePCircle(double radius, const VekSurParam& centre, VekSurface* surface);
@@ -150,7 +156,7 @@ class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
   VekPCurveEquation* CreatePCurveEquation(const VekMathFunctionX* u, const VekMathFunctionX* v, double t0, double t1,
                                           double tMin, double tMax, VekSurface* surface);
 
-  // --- Surfaces
+  // --- Surfaces. Angles (a0, a1, b0, b1, slope, longitudes, latitudes) are radians; see above for more than a turn.
   VekPlane* CreatePlane(const VekMathPlane& plane);
   VekPlane* CreatePlane(const VekMathPoint& origin, const VekMathPoint& p1,
                         const VekMathPoint& p2);  // null when aligned

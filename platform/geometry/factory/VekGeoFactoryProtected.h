@@ -86,7 +86,7 @@ class PELMORA_EXPORT VekGeoFactoryProtected : public VekOzmVirtual {
   // --- Offset, directional and procedural geometry. The result owns its definition; after a failure the caller does.
   VekOffsetSurface* CreateOffsetSurface(double offset, VekSurface* base, const VekSurLimits& limits);  // exact
   VekOffsetSurface* CreateOffsetSurface(double offset, VekSurface* base, VekSurface* carrier);  // shape: the carrier's
-  // Rulings along the support's normals, turned by the angle, along the p-curve. Fills the mapping rows (t, u).
+  // Rulings along the support's normals, turned by the angle (radians), along the p-curve. Fills the rows (t, u).
   VekDirectionalSurface* CreateDirectionalSurface(VekPCurve* guide, const VekCrvLimits& limits, double angle,
                                                   double scaleFactor, VekMathSetOfPointsND& mapping);
   VekSpecSurface* CreateSpecSurface(VekSpecBissectorSurfaceDef* definition);

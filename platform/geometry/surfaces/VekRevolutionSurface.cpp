@@ -20,8 +20,6 @@
 
 namespace {
 
-constexpr double kInverseFactorial[6] = {1, 1, 1.0 / 2, 1.0 / 6, 1.0 / 24, 1.0 / 120};
-
 double DistanceToAxis(const VekMathPoint& point, const VekMathAxis& axis) {
   return ((point - axis.GetOrigin()) ^ axis.GetThirdDirection()).Norm();
 }

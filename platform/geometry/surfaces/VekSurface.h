@@ -59,6 +59,12 @@ struct VekSurLine {
 //
 // Queries are const and safe from several threads at once; lazy data are published once. No evaluation allocates, and
 // no box or limits query after the first. Functions and equations handed out belong to the surface.
+//
+// Functions of pelmora/factories create the operators that find
+// - the place nearest to a point: VekCreateDistanceMin (DistanceFactories.h)
+// - the curvature at a place: VekCreateLocalAnalysis (AnalysisFactories.h)
+// - where it meets others: VekCreateIntersection (IntersectionFactories.h)
+// Areas are computed by VekMassProperties3D (pelmora/mass).
 class PELMORA_EXPORT VekSurface : public VekGeometry {
  public:
   ~VekSurface() override;

@@ -7,6 +7,7 @@
 
 #include "MakeKnots.h"
 #include "SolveFromRandomPlaces.h"
+#include "SplineSurface.h"
 #include "VekBasicTypes.h"
 #include "VekConnectComputer.h"
 #include "VekCurve.h"
@@ -72,6 +73,12 @@ VekSurface* BlendModel::Plane(const VekMathPoint& origin, const VekMathPoint& to
   VekPlane* const plane = factory->CreatePlane(origin, towardsU, towardsV);
   plane->SetLimits(VekSurLimits(u0, v0, u1, v1, plane->GetParamReference()));
   return plane;
+}
+
+VekSurface* BlendModel::Hills(double unit) {
+  return MakeSplineSurface(
+      factory, [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 4 * std::sin(6 * u) * std::cos(5 * v)); },
+      100 * unit, 100 * unit);
 }
 
 VekSurface* MakePipe(VekGeoFactory* factory, const VekMathAxis& axis, double radius, double height) {

@@ -327,7 +327,6 @@ TEST(ConstantFillet, CutsWhereTheCurvatureJumps) {
 // Where a contact reaches a place at which the curvature jumps, it may turn back. Such surfaces were found by chance.
 TEST(ConstantFillet, TurnsBackWhereTheCurvatureJumps) {
   constexpr double kRadius = 10;
-  const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
   const struct {
     unsigned seed;
     bool isMarked;
@@ -337,8 +336,7 @@ TEST(ConstantFillet, TurnsBackWhereTheCurvatureJumps) {
     FilletModel model;
     RandomSurfaces random(model.factory, seed, 100);
     VekSurface* supports[2];
-    for (VekSurface*& support : supports)
-      support = random.Make(kinds[size_t(random.Integer(0, static_cast<int>(kinds.size()) - 1))]);
+    for (VekSurface*& support : supports) support = random.MakeAny();
     VekConstantFilletTool tool(model.newest, kRadius);
     const std::unique_ptr<VekConnect> blend = model.Create({supports[0], 1}, {supports[1], 1}, tool);
     for (int i = 0; i < 2 && isMarked; ++i) blend->MarkSupport(i);
@@ -440,10 +438,9 @@ TEST(ConstantFillet, EndsAtSharpBends) {
 TEST(ConstantFillet, MissesNothingBeyondSharpBends) {
   FilletModel model;
   RandomSurfaces random(model.factory, 61314, 100);
-  const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
   BlendSupport supports[2];
   for (BlendSupport& support : supports) {
-    support.surface = random.Make(kinds[size_t(random.Integer(0, static_cast<int>(kinds.size()) - 1))]);
+    support.surface = random.MakeAny();
     support.side = random.Integer(0, 1) ? 1 : -1;
   }
   VekConstantFilletTool tool(model.newest, 0.0348);
@@ -458,10 +455,8 @@ TEST(ConstantFillet, MissesNothingBeyondSharpBends) {
 TEST(ConstantFillet, IsMadeOnceBesideSharpBends) {
   FilletModel model;
   RandomSurfaces random(model.factory, 242, 100);
-  const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
   BlendSupport supports[2];
-  for (BlendSupport& support : supports)
-    support = {random.Make(kinds[size_t(random.Integer(0, static_cast<int>(kinds.size()) - 1))]), 1};
+  for (BlendSupport& support : supports) support = {random.MakeAny(), 1};
   VekConstantFilletTool tool(model.newest, 10);
   const std::vector<BlendPiece> blend = model.Blend(supports[0], supports[1], tool);
   EXPECT_GT(blend.size(), 5u);

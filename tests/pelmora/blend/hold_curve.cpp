@@ -280,10 +280,7 @@ TEST(HeldFillet, TouchesTheSurfaceWhereItIsNeeded) {
 
 TEST(HeldFillet, RunsOnFreeFormSurfacesAndFromGivenStarts) {
   Model model;
-  VekSurface* const hills = MakeSplineSurface(
-      model.factory,
-      [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 4 * std::sin(6 * u) * std::cos(5 * v)); }, 100,
-      100);
+  VekSurface* const hills = model.Hills();
   VekSurface* const wall = MakeSplineSurface(
       model.factory,
       [](double u, double v) { return VekMathPoint(60 + 6 * std::sin(5 * u) + 9 * v, 100 * u, 60 * v - 20); }, 100, 60);
@@ -641,8 +638,7 @@ TEST(HeldFillet, ReachesAnEdgeUntilItIsFlat) {
     for (const bool isTurned : {false, true}) {
       Model model;
       RandomSurfaces random(model.factory, seed);
-      const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
-      VekSurface* const face = random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]);
+      VekSurface* const face = random.MakeAny();
       double low[2], high[2], ends[2][2];
       face->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
       for (double* const end : ends)
@@ -671,8 +667,7 @@ TEST(HeldFillet, GrowsAcrossItsOwnCurve) {
   for (const unsigned seed : {40u, 49u, 81u, 105u}) {
     Model model;
     RandomSurfaces random(model.factory, seed);
-    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
-    const auto make = [&] { return random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]); };
+    const auto make = [&] { return random.MakeAny(); };
     VekSurface *const face = make(), *const surface = make();
     double u[2], v[2];
     face->GetLimits().GetExtremities(u[0], v[0], u[1], v[1]);
@@ -755,8 +750,7 @@ TEST(HeldFillet, MissesNoSection) {
   for (unsigned seed = 0; seed < 40; ++seed) {
     Model model;
     RandomSurfaces random(model.factory, seed);
-    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
-    const auto make = [&] { return random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]); };
+    const auto make = [&] { return random.MakeAny(); };
     VekSurface *const face = make(), *const surface = make();
     double u[2], v[2], low[2], high[2];
     face->GetLimits().GetExtremities(u[0], v[0], u[1], v[1]);

@@ -444,9 +444,7 @@ TEST(LongerBlends, AreTheWholeOfWhichTheyWereAPart) {
     SCOPED_TRACE(seed);
     BlendModel model;
     RandomSurfaces random(model.factory, seed);
-    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
-    VekSurface* const surfaces[2] = {random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))]),
-                                     random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))])};
+    VekSurface* const surfaces[2] = {random.MakeAny(), random.MakeAny()};
     const double size = random.Number(1, 12);
     VekConstantFilletTool fillet(model.newest, size);
     VekChamferTool chamfer(model.newest, size, 0.6, VekChamferD1A1ToolType);
@@ -467,9 +465,7 @@ TEST(LongerBlends, AreExactBesideTheOldBorder) {
   for (const unsigned seed : {28, 29}) {
     BlendModel model;
     RandomSurfaces random(model.factory, seed);
-    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
-    VekSurface* const supports[2] = {random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))]),
-                                     random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))])};
+    VekSurface* const supports[2] = {random.MakeAny(), random.MakeAny()};
     const double radius = random.Number(1, 12);
     VekConstantFilletTool tool(model.newest, radius);
     const std::vector<BlendPiece> blends = model.Blend({supports[0], 1}, {supports[1], 1}, tool);
@@ -701,9 +697,7 @@ TEST(LongerBlends, GoOnFromBesideTheEndsOfTheirContacts) {
   for (const unsigned seed : {38, 54}) {
     BlendModel model;
     RandomSurfaces random(model.factory, seed);
-    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
-    VekSurface* const supports[2] = {random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))]),
-                                     random.Make(kinds[static_cast<size_t>(random.Integer(0, 19))])};
+    VekSurface* const supports[2] = {random.MakeAny(), random.MakeAny()};
     VekConstantFilletTool tool(model.newest, random.Number(1, 12));
     const std::unique_ptr<VekConnect> blend = model.Create({supports[0], 1}, {supports[1], 1}, tool);
     blend->Run(), blend->Beginning();

@@ -258,10 +258,7 @@ TEST(RollingEdge, RunsOnBeyondMarkedEdgesAndSurfaces) {
 
 TEST(RollingEdge, RunsOnFreeFormSurfacesAndFromGivenStarts) {
   Model model;
-  VekSurface* const hills = MakeSplineSurface(
-      model.factory,
-      [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 4 * std::sin(6 * u) * std::cos(5 * v)); }, 100,
-      100);
+  VekSurface* const hills = model.Hills();
   VekEdgeCurve* const edge = model.Segment({5, 45, 9}, {95, 60, 7});
   const std::vector<BlendPiece> blends = model.Blend(model.Roll(edge, hills, 12));
   ASSERT_GE(blends.size(), 2u);
@@ -307,10 +304,7 @@ TEST(RollingEdge, RunsOnOverMarkedSupports) {
 
 TEST(RollingEdge, MayVaryItsRadiusAlongASpine) {
   Model model;
-  VekSurface* const hills = MakeSplineSurface(
-      model.factory,
-      [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 4 * std::sin(6 * u) * std::cos(5 * v)); }, 100,
-      100);
+  VekSurface* const hills = model.Hills();
   VekEdgeCurve* const edge = model.Segment({5, 45, 9}, {95, 60, 7});
   VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-20, 40, 5), VekMathPoint(120, 55, 5));
   const VekCrvLimits on = spine->GetLimits();
@@ -355,10 +349,7 @@ TEST(RollingEdge, MayVaryItsRadiusAlongASpine) {
 // Whoever asked for a part first and then for all of it gets borders as long as the surface, and none beyond.
 TEST(RollingEdge, HasItsBordersOnTheSurfaceThatIsThere) {
   Model model;
-  VekSurface* const hills = MakeSplineSurface(
-      model.factory,
-      [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 4 * std::sin(6 * u) * std::cos(5 * v)); }, 100,
-      100);
+  VekSurface* const hills = model.Hills();
   VekEdgeCurve* const edge = model.Segment({5, 45, 9}, {95, 60, 7});
   const std::unique_ptr<VekConnect> blend = model.Roll(edge, hills, 12);
   blend->Run();
@@ -1055,8 +1046,7 @@ TEST(RollingEdge, MissesNoBall) {
   for (unsigned seed = 0; seed < 60; ++seed) {
     Model model;
     RandomSurfaces random(model.factory, seed);
-    const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
-    const auto make = [&] { return random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]); };
+    const auto make = [&] { return random.MakeAny(); };
     VekSurface *const face = make(), *const surface = make();
     VekSurParam ends[2];
     for (VekSurParam& end : ends) end.SetParam(random.Number(0, 1), random.Number(0, 1), face->GetLimits());

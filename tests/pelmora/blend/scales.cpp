@@ -106,10 +106,8 @@ TEST(Blends, AreTheSameAtAnyScale) {
       {"to a fold", 10,
        [](ScaledModel& m, VekConnectTool& tool) {
          RandomSurfaces random(m.factory, kFoldingPair, 100 * m.s);
-         const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
          VekSurface* supports[2];
-         for (VekSurface*& support : supports)
-           support = random.Make(kinds[size_t(random.Integer(0, static_cast<int>(kinds.size()) - 1))]);
+         for (VekSurface*& support : supports) support = random.MakeAny();
          std::unique_ptr<VekConnect> blend = m.Create({supports[0], 1}, {supports[1], 1}, tool);
          blend->MarkSupport(0), blend->MarkSupport(1);
          return blend;

@@ -597,10 +597,7 @@ TEST(CircleSweep, IsWholeBesideSingularPlaces) {
 TEST(CircleSweep, RunsOnFreeFormSurfacesAndFromGivenStarts) {
   for (const double unit : {1., 0.01}) {  // parameters need not be lengths
     Model model;
-    VekSurface* const hills = MakeSplineSurface(
-        model.factory,
-        [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 4 * std::sin(6 * u) * std::cos(5 * v)); },
-        100 * unit, 100 * unit);
+    VekSurface* const hills = model.Hills(unit);
     VekSurface* const wave = MakeSplineSurface(
         model.factory,
         [](double u, double v) { return VekMathPoint(5 + 90 * u, 50 + 6 * std::sin(5 * u), 9 + 20 * v); }, 90 * unit,

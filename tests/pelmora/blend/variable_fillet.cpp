@@ -931,10 +931,8 @@ TEST(VariableFillet, LosesNothingBetweenCreases) {
     for (const int order : {0, 1}) {
       BlendModel model;
       RandomSurfaces random(model.factory, c.seed, 100);
-      const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
       BlendSupport supports[2];
-      for (BlendSupport& support : supports)
-        support = {random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]), c.side};
+      for (BlendSupport& support : supports) support = {random.MakeAny(), c.side};
       const double radius = random.Number(1, 12);
       VekCurve* const spine = model.factory->CreateLine(VekMathPoint(0, -150, 0), VekMathPoint(0, 150, 0));
       const VekCrvLimits on = spine->GetLimits();
@@ -953,10 +951,8 @@ TEST(VariableFillet, LosesNothingBetweenCreases) {
 TEST(VariableFillet, FollowsAnEdgeThatBendsAway) {
   BlendModel model;
   RandomSurfaces random(model.factory, 73, 100);
-  const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
   BlendSupport supports[2];
-  for (BlendSupport& support : supports)
-    support = {random.Make(kinds[size_t(random.Integer(0, int(kinds.size()) - 1))]), 1};
+  for (BlendSupport& support : supports) support = {random.MakeAny(), 1};
   const std::unique_ptr<VekIntersectionSurSur> meeting(
       VekCreateIntersection(model.factory, model.newest, supports[0].surface, supports[1].surface, VekSkillRunNow));
   ASSERT_TRUE(meeting->NextCurve());

@@ -89,6 +89,22 @@ struct Light {
     error = std::atan2((normal ^ light).Norm(), normal * light) - angle;
     return true;
   }
+  // Expects the light all along a line of the surface, and returns how far it runs in u.
+  double Follow(const VekSurface* surface, const VekPCurve& line) const {
+    double length = 0, last = 0;
+    for (int i = 0; i <= 2000; ++i) {
+      VekCrvParam at;
+      at.SetParam(i / 2000., line.GetLimits());
+      VekSurParam place;
+      line.GetSurParam(at, place);
+      double error = 1;
+      EXPECT_TRUE(Eval(surface, place.GetParamU(), place.GetParamV(), error) && std::fabs(error) <= 1e-4)
+          << error << " at " << place.GetParamU();
+      if (i > 0) length += std::fabs(place.GetParamU() - last);
+      last = place.GetParamU();
+    }
+    return length;
+  }
 };
 
 double DistanceTo(const VekPCurve* curve, const std::vector<VekMathPoint>& samples, const VekMathPoint& point) {
@@ -968,21 +984,7 @@ TEST(ReflectLines, LeaveABorderAndARidgeWhereThoseTurnAside) {
     const Light light{nullptr, VekMathDirection(0, 0, 1), isRidge ? 0 : VekPIBY2};
     const std::unique_ptr<VekReflectCurve> op = light.Run(model, const_cast<VekSurface*>(surface));
     double length = 0;
-    while (op->NextCurve()) {
-      const VekPCurve* const line = op->GetPCurve();
-      double last = 0;
-      for (int i = 0; i <= 2000; ++i) {
-        VekCrvParam at;
-        at.SetParam(i / 2000., line->GetLimits());
-        VekSurParam place;
-        line->GetSurParam(at, place);
-        double error;
-        ASSERT_TRUE(light.Eval(surface, place.GetParamU(), place.GetParamV(), error));
-        EXPECT_NEAR(error, 0, 1e-4) << isRidge << " at " << place.GetParamU();
-        if (i > 0) length += std::fabs(place.GetParamU() - last);
-        last = place.GetParamU();
-      }
-    }
+    while (op->NextCurve()) length += light.Follow(surface, *op->GetPCurve());
     EXPECT_NEAR(length, isRidge ? 100 - notched.width : 100, 1e-2);
   }
 }
@@ -1002,16 +1004,7 @@ TEST(ReflectLines, FollowABulgeInAShortPatch) {
   const Light light{nullptr, VekMathDirection(0, 0, 1), VekPIBY2};
   const std::unique_ptr<VekReflectCurve> op = light.Run(model, rounding);
   ASSERT_TRUE(op->NextCurve());
-  const VekPCurve* const line = op->GetPCurve();
-  for (int i = 0; i <= 2000; ++i) {
-    VekCrvParam at;
-    at.SetParam(i / 2000., line->GetLimits());
-    VekSurParam place;
-    line->GetSurParam(at, place);
-    double error;
-    ASSERT_TRUE(light.Eval(rounding, place.GetParamU(), place.GetParamV(), error));
-    EXPECT_NEAR(error, 0, 1e-4) << place.GetParamU();
-  }
+  light.Follow(rounding, *op->GetPCurve());
 }
 
 TEST(ReflectLines, AreReplayed) {

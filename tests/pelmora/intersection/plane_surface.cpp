@@ -7,8 +7,8 @@
 #include <memory>
 #include <vector>
 
+#include "CanalBank.h"
 #include "DenseIntersection.h"
-#include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
@@ -24,7 +24,6 @@
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
-#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
@@ -520,18 +519,11 @@ TEST(PlaneSurface, CirclesOfACylinderGoOutFromStartingPoints) {
     }
 }
 
-// The bank of a canal, of flat patches that each turn a little: its waterline is a chain of as many short curves.
+// The waterline of a canal is a chain of as many short curves as its bank has patches.
 TEST(PlaneSurface, LongWaterlinesAreFoundAtOnce) {
   constexpr int kPatches = 1500;
   TestModel model;
-  VekMathGridOfPoints places(2, kPatches + 1);
-  std::vector<double> values;
-  for (int j = 0; j <= kPatches; ++j) {
-    values.push_back(10 * j);
-    for (const int i : {0, 1}) places(i, j) = VekMathPoint(10 * i, 10 * j, 10 * i + j % 2);
-  }
-  VekSurface* const bank =
-      model.factory->CreateNurbsSurface(MakeKnots(1, {0, 10}), MakeKnots(1, values), 0, places, nullptr);
+  VekSurface* const bank = MakeCanalBank(model.factory, kPatches);
   VekSurface* const level = model.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 5), x, y));
   const std::clock_t start = std::clock();
   const Op op(VekCreateIntersection(model.factory, model.newest, level, bank, VekSkillRunNow));

@@ -73,6 +73,16 @@ VekSphere* MakeSphere(const TestModel& m, const VekMathPoint& centre, double rad
   return m.factory->CreateSphere(axis, radius);
 }
 
+double MeasureCurves(VekIntersectionSurSurGen& op) {
+  double length = 0;
+  while (op.NextCurve()) {
+    VekSurSurResultCurve* curve = nullptr;
+    op.GetCurveData(curve);
+    length += curve->GetApproximateLength();
+  }
+  return length;
+}
+
 TEST(SurfaceSurface, SmallLoopsAreFound) {
   for (const double width : {1., 100.}) {  // knots from 0 to 1 on geometry of model size, too
     const TestModel m;
@@ -85,13 +95,7 @@ TEST(SurfaceSurface, SmallLoopsAreFound) {
       VekSphere* const sphere = MakeSphere(m, bumps->EvalPoint(bumps->CreateParam(u * width, v * width)), kRadius);
       VekIntersectionSurSurGen op(m.factory, m.newest, bumps, sphere);
       op.Run();
-      double length = 0;
-      while (op.NextCurve()) {
-        VekSurSurResultCurve* curve = nullptr;
-        op.GetCurveData(curve);
-        length += curve->GetApproximateLength();
-      }
-      EXPECT_NEAR(length, Vek2PI * kRadius * share, 0.02 * kRadius);
+      EXPECT_NEAR(MeasureCurves(op), Vek2PI * kRadius * share, 0.02 * kRadius);
       EXPECT_EQ(op.GetNumberOfPoints(), 0);
     }
   }
@@ -119,13 +123,7 @@ TEST(SurfaceSurface, ShoresOnFinelyDividedLandAreFound) {
   for (const bool isLandFirst : {true, false}) {
     VekIntersectionSurSurGen op(m.factory, m.newest, isLandFirst ? land : water, isLandFirst ? water : land);
     op.Run();
-    double length = 0;
-    while (op.NextCurve()) {
-      VekSurSurResultCurve* curve = nullptr;
-      op.GetCurveData(curve);
-      length += curve->GetApproximateLength();
-    }
-    EXPECT_NEAR(length, Vek2PI * kRadius, 0.01 * kRadius);
+    EXPECT_NEAR(MeasureCurves(op), Vek2PI * kRadius, 0.01 * kRadius);
   }
 }
 
@@ -355,13 +353,7 @@ TEST(SurfaceSurface, FarSaddlesKeepTheirBranches) {
     VekIntersectionSurSurGen op(m.factory, m.newest, m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr),
                                 plane);
     op.Run();
-    double length = 0;
-    while (op.NextCurve()) {
-      VekSurSurResultCurve* curve = nullptr;
-      op.GetCurveData(curve);
-      length += curve->GetApproximateLength();
-    }
-    EXPECT_NEAR(length, 2 * kWaves * 30, 1e-3) << away;
+    EXPECT_NEAR(MeasureCurves(op), 2 * kWaves * 30, 1e-3) << away;
     EXPECT_EQ(op.GetNumberOfCurves(), 2 * kWaves * (kWaves + 1)) << away;
     EXPECT_EQ(op.GetNumberOfPoints(), 0) << away;
   }

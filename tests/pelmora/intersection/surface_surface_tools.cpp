@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "CanalBank.h"
 #include "MakeKnots.h"
 #include "Notched.h"
 #include "SplineSurface.h"
@@ -499,14 +500,7 @@ TEST(SurfaceSurfaceTools, CurvesAreComparedWithTheirNeighbours) {
   };
   constexpr int kPatches = 300;
   TestModel model;
-  VekMathGridOfPoints places(2, kPatches + 1);
-  std::vector<double> values;
-  for (int j = 0; j <= kPatches; ++j) {
-    values.push_back(10 * j);
-    for (const int i : {0, 1}) places(i, j) = VekMathPoint(10 * i, 10 * j, 10 * i + j % 2);
-  }
-  VekSurface* const bank =
-      model.factory->CreateNurbsSurface(MakeKnots(1, {0, 10}), MakeKnots(1, values), 0, places, nullptr);
+  VekSurface* const bank = MakeCanalBank(model.factory, kPatches);
   VekSurface* const level = model.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 5), kX, kY));
   level->SetLimits(VekSurLimits(-10, -10, 20, 10 * kPatches + 10, level->GetParamReference()));
   Engine engine(model.factory, model.newest, level, bank);

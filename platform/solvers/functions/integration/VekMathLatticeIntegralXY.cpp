@@ -69,8 +69,7 @@ class Outer : public VekMathIntegration {
 
 }  // namespace
 
-VekMathLatticeIntegralXY::VekMathLatticeIntegralXY(VekSoftwareConfiguration* config, VekMathVectorMass* mass)
-    : config_(config), mass_(mass) {
+VekMathLatticeIntegralXY::VekMathLatticeIntegralXY(VekSoftwareConfiguration*, VekMathVectorMass* mass) : mass_(mass) {
   std::fill_n(tolerances_, n, 1e-6);
 }
 

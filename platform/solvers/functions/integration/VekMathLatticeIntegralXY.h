@@ -15,7 +15,6 @@ class PELMORA_EXPORT VekMathLatticeIntegralXY : public VekOzmVirtual {
   void GetCounters(int* evaluations) const;
 
  private:
-  VekSoftwareConfiguration* config_;
   VekMathVectorMass* mass_;
   double tolerances_[VekMathVectorMass::kSize];
   double values_[VekMathVectorMass::kSize] = {}, errors_[VekMathVectorMass::kSize] = {};

@@ -17,5 +17,4 @@ class PELMORA_EXPORT VekMathMinimizeRN {
  private:
   const VekMathFunctionRN& f_;
   const VekTolerance& tolerance_;
-  VekSoftwareConfiguration* config_;
 };

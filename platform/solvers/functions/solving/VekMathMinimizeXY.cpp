@@ -13,8 +13,8 @@
 #include "VekTolerance.h"
 
 VekMathMinimizeXY::VekMathMinimizeXY(const VekMathFunctionXY& f, const VekTolerance& tolerance,
-                                     VekSoftwareConfiguration* config)
-    : f_(f), tolerance_(tolerance), config_(config) {}
+                                     VekSoftwareConfiguration*)
+    : f_(f), tolerance_(tolerance) {}
 
 VekMathDiagnostic VekMathMinimizeXY::LocalMinimization(double xLow, double xHigh, double yLow, double yHigh, double& x,
                                                        double& y) {

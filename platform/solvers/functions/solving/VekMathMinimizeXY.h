@@ -25,5 +25,4 @@ class PELMORA_EXPORT VekMathMinimizeXY {
  private:
   const VekMathFunctionXY& f_;
   const VekTolerance& tolerance_;
-  VekSoftwareConfiguration* config_;
 };

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
-
 double FindUnit(double length) { return std::exp2(std::round(std::log2(length))); }
 
 VekMathIntervalND Scale(const VekMathIntervalND& domain, const double* units) {

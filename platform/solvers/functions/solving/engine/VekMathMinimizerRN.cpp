@@ -205,8 +205,8 @@ VekMathDiagnostic VekMinimizerRN::Minimize(const VekMathFunctionRN& f, const Vek
 }
 
 VekMathMinimizeRN::VekMathMinimizeRN(const VekMathFunctionRN& f, const VekTolerance& tolerance,
-                                     VekSoftwareConfiguration* config)
-    : f_(f), tolerance_(tolerance), config_(config) {}
+                                     VekSoftwareConfiguration*)
+    : f_(f), tolerance_(tolerance) {}
 
 VekMathDiagnostic VekMathMinimizeRN::MinimizeNewton(double* x, const VekMathIntervalND& box) {
   if (box.GetDimension() != f_.GetNumberOfVariables()) return VekMathInvalidDomain;
