@@ -129,12 +129,15 @@ TEST(SurfaceSurface, ShoresOnFinelyDividedLandAreFound) {
   }
 }
 
-// Cuts that run beside a line between patches, where their pieces end.
+// Cuts that run beside a line between patches, turn at once on each of them, or pass a faint saddle.
 TEST(SurfaceSurface, CutsOfFaintSaddlesAreWholeAndHaveEdges) {
   constexpr double kSize = 100;  // half the width of the land, whose knots run from 0 to 1
   using Height = double (*)(double x, double y);
-  const Height saddle = [](double x, double y) { return (x - 0.25) * (x - 0.25) - y * y; };
-  const VekMathPlane upright(VekMathPoint(0, -0.2 * kSize, 0), VekMathVector(1, 1e-6, 0), VekMathVector(0, 0, 1));
+  const Height saddle = [](double x, double y) { return (x - 0.25) * (x - 0.25) - y * y; },
+               threefold = [](double x, double y) { return x * x * x - 3 * x * y * y; };
+  const VekMathPlane level(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)),
+      upright(VekMathPoint(0, -0.2 * kSize, 0), VekMathVector(1, 1e-6, 0), VekMathVector(0, 0, 1));
+  const double diagonals = 2 * 1.75 * std::sqrt(2.), star = 2 + 8 / std::sqrt(3.);
   const struct {
     const char* what;
     int degree, patches;
@@ -142,7 +145,9 @@ TEST(SurfaceSurface, CutsOfFaintSaddlesAreWholeAndHaveEdges) {
     Height shape;
     const VekMathPlane& cut;
     double length;  // in sizes
-  } cases[] = {{"upright, beside a line between patches", 1, 5, 1, saddle, upright, 2}};
+  } cases[] = {{"upright, beside a line between patches", 1, 5, 1, saddle, upright, 2},
+               {"level, flat patches", 1, 20, 0.1, saddle, level, diagonals},
+               {"level, smooth", 3, 12, 1, threefold, level, star}};
   for (const auto& [what, degree, patches, height, shape, cut, length] : cases) {
     SCOPED_TRACE(what);
     const TestModel m;
