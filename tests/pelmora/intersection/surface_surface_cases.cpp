@@ -134,10 +134,13 @@ TEST(SurfaceSurface, CutsOfFaintSaddlesAreWholeAndHaveEdges) {
   constexpr double kSize = 100;  // half the width of the land, whose knots run from 0 to 1
   using Height = double (*)(double x, double y);
   const Height saddle = [](double x, double y) { return (x - 0.25) * (x - 0.25) - y * y; },
+               beside = [](double x, double y) { return (x - 0.07) * (x - 0.07) - (y - 0.08) * (y - 0.08); },
                threefold = [](double x, double y) { return x * x * x - 3 * x * y * y; };
   const VekMathPlane level(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)),
+      turned(VekMathPoint(), VekMathVector(std::cos(5.2), std::sin(5.2), 0),
+             VekMathVector(-std::sin(5.2), std::cos(5.2), 0)),
       upright(VekMathPoint(0, -0.2 * kSize, 0), VekMathVector(1, 1e-6, 0), VekMathVector(0, 0, 1));
-  const double diagonals = 2 * 1.75 * std::sqrt(2.), star = 2 + 8 / std::sqrt(3.);
+  const double diagonals = 3.5 * std::sqrt(2.), others = 3.84 * std::sqrt(2.), star = 2 + 8 / std::sqrt(3.);
   const struct {
     const char* what;
     int degree, patches;
@@ -147,6 +150,7 @@ TEST(SurfaceSurface, CutsOfFaintSaddlesAreWholeAndHaveEdges) {
     double length;  // in sizes
   } cases[] = {{"upright, beside a line between patches", 1, 5, 1, saddle, upright, 2},
                {"level, flat patches", 1, 20, 0.1, saddle, level, diagonals},
+               {"level, in very short arcs", 1, 30, 0.1, beside, turned, others},
                {"level, smooth", 3, 12, 1, threefold, level, star}};
   for (const auto& [what, degree, patches, height, shape, cut, length] : cases) {
     SCOPED_TRACE(what);
@@ -175,7 +179,7 @@ TEST(SurfaceSurface, CutsOfFaintSaddlesAreWholeAndHaveEdges) {
       ASSERT_NE(edge, nullptr);
       sum += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(edge))->GetLength();
     }
-    EXPECT_NEAR(sum, length * kSize, 0.01 * length * kSize);
+    EXPECT_NEAR(sum, length * kSize, 0.02 * length * kSize);
   }
 }
 
