@@ -562,11 +562,13 @@ bool VekReflectLine::GoesOnFrom(const VekReflectLine& former) const {
 // each.
 static VekReflectTrack VisitPatches(const VekReflectPlane& plane, const Track& track) {
   auto visiting = std::make_unique<Track>(track);
-  for (int i = 1, added = 0; i < track.GetNumberOfPoints(); ++i)
-    for (const double ratio : VekFindPassedPatches(plane.surface, track[i - 1], track[i]))
+  for (int i = 1, added = 0; i < track.GetNumberOfPoints(); ++i) {
+    const double *const from = track[i - 1], *const to = track[i];
+    for (const auto& patch : plane.patches.Find(1, [&](int k, double s) { return std::lerp(from[k], to[k], s); }))
       if (double x[2], tangent[2];
-          plane.SolveBetween(track[i - 1], track[i], ratio, x) && plane.GetTangent(x, track[i - 1], track[i], tangent))
+          plane.SolveBetween(from, to, patch.middle, x) && plane.GetTangent(x, from, to, tangent))
         visiting->InsertPointWithVector(x, tangent, i + added++);
+  }
   return visiting;
 }
 

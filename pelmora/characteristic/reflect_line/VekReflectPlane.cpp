@@ -26,7 +26,8 @@ VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration
       resolution(tolerance.Resolution()),
       leastSide(from.eye ? tolerance.AngleEpsilon() : 0.01),
       features(*sur, limits),
-      creases(features.FindCreasesOfCurvature()) {
+      creases(features.FindCreasesOfCurvature()),
+      patches{sur} {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   constexpr double kMostOfWidth = 0.33, kBesidePole = 0.4;  // lines that end on both sides of a pole meet

@@ -9,6 +9,7 @@
 #include "VekMathPoint2D.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVector.h"
+#include "VekPassedPatches.h"
 #include "VekSurLimits.h"
 #include "VekSurfaceFeatures.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -81,6 +82,7 @@ class VekReflectPlane {
   double speed[2];              // length in space of one unit of each unknown
   const VekSurfaceFeatures features;
   const std::vector<VekCrease> creases;  // also of curvature: lines turn there
+  const VekPassedPatches patches;
   struct InnerPole {
     VekCrease crease;
     double beside[2];  // where the parts before and behind it end

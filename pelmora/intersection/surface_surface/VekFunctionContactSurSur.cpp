@@ -7,6 +7,7 @@
 #include "VekMathFunctionXY.h"
 #include "VekMathJets.h"
 #include "VekMathNxNFullMatrix.h"
+#include "VekStepArc.h"
 #include "VekSurSurPair.h"
 #include "VekTolerance.h"
 

@@ -20,6 +20,7 @@
 #include "VekMathVector2D.h"
 #include "VekOzmnull.h"
 #include "VekPassedPatches.h"
+#include "VekStepArc.h"
 #include "VekTolerance.h"
 
 namespace {

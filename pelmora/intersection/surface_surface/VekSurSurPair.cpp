@@ -19,7 +19,7 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
       tolerance(factory->GetToleranceObject()),
       resolution(tolerance.Resolution()),
       features{{*surfaces[0], limits[0]}, {*surfaces[1], limits[1]}},
-      patches(surfaces) {
+      patches{surfaces[0], surfaces[1]} {
   for (int i = 0; i < 2; ++i) {
     surface[i]->GetEquation(equations[i][0], equations[i][1], equations[i][2]);
     double low[2], high[2];

@@ -88,11 +88,32 @@ void MoveToBorder(const VekSurSurPair& pair, VekMathSetOfPointsNDWithVectors& tr
   }
 }
 
+// The direction in which the curve leaves the end `x` of a track, as three places lead to it that lie `step` and more
+// from it along the way `way`. False where it can't be told from another branch.
+bool LeadToEnd(const VekSurSurPair& pair, const double* x, const double* way, double step, bool isStart,
+               double* vector) {
+  constexpr double kShares[] = {3, -3, 1};  // lead from three places to the one before them
+  double normal[4];
+  for (int k = 0; k < 4; ++k) normal[k] = way[k] * pair.speed[k] * pair.speed[k], vector[k] = 0;
+  for (int i = 0; i < 3; ++i) {
+    double y[4], tangents[3 * 4], level = 0, along = 0;
+    int count = 0;
+    for (int k = 0; k < 4; ++k) y[k] = x[k] + (i + 1) * step * way[k], level += normal[k] * y[k];
+    if (pair.system->SolveOnHyperPlane(pair.domain, normal, -level, y) != VekMathOK ||
+        pair.system->EvalTangents(y, count, tangents) != VekMathOK || count != 1)
+      return false;
+    for (int k = 0; k < 4; ++k) along += tangents[k] * normal[k];
+    const double share = std::copysign(kShares[i], (isStart ? along : -along) * kShares[i]);
+    for (int k = 0; k < 4; ++k) vector[k] += share * tangents[k];
+  }
+  return true;
+}
+
 // Beside a place where two branches cross, a march may end with the direction of the other branch, or a little off the
 // surfaces. Gives the end what three places of the curve beside it lead to; null when no end needs it.
 std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeadToCrossings(const VekSurSurPair& pair,
                                                                  const VekMathSetOfPointsNDWithVectors& track) {
-  constexpr double kStep = 30, kLongest = 0.1;  // in resolutions; of the way to a point of the track
+  constexpr double kNearest = 30, kLongest = 0.1;  // in resolutions; of the way to a point of the track
   auto led = std::make_unique<VekMathSetOfPointsNDWithVectors>(track);
   const int n = track.GetNumberOfPoints();
   bool isLed = false;
@@ -101,23 +122,17 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> LeadToCrossings(const VekSurSur
     if (!pair.system->IsInSingularNeighbourhood(track[end])) continue;
     if (pair.ComputeGap(track[end]) > kArcTolerance * pair.resolution) MoveToBorder(pair, *led, end, end + inwards);
     const double* const x = (*led)[end];
-    double normal[4], way[4], vector[4] = {}, length = 0;
-    for (int i = 1; i < n && length * kLongest < kStep * pair.resolution; ++i) {
-      for (int k = 0; k < 4; ++k) way[k] = track[end + i * inwards][k] - x[k];
-      length = pair.ComputeLength(way);
-    }
-    for (int k = 0; k < 4; ++k) normal[k] = way[k] * pair.speed[k] * pair.speed[k];
-    const double step = std::min(kLongest, kStep * pair.resolution / length);
-    constexpr double kShares[] = {3, -3, 1};  // lead from three places to the one before them
-    bool isFound = true;
-    for (int i = 0; i < 3 && isFound; ++i) {
-      double y[4], tangents[3 * 4], level = 0, along = 0;
-      int count = 0;
-      for (int k = 0; k < 4; ++k) y[k] = x[k] + (i + 1) * step * way[k], level += normal[k] * y[k];
-      isFound = pair.system->SolveOnHyperPlane(pair.domain, normal, -level, y) == VekMathOK &&
-                pair.system->EvalTangents(y, count, tangents) == VekMathOK && count == 1;
-      for (int k = 0; k < 4; ++k) along += tangents[k] * normal[k];
-      for (int k = 0; k < 4; ++k) vector[k] += std::copysign(kShares[i], along * inwards * kShares[i]) * tangents[k];
+    double way[4], vector[4];
+    bool isFound = false, isFarthest = false;
+    // Where the surfaces part slowly, as at a faint saddle, the branches are told apart only farther away.
+    for (double reach = kNearest * pair.resolution; !isFound && !isFarthest; reach *= 10) {
+      double length = 0;
+      for (int i = 1; i < n && length * kLongest < reach; ++i) {
+        for (int k = 0; k < 4; ++k) way[k] = track[end + i * inwards][k] - x[k];
+        length = pair.ComputeLength(way);
+      }
+      isFound = LeadToEnd(pair, x, way, std::min(kLongest, reach / length), end == 0, vector);
+      isFarthest = !(length * kLongest > reach);
     }
     if (!isFound) continue;
     isLed = true;
@@ -184,14 +199,15 @@ class ArcMaker {
     for (const double fold : {3., 10.})
       if (const auto rest = CutEnds(pair_, track, fold * pair_.resolution); rest && Interpolate(*rest, sets))
         return true;
-    return false;
+    return !isContact_ && FollowRoughly(track, sets);
   }
 
  private:
   struct Manner {
-    bool isSparse;    // as few arcs as possible, or one between any two points of the track
-    double shortest;  // arc, in resolutions
-    bool isFlat;      // any arc will do on which the surfaces coincide
+    bool isSparse;                     // as few arcs as possible, or one between any two points of the track
+    double shortest;                   // arc, in resolutions
+    bool isFlat;                       // any arc will do on which the surfaces coincide
+    double tolerance = kArcTolerance;  // in resolutions
   };
   enum Outcome { kGood, kBad, kTooManyArcs };
 
@@ -219,11 +235,22 @@ class ArcMaker {
     return endsAtContact && Try(kFlat, part, track, sets) == kGood;
   }
 
+  // Where the surfaces hardly part, a crossing may turn faster than arcs can: from one flat patch to the next, or
+  // beside a saddle. The surfaces tell little of its place there, and what lies on both of them is as good.
+  bool FollowRoughly(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
+    constexpr double kRough = 0.5;  // in resolutions
+    const VekMathIntervalND part = smoothPart_ ? *smoothPart_ : pair_.domain;
+    const int last = track.GetNumberOfPoints() - 1;
+    const double gap = std::max(pair_.ComputeGap(track[0]), pair_.ComputeGap(track[last])) / pair_.resolution;
+    return (gap <= kArcTolerance && Try({true, 1, true}, part, track, sets) == kGood) ||
+           Try({true, 1, true, kRough}, part, track, sets) == kGood;
+  }
+
   Outcome Try(const Manner& manner, const VekMathIntervalND& part, const VekMathSetOfPointsNDWithVectors& track,
               Sets& sets) const {
     const double r = pair_.resolution;
     VekSurSurInterpol interpol(pair_.configuration.Get(), &system_, &pair_.equations[0][0], part,
-                               kArcTolerance * kArcTolerance * r * r, r * r, pair_.tolerance);
+                               manner.tolerance * manner.tolerance * r * r, r * r, pair_.tolerance);
     interpol.SetLengths(lengths_);
     interpol.SetInternalMinLength(manner.shortest * r);
     interpol.SetOwnGap(ownGap_);

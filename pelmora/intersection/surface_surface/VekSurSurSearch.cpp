@@ -69,11 +69,39 @@ VekSurSurSearch::~VekSurSurSearch() = default;
 VekSurSurSearch::Sheet& VekSurSurSearch::GetLine(int k, double value) {
   if (!line_ || lineUnknown_ != k || lineValue_ != value) {
     line_ = std::make_unique<Sheet>(pair_.surface[k / 2], pair_.limits[k / 2], k % 2, value);
-    nearLine_ = Sheet::FindNear(*line_, *sheets_[1 - k / 2], pair_.resolution);
+    nearLine_ = nearPatches_ ? FindNearInRow(k) : Sheet::FindNear(*line_, *sheets_[1 - k / 2], pair_.resolution);
     nearLength_ = kUnknown;
   }
   lineUnknown_ = k, lineValue_ = value;
   return *line_;
+}
+
+// What comes near the line is among what comes near the patches that it passes. There may be hundreds of lines.
+std::vector<VekBoxTree::Pair> VekSurSurSearch::FindNearInRow(int k) {
+  const int side = k / 2, across = k % 2;
+  Sheet &line = *line_, &other = *sheets_[1 - side];
+  std::vector<VekBoxTree::Pair> found;
+  if (line.GetSize() == 0) return found;
+  const auto getIndex = [](const Cell& cell, int d) { return d == 0 ? cell.i : cell.j; };
+  std::vector<std::vector<VekBoxTree::Pair>>& rows = nearRows_[k];
+  if (rows.empty())
+    for (const VekBoxTree::Pair& near : *nearPatches_) {
+      const Cell& own = (*sheets_[side])[side == 0 ? near.first : near.second];
+      const size_t row = static_cast<size_t>(getIndex(own, across));
+      if (row >= rows.size()) rows.resize(row + 1);
+      rows[row].push_back({getIndex(own, 1 - across), side == 0 ? near.second : near.first});
+    }
+  const size_t row = static_cast<size_t>(getIndex(line[0], across));
+  const int first = getIndex(line[0], 1 - across);
+  if (row >= rows.size()) return found;
+  for (const auto& [index, patch] : rows[row])
+    if (const int rank = index - first;
+        rank >= 0 && rank < line.GetSize() && !AreApart(line[rank], other[patch], pair_.resolution))
+      found.push_back({rank, patch});
+  std::sort(found.begin(), found.end(), [](const VekBoxTree::Pair& a, const VekBoxTree::Pair& b) {
+    return a.first != b.first ? a.first < b.first : a.second < b.second;
+  });
+  return found;
 }
 
 std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindOnLine(int k, double value) {

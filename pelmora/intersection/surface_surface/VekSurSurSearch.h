@@ -80,6 +80,7 @@ class VekSurSurSearch {
   };
   // Kept until another one is needed, with the patches of the other surface that come within the resolution of it.
   Sheet& GetLine(int k, double value);
+  std::vector<VekBoxTree::Pair> FindNearInRow(int k);
   const std::vector<VekBoxTree::Pair>& FindNearPatches();  // of both surfaces
   bool CrossesBorder(const double* x, double radius) const;
   bool HasNoWidth(int side);
@@ -134,6 +135,9 @@ class VekSurSurSearch {
   std::unique_ptr<Sheet> sheets_[2], line_;
   std::vector<VekBoxTree::Pair> nearLine_;  // a patch of the line with one of the other surface
   std::optional<std::vector<VekBoxTree::Pair>> nearPatches_;
+  // Of each unknown, by the row of patches in which it is constant: their indices in the row, with patches of the other
+  // surface near them. Made when a line in such a row is searched.
+  std::vector<std::vector<VekBoxTree::Pair>> nearRows_[4];
   std::optional<bool> hasNoWidth_[2];
   int lineUnknown_ = -1;
   double lineValue_ = 0;

@@ -55,11 +55,3 @@ static std::vector<double> FindBreaks(const VekSurface* surface, const double fr
 std::vector<double> VekSpreadOverArcs(const VekSurface* surface, const double from[2], const double to[2], int steps) {
   return Spread(FindBreaks(surface, from, to), 0, 1, steps);
 }
-
-std::vector<double> VekFindPassedPatches(const VekSurface* surface, const double from[2], const double to[2]) {
-  std::vector<double> breaks = FindBreaks(surface, from, to), middles;
-  std::sort(breaks.begin(), breaks.end());
-  for (size_t i = 1; i < breaks.size(); ++i)
-    if (breaks[i] > breaks[i - 1]) middles.push_back(0.5 * (breaks[i - 1] + breaks[i]));
-  return middles;
-}

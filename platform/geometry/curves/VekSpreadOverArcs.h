@@ -14,5 +14,3 @@ std::vector<double> VekSpreadOverArcs(const VekCurve* curve, double from, double
 std::vector<double> VekSpreadOverArcs(const VekSurface* surface, int k, double from, double to, int steps);
 // Along the straight way from one place (u, v) to another one, as ratios from 0 to 1.
 std::vector<double> VekSpreadOverArcs(const VekSurface* surface, const double from[2], const double to[2], int steps);
-// The ratios of the middles of patches that such a way passes over whole.
-std::vector<double> VekFindPassedPatches(const VekSurface* surface, const double from[2], const double to[2]);

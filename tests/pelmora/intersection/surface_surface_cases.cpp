@@ -127,6 +127,60 @@ TEST(SurfaceSurface, ShoresOnFinelyDividedLandAreFound) {
   }
 }
 
+// Cuts that run beside a line between patches, turn at once on each of them, or pass a faint saddle.
+TEST(SurfaceSurface, CutsOfFaintSaddlesAreWholeAndHaveEdges) {
+  constexpr double kSize = 100;  // half the width of the land, whose knots run from 0 to 1
+  using Height = double (*)(double x, double y);
+  const Height saddle = [](double x, double y) { return (x - 0.25) * (x - 0.25) - y * y; },
+               beside = [](double x, double y) { return (x - 0.07) * (x - 0.07) - (y - 0.08) * (y - 0.08); },
+               threefold = [](double x, double y) { return x * x * x - 3 * x * y * y; };
+  const VekMathPlane level(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)),
+      turned(VekMathPoint(), VekMathVector(std::cos(5.2), std::sin(5.2), 0),
+             VekMathVector(-std::sin(5.2), std::cos(5.2), 0)),
+      upright(VekMathPoint(0, -0.2 * kSize, 0), VekMathVector(1, 1e-6, 0), VekMathVector(0, 0, 1));
+  const double diagonals = 3.5 * std::sqrt(2.), others = 3.84 * std::sqrt(2.), star = 2 + 8 / std::sqrt(3.);
+  const struct {
+    const char* what;
+    int degree, patches;
+    double height;
+    Height shape;
+    const VekMathPlane& cut;
+    double length;  // in sizes
+  } cases[] = {{"upright, beside a line between patches", 1, 5, 1, saddle, upright, 2},
+               {"level, flat patches", 1, 20, 0.1, saddle, level, diagonals},
+               {"level, in very short arcs", 1, 30, 0.1, beside, turned, others},
+               {"level, smooth", 3, 12, 1, threefold, level, star}};
+  for (const auto& [what, degree, patches, height, shape, cut, length] : cases) {
+    SCOPED_TRACE(what);
+    const TestModel m;
+    std::vector<double> values(static_cast<size_t>(patches) + 1);
+    for (size_t i = 0; i < values.size(); ++i) values[i] = static_cast<double>(i) / patches;
+    const VekKnotVector knots = MakeKnots(degree, values);
+    const auto getPlace = [&, degree = degree, patches = patches](int i) {  // the mean of some knots
+      double sum = 0;
+      for (int k = 1; k <= degree; ++k) sum += std::clamp(i + k - degree, 0, patches);
+      return 2 * sum / (degree * patches) - 1;
+    };
+    const int n = patches + degree;
+    VekMathGridOfPoints poles(n, n);
+    for (int i = 0; i < n; ++i)
+      for (int j = 0; j < n; ++j) {
+        const double x = getPlace(i), y = getPlace(j);
+        poles(i, j) = VekMathPoint(kSize * x, kSize * y, height * shape(x, y));
+      }
+    VekSurface* const land = m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, land, m.factory->CreatePlane(cut), VekSkillRunNow));
+    double sum = 0;
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      ASSERT_NE(edge, nullptr);
+      sum += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(edge))->GetLength();
+    }
+    EXPECT_NEAR(sum, length * kSize, 0.02 * length * kSize);
+  }
+}
+
 // A ball cuts the tops of two hills. A border cuts one of the loops, which says nothing about the other one.
 TEST(SurfaceSurface, ALoopBesideOneThatABorderCutsIsFound) {
   const TestModel m;

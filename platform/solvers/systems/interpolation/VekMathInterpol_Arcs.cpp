@@ -464,7 +464,9 @@ int VekMathInterpol::BuildArcs(std::vector<Node>& nodes, VekMathSetOfPointsND& p
   std::vector<int> exactTracks;
   for (size_t i = 0; i < result.nodes.size(); ++i) {
     const Node& node = result.nodes[i];
+    const double before = at;
     at += result.lengths[i];
+    if (i > 0 && !node.breakBefore && !(at > before)) return diagnostic_ = 1;  // arcs too short for their parameters
     p.AddPoint(&at);
     x.AddPoint(node.X());
     d1.AddPoint(First(node));

@@ -42,7 +42,9 @@ VekMathMarcher::VekMathMarcher(VekMathImplicitSystem& system, const VekMathInter
       n_(system.dimension_),
       epsg_(system.tolerance_->Epsg()),
       corrector_(system) {
-  for (int k = 0; k < n_; ++k) near_[k] = epsg_ * settings_.unit[k];
+  // No more than that in space, too, where unknowns from 0 to 1 lead a long way: what is put on a bound stays on the
+  // curve.
+  for (int k = 0; k < n_; ++k) near_[k] = epsg_ * std::min(settings_.unit[k], 1.0);
 }
 
 VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* direction) {
@@ -111,7 +113,8 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
   if (!start) return false;
   for (int k = 0; k < n_; ++k) {
     if (!std::isfinite(start[k])) return false;
-    if (start[k] < settings_.wide[0][k] - near_[k] || start[k] > settings_.wide[1][k] + near_[k]) return false;
+    const double near = epsg_ * settings_.unit[k];  // in the caller's unknowns
+    if (start[k] < settings_.wide[0][k] - near || start[k] > settings_.wide[1][k] + near) return false;
   }
   const bool hasDirection =
       direction && VekMathDot(n_, direction, direction) > 0 && std::isfinite(VekMathDot(n_, direction, direction));
