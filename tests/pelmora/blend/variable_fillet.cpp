@@ -512,7 +512,7 @@ TEST(VariableFillet, GoesRoundATinyCornerOfALongWall) {
   const struct {
     double corner, turn, tilt, radius;
     int sides[2];
-  } cases[] = {{0.5, 1.5, 0, 1.5, {-1, 1}}, {0.5, 1.5, 0, 5, {1, 1}}};
+  } cases[] = {{0.5, 1.5, 0, 1.5, {-1, 1}}, {0.5, 1.5, 0, 5, {1, 1}}, {2, 1.5, 1.1, 5, {-1, -1}}};
   for (const auto& c : cases)
     for (const bool isSmooth : {false, true}) {
       const auto measureMissing = [&](double arm) {
