@@ -20,6 +20,7 @@ class VekMathPoint;
 class VekMathSetOfPointsNDWithVectors;
 class VekProjectionCrvSurResultCurve;
 class VekProjectionPair;
+struct VekProjectionPlace;
 
 // Finds a place on every branch, follows the branch in both directions, and interpolates it to a tenth of the
 // resolution. On planes it takes the exact image where there is one.
@@ -151,7 +152,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   bool IsWanted(double distance) const;
   void FindStarts(Images& images, const double* given) const;
   void FindTracks(Images& images);
-  void FollowFolds(Images& images);
+  void FollowFolds(Images& images, const std::vector<VekProjectionPlace>& feet);
   void FollowWholeBorders(Images& images) const;
   void MarchFromStarts(Images& images);
   void TakeTrack(Images& images, const std::unique_ptr<VekMathSetOfPointsNDWithVectors>& track);

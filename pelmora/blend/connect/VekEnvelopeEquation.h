@@ -92,15 +92,17 @@ class VekEnvelopeEquation : public Base {
   }
 
   // The second derivative of the circle's centre, from places beside this one. At a corner of the law the ball grows in
-  // another way on one side, which is another blend: the side that goes on as it does here counts.
+  // another way on one side, and behind the border of a patch it bends in another way, which is another blend: the side
+  // that goes on as it does here counts.
   VekMathVector EvalCentreBend(const double* x, const Circle& here) const {
-    constexpr double kSameGrowth = 1e-6;
+    constexpr double kSameGrowth = 1e-6, kSameBend = 0.01;  // the latter: as a part of the bend
+    constexpr double kClearly = 10;
     const double resolution = this->tolerance_->Resolution();
     VekMathVector bends[2];
-    double jumps[2];
+    double jumps[2], turns[2];
     for (const int i : {0, 1}) {
       const double step = i == 0 ? resolution : -resolution;
-      double y[kUnknowns];
+      double y[kUnknowns], turn = 0, most = 0;
       Motion told = here.motion;
       for (int k = 0; k < kUnknowns; ++k) {
         y[k] = x[k] + step * (told.tangent[k] + 0.5 * step * told.bend[k]);
@@ -109,10 +111,16 @@ class VekEnvelopeEquation : public Base {
       const Circle there = Locate(y, told, true);
       bends[i] = (there.way - here.way) / step;
       jumps[i] = std::fabs(there.growth - here.growth - step * here.growthSpeed);
-      if (jumps[i] <= kSameGrowth) return bends[i];
+      for (int k = 0; k < kUnknowns; ++k) {
+        turn = std::max(turn, std::fabs(there.motion.bend[k] - here.motion.bend[k]));
+        most = std::max({most, std::fabs(there.motion.bend[k]), std::fabs(here.motion.bend[k])});
+      }
+      turns[i] = turn > kSameBend * most + this->tolerance_->RelativeEpsilon() ? turn : 0;
+      if (jumps[i] <= kSameGrowth && turns[i] == 0) return bends[i];
     }
-    if (std::fabs(jumps[0] - jumps[1]) <= kSameGrowth) return (bends[0] + bends[1]) * 0.5;
-    return bends[jumps[0] <= jumps[1] ? 0 : 1];
+    if (std::fabs(jumps[0] - jumps[1]) > kSameGrowth) return bends[jumps[0] <= jumps[1] ? 0 : 1];
+    if (turns[0] > kClearly * turns[1]) return bends[1];
+    return jumps[0] <= kSameGrowth || turns[1] > kClearly * turns[0] ? bends[0] : (bends[0] + bends[1]) * 0.5;
   }
 
   // Without its bend only the circle's place is right.

@@ -4,20 +4,24 @@
 #include <utility>
 
 #include "VekMathIntervalND.h"
+#include "VekSpinePlaces.h"
 
 VekSideSamples::VekSideSamples(const VekBlendSides& sides, int side, const VekMathIntervalND& domain,
-                               const std::vector<int>& counts) {
-  const VekBlendSide& own = sides[side];
-  const int param = sides.GetParam(side), rows = counts[size_t(param)] + 1;
-  if (own.GetSurface()) columns = counts[size_t(param) + 1] + 1;
-  const auto at = [&](int unknown, int step, int steps) {
-    return std::lerp(domain.GetMin(unknown), domain.GetMax(unknown), double(step) / steps);
-  };
-  for (int i = 0; i < rows; ++i)
+                               const std::vector<int>& counts)
+    : VekSideSamples(
+          sides[side], VekSpreadEvenly(domain.GetInterval(sides.GetParam(side)), counts[size_t(sides.GetParam(side))]),
+          sides[side].GetSurface()
+              ? VekSpreadEvenly(domain.GetInterval(sides.GetParam(side) + 1), counts[size_t(sides.GetParam(side)) + 1])
+              : std::vector<double>()) {}
+
+VekSideSamples::VekSideSamples(const VekBlendSide& own, const std::vector<double>& first,
+                               const std::vector<double>& second) {
+  if (own.GetSurface()) columns = static_cast<int>(second.size());
+  for (const double row : first)
     for (int j = 0; j < columns; ++j) {
-      Place place{{at(param, i, rows - 1), 0}, {}, {}};
+      Place place{{row, 0}, {}, {}};
       if (own.GetSurface()) {
-        place.param[1] = at(param + 1, j, columns - 1);
+        place.param[1] = second[size_t(j)];
         place.P = own.EvalPoint(place.param), place.N = own.EvalNormalToBlend(place.param);
       } else {
         VekMathVector c[2];

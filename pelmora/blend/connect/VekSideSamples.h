@@ -17,6 +17,8 @@ struct VekSideSamples {
 
   // That part of a side whose unknowns lie in the domain. `counts`: the steps in each unknown.
   VekSideSamples(const VekBlendSides& sides, int side, const VekMathIntervalND& domain, const std::vector<int>& counts);
+  // At given values of the unknowns; the second ones only of a surface.
+  VekSideSamples(const VekBlendSide& own, const std::vector<double>& first, const std::vector<double>& second);
   // Places in a plane: one for each step of a curve that crosses it, two for each triangle of a surface.
   std::vector<Place> Cross(const VekMathVector& at, const VekMathVector& normal) const;
   // The unknowns of a curve whose normal planes hold a place.

@@ -8,6 +8,7 @@
 #include "VekBlendSide.h"
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
+#include "VekSpreadOverArcs.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -37,6 +38,44 @@ VekMathInterval VekFindConstantStretch(const VekMathFunctionX& size, const VekCr
     end = VekBisect(inside, outside, isSame).inside;
   }
   return {ends[0], ends[1]};
+}
+
+std::vector<double> VekSpreadEvenly(const VekMathInterval& range, int steps) {
+  std::vector<double> values;
+  for (int i = 0; i <= steps; ++i) values.push_back(std::lerp(range.GetMin(), range.GetMax(), double(i) / steps));
+  return values;
+}
+
+std::vector<double> VekSpreadOverSide(const VekBlendSide& side, int k, const VekMathInterval& range, int steps) {
+  const double scale = side.GetParamScale(), step = range.Length() / steps;
+  std::vector<double> places = VekSpreadEvenly(range, steps);
+  const double low = range.GetMin() / scale, high = range.GetMax() / scale;
+  const std::vector<double> all = side.GetCurve() ? VekSpreadOverArcs(side.GetCurve(), low, high, steps)
+                                                  : VekSpreadOverArcs(side.GetSurface(), k, low, high, steps);
+  for (size_t i = 1; i + 1 < all.size(); ++i)
+    if ((all[i + 1] - all[i - 1]) * scale < step) places.push_back(all[i] * scale);
+  std::sort(places.begin(), places.end());
+  places.erase(std::unique(places.begin(), places.end()), places.end());
+  return places;
+}
+
+std::vector<double> VekSpreadOverBends(const VekBlendSide& spine, const VekMathInterval& range, int steps) {
+  constexpr double kLeastTurn = 0.2;  // within a step
+  const std::vector<double> even = VekSpreadEvenly(range, steps);
+  std::vector<double> places, inside;
+  VekMathVector last;
+  double turned = 0;
+  for (const double t : VekSpreadOverSide(spine, 0, range, steps)) {
+    VekMathVector c[2];
+    spine.EvalCurve(t, c, 1);
+    if (t != even.front()) turned += last.GetAngleTo(c[1]);
+    last = c[1];
+    inside.push_back(t);
+    if (!std::binary_search(even.begin(), even.end(), t)) continue;
+    places.insert(places.end(), turned > kLeastTurn ? inside.begin() : inside.end() - 1, inside.end());
+    inside.clear(), turned = 0;
+  }
+  return places;
 }
 
 double VekFindNearest(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekBlendSide& spine,

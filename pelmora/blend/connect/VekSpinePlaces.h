@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "VekMathInterval.h"
 #include "VekMathVector.h"
 
@@ -16,6 +18,12 @@ double VekFindLargest(const VekMathFunctionX& size, const VekCrvLimits& limits);
 // The stretch around t on which a size stays the same, within the tolerance.
 VekMathInterval VekFindConstantStretch(const VekMathFunctionX& size, const VekCrvLimits& limits, double t,
                                        double tolerance);
+std::vector<double> VekSpreadEvenly(const VekMathInterval& range, int steps);  // both ends included
+// Places to judge a side of a blend by along its parameter k, as values of the unknown: `steps` equal steps, and some
+// more in each arc or patch so short that these might pass over it.
+std::vector<double> VekSpreadOverSide(const VekBlendSide& side, int k, const VekMathInterval& range, int steps);
+// The same of a spine where only its bends count: those more places lie only where it turns a corner.
+std::vector<double> VekSpreadOverBends(const VekBlendSide& spine, const VekMathInterval& range, int steps);
 // The place of a spine that is nearest to a point, within limits of the curve's own parameter.
 double VekFindNearest(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekBlendSide& spine,
                       const VekCrvLimits& limits, const VekMathVector& point);

@@ -164,13 +164,20 @@ bool VekTrackBreaks::EvalBeside(const Line& line, const double* x, int side, int
   const int unknowns = computer_.GetDomain().GetDimension();
   std::copy_n(x, unknowns, place);
   line.Move(place, side * hair / gradient);
-  if (computer_.GetImplicitSystem()->EvalTangent(place, tangent) != VekMathOK) return false;
-  // Where the contact turns a sharp corner, the sense follows from its way over the line, not from the way to the next
-  // point.
-  const double way = sense * line.GetAcross(tangent) / gradient;
-  for (int c = 0; c < unknowns; ++c) {
-    if (way < 0) tangent[c] = -tangent[c];
-    place[c] = x[c] + tangent[c] * (side * sense * hair / std::max(std::fabs(way), kLeastWay));
+  // Where the track crosses other lines, too, as those of a support and of its spine, the place lies beside all of them
+  // only after a first step.
+  const bool isAlone = std::none_of(lines_.begin(), lines_.end(), [&](const Line& other) {
+    return other.column != line.column && std::fabs(other.GetHeight(x)) <= beside_ * other.GetGradient();
+  });
+  for (int step = 0; step < (isAlone ? 1 : 3); ++step) {
+    if (computer_.GetImplicitSystem()->EvalTangent(place, tangent) != VekMathOK) return false;
+    // Where the contact turns a sharp corner, the sense follows from its way over the line, not from the way to the
+    // next point.
+    const double way = sense * line.GetAcross(tangent) / gradient;
+    for (int c = 0; c < unknowns; ++c) {
+      if (way < 0) tangent[c] = -tangent[c];
+      place[c] = x[c] + tangent[c] * (side * sense * hair / std::max(std::fabs(way), kLeastWay));
+    }
   }
   return true;
 }

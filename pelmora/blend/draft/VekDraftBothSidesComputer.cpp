@@ -12,6 +12,7 @@
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathMarchingDiagnostic.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
 #include "pelmora/blend/VekDraftBothSidesTool.h"
 #include "pelmora/framework/VekRaiseIntern.h"
@@ -68,13 +69,16 @@ void VekDraftBothSidesComputer<Params>::CheckSlopes() const {
   constexpr int kSteps = 4;
   for (int i = 0; i < 2; ++i) {
     double least = 1, most = -1;
-    for (int k = 0; k < (kSteps + 1) * (kSteps + 1); ++k) {
-      const double uv[] = {std::lerp(domain_.GetMin(2 * i), domain_.GetMax(2 * i), double(k % (kSteps + 1)) / kSteps),
-                           std::lerp(domain_.GetMin(2 * i + 1), domain_.GetMax(2 * i + 1),
-                                     static_cast<double>(k / (kSteps + 1)) / kSteps)};
-      const double slope = sides_[i].EvalNormal(uv) * directions_[i];
-      least = std::min(least, slope), most = std::max(most, slope);
-    }
+    const auto spread = [&](int k) {
+      const VekMathInterval& range = domain_.GetInterval(2 * i + k);
+      return VekSpreadOverArcs(sides_[i].GetSurface(), k, range.GetMin(), range.GetMax(), kSteps);
+    };
+    const std::vector<double> across = spread(1);
+    for (const double u : spread(0))  // most surfaces show at once that they bend
+      for (size_t k = 0; k < across.size() && most - least <= tolerance_.AngleEpsilon(); ++k) {
+        const double uv[] = {u, across[k]}, slope = sides_[i].EvalNormal(uv) * directions_[i];
+        least = std::min(least, slope), most = std::max(most, slope);
+      }
     if (most - least <= tolerance_.AngleEpsilon())
       VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "Drafts that touch a surface of one slope");
   }

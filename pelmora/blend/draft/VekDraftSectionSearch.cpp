@@ -6,6 +6,7 @@
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
+#include "VekSpinePlaces.h"
 
 // Of the grid over a support: a curve, and each way of a surface.
 constexpr int kMostLines[] = {24, 16};
@@ -131,8 +132,25 @@ VekDraftSectionSearch<Params>::VekDraftSectionSearch(const Formula& formula, con
     : formula_(formula),
       domain_(domain),
       steps_(steps),
-      samples_{
-          {formula.sides, 0, domain, steps}, {formula.sides, 1, domain, steps}, {formula.sides, 2, domain, steps}} {}
+      samples_{Sample(0), Sample(1), {formula.sides, 2, domain, steps}} {}
+
+template <int Params>
+std::vector<double> VekDraftSectionSearch<Params>::GetLines(int support, int k, int steps) const {
+  const VekMathInterval& range = domain_.GetInterval(formula_.sides.GetParam(support) + k);
+  if constexpr (Params == 2) {
+    std::vector<double> lines = VekSpreadOverSide(formula_.sides[support], k, range, steps);
+    // Where nearly all patches are short, equal steps represent them as well.
+    if (lines.size() <= 2 * size_t(steps)) return lines;
+  }
+  return VekSpreadEvenly(range, steps);
+}
+
+template <int Params>
+VekSideSamples VekDraftSectionSearch<Params>::Sample(int support) const {
+  const size_t param = size_t(formula_.sides.GetParam(support));
+  return {formula_.sides[support], GetLines(support, 0, steps_[param]),
+          Params == 2 ? GetLines(support, 1, steps_[param + 1]) : std::vector<double>()};
+}
 
 template <int Params>
 void VekDraftSectionSearch<Params>::Run(const Report& report) const {
@@ -335,10 +353,10 @@ void VekDraftSectionSearch<Params>::SearchSupport(int support, const Report& rep
   const int param = formula_.sides.GetParam(support);
   const auto search = [&](const std::vector<double>& second, int secondUnknown, double side) {
     std::vector<Sections> line(second.size()), next(second.size());
-    const int steps = std::min(steps_[size_t(param)], kMostLines[Params - 1]);
-    for (int i = 0; i <= steps; ++i) {
+    const std::vector<double> first = GetLines(support, 0, std::min(steps_[size_t(param)], kMostLines[Params - 1]));
+    for (size_t i = 0; i < first.size(); ++i) {
       VekMathInterruption::Check();
-      const double at = std::lerp(domain_.GetMin(param), domain_.GetMax(param), double(i) / steps);
+      const double at = first[i];
       for (size_t j = 0; j < second.size(); ++j) {
         const double place[] = {at, second[j]};
         next[j] = FindFromSupport(support, place, GetWay(support, place, side * second[j]));
@@ -351,11 +369,7 @@ void VekDraftSectionSearch<Params>::SearchSupport(int support, const Report& rep
   if constexpr (Params == 1) {
     for (const double side : {1., -1.}) search(GetAngles(support), kAngles + support, side);
   } else {
-    std::vector<double> second;
-    const int steps = std::min(steps_[size_t(param) + 1], kMostLines[Params - 1]);
-    for (int j = 0; j <= steps; ++j)
-      second.push_back(std::lerp(domain_.GetMin(param + 1), domain_.GetMax(param + 1), double(j) / steps));
-    search(second, param + 1, 1);
+    search(GetLines(support, 1, std::min(steps_[size_t(param) + 1], kMostLines[Params - 1])), param + 1, 1);
   }
 }
 

@@ -47,6 +47,9 @@ class VekDraftSectionSearch {
   double GetLargest(int draft) const;  // angle that the domain allows
   std::vector<double> GetAngles(int draft) const;
   VekMathVector GetWay(int support, const double* place, double angle) const;
+  // The values of a parameter of a support that lines of the grid have: `steps` steps, and some in short patches.
+  std::vector<double> GetLines(int support, int k, int steps) const;
+  VekSideSamples Sample(int support) const;
 
   const Formula& formula_;
   const VekMathIntervalND& domain_;

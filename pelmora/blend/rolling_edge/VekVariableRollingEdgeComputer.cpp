@@ -133,8 +133,8 @@ std::optional<VekVariableRollingEdgeComputer::OwnPlaces> VekVariableRollingEdgeC
   if (!findOnSpine(1, 1, t[0], s[0]) || !findOnSpine(kPlaces - 1, -1, t[1], s[1]) || !(t[0] < t[1])) return {};
   OwnPlaces own;
   own.speed = (s[1] - s[0]) / (t[1] - t[0]), own.start = s[0] - own.speed * t[0];
-  for (int k = 0; k <= kPlaces; ++k) {
-    const double onEdge = at(k), onSpine = own.Find(onEdge);
+  for (const double onEdge : VekSpreadOverSide(sides_[0], 0, range, kPlaces)) {
+    const double onSpine = own.Find(onEdge);
     if ((sides_[0].EvalPoint(&onEdge) - sides_[2].EvalPoint(&onSpine)).Norm() > tolerance_.Resolution()) return {};
   }
   return own;
@@ -145,11 +145,13 @@ std::optional<VekVariableRollingEdgeComputer::OwnPlaces> VekVariableRollingEdgeC
 bool VekVariableRollingEdgeComputer::IsOnSharpEdge() const {
   constexpr int kPlaces = 32;
   constexpr double kSharp = 0.5;  // of the ball's own bend
-  for (int k = 0; k <= kPlaces; ++k) {
-    const double t = std::lerp(spineLimits_.GetLowParam(), spineLimits_.GetHighParam(), double(k) / kPlaces);
+  const double scale = sides_[2].GetParamScale();
+  const VekMathInterval range(spineLimits_.GetLowParam() * scale, spineLimits_.GetHighParam() * scale);
+  for (const double s : VekSpreadOverBends(sides_[2], range, kPlaces)) {
+    const double t = s / scale;
     VekMathVector c[3];
     VekCrvParam there;
-    sides_[2].EvalCurve(t * sides_[2].GetParamScale(), c, 2);
+    sides_[2].EvalCurve(s, c, 2);
     const double speed = c[1].Norm();
     if ((c[1] ^ c[2]).Norm() * fillet_.GetRadiusFunction()->Eval(t) > kSharp * speed * speed * speed &&
         sides_[0].GetCurve()->InvertPoint(VekMathPoint() + c[0], there))

@@ -159,10 +159,8 @@ double VekVariableFilletComputer::EvalRoom(const EdgePlace& place, double radius
 bool VekVariableFilletComputer::IsOnSharpEdge() const {
   constexpr int kPlaces = 32;
   constexpr double kLeastRoom = 0.05, kHardlyBent = 0.2;  // the latter: the curvature, times the ball's radius
-  const VekMathInterval whole = GetWholeSpine();
-  for (int k = 0; k <= kPlaces; ++k) {
-    const double t = std::lerp(whole.GetMin(), whole.GetMax(), double(k) / kPlaces),
-                 radius = VekEvalLaw(*size_, sides_[2], t);
+  for (const double t : VekSpreadOverBends(sides_[2], GetWholeSpine(), kPlaces)) {
+    const double radius = VekEvalLaw(*size_, sides_[2], t);
     EdgePlace place;
     sides_[2].EvalCurve(t, place.spine, 2);
     const double speed = place.spine[1].Norm();

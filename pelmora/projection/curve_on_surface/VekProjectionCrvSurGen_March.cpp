@@ -243,9 +243,13 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   FindStarts(images, given);
   std::vector<VekProjectionPair::Stand> stands;
   if (!given) stands = TakeStands(*pair, {&images.starts, &images.beside});
-  if (!pair->direction) FollowFolds(images);
   if (!given && !pair->direction) FollowWholeBorders(images);
+  std::vector<VekProjectionPlace> feet;
+  if (!pair->direction)
+    for (const auto* const list : {&images.starts, &images.beside, &images.atFolds})
+      feet.insert(feet.end(), list->begin(), list->end());
   FindTracks(images);
+  FollowFolds(images, feet);
   if (!images.folds.empty()) images.ChooseOnFolds();
   if (images.outline)
     std::erase_if(images.tracks, [&](const VekProjectionTrack& track) { return images.outline->Holds(*track); });
@@ -320,8 +324,8 @@ void VekProjectionCrvSurGen::FindStarts(Images& images, const double* given) con
 
 // A fold is a border of both its sides, and a curve may run exactly above it: then rounding puts the feet beside it,
 // where the other side has none. So the side is searched again as a surface of its own, with the margin that borders
-// have.
-void VekProjectionCrvSurGen::FollowFolds(Images& images) {
+// have. `feet` lead to the folds.
+void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekProjectionPlace>& feet) {
   const VekProjectionPair& pair = *images.pair;
   struct Side {  // of a fold: where it and the curve begin to be smooth
     int k;
@@ -372,32 +376,50 @@ void VekProjectionCrvSurGen::FollowFolds(Images& images) {
     }
     return (normals[0] ^ normals[1]).Norm() > kSmooth * normals[0].Norm() * normals[1].Norm() || !pair.IsFoot(sides[1]);
   };
+  // Whether an image runs on the fold already, for all of a smooth part of the curve: mostly a march does.
+  const VekTracksByFeet byFeet(pair, images.tracks);
+  const auto isFound = [&](const double* x, int k, double fold, const VekMathInterval& arc) {
+    const double slack = pair.resolution / pair.speed[2];
+    const auto isOnFold = [&](const VekMathSetOfPointsNDWithVectors& track, double w) {
+      double y[3];
+      return VekEvalTrack(pair, track, w, y) && std::fabs(y[k] - fold) * pair.speed[k] <= pair.resolution;
+    };
+    const std::vector<size_t> near = byFeet.FindAround(x);
+    return std::any_of(near.begin(), near.end(), [&](size_t i) {
+      const VekMathSetOfPointsNDWithVectors& track = *images.tracks[i];
+      double y[3];
+      return track[0][2] <= arc.GetMin() + slack && track[track.GetNumberOfPoints() - 1][2] >= arc.GetMax() - slack &&
+             VekEvalTrack(pair, track, x[2], y) && pair.GetLengthOnSurface(x, y) <= 2 * pair.resolution &&
+             isOnFold(track, std::lerp(arc.GetMin(), arc.GetMax(), 0.02)) && isOnFold(track, arc.Middle()) &&
+             isOnFold(track, std::lerp(arc.GetMin(), arc.GetMax(), 0.98));
+    });
+  };
   // The same for the borders of the surface, which are searched for the curve as a whole.
   const bool hasCorners = !pair.creases.empty() && pair.creases.back().k == 2;
-  for (const auto* const list : {&images.starts, &images.beside, &images.atFolds})
-    for (const VekProjectionPlace& place : *list) {
-      const VekMathIntervalND part = pair.GetSmoothPart(place.x);
-      for (const int k : {0, 1})
-        for (const bool isHigh : {false, true}) {
-          const VekMathInterval &own = part.GetInterval(k), &whole = pair.domain.GetInterval(k);
-          const double fold = isHigh ? own.GetMax() : own.GetMin();
-          const bool isBorder = fold == (isHigh ? whole.GetMax() : whole.GetMin());
-          if ((isBorder && (!hasCorners || pair.features.GoesOn(k, isHigh))) ||
-              std::fabs(place.x[k] - fold) * pair.speed[k] > pair.resolution)
-            continue;
-          if (!isBorder && !turnsAt(place.x, k, fold, isHigh)) continue;
-          VekMathIntervalND strip = part;  // along the fold the surface may have others
-          strip.SetInterval(1 - k, pair.domain.GetInterval(1 - k));
-          for (const VekMathIntervalND& on : {strip, part}) {
-            const Side side{k, fold, on.GetMin(2), on.GetMin(1 - k)};
-            if (std::find(known.begin(), known.end(), side) != known.end()) continue;
-            if (images.AreOnFold(place.x, pair.resolution)) break;
-            CheckInterrupt();
-            known.push_back(side);
-            if (follow(place.x, k, fold, on)) break;
-          }
+  for (const VekProjectionPlace& place : feet) {
+    const VekMathIntervalND part = pair.GetSmoothPart(place.x);
+    for (const int k : {0, 1})
+      for (const bool isHigh : {false, true}) {
+        const VekMathInterval &own = part.GetInterval(k), &whole = pair.domain.GetInterval(k);
+        const double fold = isHigh ? own.GetMax() : own.GetMin();
+        const bool isBorder = fold == (isHigh ? whole.GetMax() : whole.GetMin());
+        if ((isBorder && (!hasCorners || pair.features.GoesOn(k, isHigh))) ||
+            std::fabs(place.x[k] - fold) * pair.speed[k] > pair.resolution)
+          continue;
+        if (!isBorder && !turnsAt(place.x, k, fold, isHigh)) continue;
+        if (isFound(place.x, k, fold, part.GetInterval(2))) continue;
+        VekMathIntervalND strip = part;  // along the fold the surface may have others
+        strip.SetInterval(1 - k, pair.domain.GetInterval(1 - k));
+        for (const VekMathIntervalND& on : {strip, part}) {
+          const Side side{k, fold, on.GetMin(2), on.GetMin(1 - k)};
+          if (std::find(known.begin(), known.end(), side) != known.end()) continue;
+          if (images.AreOnFold(place.x, pair.resolution)) break;
+          CheckInterrupt();
+          known.push_back(side);
+          if (follow(place.x, k, fold, on)) break;
         }
-    }
+      }
+  }
 }
 
 void VekProjectionCrvSurGen::FollowWholeBorders(Images& images) const {

@@ -7,6 +7,7 @@
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
+#include "VekMathInterval.h"
 #include "VekPlane.h"
 #include "VekRecognition.h"
 #include "VekSphere.h"
@@ -98,6 +99,15 @@ static bool IsNearEverywhere(const VekRecognizedFace& face, const VekCanonicShap
   constexpr double kSlack = 2;  // tolerances
   // From a ball as large as the model and larger, distances are mere rounding.
   if (shape.radius > face.surface->GetToleranceObject().ModelSize()) return false;
+  if (shape.kind == VekCanonicShape::kPlane && face.surface->GetBasicSurface()->IsATypeOf(VekNurbsSurfaceType)) {
+    // Where the control points lie in the plane, so does the surface.
+    const VekSurParam &from = face.limits.GetLow(), &to = face.limits.GetHigh();
+    VekMathInterval heights;
+    face.surface->GetHullExtents(from.GetPatchU(), from.GetPatchV(), to.GetPatchU(), to.GetPatchV(), 1, &shape.axis,
+                                 &heights);
+    const double own = shape.axis * VekMathVector(VekMathPoint(), shape.origin);
+    if (std::max(heights.GetMax() - own, own - heights.GetMin()) <= kSlack * face.tolerance) return true;
+  }
   const std::vector<double> positions = face.GetAllPositions(0);
   return std::all_of(positions.begin(), positions.end(), [&](double position) {
     const std::vector<VekShapePoint> section = face.GetWholeSection(0, position);

@@ -8,8 +8,10 @@
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
+#include "VekMathInterval.h"
 #include "VekMathPlane.h"
 #include "VekMathVector2D.h"
+#include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
@@ -177,8 +179,8 @@ static double GetLineError(const std::vector<VekShapePoint>& points, size_t nU, 
 }
 
 // The frame begins where the input does and follows its first line.
-static VekSurface* MakePlane(VekGeoFactory& factory, const VekSurfaceToCanonic::Samples& samples,
-                             const VekCanonicShape& shape, double tolerance, Rows& rows) {
+static VekMathPlane FindFrame(const VekSurfaceToCanonic::Samples& samples, const VekCanonicShape& shape,
+                              double tolerance) {
   const VekMathPoint start = samples.points[0].place;
   VekMathVector along(start, samples.points[samples.At(samples.nU - 1, 0)].place);
   VekMathVector across(start, samples.points[samples.At(0, samples.nV - 1)].place);
@@ -187,17 +189,72 @@ static VekSurface* MakePlane(VekGeoFactory& factory, const VekSurfaceToCanonic::
     along = VekMathVector(start, samples.points.back().place);
     across = shape.axis ^ along;
   }
-  double x, y, low[2] = {0, 0}, high[2] = {0, 0};
-  const VekMathPlane plane(start - shape.axis * shape.DistanceTo(start), along, across);
+  return VekMathPlane(start - shape.axis * shape.DistanceTo(start), along, across);
+}
+
+// Gives the rows, and the ranges of both coordinates of the plane.
+static void LocateInPlane(const VekSurfaceToCanonic::Samples& samples, const VekMathPlane& plane, Rows& rows,
+                          double low[2], double high[2]) {
+  std::fill_n(low, 2, 0), std::fill_n(high, 2, 0);
   for (size_t k = 0; k < samples.points.size(); ++k) {
+    double x, y;
     plane.Project(samples.points[k].place, x, y);
     low[0] = std::min(low[0], x), high[0] = std::max(high[0], x);
     low[1] = std::min(low[1], y), high[1] = std::max(high[1], y);
     rows.push_back({samples.u[k % samples.nU], samples.v[k / samples.nU], x, y});
   }
+}
+
+static VekSurface* MakePlane(VekGeoFactory& factory, const VekSurfaceToCanonic::Samples& samples,
+                             const VekCanonicShape& shape, double tolerance, Rows& rows) {
+  double low[2], high[2];
+  const VekMathPlane plane = FindFrame(samples, shape, tolerance);
+  LocateInPlane(samples, plane, rows, low, high);
   VekSurface* const made = factory.CreatePlane(plane);
   made->SetLimits(VekSurLimits(made->CreateParam(low[0], low[1]), made->CreateParam(high[0], high[1])));
   return made;
+}
+
+// Whether a few places of a flat NURBS surface tell as much as places on each of its patches, of which there may be
+// thousands. That follows from the control points.
+static bool TellAll(const VekSurfaceToCanonic::Samples& few, const VekSurface& surface, const VekSurLimits& limits,
+                    const VekCanonicShape& shape, double tolerance) {
+  constexpr double kSame = 1e-3, kUneven = 10;  // tolerances
+  if (shape.kind != VekCanonicShape::kPlane || !surface.GetBasicSurface()->IsATypeOf(VekNurbsSurfaceType)) return false;
+  const auto& basic = static_cast<const VekNurbsSurface&>(*surface.GetBasicSurface());
+  const VekSurParam &from = limits.GetLow(), &to = limits.GetHigh();
+  const int first[2] = {from.GetPatchU(), from.GetPatchV()}, last[2] = {to.GetPatchU(), to.GetPatchV()};
+
+  // It moves evenly with its parameters.
+  VekMathInterval tangents[6], extents[3];
+  if (basic.GetTangentHull(first[0], first[1], last[0], last[1], tangents)) {
+    double away = 0;
+    for (int k = 0; k < 6; ++k)
+      away += tangents[k].Length() * (k < 3 ? to.GetParamU() - from.GetParamU() : to.GetParamV() - from.GetParamV());
+    if (away <= kSame * tolerance) return true;
+  }
+
+  // It stays in the plane, and between the places. No affine map leads from its parameters to the plane's: the best one
+  // misses these places by far.
+  const VekMathPlane plane = FindFrame(few, shape, tolerance);
+  const VekMathVector axes[3] = {plane.GetFirstDirection(), plane.GetSecondDirection(), shape.axis};
+  basic.GetHullExtents(first[0], first[1], last[0], last[1], 3, axes, extents);
+  Rows rows;
+  double low[3], high[3], coefs[6], squares = 0;
+  LocateInPlane(few, plane, rows, low, high);
+  low[2] = -tolerance, high[2] = tolerance;
+  for (int k = 0; k < 3; ++k) {
+    const double start = axes[k] * VekMathVector(VekMathPoint(), k < 2 ? plane.GetOrigin() : shape.origin),
+                 slack = k < 2 ? kSame * tolerance : 0;
+    if (extents[k].GetMin() - start < low[k] - slack || extents[k].GetMax() - start > high[k] + slack) return false;
+  }
+  if (!FitMap(rows, false, coefs)) return false;
+  for (const auto& row : rows)
+    for (const int k : {0, 1}) {
+      const double miss = coefs[k] * row[0] + coefs[2 + k] * row[1] + coefs[4 + k] - row[2 + k];
+      squares += miss * miss;
+    }
+  return squares > kUneven * kUneven * tolerance * tolerance * static_cast<double>(rows.size());
 }
 
 // Gives the samples their natural coordinates, which follow each other over the jumps of an angle. Returns by how much
@@ -352,7 +409,9 @@ bool VekSurfaceToCanonic::TryShape(const Input& input, const Samples& coarse, in
   const double maxRadius = GetFactory()->GetMaxRadius();
   VekCanonicShape shape = VekCanonicShape::Fit(static_cast<VekCanonicShape::Kind>(kind), coarse.points);
   if (!IsShape(shape, coarse.points, tolerance_, maxRadius)) return false;
-  const Samples fine = Samples::MakeFine(*input.surface, input.limits);
+  const Samples fine = TellAll(coarse, *input.surface, input.limits, shape, tolerance_)
+                           ? coarse
+                           : Samples::MakeFine(*input.surface, input.limits);
   if (shape.Measure(fine.points) > tolerance_) return false;
   // Radii next to a whole number of units become that number, as long as the surface stays within the tolerance.
   VekCanonicShape snapped = shape;

@@ -11,6 +11,7 @@
 #include "AlignedModels.h"
 #include "BlendModel.h"
 #include "MakeKnots.h"
+#include "Notched.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCircle.h"
@@ -896,6 +897,33 @@ TEST(DraftsOnBothSides, TouchBars) {
         EXPECT_NEAR(EvalMixing(s, sizes, kSmooth * scale), kSmooth * scale, 1e-3 * scale);
       }
     }
+  }
+}
+
+// Upright walls above and below a floor, each with a bead along it. Only there drafts can touch them.
+TEST(DraftsOnBothSides, TouchANarrowBead) {
+  const double least[] = {3 * kDegree, 2 * kDegree};
+  const VekMathVector up(0, 0, 1);
+  for (const double width : {3., 0.3}) {
+    Model model;
+    VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+    VekSurface* walls[2];
+    int sides[2];
+    for (const int i : {0, 1}) {
+      const Notched bead{.place = 30, .width = width, .depth = width / 4, .isSmooth = true};
+      walls[i] = bead.MakeSurface(model.factory, 2, [=](double x, double notch, int row) {
+        return VekMathPoint(40 * row, notch, (i ? -1 : 1) * (5 + x));
+      });
+      VekMathVector normal;
+      walls[i]->EvalNormal(walls[i]->GetLimits().GetLow(), normal);
+      sides[i] = normal[1] > 0 ? 1 : -1;
+    }
+    const auto blend = model.Draft(walls, sides, floor, least, 0.2);
+    ASSERT_EQ(blend->Run(), 0);
+    EXPECT_GT(blend->GetNumberOfResults(), 0) << width;
+    for (blend->Beginning(); blend->Next();)
+      for (const Section& section : Measure(*blend->GetPiece(), walls, floor, up))
+        EXPECT_NEAR(std::fabs(section.ends[0].GetZ()), 35 + width / 2, width / 2);
   }
 }
 

@@ -647,6 +647,33 @@ TEST(RollingEdge, StaysWholeInItsSmoothFormAlongABend) {
   EXPECT_EQ(blend->GetNumberOfResults(), 2);  // one on each side
 }
 
+// The spine is the edge itself, but runs at other speeds.
+TEST(RollingEdge, TurnsATinyCornerOfALongEdge) {
+  constexpr double kCorner = 0.5, kTurn = 1.5, kRadius = 1.5;
+  for (const double arm : {20., 300.}) {
+    Model model;
+    const double t = kCorner * std::tan(kTurn / 2), away[] = {arm + t, arm / 2 + t, t, 0};
+    const double weights[] = {1, 1, 1, std::cos(kTurn / 2), 1, 1, 1}, arc = kCorner * kTurn;
+    const VekMathVector ways[] = {{-1, 0, 0}, {std::cos(kTurn), std::sin(kTurn), 0}};
+    VekMathSetOfPoints poles(7);
+    for (int i = 0; i < 7; ++i) poles[i] = VekMathPoint(0, 0, 0.5) + ways[i > 3] * away[i > 3 ? 6 - i : i];
+    const auto create = [&](double first) {
+      return model.factory->CreateNurbsCurve(MakeKnots(2, {0, first, first + arc, first + arc + arm}, {2, 2}), 1, poles,
+                                             weights);
+    };
+    VekEdgeCurve* const edge = model.Edge(create(arm));
+    VekCurve* const spine = create(2 * arm);
+    VekSurface* const ground = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -2 * arm, -2 * arm, 2 * arm, 2 * arm);
+    auto tool = std::make_unique<VekVariableFilletTool>(
+        model.newest, spine, model.factory->CreateConstantLaw(0, 1, kRadius),
+        model.factory->CreateLinearLaw(0, 0, spine->GetLimits().GetHighParam(), 1));
+    tool->SetContinuityMode(VekVariableFilletTool::G1);
+    const std::vector<double> found = RunAndMeasure(*model.Roll(edge, ground, std::move(tool)), 2),
+                              all = RunAndMeasure(*model.Roll(edge, ground, kRadius), 2);
+    for (const size_t i : {0, 1, 2}) EXPECT_NEAR(found[i], all[i], 0.01) << arm;
+  }
+}
+
 // The wall below the edge is lower in its middle than the ball's contact on it: there the ball rolls along the edge.
 TEST(RollingEdge, GoesOnWhereAFilletLeavesItsWall) {
   constexpr double kRadius = 10;

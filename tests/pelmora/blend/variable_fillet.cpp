@@ -22,6 +22,7 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathFunctionX.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
@@ -35,6 +36,7 @@
 #include "VekSphere.h"
 #include "VekSplineLaw.h"
 #include "VekSurParam.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/blend/VekConnect.h"
@@ -478,6 +480,53 @@ TEST(VariableFillet, GoesRoundTheMouthOfABranch) {
       for (const size_t i : {1, 2})
         EXPECT_NEAR(found[i], all[i], 0.003 * all[i])  // sums of chords
             << c.pipe << ", " << c.branch << (isNamed ? ", named" : "");
+    }
+}
+
+namespace {
+// A wall turns a round corner between two long arms, on level or tilted ground. The edge between them is the spine.
+struct TurningWall : BlendModel {
+  TurningWall(double arm, double corner, double turn, double tilt) {
+    const double t = corner * std::tan(turn / 2), slope = std::tan(tilt), high = 3 * arm * slope + 100;
+    const VekMathVector ways[] = {{-1, 0, 0}, {std::cos(turn), std::sin(turn), 0}};
+    VekMathSetOfPoints flat(7), onGround(7);
+    const double weights[] = {1, 1, 1, std::cos(turn / 2), 1, 1, 1}, away[] = {arm + t, arm / 2 + t, t, 0};
+    for (int i = 0; i < 7; ++i) {
+      flat[i] = VekMathPoint() + ways[i > 3] * away[i > 3 ? 6 - i : i];
+      onGround[i] = flat[i] + VekMathVector(0, 0, slope * (0.8 * flat[i][0] + 0.6 * flat[i][1]));
+    }
+    const VekKnotVector knots = MakeKnots(2, {0, arm, arm + corner * turn, 2 * arm + corner * turn}, {2, 2});
+    VekCurve* const profile = factory->CreateNurbsCurve(knots, 1, flat, weights);
+    edge = factory->CreateNurbsCurve(knots, 1, onGround, weights);
+    wall = factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), -high, high);
+    ground = Plane({0, 0, 0}, {1, 0, 0.8 * slope}, {0, 1, 0.6 * slope}, -high - 3 * arm, -high - 3 * arm,
+                   high + 3 * arm, high + 3 * arm);
+  }
+  VekCurve* edge;
+  VekSurface *wall, *ground;
+};
+}  // namespace
+
+// However long its arms are, the fillet misses no more of what a constant one covers than at its ends.
+TEST(VariableFillet, GoesRoundATinyCornerOfALongWall) {
+  const struct {
+    double corner, turn, tilt, radius;
+    int sides[2];
+  } cases[] = {{0.5, 1.5, 0, 1.5, {-1, 1}}, {0.5, 1.5, 0, 5, {1, 1}}, {2, 1.5, 1.1, 5, {-1, -1}}};
+  for (const auto& c : cases)
+    for (const bool isSmooth : {false, true}) {
+      const auto measureMissing = [&](double arm) {
+        TurningWall model(arm, c.corner, c.turn, c.tilt);
+        const VekCrvLimits on = model.edge->GetLimits();
+        VekVariableFilletTool tool(model.newest, model.edge, model.factory->CreateConstantLaw(0, 1, c.radius),
+                                   model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+        if (isSmooth) tool.SetContinuityMode(VekVariableFilletTool::G1);
+        VekConstantFilletTool constant(model.newest, c.radius);
+        const BlendSupport wall{model.wall, c.sides[0]}, ground{model.ground, c.sides[1]};
+        return RunAndMeasure(*model.Create(wall, ground, constant), 1)[1] -
+               RunAndMeasure(*model.Create(wall, ground, tool), 1)[1];
+      };
+      EXPECT_NEAR(measureMissing(3000), measureMissing(20), 0.01) << c.radius << ", " << c.tilt << ", " << isSmooth;
     }
 }
 
