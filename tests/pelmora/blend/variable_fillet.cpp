@@ -13,6 +13,8 @@
 #include "SplineSurface.h"
 #include "VekCircle.h"
 #include "VekCompositeLaw.h"
+#include "VekConnectEquation.h"
+#include "VekConnectSupport.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekEllipse.h"
@@ -37,6 +39,7 @@
 #include "VekSurParam.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
+#include "VekVariableFilletComputer.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
@@ -1216,6 +1219,39 @@ TEST(VariableFillet, LiesOnThePoleOfADomedBottom) {
         }
         EXPECT_NEAR(RunAndMeasure(*model.Create(dome, bore, tool), 2)[2], Vek2PI * kBore, 0.02);
       }
+}
+
+// A search finds thousands of such places. Only a few lead to another march: each of these needs an equation.
+TEST(VariableFillet, TriesEachPlaceOnAPoleOnce) {
+  struct Counted : VekVariableFilletComputer {
+    using VekVariableFilletComputer::VekVariableFilletComputer;
+    std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override {
+      ++equations;
+      return VekVariableFilletComputer::CreateEquation(part);
+    }
+    mutable int equations = 0;
+  };
+  constexpr double kDome = 40, kBore = 10;
+  for (const double middle : {1., 0.95}) {  // the ball fits everywhere, or at one place
+    BlendModel model;
+    VekConnectSupport supports[2];
+    supports[0].SetSurface(model.factory->CreateSphere(VekMathAxis({0, 0, kDome}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+                                                       kDome, 0, Vek2PI, -VekPIBY2, 0),
+                           -1);
+    supports[1].SetSurface(model.factory->CreateCylinder(VekMathAxis(), kBore, -10, 30, 0, Vek2PI), -1);
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, supports[0].surface, supports[1].surface, VekSkillRunNow));
+    ASSERT_TRUE(meeting->NextCurve());
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const VekCrvLimits on = edge->GetLimits();
+    const double ratios[] = {0, 0.5, 1}, sizes[] = {kBore, middle * kBore, kBore};
+    const VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, ratios, sizes),
+                                     model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    Counted computer({model.factory, model.newest, supports, &tool});
+    computer.Run();
+    EXPECT_EQ(computer.GetNumberOfResults(), 1);
+    EXPECT_LT(computer.equations, 100) << middle;
+  }
 }
 
 // The part lies askew, and the edge begins beside the seam of the hole, or across from it.
