@@ -38,6 +38,7 @@
 #include "VekSplineLaw.h"
 #include "VekSurParam.h"
 #include "VekTolerance.h"
+#include "VekTorus.h"
 #include "VekUnicodeString.h"
 #include "VekVariableFilletComputer.h"
 #include "pelmora/blend/VekConnect.h"
@@ -1219,6 +1220,37 @@ TEST(VariableFillet, LiesOnThePoleOfADomedBottom) {
         }
         EXPECT_NEAR(RunAndMeasure(*model.Create(dome, bore, tool), 2)[2], Vek2PI * kBore, 0.02);
       }
+}
+
+// Where a post stands in a ring they meet above and below: two edges that mirror each other. The blend of one of them
+// is the same wherever it is named.
+TEST(VariableFillet, StaysBesideItsEdgeBetweenTwoOfThem) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const BlendSupport post{model.factory->CreateCylinder(VekMathAxis({10, 0, 0}, -y, x, z), 30, -30, 40, 0, Vek2PI), 1},
+      ring{model.factory->CreateTorus(VekMathAxis({0, 0, 0}, y, -x, z), 30, 0, Vek2PI, 10, 0, Vek2PI), -1};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, post.surface, ring.surface, VekSkillRunNow));
+  int count = 0;
+  while (meeting->NextCurve()) {
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const VekCrvLimits on = edge->GetLimits();
+    const double ratios[] = {0, 0.5, 1}, sizes[] = {4, 7, 4};
+    VekVariableChordalFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, ratios, sizes),
+                                      model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    std::vector<double> expected;
+    for (const double named : {0.2, 0.3, 0.4, 0.5}) {
+      VekCrvParam place;
+      place.SetParam(named, on);
+      const std::unique_ptr<VekConnect> blend = model.Create(post, ring, tool);
+      blend->SetCommonCurve(edge, &place, nullptr);
+      const std::vector<double> answer = RunAndMeasure(*blend, 2);
+      if (expected.empty()) expected = answer;
+      for (size_t k = 0; k < expected.size(); ++k) EXPECT_NEAR(answer[k], expected[k], 0.01) << named;
+    }
+    count += expected[0] > 0;
+  }
+  EXPECT_EQ(count, 8);
 }
 
 // A search finds thousands of such places. Only a few lead to another march: each of these needs an equation.
