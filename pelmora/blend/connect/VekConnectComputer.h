@@ -345,7 +345,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void StartAtRest(const double* x);
   void KeepAtPole(const double* x);
   void MarchAtPoles(VekMathSetOfPointsND& starts);
-  bool StartAtPole(const double* x);
+  bool StartAtPole(const double* x, VekMathSetOfPointsND& inVain);
   void CrossSeams(const VekBlendTrack& track, VekMathSetOfPointsND& starts) const;
   bool MoveOverSeam(int side, int param, double* x) const;
   bool FindTwin(const VekMathSetOfPointsND& track, VekMathSetOfPointsND& twin) const;

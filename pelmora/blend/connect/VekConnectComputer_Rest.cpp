@@ -119,14 +119,15 @@ void VekConnectComputer::KeepAtPole(const double* x) {
 }
 
 // No ball rolls from a pole, as the support has no directions there. But one may rest on it while its other contact
-// moves.
+// moves. Where it fits only for a moment, a search comes upon the same place hundreds of times.
 void VekConnectComputer::MarchAtPoles(VekMathSetOfPointsND& starts) {
+  VekMathSetOfPointsND inVain(dimension_);
   for (int k = 0; k < atPoles_.GetNumberOfPoints(); ++k)
-    if (const double* const x = atPoles_[k]; StartAtPole(x)) KeepStart(kBySystems, x), starts.AddPoint(x);
+    if (const double* const x = atPoles_[k]; StartAtPole(x, inVain)) KeepStart(kBySystems, x), starts.AddPoint(x);
 }
 
-// Returns false when the ball does not rest there, or its track is known.
-bool VekConnectComputer::StartAtPole(const double* x) {
+// Returns false when the ball does not rest there, or its track is known. `inVain`: from where marches led nowhere.
+bool VekConnectComputer::StartAtPole(const double* x, VekMathSetOfPointsND& inVain) {
   constexpr double kStill = 1e-6;  // turn of the normal on a way as long as the reach: at an apex it turns
   VekBlendContact contacts[2];
   for (const int i : {0, 1}) sides_[i].Eval(x + 2 * i, true, contacts[i]);
@@ -137,6 +138,10 @@ bool VekConnectComputer::StartAtPole(const double* x) {
   const VekBlendContact& pole = contacts[resting];
   const VekMathVector& turn = pole.Pu.SquareNorm() < pole.Pv.SquareNorm() ? pole.Nu : pole.Nv;
   if (turn.Norm() * GetReach() > kStill || !system_->IsOnWantedSide(x) || GetStartTest().IsTouching(x)) return false;
+  double allowed;  // half of the places that a search finds belong to the far side of a closed spine
+  system_->KeepSides(x);
+  system_->EvalConstraint(x, allowed);
+  if (allowed < -tolerance_.Epsg() || inVain.IsContaining(x, tolerance_.Resolution())) return false;
   VekBlendTrack track;
   track.rest = resting == 0 ? VekBlendFirstRests : VekBlendSecondRests;
   track.points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
@@ -147,7 +152,7 @@ bool VekConnectComputer::StartAtPole(const double* x) {
   tracks_.push_back(std::move(track));
   MarchAtRest(tracks_.size() - 1);
   const bool isNew = tracks_.back().points->GetNumberOfPoints() > 1 && !IsRestKnown(tracks_.size() - 1);
-  if (!isNew) tracks_.pop_back();
+  if (!isNew) tracks_.pop_back(), inVain.AddPoint(x);
   return isNew;
 }
 

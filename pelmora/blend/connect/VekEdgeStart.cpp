@@ -101,6 +101,22 @@ bool VekEdgeStart::ShrinksToEdge(const VekEdgeSection& section, const double* x,
   return off <= kMostOff * way;
 }
 
+// Whether a blend comes nearer to the edge when it gets smaller. Between two edges a step may lead to a blend of the
+// other one, which leaves this edge then.
+bool VekEdgeStart::ComesNearer(const VekEdgeSection& section, const double* x, double part) const {
+  constexpr double kSmaller = 0.9;
+  double smaller[VekMathImplicitSystem::kMaxUnknowns];
+  std::copy_n(x, dimension_, smaller);
+  for (int k = 0; k < 4; ++k) smaller[k] = std::lerp(section.GetPlace()[k], x[k], kSmaller);
+  if (!section.Solve(*kind_.createEquation(kSmaller * part), smaller)) return true;
+  double before = 0, after = 0;
+  for (int i = 0; i < 2; ++i) {
+    const VekMathVector edge = section.EvalPoint(i, section.GetPlace());
+    before += (section.EvalPoint(i, x) - edge).Norm(), after += (section.EvalPoint(i, smaller) - edge).Norm();
+  }
+  return after < before;
+}
+
 // A blend that grows out of a place where its supports meet: where it is small, its contacts follow from the normals;
 // each size starts from the last one, in the section through that place.
 bool VekEdgeStart::GrowFromPlace(const double* place, const double* way, const double* directions, double* x) const {
@@ -146,6 +162,7 @@ bool VekEdgeStart::GrowFromPlace(const double* place, const double* way, const d
       isGood = isGood &&
                (next[2 * i] - edge[2 * i]) * away[2 * i] + (next[2 * i + 1] - edge[2 * i + 1]) * away[2 * i + 1] > 0;
     if (isGood && done == 0) isGood = ShrinksToEdge(section, next, part);
+    if (isGood) isGood = ComesNearer(section, next, part);
     if (isGood) {
       std::copy_n(next, dimension_, x);
       done = part, step *= 2;

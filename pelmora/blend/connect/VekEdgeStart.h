@@ -44,6 +44,7 @@ class VekEdgeStart {
 
  private:
   bool ShrinksToEdge(const VekEdgeSection& section, const double* x, double part) const;
+  bool ComesNearer(const VekEdgeSection& section, const double* x, double part) const;
 
   const VekEdgeStartKind kind_;
   const VekBlendSides& sides_;

@@ -1,7 +1,11 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
+
 #include "VekBlendSides.h"
 #include "VekFormulaEquation.h"
+#include "VekMathNxNFullMatrix.h"
 
 // The equation of fillets between three surfaces, the formula's `sides`.
 template <class Formula>
@@ -15,7 +19,7 @@ class VekTriTangentEquation : public VekFormulaEquation<Formula> {
     VekMathVector normals[3];
     for (int i = 0; i < 3; ++i) normals[i] = sides[i].EvalNormalToBlend(x + 2 * i);
     return (normals[1] ^ (normals[0] - normals[2])).Norm() <= kParallelSine ||
-           VekFormulaEquation<Formula>::IsSingularPoint(x);
+           (VekFormulaEquation<Formula>::IsSingularPoint(x) && !AreIndependent(x));
   }
   // Where the outer supports touch each other, their contacts come together, and no section is left: blends end before.
   using VekConnectEquation::EvalConstraint;
@@ -40,5 +44,25 @@ class VekTriTangentEquation : public VekFormulaEquation<Formula> {
       motion += contacts[i].Pu * t[2 * i] + contacts[i].Pv * t[2 * i + 1];
     }
     return motion * (contacts[1].N ^ (contacts[0].N - contacts[2].N)) * sense > 0 ? -1 : 1;
+  }
+
+ private:
+  // Whether the conditions determine a direction. The flatter a section is, the more its plane turns when an outer
+  // contact moves, and the less its radius counts. Then independent conditions look dependent, unless all unknowns have
+  // the same weight.
+  bool AreIndependent(const double* x) {
+    constexpr int kUnknowns = Formula::kUnknowns;
+    constexpr double kLeast = 1e-5;  // of the volume that the conditions' slopes span
+    VekMathNxNFullMatrix J(kUnknowns);
+    this->EvalJacobian(x, &J);
+    for (int k = 0; k < kUnknowns; ++k) {
+      double most = 0;
+      for (int i = 0; i + 1 < kUnknowns; ++i) most = std::max(most, std::fabs(J.GetCoef(i, k)));
+      for (int i = 0; i + 1 < kUnknowns && most > 0; ++i) J.SetCoef(i, k, J.GetCoef(i, k) / most);
+    }
+    double across[kUnknowns], square = 0;
+    this->VectorialProduct(J, kUnknowns, across);
+    for (const double part : across) square += part * part;
+    return std::sqrt(square) > kLeast * this->ComputeMatrixNorm(J, kUnknowns);
   }
 };

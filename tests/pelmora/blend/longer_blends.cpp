@@ -27,6 +27,7 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmStream.h"
 #include "VekPLine.h"
+#include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
@@ -715,6 +716,28 @@ TEST(LongerBlends, GoOnFromBesideTheEndsOfTheirContacts) {
     EXPECT_NO_THROW(Grow(model.newest, surface, 3)) << seed;
     EXPECT_NEAR(surface->GetMaxLimits().GetLow().GetParamU(), before - 3, 1e-6) << seed;
   }
+}
+
+// Between two balls and a post a fillet gets nearly flat where the post ends.
+TEST(LongerBlends, GoOnWhereTheirArcsAreFlat) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const std::unique_ptr<VekConnect> blend(CreateConnect(
+      model.factory, model.newest, model.factory->CreateSphere(VekMathAxis({-20, -10, 10}, z, x, y), 20), 1,
+      model.factory->CreateSphere(VekMathAxis({-20, 10, -10}, x, y, z), 20), 1,
+      model.factory->CreateCylinder(VekMathAxis({0, -10, 20}, x, y, z), 5, -40, 40, 0, VekPI), 1, VekSkillRunNow));
+  blend->Beginning();
+  ASSERT_TRUE(blend->Next());
+  VekConnectPieceCx2& piece = *blend->GetPiece();
+  VekCrvParam from, to;
+  int orientation;
+  VekSurface* surface = nullptr;
+  piece.GetSupportCurveLimits(from, to, orientation, 0);
+  piece.CreateSurface(surface, orientation, from, to, 0, 0, nullptr, 0, 2);
+  ASSERT_NE(surface, nullptr);
+  const double before = GetLength(*surface);
+  Grow(model.newest, surface, 5);
+  EXPECT_NEAR(GetLength(*surface), before + 10, 1e-6);
 }
 
 // The limits of a spine tell how blends stand beside its bends: they are the same for the next piece.

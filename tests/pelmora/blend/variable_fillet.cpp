@@ -13,6 +13,8 @@
 #include "SplineSurface.h"
 #include "VekCircle.h"
 #include "VekCompositeLaw.h"
+#include "VekConnectEquation.h"
+#include "VekConnectSupport.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekEllipse.h"
@@ -38,7 +40,9 @@
 #include "VekSurParam.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
+#include "VekTorus.h"
 #include "VekUnicodeString.h"
+#include "VekVariableFilletComputer.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
@@ -1261,6 +1265,70 @@ TEST(VariableFillet, LiesOnThePoleOfADomedBottom) {
         }
         EXPECT_NEAR(RunAndMeasure(*model.Create(dome, bore, tool), 2)[2], Vek2PI * kBore, 0.02);
       }
+}
+
+// Where a post stands in a ring they meet above and below: two edges that mirror each other. The blend of one of them
+// is the same wherever it is named.
+TEST(VariableFillet, StaysBesideItsEdgeBetweenTwoOfThem) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const BlendSupport post{model.factory->CreateCylinder(VekMathAxis({10, 0, 0}, -y, x, z), 30, -30, 40, 0, Vek2PI), 1},
+      ring{model.factory->CreateTorus(VekMathAxis({0, 0, 0}, y, -x, z), 30, 0, Vek2PI, 10, 0, Vek2PI), -1};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, post.surface, ring.surface, VekSkillRunNow));
+  int count = 0;
+  while (meeting->NextCurve()) {
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const VekCrvLimits on = edge->GetLimits();
+    const double ratios[] = {0, 0.5, 1}, sizes[] = {4, 7, 4};
+    VekVariableChordalFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, ratios, sizes),
+                                      model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    std::vector<double> expected;
+    for (const double named : {0.2, 0.3, 0.4, 0.5}) {
+      VekCrvParam place;
+      place.SetParam(named, on);
+      const std::unique_ptr<VekConnect> blend = model.Create(post, ring, tool);
+      blend->SetCommonCurve(edge, &place, nullptr);
+      const std::vector<double> answer = RunAndMeasure(*blend, 2);
+      if (expected.empty()) expected = answer;
+      for (size_t k = 0; k < expected.size(); ++k) EXPECT_NEAR(answer[k], expected[k], 0.01) << named;
+    }
+    count += expected[0] > 0;
+  }
+  EXPECT_EQ(count, 8);
+}
+
+// A search finds thousands of such places. Only a few lead to another march: each of these needs an equation.
+TEST(VariableFillet, TriesEachPlaceOnAPoleOnce) {
+  struct Counted : VekVariableFilletComputer {
+    using VekVariableFilletComputer::VekVariableFilletComputer;
+    std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override {
+      ++equations;
+      return VekVariableFilletComputer::CreateEquation(part);
+    }
+    mutable int equations = 0;
+  };
+  constexpr double kDome = 40, kBore = 10;
+  for (const double middle : {1., 0.95}) {  // the ball fits everywhere, or at one place
+    BlendModel model;
+    VekConnectSupport supports[2];
+    supports[0].SetSurface(model.factory->CreateSphere(VekMathAxis({0, 0, kDome}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+                                                       kDome, 0, Vek2PI, -VekPIBY2, 0),
+                           -1);
+    supports[1].SetSurface(model.factory->CreateCylinder(VekMathAxis(), kBore, -10, 30, 0, Vek2PI), -1);
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, supports[0].surface, supports[1].surface, VekSkillRunNow));
+    ASSERT_TRUE(meeting->NextCurve());
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const VekCrvLimits on = edge->GetLimits();
+    const double ratios[] = {0, 0.5, 1}, sizes[] = {kBore, middle * kBore, kBore};
+    const VekVariableFilletTool tool(model.newest, edge, model.factory->CreateSplineLaw(3, ratios, sizes),
+                                     model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    Counted computer({model.factory, model.newest, supports, &tool});
+    computer.Run();
+    EXPECT_EQ(computer.GetNumberOfResults(), 1);
+    EXPECT_LT(computer.equations, 100) << middle;
+  }
 }
 
 // The part lies askew, and the edge begins beside the seam of the hole, or across from it.
