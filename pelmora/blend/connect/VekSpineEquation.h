@@ -1,6 +1,8 @@
 #pragma once
 
 #include <algorithm>
+#include <limits>
+#include <utility>
 
 #include "VekSurSurEquation.h"
 
@@ -51,31 +53,38 @@ class VekSpineEquation : public VekSurSurEquation<Formula> {
     const double square = (place[0] - corner).SquareNorm() / depth.SquareNorm();
     return square <= kBeside * kBeside || (square <= 1 && IsMeeting(x, place[0]));
   }
-  // Whether the supports meet in the place when they are followed from the section, in its plane.
+  // Whether the supports meet in the place when they are followed from the section, in its plane. Each step leads half
+  // of the way that is left, for whole ones may end anywhere, and elsewhere from the next section.
   bool IsMeeting(const double* x, const VekMathVector& place) const {
-    constexpr int kSteps = 10;
+    constexpr int kSteps = 30;
+    constexpr double kStep = 0.5, kMostLeft = 0.75;  // of the way: tangents lead beside supports that bend
     const Formula& formula = this->formula_;
     const double near = this->tolerance_->Resolution();
     double on[4];
     std::copy_n(x, 4, on);
     VekMathVector across;
+    double left = std::numeric_limits<double>::infinity();
     for (int step = 0; step < kSteps; ++step) {
       VekBlendContact contacts[2];
       for (int i = 0; i < 2; ++i) formula.sides[i].Eval(on + 2 * i, false, contacts[i]);
       const VekMathVector &a = contacts[0].N, &b = contacts[1].N;
       if (step == 0) across = a ^ b;
-      if (std::max((contacts[0].P - place).SquareNorm(), (contacts[1].P - place).SquareNorm()) <= near * near)
-        return true;
+      const double before =
+          std::exchange(left, std::max((contacts[0].P - place).Norm(), (contacts[1].P - place).Norm()));
+      if (left <= near) return true;
+      if (!(left < kMostLeft * before)) return false;
       // The planes that touch the supports there meet in this point of the section's plane.
       const double volume = (a ^ b) * across;
       if (!(std::fabs(volume) > 0)) return false;
       const VekMathVector meeting = contacts[0].P + ((across ^ a) * ((contacts[1].P - contacts[0].P) * b) +
                                                      (a ^ b) * ((place - contacts[0].P) * across)) /
                                                         volume;
+      const double longest = std::max((meeting - contacts[0].P).Norm(), (meeting - contacts[1].P).Norm()),
+                   share = std::min(1., kStep * left / longest);
       for (int i = 0; i < 2; ++i) {
         double move[2];
         if (!contacts[i].FindMove(meeting - contacts[i].P, move)) return false;
-        on[2 * i] += move[0], on[2 * i + 1] += move[1];
+        on[2 * i] += share * move[0], on[2 * i + 1] += share * move[1];
       }
     }
     return false;

@@ -158,7 +158,14 @@ VekTrackComparison::Outline VekTrackComparison::FindOutline(const VekMathSetOfPo
   for (int k = 1; k < parts; ++k)
     outline.inner[size_t(k - 1)] = std::min(
         static_cast<int>(std::lower_bound(ways.begin(), ways.end(), ways.back() * k / parts) - ways.begin()), last);
-  if (track.GetNumberOfPoints() == 2) outline.inner[0] = 0;  // one end alone may be that of the next track
+  // Of a track of two points, one end alone may be that of the next track. Crumbs between places where contacts turn
+  // back belong to that.
+  if (track.GetNumberOfPoints() == 2) {
+    constexpr double kCrumb = 30;  // in resolutions
+    const VekConnectComputer::Contacts from = blend_.GetContacts(track[0]), to = blend_.GetContacts(track[1]);
+    if (std::min(from[0].DistanceTo(to[0]), from[1].DistanceTo(to[1])) > kCrumb * tolerance_.Resolution())
+      outline.inner[0] = 0;
+  }
   const double most =
       tolerance_.Resolution() + kMostBulge * std::sqrt(lengths_.MeasureSquare(outline.low, outline.high));
   outline.squareRoom = most * most;

@@ -1,6 +1,7 @@
 // How images are marched when they have no closed form.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 
@@ -502,6 +503,7 @@ void VekProjectionCrvSurGen::FollowBorders(Images& images) {
       VekProjectionPlace next;
       if (VekLeaveTrack(pair, *track, isEnd, next)) images.beside.push_back(next);
     }
+  const auto inside = static_cast<std::ptrdiff_t>(images.tracks.size());
   VekTracksByFeet known(pair, images.tracks);
   for (const VekProjectionPlace& start : images.beside) {
     CheckInterrupt();
@@ -515,6 +517,17 @@ void VekProjectionCrvSurGen::FollowBorders(Images& images) {
       if (pair.IsFoot(touch.x)) images.lonely.push_back(touch);
     }
   }
+  // Where such an image gets inside for a moment, it was found there, too.
+  VekTracksByFeet onBorders(pair);
+  const auto border = images.tracks.begin() + inside;
+  for (auto track = border; track != images.tracks.end(); ++track) onBorders.Add(**track);
+  const auto isRepeated = [&](const VekProjectionTrack& track) {
+    const int last = track->GetNumberOfPoints() - 1;
+    return std::ranges::all_of(std::array{0, last / 2, last},
+                               [&](int k) { return onBorders.HaveFoot((*track)[k], pair.resolution); });
+  };
+  if (border != images.tracks.end())
+    images.tracks.erase(std::remove_if(images.tracks.begin(), border, isRepeated), border);
 }
 
 void VekProjectionCrvSurGen::KeepClosest(Images& images) {

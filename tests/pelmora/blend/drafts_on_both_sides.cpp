@@ -32,6 +32,7 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
 #include "VekSplineCurve.h"
+#include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekDraftBothSidesTool.h"
 #include "pelmora/factories/BlendFactories.h"
@@ -1058,6 +1059,37 @@ TEST(DraftsOnBothSides, EndBeforeTheyFold) {
     }
   }
   EXPECT_GT(turns, 0);
+}
+
+// Beside a ring they turn back twice within a hair. That is no draft of its own, and outdoes none.
+TEST(DraftsOnBothSides, HaveNoCrumbsWhereTheyTurn) {
+  const struct {
+    double above[2], below[2], least[2];
+    short sides[2];
+    int expected;
+  } cases[] = {{{5, 13}, {1, -12}, {0.15, 0.2}, {-1, -1}, 5}, {{-1, 15}, {3, -15}, {0.2, 0.05}, {1, -1}, 7}};
+  for (const auto& c : cases) {
+    Model model;
+    VekSurface* const ring = model.factory->CreateTorus(
+        VekMathAxis(VekMathPoint(0, 0, -10), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 30, 0, Vek2PI, 10, 0, Vek2PI);
+    const auto draw = [&](const double* at) {
+      return model.Edge(
+          model.factory->CreateLine(VekMathPoint(at[0], -30, at[1]), VekMathPoint(at[0] + 5, 30, at[1] + 5)));
+    };
+    VekEdgeCurve* const edges[] = {draw(c.above), draw(c.below)};
+    VekPCurve* const none[2] = {};
+    const auto blend = model.Draft(edges, none, ring, c.least, 0, {0, 0, 1}, c.sides[0], -1, c.sides[1]);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), c.expected);
+    for (blend->Beginning(); blend->Next();) {
+      const VekCurve* const rim = blend->GetPiece()->GetGuide(0);
+      VekCrvParam start, end;
+      int sense;
+      ASSERT_TRUE(rim);
+      blend->GetPiece()->GetSupportCurveLimits(start, end, sense, 0);
+      EXPECT_GT(rim->EvalPoint(start).DistanceTo(rim->EvalPoint(end)), 0.1);
+    }
+  }
 }
 
 TEST(DraftsOnBothSides, CanBeReplayed) {

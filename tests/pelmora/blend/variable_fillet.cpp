@@ -534,6 +534,25 @@ TEST(VariableFillet, GoesRoundATinyCornerOfALongWall) {
     }
 }
 
+// Beyond a bend of the edge the sections no longer belong to it. Whether they do must not change from one to the next,
+// or crumbs remain there.
+TEST(VariableFillet, EndsOnceBeyondABend) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const BlendSupport ball{model.factory->CreateSphere(VekMathAxis(VekMathPoint(5, 0, 5), y, z, x), 5), -1},
+      ring{model.factory->CreateTorus(VekMathAxis(), 15, 0, Vek2PI, 10, 0, Vek2PI), 1};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, ball.surface, ring.surface, VekSkillRunNow));
+  EXPECT_GT(meeting->GetNumberOfCurves(), 0);
+  while (meeting->NextCurve()) {
+    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+    const VekCrvLimits on = edge->GetLimits();
+    VekVariableFilletTool tool(model.newest, edge, model.factory->CreateConstantLaw(0, 1, 3),
+                               model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+    EXPECT_EQ(RunAndMeasure(*model.Create(ball, ring, tool), 0)[0], 1) << on.GetHighParam();
+  }
+}
+
 // The start of a ring tells nothing about the blend beside it.
 TEST(VariableFillet, GoesRoundInOnePieceWhereverItsSpineBegins) {
   for (const double turn : {0., 1., 4.}) {

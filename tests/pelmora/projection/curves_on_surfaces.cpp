@@ -1546,6 +1546,20 @@ TEST(CurvesOnSurfaces, LeaveNoCrumbs) {
   }
 }
 
+// The normals at the foot of a bucket pass a line, which so has an image just outside, and inside for a moment.
+TEST(CurvesOnSurfaces, ImagesBesideABorderHaveNoPartTwice) {
+  TestModel model;
+  VekCurve* const profile = model.factory->CreateLine(VekMathPoint(20, 10, -5), VekMathPoint(25, 10, 15));
+  VekSurface* const bucket = model.factory->CreateRevolutionSurface(
+      profile, profile->GetLimits(), VekMathAxis(VekMathPoint(10, 10, -5), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 0, Vek2PI);
+  const VekCurve* const line = model.factory->CreateLine(VekMathPoint(-30, 0, 0), VekMathPoint(100, 0, 0));
+  const std::unique_ptr<VekProjectionCrvSur> images(
+      VekCreateProjection(model.factory, model.newest, line, nullptr, bucket, nullptr, nullptr, VekSkillRunNow));
+  int onFoot = 0;
+  while (images->NextCurve()) onFoot += images->GetPCurve()->IsATypeOf(VekPLine::kType);
+  EXPECT_EQ(onFoot, 1);
+}
+
 // A spline through places on the outline of a ring runs so close to it that its images cross there at small angles.
 TEST(CurvesOnSurfaces, SplinesAlongAnOutlineHaveFewArcs) {
   constexpr int kPlaces = 20;
