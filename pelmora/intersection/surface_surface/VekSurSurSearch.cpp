@@ -400,6 +400,7 @@ bool VekSurSurSearch::IsContinuum(Sheet& first, Sheet& second, const std::vector
 
 // Continues from parts that do not meet to the places where the surfaces are nearest.
 void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pair> pairs) {
+  FindApproachesOnBorders(first, second, pairs);
   // When there are more parts than this, and halving does not reduce them, they hold a curve of such places. A few
   // places on it are enough.
   constexpr size_t kMostPairs = 64;
@@ -436,6 +437,33 @@ void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pa
     }
     break;
   }
+}
+
+// Along a line the surfaces may come nearer and nearer until one of them ends. Gives places of such lines on borders.
+void VekSurSurSearch::FindApproachesOnBorders(Sheet& first, Sheet& second, const std::vector<Pair>& pairs) {
+  const auto add = [&](const Cell& a, const Cell& b, const Condition& border) {
+    constexpr double kNear = 4;  // along a border that both surfaces share a few places are enough
+    const double reach = 2 * std::max({a.size[0], a.size[1], b.size[0], b.size[1]}),
+                 near = std::max(reach, kNear * contactSize_);
+    const VekMathPoint centre(a.P[0], a.P[1], a.P[2]);
+    if (std::ranges::any_of(approaches_, [&](const Find& find) { return find.place.DistanceTo(centre) <= near; }))
+      return;
+    VekMathInterruption::Check();
+    double x[4], tangents[4 * 3];
+    int n = 0;
+    if (!FindContact(a, b, border, reach, x) ||
+        pair_.system->JudgeMeeting(x) != VekFunctionIntersectionSurSur::Touching)
+      return;
+    pair_.system->EvalTangents(x, n, tangents, 1);
+    if (pair_.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::OneTangent)
+      Add(approaches_, x, true);
+  };
+  for (const Pair& pair : pairs)
+    for (int k = 0; k < 4; ++k) {
+      const Cell &a = first[pair.a], &b = second[pair.b], &own = k < 2 ? a : b;
+      for (const double border : {pair_.domain.GetMin(k), pair_.domain.GetMax(k)})
+        if (std::fabs(border - own.c[k % 2]) <= own.h[k % 2] + margin_ / pair_.speed[k]) add(a, b, {k, border});
+    }
 }
 
 // Whether the pair holds no place where the surfaces are nearest within the resolution, exactly one, or perhaps more.

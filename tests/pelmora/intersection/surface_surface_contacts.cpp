@@ -730,3 +730,31 @@ TEST(Contacts, PipeOnADimpledWall) {
     EXPECT_NEAR(length, shared, 0.01 * kWidth);
   }
 }
+
+// The plane that lies on a crest of a wavy face touches it once, although the face is a spline through the wave: it
+// comes nearest at one end of the crest, or keeps as near over a wide strip.
+TEST(Contacts, PlaneOnTheCrestOfASpline) {
+  const TestModel m;
+  const struct {
+    double height, slant, depth;
+    int rows;
+  } cases[] = {{0.6, 0.02, 50, 30}, {0.5, 0.07, 170, 26}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.slant);
+    VekSurface* const face = MakeSplineSurface(
+        m.factory,
+        [&](double u, double v) {
+          const double x = 100 * u, y = c.depth * v;
+          return VekMathPoint(x, y, c.height * std::cos(0.06 * (x - 40 + c.slant * y)));
+        },
+        100, c.depth, c.rows, 12);
+    VekPlane* const plane = m.factory->CreatePlane(
+        VekMathPlane(VekMathPoint(0, 0, c.height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    plane->SetLimits(VekSurLimits(-50, -50, 300, 300, plane->GetParamReference()));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, face, plane, VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    EXPECT_NEAR(GetLength(*op), c.depth * std::hypot(1, c.slant), 0.01);
+  }
+}
