@@ -508,11 +508,15 @@ VekSurSurSearch::Verdict VekSurSurSearch::JudgeApproach(Sheet& first, Sheet& sec
 // Whether most parts of the first surface lie on the second one with all their corners. Along a curve of contact they
 // don't, as long as they are wide.
 bool VekSurSurSearch::FindArea(Sheet& first, const std::vector<Pair>& pairs, std::vector<Find>& finds) const {
-  constexpr size_t kSamples = 16, kMost = 12;
+  constexpr size_t kSamples = 16, kFewest = 4;
+  constexpr double kMost = 0.75;
+  size_t asked = 0;
   std::vector<Find> places;
   for (size_t i = 0; i < kSamples; ++i) {
     VekMathInterruption::Check();
     const Cell& a = first[pairs[i * pairs.size() / kSamples].a];
+    if (isKnown_ && isKnown_(0, a.c, a.h) >= 0) continue;  // beside a known area there may be no other one
+    ++asked;
     bool isOn = true;
     Find find{{a.c[0], a.c[1], 0, 0}, true, {}};
     for (int corner = 0; corner < 5 && isOn; ++corner) {  // the middle last
@@ -531,7 +535,7 @@ bool VekSurSurSearch::FindArea(Sheet& first, const std::vector<Pair>& pairs, std
     }
     if (isOn) places.push_back(find);
   }
-  if (places.size() < kMost) return false;
+  if (asked < kFewest || static_cast<double>(places.size()) < kMost * static_cast<double>(asked)) return false;
   for (const Find& place : places) Add(finds, place.x, true);
   return true;
 }
