@@ -13,6 +13,7 @@ class VekGeoQBRScaleManager;
 class VekMathIntervalND;
 class VekMathPoint;
 class VekPlacesInSpace;
+class VekSharedSheet;
 class VekSurSurPair;
 class VekSurSurResultCurve;
 class VekSurSurResultLoop;
@@ -259,6 +260,9 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   // region lies on its left in each parameter plane.
   void StoreRegion(const std::vector<VekSurSurResultCurve*>& edges, const std::vector<short>& senses,
                    const std::array<bool, 2>& isLeftInside);
+  void StoreSheet(const VekSharedSheet& sheet);  // stores its regions and lines
+  // Stores the region that copies of one surface share. Returns whether it is all of both.
+  bool ComputeSharedCopy();
   // Stores a curve that is straight in both parameter planes.
   VekSurSurResultCurve* StoreLine(const double* from, const double* to, VekSurSurResultCurveType type);
   bool StoreRing(const VekRing& ring);  // the part on both surfaces; false when one does not hold it

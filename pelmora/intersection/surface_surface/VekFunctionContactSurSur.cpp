@@ -1,6 +1,7 @@
 #include "VekFunctionContactSurSur.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "VekMathConstants.h"
@@ -123,7 +124,12 @@ void VekFunctionContactSurSur::EvalConstraint(const double* x, double& g) {
 
 bool VekFunctionContactSurSur::ValidateNextPoint(const double* x1, const double* x2, const double* T1,
                                                  const double* T2) {
-  return pair_.MeetsInPatches(VekStepArc(x1, x2, T1, T2), pair_.resolution);
+  const VekStepArc arc(x1, x2, T1, T2);
+  return pair_.MeetsInPatches(arc, pair_.resolution) &&
+         std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double share) {
+           const double x[4] = {arc(0, share), arc(1, share), arc(2, share), arc(3, share)};
+           return pair_.ComputeGapAcross(x) <= pair_.resolution;
+         });
 }
 
 int VekFunctionContactSurSur::IsSingularPoint(const double* x) {

@@ -26,7 +26,7 @@ class VekFunctionContactSurSur : public VekMathImplicitSystem {
   using VekMathImplicitSystem::IsNull;
   bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
   bool EqualPoints(const double* x, const double* y) override;
-  // Refuses a step that passes over a patch in which the surfaces come apart.
+  // Refuses a step that passes over a dimple, where the surfaces come apart.
   bool ValidateNextPoint(const double* x1, const double* x2, const double* T1, const double* T2) override;
   int IsSingularPoint(const double* x) override;  // only at a pole, where a surface has no normal
 

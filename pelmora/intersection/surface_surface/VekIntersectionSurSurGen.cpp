@@ -95,6 +95,7 @@ void VekIntersectionSurSurGen::Run2() {
       !state_->reaches[1] &&
       (ComputeSharedSheet() || ComputeSharedBall() || ComputeSharedFlat() || ComputeCoaxialSections()))
     return;
+  if (state_->searchesRegions && ComputeSharedCopy()) return;
   ComputeBorderPoints();
   if (state_->searchesRegions) {
     ComputeInnerBorders();

@@ -327,6 +327,25 @@ bool FindBeyondPole(const VekSurSurPair& pair, VekSurSurResultCurve& curve, bool
   return false;
 }
 
+// Whether a known contact runs beside a start in its direction, and the surfaces touch all the way to it. Where they
+// bend apart slowly, each start would lead along a line of its own.
+bool IsBesideContact(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, const double* x,
+                     const double* tangent) {
+  constexpr double kLeastStep = 100, kAlong = 0.1;  // in resolutions; the tangent of an angle
+  return std::ranges::any_of(curves, [&](const VekSurSurCurveRef& curve) {
+    double foot[4], ahead[4], there[4];
+    if (!curve->IsContact()) return false;
+    const double away = pair.FindFoot(*curve->GetDefinitionPoints(), x, foot),
+                 step = std::max(away, kLeastStep * pair.resolution);
+    if (!pair.KeepsTouching(x, foot)) return false;
+    for (const double sense : {1., -1.}) {
+      for (int k = 0; k < 4; ++k) ahead[k] = x[k] + sense * step / pair.ComputeLength(tangent) * tangent[k];
+      if (std::fabs(pair.FindFoot(*curve->GetDefinitionPoints(), ahead, there) - away) <= kAlong * step) return true;
+    }
+    return false;
+  });
+}
+
 }  // namespace
 
 int VekIntersectionSurSurGen::MaxNumTangents() const { return RequirePair().system->MaxNumTangents(); }
@@ -388,7 +407,12 @@ void VekIntersectionSurSurGen::MultiMarching() {
     }
     if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::OneTangent) {
       start->SetTangent(tangents);
-      if (IsCovered(start, false, &byPlace) || MarchContact(start)) continue;
+      if (IsCovered(start, false, &byPlace)) continue;
+      if (IsBesideContact(RequirePair(), state_->curves, x, tangents)) {
+        start->SetStatus(VekSurSurResultPoint::Rejected);
+        continue;
+      }
+      if (MarchContact(start)) continue;
     }
     // Each branch through a contact starts there by itself, in both senses.
     for (int k = 0; k < 2 * n; ++k) {

@@ -93,7 +93,6 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     curve->GetMiddlePoint(place);
     area.Explore(place);
   }
-  if (state_->regions.empty() && area.IsCheap()) area.ExploreCopies();
   // An area that reaches no border shows itself by places of contact everywhere.
   for (const auto& start : state_->points) {
     if (!state_->search || !state_->search->HasContinuum() || start->_InitType != InitLoop) continue;
@@ -150,11 +149,6 @@ bool VekIntersectionSurSurGen::LeaveRegionsOut() {
       VekAddHoles(polygons->back(), pair, state_->curves, side);
       if (polygons->back().ends.size() > 1) areas[side] = -1e300;
     }
-  for (int side = 0; side < 2; ++side) {
-    constexpr double kAll = 1 - 1e-6;
-    const double whole = pair.domain.GetInterval(2 * side).Length() * pair.domain.GetInterval(2 * side + 1).Length();
-    if (areas[side] >= kAll * whole) return false;
-  }
   std::vector<double> margin;
   for (const double speed : pair.speed) margin.push_back(kBesideRegion * pair.resolution / speed);
   std::vector<std::array<double, 4>> bounds;  // of each polygon
@@ -175,7 +169,11 @@ bool VekIntersectionSurSurGen::LeaveRegionsOut() {
     }
     return answer;
   });
-  return true;
+  return std::ranges::none_of(std::array{0, 1}, [&](int side) {
+    constexpr double kAll = 1 - 1e-6;
+    const double whole = pair.domain.GetInterval(2 * side).Length() * pair.domain.GetInterval(2 * side + 1).Length();
+    return areas[side] >= kAll * whole;
+  });
 }
 
 bool VekIntersectionSurSurGen::FindPartner(const VekSurSurResultCurve&, double* uvrs) const {
@@ -267,9 +265,30 @@ VekSurSurResultCurve* VekIntersectionSurSurGen::StoreLine(const double* from, co
 }
 
 bool VekIntersectionSurSurGen::ComputeSharedSheet() {
+  const std::optional<VekSharedSheet> sheet = VekSharedSheet::Find(RequirePair());
+  if (sheet) StoreSheet(*sheet);
+  return sheet.has_value();
+}
+
+bool VekIntersectionSurSurGen::ComputeSharedCopy() {
   const VekSurSurPair& pair = RequirePair();
-  const std::optional<VekSharedSheet> sheet = VekSharedSheet::Find(pair);
+  const std::optional<VekSharedSheet> sheet = VekSharedSheet::FindCopy(pair);
   if (!sheet) return false;
+  bool isAll = true;
+  for (int k = 0; k < 4; ++k) {
+    const double(&ends)[2] = sheet->GetStretches(k % 2)[0].ends[k / 2];
+    const VekMathInterval searched = RequireSearchPair().domain.GetInterval(k), whole = pair.domain.GetInterval(k);
+    if (ends[1] < searched.GetMin() || ends[0] > searched.GetMax()) return false;  // beside the search box
+    isAll &= whole.Length() <= ends[1] - ends[0] + pair.resolution / pair.speed[k];
+  }
+  StoreSheet(*sheet);
+  LeaveRegionsOut();
+  state_->areApproximations = true;
+  return isAll;
+}
+
+void VekIntersectionSurSurGen::StoreSheet(const VekSharedSheet& sheet) {
+  const VekSurSurPair& pair = RequirePair();
   using Stretch = VekSharedSheet::Stretch;
   const auto getCorner = [](const Stretch& u, const Stretch& v, int i, int j) {
     return std::array<double, 4>{u.ends[0][i], v.ends[0][j], u.ends[1][i], v.ends[1][j]};
@@ -278,8 +297,8 @@ bool VekIntersectionSurSurGen::ComputeSharedSheet() {
     const int along = from[0] == to[0] ? 1 : 0;
     return from == to || pair.IsPole(along ^ 1, from[along ^ 1]);
   };
-  for (const Stretch& u : sheet->GetStretches(0))
-    for (const Stretch& v : sheet->GetStretches(1)) {
+  for (const Stretch& u : sheet.GetStretches(0))
+    for (const Stretch& v : sheet.GetStretches(1)) {
       // Around the common part; of a line without width only one way.
       const std::array<double, 4> corners[5] = {getCorner(u, v, 0, 0), getCorner(u, v, 1, 0), getCorner(u, v, 1, 1),
                                                 getCorner(u, v, 0, 1), getCorner(u, v, 0, 0)};
@@ -297,7 +316,6 @@ bool VekIntersectionSurSurGen::ComputeSharedSheet() {
       StoreRegion(edges, std::vector<short>(edges.size(), 1), isLeftInside);
     }
   ComputeIndexes();
-  return true;
 }
 
 bool VekIntersectionSurSurGen::ComputeSharedFlat() {

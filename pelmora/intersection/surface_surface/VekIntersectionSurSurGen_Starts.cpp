@@ -71,6 +71,19 @@ VekSurSurSearch& VekIntersectionSurSurGen::RequireSearch() {
   return *state_->search;
 }
 
+// Whether a border of a known region runs along a line.
+static bool BoundsRegion(const VekSurSurState& state, int k, double line) {
+  const double near = state.pair->resolution / state.pair->speed[k];
+  return std::ranges::any_of(state.regions, [&](const auto& region) {
+    for (int i = 0; i < region->GetNumberOfEdges(); ++i) {
+      double ends[2][4];
+      region->GetEdge(i)->GetExtremities(ends[0], ends[1]);
+      if (std::fabs(ends[0][k] - line) <= near && std::fabs(ends[1][k] - line) <= near) return true;
+    }
+    return false;
+  });
+}
+
 void VekIntersectionSurSurGen::ComputeBorderPoints() {
   const VekSurSurPair& pair = RequireSearchPair();
   VekSurSurSearch& search = RequireSearch();
@@ -94,16 +107,18 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
         line = pair.GetLineBesidePole(k, line);
       }
       const std::vector<VekSurSurSearch::Find> finds = search.FindOnLine(k, line);
-      const bool runsAlong = !isPole && search.RunsAlong(k, line);
+      const bool isKnown = BoundsRegion(*state_, k, line), runsAlong = !isPole && !isKnown && search.RunsAlong(k, line);
       if (runsAlong) IntersectFrontierSurface(k, line);
-      if (!search.HasContinuum() || isPole) {
+      if (!search.HasContinuum() || isPole || isKnown) {
         // A line that runs along the other surface may cross it at a small angle, too. Where it lies on it, rounding
         // makes crossings.
+        const auto isShared = [&](const double* x) {
+          return std::ranges::any_of(state_->regions, [&](const auto& region) { return IsPointInLoop(x, *region); }) ||
+                 (runsAlong && pair.system->IsSingularPoint(x) &&
+                  std::ranges::any_of(state_->curves, [&](const auto& curve) { return curve->IsContaining(x) == 2; }));
+        };
         for (const VekSurSurSearch::Find& find : finds)
-          if (!runsAlong || !pair.system->IsSingularPoint(find.x) ||
-              std::none_of(state_->curves.begin(), state_->curves.end(),
-                           [&](VekSurSurCurveRef& curve) { return curve->IsContaining(find.x) == 2; }))
-            StorePointSolution(find.x, PtBothWays, isPole ? InitPole : InitBorderSurface);
+          if (!isShared(find.x)) StorePointSolution(find.x, PtBothWays, isPole ? InitPole : InitBorderSurface);
         if (!isPole && !runsAlong)
           touches.insert(touches.end(), search.GetTouches().begin(), search.GetTouches().end());
       } else if (!runsAlong) {

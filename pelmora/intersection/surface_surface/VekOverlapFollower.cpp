@@ -24,17 +24,7 @@ bool Decompose(const VekMathVector& vector, const VekMathVector& a, const VekMat
 
 }  // namespace
 
-// Moves the place on the other surface to equal parameters, where the surfaces are near each other there.
-bool VekOverlapFollower::FindEqual(int side, double* x) const {
-  if (alike_ == 0) return false;
-  const double equal[4] = {x[2 * side], x[2 * side + 1], x[2 * side], x[2 * side + 1]};
-  if (pair_->ComputeGap(equal) > alike_ * pair_->resolution) return false;
-  std::copy_n(equal, 4, x);
-  return true;
-}
-
 bool VekOverlapFollower::Project(int side, double* x) const {
-  if (FindEqual(side, x)) return true;
   double start[4];
   std::copy_n(x, 4, start);
   return Approach(side, nullptr, x) || ApproachOverEdge(side, x) || ApproachBesideFold(side, start, x);
@@ -149,7 +139,6 @@ bool VekOverlapFollower::MakeNode(int k, double value, const double* near, Node&
   std::copy_n(near, 4, node.x);
   node.x[along] = value;
   if (!Project(side, node.x) || !IsInside(other, node.x)) return false;
-  const bool isEqual = FindEqual(side, node.x);
   for (int d = 2 * other; d < 2 * other + 2; ++d)
     node.x[d] = std::clamp(node.x[d], pair_->domain.GetMin(d), pair_->domain.GetMax(d));
   VekMathVector first[2], second[3], u, v, uu, uv, vv;
@@ -160,7 +149,6 @@ bool VekOverlapFollower::MakeNode(int k, double value, const double* near, Node&
   pair_->surface[other]->EvalSecondDeriv(there, uu, uv, vv);
   std::fill_n(node.first, 4, 0.), std::fill_n(node.second, 4, 0.);
   node.first[along] = 1;
-  if (isEqual) return node.first[along ^ 2] = 1, true;
   double* const d = node.first + 2 * other;
   return Decompose(first[along % 2], u, v, d) &&
          Decompose(second[along % 2 ? 2 : 0] - uu * (d[0] * d[0]) - uv * (2 * d[0] * d[1]) - vv * (d[1] * d[1]), u, v,

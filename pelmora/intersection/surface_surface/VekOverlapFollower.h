@@ -17,10 +17,6 @@ class VekOverlapFollower {
   explicit VekOverlapFollower(const std::shared_ptr<VekSurSurPair>& pair, double beside = 1e-3)
       : pair_(pair), beside_(beside) {}
 
-  // Equal parameters of both surfaces count as one place where the surfaces are that near there, in resolutions. So
-  // copies need no search for the nearest place, which loses its way where a surface folds back. 0: never.
-  void SetAlike(double near) { alike_ = near; }
-
   // The whole stretch through a place on which the line of unknown k stays on the other surface, within the domain.
   // Null where the line only crosses it.
   std::unique_ptr<VekSurSurResultCurve> Follow(int k, const double* place) const;
@@ -38,7 +34,6 @@ class VekOverlapFollower {
   struct Node {
     double x[4], first[4], second[4];  // derivatives by the parameter of the line
   };
-  bool FindEqual(int side, double* x) const;
   bool IsFoldedBeside(int side, const double* x) const;
   bool Approach(int side, const VekMathIntervalND* part, double* x) const;
   bool ApproachOverEdge(int side, double* x) const;
@@ -50,5 +45,4 @@ class VekOverlapFollower {
 
   const std::shared_ptr<VekSurSurPair> pair_;
   const double beside_;
-  double alike_ = 0;
 };

@@ -41,7 +41,6 @@ VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_
     std::sort(lines_[k].begin(), lines_[k].end());
     lines_[k].erase(std::unique(lines_[k].begin(), lines_[k].end()), lines_[k].end());
   }
-  areCopies_ = FindCopies();
 }
 
 bool VekSharedArea::IsCheap() const {
@@ -158,15 +157,9 @@ void VekSharedArea::SetNear(double near) {
 
 void VekSharedArea::Explore(const double* place) {
   // Between two borders beside a crossing at a small angle, too, surfaces may keep within the resolution.
-  if (!areOne_ && (IsOnCopies(place) || pair_->system->IsInSingularNeighbourhood(place)) &&
-      ExploreApproximations(place))
-    return;
+  if (!areOne_ && pair_->system->IsInSingularNeighbourhood(place) && ExploreApproximations(place)) return;
   SetNear(kOne);
   ExploreAround(place);
-}
-
-void VekSharedArea::ExploreCopies() {
-  if (areCopies_) Explore(GetEqual(0.5, 0.5).x);
 }
 
 // False, and nothing is found, where the border is not where the surfaces are a resolution apart, but where they begin
@@ -246,38 +239,8 @@ bool VekSharedArea::PartClearly(const Piece& border) const {
   return false;
 }
 
-// Returns equal parameters of both surfaces, at ratios of what both domains hold.
-VekSharedArea::Place VekSharedArea::GetEqual(double u, double v) const {
-  Place place;
-  for (int k = 0; k < 4; ++k)
-    place.x[k] = std::lerp(std::max(lines_[k].front(), lines_[k ^ 2].front()),
-                           std::min(lines_[k].back(), lines_[k ^ 2].back()), k % 2 ? v : u);
-  return place;
-}
-
-// Whether the surfaces are one wherever their parameters are equal. A surface that shall meet itself is no copy.
-bool VekSharedArea::FindCopies() const {
-  if (pair_->surface[0] == pair_->surface[1]) return false;
-  for (const int k : {0, 1})
-    if (std::max(lines_[k].front(), lines_[k + 2].front()) >= std::min(lines_[k].back(), lines_[k + 2].back()))
-      return false;
-  constexpr std::array kRatios = {0.11, 0.37, 0.64, 0.93};
-  return std::ranges::all_of(kRatios, [&](double u) {
-    return std::ranges::all_of(
-        kRatios, [&](double v) { return pair_->ComputeGap(GetEqual(u, v).x) <= kApproximation * pair_->resolution; });
-  });
-}
-
-// Whether a place belongs to the area that copies share. Beside a fold it may be inexact.
-bool VekSharedArea::IsOnCopies(const double* x) const {
-  constexpr double kSame = 0.01;  // of the domain
-  return areCopies_ && std::fabs(x[0] - x[2]) <= kSame * pair_->domain.GetInterval(0).Length() &&
-         std::fabs(x[1] - x[3]) <= kSame * pair_->domain.GetInterval(1).Length();
-}
-
 void VekSharedArea::ExploreAround(const double* given) {
   Place place{{given[0], given[1], given[2], given[3]}}, wall, end;
-  follower_->SetAlike(IsOnCopies(given) ? near_ : 0);
   // From the middle to a line, and along it to a crossing. All lines of the area are connected.
   for (const int k : {0, 1})
     for (const int sense : {1, -1}) {
@@ -390,7 +353,7 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
     return a.k != b.k ? a.k < b.k : a.line != b.line ? a.line < b.line : a.start.x[a.k ^ 1] < b.start.x[b.k ^ 1];
   });
   std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
-  VekOverlapFollower follower(pair_, GetBeside(hasApproximations_ ? kApproximation : kOne)),
+  const VekOverlapFollower follower(pair_, GetBeside(hasApproximations_ ? kApproximation : kOne)),
       wide(pair_, GetBeside(kApproximation));
   for (size_t i = 0; i < pieces.size();) {
     size_t last = i;
@@ -400,8 +363,6 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
       ++last;
     const int along = pieces[i].k ^ 1;
     const double low = pieces[i].start.x[along], high = pieces[last].end.x[along];
-    for (VekOverlapFollower* const one : {&follower, &wide})
-      one->SetAlike(IsOnCopies(pieces[i].middle.x) ? kApproximation : 0);
     auto curve = follower.Follow(pieces[i].k, pieces[i].middle.x, low, high, areContacts);
     // Lines that rounding has put beside each other may leave the other surface on the way.
     if (isWide_ && (!curve || !IsWhole(*curve, along, low, high)))

@@ -22,8 +22,6 @@ class VekSharedArea {
   bool IsCheap() const;  // to explore: there are few lines
   // Explores the area around a place where the surfaces touch; nothing when they touch along a curve or in a point.
   void Explore(const double* place);
-  // Explores what copies of one surface share, however badly their borders were found.
-  void ExploreCopies();
   // Whether surfaces that lie on each other are not the same there, but approximations.
   bool HasApproximations() const { return hasApproximations_; }
   // The whole border of all that was explored, in as few pieces as it has corners.
@@ -49,9 +47,6 @@ class VekSharedArea {
   bool IsKnown(const Place& place, const Places& known) const;
   bool IsNew(const Place& place, Places& known) const;  // which it joins
   void SetNear(double near);
-  Place GetEqual(double u, double v) const;
-  bool FindCopies() const;
-  bool IsOnCopies(const double* x) const;
   bool ExploreApproximations(const double* place);
   void ExploreAround(const double* place);
   void Walk(const Place& crossing);
@@ -64,7 +59,6 @@ class VekSharedArea {
   const std::shared_ptr<VekSurSurPair> pair_;
   std::vector<double> lines_[4];  // increasing, with the bounds of the domain
   double near_;                   // how far apart the surfaces may be where they coincide, in resolutions
-  bool areCopies_;
   std::optional<VekOverlapFollower> follower_;
   struct Found {
     Places crossings, middles, inside;  // `middles`: of borders and contacts; `inside`: of pieces inside areas

@@ -57,6 +57,47 @@ std::optional<VekSharedSheet> VekSharedSheet::Find(const VekSurSurPair& pair) {
   return sheet.IsOne(pair) ? std::optional(sheet) : std::nullopt;
 }
 
+std::optional<VekSharedSheet> VekSharedSheet::FindCopy(const VekSurSurPair& pair) {
+  if (pair.surface[0] == pair.surface[1]) return std::nullopt;
+  constexpr double kLeastWidth = 100;         // in resolutions
+  constexpr size_t kFewest = 3, kSteps = 16;  // across a patch, and in all
+  VekSharedSheet sheet;
+  std::vector<double> places[2];
+  for (const int d : {0, 1}) {
+    const double low = std::max(pair.domain.GetMin(d), pair.domain.GetMin(d + 2)),
+                 high = std::min(pair.domain.GetMax(d), pair.domain.GetMax(d + 2));
+    if (high - low < kLeastWidth * pair.resolution / std::min(pair.speed[d], pair.speed[d + 2])) return std::nullopt;
+    sheet.stretches_[d] = {{{{low, high}, {low, high}}, true}};
+    std::vector<double> lines = {low, high};
+    for (const VekSurface* const surface : pair.surface) {
+      std::vector<VekSurLine> all;
+      surface->FindLines(all);
+      for (const VekSurLine& line : all) {
+        const double own = d ? line.b : line.a, other = d ? line.a : line.b, value = own != 0 ? line.c / own : low;
+        if (other == 0 && value > low && value < high) lines.push_back(value);
+      }
+    }
+    std::ranges::sort(lines);
+    lines.erase(std::unique(lines.begin(), lines.end()), lines.end());
+    const size_t steps = std::max(kFewest, kSteps / (lines.size() - 1));
+    for (size_t i = 0; i + 1 < lines.size(); ++i)
+      for (size_t step = 0; step < steps; ++step)
+        places[d].push_back(std::lerp(lines[i], lines[i + 1], static_cast<double>(step) / static_cast<double>(steps)));
+    places[d].push_back(high);
+  }
+  const auto isOne = [&](size_t parts) {
+    const size_t steps[2] = {1 + places[0].size() / parts, 1 + places[1].size() / parts};
+    for (size_t i = 0; i < places[0].size(); i += steps[0])
+      for (size_t j = 0; j < places[1].size(); j += steps[1]) {
+        const double x[4] = {places[0][i], places[1][j], places[0][i], places[1][j]};
+        if (pair.ComputeGap(x) > pair.resolution) return false;
+      }
+    return true;
+  };
+  constexpr size_t kFew = 4;  // they exclude nearly all other surfaces
+  return isOne(kFew) && isOne(places[0].size() + places[1].size()) ? std::optional(sheet) : std::nullopt;
+}
+
 bool VekSharedSheet::FindStretches(const VekSurSurPair& pair, int parameter, double factor, double shift,
                                    double period) {
   const double own[2] = {pair.domain.GetMin(parameter), pair.domain.GetMax(parameter)},

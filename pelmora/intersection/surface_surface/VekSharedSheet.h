@@ -12,6 +12,10 @@ class VekSharedSheet {
   // Nothing for other surfaces, for those that cross, and for parts that have no place in common.
   static std::optional<VekSharedSheet> Find(const VekSurSurPair& pair);
 
+  // The same for copies of any surface, within the resolution of each other wherever their parameters are equal.
+  // Nothing for parts that only adjoin or hardly overlap.
+  static std::optional<VekSharedSheet> FindCopy(const VekSurSurPair& pair);
+
   // The same for balls, whatever their axes: the parameters need not correspond.
   static bool IsOneBall(const VekSurSurPair& pair);
 

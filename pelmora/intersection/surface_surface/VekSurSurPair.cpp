@@ -67,6 +67,12 @@ VekMathPoint VekSurSurPair::EvalPoint(const double* x) const {
 
 double VekSurSurPair::ComputeGap(const double* x) const { return EvalPoint(0, x).DistanceTo(EvalPoint(1, x)); }
 
+double VekSurSurPair::ComputeGapAcross(const double* x) const {
+  VekMathVector normal;
+  return surface[0]->EvalNormal(CreateParam(0, x), normal) ? std::fabs((EvalPoint(1, x) - EvalPoint(0, x)) * normal)
+                                                           : ComputeGap(x);
+}
+
 // On the shorter way, which may lead across a seam.
 static double GetBetween(const VekSurSurPair& pair, int k, double from, double to, double part) {
   const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k), turn = high - low;

@@ -31,6 +31,7 @@ class VekSurSurPair {
   VekMathPoint EvalPoint(int side, const double* x) const;  // on one surface
   VekMathPoint EvalPoint(const double* x) const;            // half way between both
   double ComputeGap(const double* x) const;
+  double ComputeGapAcross(const double* x) const;  // along the normal: the places may lie a little beside each other
   // Whether the surfaces keep within a distance in all patches that an arc passes over. `eval(k, ratio)` is its unknown
   // k.
   template <class Eval>

@@ -189,8 +189,14 @@ class ArcMaker {
 
   // False when there are no arcs that lie on both surfaces.
   bool Follow(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) {
-    for (int i = 0; i < track.GetNumberOfPoints() && isContact_; ++i)
+    for (int i = 0; i < track.GetNumberOfPoints() && isContact_; ++i) {
       ownGap_ = std::max(ownGap_, pair_.ComputeGap(track[i]));
+      for (const double share : {0.25, 0.5, 0.75}) {  // a shallow dimple may lie there
+        double x[4];
+        if (i > 0)
+          VekSurSurPair::EvalOnTrack(track, i - share, x), ownGap_ = std::max(ownGap_, pair_.ComputeGapAcross(x));
+      }
+    }
     if (Interpolate(track, sets)) return true;
     if (!isContact_)
       if (const auto led = LeadToCrossings(pair_, track); led && Interpolate(*led, sets)) return true;

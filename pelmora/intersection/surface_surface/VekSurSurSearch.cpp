@@ -428,6 +428,7 @@ bool VekSurSurSearch::IsContinuum(Sheet& first, Sheet& second, const std::vector
 
 // Continues from parts that do not meet to the places where the surfaces are nearest.
 void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pair> pairs) {
+  FindApproachesOnBorders(first, second, pairs);
   // When there are more parts than this, and halving does not reduce them, they hold a curve of such places. A few
   // places on it are enough.
   constexpr size_t kMostPairs = 64;
@@ -464,6 +465,33 @@ void VekSurSurSearch::FindApproaches(Sheet& first, Sheet& second, std::vector<Pa
     }
     break;
   }
+}
+
+// Along a line the surfaces may come nearer and nearer until one of them ends. Gives places of such lines on borders.
+void VekSurSurSearch::FindApproachesOnBorders(Sheet& first, Sheet& second, const std::vector<Pair>& pairs) {
+  const auto add = [&](const Cell& a, const Cell& b, const Condition& border) {
+    constexpr double kNear = 4;  // along a border that both surfaces share a few places are enough
+    const double reach = 2 * std::max({a.size[0], a.size[1], b.size[0], b.size[1]}),
+                 near = std::max(reach, kNear * contactSize_);
+    const VekMathPoint centre(a.P[0], a.P[1], a.P[2]);
+    if (std::ranges::any_of(approaches_, [&](const Find& find) { return find.place.DistanceTo(centre) <= near; }))
+      return;
+    VekMathInterruption::Check();
+    double x[4], tangents[4 * 3];
+    int n = 0;
+    if (!FindContact(a, b, border, reach, x) ||
+        pair_.system->JudgeMeeting(x) != VekFunctionIntersectionSurSur::Touching)
+      return;
+    pair_.system->EvalTangents(x, n, tangents, 1);
+    if (pair_.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::OneTangent)
+      Add(approaches_, x, true);
+  };
+  for (const Pair& pair : pairs)
+    for (int k = 0; k < 4; ++k) {
+      const Cell &a = first[pair.a], &b = second[pair.b], &own = k < 2 ? a : b;
+      for (const double border : {pair_.domain.GetMin(k), pair_.domain.GetMax(k)})
+        if (std::fabs(border - own.c[k % 2]) <= own.h[k % 2] + margin_ / pair_.speed[k]) add(a, b, {k, border});
+    }
 }
 
 // Whether the pair holds no place where the surfaces are nearest within the resolution, exactly one, or perhaps more.
@@ -508,11 +536,15 @@ VekSurSurSearch::Verdict VekSurSurSearch::JudgeApproach(Sheet& first, Sheet& sec
 // Whether most parts of the first surface lie on the second one with all their corners. Along a curve of contact they
 // don't, as long as they are wide.
 bool VekSurSurSearch::FindArea(Sheet& first, const std::vector<Pair>& pairs, std::vector<Find>& finds) const {
-  constexpr size_t kSamples = 16, kMost = 12;
+  constexpr size_t kSamples = 16, kFewest = 4;
+  constexpr double kMost = 0.75;
+  size_t asked = 0;
   std::vector<Find> places;
   for (size_t i = 0; i < kSamples; ++i) {
     VekMathInterruption::Check();
     const Cell& a = first[pairs[i * pairs.size() / kSamples].a];
+    if (isKnown_ && isKnown_(0, a.c, a.h) >= 0) continue;  // beside a known area there may be no other one
+    ++asked;
     bool isOn = true;
     Find find{{a.c[0], a.c[1], 0, 0}, true, {}};
     for (int corner = 0; corner < 5 && isOn; ++corner) {  // the middle last
@@ -531,7 +563,7 @@ bool VekSurSurSearch::FindArea(Sheet& first, const std::vector<Pair>& pairs, std
     }
     if (isOn) places.push_back(find);
   }
-  if (places.size() < kMost) return false;
+  if (asked < kFewest || static_cast<double>(places.size()) < kMost * static_cast<double>(asked)) return false;
   for (const Find& place : places) Add(finds, place.x, true);
   return true;
 }

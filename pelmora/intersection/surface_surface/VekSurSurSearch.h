@@ -126,6 +126,7 @@ class VekSurSurSearch {
   bool FindContact(const Cell& a, const Cell& b, const Condition& condition, double reach, double* x,
                    bool isOnCurve = false, bool goesOn = false) const;
   void FindApproaches(Sheet& first, Sheet& second, std::vector<Pair> pairs);
+  void FindApproachesOnBorders(Sheet& first, Sheet& second, const std::vector<Pair>& pairs);
   Verdict JudgeApproach(Sheet& first, Sheet& second, const Pair& pair, double* x) const;
   void Add(std::vector<Find>& finds, const double* x, bool isContact) const;
 

@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <functional>
@@ -36,6 +37,11 @@
 namespace {
 
 const double kHalf = std::sqrt(0.5);  // the weight in the middle of a quarter of a circle
+
+double GetLength(VekIntersectionSurSur& op) {  // of the current curve
+  VekEdgeCurve* const edge = op.GetEdgeCurve();
+  return std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(edge))->GetLength();
+}
 
 // Makes shapes in a frame of its own.
 struct Place : TestModel {
@@ -681,5 +687,74 @@ TEST(Contacts, BranchWhoseSeamPassesBesideACrossing) {
       }
     }
     EXPECT_NEAR(lengths[0], lengths[1], 0.02) << c.radius;
+  }
+}
+
+// A pipe lies on a wall with a dimple. The contact runs on through one that is shallower than the resolution, and ends
+// on both sides of a deeper one.
+TEST(Contacts, PipeOnADimpledWall) {
+  const TestModel m;
+  constexpr double kWidth = 98, kMiddle = 0.5 * kWidth;
+  VekSurface* const pipe = m.factory->CreateCylinder(
+      VekMathAxis(VekMathPoint(-5, kMiddle, 20), {0, 1, 0}, {0, 0, 1}, {1, 0, 0}), 20, 0, 120, 0, Vek2PI);
+  const struct {
+    int poles;
+    double depth;  // of one of them
+    int curves;
+  } cases[] = {{10, 0.002, 1}, {9, 0.0023, 2}, {10, 0.1, 2}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.depth);
+    std::vector<double> ends;
+    for (int i = 0; i <= c.poles - 3; ++i) ends.push_back(kWidth * i / (c.poles - 3));
+    const auto place = [&](int i) {  // the mean of three knots
+      double sum = 0;
+      for (int k = i - 2; k <= i; ++k) sum += ends[static_cast<size_t>(std::clamp(k, 0, c.poles - 3))];
+      return sum / 3;
+    };
+    VekMathGridOfPoints poles(c.poles, c.poles);
+    for (int i = 0; i < c.poles; ++i)
+      for (int j = 0; j < c.poles; ++j)
+        poles(i, j) = VekMathPoint(place(i), place(j), i == 3 && j == c.poles / 2 ? -c.depth : 0);
+    VekSurface* const wall = m.factory->CreateNurbsSurface(MakeKnots(3, ends), MakeKnots(3, ends), 0, poles, nullptr);
+    double shared = 0;
+    constexpr int kPlaces = 10000;
+    for (int i = 0; i < kPlaces; ++i) {
+      const VekMathPoint foot = wall->EvalPoint(wall->CreateParam(kWidth * (i + 0.5) / kPlaces, kMiddle));
+      if (foot.GetZ() > -m.factory->GetResolution()) shared += kWidth / kPlaces;
+    }
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, wall, pipe, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(*op);
+    EXPECT_NEAR(length, shared, 0.01 * kWidth);
+  }
+}
+
+// The plane that lies on a crest of a wavy face touches it once, although the face is a spline through the wave: it
+// comes nearest at one end of the crest, or keeps as near over a wide strip.
+TEST(Contacts, PlaneOnTheCrestOfASpline) {
+  const TestModel m;
+  const struct {
+    double height, slant, depth;
+    int rows;
+  } cases[] = {{0.6, 0.02, 50, 30}, {0.5, 0.07, 170, 26}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.slant);
+    VekSurface* const face = MakeSplineSurface(
+        m.factory,
+        [&](double u, double v) {
+          const double x = 100 * u, y = c.depth * v;
+          return VekMathPoint(x, y, c.height * std::cos(0.06 * (x - 40 + c.slant * y)));
+        },
+        100, c.depth, c.rows, 12);
+    VekPlane* const plane = m.factory->CreatePlane(
+        VekMathPlane(VekMathPoint(0, 0, c.height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+    plane->SetLimits(VekSurLimits(-50, -50, 300, 300, plane->GetParamReference()));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, face, plane, VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    EXPECT_NEAR(GetLength(*op), c.depth * std::hypot(1, c.slant), 0.01);
   }
 }

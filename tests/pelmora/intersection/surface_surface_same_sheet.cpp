@@ -362,25 +362,28 @@ TEST(SameSheet, CopiesATenthApartShareWhatBothHold) {
   const TestModel m;
   constexpr int kDegree = 3, kPatches = 4, kPoles = kDegree + kPatches;
   const VekKnotVector knots = MakeKnots(kDegree, {0, 20, 40, 60, 80});
-  const auto makeFace = [&](double height) {
+  const auto makeFace = [&](double height, double bumps = 9, double way = 1.7) {
     VekMathGridOfPoints poles(kPoles, kPoles);
     for (int i = 0; i < kPoles; ++i)
       for (int j = 0; j < kPoles; ++j)
         poles(i, j) = VekMathPoint(80. * i / (kPoles - 1), 80. * j / (kPoles - 1),
-                                   height + 9 * std::sin(1.7 * i + 0.2 * j) * std::cos(0.8 * j));
+                                   height + bumps * std::sin(way * i + 0.2 * j) * std::cos(0.8 * j));
     return m.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
   };
   VekSurface *const face = makeFace(0), *const copy = makeFace(1e-4), *const part = makeFace(1e-4);
   part->SetLimits(VekSurLimits(20, 0, 60, 40, part->GetParamReference()));
-  const auto offset = [&](VekSurface* base) {
-    return VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(12, base,
+  const auto offset = [&](double distance, VekSurface* base) {
+    return VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(distance, base,
                                                                                                 base->GetLimits());
   };
   const struct {
     const char* name;
     VekSurface *first, *second;
     double area;
-  } cases[] = {{"a part", face, part, 40 * 40}, {"folded offsets", offset(face), offset(copy), 80 * 80}};
+  } cases[] = {
+      {"a part", face, part, 40 * 40},
+      {"folded offsets", offset(12, face), offset(12, copy), 80 * 80},
+      {"offsets of steep bumps", offset(-6, makeFace(0, 20, 2.3)), offset(-6, makeFace(1e-4, 20, 2.3)), 80 * 80}};
   for (const auto& c : cases)
     for (const bool isSwapped : {false, true}) {
       SCOPED_TRACE(std::string(c.name) + (isSwapped ? ", swapped" : ""));
