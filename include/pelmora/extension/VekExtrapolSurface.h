@@ -26,8 +26,9 @@ class VekTolerance;
 // The surface grows in place: its maximal limits become larger, the existing part keeps its points and parameters, and
 // the new part joins it continuously up to the second derivative. The extension is counted from the parameter `from`,
 // along u and v: two lengths in space by default, see VekExtrapolVectForm. Their signs count only in a direction that
-// the side leaves open. Beyond a bent end the surface may go a third farther, an offset even more. Planes do not
-// change. Created by CreateExtrapolation (pelmora/factories/ExtensionFactories.h).
+// the side leaves open. Beyond a bent end the surface may go a third farther, an offset even more. Planes and
+// cylinders do not change: they have no end, and SetLimits makes them longer. Created by CreateExtrapolation
+// (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtrapolSurfaceTypes {
  public:
   VekExtrapolSurface(VekGeoFactory* factory, VekSurface* surface, const VekSurParam* from, VekSurfaceSide side,

@@ -54,7 +54,13 @@ PELMORA_EXPORT VekExtrapolCurve* CreateExtrapolation(VekGeoFactory* factory, con
                                                      const VekCrvParam& from, double length, VekSkillValue skill,
                                                      short direction, VekSoftwareConfiguration* configuration);
 // The extension is counted from `from`: a place on the border that shall move. `allowCreation` has no effect, pass 0:
-// the surface always grows in place.
+// the surface always grows in place. Without a surface there is no result. This lengthens a surface by 10 where v ends:
+//
+//   const VekSurParam from = surface->GetLimits().GetHigh();
+//   const std::unique_ptr<VekExtrapolSurface> longer(CreateExtrapolation(
+//       model, surface, &from, VekExtrapolSurface::HighV, VekMathVector2D(0, 10), 0, VekSkillRunNow, rules));
+//
+// A blend may run along u or v: GetConnectSurfaceDirection of its piece tells which parameter runs across it.
 PELMORA_EXPORT VekExtrapolSurface* CreateExtrapolation(
     VekGeoFactory* factory, const VekSurface* surface, const VekSurParam* from, VekExtrapolSurface::VekSurfaceSide side,
     const VekMathVector2D& extension, short allowCreation, VekSkillValue skill, VekSoftwareConfiguration* configuration,

@@ -19,7 +19,8 @@ class VekSoftwareConfiguration;
 // These functions create the operators that measure curves. Faces and bodies are measured by VekMassProperties3D, which
 // needs no factory.
 //
-// The caller deletes what these functions return. A null curve is reported (VekOzmnull), and the function returns null.
+// The caller deletes what these functions return. Operators without a `skill` have not run: call Run() before you read
+// their results. A null curve is reported (VekOzmnull), and the function returns null.
 
 PELMORA_EXPORT VekCrvLengths* VekCreateVekCrvLengths(VekSoftwareConfiguration* configuration, const VekCurve* curve,
                                                      VekSkillValue skill);

@@ -8,7 +8,7 @@ class VekCurve;
 class VekPointOnCurve;
 
 // Measures the length of a curve between two of its parameters, within a tolerance. It is negative when the end lies
-// before the start. Created by VekCreateCrvLength (pelmora/factories/MassFactories.h).
+// before the start. Created by VekCreateCrvLength (pelmora/factories/MassFactories.h), and run by the caller.
 class PELMORA_EXPORT VekCrvLength : public VekGeoOperator {
  public:
   VekCrvLength(VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekCrvParam& start,

@@ -30,10 +30,13 @@ enum IntegrationType {
 // flux of a field through it, in the direction of Su x Sv. The field runs along one axis of the model, and is measured
 // from the mean point. `order` says which axis: coordinate i of the model is coordinate order[i] during the
 // integration, and the field runs along the last one. order[0..5] does the same for xx, yy, zz, yz, xz, xy.
+//
+// examples/turned_part.cpp shows how the faces of a body are measured and added up.
 class PELMORA_EXPORT VekMassProperties3D {
  public:
-  // For callers that add up the faces themselves. Results are moments about `mean`, in the order of integration. Both
-  // kinds of errors have eleven values: for the weight, x, y, z, xx, yy, zz, yz, xz, xy, area.
+  // For callers that add up the faces themselves. `surfacicMode`: 0 for the volume and its moments, 1 for those of the
+  // area, which is the weight then. Results are moments about `mean`, in the order of integration. CalculateErrorMax
+  // gives the rest. Both kinds of errors have eleven values: for the weight, x, y, z, xx, yy, zz, yz, xz, xy, area.
   VekMassProperties3D(VekSoftwareConfiguration* configuration, short surfacicMode, const VekMathPoint& mean,
                       const int* order, const double* errorMax, const double* relativeErrorMax, VekSurface* surface,
                       const VekSurLimits* limits);
@@ -65,6 +68,8 @@ class PELMORA_EXPORT VekMassProperties3D {
 
   // Computes accuracies and order for a body in a box. `mode`: 2 for surfaces, 3 for volumes; the field runs along the
   // thinnest side of the box, with 13 along the next one. With 0 and 1, for volumes, the caller sets the order.
+  // `shareCount`: how many faces share the tolerance. `volumeDivisor`: for surfaces, how many times finer the volume
+  // is computed; else 1.
   static void CalculateErrorMax(short mode, int shareCount, const double& relativeTolerance,
                                 const double& volumeDivisor, const VekMathBox& box, double& boxVolume,
                                 VekMathPoint& mean, int* order, double* errorMax, double* relativeErrorMax);
