@@ -422,3 +422,9 @@ VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRation
       if (!spline.RemoveKnot(joint, 1e-12 * size)) break;
   return {static_cast<int>(pieces.size()), fade};
 }
+
+double VekGetExtensionSpeed(double speed, double bend, double length) {
+  constexpr double kHardlyBent = 1e-3;  // of the speed: straight ends bend by their rounding, too
+  const double loss = bend * length / 2;
+  return speed - (loss < kHardlyBent * speed ? loss : speed / 4);
+}
