@@ -128,8 +128,8 @@ TEST(ExtrapolCurve, GoesOnSmoothlyAndEndsStraight) {
         }
 }
 
-// Far from the origin, and with knots so close that the rounding of its control points seems to bend it.
-TEST(ExtrapolCurve, AStraightNurbsGrowsByNoMoreThanTheLengthAskedFor) {
+// Far from the origin, and with knots so close that the rounding of its control points would bend it.
+TEST(ExtrapolCurve, AStraightNurbsGoesStraightOnByTheLengthAskedFor) {
   const Scene scene;
   for (const int degree : {2, 3, 5}) {
     const VekKnotVector knots = MakeKnots(degree, {0, 0.01, 13.7, 40, 61.3, 99.99, 100});
@@ -145,6 +145,7 @@ TEST(ExtrapolCurve, AStraightNurbsGrowsByNoMoreThanTheLengthAskedFor) {
       const VekMathVector added =
           curve->EvalPoint(direction > 0 ? limits.GetHigh() : limits.GetLow()) - (direction > 0 ? start + way : start);
       EXPECT_NEAR(added.Norm(), 300, 0.01) << degree << " " << direction;
+      EXPECT_LT((added ^ way).Norm() / way.Norm(), 1e-5) << degree << " " << direction;
     }
   }
 }
