@@ -60,8 +60,7 @@ struct End {
     if (!atHighEnd)
       for (double& value : weighted[1]) value = -value;
     for (int k = 0; k < 3; ++k) plain[k] = weighted[k];
-    if (!isRational) return;
-    for (int at = 0; at < width; at += stride) {
+    for (int at = 0; isRational && at < width; at += stride) {
       const int last = at + stride - 1;
       const double w = weighted[0][last], w1 = weighted[1][last], w2 = weighted[2][last];
       for (int c = at; c < last; ++c) {
@@ -69,6 +68,19 @@ struct End {
         plain[1][c] = (weighted[1][c] - w1 * plain[0][c]) / w;
         plain[2][c] = (weighted[2][c] - 2 * w1 * plain[1][c] - w2 * plain[0][c]) / w;
       }
+    }
+    if (orders < 2) return;
+    // Where knots are close, the rounding of control points that lie on a line looks like a bend.
+    constexpr double kRounding = 1e-14;  // relative
+    const int coordinates = isRational ? stride - 1 : stride;
+    for (int at = 0; at < width; at += stride) {
+      double size = 0;
+      for (int j = 0; j <= p; ++j)
+        size += std::fabs(basis[2 * (p + 1) + j]) * Norm(&spline.poles[(span - p + j) * width + at], coordinates);
+      if (isRational) size /= weighted[0][at + coordinates];
+      if (Norm(&plain[2][at], coordinates) > kRounding * size) continue;
+      for (int c = at; c < at + coordinates; ++c) plain[2][c] = 0;
+      if (!isRational) std::copy_n(&plain[2][at], coordinates, &weighted[2][at]);
     }
   }
 };
@@ -421,4 +433,10 @@ VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRation
     for (int k = 0; k < std::min(2, degree - 1); ++k)
       if (!spline.RemoveKnot(joint, 1e-12 * size)) break;
   return {static_cast<int>(pieces.size()), fade};
+}
+
+double VekGetExtensionSpeed(double speed, double bend, double length) {
+  constexpr double kHardlyBent = 1e-3;  // of the speed: straight ends bend by their rounding, too
+  const double loss = bend * length / 2;
+  return speed - (loss < kHardlyBent * speed ? loss : speed / 4);
 }

@@ -27,3 +27,7 @@ struct VekSplineExtension {
 };
 VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRational, bool atHighEnd, double length,
                                    double closest, const VekSplineBorder* border = nullptr);
+
+// The mean speed that an extension keeps at least, from the speed and the second derivative of the end. It shall get as
+// far as the end would at its own speed over `length`; where it bends, it may lose a quarter.
+double VekGetExtensionSpeed(double speed, double bend, double length);

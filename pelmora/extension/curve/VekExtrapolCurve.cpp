@@ -143,7 +143,7 @@ bool VekExtrapolCurve::FindEnd() {
   return missing_ > resolution;
 }
 
-// Returns the difference of parameters that gives the length. Where the end is curved, the speed may fall by a quarter.
+// Returns the difference of parameters that gives the length, also where the extension slows down.
 double VekExtrapolCurve::GetParamLength() const {
   const VekCrvLimits limits = curve_->GetMaxLimits();
   VekMathVector d1, d2;
@@ -151,9 +151,7 @@ double VekExtrapolCurve::GetParamLength() const {
                &d1, &d2);
   const double speed = d1.Norm();
   if (speed < GetModelTolerance().RelativeEpsilon()) return missing_;
-  const double straight = missing_ / speed;
-  constexpr double kBent = 1e-9;  // of the speed: what the way changes it by on a straight end is rounding
-  return d2.Norm() * straight <= kBent * speed ? straight : straight * 4 / 3;
+  return missing_ / VekGetExtensionSpeed(speed, d2.Norm(), missing_ / speed);
 }
 
 // How far the nodes of a spline may leave its end tangent, as a difference of parameters. By the older rules it bends

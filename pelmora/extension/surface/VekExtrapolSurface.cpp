@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 
+#include "VekExtendSpline.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekMathPoint.h"
@@ -40,8 +41,8 @@ bool HasLengthsInSpace(VekSoftwareConfiguration* configuration) {
 }
 
 // How many times slower a surface may run beyond a border than at it, along u (k = 0) or v. An offset runs on like the
-// surface below it, which has the same parameters. One that slows down at the border loses up to a quarter.
-double FindSlowdown(const VekSurface& surface, double u, double v, int k, bool atHighEnd) {
+// surface below it, which has the same parameters.
+double FindSlowdown(const VekSurface& surface, double u, double v, int k, bool atHighEnd, double length) {
   const VekSurface* below = &surface;
   while (below->IsATypeOf(VekOffsetSurface::kType) && !below->GetBasicSurface()->IsATypeOf(VekGenericFilletType))
     below = static_cast<const VekOffsetSurface*>(below)->GetReferenceSurface();
@@ -56,9 +57,10 @@ double FindSlowdown(const VekSurface& surface, double u, double v, int k, bool a
   below->EvalFirstDeriv(border, first[0], first[1]);
   below->EvalSecondDeriv(border, second[0], second[1], second[2]);
   double speed = first[k].Norm();
-  constexpr double kNoise = 1e-9;  // relative
-  if ((atHighEnd ? 1 : -1) * (first[k] * second[2 * k]) < -kNoise * speed * second[2 * k].Norm()) speed *= 0.75;
-  return speed > 0 ? std::max(1., own[k].Norm() / speed) : 1;
+  if (speed == 0) return 1;
+  const double slowing = (atHighEnd ? -1 : 1) * (first[k] * second[2 * k]) / speed;
+  if (slowing > 0) speed = VekGetExtensionSpeed(speed, slowing, length);
+  return std::max(1., own[k].Norm() / speed);
 }
 
 }  // namespace
@@ -148,7 +150,7 @@ VekExtrapolSurface::Growth VekExtrapolSurface::FindGrowth(const VekSurLimits& li
       } else if (form_ != ParameterForm && HasLengthsInSpace(configuration_.Get())) {
         const double border = end == 0 ? low[k] : high[k];
         const double slowdown =
-            FindSlowdown(*surface_, k == 0 ? border : start[0], k == 0 ? start[1] : border, k, end == 1);
+            FindSlowdown(*surface_, k == 0 ? border : start[0], k == 0 ? start[1] : border, k, end == 1, out[end]);
         out[end] = std::min(out[end] * slowdown, room[end]);
       }
     }

@@ -7,6 +7,7 @@
 #include <memory>
 #include <numeric>
 
+#include "GetStraightRatios.h"
 #include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
@@ -125,6 +126,28 @@ TEST(ExtrapolCurve, GoesOnSmoothlyAndEndsStraight) {
             EXPECT_LT(keepsake.GetChange(), 1e-9 * s);
           }
         }
+}
+
+// Far from the origin, and with knots so close that the rounding of its control points would bend it.
+TEST(ExtrapolCurve, AStraightNurbsGoesStraightOnByTheLengthAskedFor) {
+  const Scene scene;
+  for (const int degree : {2, 3, 5}) {
+    const VekKnotVector knots = MakeKnots(degree, {0, 0.01, 13.7, 40, 61.3, 99.99, 100});
+    const std::vector<double> ratios = GetStraightRatios(knots);
+    const VekMathPoint start(1000, 2000, -3000);
+    const VekMathVector way(60, 64, 48);
+    VekMathSetOfPoints poles(static_cast<int>(ratios.size()));
+    for (size_t i = 0; i < ratios.size(); ++i) poles[static_cast<int>(i)] = start + way * ratios[i];
+    for (const short direction : {1, -1}) {
+      VekCurve* const curve = scene.factory->CreateNurbsCurve(knots, 0, poles, nullptr);
+      scene.Extend(curve, direction > 0 ? curve->GetEndLimit() : curve->GetStartLimit(), 300, direction);
+      const VekCrvLimits limits = curve->GetMaxLimits();
+      const VekMathVector added =
+          curve->EvalPoint(direction > 0 ? limits.GetHigh() : limits.GetLow()) - (direction > 0 ? start + way : start);
+      EXPECT_NEAR(added.Norm(), 300, 0.01) << degree << " " << direction;
+      EXPECT_LT((added ^ way).Norm() / way.Norm(), 1e-5) << degree << " " << direction;
+    }
+  }
 }
 
 TEST(ExtrapolCurve, SplinesGoOnAlongTheirEndTangents) {

@@ -7,6 +7,7 @@
 #include <functional>
 #include <memory>
 
+#include "GetStraightRatios.h"
 #include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
@@ -247,6 +248,34 @@ TEST(ExtrapolSurface, ReachesTheLengthAskedFor) {
                       .DistanceTo(pipe->EvalPoint(pipe->CreateParam(std::lerp(from, to, (i + 1) / 100.), 0)));
       EXPECT_GE(length, 50) << radius << " side " << side;
     }
+}
+
+// A flat and a twisted sheet of straight lines, with knots that they don't need.
+TEST(ExtrapolSurface, StraightSheetsGrowByNoMoreThanTheLengthAskedFor) {
+  for (const int degree : {2, 3, 5})
+    for (const double twist : {0, 40})
+      for (const auto side : {Op::LowU, Op::HighU, Op::LowV, Op::HighV}) {
+        const Scene scene;
+        const VekKnotVector knots = MakeKnots(degree, {0, 13.7, 40, 61.3, 99, 100});
+        const int n = knots.GetNumberOfControlPoints();
+        const std::vector<double> ratios = GetStraightRatios(knots);
+        VekMathGridOfPoints poles(n, n);
+        for (int i = 0; i < n; ++i)
+          for (int j = 0; j < n; ++j)
+            poles(i, j) = VekMathPoint(60 * ratios[i] - 80 * ratios[j], 80 * ratios[i] + 60 * ratios[j],
+                                       30 * ratios[i] + twist * ratios[i] * ratios[j]);
+        VekSurface* const sheet = scene.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+        const bool isAlongU = side == Op::LowU || side == Op::HighU;
+        const auto getBorder = [&] {
+          double places[4];
+          sheet->GetMaxLimits().GetExtremities(places[0], places[1], places[2], places[3]);
+          const double place = places[side == Op::LowU ? 0 : side == Op::LowV ? 1 : side == Op::HighU ? 2 : 3];
+          return sheet->EvalPoint(isAlongU ? sheet->CreateParam(place, 0) : sheet->CreateParam(0, place));
+        };
+        const VekMathPoint before = getBorder();
+        scene.Extend(sheet, side, isAlongU ? 50 : 0, isAlongU ? 0 : 50, Op::LengthForm);
+        EXPECT_NEAR(getBorder().DistanceTo(before), 50, 1e-3) << degree << " " << twist << " side " << side;
+      }
 }
 
 TEST(ExtrapolSurface, BlendsGoOn) {
