@@ -275,7 +275,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void CleanCurveSolutions(bool acrossSeams);
   // Cuts a curve along a border at the place where another curve ends on it. Returns false when there is no such place.
   uchar SplitAdmissibleCurve();
-  void CutAtCrossings();  // ends all branches where they cross
+  // Ends all branches where they cross, and removes pieces that are then duplicates, as CleanCurveSolutions does.
+  void CutAtCrossings(bool acrossSeams);
   void TurnCurvesToCircles();
   void CleanPointSolutions();
 

@@ -136,7 +136,7 @@ int VekIntersectionSurSurGen::CleanSolutions() {
                       VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
   while (splits && SplitAdmissibleCurve()) {
   }
-  if (splits) CutAtCrossings();
+  if (splits) CutAtCrossings(true);
   TurnCurvesToCircles();
   CleanPointSolutions();
   return 1;
@@ -144,7 +144,7 @@ int VekIntersectionSurSurGen::CleanSolutions() {
 
 // All curves end where branches cross, and where another one ends: overlapping marches then share whole pieces, and
 // each piece is reported once.
-void VekIntersectionSurSurGen::CutAtCrossings() {
+void VekIntersectionSurSurGen::CutAtCrossings(bool acrossSeams) {
   const VekSurSurPair& pair = RequirePair();
   std::vector<Sight> ends;
   std::vector<VekMathPoint> crossings;  // the first of them
@@ -182,7 +182,8 @@ void VekIntersectionSurSurGen::CutAtCrossings() {
       if (curve.GetCreatorFlag() == CurveOnBorder && std::ranges::none_of(state_->curves, crosses)) continue;
       if (std::unique_ptr<VekSurSurResultCurve> rest = curve.CutAt(here, position)) StoreCurveSolution(rest.release());
     }
-  if (state_->curves.size() > before) CleanCurveSolutions(false);
+  // Where a curve crosses a seam at next to no angle, the marches on both sides of it run past the crossing.
+  if (state_->curves.size() > before) CleanCurveSolutions(acrossSeams);
 }
 
 void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {

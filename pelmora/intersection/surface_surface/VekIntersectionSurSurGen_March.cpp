@@ -292,9 +292,16 @@ bool LeavesBorder(VekSurSurResultCurve& border, const VekSurSurResultPoint& star
   double ends[2][4], tangent[4];
   border.GetExtremities(ends[0], ends[1]), start.GetTangent(tangent);
   constexpr double kLeastSlope = 0.05;
-  for (int k = 0; k < 4; ++k)
-    if (ends[0][k] == ends[1][k] && (ends[0][k] == pair.domain.GetMin(k) || ends[0][k] == pair.domain.GetMax(k)))
-      return std::fabs(tangent[k]) * pair.speed[k] > kLeastSlope * pair.ComputeLength(tangent);
+  for (int k = 0; k < 4; ++k) {
+    const bool isLow = ends[0][k] == pair.domain.GetMin(k);
+    if (ends[0][k] != ends[1][k] || (!isLow && ends[0][k] != pair.domain.GetMax(k))) continue;
+    if (std::fabs(tangent[k]) * pair.speed[k] > kLeastSlope * pair.ComputeLength(tangent)) return true;
+    // Where the stretch ends, the intersection may go on inside, farther and farther from the border.
+    const double* const x = start.GetUVRSPtr();
+    const double inwards = isLow ? tangent[k] : -tangent[k], way = ends[1][k ^ 1] - ends[0][k ^ 1];
+    return x[k] == ends[0][k] && ((pair.IsSamePlace(x, ends[1]) && inwards * tangent[k ^ 1] * way > 0) ||
+                                  (pair.IsSamePlace(x, ends[0]) && inwards * tangent[k ^ 1] * way < 0));
+  }
   return false;
 }
 

@@ -124,7 +124,7 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     if (std::none_of(state_->curves.begin(), state_->curves.begin() + static_cast<long>(known), holds))
       StoreCurveSolution(border.release());
   }
-  CutAtCrossings();  // along a border, surfaces may touch beyond the area
+  CutAtCrossings(false);  // along a border, surfaces may touch beyond the area
   while (SplitAdmissibleCurve()) {
   }
   CleanCurveSolutions(false);

@@ -197,6 +197,23 @@ TEST(SurfaceSurface, KnownAnswers) {
        m.factory->CreateCylinder(VekMathAxis(o, m.x * 0.6 + m.y * 0.8, m.y * 0.6 - m.x * 0.8, m.z), 5, -20, 20, 0,
                                  Vek2PI),
        {0, 1, 51.46609}},
+      {"sheet that bends through a seam at next to no angle",
+       m.Cylinder(axis, 10),
+       MakeSplineSurface(
+           m.factory,
+           [](double u, double v) { return VekMathPoint(5 + 10 * u, 1e-6 * std::pow(40 * v - 20, 3), 40 * v - 20); },
+           10, 40),
+       {0, 3, 40}},
+      {"sheet that leaves a seam by hardly more than the resolution",
+       m.factory->CreateCylinder(axis, 5, -10, 10, 0, Vek2PI),
+       MakeSplineSurface(
+           m.factory,
+           [](double u, double v) {
+             const double height = 24 * v - 12;
+             return VekMathPoint(1 + 12 * u, 1.1e-3 * std::sin(VekPI * (height + 9.6) / 18.5), height);
+           },
+           12, 24),
+       {0, 3, 20}},
       {"slanted cut by a plane that ends at the vertex on the seam",
        m.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, -5, 5), m.x, m.y * 0.8 - m.z * 0.6, m.y * 0.6 + m.z * 0.8),
                                  5, -20, 20, 0, Vek2PI),
