@@ -305,6 +305,27 @@ bool LeavesBorder(VekSurSurResultCurve& border, const VekSurSurResultPoint& star
   return false;
 }
 
+// Takes a place on the seam of unknown k to the other end of the turn. Returns false for any other place.
+bool CrossSeam(const VekSurSurPair& pair, int k, double* x) {
+  const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k);
+  const bool isLow = x[k] - low < high - x[k];
+  if (!pair.features[k / 2].IsClosed(k % 2) || std::fabs(x[k] - (isLow ? low : high)) * pair.speed[k] > pair.resolution)
+    return false;
+  x[k] = isLow ? high : low;
+  return true;
+}
+
+// Whether a place lies inside a curve. On a seam the curve may run at either end of the turn.
+bool PassesThrough(VekSurSurResultCurve& curve, const double* x, int firstSeam = 0) {
+  if (curve.IsContaining(x) == 2) return true;
+  for (int k = firstSeam; k < 4; ++k) {
+    double other[4];
+    std::copy_n(x, 4, other);
+    if (CrossSeam(curve.GetPair(), k, other) && PassesThrough(curve, other, k + 1)) return true;
+  }
+  return false;
+}
+
 // Where a curve ends in a pole, finds a place beside it on the curve in which it goes on: of those that leave the pole
 // the straightest one.
 bool FindBeyondPole(const VekSurSurPair& pair, VekSurSurResultCurve& curve, bool isStart, double* x) {
@@ -318,8 +339,7 @@ bool FindBeyondPole(const VekSurSurPair& pair, VekSurSurResultCurve& curve, bool
     if (VekFoldTest::AreOffsets(pair)) search.SetFoldTest(std::make_shared<VekFoldTest>(pair));
     const std::vector<VekSurSurSearch::Find> leaving = search.FindOnLine(k, pair.GetLineBesidePole(k, pole));
     const VekMathPoint tip = pair.EvalPoint(end);
-    const auto arrival =
-        std::ranges::find_if(leaving, [&](const auto& find) { return curve.IsContaining(find.x) == 2; });
+    const auto arrival = std::ranges::find_if(leaving, [&](const auto& find) { return PassesThrough(curve, find.x); });
     if (arrival == leaving.end()) continue;
     const VekMathVector way = tip - arrival->place;
     double straightest = -HUGE_VAL;
@@ -582,23 +602,18 @@ void VekIntersectionSurSurGen::GoOnBeyondBorders() {
       const int k = end / 2;
       double x[4];
       state_->curves[i]->GetExtremity(end % 2 == 0, x);
-      const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k);
-      const bool isLow = x[k] - low < high - x[k];
-      if (!pair.features[k / 2].IsClosed(k % 2) ||
-          std::fabs(x[k] - (isLow ? low : high)) * pair.speed[k] > pair.resolution)
-        continue;
-      x[k] = isLow ? high : low;
+      if (!CrossSeam(pair, k, x)) continue;
       const auto beginsThere = [&](const VekSurSurCurveRef& curve) {
         double ends[2][4];
         curve->GetExtremities(ends[0], ends[1]);
         return pair.IsSamePlace(ends[0], x) || pair.IsSamePlace(ends[1], x);
       };
-      if (!isKnown(beginsThere)) march(x, k, isLow);
+      if (!isKnown(beginsThere)) march(x, k, x[k] == pair.domain.GetMax(k));
     }
     for (const bool isStart : {true, false}) {
       double x[4];
       if (FindBeyondPole(pair, *state_->curves[i].Get(), isStart, x) &&
-          !isKnown([&](VekSurSurCurveRef& curve) { return curve->IsContaining(x) == 2; }))
+          !isKnown([&](VekSurSurCurveRef& curve) { return PassesThrough(*curve.Get(), x); }))
         march(x, -1, false);
     }
   }

@@ -412,7 +412,8 @@ TEST(PlaneSurface, CurvesReachABorderBehindASeam) {
   }
 }
 
-// Nor does a pole end them, or the apex of a cone: there the section goes on on the other side.
+// Nor does a pole end them, or the apex of a cone: there the section goes on on the other side. What lies on
+// the seam comes once.
 TEST(PlaneSurface, CurvesReachABorderBehindAPole) {
   const Model m;
   const VekMathAxis axis(VekMathPoint(), x, y, z);
@@ -426,9 +427,13 @@ TEST(PlaneSurface, CurvesReachABorderBehindAPole) {
       {m.factory->CreateRevolutionSurface(slope, slope->GetLimits(), axis, 0, Vek2PI), false}};
   for (const auto& [surface, isUAngle] : cases) {
     SCOPED_TRACE(surface->IsA());
-    VekPlane* const plane = m.Plane({0, 0, 10}, {std::cos(1.), std::sin(1.), 0}, z, 9);
-    for (const bool isHit : {true, false}) {  // the section runs at 1 and at 1 + pi
-      const double from = isHit ? 0.1 : 0.2, to = isHit ? 0.3 : 0.6;
+    const struct {
+      double angle, from, to;  // the section runs at the angle and half a turn on; the part is given in turns
+      int count;
+    } sections[] = {{1, 0.1, 0.3, 2}, {1, 0.2, 0.6, 0}, {0, 0, 0.1, 2}, {0, 0.9, 1, 2}};
+    for (const auto& [angle, from, to, count] : sections) {
+      SCOPED_TRACE(from);
+      VekPlane* const plane = m.Plane({0, 0, 10}, {std::cos(angle), std::sin(angle), 0}, z, 9);
       VekSurParam low, high;
       low.SetParam(isUAngle ? from : 0.3, isUAngle ? 0.3 : from, surface->GetLimits());
       high.SetParam(isUAngle ? to : 0.7, isUAngle ? 0.7 : to, surface->GetLimits());
@@ -437,7 +442,7 @@ TEST(PlaneSurface, CurvesReachABorderBehindAPole) {
       op->HoldDomain(&part, nullptr);
       op->ReachBoundaryOf(plane);
       op->Run();
-      EXPECT_EQ(op->GetNumberOfCurves(), isHit ? 2 : 0);
+      EXPECT_EQ(op->GetNumberOfCurves(), count);
     }
   }
 }
