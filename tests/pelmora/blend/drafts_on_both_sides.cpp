@@ -906,7 +906,7 @@ TEST(DraftsOnBothSides, TouchBars) {
 TEST(DraftsOnBothSides, TouchANarrowBead) {
   const double least[] = {3 * kDegree, 2 * kDegree};
   const VekMathVector up(0, 0, 1);
-  for (const auto& [place, width] : {std::pair(30., 3.), {30., 0.3}, {10., 0.3}}) {
+  for (const auto& [place, width] : {std::pair(30., 3.), {30., 0.3}, {10., 0.3}, {10., 3.}}) {
     Model model;
     VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
     VekSurface* walls[2];
@@ -922,7 +922,7 @@ TEST(DraftsOnBothSides, TouchANarrowBead) {
     }
     const auto blend = model.Draft(walls, sides, floor, least, 0.2);
     ASSERT_EQ(blend->Run(), 0);
-    EXPECT_GT(blend->GetNumberOfResults(), 0) << place << " " << width;
+    EXPECT_EQ(blend->GetNumberOfResults(), 3) << place << " " << width;
     for (blend->Beginning(); blend->Next();)
       for (const Section& section : Measure(*blend->GetPiece(), walls, floor, up))
         EXPECT_NEAR(std::fabs(section.ends[0].GetZ()), 5 + place + width / 2, width / 2);
