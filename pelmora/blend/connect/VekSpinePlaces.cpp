@@ -53,7 +53,8 @@ std::vector<double> VekSpreadOverSide(const VekBlendSide& side, int k, const Vek
   const std::vector<double> all = side.GetCurve() ? VekSpreadOverArcs(side.GetCurve(), low, high, steps)
                                                   : VekSpreadOverArcs(side.GetSurface(), k, low, high, steps);
   for (size_t i = 1; i + 1 < all.size(); ++i)
-    if ((all[i + 1] - all[i - 1]) * scale < step) places.push_back(all[i] * scale);
+    // The ends of a short arc count as well, whatever is beside it.
+    if (2 * std::min(all[i + 1] - all[i], all[i] - all[i - 1]) * scale < step) places.push_back(all[i] * scale);
   std::sort(places.begin(), places.end());
   places.erase(std::unique(places.begin(), places.end()), places.end());
   return places;

@@ -139,8 +139,11 @@ std::vector<double> VekDraftSectionSearch<Params>::GetLines(int support, int k, 
   const VekMathInterval& range = domain_.GetInterval(formula_.sides.GetParam(support) + k);
   if constexpr (Params == 2) {
     std::vector<double> lines = VekSpreadOverSide(formula_.sides[support], k, range, steps);
-    // Where nearly all patches are short, equal steps represent them as well.
-    if (lines.size() <= 2 * size_t(steps)) return lines;
+    // Where nearly all patches are short, equal steps represent them as well. A few short ones between long ones, as
+    // those of beads, may take more lines.
+    int whole = 0;  // steps without lines between their ends
+    for (size_t i = 1; i < lines.size(); ++i) whole += lines[i] - lines[i - 1] > 0.99 * range.Length() / steps;
+    if (lines.size() <= size_t(steps) * (2 * whole > steps ? 4 : 2)) return lines;
   }
   return VekSpreadEvenly(range, steps);
 }

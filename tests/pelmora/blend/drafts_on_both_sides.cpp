@@ -7,6 +7,7 @@
 #include <functional>
 #include <random>
 #include <type_traits>
+#include <utility>
 
 #include "AlignedModels.h"
 #include "BlendModel.h"
@@ -905,13 +906,13 @@ TEST(DraftsOnBothSides, TouchBars) {
 TEST(DraftsOnBothSides, TouchANarrowBead) {
   const double least[] = {3 * kDegree, 2 * kDegree};
   const VekMathVector up(0, 0, 1);
-  for (const double width : {3., 0.3}) {
+  for (const auto& [place, width] : {std::pair(30., 3.), {30., 0.3}, {10., 0.3}, {10., 3.}}) {
     Model model;
     VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
     VekSurface* walls[2];
     int sides[2];
     for (const int i : {0, 1}) {
-      const Notched bead{.place = 30, .width = width, .depth = width / 4, .isSmooth = true};
+      const Notched bead{.place = place, .width = width, .depth = width / 4, .isSmooth = true};
       walls[i] = bead.MakeSurface(model.factory, 2, [=](double x, double notch, int row) {
         return VekMathPoint(40 * row, notch, (i ? -1 : 1) * (5 + x));
       });
@@ -921,10 +922,10 @@ TEST(DraftsOnBothSides, TouchANarrowBead) {
     }
     const auto blend = model.Draft(walls, sides, floor, least, 0.2);
     ASSERT_EQ(blend->Run(), 0);
-    EXPECT_GT(blend->GetNumberOfResults(), 0) << width;
+    EXPECT_EQ(blend->GetNumberOfResults(), 3) << place << " " << width;
     for (blend->Beginning(); blend->Next();)
       for (const Section& section : Measure(*blend->GetPiece(), walls, floor, up))
-        EXPECT_NEAR(std::fabs(section.ends[0].GetZ()), 35 + width / 2, width / 2);
+        EXPECT_NEAR(std::fabs(section.ends[0].GetZ()), 5 + place + width / 2, width / 2);
   }
 }
 
