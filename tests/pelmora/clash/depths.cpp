@@ -67,6 +67,21 @@ std::vector<double> GetDepths(VekClash2D& clash, const Polygon& a, const Polygon
   return depths;
 }
 
+// What the first penetration of the first region tells; none is -1.
+double FindDepth(VekClash2D& clash) {
+  VekClash2DClashRegion* region = nullptr;
+  clash.BeginningRegion();
+  if (!clash.NextRegion() || !clash.GetRegion(region)) return -1;
+  const std::unique_ptr<VekClash2DClashRegion> own(region);
+  VekEdge* edge;
+  VekCrvParam param;
+  VekMathPoint2D point;
+  VekMathDirection2D direction;
+  double depth = 0;
+  region->BeginningPenetration();
+  return region->NextPenetration() && region->GetCurrentPenetration(edge, param, point, direction, depth) ? depth : -1;
+}
+
 }  // namespace
 
 TEST(ClashDepth, PartsConvexBodies) {
@@ -120,18 +135,7 @@ TEST(ClashDepth, PartsCurvedBodies) {
     const VekMathTransformation2D aside(VekMath2x2Matrix(), VekMathVector2D(one.x, one.y));
     clash->AddBody(model.MakeBody(model.MakeLoop(0, one.radius, model.plane)), 2, &aside, 1, true);
     clash->Run();
-    VekClash2DClashRegion* region = nullptr;
-    clash->BeginningRegion();
-    ASSERT_TRUE(clash->NextRegion() && clash->GetRegion(region));
-    const std::unique_ptr<VekClash2DClashRegion> own(region);
-    VekEdge* edge;
-    VekCrvParam param;
-    VekMathPoint2D point;
-    VekMathDirection2D direction;
-    double depth = 0;
-    region->BeginningPenetration();
-    ASSERT_TRUE(region->NextPenetration() && region->GetCurrentPenetration(edge, param, point, direction, depth));
-    EXPECT_NEAR(depth, one.expected, 1e-9);
+    EXPECT_NEAR(FindDepth(*clash), one.expected, 1e-9);
   }
 }
 
@@ -153,22 +157,10 @@ TEST(ClashDepth, LeadsOutOfNotches) {
       clash->Run();
       const double reach = isDisc ? kSize : 2 * kSize / std::sqrt(2);
       const double ways[] = {reach - (kHeight - x) / std::sqrt(2), reach - (kHeight + x) / std::sqrt(2)};
-      VekClash2DClashRegion* region = nullptr;
-      clash->BeginningRegion();
-      ASSERT_TRUE(clash->NextRegion() && clash->GetRegion(region));
-      const std::unique_ptr<VekClash2DClashRegion> own(region);
-      VekEdge* edge;
-      VekCrvParam param;
-      VekMathPoint2D point;
-      VekMathDirection2D direction;
-      double depth = 0;
-      region->BeginningPenetration();
-      ASSERT_TRUE(region->NextPenetration() && region->GetCurrentPenetration(edge, param, point, direction, depth));
-      EXPECT_NEAR(depth, std::hypot(ways[0], ways[1]), 1e-6);
+      EXPECT_NEAR(FindDepth(*clash), std::hypot(ways[0], ways[1]), 1e-6);
     }
 }
 
-// Whatever the curves, what is told lies on both outlines.
 // Discs of one radius in one place, and in the round end of a slot, wherever their outline starts.
 TEST(ClashDepth, PartsDiscsFromWhatTheyFill) {
   CurvedBodies model;
@@ -180,22 +172,11 @@ TEST(ClashDepth, PartsDiscsFromWhatTheyFill) {
                      nullptr, 1, true);
       clash->AddBody(model.MakeBody(model.MakeLoop(kind, kind == 0 ? 10 : 30, model.plane)), 2, nullptr, 1, true);
       clash->Run();
-      VekClash2DClashRegion* region = nullptr;
-      clash->BeginningRegion();
-      ASSERT_TRUE(clash->NextRegion() && clash->GetRegion(region));
-      const std::unique_ptr<VekClash2DClashRegion> own(region);
-      region->BeginningPenetration();
-      ASSERT_TRUE(region->NextPenetration());
-      VekEdge* edge;
-      VekCrvParam param;
-      VekMathPoint2D point;
-      VekMathDirection2D direction;
-      double depth;
-      region->GetCurrentPenetration(edge, param, point, direction, depth);
-      EXPECT_NEAR(depth, 20, 1e-3) << kind << " " << start;
+      EXPECT_NEAR(FindDepth(*clash), 20, 1e-3) << kind << " " << start;
     }
 }
 
+// Whatever the curves, what is told lies on both outlines.
 TEST(ClashDepth, LiesOnBothOutlines) {
   std::mt19937 random(9);
   std::uniform_real_distribution<double> shift(-8, 8);
