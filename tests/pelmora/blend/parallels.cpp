@@ -459,6 +459,15 @@ class GivingUp : public VekDistanceTool {
   const bool throws_;
 };
 
+// Where the contact of the only piece ends on the surface.
+VekMathPoint RunToEnd(VekConnect& blend) {
+  blend.Run(), blend.Beginning();
+  EXPECT_EQ(blend.GetNumberOfResults(), 1);
+  if (!blend.Next()) return {};
+  const VekCurve* const contact = blend.GetPiece()->GetGuide(1);
+  return contact->EvalPoint(contact->GetLimits().GetHigh());
+}
+
 }  // namespace
 
 // What their hosts say of a place beyond the end is nonsense, or an error: then nothing is left.
@@ -478,11 +487,7 @@ TEST(Parallels, EndWhereHostsGiveUp) {
       EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
       continue;
     }
-    blend->Run();
-    ASSERT_EQ(blend->GetNumberOfResults(), 1);
-    blend->Beginning(), blend->Next();
-    const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
-    EXPECT_NEAR(contact->EvalPoint(contact->GetLimits().GetHigh()).GetX(), 10, 0.05);
+    EXPECT_NEAR(RunToEnd(*blend).GetX(), 10, 0.05);
   }
 }
 
@@ -494,11 +499,7 @@ TEST(Parallels, ReachTheEndOfTheirGuide) {
   GivingUp distance(model.factory->CreateConstantLaw(0, 1, 5), false);
   VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
   const std::unique_ptr<VekConnect> blend = model.Create(line, plane, tool);
-  blend->Run();
-  ASSERT_EQ(blend->GetNumberOfResults(), 1);
-  blend->Beginning(), blend->Next();
-  const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
-  EXPECT_NEAR(contact->EvalPoint(contact->GetLimits().GetHigh()).GetX(), 10.02, 1e-6);
+  EXPECT_NEAR(RunToEnd(*blend).GetX(), 10.02, 1e-6);
 }
 
 // So they reach a border of the surface that lies less than half a millimetre behind the last known place.
@@ -511,11 +512,7 @@ TEST(Parallels, ReachABorderBehindTheLastKnownPlace) {
     GivingUp distance(model.factory->CreateConstantLaw(0, 1, 5), false);
     VekParallelConnectTool tool(model.newest, &distance, nullptr, 0);
     const std::unique_ptr<VekConnect> blend = model.Create(line, plane, tool);
-    blend->Run();
-    ASSERT_EQ(blend->GetNumberOfResults(), 1);
-    blend->Beginning(), blend->Next();
-    const VekCurve* const contact = blend->GetPiece()->GetGuide(1);
-    const VekMathPoint end = contact->EvalPoint(contact->GetLimits().GetHigh());
+    const VekMathPoint end = RunToEnd(*blend);
     EXPECT_NEAR(end.GetX(), border < 10.5 ? border : 10, border < 10.5 ? 1e-6 : 0.05);
     EXPECT_NEAR(end.GetY(), GivingUp::EvalParabola(end.GetX()), 1e-3);
   }
