@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "VekBallMap.h"
 #include "VekCanonicalSurface.h"
 #include "VekMathVector.h"
 #include "VekSphere.h"
+#include "VekSpreadOverArcs.h"
 #include "VekSurSurPair.h"
 
 namespace {
@@ -59,8 +61,8 @@ std::optional<VekSharedSheet> VekSharedSheet::Find(const VekSurSurPair& pair) {
 
 std::optional<VekSharedSheet> VekSharedSheet::FindCopy(const VekSurSurPair& pair) {
   if (pair.surface[0] == pair.surface[1]) return std::nullopt;
-  constexpr double kLeastWidth = 100;         // in resolutions
-  constexpr size_t kFewest = 3, kSteps = 16;  // across a patch, and in all
+  constexpr double kLeastWidth = 100;  // in resolutions
+  constexpr int kSteps = 16;
   VekSharedSheet sheet;
   std::vector<double> places[2];
   for (const int d : {0, 1}) {
@@ -68,22 +70,10 @@ std::optional<VekSharedSheet> VekSharedSheet::FindCopy(const VekSurSurPair& pair
                  high = std::min(pair.domain.GetMax(d), pair.domain.GetMax(d + 2));
     if (high - low < kLeastWidth * pair.resolution / std::min(pair.speed[d], pair.speed[d + 2])) return std::nullopt;
     sheet.stretches_[d] = {{{{low, high}, {low, high}}, true}};
-    std::vector<double> lines = {low, high};
-    for (const VekSurface* const surface : pair.surface) {
-      std::vector<VekSurLine> all;
-      surface->FindLines(all);
-      for (const VekSurLine& line : all) {
-        const double own = d ? line.b : line.a, other = d ? line.a : line.b, value = own != 0 ? line.c / own : low;
-        if (other == 0 && value > low && value < high) lines.push_back(value);
-      }
-    }
-    std::ranges::sort(lines);
-    lines.erase(std::unique(lines.begin(), lines.end()), lines.end());
-    const size_t steps = std::max(kFewest, kSteps / (lines.size() - 1));
-    for (size_t i = 0; i + 1 < lines.size(); ++i)
-      for (size_t step = 0; step < steps; ++step)
-        places[d].push_back(std::lerp(lines[i], lines[i + 1], static_cast<double>(step) / static_cast<double>(steps)));
-    places[d].push_back(high);
+    places[d] = VekSpreadOverArcs(pair.surface[0], d, low, high, kSteps);
+    std::ranges::copy(VekSpreadOverArcs(pair.surface[1], d, low, high, kSteps), std::back_inserter(places[d]));
+    std::ranges::sort(places[d]);
+    places[d].erase(std::unique(places[d].begin(), places[d].end()), places[d].end());
   }
   const auto isOne = [&](size_t parts) {
     const size_t steps[2] = {1 + places[0].size() / parts, 1 + places[1].size() / parts};
