@@ -445,7 +445,7 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
 
 void VekDistanceSurSurCx2::FindCreases() {
   variables_.clear();
-  for (int s = 0; s < 2; ++s) VekAddVariables(*surfaces_[s]->GetBasicSurface(), searched_[s], WantsAll(), variables_);
+  for (int s = 0; s < 2; ++s) VekAddVariables(*surfaces_[s]->GetBasicSurface(), searched_[s], true, variables_);
 }
 
 void VekDistanceSurSurCx2::Descend(VekSurSurPlaces& places, const VekMathVector& only,
@@ -475,7 +475,10 @@ void VekDistanceSurSurCx2::Descend(VekSurSurPlaces& places, const VekMathVector&
             return false;
         return true;
       });
-  places.squareDistance = descent.Run(places.x, WantsAll());
+  // Best places on a crease are reached only by a descent that stops there and looks further.
+  const bool hasCreases = std::any_of(variables_.begin(), variables_.end(),
+                                      [](const VekCreasedDescent::Variable& one) { return one.stretches.size() > 2; });
+  places.squareDistance = descent.Run(places.x, WantsAll() || hasCreases);
 }
 
 // --- Planes

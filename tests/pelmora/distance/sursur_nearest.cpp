@@ -302,6 +302,23 @@ TEST(SurfaceSurfaceDistance, IsFoundBetweenManyPatchesThatRunAlongside) {
   EXPECT_NEAR(op->GetDistance(), 3 / std::hypot(1, 0.3), 1e-4);
 }
 
+// A pipe runs along below a folded ceiling, so the nearest places form a line on a fold.
+TEST(SurfaceSurfaceDistance, IsExactAtFolds) {
+  TestModel model;
+  VekMathGridOfPoints poles(5, 2);
+  for (int i = 0; i < 5; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(1000 * i, 6000 * j, i % 2 ? 3000 : 4000);
+  const VekSurface* const ceiling = model.factory->CreateNurbsSurface(MakeKnots(1, {0, 1000, 2000, 3000, 4000}),
+                                                                      MakeKnots(1, {0, 6000}), 0, poles, nullptr);
+  const VekSurface* const pipe =
+      model.factory->CreateCylinder(VekMathAxis(VekMathPoint(500, 0, 2000), kZ, kX, kY), 100, -1000, 7000, 0, Vek2PI);
+  for (const bool isExchanged : {false, true}) {
+    const Operator op(VekCreateDistance(model.factory, model.newest, isExchanged ? pipe : ceiling,
+                                        isExchanged ? ceiling : pipe, VekAbsoluteMinDist, VekSkillRunNow));
+    EXPECT_NEAR(op->GetAbsoluteMinDistance(), std::hypot(500, 1000) - 100, 1e-4);
+  }
+}
+
 // Extruded surfaces are defined far beyond their limits, and their profiles need not be level.
 TEST(SurfaceSurfaceDistance, IsFoundBetweenExtrudedProfilesOfManyArcs) {
   TestModel model;
