@@ -259,7 +259,11 @@ std::vector<VekProjectionImage> VekKeepClosest(const VekProjectionPair& pair,
   size_t current = Contest::kNone;
   double from = stretches.empty() ? 0 : stretches[0].low, at = from;
   const auto close = [&](double to) {
-    if (current == Contest::kNone || (to - from) * pair.speed[2] <= pair.resolution) return;
+    if (current == Contest::kNone) return;
+    // Images end a resolution before a pole and go on behind it. What else is there is not nearer.
+    constexpr double kGap = 3;  // resolutions
+    const bool isCutOut = from > contest.GetLow(current) && to < contest.GetHigh(current);
+    if ((to - from) * pair.speed[2] <= (isCutOut ? kGap : 1) * pair.resolution) return;
     if (current >= images.size()) {
       const VekProjectionStand& stand = stands[current - images.size()];
       keptStands.push_back({{stand.foot[0], stand.foot[1]}, from, to});

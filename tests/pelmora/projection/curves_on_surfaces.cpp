@@ -1106,6 +1106,19 @@ TEST(CurvesOnSurfaces, ClosestOfSingleFeet) {
   }
 }
 
+// Images end beside a pole and go on behind it. The gap belongs to no other image, however far away.
+TEST(CurvesOnSurfaces, ClosestAcrossAPole) {
+  TestModel model;
+  const VekMathDirection light(-1, 0, -1);
+  VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 10);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(1, -4, 11), VekMathPoint(1, 4, 11));
+  VekProjectionCrvSurGen op(model.factory, model.newest, ball, ball->GetLimits(), line, line->GetLimits(), &light);
+  op.SetClosestProjection();
+  op.Run();
+  EXPECT_GT(op.GetNumberOfCurves(), 0);
+  while (op.NextCurve()) EXPECT_GT(op.GetPCurve()->EvalPoint(op.GetPCurve()->GetStartLimit()).GetZ(), 5);
+}
+
 // Many feet compete all along a line: each of them is the nearest one as far as halfway to its neighbours.
 TEST(CurvesOnSurfaces, ClosestOfManyFeet) {
   TestModel model;
