@@ -105,8 +105,12 @@ struct VekReflectStarts::Bounds {
   Interval f, slopes[2];
   double sizes[2];  // of the piece, in space; 0 along straight lines on which the angle is constant, however long
 
-  int GetConstant() const {  // the only unknown along which the angle is constant; -1: none
-    const auto isConstant = [&](int k) { return slopes[k].GetMin() == 0 && slopes[k].GetMax() == 0; };
+  // The only unknown along which the equation changes by no more than the noise in this piece; -1: none.
+  int GetConstant(const Cell& cell, double noise) const {
+    const auto isConstant = [&](int k) {
+      const double slope = std::max(std::fabs(slopes[k].GetMin()), std::fabs(slopes[k].GetMax()));
+      return slope == 0 || (cell.low[k] < cell.high[k] && slope * (cell.high[k] - cell.low[k]) <= noise);
+    };
     return isConstant(0) == isConstant(1) ? -1 : isConstant(0) ? 0 : 1;
   }
 };
@@ -211,7 +215,7 @@ bool VekReflectStarts::EncloseTurned(const Cell& cell, Bounds& bounds) const {
     reach += half[k] * std::max(std::fabs(bounds.slopes[k].GetMin()), std::fabs(bounds.slopes[k].GetMax()));
   bounds.f = Interval(std::max(all.GetMin(), there - reach), std::min(all.GetMax(), there + reach));
   bounds.sizes[0] = 2 * half[0] * across.Norm(), bounds.sizes[1] = 2 * half[1] * length;
-  if (const int k = bounds.GetConstant(); k >= 0) bounds.sizes[k] = 0;
+  if (const int k = bounds.GetConstant(cell, 0); k >= 0) bounds.sizes[k] = 0;
   return true;
 }
 
@@ -234,7 +238,7 @@ VekReflectStarts::Bounds VekReflectStarts::Enclose(const Cell& cell) const {
     bounds.sizes[k] = 2 * half * Vector<double>{centre[3 * k + 3], centre[3 * k + 4], centre[3 * k + 5]}.Norm();
   }
   bounds.f = Interval(std::max(all.f.GetMin(), there.f - reach), std::min(all.f.GetMax(), there.f + reach));
-  if (const int k = bounds.GetConstant(); k >= 0) {
+  if (const int k = bounds.GetConstant(cell, 0.1 * kNull * all.size.GetMax()); k >= 0) {
     // One value of that unknown stands for all. Seen from a point, bounds over a long line would be wide.
     if (cell.low[k] < cell.high[k]) {
       Cell across = cell;

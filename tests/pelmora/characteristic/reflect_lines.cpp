@@ -566,11 +566,20 @@ TEST(ReflectLines, LieWhereTheAngleIsOnlyTouched) {
   const VekMathAxis up;
   VekSurface* const cylinder = model.factory->CreateCylinder(up, 10, 0, 30, 0, Vek2PI);
   const VekMathVector y(0, 1, 1), x(1, 0, 1);
+  // A roof in waves: between its ridges and gutters it is level at one more place.
+  constexpr double kAlong[] = {0, 500, 1500, 3000, 4500, 6000, 7500, 8500, 9000},
+                   kHeights[] = {3500, 4000, 3250, 4250, 3250, 3500, 4000, 3750, 4500};
+  VekMathGridOfPoints poles(9, 2);
+  for (int i = 0; i < 9; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(kAlong[i], 3000 * j, kHeights[i]);
+  VekSurface* const roof = model.factory->CreateNurbsSurface(MakeKnots(3, {0, 1500, 3000, 4500, 6000, 7500, 9000}),
+                                                             MakeKnots(1, {0, 3000}), 0, poles, nullptr);
   const struct {
     VekSurface* surface;
     VekMathVector light;
     double angle, length;
   } cases[] = {
+      {roof, VekMathVector(1, 0, 0), VekPIBY2, 5 * 3000},
       {cylinder, y, VekPI / 4, 30},
       {cylinder, x, VekPI / 4, 60},
       {model.factory->CreateCylinder(up, 10, 0, 30, 0, 1), x, VekPI / 4, 30},
