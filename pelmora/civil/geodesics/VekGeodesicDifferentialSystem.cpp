@@ -31,6 +31,14 @@ void VekGeodesicDifferentialSystem::GetTolerances(double& first, double& second)
   second = kPart;
 }
 
+// Towards a pole a path turns faster and faster. A step that looks across it would miss that.
+void VekGeodesicDifferentialSystem::BoundStep(const double* Y, double& maxStep) const {
+  for (int k = 0; k < 2; ++k) {
+    const double left = std::fabs(poles_[k][Y[2 + k] > 0] - Y[k]);
+    maxStep = std::fmin(maxStep, std::fmax(0.5 * left, _TolObject->Resolution()));
+  }
+}
+
 bool VekGeodesicDifferentialSystem::Start(const VekGeodesicChart& chart, const double xy[2],
                                           const VekMathVector& direction, double Y[4]) {
   VekGeodesicChart::Jet jet;

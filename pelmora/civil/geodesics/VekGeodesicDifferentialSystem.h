@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 #include "VekGeodesicChart.h"
 #include "VekMathDifferentialSystem.h"
 
@@ -20,10 +22,16 @@ class VekGeodesicDifferentialSystem : public VekMathDifferentialSystem {
   void SetMarchTolerance(double precision) { precision_ = precision; }
 
   // Marches stay in one patch: in the next one the surface may be bent otherwise.
-  void SetPatch(const VekGeodesicChart::Patch& patch) { patch_ = patch; }
+  void SetPatch(const VekGeodesicChart::Patch& patch) {
+    patch_ = patch;
+    for (double(&borders)[2] : poles_) borders[0] = -HUGE_VAL, borders[1] = HUGE_VAL;
+  }
+  // Sets the low or high value (side 0 or 1) at which an unknown of the patch ends in a pole.
+  void SetPole(int k, int side, double border) { poles_[k][side] = border; }
 
   int Eval(const double* Y, double s, double* dY) override;
   void GetTolerances(double& first, double& second) const override;
+  void BoundStep(const double* Y, double& maxStep) const override;
   // Of the last evaluation: the second derivatives of the place.
   const double* GetSecondDerivative() const { return second_; }
 
@@ -38,6 +46,7 @@ class VekGeodesicDifferentialSystem : public VekMathDifferentialSystem {
  private:
   const VekGeodesicChart& chart_;
   VekGeodesicChart::Patch patch_{0, 0};
+  double poles_[2][2] = {{-HUGE_VAL, HUGE_VAL}, {-HUGE_VAL, HUGE_VAL}};  // endless: there is none
   double precision_ = 0;
   double second_[2] = {0, 0};
 };

@@ -104,6 +104,7 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
     double bounds[4] = {low[0] - slack, high[0] + slack, low[1] - slack, high[1] + slack}, all[2][2];
     // A geodesic has no direction in a pole: the march ends beside it.
     chart_.GetDomain(all[0], all[1]);
+    system_.SetPatch(patch);
     bool isBesidePole = false;
     for (int k = 0; k < 2; ++k)
       for (const int side : {0, 1}) {
@@ -112,15 +113,15 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
             std::fabs(Y[k] - border) <= 2 * _TolObject->Resolution() || !chart_.IsPole(k, border, Y))
           continue;
         bounds[2 * k + side] = border + (side ? -1 : 1) * _TolObject->Resolution();
+        system_.SetPole(k, side, border);
         isBesidePole = true;
       }
     const VekMathIntervalND domain(2, bounds);
-    system_.SetPatch(patch);
     const double from = s;
     if (system_.Solve(Y, &s, length, &domain, states, lengths, derivatives) != 0) return false;
     const int count = states.GetNumberOfPoints();
     s = lengths[count - 1][0];
-    if (count < 2 || !(s > from)) return false;
+    if (count < 2 || !(s > from)) break;  // it stands on the limits
     stretches_.push_back(std::unique_ptr<Stretch>(
         new Stretch{patch, VekMathDifferentialSampler(_Config, 2, dimension, &system_, *_TolObject), s}));
     for (int k = 0; k < count; ++k)

@@ -136,20 +136,26 @@ TEST_F(Surfaces, GeodesicCirclesGoRoundThePolesOfASphere) {
   }
 }
 
-// Up a meridian of a dome that is a turned arc, and into the tips of cones.
+// Up a meridian of a dome that is a turned arc, however large it is, and into the tips of cones.
 TEST_F(Surfaces, GeodesicsRunStraightIntoPoles) {
-  const double radius = 40, turn = 2.3;
-  const VekMathVector out(std::cos(turn), std::sin(turn), 0), up(0, 0, 1);
-  VekCurve* const arc = factory->CreateCircle(
-      radius, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)), 0, M_PI / 2);
-  const VekSurface* const dome = factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, 2 * M_PI);
+  const VekMathVector up(0, 0, 1);
   VekSurParam start;
-  ASSERT_TRUE(dome->InvertPoint(VekMathPoint() + out * radius, dome->GetLimits(), start));
-  const Shot shot = Shoot(dome, start.GetParamU(), start.GetParamV(), up, 1000);
-  EXPECT_NEAR(shot.tangent * out, -1, 1e-3);
-  CompareWith(shot, dome, radius * M_PI / 2, 1e-6, [&](double s) {
-    return VekMathPoint() + out * (radius * std::cos(s / radius)) + up * (radius * std::sin(s / radius));
-  });
+  for (const double radius : {40., 6000.})
+    for (const double turn : {0.8, 2.3}) {
+      SCOPED_TRACE(radius);
+      const VekMathVector out(std::cos(turn), std::sin(turn), 0);
+      VekCurve* const arc = factory->CreateCircle(
+          radius, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)), 0, M_PI / 2);
+      const VekSurface* const dome =
+          factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, 2 * M_PI);
+      ASSERT_TRUE(dome->InvertPoint(VekMathPoint() + out * radius, dome->GetLimits(), start));
+      const Shot shot = Shoot(dome, start.GetParamU(), start.GetParamV(), up, 3 * radius);
+      EXPECT_NEAR(shot.tangent * out, -1, 1e-3);
+      CompareWith(shot, dome, radius * M_PI / 2, 1e-6, [&](double s) {
+        return VekMathPoint() + out * (radius * std::cos(s / radius)) + up * (radius * std::sin(s / radius));
+      });
+    }
+  const VekMathVector out(std::cos(2.3), std::sin(2.3), 0);
   const VekCone* const cone = factory->CreateCone(VekMathAxis(), 0, M_PI / 4, 0, 2 * M_PI, 0, 50);
   ASSERT_TRUE(cone->InvertPoint(VekMathPoint() + (out + up) * 20, cone->GetLimits(), start));
   const double length = 20 * std::sqrt(2);
