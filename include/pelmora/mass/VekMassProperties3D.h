@@ -45,8 +45,8 @@ class PELMORA_EXPORT VekMassProperties3D {
                       const double& volumeDivisor, const VekMathBox& box, VekSurface* surface,
                       const VekSurLimits* limits);
 
-  // Adds a p-curve of the border. `isNewLoop`: 1 for the first of a loop. `side`: 1 when it runs with the loop from
-  // `start` to `end`, 0, not -1, when it runs against it.
+  // Adds a p-curve of the border. `isNewLoop`: 1 for the first of a loop. `side`: 1 when the loop runs along it from
+  // `start` to `end`, 0, not -1, when the loop runs from `end` to `start`.
   void CalculateOnCurrentPCurve(short isNewLoop, short side, VekPCurve* curve, const VekCrvParam& start,
                                 const VekCrvParam& end);
   bool NextIteration() { return false; }  // whether the p-curves must be passed again: always false

@@ -161,8 +161,8 @@ class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
   VekPlane* CreatePlane(const VekMathPoint& origin, const VekMathPoint& p1,
                         const VekMathPoint& p2);  // null when aligned
   VekCylinder* CreateCylinder(const VekMathAxis& axis, double radius, double h0, double h1, double a0, double a1);
-  // slope: angle between a generatrix and the plane normal to the axis; l0, l1 along the generatrix from the circle of
-  // the reference radius.
+  // slope: angle between a generatrix and the plane normal to the axis, between 0 and pi / 2: cones widen along the
+  // axis, so that of a spire points down. l0, l1: along the generatrix, from the circle of the reference radius.
   VekCone* CreateCone(const VekMathAxis& axis, double refRadius, double slope, double a0, double a1, double l0,
                       double l1);
   VekSphere* CreateSphere(const VekMathAxis& axis, double radius, double longitude0 = 0,
