@@ -322,15 +322,33 @@ bool VekExtrapolCurve::RunOnIntersection(VekEdgeCurve& edge, double gap) {
     ExtendSupport(support, wanted, support.CreateParam(start.uv[2 * k], start.uv[2 * k + 1]));
   }
   std::vector<VekIntersectionMarch::Node> nodes = march.Run(start, sign, missing_);
-  const auto isOutside = [&](const VekIntersectionMarch::Node& node) {
+  const auto isInside = [&](const VekIntersectionMarch::Node& node) {
     for (int k = 0; k < 2; ++k) {
       const VekSurface& support = *splines[k]->GetSurface();
       if (!support.GetMaxLimits().IsContaining(support.CreateParam(node.uv[2 * k], node.uv[2 * k + 1]), epsg))
-        return true;
+        return false;
     }
-    return false;
+    return true;
   };
-  nodes.erase(std::find_if(nodes.begin(), nodes.end(), isOutside), nodes.end());
+  if (const auto out = std::find_if_not(nodes.begin(), nodes.end(), isInside); out != nodes.end()) {
+    // A support that cannot grow ends on this step, and the intersection with it.
+    const VekIntersectionMarch::Node last = out == nodes.begin() ? start : out[-1];
+    const auto locate = [&](const VekIntersectionMarch::Node& node) {
+      return splines[0]->GetSurface()->EvalPoint(splines[0]->GetSurface()->CreateParam(node.uv[0], node.uv[1]));
+    };
+    double inside = 0, outside = locate(last).DistanceTo(locate(*out));
+    nodes.erase(out, nodes.end());
+    std::vector<VekIntersectionMarch::Node> rest;
+    while (outside - inside > epsg) {
+      const double half = (inside + outside) / 2;
+      std::vector<VekIntersectionMarch::Node> way = march.Run(last, sign, half);
+      const bool isGood = !way.empty() && std::all_of(way.begin(), way.end(), isInside);
+      (isGood ? inside : outside) = half;
+      if (isGood) rest = std::move(way);
+    }
+    if (inside > GetFactory()->GetResolution()) nodes.insert(nodes.end(), rest.begin(), rest.end());
+    if (nodes.empty()) return true;
+  }
   if (nodes.empty()) return false;
   const int n = static_cast<int>(nodes.size());
   VekMathSetOfPointsND params(1, n), points(4, n), d1(4, n), d2(4, n);

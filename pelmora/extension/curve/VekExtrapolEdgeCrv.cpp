@@ -145,7 +145,18 @@ bool VekExtrapolEdgeCrv::HasLeftBox(double from, double to) {
     result_ = curve_->CreateParam(t);
     return true;
   }
-  return false;
+  // Or it ends there, with the surface.
+  const auto isOnBorder = [&](double t) {
+    VekSurParam place;
+    curve_->GetSurParam(curve_->CreateParam(t), place);
+    double low[2], high[2];
+    box_.GetExtremities(low[0], low[1], high[0], high[1]);
+    const double at[] = {place.GetParamU(), place.GetParamV()}, epsg = 2 * GetModelTolerance().Epsg();
+    return std::min({at[0] - low[0], high[0] - at[0], at[1] - low[1], high[1] - at[1]}) <= epsg;
+  };
+  if (!startsInside || isOnBorder(from) || !isOnBorder(to)) return false;
+  result_ = curve_->CreateParam(to);
+  return true;
 }
 
 // The length from the end straight on to the target, or to the border of the box.

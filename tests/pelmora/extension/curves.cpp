@@ -395,6 +395,25 @@ TEST(ExtrapolCurve, AnIntersectionGoesOnAlongBothSurfaces) {
   }
 }
 
+// At the seam of the cylinder it ends, on both surfaces, however often it shall grow.
+TEST(ExtrapolCurve, AnIntersectionEndsWithItsSurface) {
+  const Intersection scene, another;
+  for (int i = 0; i < 4; ++i) scene.Extend(scene.curve, scene.curve->GetMaxLimits().GetLow(), 15, -1);
+  VekPCurve* const on = another.members[0];
+  const std::unique_ptr<VekExtrapolEdgeCrv> toBorder(CreateExtrapolation(
+      another.factory, another.curve, on,
+      another.factory->CreatePointOnEdgeCurve(on, on->CreateParam(30), another.curve), -1, on->GetSurface(),
+      another.members[1]->GetSurface(), on->GetSurface()->GetMaxLimits(), another.newest));
+  EXPECT_EQ(toBorder->GetDiagnostic(), VekExtrapolEdgeCrv::SolutionOK);
+  for (const Intersection* const grown : {&scene, &another}) {
+    const VekCrvParam end = grown->curve->GetMaxLimits().GetLow();
+    VekSurParam place;
+    grown->members[0]->GetSurParam(grown->members[0]->CreateParam(end.GetParam()), place);
+    EXPECT_NEAR(place.GetParamU(), 0, 1e-5);
+    EXPECT_EQ(grown->curve->Check(), 0);
+  }
+}
+
 // The rest of the circle in which a round wall meets the floor lies on both sides of their edge.
 TEST(ExtrapolCurve, AnIntersectionAlongAnArcGoesOnAtBothEnds) {
   const Scene scene;
