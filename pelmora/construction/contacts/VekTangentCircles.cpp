@@ -38,6 +38,7 @@ class Finder {
   void Solve(const Contacts& contacts);
   void SolveRadius(const Contacts& contacts, size_t radius);
   void AddCircle(const Contacts& contacts, const std::vector<Place>& places);
+  Contacts PutPointsOnCurves(Contacts contacts) const;
   std::vector<Contacts> CutAtPoints(const Contacts& contacts) const;
   void AddThroughPointsOnCurves(const Contacts& contacts);
   void AddWhereCurvesTouch(const Contacts& contacts);
@@ -107,6 +108,31 @@ void Finder::AddWithDirection(const Contacts& contacts, size_t first, size_t sec
     if (isAllowed) found_.circles.push_back(whole);
   }
   found_.hasContinuum = found_.hasContinuum || finder.found_.hasContinuum;
+}
+
+// A point that lies on a curve but for rounding is moved onto it: beside it, circles would touch the curve before and
+// after the point, or miss it.
+Contacts Finder::PutPointsOnCurves(Contacts contacts) const {
+  for (VekCircleContact& contact : contacts) {
+    if (contact.curve || contact.HasDirection() || contact.radius > 0) continue;
+    double nearest = tolerance_.Resolution();
+    const VekMathPoint2D given = contact.point;
+    for (const VekCircleContact& other : contacts) {
+      if (!other.curve) continue;
+      std::unique_ptr<VekInclusionPtPCrv> inclusion(
+          VekCreateInclusion(factory_, configuration_, other.curve->GetSurface()->CreateParam(given[0], given[1]),
+                             other.curve, nearest, other.limits, VekSkillRunNow));
+      inclusion->BeginningPoint();
+      if (!inclusion->NextPoint()) continue;
+      VekCrvParam param;
+      VekSurParam at;
+      inclusion->GetParam(param);
+      other.curve->GetSurParam(param, at);
+      contact.point.SetCoord(at.GetParamU(), at.GetParamV());
+      nearest = contact.point.DistanceTo(given);
+    }
+  }
+  return contacts;
 }
 
 // The contacts with the curves cut where they pass through given points. Closer to such a point than the resolution,
@@ -303,7 +329,8 @@ void Finder::SolveRadius(const Contacts& contacts, size_t radius) {
   }
 }
 
-VekTangentCircles Finder::Run(const Contacts& contacts) {
+VekTangentCircles Finder::Run(const Contacts& given) {
+  const Contacts contacts = PutPointsOnCurves(given);
   const auto radius = std::find_if(contacts.begin(), contacts.end(), [](const auto& it) { return it.radius > 0; });
   const bool isCanonical = VekFindCanonicalCircles(contacts, tolerance_, found_);
   if (radius != contacts.end()) {

@@ -41,8 +41,8 @@ struct VekTangentCircles {
 
 // All circles that touch three things; a point with its direction counts for two. When a radius is given, circles that
 // fit within the resolution are taken, and families of circles within it are reported as such. The curves are borrowed
-// and must be locked; they and the points lie on one surface. A curve that passes through a point, and two curves that
-// touch each other, are touched there by circles, too. Circles as large as the largest model count as lines and are
-// left out, as are those on which two places of contact are one otherwise.
+// and must be locked; they and the points lie on one surface. A curve that passes through a point, within the
+// resolution, and two curves that touch each other, are touched there by circles, too. Circles as large as the largest
+// model count as lines and are left out, as are those on which two places of contact are one otherwise.
 VekTangentCircles VekFindTangentCircles(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                         const std::vector<VekCircleContact>& contacts);

@@ -74,17 +74,7 @@ int VekCornerPtPCrvCx2::RunOperator() {
   contacts[2].radius = radius_;
   const VekTangentCircles found = VekFindTangentCircles(GetFactory(), configuration_.Get(), contacts);
   hasConfusion_ = hasConfusion_ || found.hasContinuum;
-  const double resolution = GetFactory()->GetResolution();
-  const VekTangentCircle* atPoint = nullptr;
-  for (const VekTangentCircle& circle : found.circles) {
-    // When the point is beside the curve only by rounding, it has a contact before it and one after it, which are the
-    // same.
-    if (circle.contacts[0].point.DistanceTo(point_.uv) < resolution) {
-      if (atPoint && atPoint->centre.DistanceTo(circle.centre) < 4 * resolution) continue;
-      atPoint = &circle;
-    }
-    corners_.Add(circle.contacts[0].param, circle.contacts[0].param);
-  }
+  for (const VekTangentCircle& circle : found.circles) corners_.Add(circle.contacts[0].param, circle.contacts[0].param);
   return found.gaveUp ? 1 : 0;
 }
 

@@ -18,6 +18,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
 #include "VekPCircle.h"
+#include "VekPEllipse.h"
 #include "VekPLine.h"
 #include "VekPNurbs.h"
 #include "VekPSpline.h"
@@ -196,6 +197,39 @@ TEST(CircleTriRelations, FindsTheCirclesOfEveryKindOfRelations) {
       ASSERT_EQ(found.size(), c.circles.size());
       for (size_t i = 0; i < found.size(); ++i)
         for (size_t k = 0; k < 3; ++k) EXPECT_NEAR(found[i][k], c.circles[i][k], 1e-6) << i << ' ' << k;
+    }
+}
+
+// A place of a curve that was typed with three decimals lies beside it, but by less than the resolution.
+TEST(CircleTriRelations, TouchACurveInATypedPoint) {
+  const double angle = 37 * VekPI / 180;
+  const VekMathVector2D out(std::cos(angle), std::sin(angle)), along(-out[1], out[0]);
+  const VekMathPoint2D typed(3.993, 3.009), place = VekMathPoint2D(0, 0) + out * 5, other = place + out * 8 + along * 4;
+  Model m;
+  const VekMathPoint2D ends[] = {place - along * 20, place + along * 20};
+  const VekPCurve* const curves[] = {
+      m.Circle(0, 0, 5), m.Line(ends[0][0], ends[0][1], ends[1][0], ends[1][1]),
+      m.Keep(m.factory->CreatePEllipse(5, 4, angle, m.plane->CreateParam(0, 0), 0, Vek2PI, m.plane))};
+  for (const VekPCurve* const curve : curves)
+    for (const bool hasRadius : {true, false}) {
+      if (!hasRadius && curve == curves[2]) continue;  // others touch it elsewhere
+      SCOPED_TRACE(std::string(curve->IsA()) + (hasRadius ? " and a radius" : " and another point"));
+      const auto op = m.Make();
+      Touch(*op, curve), op->AddRelationByPoint(typed);
+      hasRadius ? op->AddRelationRadius(2) : op->AddRelationByPoint(other);
+      EXPECT_EQ(op->Run(), 0);
+      std::vector<double> found;  // how far outside the centres are
+      while (op->Next()) {
+        VekSurParam centre;
+        op->CreatePCircleSolution(nullptr)->GetCenter(centre);
+        const VekMathVector2D way = VekMathPoint2D(centre.GetParamU(), centre.GetParamV()) - place;
+        EXPECT_NEAR(way * along, 0, 1e-3);
+        found.push_back(way * out);
+      }
+      std::sort(found.begin(), found.end());
+      const std::vector<double> expected = hasRadius ? std::vector<double>{-2, 2} : std::vector<double>{5};
+      ASSERT_EQ(found.size(), expected.size());
+      for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], expected[i], 1e-3);
     }
 }
 
