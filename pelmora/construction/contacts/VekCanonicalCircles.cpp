@@ -24,6 +24,18 @@ struct Shape {
   VekMathVector2D tangent{0, 0};
   double size = 0;  // negative when the circle runs clockwise
   const VekCircleContact* contact = nullptr;
+  const Shape* met = nullptr;  // the point that lies on it: it is touched there, and nowhere else
+  bool isOnCurve = false;      // the point does: then it adds nothing
+
+  double MeasureDistance(const VekMathPoint2D& place) const {
+    return std::fabs(isLine ? tangent ^ (place - point) : place.DistanceTo(point) - std::fabs(size));
+  }
+  VekMathVector2D GetTangentAt(const VekMathPoint2D& place) const {
+    if (isLine) return tangent;
+    VekMathVector2D out = (place - point) * (size > 0 ? 1 : -1);
+    out.Normalize();
+    return {-out[1], out[0]};
+  }
 };
 
 // a x + b y + c r = d, in unit size.
@@ -121,8 +133,9 @@ std::optional<Solver::Equations> Solver::WriteEquations(const int* senses) const
   std::vector<Linear>& linear = equations.linear;
   for (size_t i = 0; i < shapes_.size(); ++i) {
     const Shape& shape = shapes_[i];
-    const VekMathVector2D& t = shape.tangent;
-    const VekMathVector2D p = shape.point - origin_;
+    if (shape.isOnCurve) continue;
+    const VekMathVector2D t = shape.met ? shape.GetTangentAt(shape.met->point) : shape.tangent;
+    const VekMathVector2D p = (shape.met ? shape.met->point : shape.point) - origin_;
     const double sense = senses[i];
     if (shape.contact->radius > 0) {
       linear.emplace_back(0, 0, 1, shape.contact->radius);
@@ -130,7 +143,7 @@ std::optional<Solver::Equations> Solver::WriteEquations(const int* senses) const
     }
     if (t.SquareNorm() > 0) {
       linear.emplace_back(-t[1], t[0], -sense, t ^ p);
-      if (!shape.isLine) linear.emplace_back(t[0], t[1], 0, t * p);
+      if (!shape.isLine || shape.met) linear.emplace_back(t[0], t[1], 0, t * p);
       continue;
     }
     const double size = sense * shape.size;
@@ -275,6 +288,14 @@ bool VekFindCanonicalCircles(const std::vector<VekCircleContact>& contacts, cons
   for (size_t i = 0; i < contacts.size(); ++i) {
     if (!GetShape(contacts[i], shapes[i])) return false;
     if (contacts[i].curve || contacts[i].HasDirection()) sided.push_back(i);
+  }
+  for (Shape& point : shapes) {
+    if (point.contact->curve || point.contact->HasDirection() || point.contact->radius > 0) continue;
+    for (Shape& curve : shapes) {
+      if (!curve.contact->curve || curve.met || curve.MeasureDistance(point.point) > tolerance.Epsg()) continue;
+      curve.met = &point, point.isOnCurve = true;
+      break;
+    }
   }
   // Unless the radius is given, its sign distinguishes both senses of one shape. Points have no sense.
   const bool hasRadius = std::any_of(contacts.begin(), contacts.end(), [](const auto& it) { return it.radius > 0; });

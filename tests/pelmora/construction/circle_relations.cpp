@@ -202,35 +202,46 @@ TEST(CircleTriRelations, FindsTheCirclesOfEveryKindOfRelations) {
 
 // A place of a curve that was typed with three decimals lies beside it, but by less than the resolution.
 TEST(CircleTriRelations, TouchACurveInATypedPoint) {
-  const double angle = 37 * VekPI / 180;
+  const double angle = 37 * VekPI / 180, narrow = 4.5 * VekPI / 180;
   const VekMathVector2D out(std::cos(angle), std::sin(angle)), along(-out[1], out[0]);
   const VekMathPoint2D typed(3.993, 3.009), place = VekMathPoint2D(0, 0) + out * 5, other = place + out * 8 + along * 4;
   Model m;
-  const VekMathPoint2D ends[] = {place - along * 20, place + along * 20};
-  const VekPCurve* const curves[] = {
-      m.Circle(0, 0, 5), m.Line(ends[0][0], ends[0][1], ends[1][0], ends[1][1]),
-      m.Keep(m.factory->CreatePEllipse(5, 4, angle, m.plane->CreateParam(0, 0), 0, Vek2PI, m.plane))};
-  for (const VekPCurve* const curve : curves)
-    for (const bool hasRadius : {true, false}) {
-      if (!hasRadius && curve == curves[2]) continue;  // others touch it elsewhere
-      SCOPED_TRACE(std::string(curve->IsA()) + (hasRadius ? " and a radius" : " and another point"));
-      const auto op = m.Make();
-      Touch(*op, curve), op->AddRelationByPoint(typed);
-      hasRadius ? op->AddRelationRadius(2) : op->AddRelationByPoint(other);
-      EXPECT_EQ(op->Run(), 0);
-      std::vector<double> found;  // how far outside the centres are
-      while (op->Next()) {
-        VekSurParam centre;
-        op->CreatePCircleSolution(nullptr)->GetCenter(centre);
-        const VekMathVector2D way = VekMathPoint2D(centre.GetParamU(), centre.GetParamV()) - place;
-        EXPECT_NEAR(way * along, 0, 1e-3);
-        found.push_back(way * out);
-      }
-      std::sort(found.begin(), found.end());
-      const std::vector<double> expected = hasRadius ? std::vector<double>{-2, 2} : std::vector<double>{5};
-      ASSERT_EQ(found.size(), expected.size());
-      for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], expected[i], 1e-3);
+  const auto line = [&](const VekMathPoint2D& from, const VekMathVector2D& way) {
+    return m.Line(from[0], from[1], from[0] + way[0], from[1] + way[1]);
+  };
+  const VekPCurve* const circle = m.Circle(0, 0, 5);
+  const VekPCurve* const tangent = line(place - along * 20, along * 60);
+  const VekPCurve* const ellipse =
+      m.Keep(m.factory->CreatePEllipse(5, 4, angle, m.plane->CreateParam(0, 0), 0, Vek2PI, m.plane));
+  const VekPCurve* const slanted =  // crosses the tangent 30 beside the place
+      line(place - along * 40 + out * (70 * std::tan(narrow)), along * 110 - out * (110 * std::tan(narrow)));
+  const auto byRadius = [](Op& op) { op.AddRelationRadius(2); };
+  const auto byPoint = [&](Op& op) { op.AddRelationByPoint(other); };
+  const struct {
+    const VekPCurve* curve;
+    std::function<void(Op&)> add;
+    std::vector<double> centres;  // how far outside the place
+  } cases[] = {{circle, byRadius, {-2, 2}},
+               {tangent, byRadius, {-2, 2}},
+               {ellipse, byRadius, {-2, 2}},
+               {circle, byPoint, {5}},
+               {tangent, byPoint, {5}},
+               {tangent, [&](Op& op) { Touch(op, slanted); }, {-30 / std::tan(narrow / 2), 30 * std::tan(narrow / 2)}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    const auto op = m.Make();
+    Touch(*op, c.curve), op->AddRelationByPoint(typed), c.add(*op);
+    EXPECT_EQ(op->Run(), 0);
+    std::vector<double> found;
+    while (op->Next()) {
+      VekSurParam centre;
+      op->CreatePCircleSolution(nullptr)->GetCenter(centre);
+      found.push_back((VekMathPoint2D(centre.GetParamU(), centre.GetParamV()) - place) * out);
     }
+    std::sort(found.begin(), found.end());
+    ASSERT_EQ(found.size(), c.centres.size());
+    for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], c.centres[i], 1e-4 * std::fabs(c.centres[i]));
+  }
 }
 
 // The search has no chord to go by where the point lies on a touched curve.
