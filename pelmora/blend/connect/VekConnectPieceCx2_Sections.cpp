@@ -63,7 +63,15 @@ int VekConnectPieceCx2::IsTangentToEdgeFace(int face, int support, const VekCrvP
   double track;
   ReportCI(support, param, track);
   const std::vector<double> row = EvalRow(track);
-  VekMathVector arm = ReadVector(row, layout_.contacts[0].point) - ReadVector(row, layout_.centre);
+  VekMathVector centre = ReadVector(row, layout_.centre);
+  if (layout_.contacts[0].isPassed) {  // arcs on what balls sweep have centres of their own
+    const VekBlendLayout::Contact& other = layout_.contacts[1];
+    double radius;
+    GetFilletRadius(support, param, radius);
+    centre = ReadVector(row, other.point) +
+             VekBlendSide(*supports_[1]).EvalNormalToBlend(&row[size_t(other.param)]) * radius;
+  }
+  const VekMathVector arm = ReadVector(row, layout_.contacts[0].point) - centre;
   const double radius = arm.Norm();
   if (radius >= factory_->GetResolution()) {
     const VekMathVector normal =

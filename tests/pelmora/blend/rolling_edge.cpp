@@ -761,9 +761,11 @@ TEST(RollingEdge, GoesOnWhereAFilletLeavesItsWall) {
       blend.piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
       for (const int i : {0, 1}) {
         const VekMathPoint end = edge->EvalPoint(ends[i]);
-        EXPECT_EQ(codes[orientation < 0 ? 1 - i : i],
-                  std::fabs(end.GetZ() - (kRadius + end.GetX() / 20)) < 1e-3 ? 16 : 1)
-            << end.GetX();
+        const bool isAsHigh = std::fabs(end.GetZ() - (kRadius + end.GetX() / 20)) < 1e-3;
+        EXPECT_EQ(codes[orientation < 0 ? 1 - i : i], isAsHigh ? 16 : 1) << end.GetX();
+        bool touchesWall;
+        EXPECT_EQ(blend.piece->IsTangentToEdgeFace(0, 0, ends[i], 0, touchesWall), 0);
+        EXPECT_EQ(touchesWall, isAsHigh) << end.GetX();
       }
     }
   }
