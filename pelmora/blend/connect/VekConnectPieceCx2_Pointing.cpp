@@ -12,6 +12,8 @@
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -45,16 +47,28 @@ bool VekConnectPieceCx2::GetPointingParameters(double& gap, double& angle) const
   gap = angle = 0;
   if (!IsPointingDeformed(0) && !IsPointingDeformed(1)) return false;
   const double* const row = arc_->points[IsPointingDeformed(0) ? 0 : arc_->GetNumberOfRows() - 1];
-  VekMathVector normals[2];
+  VekMathVector directions[2];  // the normal of a surface, the tangent of an edge
+  bool isOnEdge = false;
   const VekBlendSides sides = GetSides();
   for (int i = 0; i < 2; ++i) {
     gap = std::max(gap, (sides.EvalPoint(i, row) - VekMathVector(row + layout_.contacts[i].point)).Norm());
-    if (!sides[i].GetSurface()) continue;
-    VekBlendContact contact;
-    sides[i].Eval(row + sides.GetParam(i), false, contact);
-    normals[i] = contact.N * sides[i].GetSide();
+    const double* const place = row + sides.GetParam(i);
+    if (sides[i].GetSurface()) {
+      VekBlendContact contact;
+      sides[i].Eval(place, false, contact);
+      directions[i] = contact.N * sides[i].GetSide();
+    } else {
+      VekMathVector derivatives[2];
+      sides[i].EvalCurve(*place, derivatives, 1);
+      directions[i] = derivatives[1], isOnEdge = true;
+    }
   }
-  angle = std::atan2((normals[0] ^ normals[1]).Norm(), normals[0] * normals[1]);
+  const double across = (directions[0] ^ directions[1]).Norm(), along = directions[0] * directions[1];
+  if (!isOnEdge)
+    angle = std::atan2(across, along);
+  else if (GetOzmLevel(softwareConfiguration_, "VekConnectPieceCx2::GetPointingParameters") >=
+           VekOzmVersionLevel_StablePointingDeformationCrvSur_SharpnessPointingPoint)
+    angle = std::atan2(std::fabs(along), across);
   return true;
 }
 

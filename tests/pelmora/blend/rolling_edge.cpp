@@ -900,6 +900,9 @@ TEST(RollingEdge, ReachesThePointWhereAStraightEdgeMeetsTheSurface) {
         const VekPointingDeformationInfo info = blend->GetPiece()->GetPointingDeformationInfo();
         ASSERT_EQ(info.location, isReversed ? 0 : 1);
         EXPECT_LE(info.maxSharpness, 10 * VekPI / 180);
+        double gap, angle;
+        EXPECT_TRUE(blend->GetPiece()->GetPointingParameters(gap, angle));
+        EXPECT_NEAR(angle, std::atan(height / 100), 1e-9);
         VekCrvParam ends[2];
         int orientation;
         blend->GetPiece()->GetSupportCurveLimits(ends[0], ends[1], orientation, 1);
