@@ -103,44 +103,59 @@ bool VekConnectCrvSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   return true;
 }
 
-// A track that was bent to the point replaces those that led on to there from its old end.
+// A track that was bent to the point replaces those that led on to there from its old end, one after the other. Beside
+// the point they may turn back a little.
 void VekConnectCrvSurCx2::FinishPieces(const std::vector<int>& firsts) {
   if (pointingPoint_.empty() || !kind_.layout->HasSurface() || !HasPointingDeformation()) return;
+  constexpr double kTurnsBack = 2;  // times as far from the point as where they begin
   const double resolution = GetFactory()->GetResolution(), scale = computer_->GetSides()[0].GetParamScale();
+  const VekMathPoint point = supports_[0].curve->EvalPoint(supports_[0].curve->CreateParam(pointingPoint_[0]));
   struct End {
     double onEdge;
     VekConnectComputer::Contacts contacts;
-    bool isBent;
   };
-  std::vector<std::array<End, 2>> tracks;
+  struct Track {
+    std::array<End, 2> ends;
+    bool isBent = false, isReplaced = false;
+  };
+  std::vector<Track> tracks;
+  std::vector<End> oldEnds;
   for (computer_->Beginning(); computer_->Next();) {
     const size_t k = tracks.size();
     const int first = firsts[k], last = (k + 1 < firsts.size() ? firsts[k + 1] : GetNumberOfResults()) - 1;
     const VekMathSetOfPointsND& points = *computer_->GetResult().points;
-    std::array<End, 2>& ends = tracks.emplace_back();
+    const double* const rows[2] = {points[0], points[points.GetNumberOfPoints() - 1]};
+    const bool isAgainstEdge = rows[1][0] < rows[0][0];  // unlike its pieces
+    Track& track = tracks.emplace_back();
     for (const int i : {0, 1}) {
-      const double* const x = points[i == 0 ? 0 : points.GetNumberOfPoints() - 1];
-      const bool isBent = first <= last && pieces_[size_t(i == 0 ? first : last)]->IsPointingDeformed(i);
-      ends[size_t(i)] = {x[0] / scale, computer_->GetContacts(x), isBent};
+      End& end = track.ends[size_t(i)] = {rows[i][0] / scale, computer_->GetContacts(rows[i])};
+      if (first > last || !pieces_[size_t(i == 0 ? first : last)]->IsPointingDeformed(isAgainstEdge ? 1 - i : i))
+        continue;
+      track.isBent = true;
+      oldEnds.push_back(end);
     }
   }
-  const auto isReplacedBy = [&](const std::array<End, 2>& track, const End& bent) {
-    bool leadsOn = false, isOnWay = true;
-    for (const End& end : track) {
-      leadsOn = leadsOn || (end.contacts[0].DistanceTo(bent.contacts[0]) <= resolution &&
-                            end.contacts[1].DistanceTo(bent.contacts[1]) <= resolution);
-      isOnWay = isOnWay && (end.onEdge - bent.onEdge) * (pointingPoint_[0] - bent.onEdge) >= -resolution * resolution;
+  const auto isLeadingOn = [&](const Track& track, const End& from) {
+    bool isBeginning = false, isOnWay = true;
+    for (const End& end : track.ends) {
+      isBeginning = isBeginning || (end.contacts[0].DistanceTo(from.contacts[0]) <= resolution &&
+                                    end.contacts[1].DistanceTo(from.contacts[1]) <= resolution);
+      isOnWay = isOnWay && ((end.onEdge - from.onEdge) * (pointingPoint_[0] - from.onEdge) >= 0 ||
+                            end.contacts[0].DistanceTo(point) <= kTurnsBack * from.contacts[0].DistanceTo(point));
     }
-    return leadsOn && isOnWay;
+    return isBeginning && isOnWay;
   };
-  for (size_t k = tracks.size(); k-- > 0;)
-    for (size_t other = 0; other < tracks.size(); ++other)
-      if (other != k && std::any_of(tracks[other].begin(), tracks[other].end(),
-                                    [&](const End& end) { return end.isBent && isReplacedBy(tracks[k], end); })) {
-        const auto end = k + 1 < firsts.size() ? pieces_.begin() + firsts[k + 1] : pieces_.end();
-        pieces_.erase(pieces_.begin() + firsts[k], end);
-        break;
+  for (size_t i = 0; i < oldEnds.size(); ++i)
+    for (Track& track : tracks)
+      if (!track.isBent && !track.isReplaced && isLeadingOn(track, oldEnds[i])) {
+        track.isReplaced = true;
+        oldEnds.insert(oldEnds.end(), track.ends.begin(), track.ends.end());
       }
+  for (size_t k = tracks.size(); k-- > 0;)
+    if (tracks[k].isReplaced) {
+      const auto end = k + 1 < firsts.size() ? pieces_.begin() + firsts[k + 1] : pieces_.end();
+      pieces_.erase(pieces_.begin() + firsts[k], end);
+    }
 }
 
 // Balls that roll on an edge have codes of their own for ordinary ends, and where the edge's contact rests or turns

@@ -860,22 +860,25 @@ TEST(RollingEdge, ReachesTheEndOfAnEdgeThatRunsOut) {
 // Near the point the sections turn, and run back along the spine: there the blend is cut. Bent to the point it leaves
 // no other piece on the way.
 TEST(RollingEdge, LeavesNoPieceBeforeThePoint) {
-  for (const auto mode : {VekVariableFilletTool::Plain, VekVariableFilletTool::G1}) {
+  for (const auto& [mode, radius] : {std::pair(VekVariableFilletTool::Plain, 13),
+                                     {VekVariableFilletTool::Plain, 8},
+                                     {VekVariableFilletTool::G1, 13}}) {
+    SCOPED_TRACE(testing::Message() << mode << " " << radius);
     Model model;
     VekSurface* const floor = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -20, -50, 120, 50);
     VekEdgeCurve* const edge = model.Segment({0, 0, 8}, {100, 5, 0});
     VekCurve* const spine = model.factory->CreateLine(VekMathPoint(-10, 0, 5), VekMathPoint(110, 0, 5));
     const VekCrvLimits on = spine->GetLimits();
     auto tool = std::make_unique<VekVariableFilletTool>(
-        model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, 13),
+        model.newest, spine, model.factory->CreateLinearLaw(0, 10, 1, radius),
         model.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
     tool->SetContinuityMode(mode);
     const std::unique_ptr<VekConnect> blend = model.Roll(edge, floor, std::move(tool));
     const double point[4] = {edge->GetLimits().GetHighParam(), 100, 5, 110};
     blend->SetPointingPoint(point);
     blend->Run();
-    EXPECT_EQ(blend->GetNumberOfResults(), 2) << mode;  // one on each side
-    for (blend->Beginning(); blend->Next();) EXPECT_TRUE(blend->GetPiece()->IsPointingDeformed(1)) << mode;
+    EXPECT_EQ(blend->GetNumberOfResults(), 2);  // one on each side
+    for (blend->Beginning(); blend->Next();) EXPECT_TRUE(blend->GetPiece()->IsPointingDeformed(1));
   }
 }
 
