@@ -582,7 +582,7 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
     // One equation that holds everywhere leaves a region of solutions, not a curve.
     if (std::fabs(rows[r][0]) + linear + rest[r] <= kNull * pair_.resolution * unit[r]) return Verdict::kNull;
   }
-  return SolveLine(on2, equations, start);
+  return SolveLine(on1, on2, equations, start);
 }
 
 // `bent`: how far both pieces are from straight ones.
@@ -656,7 +656,8 @@ bool VekProjectionStarts::KeepInside(const VekSurfacePieces::Cell& on2, bool see
 }
 
 // The solutions are a line when both equations can be solved for two of the unknowns. Gives a place on it.
-VekProjectionStarts::Verdict VekProjectionStarts::SolveLine(const VekSurfacePieces::Cell& on2,
+VekProjectionStarts::Verdict VekProjectionStarts::SolveLine(const VekCurvePieces::Cell& on1,
+                                                            const VekSurfacePieces::Cell& on2,
                                                             const Equations& equations, double start[3]) const {
   const auto& [rows, rest, unit, slack, middle, half] = equations;
   constexpr double kBack = 4;  // slope over bend from which a line crosses a border once
@@ -690,16 +691,18 @@ VekProjectionStarts::Verdict VekProjectionStarts::SolveLine(const VekSurfacePiec
     const double worst = std::max(error[0], error[1]);
     if (worst >= best) continue;
     best = worst;
-    // Where the line may leave the surface and come back, the pair may hold two.
+    // Where the line may leave the surface, or pass an end of the curve, and come back, the pair may hold two.
     mayReturn = false;
     for (int q = 0; q < 2; ++q) {
       const int k = (q == 0 ? i : j) - 1;
-      if (k > 1 || std::fabs(slope[q]) >= kBack * error[q] ||
-          error[q] * on2.half[k] * half[k] * pair_.speed[k] <= kSmall * pair_.resolution)
+      const bool isOnCurve = k > 1;
+      const double size = isOnCurve ? on1.half : on2.half[k] * half[k];
+      if (std::fabs(slope[q]) >= kBack * error[q] || error[q] * size * pair_.speed[k] <= kSmall * pair_.resolution)
         continue;
+      const bool isFirst = isOnCurve ? on1.isFirst : on2.low[k] <= pair_.domain.GetMin(k);
+      const bool isLast = isOnCurve ? on1.isLast : on2.high[k] >= pair_.domain.GetMax(k);
       const double away = std::fabs(slope[q]) + error[q];
-      mayReturn = mayReturn || (on2.low[k] <= pair_.domain.GetMin(k) && at[q] - away < -1) ||
-                  (on2.high[k] >= pair_.domain.GetMax(k) && at[q] + away > 1);
+      mayReturn = mayReturn || (isFirst && at[q] - away < -1) || (isLast && at[q] + away > 1);
     }
     const double middle = 0.5 * (low + high);
     start[free - 1] = middle, start[i - 1] = at[0] + slope[0] * middle, start[j - 1] = at[1] + slope[1] * middle;

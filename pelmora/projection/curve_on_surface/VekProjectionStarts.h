@@ -52,7 +52,8 @@ class VekProjectionStarts {
   void Expand(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double bent, Equations& equations,
               double influence[2]) const;
   bool KeepInside(const VekSurfacePieces::Cell& on2, bool seesFolds, Equations& equations) const;
-  Verdict SolveLine(const VekSurfacePieces::Cell& on2, const Equations& equations, double start[3]) const;
+  Verdict SolveLine(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const Equations& equations,
+                    double start[3]) const;
   bool IsFilled(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2);
   bool FindManifold(const double* middle, const double* half, double* x) const;
   bool EvalEquations(const double* x, double f[2], VekMathVector gradients[2]) const;

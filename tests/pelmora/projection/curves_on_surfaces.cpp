@@ -492,6 +492,33 @@ TEST(CurvesOnSurfaces, ImagesGoOnBehindTheOutline) {
   EXPECT_NEAR(length, kRadius * (VekPIBY2 + kBelow), 0.01);
 }
 
+// A line stops just before the outline of an oval pipe, whose seam is near by: between the outline and the seam is a
+// short image that begins where the line ends.
+TEST(CurvesOnSurfaces, ImagesReachFromTheEndOfTheCurveToASeam) {
+  struct Oval {
+    double a, b, turn, end;
+  };
+  for (const auto& [a, b, turn, end] :
+       {Oval{28, 20, VekPI / 6, 26}, {24, 8, VekPI / 4, 17}, {36, 16, -VekPI / 12, 35}}) {
+    TestModel model;
+    const VekMathVector x(std::cos(turn), std::sin(turn), 0), y(-std::sin(turn), std::cos(turn), 0);
+    VekCurve* const oval = model.factory->CreateEllipse(a, b, VekMathPlane(VekMathPoint(), x, y), 0, Vek2PI);
+    VekSurface* const pipe =
+        model.factory->CreateTabulatedCylinder(oval, oval->GetLimits(), VekMathDirection(0, 0, 1), 0, 100);
+    VekCurve* const line = model.factory->CreateLine(VekMathPoint(0, -90, 50), VekMathPoint(end, -90, 50));
+    const VekMathDirection ahead(0, 1, 0);
+    VekProjectionCrvSurGen op(model.factory, model.newest, pipe, pipe->GetLimits(), line, line->GetLimits(), &ahead);
+    op.Run();
+    double covered = 0;
+    while (op.NextCurve()) {
+      VekCrvLimits part;
+      op.GetLimitsOnCurve(part);
+      covered += part.GetHighParam() - part.GetLowParam();
+    }
+    EXPECT_NEAR(covered, 2 * end, 1e-3) << a;  // in front and behind
+  }
+}
+
 // Curves that lie on the surface already, borders included, come back whole.
 TEST(CurvesOnSurfaces, CurvesOfTheSurfaceItself) {
   for (const std::string& kind : RandomSurfaces::Kinds())
