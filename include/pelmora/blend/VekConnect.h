@@ -78,6 +78,8 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   // make it faster. It starts at `middle` (null: the middle of the edge) and ends at the first gap; beside a closed
   // edge, what follows a gap belongs to it, too. Without a blend there, all blends are computed that do not begin at
   // another edge of both surfaces.
+  // `sides` are not those of the blend: they say, for each surface, on which side of its curve the blend does not lie
+  // (1 right, -1 left, in the parameter plane). Null, which is usual, leaves that to the blend.
   virtual short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides /*2*/) = 0;
   virtual void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
                                const VekCrvLimits* limits12, const VekCrvLimits* limits23) = 0;

@@ -151,12 +151,14 @@ void VekConnectCutter::RunInternalPointingPointDeformation() {
                              computer_.GetSides().begin());
   if (!edge.IsOnSupports()) return;
   const double resolution = factory_->GetResolution();
-  double along;
+  double along, distances[2];
   for (int i = 0; i < 2; ++i) {
-    const double distance = edge.GetDistance(i, &pointing_.start[size_t(layout.contacts[i].param)], along);
-    if (std::fabs(distance) <= resolution) return;
-    if (pointing_.forbidden[i] == 0) pointing_.forbidden[i] = distance > 0 ? -1 : 1;
+    distances[i] = edge.GetDistance(i, &pointing_.start[size_t(layout.contacts[i].param)], along);
+    if (std::fabs(distances[i]) <= resolution) return;
   }
+  // A caller who forbids both sides on which the start lies means the others; one alone makes no sense.
+  if (edge.IsForbidden(0, distances[0]) != edge.IsForbidden(1, distances[1])) return;
+  for (int i = 0; i < 2; ++i) pointing_.forbidden[i] = distances[i] > 0 ? -1 : 1;
   for (const int way : {1, -1}) {
     size_t arc = 0;
     const double start = FindNearest(pointing_.start.data(), arc);

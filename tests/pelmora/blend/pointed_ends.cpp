@@ -1,6 +1,7 @@
 // Fillets that end in a given point.
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 
 #include "BlendModel.h"
@@ -24,12 +25,15 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPLine.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekTorus.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableCircleFilletTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 
 namespace {
 
@@ -337,6 +341,26 @@ TEST(PointedEnds, KeepToTheirSideOfTheEdge) {
     ASSERT_EQ(blend.size(), 1u);
     EXPECT_EQ(blend[0].piece->GetPointingDeformationInfo().diagnostic, side < 0 ? 2 : 5);
   }
+}
+
+// The inside of a ring handle just touches its jug. From there lead four edges that are alike, and so are the fillets
+// beside them, whichever sides a caller takes for those of the blend.
+TEST(PointedEnds, AreNotMadeBecauseOfWrongSides) {
+  BlendModel model;
+  VekSurface* const jug = model.factory->CreateCylinder(VekMathAxis(), 48, 0, 110, 0, Vek2PI);
+  const VekMathAxis across({56, 0, 50}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0});
+  VekSurface* const handle = model.factory->CreateTorus(across, 13, 0, Vek2PI, 5, 0, Vek2PI);
+  VekConstantFilletTool tool(model.newest, 2);
+  const double whole = RunAndMeasure(*model.Create({jug, 1}, {handle, 1}, tool, true), 2)[1];
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(model.factory, model.newest, jug, handle, VekSkillRunNow));
+  ASSERT_EQ(meeting->GetNumberOfCurves(), 4);
+  while (meeting->NextCurve())
+    for (const auto& sides : {std::array<short, 2>{0, 0}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}}) {
+      const std::unique_ptr<VekConnect> blend = model.Create({jug, 1}, {handle, 1}, tool, true);
+      blend->SetCommonCurve(meeting->GetEdgeCurve(), nullptr, sides.data());
+      EXPECT_NEAR(RunAndMeasure(*blend, 2)[1], whole / 4, 0.01) << sides[0] << sides[1];
+    }
 }
 
 // In a bend of two pipes as wide as itself the ball stands still, whatever point it shall reach.
