@@ -9,6 +9,8 @@ class VekSurLimits;
 // Finds the reflect lines of a surface: the curves along which its normal makes a given angle with the light. For a
 // right angle these are the silhouettes.
 //
+// A line that runs along the seam of a closed surface is told twice, once on either side.
+//
 // A run replaces the former results. Both cursors then stand before the first result. Created by VekCreateReflectCurve
 // or VekCreateSweepCharacteristicCurve (pelmora/factories/CharacteristicFactories.h).
 class PELMORA_EXPORT VekReflectCurve : public VekGeoOperator {
