@@ -25,6 +25,7 @@ constexpr int kMostPairs = 60000;  // a surface that lies at the distance everyw
 constexpr int kPairsEach = 200;    // but each formula of the guide is
 constexpr int kMostCuts = 200;     // a parallel may run along a border
 constexpr double kWays = 2;        // as far as this many pairs a parallel is judged by its tangent
+constexpr double kSure = 0.25;     // of the distance
 constexpr int kBreath = 256;       // pairs between two looks at whether the search shall go on
 
 }  // namespace
@@ -241,8 +242,7 @@ bool VekParallelSearch::MayGraze(const Patch& patch, const double* x, const doub
 // The place in the middle of the pair at which the circle meets the surface, `aside` of the guide's foot. Returns
 // whether the pair may hold more of the parallel on that side.
 bool VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, double aside) {
-  constexpr double kSlack = 1;    // of a cell
-  constexpr double kSure = 0.25;  // of the distance
+  constexpr double kSlack = 1;  // of a cell
   const VekMathVector &normal = patch.axes[0], left = normal ^ piece.along;
   VekMathVector way = piece.middle - patch.middle;
   if (aside != 0) way += left * (aside / left.Norm());
@@ -252,12 +252,12 @@ bool VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, doub
   const double uu = u * u, uv = u * v, vv = v * v, wu = way * u, wv = way * v, area = uu * vv - uv * uv;
   double x[3] = {0.5 * (piece.low + piece.high), 0.5 * (patch.low[0] + patch.high[0]),
                  0.5 * (patch.low[1] + patch.high[1])};
-  bool isUnsure = false;  // the search begins so far from the foot that it may end on the other side
+  bool isHere = aside != 0 && area > 0;  // the place may lie in the pair
+  bool isUnsure = false;                 // the search begins so far from the foot that it may end on the other side
   if (aside != 0 && area > 0) {
     const double strays = piece.reach + piece.most * (piece.turn + patch.turn);
     const double move[2] = {(wu * vv - wv * uv) / area, (wv * uu - wu * uv) / area};
     // Farther away another pair is nearer to it.
-    bool isHere = true;
     for (int k = 0; k < 2; ++k) {
       const double width = patch.high[k] - patch.low[k], along = (k == 0 ? u : v).Norm(),
                    beside = std::fabs(move[k]) - 0.5 * width;
@@ -270,6 +270,26 @@ bool VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, doub
     }
     isUnsure = isUnsure && isHere;
   }
+  const double start[3] = {x[0], x[1], x[2]};
+  const bool mayHoldMore = AddCrossingFrom(piece, patch, x, isUnsure);
+  if (!isHere) return mayHoldMore;
+  bool isFound = MeasureGap(x) <= resolution_ && (surface_.EvalPoint(x + 1) - guide_.EvalPoint(x)) * left * aside > 0 &&
+                 std::fabs(x[0] - start[0]) <= piece.high - piece.low;
+  for (int k = 0; k < 2; ++k) isFound = isFound && std::fabs(x[k + 1] - start[k + 1]) <= patch.high[k] - patch.low[k];
+  if (isFound) return mayHoldMore;
+  // A large patch bends, so the search may have begun close to the guide, from where it is led astray, or on its other
+  // side. Seen from there, the place is clearer.
+  VekBlendContact there;
+  double more[2];
+  surface_.Eval(start + 1, false, there);
+  if (!there.FindMove(piece.middle + left * (aside / left.Norm()) - there.P, more)) return mayHoldMore;
+  x[0] = start[0];
+  for (int k = 0; k < 2; ++k) x[k + 1] = std::clamp(start[k + 1] + more[k], patch.low[k], patch.high[k]);
+  return AddCrossingFrom(piece, patch, x, isUnsure) || mayHoldMore;
+}
+
+// Searches from x, which becomes the place that was found.
+bool VekParallelSearch::AddCrossingFrom(const Piece& piece, const Patch& patch, double* x, bool isUnsure) {
   double tangent[3];
   if (Converge(crossing_, piece, patch, x, tangent) != Newton::Found) return isUnsure;
   const double stray = MeasureStray(piece, patch, tangent);

@@ -53,6 +53,7 @@ class VekParallelSearch {
   static double MeasureStray(const Piece& piece, const Patch& patch, const double* tangent);
   bool MayGraze(const Patch& patch, const double* x, const double* tangent, double stray) const;
   bool AddCrossing(const Piece& piece, const Patch& patch, double aside);
+  bool AddCrossingFrom(const Piece& piece, const Patch& patch, double* x, bool isUnsure);
   bool AddTouch(const Piece& piece, const Patch& patch);
   void AddBranching(const Piece& piece, const Patch& patch);
   double MeasureMoment(const Piece& piece) const;

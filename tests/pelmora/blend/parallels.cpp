@@ -12,6 +12,7 @@
 #include "SplineSurface.h"
 #include "VekCircle.h"
 #include "VekCompositeLaw.h"
+#include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekError.h"
 #include "VekGeoFactoryProtected.h"
@@ -270,6 +271,26 @@ TEST(Parallels, AreFoundOnLongNarrowFaces) {
   VekCurve* const guide = model.Circle(1, {}, 0, VekPIBY2);
   VekParallelConnectTool& tool = model.Tool(0, 0.7);
   EXPECT_NEAR(ExpectParallel(*model.Create(guide, rounding, tool), guide, rounding, tool), VekPI, 1e-3);
+}
+
+// A stroke down a flat cone: it is narrow, and a line of the cone lies on the border between two large patches.
+TEST(Parallels, LieBesideLinesOfFlatCones) {
+  Model model;
+  const VekMathAxis down({0, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 0, -1});
+  for (const auto& [widest, height, turn] :
+       {std::array{45., 10., 0.25}, {45., 10., 0.125}, {45., 15., 0.75}, {50., 15., 0.75}}) {
+    constexpr double kNarrowest = 13;
+    const double wide = widest - kNarrowest, length = std::hypot(height, wide);
+    VekCone* const cone = model.factory->CreateCone(down, kNarrowest, std::atan2(height, wide), 0, Vek2PI, 0, length);
+    const double u = turn * cone->GetPeriodU();
+    VekCurve* const line =
+        model.factory->CreatePLine(cone->CreateParam(u, length), cone->CreateParam(u, 0.3 * length), cone);
+    for (const double distance : {0.5, 1., 2.}) {
+      VekParallelConnectTool& tool = model.Tool(0, distance);
+      EXPECT_NEAR(ExpectParallel(*model.Create(line, cone, tool), line, cone, tool), 1.4 * length, 0.1)
+          << widest << " " << height << " " << distance;
+    }
+  }
 }
 
 // Each turn crosses the seam of the rod.
