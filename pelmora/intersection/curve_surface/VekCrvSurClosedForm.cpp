@@ -483,6 +483,7 @@ bool VekCrvSurClosedForm::TakeWhole(const Shape& shape, const Track& track) {
     return AddPart(shape, track, part);
   }
   if (!isNull(normal[2]) || (shape.kind != Shape::kTorus && shape.kind != Shape::kSphere)) return false;
+  if (shape.kind == Shape::kSphere && track.centre.Norm() > tolerance_) return false;  // upright, but beside the poles
   if (shape.kind == Shape::kSphere && !shape.IsClosed(0) && (meetsTip || angle > VekPI)) return false;
   // Round the tube, or over the poles.
   double longitude = part.natural[0][0], latitude = part.natural[0][1], sense;

@@ -179,28 +179,32 @@ TEST(CurveSurfaceShared, TellsNothingTwiceAtPolesAndFolds) {
   }
 }
 
-// At a pole the foot has no longitude of its own.
-TEST(CurveSurfaceShared, CirclesThroughPolesLieOnTheBall) {
+// At a pole the foot has no longitude of its own. Other upright circles pass beside the poles.
+TEST(CurveSurfaceShared, UprightCirclesLieOnTheBall) {
   const TestModel m;
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(), -x, z, y), 10);
-  const VekCurve* const circle = m.factory->CreateCircle(10, VekMathPlane(VekMathPoint(), y, z));
-  const std::unique_ptr<VekIntersectionCrvSur> op(
-      VekCreateIntersection(m.factory, m.newest, circle, ball, VekSkillRunNow));
-  double length = 0;
-  while (op->NextCurve()) {
-    const VekPCurve* const on = op->GetPCurve();
-    VekMathPoint last = on->EvalPoint(on->GetLimits().GetLow());
-    constexpr int kSteps = 1000;
-    for (int i = 1; i <= kSteps; ++i) {
-      VekCrvParam at;
-      at.SetParam(static_cast<double>(i) / kSteps, on->GetLimits());
-      const VekMathPoint place = on->EvalPoint(at);
-      EXPECT_NEAR(place.GetX(), 0, m.factory->GetResolution());
-      length += place.DistanceTo(last), last = place;
+  for (const double beside : {0., 6., -8.}) {
+    SCOPED_TRACE(beside);
+    const double radius = std::sqrt(100 - beside * beside);
+    const VekCurve* const circle = m.factory->CreateCircle(radius, VekMathPlane(VekMathPoint(beside, 0, 0), y, z));
+    const std::unique_ptr<VekIntersectionCrvSur> op(
+        VekCreateIntersection(m.factory, m.newest, circle, ball, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) {
+      const VekPCurve* const on = op->GetPCurve();
+      VekMathPoint last = on->EvalPoint(on->GetLimits().GetLow());
+      constexpr int kSteps = 1000;
+      for (int i = 1; i <= kSteps; ++i) {
+        VekCrvParam at;
+        at.SetParam(static_cast<double>(i) / kSteps, on->GetLimits());
+        const VekMathPoint place = on->EvalPoint(at);
+        ASSERT_NEAR(place.GetX(), beside, m.factory->GetResolution());
+        length += place.DistanceTo(last), last = place;
+      }
     }
+    EXPECT_NEAR(length, Vek2PI * radius, 1e-3);
   }
-  EXPECT_NEAR(length, Vek2PI * 10, 1e-3);
 }
 
 // The foot of a line that passes beside the tip turns round it at once.
