@@ -117,6 +117,10 @@ bool VekIntersectionSurSurWithInits::MarchContactFrom(size_t init, const double*
       while (first != stops.begin() && (first == own || !first->ends)) --first;
     if (bothWays || isForwards)
       while (last + 1 != stops.end() && (last == own || !last->ends)) ++last;
+    if (in.isOnlyBetweenInits) {
+      while (first != own && first->rank < 0) ++first;
+      while (last != own && last->rank < 0) --last;
+    }
     const auto isKnown = [&](const auto& begin, const auto& end) {
       double middle[4];
       return begin == end || (line.Find(0.5 * (begin->station + end->station), middle) &&

@@ -311,6 +311,19 @@ TEST(SurfaceSurfaceStarts, AContactOfItsOwnStaysAPoint) {
   EXPECT_EQ(op->GetNumberOfPoints(), 1);
 }
 
+TEST(SurfaceSurfaceStarts, CurvesBetweenStartsMayBeContacts) {
+  const Model m;
+  VekSurface* const tube = m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), m.y, m.z, m.x), 5, -40, 40, 0, Vek2PI);
+  VekSurface* const plane = m.Level(5);
+  const auto op = m.Create(tube, plane);
+  Start(*op, tube, plane, {VekMathPoint(-10, 0, 5), VekMathPoint(20, 0, 5)});
+  op->SetOnlyBetweenInits(true);
+  op->Run();
+  ASSERT_EQ(op->GetNumberOfCurves(), 1);
+  ASSERT_TRUE(op->NextCurve());
+  EXPECT_NEAR(Length(op->GetEdgeCurve()), 30, 1e-5);
+}
+
 // A sheet ends before a wall, by less than can be seen: the curve is its border.
 TEST(SurfaceSurfaceStarts, ABorderWithinTheResolutionIsACurve) {
   const Model m;
