@@ -140,6 +140,7 @@ PELMORA_EXPORT VekIntersectionSurSur* VekCreateIntersection(VekGeoFactory* facto
 PELMORA_EXPORT VekIntersectionSurSur* CreateIntersection(VekGeoFactory* factory, const VekSurface* first,
                                                          const VekSurface* second, VekSkillValue skill,
                                                          unsigned char unused = 0);
+// For the operator that it creates, a curved surface is the first operand, and the plane the second.
 PELMORA_EXPORT VekIntersectionSurSur* VekCreateIntersectionPlnSur(VekGeoFactory* factory,
                                                                   VekSoftwareConfiguration* configuration,
                                                                   const VekPlane* plane, const VekSurface* surface,
