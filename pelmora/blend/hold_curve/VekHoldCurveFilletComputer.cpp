@@ -1,5 +1,7 @@
 #include "VekHoldCurveFilletComputer.h"
 
+#include <algorithm>
+
 #include "VekEnvelopeEquation.h"
 #include "VekHeldBall.h"
 #include "VekPlaceMemory.h"
@@ -19,6 +21,14 @@ struct AnyHeldBall {
     const VekTriple<Real> way = other.P - held.P;
     f[0] = way * (held.N + other.N) * Real(0.5);
     f[1] = way * (held.N ^ other.N);
+  }
+  // Where the normals are opposite, as below a ball or a ring on the face, each place meets the conditions above.
+  template <class Real>
+  void EvalOthers(const Real* x, Real* g) const {
+    const VekPlace<Real>& held = memory.Get(sides[0], x[0]);
+    const VekPlace<Real> other = VekPlaceOnSurface(sides[1], x + 1);
+    const VekTriple<Real> across = (other.P - held.P) ^ (held.N - other.N);
+    std::copy_n(across.x, 3, g);
   }
 };
 

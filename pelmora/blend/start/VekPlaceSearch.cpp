@@ -125,8 +125,13 @@ VekPlaceSearch::Content VekPlaceSearch::Judge(const VekPlaceCell* const* cells, 
   for (int i = 0; i < sides_.GetNumber(); ++i)
     for (int c = 0; c < sides_[i].GetNumberOfParams(); ++c)
       guess[sides_.GetParam(i) + c] = std::midpoint(cells[i]->low[c], cells[i]->high[c]);
-  VekConditionBound f[kRoom];
-  bound_(cells, f);
+  VekConditionBound f[kRoom + VekConditionBound::kOthers];
+  const int count = bound_(cells, f);
+  for (int i = n; i < count; ++i) {
+    double reach = f[i].rest + tolerance_.Epsg();
+    for (int k = 0; k < dimension_; ++k) reach += std::fabs(f[i].gains[k]);
+    if (std::fabs(f[i].value) > reach) return Content::kNothing;
+  }
   double slopes[kRoom * kRoom], right[kRoom], at[kRoom], strays[kRoom] = {};
   bool isKnown = true;
   for (int i = 0; i < n; ++i) {

@@ -15,27 +15,35 @@ class VekTolerance;
 
 // What a condition of a blend may be in a cell: a VekBlendBound, whatever the number of unknowns.
 struct VekConditionBound {
-  static constexpr int kMost = 4;  // unknowns
+  static constexpr int kMost = 4;    // unknowns
+  static constexpr int kOthers = 3;  // conditions that a formula may add
   double value, gains[kMost], rest;
 };
-// Bounds all conditions from one cell for each side.
-using VekBoundConditions = std::function<void(const VekPlaceCell* const* cells, VekConditionBound* f)>;
+// Bounds all conditions from one cell for each side, and returns their number. Those beyond the unknowns only exclude.
+using VekBoundConditions = std::function<int(const VekPlaceCell* const* cells, VekConditionBound* f)>;
 
-// For a formula whose unknowns are the parameters of these sides.
+// For a formula whose unknowns are the parameters of these sides. When its conditions are also met by places that are
+// no solution, it can report three others, which exclude these:
+//
+//   void EvalOthers(const Real* x, Real* g) const;
 template <class Formula>
 VekBoundConditions VekMakeBounds(const VekBlendSides& sides, const Formula& formula) {
   static constexpr int kUnknowns = Formula::kUnknowns;
   static_assert(kUnknowns <= VekConditionBound::kMost);
   return [sides, formula](const VekPlaceCell* const* cells, VekConditionBound* f) {
-    VekBlendBound<kUnknowns> unknowns[kUnknowns], values[kUnknowns - 1];
+    VekBlendBound<kUnknowns> unknowns[kUnknowns], values[kUnknowns - 1 + VekConditionBound::kOthers];
+    int count = kUnknowns - 1;
     for (int i = 0; i < sides.GetNumber(); ++i)
       for (int k = sides.GetParam(i); k < sides.GetParam(i + 1); ++k)
         unknowns[k].gains[k] = 1, unknowns[k].cell = cells[i];
     formula(unknowns, values);
-    for (int i = 0; i + 1 < kUnknowns; ++i) {
+    if constexpr (requires { formula.EvalOthers(unknowns, values); })
+      formula.EvalOthers(unknowns, values + count), count += VekConditionBound::kOthers;
+    for (int i = 0; i < count; ++i) {
       f[i].value = values[i].value, f[i].rest = values[i].rest;
       std::copy_n(values[i].gains, kUnknowns, f[i].gains);
     }
+    return count;
   };
 }
 

@@ -18,6 +18,7 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
@@ -28,6 +29,7 @@
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
+#include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekConnect.h"
@@ -724,6 +726,26 @@ TEST(HeldFillet, IsNotTwistedInTheMiddleOfABow) {
   VekMathSetOfPointsND zones(2);
   blends[0].piece->GetSupportCurveLimits(ends[0], ends[1], orientation, 0);
   EXPECT_FALSE(blends[0].piece->TwistedSurface(ends[0], ends[1], 0, kinds, zones));
+}
+
+// The lowest place of a ball faces the plate, so that the conditions of a held ball are met there for the whole curve.
+TEST(HeldFillet, MissesNoStretchBesideAnImportedBall) {
+  const double end = 40, crossing = std::sqrt(175);  // of the curve, and where the ball comes out of the plate
+  for (const double turn : {0., 0.3, 1.}) {
+    Model model;
+    VekSurface* const plate = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -50, 50, 50);
+    const VekMathVector x(std::cos(turn), std::sin(turn), 0), z(0, 0, 1);
+    const VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 0, -10), x, z ^ x, z), 30);
+    VekSurface* const imported =
+        VekMathNurbsBipar(ball, nullptr, ball->GetToleranceObject()).ConvertToNurbsSurface(model.factory);
+    for (const int faceSide : {1, -1})
+      for (const int side : {1, -1}) {
+        const Held held = model.Hold(plate, 25, -end, 25, end, faceSide);
+        EXPECT_NEAR(RunAndMeasure(*model.Fill(held, imported, side), 1)[1], 2 * (side > 0 ? end - crossing : crossing),
+                    0.01)
+            << turn << ", " << faceSide << ", " << side;
+      }
+  }
 }
 
 // An edge may come in short pieces, however large the balls are beside them.
