@@ -30,15 +30,18 @@ bool VekOverlapFollower::Project(int side, double* x) const {
   return Approach(side, nullptr, x) || ApproachOverEdge(side, x) || ApproachBesideFold(side, start, x);
 }
 
-// On a crease a surface has the tangents beyond it. Where it is bent by a right angle, these don't lead back.
+// On a crease a surface has the tangents beyond it, and a hair before it those before it. Where it is bent by a right
+// angle, neither lead to the other side.
 bool VekOverlapFollower::ApproachOverEdge(int side, double* x) const {
   for (const VekCrease& crease : pair_->creases) {
     if (crease.k / 2 == side || std::fabs(x[crease.k] - crease.value) * pair_->speed[crease.k] > pair_->resolution)
       continue;
-    double y[4];
-    std::copy_n(x, 4, y);
-    y[crease.k] = std::nextafter(crease.value, -HUGE_VAL);
-    if (Approach(side, nullptr, y)) return std::copy_n(y, 4, x), true;
+    for (const double from : {std::nextafter(crease.value, -HUGE_VAL), crease.value}) {
+      double y[4];
+      std::copy_n(x, 4, y);
+      y[crease.k] = from;
+      if (Approach(side, nullptr, y)) return std::copy_n(y, 4, x), true;
+    }
   }
   return false;
 }

@@ -327,6 +327,27 @@ TEST(SameSheet, DuctsShareTheirWallAlsoWhenTheyWereTyped) {
   EXPECT_GE(shared, 65);  // of 80: a few are still missed
 }
 
+// Rounding puts the folds of one duct a hair beside those of the other one, on either side.
+TEST(SameSheet, DuctsShareAllWallsWhereverTheyStand) {
+  const TestModel m;
+  constexpr int kDecimals = 9;  // as exact as numbers are
+  for (const double far : {0., 1e5})
+    for (int turn = 0; turn < 6; ++turn) {
+      SCOPED_TRACE(testing::Message() << far << " away, " << turn);
+      const double a = turn * VekPI / 12, b = turn % 3 * VekPI / 12;
+      const VekMathVector x(std::cos(a), std::sin(a), 0), y(-x[1] * std::cos(b), x[0] * std::cos(b), std::sin(b));
+      const VekMathAxis frame(VekMathPoint(far, -0.6 * far, 0.4 * far), x, y, x ^ y);
+      VekSurface *const duct = MakeTypedDuct(m, frame, {0, 0, 0}, {500, 100, 150}, kDecimals),
+                        *const next = MakeTypedDuct(m, frame, {300, 0, 0}, {900, 100, 150}, kDecimals);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, duct, next, VekSkillRunNow));
+      ASSERT_TRUE(op->NextSurface());
+      EXPECT_NEAR(GetArea(*op, duct), 200 * 500, 1);
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+      EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0);
+    }
+}
+
 // Versions of a free-form face that differ by one pole. The change fades so smoothly that the patch at its corner is
 // farther off only at the opposite corner.
 TEST(SameSheet, VersionsOfAFaceShareTheirUnchangedPatches) {
