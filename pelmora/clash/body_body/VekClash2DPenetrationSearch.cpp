@@ -90,13 +90,26 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
       if (PartsBodies(candidate.point[1] - candidate.point[0], tolerance.Epsg())) AddNew(candidate, found);
     }
   }
+  // Any other way out counts only when it is shorter. When there is none yet, it may be as long as one past the whole
+  // outline.
+  const double longest = isExceeded      ? maxDepth
+                         : found.empty() ? std::min(maxDepth, GetWayPastOutline())
+                                         : found.front().depth;
   if (found.empty() && !isExceeded && deepest_) found.push_back(*deepest_);
   if (found.empty() && !isExceeded) return found;
-  // Any other way out counts only when it is shorter.
   std::vector<Candidate> others;
-  FindInNotches(isExceeded ? maxDepth : found.front().depth, others);
+  FindInNotches(longest, others);
   if (!others.empty()) found = std::move(others), isExceeded = false;
   return found;
+}
+
+double VekClash2DPenetrationSearch::GetWayPastOutline() const {
+  VekMathPoint low[2], high[2];
+  for (int k = 0; k < 2; ++k) bodies_[k]->GetBox().GetLow(low[k]), bodies_[k]->GetBox().GetHigh(high[k]);
+  double way = HUGE_VAL;
+  for (int k = 0; k < 2; ++k)
+    for (int i = 0; i < 2; ++i) way = std::min(way, high[k][i] - low[1 - k][i]);
+  return way;
 }
 
 void VekClash2DPenetrationSearch::AddNew(const Candidate& candidate, std::vector<Candidate>& found) const {

@@ -49,6 +49,7 @@ class VekClash2DPenetrationSearch {
            bool isSecondIn = true);
   bool IsMarked(const Candidate& candidate) const;
   double GetLeastDepth() const;
+  double GetWayPastOutline() const;  // a move as long as this parts the boxes around both outlines
   void CollectPlaces();
   // Places that stay no deeper inside than `slack` do not count.
   bool PartsBodies(const VekMathVector2D& move, double slack);

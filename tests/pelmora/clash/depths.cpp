@@ -161,6 +161,22 @@ TEST(ClashDepth, LeadsOutOfNotches) {
     }
 }
 
+// A disc about the inner corner of an angle reaches as deep into both legs: neither can be left alone.
+TEST(ClashDepth, LeadsOutOfBothLegsOfAnAngle) {
+  constexpr double kRadius = 10;
+  for (const double side : {1., -1.}) {  // the angle, and its mirror image
+    CurvedBodies model;
+    Polygon angle = {{-20, 0}, {20, 0}, {20, 10}, {-10, 10}, {-10, 30}, {-20, 30}};
+    for (VekMathPoint2D& corner : angle) corner = VekMathPoint2D(side * corner[0], corner[1]);
+    auto clash = model.Make();
+    clash->AddBody(model.MakeBody(angle), 1, nullptr, 0, true);
+    const VekSurParam corner = model.On(model.plane, side * -10, 10);
+    clash->AddBody(model.MakeBody({model.factory->CreatePCircle(kRadius, corner, model.plane)}), 2, nullptr, 0, true);
+    clash->Run();
+    EXPECT_NEAR(FindDepth(*clash), kRadius * std::sqrt(2), 1e-6) << side;
+  }
+}
+
 // Discs of one radius in one place, and in the round end of a slot, wherever their outline starts.
 TEST(ClashDepth, PartsDiscsFromWhatTheyFill) {
   CurvedBodies model;
