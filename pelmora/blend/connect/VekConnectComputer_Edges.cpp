@@ -543,6 +543,16 @@ std::vector<size_t> VekConnectComputer::FindOwners(const std::vector<Line>& edge
   return owners;
 }
 
+static void JoinNext(std::vector<VekBlendTrack>& pieces, size_t i) {
+  VekBlendTrack &piece = pieces[i], &next = pieces[i + 1];
+  const int before = piece.points->GetNumberOfPoints() - 1;
+  if (next.init >= 0) piece.init = before + next.init;
+  for (const int k : next.pointsToKeep) piece.pointsToKeep.push_back(before + k);
+  piece.points->AddSet(*next.points, 1);
+  piece.endDiagnostic = next.endDiagnostic, piece.endCode = next.endCode;
+  pieces.erase(pieces.begin() + static_cast<std::ptrdiff_t>(i) + 1);
+}
+
 // Leaves the parts of all tracks that are nearer to this edge than to the others.
 void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges, size_t edge) {
   // Of the squares, since it is smooth where one edge goes on in the next one. Behind the point in which both end they
@@ -582,6 +592,14 @@ void VekConnectComputer::CutBesideEdge(const std::vector<Line>& edges, size_t ed
       pieces.back().endDiagnostic = pieces.front().endDiagnostic, pieces.back().endCode = pieces.front().endCode;
       pieces.erase(pieces.begin());
     }
+    // Edges that end at a seam part the blend there as exactly as they are known. A hair that is left of the track
+    // beside the seam goes with the rest.
+    const auto isHair = [&](const VekBlendTrack& piece) {
+      const double most = kSameEnd * tolerance_.Resolution();
+      return MeasureLength(*piece.points, most) <= most;
+    };
+    if (pieces.size() > 1 && isHair(pieces.front())) JoinNext(pieces, 0);
+    if (pieces.size() > 1 && isHair(pieces.back())) JoinNext(pieces, pieces.size() - 2);
     for (VekBlendTrack& piece : pieces)
       if (isWanted(piece) && CheckLength(*piece.points)) {
         piece.rest = FindRest(*piece.points);

@@ -404,6 +404,27 @@ TEST(StartBesideEdge, BeginsAtAnyPlaceOfAnEdge) {
   }
 }
 
+// The fillet of each edge begins and ends on the seams of such pipes, whatever their size: no hair of it lies beyond.
+TEST(StartBesideEdge, LeavesNoHairsBesideSeams) {
+  BlendModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  for (const double radius : {20., 45., 100., 500.}) {
+    const auto addPipe = [&](const VekMathVector& axis) {
+      return model.factory->CreateCylinder(VekMathAxis({}, z, axis ^ z, axis), radius, -6 * radius, 6 * radius, 0,
+                                           Vek2PI);
+    };
+    const BlendSupport pipe{addPipe(x), -1}, branch{addPipe(y), 1};
+    VekConstantFilletTool tool(model.newest, 0.1 * radius);
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(model.factory, model.newest, pipe.surface, branch.surface, VekSkillRunNow));
+    while (meeting->NextCurve()) {
+      const std::unique_ptr<VekConnect> blend = model.Create(pipe, branch, tool);
+      blend->SetCommonCurve(meeting->GetEdgeCurve(), nullptr, nullptr);
+      EXPECT_EQ(RunAndMeasure(*blend, 2)[0], 1) << radius;
+    }
+  }
+}
+
 // The ball is too large to pass between the pipes: it rolls from one edge to the other, on both sides of the branch. On
 // the ring it rolls along the seam, where each place has two parameters.
 TEST(StartBesideEdge, FindsEachFilletOfClosedEdgesOnce) {
