@@ -137,8 +137,14 @@ void VekDistanceExtremaCrvCrvAbstract::AddExtremum(double s, double t, bool chec
     keepsGoing_ = false;
     return;
   }
+  // Far from the origin both sides of a joint round differently.
+  const auto isSamePlace = [&](const VekExtremumRecord& known) {
+    return std::fabs(known.Params[0].GetParam() - s) <= GetModelTolerance().Epsg() &&
+           std::fabs(known.Params[1].GetParam() - t) <= GetModelTolerance().Epsg();
+  };
   const bool isKnown = checksDuplicate && std::any_of(extrema_.begin(), extrema_.end(), [&](const auto& known) {
-                         return VekExtremumRecord::IsEqual(known, extremum);
+                         return VekExtremumRecord::IsEqual(known, extremum) ||
+                                (known.MainType == extremum.MainType && isSamePlace(known));
                        });
   if (!isKnown) extrema_.push_back(extremum);
 }

@@ -48,8 +48,5 @@ bool VekDistanceExtremaSolver::IsSameExtremum(double s, double t, double otherS,
 bool VekIsParamAtLimitsExtremity(const VekCrvArcRecord& arc, double param, const VekTolerance& tolerance) {
   double ends[2];
   arc.GetExtremities(ends[0], ends[1]);
-  const double size = std::fabs(param), own = std::max(size, 1.) * tolerance.RelativeEpsilon();
-  return std::any_of(ends, ends + 2, [&](double end) {
-    return std::fabs(end - param) <= std::max(size, std::fabs(end)) * VekGetDefaultTolerance().RelativeEpsilon() + own;
-  });
+  return std::any_of(ends, ends + 2, [&](double end) { return std::fabs(end - param) <= tolerance.Epsg(); });
 }

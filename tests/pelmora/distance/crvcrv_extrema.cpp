@@ -367,6 +367,37 @@ TEST(DistanceExtrema, StandInPairsAboutACurveThatIsNearlyACoaxialCircle) {
   EXPECT_EQ(near, far);
 }
 
+// The circle stands around the middle node of the spline: the arcs on both sides find the same two pairs there. Far from
+// the origin they round differently.
+TEST(DistanceExtrema, AreToldOnceWhereArcsMeet) {
+  Model model;
+  const VekMathPoint centre(500000, -300000, 200000);
+  for (int k = 0; k < 40; ++k) {
+    SCOPED_TRACE(k);
+    VekMathSetOfPointsND places(3);
+    for (int i = -2; i <= 2; ++i) {
+      const double place[] = {centre[0] + 10 * i, centre[1] + (k % 5 + 1) * (std::abs(i) == 2 ? i : -i),
+                              centre[2] - 10 + k / 5 * i};
+      places.AddPoint(place);
+    }
+    const VekCurve* const circle = model.factory->CreateCircle(
+        20 + k, VekMathPlane(centre, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)), 1, 1 + Vek2PI);
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> extremes(CreateVekDistanceExtremaCrvCrv(
+        model.factory, model.newest, circle, model.factory->CreateSpline(places)));
+    extremes->Run();
+    std::vector<std::array<double, 2>> found;
+    VekCrvParam on[2];
+    double distance;
+    for (extremes->BeginningExtremum(); extremes->NextExtremum();) {
+      extremes->GetExtremum(on[0], on[1], distance);
+      for (const auto& [first, second] : found)
+        EXPECT_GT(std::hypot(first - on[0].GetParam(), second - on[1].GetParam()), 1e-3);
+      found.push_back({on[0].GetParam(), on[1].GetParam()});
+    }
+    EXPECT_GE(found.size(), 2u);
+  }
+}
+
 TEST(DistanceExtrema, ABoundCanEndTheSearch) {
   Model m;
   for (const bool stops : {false, true}) {
