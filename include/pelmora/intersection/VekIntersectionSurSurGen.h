@@ -242,7 +242,9 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   bool ComputePlineSurface(int side, const double* from, const double* to);
   void StoreConfusion(VekIntersectionCrvSur& op, const VekPCurve& line, int side);
   bool CrossesFlatly(const double* uvrs);
-  void MarchThinCrossing(VekSurSurResultPoint* start);
+  bool SeeFlatCrossing(const double* uvrs);
+  void MarchFlatCrossing(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace);
+  void MarchCrossingBeside(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace);
   // The end of a curve. `ends` may hold those of the first curves, two for each; the others are added.
   void GoOnBeyondCrease(const double* end, VekPlacesInSpace& ends);
   void GoOnBeyondBorders();  // with ReachBoundaryOf, along curves on borders

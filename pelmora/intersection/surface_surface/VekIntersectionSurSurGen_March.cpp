@@ -25,6 +25,9 @@ namespace {
 // Chord error of a track, in resolutions. Arcs are exact whatever the chords; this only keeps neighbours apart.
 constexpr double kSag = 30, kSagBesideContacts = 5;
 
+// Starts are exact enough for a direction down to this sine between the normals.
+constexpr double kLeastSine = 1e-6;
+
 struct MarchAttributes {
   // A march along a crossing ends or branches at contacts; a march along a contact passes them.
   MarchAttributes(const VekSurSurPair& pair, double sag, bool stopsAtContacts = true)
@@ -466,16 +469,11 @@ void VekIntersectionSurSurGen::MultiMarching() {
   // A start from which no contact can be followed may be a crossing.
   for (size_t i = 0; i < given; ++i) {
     VekSurSurResultPoint* const start = state_->points[i].get();
-    double x[4], tangents[4 * 3];
-    int n = 0;
+    double x[4];
     start->GetUVRS(x);
-    if (start->HasAnyStatus() || isTouch(*start) || !CrossesFlatly(x)) continue;
-    ComputeMarchingTangent(x, n, tangents);
-    start->SetSingularPointType(VekFunctionIntersectionSurSur::Regular);
-    if (n > 0) ReverseTangent(start, x, tangents);
-    if (!IsCovered(start, false, &byPlace)) SingleComponentMarching(start, false, false);
+    if (!start->HasAnyStatus() && !isTouch(*start) && CrossesFlatly(x)) MarchFlatCrossing(start, byPlace);
   }
-  for (VekSurSurResultPoint* const start : beside) MarchThinCrossing(start);
+  for (VekSurSurResultPoint* const start : beside) MarchCrossingBeside(start, byPlace);
   // New curves may go on, too.
   VekPlacesInSpace ends;
   for (size_t i = 0; i < state_->curves.size() && !RequireWidePair()->creases.empty(); ++i)
@@ -486,18 +484,26 @@ void VekIntersectionSurSurGen::MultiMarching() {
     }
 }
 
-// Surfaces that dip into each other by very little cross on both sides of a contact, so near it that the search takes
-// all for one place. No curve passes beside such a start, and the contact stands for them.
-void VekIntersectionSurSurGen::MarchThinCrossing(VekSurSurResultPoint* start) {
+// Surfaces that dip into each other by very little cross on both sides of a contact. Mostly no march is needed: the
+// curves there have other starts, too.
+void VekIntersectionSurSurGen::MarchCrossingBeside(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace) {
   const VekSurSurPair& pair = RequirePair();
   double x[4], tangents[4 * 3], foot[4];
   int n = 0;
   start->GetUVRS(x);
-  if (!VekIsThinCrossing(pair, x) ||
-      std::any_of(state_->curves.begin(), state_->curves.end(), [&](const VekSurSurCurveRef& curve) {
+  if (std::any_of(state_->curves.begin(), state_->curves.end(), [&](const VekSurSurCurveRef& curve) {
         return pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= 2 * kBesideContact * pair.resolution;
       }))
     return;
+  if (!VekIsThinCrossing(pair, x)) {
+    // A long slim loop turns back only at its tips, where the surfaces are nearly parallel.
+    if (!SeeFlatCrossing(x)) return;
+    start->SetStatus(VekSurSurResultPoint::Fresh);
+    MarchFlatCrossing(start, byPlace);
+    if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
+    return;
+  }
+  // They cross so near the contact that the search takes all for one place, and the contact stands for the curves.
   start->SetStatus(VekSurSurResultPoint::Fresh);
   ComputeMarchingTangent(x, n, tangents);
   if (start->GetSingularPointType() != VekFunctionIntersectionSurSur::OneTangent) return;
@@ -508,15 +514,18 @@ void VekIntersectionSurSurGen::MarchThinCrossing(VekSurSurResultPoint* start) {
 // Whether surfaces that bend alike cross at an angle that mostly means a contact. From then on it doesn't.
 bool VekIntersectionSurSurGen::CrossesFlatly(const double* x) {
   VekFunctionIntersectionSurSur& system = *RequirePair().system;
-  // Starts are exact enough for a direction down to this sine between the normals.
-  constexpr double kLeastSine = 1e-6;
-  const double usual = system.GetAngularTolForIsSingular();
   double tangents[4 * 3];
   int n = 0;
   system.EvalTangents(x, n, tangents);
   const int kind = system.GetLastSingularPointClassification();
-  if (kind == VekFunctionIntersectionSurSur::Regular) return usual == kLeastSine;
-  if (kind == VekFunctionIntersectionSurSur::Isolated) return false;
+  if (kind == VekFunctionIntersectionSurSur::Regular) return system.GetAngularTolForIsSingular() == kLeastSine;
+  return kind != VekFunctionIntersectionSurSur::Isolated && SeeFlatCrossing(x);
+}
+
+// Takes smaller angles than before for crossings, when that makes the place one.
+bool VekIntersectionSurSurGen::SeeFlatCrossing(const double* x) {
+  VekFunctionIntersectionSurSur& system = *RequirePair().system;
+  const double usual = system.GetAngularTolForIsSingular();
   system.SetAngularTolForIsSingular(kLeastSine);
   if (system.IsSingularPoint(x)) {
     system.SetAngularTolForIsSingular(usual);
@@ -524,6 +533,16 @@ bool VekIntersectionSurSurGen::CrossesFlatly(const double* x) {
   }
   RequireWidePair()->system->SetAngularTolForIsSingular(kLeastSine);
   return true;
+}
+
+void VekIntersectionSurSurGen::MarchFlatCrossing(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace) {
+  double x[4], tangents[4 * 3];
+  int n = 0;
+  start->GetUVRS(x);
+  ComputeMarchingTangent(x, n, tangents);
+  start->SetSingularPointType(VekFunctionIntersectionSurSur::Regular);
+  if (n > 0) ReverseTangent(start, x, tangents);
+  if (!IsCovered(start, false, &byPlace)) SingleComponentMarching(start, false, false);
 }
 
 // A curve that ends on a crease goes on from there in another direction. Mostly that part has a start of its own, but

@@ -225,6 +225,29 @@ TEST(SurfaceSurface, LoopsBesideContactsAreFound) {
   EXPECT_NEAR(lengths[1], 100, 1e-3);
 }
 
+// A roller that is hardly crowned presses a few thousandths into a plate. The long slim loop turns back only at its
+// tips, where both are nearly parallel.
+TEST(SurfaceSurface, TheMarkOfACrownedRollerIsFound) {
+  const TestModel m;
+  constexpr double kRadius = 500, kCrown = 1e7;
+  VekPlane* const plate = m.factory->CreatePlane(VekMathPlane());
+  plate->SetLimits(VekSurLimits(-600, -600, 600, 600, plate->GetParamReference()));
+  for (const double depth : {0.0003, 0.002, 0.007}) {
+    VekNurbsSurface* const roller = MakeSplineSurface(
+        m.factory,
+        [&](double u, double v) {
+          const double x = 1000 * u - 480, y = 100 * v - 47;
+          return VekMathPoint(x, y, 0.5 * x * x / kCrown + 0.5 * y * y / kRadius - depth);
+        },
+        1000, 100);
+    VekIntersectionSurSurGen op(m.factory, m.newest, roller, plate);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 1) << depth;
+    const double half = std::sqrt(2 * depth * kCrown);
+    EXPECT_NEAR(MeasureCurves(op), 4 * half, 0.01 * half) << depth;
+  }
+}
+
 // Two sheets that bend alike along the line on which they touch. The search must notice that it is a line instead of
 // going down to its smallest parts everywhere.
 TEST(SurfaceSurface, AContactIsFollowedAtOnce) {
