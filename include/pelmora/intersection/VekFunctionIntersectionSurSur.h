@@ -1,5 +1,8 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
+
 #include "VekMathImplicitSystem.h"
 
 class VekMathFunctionXY;
@@ -40,6 +43,8 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   bool IsNull(const double* x, double& norm) override;
   bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
   double GetRounding() const override;
+  // The equations also compute with numbers of this size, such as the centre of a large ball, which no point shows.
+  void NoteCoordinate(double value) { farthest_ = std::max(farthest_, std::fabs(value)); }
   bool EqualPoints(const double* x, const double* y) override;
   int IsSingularPoint(const double* x) override;
   // The same by the products Su x Sv of both surfaces; one of nearly no length has no direction.
@@ -128,7 +133,7 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   const VekMathFunctionXY* equations_[2][3];
   double squareEpsSol_, squareEqualPoints_;
   double singularSine_;
-  double farthest_ = 0;  // coordinate seen
+  double farthest_ = 0;  // coordinate that was used
   int classification_ = Unclassified;
   bool findsContacts_ = false;
   const VekPassedPatches* patches_ = nullptr;

@@ -4,11 +4,31 @@
 #include <cmath>
 
 #include "VekCone.h"
+#include "VekConic.h"
 #include "VekGeoFactory.h"
 #include "VekMathInterruption.h"
 #include "VekMathJets.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekRevolutionSurface.h"
 #include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
+
+// From where a surface is computed: of a lens, that may be far from it. The origin for surfaces without a centre.
+static VekMathPoint FindCentre(const VekSurface& basic) {
+  VekMathPoint centre;
+  const VekCurve* profile = nullptr;
+  if (basic.IsATypeOf(VekCanonicalSurface::kType)) {
+    VekMathAxis axis;
+    static_cast<const VekCanonicalSurface&>(basic).GetAxis(axis);
+    centre = axis.GetOrigin();
+  } else if (basic.IsATypeOf(VekRevolutionSurface::kType)) {
+    profile = static_cast<const VekRevolutionSurface&>(basic).GetProfile();
+  } else if (basic.IsATypeOf(VekTabulatedCylinder::kType)) {
+    profile = static_cast<const VekTabulatedCylinder&>(basic).GetProfile();
+  }
+  if (profile && profile->IsATypeOf(VekConic::kType)) static_cast<const VekConic*>(profile)->GetCenter(centre);
+  return centre;
+}
 
 VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                              VekSurface* const surfaces[2], const VekSurLimits limits[2])
@@ -45,6 +65,10 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
   system = std::make_unique<VekFunctionIntersectionSurSur>(configuration, equations[0], equations[1], resolution,
                                                            tolerance.Epsg(), *unknownTolerance);
   system->SetPatches(&patches);
+  for (const VekSurface* const side : surface) {
+    const VekMathPoint centre = FindCentre(*side->GetBasicSurface());
+    for (int k = 0; k < 3; ++k) system->NoteCoordinate(centre[k]);
+  }
   system->BuildSingularSystem(VekFunctionIntersectionSurSur::SpecialPoints, nullptr, nullptr);
   contactSystem = std::make_unique<VekFunctionContactSurSur>(*this);
 }

@@ -880,6 +880,9 @@ bool VekSurSurSearch::Polish(const Cell& a, const Cell& b, const Condition& cond
     const double length = pair_.ComputeLength(step);
     if (!(length < 1e300)) return false;
     if (length <= 1e-3 * margin_ && length > 0.25 * last) return true;  // rounding reached
+    // On surfaces of large radii, rounding moves the place farther. Steps to a contact still halve.
+    constexpr int kMany = 8;
+    if (n >= kMany && length <= margin_ && length > 0.75 * last) return true;
     if (length == 0) return true;
     last = length;
   }

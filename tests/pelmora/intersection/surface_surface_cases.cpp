@@ -13,6 +13,7 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
@@ -245,6 +246,37 @@ TEST(SurfaceSurface, TheMarkOfACrownedRollerIsFound) {
     EXPECT_EQ(op.GetNumberOfCurves(), 1) << depth;
     const double half = std::sqrt(2 * depth * kCrown);
     EXPECT_NEAR(MeasureCurves(op), 4 * half, 0.01 * half) << depth;
+  }
+}
+
+// The faces of weak lenses cross in a ring beside their tops. They are computed from centres that are far off, which
+// rounds their places.
+TEST(SurfaceSurface, FacesOfLargeRadiiCrossInARing) {
+  constexpr double kRadius = 45000;
+  for (const double depth : {0.002, 0.006, 0.01, 0.014}) {
+    const TestModel m;
+    const double ring = std::sqrt(depth * kRadius), reach = 3 * ring;
+    VekSurface* const dish = MakeSplineSurface(
+        m.factory,
+        [&](double u, double v) {
+          const double x = reach * (2 * u - 0.9), y = reach * (2 * v - 1.1);
+          return VekMathPoint(x, y, 0.5 * (x * x + y * y) / kRadius - depth);
+        },
+        2 * reach, 2 * reach);
+    const VekMathPoint below(0, 0, -kRadius), above(0, 0, kRadius - depth);
+    VekSurface* const ball =
+        m.factory->CreateSphere(VekMathAxis(below, {0, 0, 1}, {0, 1, 0}, {-1, 0, 0}), kRadius, -0.5, 0.5, -0.5, 0.5);
+    const auto turn = [&](const VekMathPoint& centre, double up) -> VekSurface* {
+      const VekMathPlane plane(centre, VekMathVector(0, 0, up), VekMathVector(1, 0, 0));
+      VekCurve* const arc = m.factory->CreateCircle(kRadius, plane, 0, reach / kRadius);
+      return m.factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, Vek2PI);
+    };
+    VekSurface* const pairs[][2] = {{dish, ball}, {turn(above, -1), turn(below, 1)}};
+    for (const auto& [first, second] : pairs) {
+      VekIntersectionSurSurGen op(m.factory, m.newest, first, second);
+      op.Run();
+      EXPECT_NEAR(MeasureCurves(op), Vek2PI * ring, 0.2 * ring) << depth << " " << first->IsA();
+    }
   }
 }
 
