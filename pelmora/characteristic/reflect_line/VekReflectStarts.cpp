@@ -8,6 +8,7 @@
 #include "VekMathImplicitSystem.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
+#include "VekRevolutionSurface.h"
 #include "VekSurface.h"
 
 namespace {
@@ -97,6 +98,22 @@ struct Equation {
   }
 };
 
+// Whether a patch is a profile in one plane with the axis about which it is turned.
+bool IsTurnedMeridian(const VekSurface& shape, const VekSmoothCell& patch) {
+  if (!shape.IsATypeOf(VekRevolutionSurface::kType)) return false;
+  constexpr double kPlaces[] = {0.513, 0.137, 0.829, 0.231, 0.911, 0.377, 0.683, 0.061};
+  constexpr double kLevel = 1e-10;
+  VekMathVector side;
+  return std::ranges::all_of(kPlaces, [&](double place) {
+    double jet[9];
+    shape.EvalJet(patch.i, patch.j, std::lerp(patch.low[0], patch.high[0], place), 0.5 * (patch.low[1] + patch.high[1]),
+                  1, jet);
+    const VekMathVector along(jet + 3), across(jet + 6);
+    if (side.SquareNorm() == 0 && across.Norm() > 0) side = across / across.Norm();
+    return side.SquareNorm() > 0 && std::fabs(along * side) <= kLevel * along.Norm();
+  });
+}
+
 int SignOf(const Interval& x) { return x.GetMin() > 0 ? 1 : x.GetMax() < 0 ? -1 : 0; }
 
 }  // namespace
@@ -126,6 +143,7 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
   for (int k = 0; k < 2; ++k)
     touchSize_ = std::max(touchSize_, kTouchShare * plane.speed[k] * plane.domain.GetInterval(k).Length());
   FindCrossedPoles();
+  for (const VekSmoothCell& patch : patches_) isMeridian_.push_back(IsTurnedMeridian(*plane.shape, patch));
   for (const VekSmoothCell& patch : patches_) {
     const Cell whole{&patch, {patch.low[0], patch.low[1]}, {patch.high[0], patch.high[1]}};
     Cell cell = whole;
@@ -173,48 +191,81 @@ double VekReflectStarts::Eval(const VekSmoothCell& patch, const double* x, doubl
   return equation.f;
 }
 
-// On a canonical surface in parallel light: its normal is that of a meridian, turned. Instead, the light is turned the
-// other way. The tangent of the meridian has one length, which takes the place of |n|. Only signs count: the factor
-// that vanishes at poles is left out. False where it changes its sign.
+// On a turned surface: its normal is that of a meridian, turned. Instead, the light or the eye is turned the other way.
+// The tangent of the meridian takes the place of |n|; on a canonical surface it has one length. Only signs count: the
+// factor that vanishes at poles is left out. False where it changes its sign.
 bool VekReflectStarts::EncloseTurned(const Cell& cell, Bounds& bounds) const {
-  if (!plane_.shape->IsATypeOf(VekCanonicalSurface::kType) || plane_.light.eye || plane_.light.turn) return false;
-  const auto& shape = static_cast<const VekCanonicalSurface&>(*plane_.shape);
-  const double u = 0.5 * (cell.low[0] + cell.high[0]), v = 0.5 * (cell.low[1] + cell.high[1]);
-  Interval jet[18];
-  shape.EvalJet(cell.patch->i, cell.patch->j, Interval(u, u), Interval(cell.low[1], cell.high[1]), 2, jet);
-  double centre[9];
-  shape.EvalJet(cell.patch->i, cell.patch->j, u, v, 1, centre);
-  const VekMathVector across(centre[3], centre[4], centre[5]), along(centre[6], centre[7], centre[8]);
+  const bool isCanonical = plane_.shape->IsATypeOf(VekCanonicalSurface::kType);
+  const std::optional<VekMathPoint>& eye = plane_.light.eye;
+  if (plane_.light.turn || (eye && (isCanonical || plane_.offset != 0))) return false;
+  if (!isCanonical && !isMeridian_[static_cast<size_t>(cell.patch - patches_.data())]) return false;
+  const int round = isCanonical ? 0 : 1, up = 1 - round;  // the parameters round the axis and along the meridian
+  VekMathAxis frame;
+  double unit;  // of the first one, for an angle
+  if (isCanonical) {
+    const auto& shape = static_cast<const VekCanonicalSurface&>(*plane_.shape);
+    shape.GetAxis(frame), unit = shape.GetParamUnit(1);
+  } else {
+    const auto& shape = static_cast<const VekRevolutionSurface&>(*plane_.shape);
+    shape.GetAxis(frame), unit = shape.GetPeriodV() / Vek2PI;
+  }
+  double middle[2], half[2], centre[9];
+  Interval range[2], jet[18];
+  for (int k = 0; k < 2; ++k) {
+    middle[k] = 0.5 * (cell.low[k] + cell.high[k]), half[k] = 0.5 * (cell.high[k] - cell.low[k]);
+    range[k] = k == round ? Interval(middle[k], middle[k]) : Interval(cell.low[k], cell.high[k]);
+  }
+  plane_.shape->EvalJet(cell.patch->i, cell.patch->j, range[0], range[1], 2, jet);
+  plane_.shape->EvalJet(cell.patch->i, cell.patch->j, middle[0], middle[1], 1, centre);
+  const VekMathVector across(centre + 3 + 3 * round), along(centre + 3 + 3 * up);
   if (!(across.Norm() > 0)) return false;
   const VekMathVector side = across / across.Norm();
   const auto fix = [](const VekMathVector& a) {
     return Vector<Interval>{Interval(a[0], a[0]), Interval(a[1], a[1]), Interval(a[2], a[2])};
   };
   const auto get = [&](int i) { return Vector<Interval>{jet[3 * i], jet[3 * i + 1], jet[3 * i + 2]}; };
-  if (!((get(1) * fix(side)).GetMin() > 0)) return false;
-  VekMathAxis frame;
-  shape.GetAxis(frame);
-  const VekMathVector axis = frame.GetFirstDirection() ^ frame.GetSecondDirection(), light = plane_.light.direction;
+  constexpr double kAtPole = 1e-9;  // of the usual speed: rounding where a profile begins on the axis
+  const double least = (get(1 + round) * fix(side)).GetMin();
+  if (!(isCanonical ? least > 0 : least >= -kAtPole)) return false;
+  const VekMathVector axis = frame.GetFirstDirection() ^ frame.GetSecondDirection(),
+                      light = eye ? VekMathVector(frame.GetOrigin(), *eye) : VekMathVector(plane_.light.direction);
   const VekMathVector level = axis * (axis * light), aside = light - level, ahead = aside ^ axis;
-  const double half[2] = {0.5 * (cell.high[0] - cell.low[0]), 0.5 * (cell.high[1] - cell.low[1])};
-  const double turn = half[0] / shape.GetParamUnit(1);
+  const double turn = half[round] / unit;
   const Interval cosine(turn < VekPI ? std::cos(turn) : -1, 1),
       sine(turn < VekPIBY2 ? -std::sin(turn) : -1, turn < VekPIBY2 ? std::sin(turn) : 1);
   const auto turnLight = [&](const VekMathVector& fixed, const VekMathVector& a, const VekMathVector& b) {
     const auto get = [&](int i) { return Interval(fixed[i], fixed[i]) + a[i] * cosine + b[i] * sine; };
     return Vector<Interval>{get(0), get(1), get(2)};
   };
-  const Vector<Interval> lights = turnLight(level, aside, ahead), normal = fix(side) ^ get(2);
-  const double length = along.Norm(), there = (side ^ along) * light - cosine_ * length;
-  const Interval all = normal * lights - Interval(cosine_ * length, cosine_ * length);
-  bounds.slopes[0] = (normal * turnLight(VekMathVector(), ahead, -aside)) * (1 / shape.GetParamUnit(1));
-  bounds.slopes[1] = (fix(side) ^ (get(5) * 2)) * lights;
+  const VekMathVector outwards = round == 0 ? side : -side;  // its product with the meridian's tangent is the normal
+  const Vector<Interval> tangent = get(1 + up), bend = get(up ? 5 : 3) * 2, normal = fix(outwards) ^ tangent,
+                         motion = turnLight(VekMathVector(), ahead, -aside);
+  Vector<Interval> lights = turnLight(level, aside, ahead);
+  VekMathVector towards = light;
+  if (eye) {
+    towards = VekMathVector(VekMathPoint(centre), *eye);
+    lights = lights + fix(VekMathVector(VekMathPoint(), frame.GetOrigin())) + get(0) * -1;
+  }
+  const double length = along.Norm(), distance = eye ? towards.Norm() : 1,
+               there = (outwards ^ along) * towards - cosine_ * length * distance;
+  const Interval lengths = isCanonical ? Interval(length, length) : tangent.Norm(),
+                 distances = eye ? lights.Norm() : Interval(1, 1);
+  const Interval all = normal * lights - cosine_ * lengths * distances;
+  bounds.slopes[round] = normal * motion;
+  bounds.slopes[up] = (fix(outwards) ^ bend) * lights;
+  if (!isCanonical && cosine_ != 0)
+    bounds.slopes[up] = bounds.slopes[up] - cosine_ * ((tangent * bend) * Inverse(lengths) * distances);
+  if (eye && cosine_ != 0) {
+    bounds.slopes[round] = bounds.slopes[round] - cosine_ * (lengths * (lights * motion) * Inverse(distances));
+    bounds.slopes[up] = bounds.slopes[up] + cosine_ * (lengths * (lights * tangent) * Inverse(distances));
+  }
+  bounds.slopes[round] = bounds.slopes[round] * (1 / unit);
   constexpr double kNoise = 1e-14;
-  double reach = kNoise * length;
+  double reach = kNoise * length * distance;
   for (int k = 0; k < 2; ++k)
     reach += half[k] * std::max(std::fabs(bounds.slopes[k].GetMin()), std::fabs(bounds.slopes[k].GetMax()));
   bounds.f = Interval(std::max(all.GetMin(), there - reach), std::min(all.GetMax(), there + reach));
-  bounds.sizes[0] = 2 * half[0] * across.Norm(), bounds.sizes[1] = 2 * half[1] * length;
+  bounds.sizes[round] = 2 * half[round] * across.Norm(), bounds.sizes[up] = 2 * half[up] * length;
   if (const int k = bounds.GetConstant(cell, 0); k >= 0) bounds.sizes[k] = 0;
   return true;
 }

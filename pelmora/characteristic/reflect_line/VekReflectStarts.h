@@ -49,6 +49,7 @@ class VekReflectStarts {
   const int sense_;  // of the normals that this search is about, on a folded surface
   const double cosine_;
   std::vector<VekSmoothCell> patches_;                            // inside the domain
+  std::vector<bool> isMeridian_;                                  // of each patch, whether it is a turned meridian
   double touchSize_;                                              // of pieces that may be taken for touched
   double besidePole_[2][2] = {{-1e300, 1e300}, {-1e300, 1e300}};  // beyond these, lines only run into a pole
   std::vector<Cell> waiting_;

@@ -307,6 +307,9 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
   VekSurface* const ring = MakeNurbsTorus(f, 40, 10);
   VekSurface* const dome = MakeNurbsTorus(f, 0, 1600);
   VekSurface* const rounding = f->CreateTorus(kAxis, 15, 0, Vek2PI, 5, VekPI, 1.5 * VekPI);
+  VekCurve* const parabola =
+      f->CreateParabola(1000, VekMathPlane(kAxis.GetOrigin(), kUp, kAxis.GetFirstDirection()), 0, 30);
+  VekSurface* const mirror = f->CreateRevolutionSurface(parabola, parabola->GetLimits(), kAxis, 0, Vek2PI);
   VekSurface* const plane = f->CreatePlane(VekMathPlane(kAxis.GetOrigin(), kUp));
   plane->SetLimits(VekSurLimits(plane->CreateParam(-100, -100), plane->CreateParam(100, 100), 1));
   // Knots from 0 to 1 on a shape of model size.
@@ -329,6 +332,7 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
   VekCartesianPoint* const beside =
       f->CreateCartesianPoint(VekMathPoint() - across - 35 * aside - 20 * (across ^ aside));
   VekCartesianPoint* const above = f->CreateCartesianPoint(VekMathPoint(10, 20, 50));
+  VekCartesianPoint* const focus = f->CreateCartesianPoint(VekMathPoint(10, 20, 530));
   VekCartesianPoint* const below = f->CreateCartesianPoint(VekMathPoint(10, 20, 10));
   VekCartesianPoint* const within = f->CreateCartesianPoint(VekMathPoint(10, 20, 30 + 1e-5));
   VekMathPoint tip;
@@ -364,6 +368,8 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
        rounding,
        {nullptr, VekMathDirection(VekMathVector(1, 0, 0)), VekPIBY2},
        Vek2PI * 15 + VekPI * 5},
+      {"ring of a turned mirror that hardly rises", mirror, {nullptr, up, 0.01}, Vek2PI * 1000 * std::tan(0.01)},
+      {"the same ring, lit from the focus", mirror, {focus, up, 0.01}, Vek2PI * 1000 * std::tan(0.01)},
       {"the whole plane", plane, {nullptr, up, 0}, 0, 1},
       {"the whole plane, but for rounding", plane, {nullptr, VekMathDirection(VekMathVector(0, 1e-7, 1)), 1e-8}, 0, 1},
       {"the whole cylinder, but for rounding", cylinder, {nullptr, up, VekPIBY2 + 1e-8}, 0, 1},
