@@ -244,14 +244,14 @@ bool VekParallelSearch::MayGraze(const Patch& patch, const double* x, const doub
 bool VekParallelSearch::AddCrossing(const Piece& piece, const Patch& patch, double aside) {
   constexpr double kSlack = 1;  // of a cell
   const VekMathVector &normal = patch.axes[0], left = normal ^ piece.along;
-  VekMathVector way = piece.middle - patch.middle;
+  double x[3] = {0.5 * (piece.low + piece.high), 0.5 * (patch.low[0] + patch.high[0]),
+                 0.5 * (patch.low[1] + patch.high[1])};
+  VekMathVector way = piece.middle - surface_.EvalPoint(x + 1);  // its `middle` has other parameters between knots
   if (aside != 0) way += left * (aside / left.Norm());
   way -= normal * (way * normal);
   // In the patch's parameters.
   const VekMathVector &u = patch.along[0], &v = patch.along[1];
   const double uu = u * u, uv = u * v, vv = v * v, wu = way * u, wv = way * v, area = uu * vv - uv * uv;
-  double x[3] = {0.5 * (piece.low + piece.high), 0.5 * (patch.low[0] + patch.high[0]),
-                 0.5 * (patch.low[1] + patch.high[1])};
   bool isHere = aside != 0 && area > 0;  // the place may lie in the pair
   bool isUnsure = false;                 // the search begins so far from the foot that it may end on the other side
   if (aside != 0 && area > 0) {

@@ -193,6 +193,43 @@ TEST(Parallels, LieBesideLinesAndCirclesOfKnownShapes) {
   }
 }
 
+// Between uneven knots the middle one is not half way.
+TEST(Parallels, LieOnBothSidesOfARingOnAFaceOfUnevenPatches) {
+  Model model;
+  constexpr double kBend = 2000;
+  const std::vector<double> knots[2] = {
+      {-60, -28.75, -13.125, -5.3125, -3.359, -1.406, -0.43, 0.547, 1.523, 2.5, 6.406, 10.3125, 18.125, 33.75, 65},
+      {-62.5, -31.875, -16.5625, -8.906, -5.078, -3.164, -2.207, -1.25, -0.293, 0.664, 1.621, 2.578, 6.406, 14.0625,
+       29.375, 60}};
+  std::vector<double> means[2], squares[2];  // control values of x and its square
+  for (const int k : {0, 1}) {
+    std::vector<double> flat(5, knots[k].front());
+    for (size_t i = 1; i + 1 < knots[k].size(); ++i) flat.insert(flat.end(), 3, knots[k][i]);
+    flat.insert(flat.end(), 5, knots[k].back());
+    for (size_t i = 0; i + 4 < flat.size(); ++i) {
+      double sum = 0, pairs = 0;
+      for (size_t j = i; j < i + 5; ++j) pairs += sum * flat[j], sum += flat[j];
+      means[k].push_back(sum / 5), squares[k].push_back(pairs / 10);
+    }
+  }
+  VekMathGridOfPoints poles(static_cast<int>(means[0].size()), static_cast<int>(means[1].size()));
+  for (int i = 0; i < poles.GetSizeU(); ++i)
+    for (int j = 0; j < poles.GetSizeV(); ++j)
+      poles(i, j) = VekMathPoint(means[0][i], means[1][j], (squares[0][i] + squares[1][j]) / kBend);
+  VekSurface* const dish = model.factory->CreateNurbsSurface(
+      MakeKnots(5, knots[0], std::vector<int>(knots[0].size() - 2, 3)),
+      MakeKnots(5, knots[1], std::vector<int>(knots[1].size() - 2, 3)), 0, poles, nullptr);
+  for (const double radius : {15., 18., 21., 27.}) {
+    VekCurve* const ring = model.Circle(radius, {0, 0, radius * radius / kBend});
+    for (const int side : {1, -1}) {
+      VekParallelConnectTool& tool = model.Tool(side, 2.5);
+      EXPECT_NEAR(ExpectParallel(*model.Create(ring, dish, tool), ring, dish, tool), Vek2PI * (radius - side * 2.5),
+                  0.1)
+          << radius << " on " << side;
+    }
+  }
+}
+
 // In drawings, the control points at an end often coincide: the curve stands still there, and may bend without limit.
 TEST(Parallels, BeginWhereCurvesStandStill) {
   Model model;
