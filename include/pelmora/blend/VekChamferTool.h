@@ -6,7 +6,8 @@
 class VekCurve;
 
 // A chamfer given by two values. Type 3: the distances from the edge along the supports; type 31: along their normals.
-// Type 4: the distance on the first support and the angle there, in radians. Type 7: the width and that angle.
+// Type 4: the distance on the first support and the angle there, in radians. Type 7: the width and that angle. On bent
+// supports, type 3 measures from where the tangents of both contacts meet, a little beside the edge.
 class PELMORA_EXPORT VekChamferTool : public VekConnectTool {
  public:
   VekChamferTool();  // type 123 and values -1 until they are set

@@ -103,7 +103,8 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConf
                                          const VekSurface* surface1, const VekSurface* surface2,
                                          const VekSurface* common, VekIPGMConnectTool* tool, int side1, int side2,
                                          VekSkillValue skill);
-// A curve, with its orientation, and a surface.
+// A curve, with its orientation, and a surface. With a VekParallelConnectTool, the contacts on the surface are the
+// parallels of the curve.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          const VekCurve* curve, int orientation, const VekSurface* surface, int side,
                                          VekIPGMConnectTool* tool, VekSkillValue skill);
