@@ -412,6 +412,18 @@ TEST(DistanceExtrema, ABoundCanEndTheSearch) {
   }
 }
 
+TEST(DistanceExtrema, AreThoseOfTheLastRun) {
+  Model m;
+  const std::unique_ptr<VekDistanceExtremaCrvCrv> op(CreateVekDistanceExtremaCrvCrv(
+      m.factory, m.newest, m.Circle(10, VekMathPoint()), m.Circle(4, VekMathPoint(30, 0, 0))));
+  for (const double bound : {0., 20., 0.}) {
+    op->SetMaxDistance(bound, 1);
+    op->Run();
+    EXPECT_EQ(op->IsStoppedAboveMaxDistance(), bound > 0);
+    EXPECT_EQ(op->GetNumberOfExtrema() == 4, bound == 0) << op->GetNumberOfExtrema();
+  }
+}
+
 // Curves side by side have no farthest pair, yet callers ask how far they are apart.
 TEST(DistanceExtrema, TellHowFarParallelCurvesAreApart) {
   Model m;
