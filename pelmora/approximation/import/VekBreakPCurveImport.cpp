@@ -121,6 +121,8 @@ int VekBreakPCurveImport::Cut() {
   periodicBreaks_[0] = periodicBreaks_[1] = 0;
   if (!curve_) return 0;
   if (curve_->GetNumberOfForms() != 1) return 1;
+  for (const auto& period : periods_)
+    if (period && !(period->GetLength() > 2 * tolerance_->Epsg())) return 1;
   const VekKnotVector& knots = *curve_->GetKnotVector();
   const double* values = knots.GetKnots();
   const double low = values[0], high = values[knots.GetNumberOfArcs()];

@@ -197,6 +197,18 @@ TEST(BreakPCurveImport, EdgesStayOnTheirSideOfTheSeam) {
     }
 }
 
+TEST(BreakPCurveImport, RefusesPeriodsThatRunBackwards) {
+  const TestModel model;
+  const VekMathSetOfPoints points = MakePoints(2, [](int i) { return VekMathPoint(8 * i, 8 * i, 0); });
+  VekFrFNurbsMultiForm curve(points, 0, MakeKnots(1, {0, 8}), 2, 1, nullptr, model.factory->GetToleranceObject());
+  for (const double end : {0., -10.}) {
+    const std::unique_ptr<VekBreakPCurveImport> op(
+        VekCreateBreakPCurveImport(model.newest, &curve, 0, nullptr, 0, nullptr, model.factory->GetToleranceObject()));
+    op->SetSurfaceClosureInV(0, end);
+    EXPECT_EQ(op->Run(), 1);
+  }
+}
+
 TEST(BreakPCurveImport, LeavesNoSliverAtACorner) {
   const TestModel model;
   // Crosses u = 4 and, a ten-millionth further on, v = 3.
