@@ -93,12 +93,18 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     curve->GetMiddlePoint(place);
     area.Explore(place);
   }
+  const auto exploreNew = [&](const double* x) {
+    const auto holds = [&](const auto& region) { return IsPointInLoop(x, *region); };
+    if (std::none_of(state_->regions.begin(), state_->regions.end(), holds)) area.Explore(x);
+  };
+  // Areas that reach no border end at creases. Planes that are a hair aslant have no contacts there to show them.
+  for (const std::array<double, 4>& shared : state_->sharedPlaces) exploreNew(shared.data());
+  state_->sharedPlaces.clear();
   // An area that reaches no border shows itself by places of contact everywhere.
   for (const auto& start : state_->points) {
     if (!state_->search || !state_->search->HasContinuum() || start->_InitType != InitLoop) continue;
     start->GetUVRS(place);
-    const auto holds = [&](const auto& region) { return IsPointInLoop(place, *region); };
-    if (std::none_of(state_->regions.begin(), state_->regions.end(), holds)) area.Explore(place);
+    exploreNew(place);
   }
   state_->areApproximations |= area.HasApproximations();
   for (auto& contact : area.MakeContacts()) state_->contacts.emplace_back(contact.release());

@@ -348,6 +348,30 @@ TEST(SameSheet, DuctsShareAllWallsWhereverTheyStand) {
     }
 }
 
+// Typing has turned their floors and lids against each other by less than a millionth: they cross, and never diverge.
+TEST(SameSheet, DuctsThatCrossShareFloorAndLidAlsoWhenTheyWereTyped) {
+  const TestModel m;
+  for (int round = 0; round < 8; ++round) {
+    const double a = 0.3 + 0.4 * round, b = 0.37 * round, turn = round % 2 ? 0.8 : VekPIBY2;
+    const VekMathVector x(std::cos(a), std::sin(a), 0),
+        y = std::cos(b) * VekMathVector(-x[1], x[0], 0) + std::sin(b) * VekMathVector(0, 0, 1),
+        along = std::cos(turn) * x + std::sin(turn) * y, up = x ^ y;
+    const VekMathPoint centre(12.3, -45.6, 7.89);
+    for (const int decimals : {5, 6}) {
+      SCOPED_TRACE(testing::Message() << "round " << round << ", " << decimals << " decimals");
+      VekSurface *const duct = MakeTypedDuct(m, VekMathAxis(centre, x, y, up), VekMathPoint(-500, -100, 0),
+                                             VekMathPoint(500, 100, 100), decimals),
+                        *const other =
+                            MakeTypedDuct(m, VekMathAxis(centre, along, up ^ along, up), VekMathPoint(-500, -125, 0),
+                                          VekMathPoint(500, 125, 100), decimals);
+      const std::unique_ptr<VekIntersectionSurSur> op(
+          VekCreateIntersection(m.factory, m.newest, duct, other, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfSurfaces(), 2);
+      EXPECT_EQ(op->GetNumberOfCurves(), 4);  // upright, where the walls cross
+    }
+  }
+}
+
 // Versions of a free-form face that differ by one pole. The change fades so smoothly that the patch at its corner is
 // farther off only at the opposite corner.
 TEST(SameSheet, VersionsOfAFaceShareTheirUnchangedPatches) {
