@@ -104,17 +104,24 @@ bool VekOverlapFollower::Approach(int side, const VekMathIntervalND* part, doubl
     if (part->GetMax(d) < pair_->domain.GetMax(d)) x[d] = std::min(x[d], part->GetMax(d));
   };
   constexpr int kSteps = 20;
-  for (int n = 0; n < kSteps; ++n) {
+  double last[4];
+  int n = 0;
+  for (; n < kSteps; ++n) {
     for (int d = 2 * other; d < 2 * other + 2 && part; ++d) stay(d);
     VekMathVector u, v;
     pair_->surface[other]->EvalFirstDeriv(pair_->CreateParam(other, x), u, v);
     double step[4] = {};
     if (!Decompose(goal - pair_->EvalPoint(other, x), u, v, step + 2 * other)) return false;
+    std::copy_n(x, 4, last);
     for (int d = 2 * other; d < 2 * other + 2; ++d) x[d] += step[d];
     const double length = pair_->ComputeLength(step);
     if (!(length < 1e300)) return false;
     if (length < 1e-6 * pair_->resolution) break;
   }
+  // Where a sharp edge is nearest, steps lead from either side of it to the other one, and never end.
+  for (const VekCrease& crease : pair_->creases)
+    if (n == kSteps && crease.k / 2 == other && (last[crease.k] < crease.value) != (x[crease.k] < crease.value))
+      x[crease.k] = crease.value;
   for (int d = 2 * other; d < 2 * other + 2 && part; ++d) stay(d);
   return pair_->ComputeGap(x) <= pair_->resolution;
 }

@@ -302,7 +302,6 @@ TEST(SameSheet, DuctsShareTheirWallAlsoWhenTheyWereTyped) {
   const TestModel m;
   std::mt19937 random(3);
   const auto in = [&](int low, int high) { return 10. * (low + static_cast<int>(random() % (high - low + 1))); };
-  int shared = 0;
   for (int round = 0; round < 40; ++round) {
     const double a = 0.3 + 0.1 * round, b = 0.37 * round;
     const VekMathVector x(std::cos(a), std::sin(a), 0),
@@ -318,13 +317,11 @@ TEST(SameSheet, DuctsShareTheirWallAlsoWhenTheyWereTyped) {
                                                                                            decimals);
       const std::unique_ptr<VekIntersectionSurSur> op(
           VekCreateIntersection(m.factory, m.newest, duct, neighbour, VekSkillRunNow));
-      if (!op->NextSurface()) continue;
-      ++shared;
+      ASSERT_TRUE(op->NextSurface());
       EXPECT_NEAR(GetArea(*op, duct), area, 1e-4 * area);
       EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0);
     }
   }
-  EXPECT_GE(shared, 65);  // of 80: a few are still missed
 }
 
 // Rounding puts the folds of one duct a hair beside those of the other one, on either side.
@@ -348,16 +345,16 @@ TEST(SameSheet, DuctsShareAllWallsWhereverTheyStand) {
     }
 }
 
-// Typing has turned their floors and lids against each other by less than a millionth: they cross, and never diverge.
+// Typing has turned their floors and lids against each other by about a millionth: they cross, but never part.
 TEST(SameSheet, DuctsThatCrossShareFloorAndLidAlsoWhenTheyWereTyped) {
   const TestModel m;
   for (int round = 0; round < 8; ++round) {
-    const double a = 0.3 + 0.4 * round, b = 0.37 * round, turn = round % 2 ? 0.8 : VekPIBY2;
+    const double a = 0.1 * round, b = 0.37 * round, turn = round % 2 ? 0.8 : VekPIBY2;
     const VekMathVector x(std::cos(a), std::sin(a), 0),
         y = std::cos(b) * VekMathVector(-x[1], x[0], 0) + std::sin(b) * VekMathVector(0, 0, 1),
         along = std::cos(turn) * x + std::sin(turn) * y, up = x ^ y;
     const VekMathPoint centre(12.3, -45.6, 7.89);
-    for (const int decimals : {5, 6}) {
+    for (const int decimals : {4, 5, 6}) {
       SCOPED_TRACE(testing::Message() << "round " << round << ", " << decimals << " decimals");
       VekSurface *const duct = MakeTypedDuct(m, VekMathAxis(centre, x, y, up), VekMathPoint(-500, -100, 0),
                                              VekMathPoint(500, 100, 100), decimals),
