@@ -190,6 +190,24 @@ TEST(FunctionRoots, TellCloseRootsApart) {
     }
 }
 
+// Where a value is null but for rounding, its sign says nothing about the side on which the root lies.
+TEST(FunctionRoots, TouchingPlacesAreFoundAtSimpleFractions) {
+  for (const double root : {0.25, 0.5, 0.75})
+    for (int a = -6; a <= 6; ++a)
+      for (int b = -3; b <= 3; ++b) {
+        const double rest[] = {static_cast<double>(a), static_cast<double>(b), b < 0 ? 2. : -2.};
+        double line[4] = {}, square[7] = {};  // (t - root) * rest, and its square
+        for (int i = 0; i < 3; ++i) line[i] -= root * rest[i], line[i + 1] += rest[i];
+        for (int i = 0; i < 4; ++i)
+          for (int j = 0; j < 4; ++j) square[i + j] += 1e4 * line[i] * line[j];
+        VekMathSetOfPointsND found(1);
+        SolveFunctionX(VekMathPolynomX(6, square), VekMathInterval(0, 1), found);
+        const std::vector<double> roots = Values(found);
+        EXPECT_TRUE(std::any_of(roots.begin(), roots.end(), [&](double x) { return std::fabs(x - root) < 1e-4; }))
+            << root << " " << a << " " << b;
+      }
+}
+
 // The distance from the centre of an arc has a slope of nothing but rounding errors: to tell costs no more than a root.
 TEST(FunctionRoots, AreNotSoughtInRoundingErrors) {
   const auto noise = [](double t, double* jet) {

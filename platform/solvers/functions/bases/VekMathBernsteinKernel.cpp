@@ -428,10 +428,13 @@ double FindZero(const double* b, int n, double s0, double s1, double accuracy, d
     ((v > 0.0) == (v0 > 0.0) ? s0 : s1) = s;
     const double step = v / d;
     double next = s - step;
-    if (!(next > s0 && next < s1) || !(std::fabs(step) <= 0.5 * before)) next = 0.5 * (s0 + s1);
+    // One that leads back to an end has found the zero there, as far as rounding tells.
+    const bool isNewton = next >= s0 && next <= s1 && std::fabs(step) <= 0.5 * before;
+    if (!isNewton) next = 0.5 * (s0 + s1);
     before = std::fabs(next - s);
-    // The step after this one would be about its square.
-    if (before <= std::max(accuracy, 1e-16 + 2.3e-16 * s) || before * before <= 0.01 * accuracy) return next;
+    // The step after one of Newton's would be about its square.
+    if (before <= std::max(accuracy, 1e-16 + 2.3e-16 * s) || (isNewton && before * before <= 0.01 * accuracy))
+      return next;
     s = next;
   }
   return s;
