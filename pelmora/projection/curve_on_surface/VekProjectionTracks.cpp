@@ -166,16 +166,13 @@ bool SetEndOnBorder(const VekProjectionPair& pair, Track& track, bool isEnd) {
   return true;
 }
 
-// A march goes on along the many feet of one place, as round an axis on which the curve ends. They are no image: the
-// end follows what comes behind them.
-void DropSweep(const VekProjectionPair& pair, Track& track, bool isEnd) {
+// Where the curve ends on an axis, or at another place with many feet, a march nears the end in small steps, or goes on
+// along these feet. Neither shows where the branch ends: the end follows what comes behind them.
+void DropNearManyFeet(const VekProjectionPair& pair, Track& track, bool isEnd) {
   constexpr double kShort = 10;  // resolutions
-  constexpr double kFast = 10;   // times the speed of the curve
   while (track.GetNumberOfPoints() > 2) {
     const int end = isEnd ? track.GetNumberOfPoints() - 1 : 0, next = isEnd ? end - 1 : 1;
-    const double way = pair.GetLengthOnCurve(track[end], track[next]);
-    if (way > kShort * pair.resolution || pair.GetLengthOnSurface(track[end], track[next]) <= kFast * way ||
-        !pair.HasManyFeet(track[end]))
+    if (pair.GetLengthOnCurve(track[end], track[next]) > kShort * pair.resolution || !pair.HasManyFeet(track[end]))
       return;
     track.RemovePoint(next);
   }
@@ -188,7 +185,7 @@ void SetEndTangents(const VekProjectionPair& pair, Track& track) {
   constexpr double kOfWay = 1e-3;  // between two places: in a large model, rounding is larger than a resolution there
   constexpr double kSharp = 2;     // times the turn between two places inside
   for (const bool isEnd : {false, true}) {
-    DropSweep(pair, track, isEnd);
+    DropNearManyFeet(pair, track, isEnd);
     const int last = track.GetNumberOfPoints() - 1;
     const double *end = track[isEnd ? last : 0], *inner = track[isEnd ? last - 1 : 1];
     if (pair.HasManyFeet(end) && SetEndFromInside(pair, track, isEnd)) continue;

@@ -1005,6 +1005,37 @@ TEST(CurvesOnSurfaces, LinesAcrossAnAxisHaveTwoFeet) {
   }
 }
 
+// On the axis there are feet all round: the images begin where they lead from inside.
+TEST(CurvesOnSurfaces, StraightSplinesFromAnAxisHaveStraightImages) {
+  const VekMathPoint origin(10, -20, 30);
+  const VekMathVector x(0, 0, 1), y(1, 0, 0), z(0, 1, 0);
+  constexpr int kDirections = 24, kSteps = 100;
+  for (const double radius : {1., 2.})
+    for (int i = 0; i < kDirections; ++i) {
+      TestModel model;
+      VekSurface* const cylinder =
+          model.factory->CreateCylinder(VekMathAxis(origin, x, y, z), radius, -9, 9, 0, Vek2PI);
+      const double angle = i * Vek2PI / kDirections;
+      const VekMathVector out = x * std::cos(angle) + y * std::sin(angle), across = z ^ out;
+      VekMathSetOfPoints poles(2);
+      poles.Set(0, origin + z), poles.Set(1, origin + out * 5 + z * 4);
+      VekCurve* const spline = model.factory->CreateNurbsCurve(MakeKnots(1, {0, 1}), 0, poles, nullptr);
+      VekProjectionCrvSurGen op(model.factory, model.newest, spline, cylinder);
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfCurves(), 2);
+      double beside = 0;
+      while (op.NextCurve()) {
+        const VekPCurve* const image = op.GetPCurve();
+        VekCrvParam at;
+        for (int k = 0; k <= kSteps; ++k) {
+          at.SetParam(static_cast<double>(k) / kSteps, image->GetLimits());
+          beside = std::max(beside, std::fabs((image->EvalPoint(at) - origin) * across));
+        }
+      }
+      EXPECT_LT(beside, model.factory->GetResolution()) << radius << " " << i;
+    }
+}
+
 // A circle that crosses the axis of a tube has two feet everywhere else, also on a free-form copy of the tube: there
 // two branches cross, and a march may go on in either.
 TEST(CurvesOnSurfaces, BranchesThatCrossComeOnce) {
