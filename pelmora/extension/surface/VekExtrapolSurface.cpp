@@ -10,7 +10,6 @@
 #include "VekMathPoint.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
-#include "VekOzmContainer.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekSurfaceTypes.h"
@@ -194,9 +193,8 @@ void VekExtrapolSurface::GrowAtLeastATenth(Growth& growth) const {
 // --- Longer surfaces kept on a surface
 
 int VekGetExtrapolAttributeKey(VekExtrapolSurface::VekSurfaceSide side) {
-  static const int keys[] = {VekGiveUniqueAttributeKey(), VekGiveUniqueAttributeKey(), VekGiveUniqueAttributeKey(),
-                             VekGiveUniqueAttributeKey()};
-  return side >= VekExtrapolSurface::LowU && side <= VekExtrapolSurface::HighV ? keys[side - 1] : 0;
+  constexpr int kLowU = 991;  // links are saved with their keys: the same in every process, and below those of hosts
+  return side >= VekExtrapolSurface::LowU && side <= VekExtrapolSurface::HighV ? kLowU + side - 1 : 0;
 }
 
 VekSurface* VekExtrapolSurface::CheckForExistingResult(VekSurface* surface, VekSurfaceSide side) {

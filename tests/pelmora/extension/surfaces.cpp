@@ -435,6 +435,7 @@ TEST(ExtrapolSurface, LeavesASurfaceThatReachesFarEnough) {
   op.Run();
   EXPECT_EQ(op.GetResult(), longer);
   EXPECT_THROW(op.StoreAsExistingResult(surface, longer, Op::HighU), VekError::ThrowSmartPtr);
+  EXPECT_LT(VekGetExtrapolAttributeKey(Op::HighV), 1000);  // a saved link of a host must not be taken for one
 }
 
 TEST(ExtrapolSurface, IsRecordedAndReplayed) {
