@@ -120,6 +120,7 @@ class VariableDraft : public VekDraftRulings {
         edge_(*draft.edge),
         law_(draft.angleLaw),
         mapping_(draft.secondLaw),
+        lawUnit_(draft.lawUnit),
         degrees_(draft.angle),
         side_(draft.orientation > 0 ? 1 : -1) {
     constexpr double kInside = 1e-3;  // of the draft
@@ -198,10 +199,11 @@ class VariableDraft : public VekDraftRulings {
 
   Number ExpandAngle(double t) const {  // radians
     if (!law_) return Number(degrees_ * VekPI / 180);
-    Number at(t);
-    at.c[VekJetIndex(1, 0)] = 1;
+    const double s = t / lawUnit_;
+    Number at(s);
+    at.c[VekJetIndex(1, 0)] = 1 / lawUnit_;
     if (mapping_) {
-      const double f[] = {mapping_->Eval(t), mapping_->EvalFirstDeriv(t), mapping_->EvalSecondDeriv(t) / 2};
+      const double f[] = {mapping_->Eval(s), mapping_->EvalFirstDeriv(s), mapping_->EvalSecondDeriv(s) / 2};
       at = at.Apply(f);
     }
     const double w = at.c[0], f[] = {law_->Eval(w), law_->EvalFirstDeriv(w), law_->EvalSecondDeriv(w) / 2};
@@ -211,6 +213,7 @@ class VariableDraft : public VekDraftRulings {
   const VekPCurve& onSupport_;
   const VekEdgeCurve& edge_;
   const VekLaw *law_, *const mapping_;
+  const double lawUnit_;
   double degrees_;
   const int side_;
   VekCrvParam onSupportEnds_[2];

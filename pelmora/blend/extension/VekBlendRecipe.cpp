@@ -103,12 +103,23 @@ static VekSurface* FindHeldFace(const VekBlendSurface& blend, const VekEdgeCurve
   return best;
 }
 
+// The mapping leads from the spine, which has grown with the model, to the parameter of the size, which has not.
+void VekBlendRecipe::ScaleLaws(double unit, VekLaw*& size, VekLaw*& mapping) {
+  if (unit == 1 || !size || !mapping) return;
+  size_.reset(size->CopyInto(size->GetFactory()->GetImplicitFactory()));
+  mapping_.reset(mapping->CopyInto(mapping->GetFactory()->GetImplicitFactory()));
+  size = size_.get(), mapping = mapping_.get();
+  size->ScaleValues(unit), mapping->ScaleParams(unit);
+}
+
 void VekBlendRecipe::ReadFillet(const VekBlendSurface& blend, VekSoftwareConfiguration* configuration) {
   const VekFilletDescription* const made = static_cast<const VekFilletSurface&>(blend).GetDescription();
   if (!made || count < 2) return;
   const int level = GetOzmLevel(configuration, "VekBlendRecipe");
   const bool startsOnCurve = supports[0].curve, endsOnCurve = supports[1].curve;
   VekCurve* const across = made->spine;
+  VekLaw *size = made->firstLaw, *mapping = made->secondLaw;
+  ScaleLaws(made->lawUnit, size, mapping);
   // Some kinds grow at older levels, too, when a host switches that on.
   const auto isOn = [level](int threshold, const char* variable) { return level >= threshold || VekGetEnv(variable); };
   switch (made->kind) {
@@ -116,7 +127,7 @@ void VekBlendRecipe::ReadFillet(const VekBlendSurface& blend, VekSoftwareConfigu
     case 6:
       if (made->kind == 6 && level < VekOzmVersionLevel_Extrapol_VariableFilletG1SurSur) return;
       spine = across;
-      tool = std::make_unique<VekVariableFilletTool>(configuration, spine, made->firstLaw, made->secondLaw);
+      tool = std::make_unique<VekVariableFilletTool>(configuration, spine, size, mapping);
       if (made->kind == 6) static_cast<VekVariableFilletTool&>(*tool).SetContinuityMode(VekVariableFilletTool::G1);
       return;
     case 1:
@@ -132,11 +143,10 @@ void VekBlendRecipe::ReadFillet(const VekBlendSurface& blend, VekSoftwareConfigu
       if (endsOnCurve) {
         Add(across, 1, nullptr);
         spine = made->secondCurve;
-        tool = std::make_unique<VekVariableSweepCircleTool>(configuration, spine, made->firstLaw, made->secondLaw);
+        tool = std::make_unique<VekVariableSweepCircleTool>(configuration, spine, size, mapping);
       } else {
         spine = across;
-        tool = std::make_unique<VekVariableCircleFilletTool>(configuration, spine, made->secondCurve, made->firstLaw,
-                                                             made->secondLaw);
+        tool = std::make_unique<VekVariableCircleFilletTool>(configuration, spine, made->secondCurve, size, mapping);
       }
       return;
     case 4:
@@ -159,7 +169,7 @@ void VekBlendRecipe::ReadFillet(const VekBlendSurface& blend, VekSoftwareConfigu
     case 8:
       if (!isOn(VekOzmVersionLevel_Extrapol_VariableChordalFillet, "RVK_EXTRAPOL_VARIABLE_CHORDAL_FILLET")) return;
       spine = across;
-      tool = std::make_unique<VekVariableChordalFilletTool>(configuration, spine, made->firstLaw, made->secondLaw);
+      tool = std::make_unique<VekVariableChordalFilletTool>(configuration, spine, size, mapping);
       return;
     case 9:
       if (level < VekOzmVersionLevel_Extrapol_HoldCurveFilletCrvSur) return;

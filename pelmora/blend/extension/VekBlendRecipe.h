@@ -3,10 +3,12 @@
 #include <memory>
 
 #include "VekConnectSupport.h"
+#include "pelmora/framework/VekTemporary.h"
 
 class VekBlendSurface;
 class VekConnectTool;
 class VekDraftSurface;
+class VekLaw;
 class VekSoftwareConfiguration;
 
 // How a finished blend was made: the tool and the supports that would make it again.
@@ -25,7 +27,10 @@ struct VekBlendRecipe {
  private:
   void ReadChamfer(const VekBlendSurface& blend, VekSoftwareConfiguration* configuration);
   void ReadFillet(const VekBlendSurface& blend, VekSoftwareConfiguration* configuration);
+  void ScaleLaws(double unit, VekLaw*& size, VekLaw*& mapping);
   void ReadDraft(const VekDraftSurface& blend, VekSoftwareConfiguration* configuration);
   void Add(VekGeometry* support, int side, VekGeometry* contact);
   void HoldOnFace(VekSurface* face);
+
+  VekTemporary<VekLaw> size_, mapping_;  // scaled copies of the blend's laws; null where it has the scale of its laws
 };

@@ -6,7 +6,8 @@ class VekMathFunctionX;
 // Turns the values of a VekGeometryWriter into bytes, a comparison or a text. Dimensions have the meaning given there.
 class VekGeometrySink {
  public:
-  enum Sense { kPlain, kOdd, kRange };  // kOdd changes its sign with a mirror; kRange: two ends of maximal limits
+  // kOdd changes its sign with a mirror; kRange: two ends of maximal limits; kUnit: how other data are read
+  enum Sense { kPlain, kOdd, kRange, kUnit };
   virtual void Ints(const int* values, int count) = 0;
   virtual void Side(int side) { Ints(&side, 1); }  // changes its sign with a mirror
   virtual void Numbers(const double* values, int count, int dimension, Sense sense) = 0;

@@ -22,6 +22,7 @@ void VekGeometryWriter::Range(double low, double high, int dimension) {
   const double ends[2] = {low, high};
   sink_.Numbers(ends, 2, dimension, VekGeometrySink::kRange);
 }
+void VekGeometryWriter::LawUnit(double unit) { sink_.Numbers(&unit, 1, kLength, VekGeometrySink::kUnit); }
 void VekGeometryWriter::Point(const VekMathPoint& point) {
   const double xyz[3] = {point[0], point[1], point[2]};
   sink_.Points(xyz, 1);

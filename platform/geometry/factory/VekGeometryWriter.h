@@ -35,9 +35,12 @@ class PELMORA_EXPORT VekGeometryWriter {
   void SignedNumber(double value,
                     int dimension);  // changes its sign when the model is mirrored (offset along a normal)
   void Range(double low, double high, int dimension = kLength);  // maximal limits: compared only on request
-  void Point(const VekMathPoint&);                               // a place: moved
-  void Vector(const VekMathVector&, int dimension = kRatio);     // a direction: turned, length by its dimension
-  void Map(const VekMathTransformation&);                        // of places that move with the model
+  // What was 1 when the object was made, and grows with the model. Laws don't: who uses one needs this unit to read it.
+  // Never compared.
+  void LawUnit(double unit);
+  void Point(const VekMathPoint&);                            // a place: moved
+  void Vector(const VekMathVector&, int dimension = kRatio);  // a direction: turned, length by its dimension
+  void Map(const VekMathTransformation&);                     // of places that move with the model
   void Points(const double* xyz, int count);
   void Vectors(const double* xyz, int count, int dimension);
   void Knots(const VekKnotVector&);                           // whole: degree, multiplicities, offsets, initial degree

@@ -23,6 +23,7 @@ struct PELMORA_EXPORT VekSimpleDraftSurfaceCreationData : VekDraftSurfaceCreatio
   VekPCurve* pcurve = nullptr;
   VekLaw* angleLaw = nullptr;
   VekLaw* secondLaw = nullptr;
+  double lawUnit = 1;  // the length that is 1 in the laws: another one after the model was scaled
   int orientation = 1;
   // Where a draft meets its neighbour, low and high: over the last part of the profile, up to a parameter, the rulings
   // are shifted and turned more and more.

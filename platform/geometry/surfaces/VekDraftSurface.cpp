@@ -149,6 +149,7 @@ void VekDraftSurface::Write(VekGeometryWriter& out) const {
       out.Number(end.at, kLength);
       out.Vector(end.shift, kLength), out.Vector(end.turn);
     }
+    out.LawUnit(simple->lawUnit);
   } else if (both) {
     out.Vector(VekMathVector(both->direction1));
     out.Vector(VekMathVector(both->direction2));
@@ -190,6 +191,8 @@ VekGeometry* VekDraftSurface::Read(VekGeometryReader& in) {
       if (in.GetVersion() > 1) end.over = in.Number();
       if (end.over > 0) end.at = in.Number(), end.shift = in.Vector(), end.turn = in.Vector();
     }
+    if (in.GetVersion() > 2) simple->lawUnit = in.Number();
+    in.Require(simple->lawUnit > 0, "unit of a draft's laws");
     data = std::move(simple);
   } else if (form != 0) {
     std::unique_ptr<BothSides> both = form == 3 ? std::make_unique<NeutralNeutral>() : std::make_unique<BothSides>();
@@ -216,4 +219,4 @@ VekGeometry* VekDraftSurface::Read(VekGeometryReader& in) {
   return in.Make<VekDraftSurface>(*data);
 }
 
-static const VekGeometryKind kind(VekDraftSurface::kType, "VekDraftSurface", &VekDraftSurface::Read, 2);
+static const VekGeometryKind kind(VekDraftSurface::kType, "VekDraftSurface", &VekDraftSurface::Read, 3);

@@ -25,5 +25,6 @@ class PELMORA_EXPORT VekFilletDescription {
   double radius = 0, chord = 0;
   VekGeometryUse<VekCurve> spine, secondCurve;
   VekGeometryUse<VekLaw> firstLaw, secondLaw;  // radius or chord; mapping
+  double lawUnit = 1;  // the length that is 1 in the laws: another one after the model was scaled
   VekGeometryUse<VekSurface> baseSurface;
 };

@@ -102,6 +102,7 @@ void VekFilletSurface::Write(VekGeometryWriter& out) const {
   out.Reference(description_->firstLaw);
   out.Reference(description_->secondLaw);
   out.Reference(description_->baseSurface);
+  out.LawUnit(description_->lawUnit);
 }
 
 VekGeometry* VekFilletSurface::Read(VekGeometryReader& in) {
@@ -118,7 +119,9 @@ VekGeometry* VekFilletSurface::Read(VekGeometryReader& in) {
   description.firstLaw = in.Reference<VekLaw>(true);
   description.secondLaw = in.Reference<VekLaw>(true);
   description.baseSurface = in.Reference<VekSurface>(true);
+  if (in.GetVersion() > 1) description.lawUnit = in.Number();
+  in.Require(description.lawUnit > 0, "unit of a fillet's laws");
   return in.Make<VekFilletSurface>(basic, std::move(supports), &description);
 }
 
-static const VekGeometryKind kind(VekFilletSurface::kType, "VekFilletSurface", &VekFilletSurface::Read);
+static const VekGeometryKind kind(VekFilletSurface::kType, "VekFilletSurface", &VekFilletSurface::Read, 2);

@@ -45,7 +45,7 @@ struct Data final : VekGeometrySink {
   }
   void Ints(const int* values, int count) override { ints.insert(ints.end(), values, values + count); }
   void Numbers(const double* values, int count, int dimension, Sense sense) override {
-    for (int i = 0; i < count; ++i) numbers.push_back({values[i], dimension, sense == kRange});
+    for (int i = 0; i < count && sense != kUnit; ++i) numbers.push_back({values[i], dimension, sense == kRange});
   }
   void Points(const double* xyz, int count) override { Numbers(xyz, 3 * count, 1, kPlain); }
   void Vectors(const double* xyz, int count, int dimension) override { Numbers(xyz, 3 * count, dimension, kPlain); }

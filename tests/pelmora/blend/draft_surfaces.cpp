@@ -868,37 +868,42 @@ TEST(DraftSurfaces, GrowWithALawOfTheAngle) {
   }
 }
 
-// Plain, and with an angle to the normals of a support.
-TEST(DraftSurfaces, GrowAlikeWhenTheyAreMirrored) {
-  const VekMathTransformation mirror(VekMath3x3Matrix(kX * -1., kY, kUp), VekMathVector(0, 0, 0));
-  DraftWall wall(1);
-  const double length = wall.profile->GetLimits().GetHighParam();
-  const VekCrvLimits part(0.3 * length, 0.7 * length, wall.profile->GetParamReference());
-  const std::unique_ptr<VekDraftSurfaceComputer> drafts[] = {
-      std::unique_ptr<VekDraftSurfaceComputer>(CreateDraftSurfaceComputer(
-          wall.factory, wall.profile, 1, VekMathDirection(kUp), 5, -3, 5, &part, nullptr, VekSkillUnrun, wall.newest)),
-      std::unique_ptr<VekDraftSurfaceComputer>(VekCreateVarDraftSurfaceComputer(
-          wall.factory, wall.profile, 1, part, wall.border, wall.edge, VekMathDirection(kUp), wall.angle, wall.mapping,
-          -3, 5, 0, nullptr, VekSkillUnrun, wall.newest))};
-  for (const auto& draft : drafts) {
-    VekMathSetOfPointsND* mapping = nullptr;
-    VekSurface* const here = draft->CreateDraftSurface(mapping);
-    VekTransfoManager copies(mirror, wall.factory, VekTransfoManager::kCopy, wall.newest);
-    copies.Add(here);
-    copies.Run();
-    auto* const there = static_cast<VekSurface*>(copies.ReadImage(here));
-    for (VekSurface* const surface : {here, there}) {
-      const VekSurParam from = surface->GetMaxLimits().GetLow();
-      const std::unique_ptr<VekExtrapolSurface> op(CreateExtrapolation(wall.factory, surface, &from,
-                                                                       VekExtrapolSurface::LowU, VekMathVector2D(8, 0),
-                                                                       0, VekSkillRunNow, wall.newest));
-    }
-    EXPECT_LT(there->GetMaxLimits().GetLow().GetParamU(), 0.3 * length - 7);
-    for (int i = 0; i <= 20; ++i) {
-      VekSurParam at;
-      at.SetParam(i / 20., 0.8, here->GetMaxLimits());
-      const VekMathPoint image = there->EvalPoint(there->CreateParam(at.GetParamU(), at.GetParamV()));
-      EXPECT_LT(image.DistanceTo(mirror * here->EvalPoint(at)), 1e-4) << i;
+// Plain, and with an angle to the normals of a support that varies.
+TEST(DraftSurfaces, GrowAlikeWhenTheyAreMirroredOrScaled) {
+  for (const double ratio : {1., 3.}) {
+    SCOPED_TRACE(ratio);
+    const VekMathTransformation map(VekMath3x3Matrix(kX * -ratio, kY * ratio, kUp * ratio), VekMathVector(0, 0, 0));
+    DraftWall wall(1);
+    const double length = wall.profile->GetLimits().GetHighParam();
+    const VekCrvLimits part(0.3 * length, 0.7 * length, wall.profile->GetParamReference());
+    const std::unique_ptr<VekDraftSurfaceComputer> drafts[] = {
+        std::unique_ptr<VekDraftSurfaceComputer>(CreateDraftSurfaceComputer(wall.factory, wall.profile, 1,
+                                                                            VekMathDirection(kUp), 5, -3, 5, &part,
+                                                                            nullptr, VekSkillUnrun, wall.newest)),
+        std::unique_ptr<VekDraftSurfaceComputer>(VekCreateVarDraftSurfaceComputer(
+            wall.factory, wall.profile, 1, part, wall.border, wall.edge, VekMathDirection(kUp), wall.angle,
+            wall.mapping, -3, 5, 0, nullptr, VekSkillUnrun, wall.newest))};
+    for (const auto& draft : drafts) {
+      VekMathSetOfPointsND* mapping = nullptr;
+      VekSurface* const here = draft->CreateDraftSurface(mapping);
+      VekTransfoManager copies(map, wall.factory, VekTransfoManager::kCopy, wall.newest);
+      copies.Add(here);
+      copies.Run();
+      auto* const there = static_cast<VekSurface*>(copies.ReadImage(here));
+      for (VekSurface* const surface : {here, there}) {
+        const VekSurParam from = surface->GetMaxLimits().GetLow();
+        const double more = surface == here ? 8 : 8 * ratio;
+        const std::unique_ptr<VekExtrapolSurface> op(
+            CreateExtrapolation(wall.factory, surface, &from, VekExtrapolSurface::LowU, VekMathVector2D(more, 0), 0,
+                                VekSkillRunNow, wall.newest));
+      }
+      EXPECT_LT(there->GetMaxLimits().GetLow().GetParamU(), ratio * (0.3 * length - 7));
+      for (int i = 0; i <= 20; ++i) {
+        VekSurParam at;
+        at.SetParam(i / 20., 0.8, here->GetMaxLimits());
+        const VekSurParam image = there->CreateParam(ratio * at.GetParamU(), ratio * at.GetParamV());
+        EXPECT_LT(there->EvalPoint(image).DistanceTo(map * here->EvalPoint(at)), 1e-4 * ratio) << i;
+      }
     }
   }
 }

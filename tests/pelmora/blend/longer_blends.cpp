@@ -524,14 +524,19 @@ TEST(LongerBlends, GrowAgainWhenTheyAreLoaded) {
   }
 }
 
-// A left-hand version of a part is made from the right-hand one; a mould is larger than its part, and not by the same
-// factor in all directions.
+// A left-hand version of a part is made from the right-hand one; a mould is larger than its part, and often not by the
+// same factor in all directions. Parameters grow only with one factor.
 TEST(LongerBlends, GrowLikeTheirImages) {
   constexpr int kPlaces = 20;
-  const double mirror[] = {-1, 0, 0, 0, 1, 0, 0, 0, 1}, stretch[] = {1.02, 0, 0, 0, 1.01, 0, 0, 0, 1.005};
-  for (const double* const matrix : {mirror, stretch})
+  const struct {
+    const char* name;
+    double matrix[9], ratio;
+  } maps[] = {{"mirrored", {-1, 0, 0, 0, 1, 0, 0, 0, 1}, 1},
+              {"stretched", {1.02, 0, 0, 0, 1.01, 0, 0, 0, 1.005}, 1},
+              {"scaled", {1.5, 0, 0, 0, 1.5, 0, 0, 0, 1.5}, 1.5}};
+  for (const auto& [name, matrix, ratio] : maps)
     for (const LongBlend& kind : GetBlends()) {
-      SCOPED_TRACE(testing::Message() << kind.name << (matrix == mirror ? ", mirrored" : ", stretched"));
+      SCOPED_TRACE(testing::Message() << kind.name << ", " << name);
       const VekMathTransformation map(VekMath3x3Matrix(matrix), VekMathVector(0, 0, 0));
       LongModel model;
       const std::unique_ptr<VekConnect> blend(kind.make(model));
@@ -542,12 +547,12 @@ TEST(LongerBlends, GrowLikeTheirImages) {
       copies.Run();
       auto* const there = static_cast<VekSurface*>(copies.ReadImage(here));
       const double before = GetLength(*here);
-      for (VekSurface* const surface : {here, there}) Grow(model.newest, surface, 10);
-      EXPECT_NEAR(GetLength(*there), before + 20, 1e-6);
+      Grow(model.newest, here, 10), Grow(model.newest, there, 10 * ratio);
+      EXPECT_NEAR(GetLength(*there), ratio * (before + 20), 1e-6);
       for (int k = 0; k <= kPlaces; ++k) {
         VekSurParam at;
         at.SetParam(double(k) / kPlaces, 0.3, here->GetMaxLimits());
-        const VekMathPoint image = there->EvalPoint(there->CreateParam(at.GetParamU(), at.GetParamV()));
+        const VekMathPoint image = there->EvalPoint(there->CreateParam(ratio * at.GetParamU(), ratio * at.GetParamV()));
         EXPECT_LT(image.DistanceTo(map * here->EvalPoint(at)), 1e-4) << k;
       }
     }
