@@ -77,8 +77,9 @@ void VekMassPropertiesIntegratorOnCurve::SetOrigin(const double* origin) {
 }
 
 void VekMassPropertiesIntegratorOnCurve::SetInterval(double from, double to) {
-  if (hasInterval_ && from == from_ && to == to_) return;
-  from_ = from, to_ = to;
+  const unsigned changes = curve_->GetChangeCounter();
+  if (hasInterval_ && from == from_ && to == to_ && changes == changes_) return;
+  from_ = from, to_ = to, changes_ = changes;
   hasInterval_ = true;
   hasCutting_ = hasLength_ = hasMoments_ = false;
 }

@@ -7,7 +7,7 @@ class VekSoftwareConfiguration;
 
 // Integrates the length and the moments of a curve over an interval of its parameter, in the interval's direction:
 // reversed intervals give negative values. The last interval, its cutting and its results are remembered as long as the
-// settings stay. The curve must be locked by the caller.
+// settings and the curve stay. The curve must be locked by the caller.
 class VekMassPropertiesIntegratorOnCurve {
  public:
   static constexpr int kMoments = 10;  // x, y, z, 1, xx, yy, zz, yz, xz, xy
@@ -41,6 +41,7 @@ class VekMassPropertiesIntegratorOnCurve {
   int mode_ = 0;
 
   double from_ = 0, to_ = 0;
+  unsigned changes_ = 0;  // of the curve, when the interval was set
   bool hasInterval_ = false, hasCutting_ = false, hasLength_ = false, hasMoments_ = false;
   VekCurveCutting cutting_;
   double length_ = 0, moments_[kMoments] = {};

@@ -4,8 +4,8 @@
 
 // Computes how a curve bends at one place: curvature, torsion, main normal and binormal.
 //
-// Each quantity is computed at its first query, and kept until the place changes. The object is small and may be a
-// local variable. The curve must outlive it. Use it in one thread at a time. Created by VekCreateLocalAnalysis
+// Each quantity is computed at its first query, and kept until the place or the curve changes. The object is small and
+// may be a local variable. The curve must outlive it. Use it in one thread at a time. Created by VekCreateLocalAnalysis
 // (pelmora/factories/AnalysisFactories.h).
 class PELMORA_EXPORT VekLocalAnalysis1D : public VekOzmVirtual {
  public:

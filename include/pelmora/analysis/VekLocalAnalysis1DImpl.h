@@ -23,6 +23,7 @@ class PELMORA_EXPORT VekLocalAnalysis1DImpl : public VekOzmOperator {
 
   // Returns the values, after computing this quantity if necessary.
   const Values& Get(Quantity quantity) {
+    ForgetFormerShape();
     if (!(computed_ & quantity)) {
       requested_ |= quantity;
       Run();
@@ -52,10 +53,13 @@ class PELMORA_EXPORT VekLocalAnalysis1DImpl : public VekOzmOperator {
   int RunOperator() override;  // 0
 
  private:
+  void ForgetFormerShape();  // after a change of the curve
+
   const VekCurve* curve_;
   VekCrvParam param_;
   unsigned requested_ = 0, computed_ = 0;
-  int order_ = 0;  // up to which the derivatives stand for the place
+  unsigned changes_ = 0;  // of the curve, up to which the values stand
+  int order_ = 0;         // up to which the derivatives stand for the place
   VekMathVector d1_, d2_, d3_;
   Values values_;
   VekConfigurationRef configuration_;

@@ -4,8 +4,8 @@
 
 // Computes how a surface bends at one place: fundamental forms, curvatures and their directions.
 //
-// Each quantity is computed at its first query, and kept until the place changes. The object is small and may be
-// a local variable. The surface must outlive it. Use it in one thread at a time, since queries store their
+// Each quantity is computed at its first query, and kept until the place or the surface changes. The object is small
+// and may be a local variable. The surface must outlive it. Use it in one thread at a time, since queries store their
 // results. Created by VekCreateLocalAnalysis (pelmora/factories/AnalysisFactories.h).
 class PELMORA_EXPORT VekLocalAnalysis2D : public VekOzmVirtual {
  public:

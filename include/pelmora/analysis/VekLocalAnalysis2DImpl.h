@@ -37,6 +37,7 @@ class PELMORA_EXPORT VekLocalAnalysis2DImpl : public VekOzmOperator {
 
   // Returns the values, after computing this quantity if necessary.
   const Values& Get(Quantity quantity) {
+    ForgetFormerShape();
     if (!(computed_ & quantity)) Request(quantity);
     return values_;
   }
@@ -69,6 +70,7 @@ class PELMORA_EXPORT VekLocalAnalysis2DImpl : public VekOzmOperator {
   struct Derivatives {
     VekMathVector Su, Sv, Suu, Suv, Svv;
   };
+  void ForgetFormerShape();  // after a change of the surface
   void Request(unsigned quantities);
   void Evaluate(const VekSurParam& param, int order, Derivatives& d) const;
   const Derivatives& GetDerivatives(int order);
@@ -80,7 +82,8 @@ class PELMORA_EXPORT VekLocalAnalysis2DImpl : public VekOzmOperator {
   const VekSurface* surface_;
   VekSurParam param_;
   unsigned requested_ = 0, computed_ = 0;
-  int order_ = 0;  // up to which the derivatives stand for the place
+  unsigned changes_ = 0;  // of the surface, up to which the values stand
+  int order_ = 0;         // up to which the derivatives stand for the place
   Derivatives at_;
   Values values_;
   VekMathVector2D direction_;

@@ -35,6 +35,12 @@ void Impl::SetParam(const VekCrvParam& param) {
   values_ = Values();
 }
 
+void Impl::ForgetFormerShape() {
+  if (!VekIsGiven(curve_) || curve_->GetChangeCounter() == changes_) return;
+  changes_ = curve_->GetChangeCounter();
+  SetParam(VekCrvParam(param_));
+}
+
 int Impl::RunOperator() {
   if (!VekIsGiven(curve_)) {
     VekOzmnull();

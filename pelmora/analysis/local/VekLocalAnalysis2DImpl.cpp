@@ -25,24 +25,33 @@ void VekLocalAnalysis2DImpl::SetParam(const VekSurParam& param) {
   order_ = 0;
 }
 
+void VekLocalAnalysis2DImpl::ForgetFormerShape() {
+  if (!VekIsGiven(surface_) || surface_->GetChangeCounter() == changes_) return;
+  changes_ = surface_->GetChangeCounter();
+  SetParam(VekSurParam(param_));
+}
+
 void VekLocalAnalysis2DImpl::Request(unsigned quantities) {
   requested_ |= quantities;
   Run();
 }
 
 const VekLocalAnalysis2DImpl::Values& VekLocalAnalysis2DImpl::GetAlongDirection(double du, double dv) {
+  ForgetFormerShape();
   direction_.SetCoord(du, dv);
   Request(kAlongDirection);
   return values_;
 }
 
 const VekLocalAnalysis2DImpl::Values& VekLocalAnalysis2DImpl::GetProjection(const VekMathVector& vector) {
+  ForgetFormerShape();
   vector_ = vector;
   Request(kProjection);
   return values_;
 }
 
 int VekLocalAnalysis2DImpl::IsARegularParam() {
+  ForgetFormerShape();
   const Derivatives& d = GetDerivatives(1);
   return ::IsARegularParam(d.Su, d.Sv);
 }

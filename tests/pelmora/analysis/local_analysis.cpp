@@ -235,6 +235,20 @@ TEST(LocalAnalysis, FramesOfCurves) {
   EXPECT_EQ(onLine.GetMainNormal().Norm(), 0);
 }
 
+TEST(LocalAnalysis, LooksAgainWhenThePipeGetsWider) {
+  TestModel model;
+  VekCylinder* const pipe = model.factory->CreateCylinder(kAxis, 5, 0, 9, 0, Vek2PI);
+  const VekCurve* const ring = model.factory->CreatePLine(pipe->CreateParam(1, 4), pipe->CreateParam(6, 4), pipe);
+  VekLocalAnalysis1D ofRing(ring, ring->CreateParam(3));
+  VekLocalAnalysis2D ofPipe(pipe, pipe->CreateParam(3, 4));
+  for (const double radius : {5, 10}) {
+    pipe->SetRadius(radius);
+    EXPECT_NEAR(ofRing.GetCurvature(), 1 / radius, 1e-12);
+    EXPECT_NEAR(std::fabs(ofPipe.GetMeanCurvature()), 0.5 / radius, 1e-12);
+    EXPECT_NEAR(std::fabs(ofPipe.GetCurvatureAlongDirection(1, 0)), 1 / radius, 1e-12);
+  }
+}
+
 TEST(LocalAnalysis, StretchAgainstAnotherSurface) {
   TestModel model;
   VekPlane* plane = model.factory->CreatePlane(VekMathPlane());

@@ -9,15 +9,18 @@
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCircle.h"
+#include "VekCylinder.h"
 #include "VekError.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathLine.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekOzmVersionLevels.h"
+#include "VekPLine.h"
 #include "VekUnicodeString.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 
@@ -143,6 +146,19 @@ TEST(CurveMeasure, AZigzagHasItsCentreInTheMiddle) {
   const VekCurve* const path = model.factory->CreateNurbsCurve(MakeKnots(1, values), 0, corners, nullptr);
   VekMassProperties1D measure(model.newest, path);
   EXPECT_LT(measure.GetCenterOfGravity(path->GetStartLimit(), path->GetEndLimit()).DistanceTo({50, 40, 0}), 1e-3);
+}
+
+TEST(CurveMeasure, MeasuresAnewWhenThePipeBelowGetsWider) {
+  TestModel model;
+  VekCylinder* const pipe = model.factory->CreateCylinder(VekMathAxis(), 5, 0, 9, 0, Vek2PI);
+  const VekCurve* const thread = model.factory->CreatePLine(pipe->CreateParam(0, 0), pipe->CreateParam(5, 9), pipe);
+  VekMassProperties1D measure(model.newest, thread);
+  for (const double radius : {5, 10}) {  // the thread goes round by one radian
+    pipe->SetRadius(radius);
+    EXPECT_NEAR(measure.GetLength(), std::hypot(radius, 9), 1e-3);
+    const VekMathPoint centre = measure.GetCenterOfGravity(thread->GetStartLimit(), thread->GetEndLimit());
+    EXPECT_LT(centre.DistanceTo(VekMathPoint(radius * std::sin(1), radius * (1 - std::cos(1)), 4.5)), 1e-3);
+  }
 }
 
 TEST(CurveMeasure, RefusesAStartOutsideTheLimits) {
