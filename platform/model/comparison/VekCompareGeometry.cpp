@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <map>
 #include <vector>
 
+#include "VekClosure.h"
 #include "VekCompareContext.h"
 #include "VekConic.h"
 #include "VekCurve.h"
@@ -103,17 +105,49 @@ class Comparer final : public VekCompareGeometry {
     bool operator<(const Key& other) const { return tag != other.tag ? tag < other.tag : object < other.object; }
   };
 
+  struct Answer : VekCompareResult {
+    uint64_t shape = 0;  // for which it was given
+  };
+
+  // Another number after each change of the two, or of what they are built on.
+  static uint64_t GetShape(const VekGeometry* a, const VekGeometry* b) {
+    uint64_t shape = 0;
+    const auto add = [&shape](uint64_t value) { shape = (shape ^ value) * 0x9E3779B97F4A7C15ull + (shape >> 29); };
+    const auto addEnd = [&add](double end) {
+      uint64_t bits;
+      std::memcpy(&bits, &end, sizeof bits);
+      add(bits);
+    };
+    for (const VekGeometry* object : VekCollectClosure({a, b}, [](const VekGeometry*, bool) { return false; })) {
+      add(object->GetChangeCounter());
+      if (object->IsATypeOf(VekCurve::kType)) {
+        const VekCrvLimits limits = static_cast<const VekCurve*>(object)->GetLimits();
+        addEnd(limits.GetLowParam()), addEnd(limits.GetHighParam());
+      } else if (object->IsATypeOf(VekSurface::kType)) {
+        double ends[4];
+        static_cast<const VekSurface*>(object)->GetLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+        for (const double end : ends) addEnd(end);
+      }
+    }
+    return shape;
+  }
+
   Outcome Compare(const VekGeometry* a, const VekGeometry* b) {
     if (!a || !b || a->GetState() != 0 || b->GetState() != 0) return Note(a, b, 0, Outcome::Error);
     const std::pair<Key, Key> pair{{a->GetPersistentTag(), a}, {b->GetPersistentTag(), b}};
+    const uint64_t shape = GetShape(a, b);
+    bool isStored = false;
     if (const auto known = cache_.find(pair); known != cache_.end()) {
-      const VekCompareResult& found = known->second;
-      return found.first ? Note(found.first, found.second, found.deviation, found.outcome) : found.outcome;
+      const Answer& found = known->second;
+      if (found.shape == shape)
+        return found.first ? Note(found.first, found.second, found.deviation, found.outcome) : found.outcome;
+      isStored = found.outcome == Outcome::Same;
     }
-    cache_[pair].outcome = Outcome::Same;  // meanwhile: a cycle asks for what is being answered
+    cache_[pair] = {{Outcome::Same}, shape};  // meanwhile: a cycle asks for what is being answered
     const Outcome outcome = a == b ? Outcome::Same : CompareData(a, b);
-    cache_[pair] = {outcome, result_.first, result_.second, result_.deviation};  // one that differs ends the comparison
-    if (outcome == Outcome::Same && options_.storeSame) same_.emplace_back(a, b);
+    // One that differs ends the comparison.
+    cache_[pair] = {{outcome, result_.first, result_.second, result_.deviation}, shape};
+    if (outcome == Outcome::Same && options_.storeSame && !isStored) same_.emplace_back(a, b);
     return outcome;
   }
 
@@ -287,7 +321,7 @@ class Comparer final : public VekCompareGeometry {
     return true;
   }
 
-  std::map<std::pair<Key, Key>, VekCompareResult> cache_;
+  std::map<std::pair<Key, Key>, Answer> cache_;
   Options optionsOfCache_;
   std::vector<std::pair<const VekGeometry*, const VekGeometry*>> same_;
 };

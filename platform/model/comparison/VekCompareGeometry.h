@@ -10,7 +10,7 @@ class VekGeometry;
 
 // Compares two objects by their definitions, including the parameterisation, and by everything that they are built on.
 // Objects of different types are different. Limits are compared only on request. Each pair is compared once as long as
-// the options stay the same.
+// the options and both objects stay the same.
 class PELMORA_EXPORT VekCompareGeometry : public VekOzmVirtual {
  public:
   static VekCompareGeometry* CreateCompareGeometry(const VekCompareContext* context);  // the caller deletes it

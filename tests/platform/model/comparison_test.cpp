@@ -63,6 +63,24 @@ TEST_F(Comparison, LooksAtDefinitionsAndWhatTheyStandOn) {
   EXPECT_EQ(strict->Run(), static_cast<int>(Outcome::Same));
 }
 
+TEST_F(Comparison, ComparesAnewWhatHasChanged) {
+  VekPlane *const fixed = factory->CreatePlane(VekMathPlane()), *const moved = factory->CreatePlane(VekMathPlane());
+  const auto lineOn = [&](VekPlane* surface) {
+    return factory->CreatePLine(surface->CreateParam(0, 0), surface->CreateParam(1, 1), surface);
+  };
+  VekPLine *const a = lineOn(fixed), *const b = lineOn(moved);
+  compare->SetStoreSameComparedGeometries(1);
+  EXPECT_EQ(Compare(a, b), Outcome::Same);
+  moved->SetPlane(VekMathPlane(VekMathPoint(0, 0, 5), VekMathVector(0, 0, 1)));
+  EXPECT_EQ(Compare(a, b), Outcome::Different);
+  moved->SetPlane(VekMathPlane());
+  EXPECT_EQ(Compare(a, b), Outcome::Same);
+  compare->SetCheckCurrentLimits(1);
+  EXPECT_EQ(Compare(a, b), Outcome::Same);
+  b->SetLimits(VekCrvLimits(0, 0.5, b->GetParamReference()));
+  EXPECT_EQ(Compare(a, b), Outcome::Different);
+}
+
 TEST_F(Comparison, TellsLimitsAndExtensionsApart) {
   const VekMathPlane xy;
   VekCircle *const arc = factory->CreateCircle(2, xy, 0, 1), *const longer = factory->CreateCircle(2, xy, 0, 2);
