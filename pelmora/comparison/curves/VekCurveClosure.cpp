@@ -27,6 +27,7 @@ void VekCurveClosure::SetLimits(const VekCrvLimits& limits) {
 
 int VekCurveClosure::Run() {
   g0_ = 0;
+  g1_ = g2_ = kUnknown;
   if (VekReportMissing(GetFactory(), curve_)) return 0;
   const double gap = curve_->EvalPoint(limits_.GetLow()).DistanceTo(curve_->EvalPoint(limits_.GetHigh()));
   return g0_ = gap <= GetModelTolerance().Resolution();

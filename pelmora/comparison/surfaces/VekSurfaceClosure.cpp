@@ -56,6 +56,7 @@ bool VekSurfaceClosure::HoldsAlongBorders(const Test& test) const {
 
 int VekSurfaceClosure::Run() {
   g0_ = 0;
+  g1_ = kUnknown;
   if (VekReportMissing(GetFactory(), surface_)) return 0;
   const double resolution = GetModelTolerance().Resolution();
   return g0_ = HoldsAlongBorders([&](const VekSurParam& low, const VekSurParam& high) {

@@ -12,8 +12,10 @@
 #include "VekMathDirection.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
+#include "VekNurbsData.h"
 #include "VekOzmnull.h"
 #include "VekTabulatedCylinder.h"
+#include "pelmora/comparison/VekCurveClosure.h"
 #include "pelmora/comparison/VekSurfaceClosure.h"
 #include "pelmora/distance/VekSurParamTrivialReport.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -47,6 +49,24 @@ TEST(SurfaceClosure, IsToldByItsContinuity) {
     VekSurfaceClosure ofKinked(m.factory, kinked);
     EXPECT_FALSE(ofKinked.IsClosedG1());
     EXPECT_TRUE(ofKinked.IsClosedG0());
+  }
+}
+
+TEST(SurfaceClosure, IsToldAnewByEachRun) {
+  TestModel m;
+  const VekKnotVector knots = MakeKnots(4, {0, 10});
+  const VekMathPoint kinked[] = {{}, {10, 10, 0}, {3, 20, 0}, {-10, 10, 0}, {}};
+  const double smooth[] = {0, 0, 0, 10, 0, 0, 3, 20, 0, -10, 0, 0, 0, 0, 0};
+  VekNurbsCurve* const loop = m.factory->CreateNurbsCurve(knots, 0, VekMathSetOfPoints(kinked, 5), nullptr);
+  VekCurveClosure ofLoop(m.factory, loop, loop->GetLimits());
+  VekSurfaceClosure ofTube(
+      m.factory, m.factory->CreateTabulatedCylinder(loop, loop->GetLimits(), VekMathDirection(VekMathK), 0, 30));
+  for (const bool isSmooth : {false, true}) {
+    if (isSmooth) loop->Redefine(VekNurbsData(knots, 3, smooth, nullptr));
+    EXPECT_EQ(ofLoop.Run(), 1);
+    EXPECT_EQ(ofLoop.IsClosedG1(), isSmooth);
+    EXPECT_EQ(ofTube.Run(), 1);
+    EXPECT_EQ(ofTube.IsClosedG1(), isSmooth);
   }
 }
 
