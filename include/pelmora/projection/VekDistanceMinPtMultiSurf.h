@@ -34,6 +34,7 @@ class PELMORA_EXPORT VekDistanceMinPtMultiSurf : public VekGeoOperator {
     VekSurface* surface;
     VekSurLimits limits;
     VekMathBox box;
+    unsigned changes;                             // of the surface, when it got the box
     std::unique_ptr<VekDistanceMinPtSur> search;  // made at first use
   };
   void Ask(int cell);

@@ -18,7 +18,7 @@ VekDistanceMinPtMultiSurf::VekDistanceMinPtMultiSurf(VekGeoFactory* factory, Vek
     for (int iv = 0; iv < surfaces->GetNumberOfSurfacesV(); ++iv) {
       Cell cell;
       cell.surface = surfaces->GetSurface(iu, iv, cell.limits);
-      if (cell.surface) cell.surface->GetBoundingBox(cell.limits, cell.box);
+      cell.changes = 0;  // no surface has so few
       cells_.push_back(std::move(cell));
     }
 }
@@ -51,6 +51,10 @@ void VekDistanceMinPtMultiSurf::Ask(int i) {
   constexpr double kClearly = 1e-4;  // resolutions
   Cell& cell = cells_[static_cast<size_t>(i)];
   if (!cell.surface) return VekOzmnull();
+  if (const unsigned changes = cell.surface->GetChangeCounter(); changes != cell.changes) {
+    cell.surface->GetBoundingBox(cell.limits, cell.box);
+    cell.changes = changes;
+  }
   if (distance_ >= 0 && cell.box.SquareDistanceTo(point_) > distance_ * distance_) return;
   if (!cell.search) {
     cell.search.reset(VekCreateDistanceMin(GetFactory(), configuration_.Get(), point_, cell.surface, 1, VekSkillUnrun));

@@ -11,6 +11,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
 #include "VekPlane.h"
+#include "pelmora/projection/VekDistanceMinPtMultiSurf.h"
 #include "pelmora/projection/VekInclusionPtMultiSurf.h"
 
 TEST(MultiSurfaces, PointsOnTheirCells) {
@@ -59,4 +60,25 @@ TEST(MultiSurfaces, PointsOnTheirCells) {
   VekOzmReplayRecord::Arm(nullptr, nullptr);
   EXPECT_EQ(none.GetNumberOfSolutions(), 0);
   CheckReplay("VekInclusionPtMultiSurf", [&](bool isFirst) { count(isFirst ? inner : border, grid, false); });
+}
+
+TEST(MultiSurfaces, ACellThatCameNearIsTheNearest) {
+  TestModel model;
+  VekMultiSurface grid(2, 1);
+  VekPlane* cells[2];
+  for (const int i : {0, 1}) {
+    cells[i] = model.factory->CreatePlane(VekMathPlane(VekMathPoint(10 * i, 0, 0), VekMathVector(0, 0, 1)));
+    grid.SetSurface(i, 0, cells[i], VekSurLimits(0, 0, 10, 10, cells[i]->GetParamReference()));
+  }
+  const VekMathPoint point = cells[0]->EvalPoint(cells[0]->CreateParam(5, 5)) + VekMathVector(0, 0, 3);
+  VekDistanceMinPtMultiSurf nearest(model.factory, model.newest, point, &grid);
+  for (const int cell : {0, 1}) {
+    if (cell == 1) cells[1]->SetPlane(VekMathPlane(VekMathPoint(0, 0, 2), VekMathVector(0, 0, 1)));
+    nearest.Run();
+    double distance, u, v;
+    int iu, iv;
+    nearest.GetResult(distance, iu, iv, u, v);
+    EXPECT_NEAR(distance, cell == 0 ? 3 : 1, 1e-9);
+    EXPECT_EQ(iu, cell);
+  }
 }
