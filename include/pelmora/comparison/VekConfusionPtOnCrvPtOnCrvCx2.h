@@ -7,7 +7,8 @@
 
 // Runs the cheap tests first (equal parameters, the chord, straight curves, a bound of the speed, two polylines) and
 // measures the length only when these leave the result open. The curve is locked from the first run that needs its
-// functions until the operator is deleted. Points are kept while their parameters do not change.
+// functions until the operator is deleted. Points are kept while their parameters and the curve
+// do not change.
 class PELMORA_EXPORT VekConfusionPtOnCrvPtOnCrvCx2 : public VekConfusionPtOnCrvPtOnCrv {
  public:
   // The parameters may come in any order. The factory is the curve's.
@@ -43,6 +44,7 @@ class PELMORA_EXPORT VekConfusionPtOnCrvPtOnCrvCx2 : public VekConfusionPtOnCrvP
   VekMathPoint points_[2];  // at the parameters, when evaluated_ says so
   VekCrvParam params_[2];   // as given
   bool evaluated_[2] = {false, false};
+  unsigned changes_ = 0;    // of the curve, when they were evaluated
   int low_ = 0, high_ = 1;  // indices of the smaller and the larger parameter
   const VekCurve* curve_;
   double tolerance_;

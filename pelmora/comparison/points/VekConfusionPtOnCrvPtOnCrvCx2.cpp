@@ -95,6 +95,10 @@ int VekConfusionPtOnCrvPtOnCrvCx2::RunOperator() {
     confusion_ = true;
     return 0;
   }
+  if (const unsigned changes = curve_->GetChangeCounter(); changes != changes_) {
+    evaluated_[0] = evaluated_[1] = false;
+    changes_ = changes;
+  }
   for (int i = 0; i < 2; ++i) {
     if (!evaluated_[i]) points_[i] = curve_->EvalPoint(params_[i]);
     evaluated_[i] = true;

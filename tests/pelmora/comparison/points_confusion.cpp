@@ -10,6 +10,7 @@
 #include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
@@ -17,6 +18,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
+#include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
@@ -141,6 +143,18 @@ TEST(PointConfusion, KeepsTheTwoSidesOfASeamApart) {
                                      c.surface->CreateParam(c.ub, c.vb), c.surface, c.tolerance);
     op.Run();
     EXPECT_EQ(op.GetConfusion(), c.isConfused) << c.name;
+  }
+}
+
+TEST(PointConfusion, EndsWhenThePipeBelowGetsWider) {
+  Model m;
+  VekCylinder* const pipe = m.factory->CreateCylinder(VekMathAxis(), 5, 0, 9, 0, Vek2PI);
+  const VekCurve* const ring = m.factory->CreatePLine(pipe->CreateParam(0, 4), pipe->CreateParam(6, 4), pipe);
+  VekConfusionPtOnCrvPtOnCrvCx2 op(m.newest, ring->CreateParam(1), ring->CreateParam(2), ring, 3);
+  for (const double radius : {5, 50}) {  // a fifth of a radian
+    pipe->SetRadius(radius);
+    op.Run();
+    EXPECT_EQ(op.GetConfusion(), radius == 5);
   }
 }
 
