@@ -7,6 +7,9 @@
 // The shape is carried by the basic surface: a plane, canonical surface or generic fillet with the size changed when
 // the reference is one and the size stays positive, else a VekProcOffsetSurface. Chains of offsets keep their history
 // here.
+//
+// Offsets of free-form, extruded and turned surfaces follow when these change. Those of a plane, a cylinder or a cone
+// stay as they are when that is redefined (SetPlane, SetRadius, SetOrigin): make them anew.
 class PELMORA_EXPORT VekOffsetSurface : public VekWrappingSurface {
  public:
   // `carrier` is the basic surface: one made by CreateCarrier, or a finished approximation whose parameters are then
