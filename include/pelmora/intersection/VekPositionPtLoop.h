@@ -16,7 +16,8 @@ class VekPCurve;
 //
 // The inside is the bounded region, whatever the orientation of the loop. For a loop that runs around a closed surface,
 // it is the region on its left. Each curve runs from its start to its end, which may be the smaller parameter; gaps
-// between curves are closed by straight lines. The arrays must outlive the operator.
+// between curves are closed by straight lines. The arrays must outlive the operator. The first run reads the curves:
+// after a change of these, make a new operator.
 class PELMORA_EXPORT VekPositionPtLoop : public VekGeoOperator {
  public:
   // The tolerance is the resolution, in space.
