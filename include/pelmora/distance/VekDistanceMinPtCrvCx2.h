@@ -102,7 +102,8 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   double startKnot_ = 0, endKnot_ = 0;  // limits on the multi-form
   double maxSquareDistance_;            // nothing farther is accepted
   double squareDistance_ = -1;
-  VekCrvParam param_;  // the solution; a start parameter before a run that has one
+  VekCrvParam param_;  // the solution
+  VekCrvParam start_;  // given by the caller, see initMode_
   double multiFormParam_ = 0;
   bool isSolution_ = false;
   unsigned initMode_ = 0;    // 1: from the start parameter

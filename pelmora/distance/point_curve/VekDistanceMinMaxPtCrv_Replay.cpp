@@ -85,7 +85,7 @@ void VekDistanceMinMaxPtCrv::WriteInput(VekOzmStream& stream) {
     stream.WriteCrvParam(high_, curve_, "_EndParam");
   }
   stream.WriteLong(static_cast<int>(initMode_), "InitMode");
-  if (initMode_ == 1) stream.WriteCrvParam(param_, curve_, "_Param");
+  if (initMode_ == 1) stream.WriteCrvParam(start_, curve_, "_Param");
   stream.WriteDouble(maxSquareDistance_, "_MaxSqrDist");
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
 }
@@ -204,7 +204,7 @@ void VekDistanceMinMaxPtCrv::Dump(VekOzmOutput& out) {
         << ")\nCrvLimits :Low : " << low_.GetParam() << " ; High : " << high_.GetParam() << "\n";
   if (mode_ != GlobalMinimum) return;
   out << "Initial Mode : " << initMode_;
-  if (initMode_ == 1) out << " with as init param :  " << param_.GetParam();
+  if (initMode_ == 1) out << " with as init param :  " << start_.GetParam();
   out << "\n";
 }
 

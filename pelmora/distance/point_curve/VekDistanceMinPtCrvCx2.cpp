@@ -101,7 +101,7 @@ void VekDistanceMinPtCrvCx2::SetPoint(const VekMathPoint& point) {
 
 void VekDistanceMinPtCrvCx2::SetPointWithInit(const VekMathPoint& point, const VekCrvParam& start) {
   point_ = point;
-  param_ = start;
+  param_ = start_ = start;
   initMode_ = 1;
 }
 
@@ -139,7 +139,7 @@ int VekDistanceMinPtCrvCx2::RunOperator() {
     VekOzmnull();
     return 0;
   }
-  VekRequireFinite(*this, "VekCrvParam", low_, high_, initMode_ == 1 ? param_ : low_);
+  VekRequireFinite(*this, "VekCrvParam", low_, high_, initMode_ == 1 ? start_ : low_);
   if (hasNoRange_) {  // farther than anything
     squareDistance_ = GetModelTolerance().SquareScale() * kNoMaximum;
     return 1;
@@ -254,7 +254,7 @@ int VekDistanceMinPtCrvCx2::RunWithInit(const VekMathPoint& atLow, const VekMath
   if (initMode_ == 0) return kUnusable;
   const double low = low_.GetParam(), high = high_.GetParam();
   const double accuracy = 1e-3 * GetModelTolerance().Epsg();
-  Descent best(*curve_, point_, std::clamp(param_.GetParam(), low, high));
+  Descent best(*curve_, point_, std::clamp(start_.GetParam(), low, high));
   const double end = best.slope < 0 ? high : low;
   bool isFound = FollowDown(*curve_, point_, end, accuracy, best);
   if (best.t == end && atLow.DistanceTo(atHigh) <= GetModelTolerance().Resolution()) {

@@ -89,7 +89,7 @@ void VekDistanceMinPtCrvCx2::WriteInput(VekOzmStream& stream) {
   stream.WritePoint(point_, "_Pt");
   stream.WriteCrvParam(low_, curve_, "_StartParam");
   stream.WriteCrvParam(high_, curve_, "_EndParam");
-  stream.WriteCrvParam(param_, curve_, "Param");
+  stream.WriteCrvParam(initMode_ == 1 ? start_ : param_, curve_, "Param");
   stream.WriteLong(static_cast<int>(initMode_), "InitMode");
   stream.WriteDouble(maxSquareDistance_, "_MaxSqrDist");
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);

@@ -21,11 +21,13 @@
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMathStream.h"
 #include "VekNurbsCurve.h"
 #include "VekPNurbs.h"
 #include "VekPointOnCurve.h"
 #include "VekSphere.h"
+#include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
@@ -115,6 +117,21 @@ TEST(PointCurveOptions, AStartLeadsToTheFootNearIt) {
   beyond.SetLimits(VekCrvLimits(9, -9, line->GetParamReference()));
   beyond.Run();
   EXPECT_NEAR(beyond.GetDistance(), 0, 1e-6);
+}
+
+// An end of the curve is nearer than the foot beside the start. From that end, the way leads down to another foot.
+TEST(PointCurveOptions, EachRunBeginsAtTheGivenStart) {
+  Model model;
+  VekMathSetOfPointsND wave(3);
+  constexpr double kPlaces[][3] = {{0, 12, 0}, {6, 8, 0}, {12, 20, 0}, {16, 8, 0}, {24, 20, 0}};
+  for (const auto& place : kPlaces) wave.AddPoint(place);
+  const VekCurve* const curve = model.factory->CreateSpline(wave);
+  VekDistanceMinPtCrvCx2 op(model.factory, model.newest, VekMathPoint(), curve);
+  op.SetPointWithInit(VekMathPoint(), curve->CreateParam(0.7 * curve->GetEndLimit().GetParam()));
+  for (int run = 0; run < 2; ++run) {
+    op.Run();
+    EXPECT_NEAR(op.GetDistance(), 12, 1e-9) << run;
+  }
 }
 
 TEST(PointCurveOptions, AMultiFormIsACurveWithoutAnObject) {
