@@ -49,6 +49,12 @@ class PatchIntegration : public VekMathIntegration {
  public:
   using VekMathIntegration::VekMathIntegration;
 
+  // Places hold less far from the origin. What lies below that never settles, however short the pieces are.
+  void SetNoise(const double* noise) { std::copy_n(noise, kSize, noise_); }
+  bool CheckError(const int& i, const double* errors, const double* values, const int&) const override {
+    return errors[i] <= noise_[i] * std::fabs(values[kSize - 1]);
+  }
+
   // False where the parts of the integrands do not fall so fast that those of degree 16 and above, which 8 points
   // cannot see, are rounding or nothing against the targets.
   bool IntegrateSmooth(double from, double to, const double* targets, double* results, double* errors) const {
@@ -80,6 +86,9 @@ class PatchIntegration : public VekMathIntegration {
     }
     return true;
   }
+
+ private:
+  double noise_[kSize] = {};  // of the integrals over a unit of area
 };
 
 constexpr size_t kManyPieces = 4;
@@ -270,6 +279,23 @@ void VekMassPropertiesIntegrator::IntegrateSegment(const VekSurParam& from, cons
   Integrate(line, cuts, targets, results, errors);
 }
 
+double VekMassPropertiesIntegrator::GetDistanceFromMean(const double place[2]) const {
+  const VekMathPoint point = surface_.EvalPoint(surface_.CreateParam(place[0], place[1]));
+  VekMathPoint ordered;
+  for (int i = 0; i < 3; ++i) ordered[order_[i]] = point[i];
+  return ordered.DistanceTo(mean_);
+}
+
+// `reach`: how far the surface goes from the mean point.
+void VekMassPropertiesIntegrator::GetNoise(double reach, double* noise) const {
+  constexpr double kRoundings = 20;
+  const double away = (mean_ - VekMathPoint()).Norm();
+  const double area = reach > 0 ? kRoundings * 0x1p-52 * away / reach : 0, weight = isSurfacic_ ? area : area * reach;
+  noise[0] = weight, noise[kSize - 1] = area;
+  std::fill_n(noise + 1, 3, weight * reach);
+  std::fill_n(noise + 4, 6, weight * reach * reach);
+}
+
 void VekMassPropertiesIntegrator::Integrate(const Line& line, const std::vector<double>& cuts, const double* targets,
                                             double* results, double* errors) const {
   std::fill_n(results, kSize, 0.0);
@@ -283,18 +309,21 @@ void VekMassPropertiesIntegrator::Integrate(const Line& line, const std::vector<
     if (to - from <= 1e-13 * whole) continue;
     // How far the outer coordinate runs, and the inner one from the reference: when either is 0, there is no region.
     constexpr int kSamples = 8;
-    double way = 0, reach = 0, before = 0;
+    double way = 0, reach = 0, before = 0, size = 0;
     for (int k = 0; k <= kSamples; ++k) {
       double place[2], speed[2];
       line(from + (to - from) * k / kSamples, place, speed);
       if (k > 0) way += std::fabs(place[outer] - before);
       before = place[outer];
       reach = std::max(reach, std::fabs(place[1 - outer] - reference_));
+      if (k % (kSamples / 2) == 0) size = std::max(size, GetDistanceFromMean(place));
     }
     if (way <= smallest || reach <= smallest) continue;
     Across across(*this);
     Along along(*this, line, across);
-    double shares[kSize], part[kSize], partErrors[kSize];
+    double noise[kSize], shares[kSize], part[kSize], partErrors[kSize];
+    GetNoise(size, noise);
+    across.SetNoise(noise), along.SetNoise(noise);
     for (int i = 0; i < kSize; ++i) {
       shares[i] = targets[i] * (0.5 * (to - from) / whole + 0.5 / static_cast<double>(cuts.size() - 1));
       along.innerTargets_[i] = kInnerShare * shares[i] / way;

@@ -39,6 +39,8 @@ class VekMassPropertiesIntegrator {
   void Integrate(const Line& line, const std::vector<double>& cuts, const double* targets, double* results,
                  double* errors) const;
   void EvalIntegrands(double u, double v, double* values) const;
+  double GetDistanceFromMean(const double place[2]) const;
+  void GetNoise(double reach, double* noise) const;
 
   VekSoftwareConfiguration* configuration_;
   const VekSurface& surface_;

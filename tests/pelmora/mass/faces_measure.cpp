@@ -38,7 +38,8 @@ struct Mass {
   VekMathVector centreError;
 };
 
-Mass Measure(VekSoftwareConfiguration* configuration, const std::vector<Face>& faces, short mode, int direction = -1) {
+Mass Measure(VekSoftwareConfiguration* configuration, const std::vector<Face>& faces, short mode, int direction = -1,
+             IntegrationType type = IntegrationTypeAutomatic) {
   VekMathBox box;
   for (const Face& face : faces) {
     VekMathBox part;
@@ -55,6 +56,7 @@ Mass Measure(VekSoftwareConfiguration* configuration, const std::vector<Face>& f
   for (const Face& face : faces) {
     VekMassProperties3D engine(configuration, isSurfacic, mean, order, targets, relativeTargets, face.surface, nullptr);
     if (direction >= 0) engine.SetIntegrationV(direction != 0);
+    engine.SetIntegrationType(type);
     for (const std::vector<Edge>& loop : face.loops)
       for (const Edge& edge : loop) {
         const VekCrvLimits limits = edge.curve->GetLimits();
@@ -172,6 +174,22 @@ TEST(FaceMeasure, PatchesThatHardlyBendAreQuicklyMeasured) {
   const Mass mass = Measure(model.newest, {model.Whole(sheet)}, 3);
   EXPECT_LT(evaluations, 100 * u * v);
   EXPECT_NEAR(mass.area, kSide * kSide * (1 + kTurn * kTurn), 1e-5 * kSide * kSide);
+}
+
+// Places hold fewer digits there, so that more of them can't be computed.
+TEST(FaceMeasure, ExactOnesTakeNoLongerFarFromTheOrigin) {
+  Bodies model;
+  const auto count = [&](double away) {
+    const auto wave = [&](double u, double v) {
+      return VekMathPoint(away + 50 * u, away + 50 * v, away + 10 * std::cos(3 * u) * std::cos(2 * v));
+    };
+    VekNurbsBiparData data = MakeSplineSurface(model.factory, wave, 50, 50, 4, 4)->GetDefinition();
+    VekSurface* const sheet = VekMakeGeometry<Counted>(model.factory, std::move(data));
+    evaluations = 0;
+    Measure(model.newest, {model.Whole(sheet)}, 3, -1, IntegrationTypeExact);
+    return evaluations;
+  };
+  EXPECT_LE(count(5e5), 1.2 * count(0));
 }
 
 // One face on its own, by the simple constructor, with a side of its border missing: a straight line closes it.
