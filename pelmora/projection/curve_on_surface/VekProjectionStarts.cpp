@@ -563,8 +563,11 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
                                                         double start[3], double influence[2]) const {
   influence[0] = on1.a.Norm() + on1.b.Norm() + on1.rest;
   influence[1] = std::max(on2.a.Norm(), on2.b.Norm()) + on2.f.Norm() + on2.GetRest();
-  // Of a large piece only its bounds are known.
-  if (!(on2.a.SquareNorm() > 0) || !(on2.b.SquareNorm() > 0)) return Verdict::kOpen;
+  // Of a large piece only its bounds are known: it must be halved, however long the curve is.
+  if (!(on2.a.SquareNorm() > 0) || !(on2.b.SquareNorm() > 0)) {
+    influence[0] = 0;
+    return Verdict::kOpen;
+  }
   const double cubic = on2.cubic[0].Norm() + on2.cubic[1].Norm() + on2.cubic[2].Norm() + on2.cubic[3].Norm();
   const double bent =
       on1.b.Norm() + on1.d.Norm() + on1.rest + on2.e.Norm() + on2.f.Norm() + on2.g.Norm() + cubic + on2.GetRest();

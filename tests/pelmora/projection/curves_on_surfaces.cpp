@@ -1829,3 +1829,20 @@ TEST(CurvesOnSurfaces, DistancesReachIntoANotchOfAShortArc) {
     EXPECT_NEAR(farthest, (1 + notched.depth) * (direction ? 1.25 : 1), 1e-4);
   }
 }
+
+// However long the line is, and however small the surface.
+TEST(CurvesOnSurfaces, EndlessLinesAreQuicklyProjectedOnSmallTubes) {
+  TestModel model;
+  const VekMathDirection up(0, 0, 1), slanting(0.3, 0.4, 0.86);
+  VekCurve* const foot = model.factory->CreateCircle(
+      1, VekMathPlane(VekMathPoint(), VekMathDirection(1, 0, 0), VekMathDirection(0, 1, 0)));
+  VekSurface* const tube = model.factory->CreateTabulatedCylinder(foot, foot->GetLimits(), up, 0, 2);
+  const std::unique_ptr<VekProjectionCrvSur> op(
+      VekCreateProjection(model.factory, model.newest, model.factory->CreateLine(VekMathPoint(3, 4.5, 0), up), nullptr,
+                          tube, nullptr, &slanting, VekSkillUnrun));
+  static int calls;  // of the interrupt function: a count of the steps
+  calls = 0;
+  op->EnableInterrupt([](int, int) -> unsigned char { return ++calls > 1000; });
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfCurves(), 2);
+}
