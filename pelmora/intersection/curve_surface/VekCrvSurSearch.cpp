@@ -13,11 +13,13 @@
 
 namespace {
 
-constexpr double kInjective = 0.8;   // the linear part outweighs what else the gap depends on: one crossing at most
-constexpr double kRegular = 0.5;     // the same for the foot on a piece of the surface
-constexpr double kSmallPiece = 0.2;  // tolerances: a piece of this size is one place
-constexpr double kOnBorder = 1e-3;   // tolerances beside the limits that are rounding
-constexpr double kLevel = 1e-6;      // sine of a slope that may be rounding
+constexpr double kInjective = 0.8;     // the linear part outweighs what else the gap depends on: one crossing at most
+constexpr double kRegular = 0.5;       // the same for the foot on a piece of the surface
+constexpr double kSmallPiece = 0.2;    // tolerances: a piece of this size is one place
+constexpr double kOnBorder = 1e-3;     // tolerances beside the limits that are rounding
+constexpr double kLevel = 1e-6;        // sine of a slope that may be rounding
+constexpr double kReached = 1.000001;  // tolerances: a curve just as far away as the tolerance is near
+constexpr double kBeside = 1.25;       // tolerances up to which a curve is followed, to be done with it at once
 constexpr long kMaxVisits = 2000000;
 
 double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVector*> terms) {
@@ -329,13 +331,14 @@ bool VekCrvSurSearch::TreatAlong(const Pair& pair, const VekCurvePieces::Cell& o
   const VekMathVector up = normal / std::sqrt(square);
   // What keeps the two from being separated: how far the curve rises, or how the surface bends.
   const double rise = Sum(up, {&on1.a, &on1.b, &on1.d}) + on1.rest;
-  if (std::fabs(up * gap) <= tolerance_ + tilt) {
+  if (std::fabs(up * gap) <= kBeside * tolerance_ + tilt) {
     VekCrvSurNode node;
     follower_.Place(node, on1.arc, on1.middle);
     node.uv[0] = on2.middle[0] + std::clamp(gap * (on2.b ^ normal) / square, -1.0, 1.0) * on2.half[0];
     node.uv[1] = on2.middle[1] + std::clamp(gap * (normal ^ on2.a) / square, -1.0, 1.0) * on2.half[1];
     // The walk may belong to a neighbour of this piece: then this piece is covered, too.
-    if (follower_.Evaluate(node) && node.distance <= tolerance_ && !IsOnWalk(node) && Explore(node) && CutCovered(pair))
+    if (follower_.Evaluate(node) && node.distance <= kBeside * tolerance_ && !IsOnWalk(node) && Explore(node) &&
+        CutCovered(pair))
       return true;
   }
   const double small = kSmallPiece * tolerance_;
@@ -539,7 +542,7 @@ struct VekCrvSurSearch::Passage {
 
 void VekCrvSurSearch::TakeWalk(const VekCrvSurFollower::Walk& walk) {
   std::vector<Mark> marks = MarkPlaces(walk);
-  const auto isNear = [this](const Mark& mark) { return mark.node.distance <= tolerance_; };
+  const auto isNear = [this](const Mark& mark) { return mark.node.distance <= kReached * tolerance_; };
   for (size_t first = 0; first < marks.size(); ++first) {
     if (!isNear(marks[first])) continue;
     size_t last = first;

@@ -16,10 +16,12 @@
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCone.h"
+#include "VekCylinder.h"
 #include "VekError.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
@@ -342,6 +344,29 @@ TEST(CurveSurfaceShared, ALineBesideABendRunsAlongIt) {
       ASSERT_EQ(op->GetNumberOfCurves(), 1);
       op->NextCurve();
       EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam() - op->GetCurveBoundaries().GetLowParam(), 30, 1e-6);
+    }
+}
+
+// Rounding does not decide whether it is near.
+TEST(CurveSurfaceShared, ALineJustAsFarAwayAsTheToleranceRunsAlongASurface) {
+  const TestModel m;
+  const VekSurface* const post = m.factory->CreateCylinder(
+      VekMathAxis(VekMathPoint(), VekMathDirection(1, 0, 0), VekMathDirection(0, 1, 0), VekMathDirection(0, 0, 1)), 20,
+      0, 50, 0, 6);
+  for (const double tolerance : {0.001, 0.0099, 0.1})
+    for (const double side : {1, -1}) {
+      SCOPED_TRACE(testing::Message() << side * tolerance);
+      const double y = 20 + side * tolerance;
+      const std::unique_ptr<VekIntersectionCrvSur> op(VekCreateIntersection(
+          m.factory, m.newest, m.factory->CreateLine(VekMathPoint(0, y, 1), VekMathPoint(0, y, 41)), post,
+          VekSkillUnrun));
+      op->SetTolerance(tolerance);
+      static int calls;  // of the interrupt function: a count of the steps
+      calls = 0;
+      op->EnableInterrupt([](int, int) -> uchar { return ++calls > 1000; });
+      op->Run();
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      EXPECT_EQ(op->GetNumberOfCurves(), 1);
     }
 }
 
