@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "VekDebugTrace.h"
 #include "VekExtOzmReplay.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -54,9 +55,9 @@ int VekPCrvPatchAnalysisCx2::RunOperator() {
       if (place.GetLocalU() > tolerance && place.GetLocalV() > tolerance) break;
     }
     if (!whole.IsContaining(place, tolerance)) {
-      VekOzmOutput::GetOut() << "VekPCrvPatchAnalysisCx2: ERROR: PCurve point was evaluated outside the underlying "
-                                "surface's max limits. The issue is likely to be due to the input PCurve's "
-                                "definition.\n";
+      VekGetDebugTrace() << "VekPCrvPatchAnalysisCx2: ERROR: PCurve point was evaluated outside the underlying "
+                            "surface's max limits. The issue is likely to be due to the input PCurve's "
+                            "definition.\n";
       return -1;
     }
     if (!passages.empty() && passages.back().iu == place.GetPatchU() && passages.back().iv == place.GetPatchV())

@@ -7,6 +7,7 @@
 #include "VekConnectComputer.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
+#include "VekDebugTrace.h"
 #include "VekOzmOutput.h"
 #include "VekPoint.h"
 #include "VekSurface.h"
@@ -57,8 +58,8 @@ VekSurface* VekArcPiece::CreateBlendSurface(int, const VekBlendArc& rows, int& o
 
 VekSurface* VekArcPiece::CreateConicSurface(const VekBlendArc& rows, int& orientation) const {
   if (rest_ != VekBlendRegular) {
-    VekOzmOutput::GetOut() << "VekConicalFilletConnect: Le connect n'est pas de type VekConnectRegular. Creation de la "
-                              "surface impossible !\n";
+    VekGetDebugTrace() << "VekConicalFilletConnect: Le connect n'est pas de type VekConnectRegular. Creation de la "
+                          "surface impossible !\n";
     return nullptr;
   }
   const double* const row = rows.points[rows.GetNumberOfRows() / 2];

@@ -1,5 +1,6 @@
 #include "VekConnectToolNames.h"
 
+#include "VekDebugTrace.h"
 #include "VekOzmOutput.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
@@ -38,9 +39,8 @@ VekConnectToolNames VekConnectToolNames::Find(const VekConnectTool& tool) {
   if (fillet && fillet->GetContinuityMode() == VekVariableFilletTool::G1)
     return {"VekVariableFilletToolType (G1 mode)", "_VarFilG1"};
   if (tool.GetType() == VekHoldCurveChamferD2ToolType) {
-    VekOzmOutput::GetOut()
-        << "!!! WARNING: The chamfer D2 tool type has been superseded by the chamfer generic D2 tool "
-           "type.\n";
+    VekGetDebugTrace() << "!!! WARNING: The chamfer D2 tool type has been superseded by the chamfer generic D2 tool "
+                          "type.\n";
     const auto* const chamfer = dynamic_cast<const VekChamferTool*>(&tool);
     if (chamfer && chamfer->GetStatusOfApproxChamferMode())
       return {"VekHoldCurveChamferD2ToolType (old Approx)", "_HoldCrvChamfD2Old"};

@@ -5,6 +5,7 @@
 
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
+#include "VekDebugTrace.h"
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
 #include "VekSurface.h"
@@ -44,7 +45,7 @@ double VekMixingFunctionIdeal::Eval(const double* x) const {
 
 void VekMixingFunctionIdeal::Eval(const double* x, int options, double* f, double* gradient, double*) const {
   if (options & kHessian)
-    VekOzmOutput::GetOut() << "#WARNING : " << IsA() << " - Second derivative calculation not implemented \n";
+    VekGetDebugTrace() << "#WARNING : " << IsA() << " - Second derivative calculation not implemented \n";
   VekMathVector points[3], derivatives[3][2];
   for (int i = 0, k = 2; i < 3; k += sides_[i++].GetNumberOfParams()) {
     if (sides_[i].GetCurve()) {

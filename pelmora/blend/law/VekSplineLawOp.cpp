@@ -6,6 +6,7 @@
 
 #include "SolveFunctionX.h"
 #include "VekCreateCloneAndMovePCurve.h"
+#include "VekDebugTrace.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpInError.h"
 #include "VekGeoOpTimer.h"
@@ -280,9 +281,9 @@ bool VekSplineLawOp::HasNewExtremum(const Points& points, bool isTold) const {
           std::fabs(value - b.value) <= least)
         continue;
       if (!isTold) return true;
-      VekOzmOutput::GetOut() << "HXL: Nouvel extremum local dans la loi de rayon dans l'intervalle [" << a.value << ","
-                             << b.value << "]"
-                             << ", valeur = " << value << "\n";
+      VekGetDebugTrace() << "HXL: Nouvel extremum local dans la loi de rayon dans l'intervalle [" << a.value << ","
+                         << b.value << "]"
+                         << ", valeur = " << value << "\n";
       isFound = true;
     }
   }

@@ -1,5 +1,6 @@
 #include "pelmora/blend/VekEuclidianCornerReconvergence.h"
 
+#include "VekDebugTrace.h"
 #include "VekEdgeCurve.h"
 #include "VekFormulaSystem.h"
 #include "VekMathIntervalND.h"
@@ -60,7 +61,7 @@ int VekEuclidianCornerReconvergence::RunOperator() {
   if (!surface_ || !curves_[0] || !curves_[1]) return VekOzmnull(), 1;
   const VekTolerance& tolerance = surface_->GetToleranceObject();
   const auto refuse = [](const char* why) {
-    VekOzmOutput::GetOut() << "** ERROR - VekEuclidianCornerReconvergence : " << why << "\n";
+    VekGetDebugTrace() << "** ERROR - VekEuclidianCornerReconvergence : " << why << "\n";
     return 1;
   };
   if (!(radii_[0] >= 0 && radii_[1] > tolerance.Epsg())) return refuse("Rayons incorrects");

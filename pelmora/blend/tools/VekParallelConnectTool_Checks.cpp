@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "VekDebugTrace.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekLaw.h"
@@ -97,6 +98,6 @@ int VekParallelConnectTool::CheckSmallArcs(double ratio) const {
     if (start < to - same && end > from + same)
       answer = CheckSmall(*law->GetArcFunctionX(arc), end - start, ratio * (high - low), 0);
   }
-  if (answer == 1) VekOzmOutput::GetOut() << "\nZUH>SMALL_ARC_DETECTED\n\n";
+  if (answer == 1) VekGetDebugTrace() << "\nZUH>SMALL_ARC_DETECTED\n\n";
   return answer;
 }

@@ -1,5 +1,6 @@
 #include "pelmora/characteristic/VekReflectCurveCx2.h"
 
+#include "VekDebugTrace.h"
 #include "VekFactoryTools.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
@@ -38,8 +39,8 @@ void VekReflectCurveCx2::SetExtractIsoCurves(uchar on) { lines_->SetExtractIsoCu
 void VekReflectCurveCx2::EnableExtractIsoCurves() { lines_->EnableExtractIsoCurves(); }
 
 int VekReflectCurveCx2::GetIntrinsicSignatureOn() {
-  VekOzmOutput::GetOut() << " attention GetIntrinsicSignatureOn appelé sur un vieux niveau du code"
-                         << GetNumberOfPCurves() << "\n";
+  VekGetDebugTrace() << " attention GetIntrinsicSignatureOn appelé sur un vieux niveau du code" << GetNumberOfPCurves()
+                     << "\n";
   return 0;
 }
 

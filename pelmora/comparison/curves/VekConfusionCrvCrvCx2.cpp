@@ -6,6 +6,7 @@
 #include "SolveFunctionX.h"
 #include "VekConfusionWalk.h"
 #include "VekCurveStretch.h"
+#include "VekDebugTrace.h"
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
@@ -122,8 +123,8 @@ void VekConfusionCrvCrvCx2::FillParamMapping(VekMathSetOfPointsND* pairs) {
   const bool isUsable = !pairs || pairs->GetDimension() == 2;
   mapping_ = isUsable ? pairs : nullptr;
   if (!isUsable)
-    VekOzmOutput::GetOut() << "Error in VekConfusionCrvCrvCx2::FillParamMapping, oParamMapping should\n"
-                              "have dimension 2\n";
+    VekGetDebugTrace() << "Error in VekConfusionCrvCrvCx2::FillParamMapping, oParamMapping should\n"
+                          "have dimension 2\n";
 }
 
 double VekConfusionCrvCrvCx2::GetMaxGap() const { return std::sqrt(maxSquareGap_); }

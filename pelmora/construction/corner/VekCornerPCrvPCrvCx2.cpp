@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "VekDebugTrace.h"
 #include "VekGeoFactory.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
@@ -102,7 +103,7 @@ int VekCornerPCrvPCrvCx2::RunOperator() {
   if (GetOzmLevel(configuration, "VekCornerPCrvPCrvCx2::RunOperator") >=
           VekOzmVersionLevel_CornerPlan_OffsetsStabilization_R21SP1 &&
       (IsOffsetDegenerated(0) || IsOffsetDegenerated(1))) {
-    VekOzmOutput::GetOut() << " !!! Offset(s) degenerated !!! \n";
+    VekGetDebugTrace() << " !!! Offset(s) degenerated !!! \n";
     return 0;
   }
   const VekTangentCircles found = VekFindTangentCircles(GetFactory(), configuration, contacts);

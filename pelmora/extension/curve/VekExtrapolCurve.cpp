@@ -6,6 +6,7 @@
 
 #include "VekBSpline.h"
 #include "VekBisect.h"
+#include "VekDebugTrace.h"
 #include "VekEdgeCurve.h"
 #include "VekExtendSpline.h"
 #include "VekGeoFactory.h"
@@ -197,7 +198,7 @@ void VekExtrapolCurve::RunOnPSpline() {
     VekSurParam place;
     curve.GetSurParam(end, place);
     if (support.IsContaining(place, GetFactory()->GetResolution())) continue;
-    VekOzmOutput::GetOut() << "Invalid PCurve, beyond maxlimits of support. No extrapolation done\n";
+    VekGetDebugTrace() << "Invalid PCurve, beyond maxlimits of support. No extrapolation done\n";
     return;
   }
   ExtendNodes(curve, atHighEnd_, GetParamLength(), 10 * GetModelTolerance().Epsg(), FindLeeway(), 0, 1);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekDebugTrace.h"
 #include "VekFactoryTools.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekFrFNurbsMultiForm.h"
@@ -67,7 +68,7 @@ VekDesextrapolatorCx7::VekDesextrapolatorCx7(VekGeoFactory* factory, VekSoftware
 }
 
 void VekDesextrapolatorCx7::CreateError() const {
-  VekOzmOutput::GetOut() << "VekDesextrapolatorCx7::CreateError The geometry cannont be desextrapolated\n";
+  VekGetDebugTrace() << "VekDesextrapolatorCx7::CreateError The geometry cannont be desextrapolated\n";
   auto* error = new VekGeoObInError(6, "GeoObInInvalidInputType", "VekGeometricObjects");
   error->Throw(__FILE__, __LINE__);
 }

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "VekCylinder.h"
+#include "VekDebugTrace.h"
 #include "VekDraftSurface.h"
 #include "VekDraftSurfaceCreationData.h"
 #include "VekFactoryTools.h"
@@ -99,7 +100,7 @@ void VekExtrapolSurface::GrowOffsetFillet(VekOffsetSurface& surface, Growth grow
   if (growth.IsNone()) return;
   VekSurface *const reference = surface.GetReferenceSurface(), *const basic = reference->GetBasicSurface();
   if (!basic->IsATypeOf(VekGenericFillet::kType)) {
-    VekOzmOutput::GetOut() << " *** VekExtrapolSurface::RunOnOffsetWithRepGenericFillet : anomalie du modele.\n";
+    VekGetDebugTrace() << " *** VekExtrapolSurface::RunOnOffsetWithRepGenericFillet : anomalie du modele.\n";
     return;
   }
   const VekSurLimits former = surface.GetMaxLimits();
@@ -164,7 +165,7 @@ void VekExtrapolSurface::GrowAlongProfile(VekDraftSurface& surface, const Growth
     const double leap = std::max(VekMathPoint(last).DistanceTo(VekMathPoint(next)),
                                  VekMathPoint(last + 3).DistanceTo(VekMathPoint(next + 3)));
     if (leap > GetFactory()->GetResolution()) {  // the draft was made otherwise, and stays as it is
-      VekOzmOutput::GetOut() << "WBQ> gloups !\n";
+      VekGetDebugTrace() << "WBQ> gloups !\n";
       draft.limits = old;
       break;
     }

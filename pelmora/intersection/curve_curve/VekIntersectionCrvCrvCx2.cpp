@@ -4,6 +4,7 @@
 
 #include "VekConfusionStretch.h"
 #include "VekCurve.h"
+#include "VekDebugTrace.h"
 #include "VekGeoFactory.h"
 #include "VekLine.h"
 #include "VekMathCurve.h"
@@ -104,16 +105,16 @@ VekConfusionStretch& VekIntersectionCrvCrvCx2::GetCurrentConfusion(const char* m
 }
 
 int VekIntersectionCrvCrvCx2::GetNumberOfPointSolutions() const {
-  VekOzmOutput::GetOut() << " You should replace the method GetNumberOfPointSolutions of"
-                         << " VekIntersectionCrvCrv by GetNumberOfPoints "
-                         << "\n";
+  VekGetDebugTrace() << " You should replace the method GetNumberOfPointSolutions of"
+                     << " VekIntersectionCrvCrv by GetNumberOfPoints "
+                     << "\n";
   return GetNumberOfPoints();
 }
 
 int VekIntersectionCrvCrvCx2::GetNumberOfCurveSolutions() const {
-  VekOzmOutput::GetOut() << " You should replaced the method GetNumberOfCurveSolutions of"
-                         << " VekIntersectionCrvCrv by GetNumberOfCurves "
-                         << "\n";
+  VekGetDebugTrace() << " You should replaced the method GetNumberOfCurveSolutions of"
+                     << " VekIntersectionCrvCrv by GetNumberOfCurves "
+                     << "\n";
   return GetNumberOfCurves();
 }
 

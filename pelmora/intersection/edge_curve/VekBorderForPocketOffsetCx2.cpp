@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "VekCylinder.h"
+#include "VekDebugTrace.h"
 #include "VekDirectionalSurface.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactoryProtected.h"
@@ -262,8 +263,7 @@ int VekBorderForPocketOffsetCx2::InvertByMapping(const VekCrvParam& onCurve, Vek
   if (border_->EvalPoint(onBorder).DistanceTo(point) <= resolution) return 1;
 
   static std::atomic<int> failures{0};
-  VekOzmOutput::GetOut() << "Compteur = " << ++failures
-                         << " (CPU VekBorderForPocketOffsetCx2::GetSurParamFromCrvParam)\n";
+  VekGetDebugTrace() << "Compteur = " << ++failures << " (CPU VekBorderForPocketOffsetCx2::GetSurParamFromCrvParam)\n";
   const std::unique_ptr<VekDistanceMinPtSur> nearest(
       VekCreateDistanceMin(factory_, configuration_.Get(), point, border_, 0, VekSkillUnrun));
   nearest->SetLimits(border_->GetLimits());

@@ -4,6 +4,7 @@
 #include <memory>
 #include <utility>
 
+#include "VekDebugTrace.h"
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekMapX.h"
@@ -92,8 +93,8 @@ VekIntersectionSign VekReportEdgeCrvSur::GetSignature() {
 
 VekPointOnEdgeCurve* VekReportEdgeCrvSur::GetOuputPointOnEdgeCurve() const {
   if (makesCurves_)
-    VekOzmOutput::GetOut() << "Pb, VekReportEdgeCrvSur::GetOuputPointOnEdgeCurve can be only be called\n"
-                              "when SetNoMergedCurveCreation has been called\n";
+    VekGetDebugTrace() << "Pb, VekReportEdgeCrvSur::GetOuputPointOnEdgeCurve can be only be called\n"
+                          "when SetNoMergedCurveCreation has been called\n";
   return makesCurves_ ? nullptr : output_;
 }
 

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "VekCrvLimits.h"
+#include "VekDebugTrace.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathInterruption.h"
@@ -98,8 +99,7 @@ bool VekMultiSurfaceWalk::Follow(const VekCellPairPlace& from, const VekMathVect
       if (outcome != Stuck) break;
       tryAll(CrossBorders(state, reach, directions));
       if (outcome != Stuck)
-        VekOzmOutput::GetOut()
-            << " solution trouvée avec une plus grande tolerance lors de la selection des surfaces \n";
+        VekGetDebugTrace() << " solution trouvée avec une plus grande tolerance lors de la selection des surfaces \n";
     }
     if (outcome == Stuck) return false;
     std::fill_n(blocked_, 4, short{0});

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "VekCylinder.h"
+#include "VekDebugTrace.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
@@ -254,9 +255,9 @@ void VekIntersectionPlnSurCx2::FindLoopSolutions() {
 // --- Results
 
 int VekIntersectionPlnSurCx2::GetNumberOfCurveSolutions() {
-  VekOzmOutput::GetOut() << " WARNING : use GetNumberOfCurves method instead of"
-                         << " GetNumberOfCurvesSolutions "
-                         << "\n";
+  VekGetDebugTrace() << " WARNING : use GetNumberOfCurves method instead of"
+                     << " GetNumberOfCurvesSolutions "
+                     << "\n";
   return GetNumberOfCurves();
 }
 

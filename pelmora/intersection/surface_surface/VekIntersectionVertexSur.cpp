@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 
+#include "VekDebugTrace.h"
 #include "VekFactoryTools.h"
 #include "VekOzmOutput.h"
 #include "VekSurface.h"
@@ -155,8 +156,8 @@ void VekIntersectionVertexSur::AddCrossing(size_t rank, const Corner& from, cons
   if (!Solve(*target_, limits_, way, VekToleranceOf(factory_).Epsg(), x)) {
     VekSurParam foot;
     if (!CloseIn(way, from.height, to.height, size, x.t, foot)) {
-      VekOzmOutput::GetOut() << (isOnFace ? "Problem in VBF, Newton did not converge\n"
-                                          : "Problem in VBE, Newton did not converge\n");
+      VekGetDebugTrace() << (isOnFace ? "Problem in VBF, Newton did not converge\n"
+                                      : "Problem in VBE, Newton did not converge\n");
       return;
     }
     foot.GetParams(x.u, x.v);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "VekCurve.h"
+#include "VekDebugTrace.h"
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
 #include "VekFormulaBreaks.h"
@@ -410,12 +411,12 @@ class ByFunction : public Reparameterization<VekCurveUserParameterization> {
     if (VekReportMissing(curve_)) return 1;
     VekRequireFinite(*this, "VekCrvLimits", limits_, tolerance_);
     if (!(limits_.GetLowParam() < limits_.GetHighParam())) {
-      VekOzmOutput::GetOut() << "VekCurveUserParameterization : input crvlimits are not valid\n";
+      VekGetDebugTrace() << "VekCurveUserParameterization : input crvlimits are not valid\n";
       return 1;
     }
     const FromFunction old(*function_, limits_);
     if (!old.IsUnique()) {
-      VekOzmOutput::GetOut() << "ERROR : the reparametrization function must be bijective\n";
+      VekGetDebugTrace() << "ERROR : the reparametrization function must be bijective\n";
       return 1;
     }
     Approximate(old);

@@ -4,6 +4,7 @@
 #include <array>
 #include <optional>
 
+#include "VekDebugTrace.h"
 #include "VekDual.h"
 #include "VekFactoryTools.h"
 #include "VekFrFNurbsMultiForm.h"
@@ -27,7 +28,7 @@ VekDual Cross(const Dual2& a, const Dual2& b) { return a.x * b.y - a.y * b.x; }
 
 template <class... Texts>
 int Fail(int status, const Texts&... texts) {
-  ((VekOzmOutput::GetOut() << "VekConicsAsNurbsComputation::CheckData  ") << ... << texts)
+  ((VekGetDebugTrace() << "VekConicsAsNurbsComputation::CheckData  ") << ... << texts)
       << " Return Code " << status << " \n";
   return status;
 }
@@ -127,8 +128,8 @@ void VekConicsAsNurbsComputation::SetDegree(short degree) {
   if (degree == 4 || degree == 5)
     degree_ = degree;
   else
-    VekOzmOutput::GetOut() << "VekConicsAsNurbsComputation::SetDegree  Le degre demande (" << degree
-                           << ") n'est pas bon !=  4, 5\n";
+    VekGetDebugTrace() << "VekConicsAsNurbsComputation::SetDegree  Le degre demande (" << degree
+                       << ") n'est pas bon !=  4, 5\n";
 }
 
 void VekConicsAsNurbsComputation::SetDerivativePlane(const double nine[9]) {
@@ -218,7 +219,7 @@ std::optional<int> FindSide(const std::vector<Dual2>& points, const Dual2& middl
   for (size_t i = 1; i + 1 < points.size(); ++i) {
     const int own = Sign(Cross(half, points[i] - middle).v);
     if (side != 0 && own != side) {
-      VekOzmOutput::GetOut() << "VekConicsAsNurbsComputation::ComputeLocalAxis  Probleme de cote dans les points\n";
+      VekGetDebugTrace() << "VekConicsAsNurbsComputation::ComputeLocalAxis  Probleme de cote dans les points\n";
       return std::nullopt;
     }
     side = own;
@@ -254,7 +255,7 @@ std::optional<std::array<VekDual, 3>> SolveConditions(std::vector<Condition> row
     for (int k = i + 1; k < 3; ++k)
       if (std::fabs(rows[k][i].v) > std::fabs(rows[pivot][i].v)) pivot = k;
     if (std::fabs(rows[pivot][i].v) < 1e-12) {
-      VekOzmOutput::GetOut()
+      VekGetDebugTrace()
           << "VekConicsAsNurbsComputation::ComputeLocalAxis  Les tangentes aux extremites ne sont pas bonnes\n";
       return std::nullopt;
     }

@@ -99,7 +99,7 @@ TEST(VertexOnSurface, IsCrossedBesideAPole) {
   EXPECT_EQ(op->GetNumberOfVBEPoints(), 1);
 }
 
-TEST(VertexOnSurface, TellsOfCrossingsThatItDoesNotReach) {
+TEST(VertexOnSurface, LeavesOutCrossingsThatItDoesNotReach) {
   Model m;
   const VekSurface* const across = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), m.y, m.z));  // x = 0
   const auto op = m.Meet(across, 0.3);
@@ -109,5 +109,5 @@ TEST(VertexOnSurface, TellsOfCrossingsThatItDoesNotReach) {
   VekOzmOutput::GetOut().Flush();
   const std::string told = testing::internal::GetCapturedStdout();
   EXPECT_EQ(op->GetNumberOfVBFPoints(), 0);
-  EXPECT_NE(told.find("Problem in VBF, Newton did not converge"), std::string::npos) << told;
+  EXPECT_EQ(told, "");  // the output belongs to the caller
 }
