@@ -203,6 +203,22 @@ TEST(SystemsRootsSpecial, SwingsBetweenTheSamplesAreNoticed) {
   for (int i = 0; i < 3; ++i) EXPECT_NEAR(roots[i][0], middle + (i - 1) * beside, 1e-9);
 }
 
+// As where a direction turns round. Halving the cells there leads to nothing, however long it goes on.
+TEST(SystemsRootsSpecial, JumpsAreSoonLeft) {
+  int evaluations = 0;
+  Given system(2, [&](const double* x, double* f) {
+    const double sign = x[0] > 0.3 + 0.2 * x[1] ? 1 : -1;
+    f[0] = sign * (x[0] - 0.8), f[1] = sign * (x[1] - 0.4);
+    ++evaluations;
+  });
+  const double box[] = {0, 1, 0, 1};
+  VekMathSetOfPointsND roots(2);
+  ASSERT_EQ(system.Solve(VekMathIntervalND(2, box), roots), VekMathOK);
+  ASSERT_EQ(roots.GetNumberOfPoints(), 1);
+  EXPECT_NEAR(roots[0][0], 0.8, 1e-9);
+  EXPECT_LT(evaluations, 60000);
+}
+
 struct SpecialCase {
   const char* name;
   std::function<VekMathSystem*()> make;

@@ -35,6 +35,7 @@ constexpr double kHalfway = 0.6;      // half, and a margin
 constexpr double kFold = 0.1;         // flatness below which a root can have a partner nearby
 constexpr double kSingular = 1e-5;    // flatness of a root that counts as multiple: polishing leaves half the digits
 constexpr int kFirstSingularTry = 3;  // halvings of each unknown before a place with a singular Jacobian is examined
+constexpr int kFirstJump = 7;         // the same before values that differ are taken for a jump
 
 struct Root {
   double x[kRoom];
@@ -74,6 +75,7 @@ class Search {
   bool IsEmptyBySamples(double* cell) const;
   void Surprise(double* cell, int s, double* surprise) const;
   bool IsResolved(double* cell) const;
+  bool HasJump(double* cell) const;
   void Treat(std::vector<double>& cell);
   void Halve(const std::vector<double>& cell, int k);
   int UnknownThatMoves(double* cell) const;
@@ -257,6 +259,25 @@ bool Search::IsResolved(double* cell) const {
     if (std::max(hidden, 2 * kSwing * unforeseen[i]) > kResolved * reach) return false;
   }
   return true;
+}
+
+// Whether the values of an equation have both signs, and are all far larger than its slopes can change them: a
+// direction turns round there, as where two planes are parallel. Smaller cells show the same.
+bool Search::HasJump(double* cell) const {
+  constexpr double kFar = 10;
+  for (int i = 0; i < n_; ++i) {
+    double least = DBL_MAX, steepest = 0;
+    bool hasSign[2] = {false, false};
+    for (int s = 0; s <= corners_; ++s) {
+      const double* const sample = Sample(cell, s);
+      double change = 0;
+      for (int k = 0; k < n_; ++k) change += std::fabs(sample[n_ + i * n_ + k]) * (High(cell)[k] - Low(cell)[k]);
+      least = std::min(least, std::fabs(sample[i])), steepest = std::max(steepest, change);
+      hasSign[sample[i] > 0] = true;
+    }
+    if (hasSign[0] && hasSign[1] && least > kFar * steepest) return true;
+  }
+  return false;
 }
 
 // Largest row sum of |I - C J| over the samples, C the inverse Jacobian of the centre, unknowns measured by the cell.
@@ -505,6 +526,10 @@ void Search::Treat(std::vector<double>& storage) {
   for (int k = 0; k < n_; ++k) size = std::max(size, (High(cell)[k] - Low(cell)[k]) / Width(k));
   for (int k = 0; k < n_; ++k) x[k] = 0.5 * (Low(cell)[k] + High(cell)[k]);
   if (p_.HoldsNoRoot(Low(cell), High(cell))) return;
+  if (-std::log2(size) >= kFirstJump && HasJump(cell)) {
+    if (!IsExplained(cell)) Newton(x);
+    return;
+  }
 
   VekMathSmallLu lu;
   int widest = UnknownThatMoves(cell);
