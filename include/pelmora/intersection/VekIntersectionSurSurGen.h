@@ -265,6 +265,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void StoreSheet(const VekSharedSheet& sheet);  // stores its regions and lines
   // Stores the region that copies of one surface share. Returns whether it is all of both.
   bool ComputeSharedCopy();
+  // Stores all regions of surfaces with flat cells. Returns whether they are all of both.
+  bool ComputeSharedCells();
   // Stores a curve that is straight in both parameter planes.
   VekSurSurResultCurve* StoreLine(const double* from, const double* to, VekSurSurResultCurveType type);
   bool StoreRing(const VekRing& ring);  // the part on both surfaces; false when one does not hold it

@@ -15,6 +15,7 @@
 #include "VekPlane.h"
 #include "VekRegionPolygon.h"
 #include "VekSharedArea.h"
+#include "VekSharedCells.h"
 #include "VekSharedFlat.h"
 #include "VekSharedSheet.h"
 #include "VekSurSurSearch.h"
@@ -70,6 +71,7 @@ bool LeavesBox(const VekSurSurPair& pair, const VekSurSurPair& searched, const d
 }  // namespace
 
 void VekIntersectionSurSurGen::ComputeInnerBorders() {
+  if (state_->knowsRegions) return;
   const VekSurSurPair& pair = RequirePair();
   const auto endsInside = [&](VekSurSurResultCurve& curve) {
     double ends[2][4];
@@ -138,7 +140,7 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
 
 void VekIntersectionSurSurGen::ComputeConfusedFaces() {
   // Regions on both sides of a seam have each a curve along it, and so all are found before any curve goes.
-  while (FindConfusedFace()) {
+  while (!state_->knowsRegions && FindConfusedFace()) {
   }
   CleanCurveInSurface();
 }
@@ -291,6 +293,49 @@ bool VekIntersectionSurSurGen::ComputeSharedCopy() {
   LeaveRegionsOut();
   state_->areApproximations = true;
   return isAll;
+}
+
+bool VekIntersectionSurSurGen::ComputeSharedCells() {
+  const VekSurSurPair& pair = RequirePair();
+  const std::optional<VekSharedCells> shared = VekSharedCells::Find(pair);
+  if (!shared) return false;
+  state_->knowsRegions = true;
+  double areas[2] = {};
+  std::vector<VekSurSurResultCurve*> holes;
+  for (const VekSharedCells::Loop& loop : shared->borders) {
+    std::vector<VekSurSurResultCurve*> edges;
+    for (const VekSharedCells::Side& side : loop.sides) {
+      if (side.size() == 2) {
+        edges.push_back(StoreLine(side[0].x.data(), side[1].x.data(), CurveOnBorder));
+        continue;
+      }
+      auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+      std::unique_ptr<VekMathSetOfPointsND> data[4];
+      for (int i = 0; i < 4; ++i) data[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
+      for (const VekSharedCells::Node& node : side) {
+        double square = 0, unit[4];
+        for (const double c : node.first) square += c * c;
+        for (size_t k = 0; k < 4; ++k) unit[k] = node.first[k] / std::sqrt(square);
+        track->AddPointWithVector(node.x.data(), unit);
+        data[0]->AddPoint(&node.param), data[1]->AddPoint(node.x.data());
+        data[2]->AddPoint(node.first.data()), data[3]->AddPoint(node.second.data());
+      }
+      edges.push_back(new VekSurSurResultCurve(state_->pair, std::move(track), CurveOnBorder));
+      StoreCurveSolution(edges.back());
+      edges.back()->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
+    }
+    for (const size_t i : {0, 1}) areas[i] += loop.areas[0] > 0 ? std::fabs(loop.areas[i]) : -std::fabs(loop.areas[i]);
+    ComputeIndexes();
+    if (loop.areas[0] > 0)
+      StoreRegion(edges, std::vector<short>(edges.size(), 1), {true, loop.areas[1] > 0});
+  }
+  ComputeIndexes();
+  LeaveRegionsOut();
+  constexpr double kAll = 1 - 1e-6;
+  return std::ranges::all_of(std::array{0, 1}, [&](int side) {
+    return areas[side] >=
+           kAll * pair.domain.GetInterval(2 * side).Length() * pair.domain.GetInterval(2 * side + 1).Length();
+  });
 }
 
 void VekIntersectionSurSurGen::StoreSheet(const VekSharedSheet& sheet) {
