@@ -23,8 +23,8 @@ std::optional<VekFlatCell> VekFlatCell::Find(const VekSurface& surface, const Ve
   flat.normal_ = (corners[2] - corners[0]) ^ (corners[3] - corners[1]);
   const double area = flat.normal_.Norm();
   if (!(area > 0)) return std::nullopt;
-  flat.normal_ *= 1 / area;
-  // Typed corners leave the plane by the resolution, each its own way.
+  flat.normal_ /= area;
+  // Typed corners leave the plane by up to the resolution, each its own way.
   if (std::fabs(flat.twist_ * flat.normal_) > 4 * resolution) return std::nullopt;
   for (int i = 0; i < 4; ++i) {  // convex, and no side is a point
     const VekMathVector side = corners[(i + 1) % 4] - corners[i], next = corners[(i + 2) % 4] - corners[(i + 1) % 4];
@@ -39,6 +39,11 @@ std::optional<VekFlatCell> VekFlatCell::Find(const VekSurface& surface, const Ve
   return flat;
 }
 
+VekMathPoint VekFlatCell::GetCorner(int i) const {
+  const double uv[2] = {i == 1 || i == 2 ? high_[0] : low_[0], i > 1 ? high_[1] : low_[1]};
+  return EvalPoint(uv);
+}
+
 VekMathPoint VekFlatCell::EvalPoint(const double* uv) const {
   const double s = (uv[0] - low_[0]) / (high_[0] - low_[0]), t = (uv[1] - low_[1]) / (high_[1] - low_[1]);
   return origin_ + s * across_[0] + t * across_[1] + s * t * twist_;
@@ -47,8 +52,8 @@ VekMathPoint VekFlatCell::EvalPoint(const double* uv) const {
 void VekFlatCell::EvalDerivatives(const double* uv, VekMathVector& u, VekMathVector& v, VekMathVector& mixed) const {
   const double widths[2] = {high_[0] - low_[0], high_[1] - low_[1]}, s = (uv[0] - low_[0]) / widths[0],
                t = (uv[1] - low_[1]) / widths[1];
-  u = (across_[0] + t * twist_) * (1 / widths[0]), v = (across_[1] + s * twist_) * (1 / widths[1]);
-  mixed = twist_ * (1 / (widths[0] * widths[1]));
+  u = (across_[0] + t * twist_) / widths[0], v = (across_[1] + s * twist_) / widths[1];
+  mixed = twist_ / (widths[0] * widths[1]);
 }
 
 void VekFlatCell::Invert(const VekMathPoint& place, double* uv) const {
@@ -64,48 +69,116 @@ void VekFlatCell::Invert(const VekMathPoint& place, double* uv) const {
   for (int d = 0; d < 2; ++d) uv[d] = std::lerp(low_[d], high_[d], x[d]);
 }
 
+void VekFlatCell::Clamp(double* uv) const {
+  for (int d = 0; d < 2; ++d) uv[d] = std::clamp(uv[d], low_[d], high_[d]);
+}
+
 VekMathBox VekFlatCell::GetBox() const {
-  VekMathBox box(origin_, origin_ + across_[0] + across_[1] + twist_);
-  box.AddInside(origin_ + across_[0]), box.AddInside(origin_ + across_[1]);
+  VekMathBox box(GetCorner(0), GetCorner(2));
+  box.AddInside(GetCorner(1)), box.AddInside(GetCorner(3));
   return box;
 }
 
-std::vector<VekSharedCorner> VekFindCommonPart(const VekFlatCell& a, const VekFlatCell& b, double resolution) {
-  // A common part narrower than a hundred resolutions would hide a larger angle.
-  constexpr double kLeastSine = 0.01;
-  if ((a.GetNormal() ^ b.GetNormal()).Norm() > kLeastSine) return {};
-  const VekFlatCell* const cells[2] = {&a, &b};
-  const auto getCorner = [&](int side, int i) {
-    const VekFlatCell& cell = *cells[side];
-    const double uv[2] = {i == 1 || i == 2 ? cell.GetHigh(0) : cell.GetLow(0), i > 1 ? cell.GetHigh(1) : cell.GetLow(1)};
-    return cell.EvalPoint(uv);
-  };
-  const VekMathPoint origin = getCorner(0, 0);
-  VekMathVector x = getCorner(0, 1) - origin;
-  x -= (x * a.GetNormal()) * a.GetNormal();
-  x.Normalize();
-  const VekMathVector y = a.GetNormal() ^ x;
-  const auto flatten = [&](const VekMathPoint& place) { return VekFlat{(place - origin) * x, (place - origin) * y}; };
+namespace {
+
+using Place = VekFlatMeeting::Place;
+
+class Meeting {
+ public:
+  Meeting(const VekFlatCell& a, const VekFlatCell& b, double resolution) : cells_{&a, &b}, resolution_(resolution) {}
+
+  void MeetAcross(VekFlatMeeting& found) const;  // planes that cross
+  void MeetAlong(VekFlatMeeting& found) const;   // nearly parallel ones
+
+ private:
   struct Corner {
     VekFlat place;
     int constant;  // the unknown that is so on the way to the next one
   };
-  double low = HUGE_VAL, high = -HUGE_VAL;
-  std::vector<Corner> part, rest;
+  struct Stretch {  // of a line
+    double start, end;
+  };
+  Stretch Clip(int side, const VekMathPoint& from, const VekMathVector& way, double near) const;
+  Place Locate(const VekMathPoint& place) const;
+  double GetHeight(const Place& x) const;  // of the second cell above the first one
+  std::vector<VekFlatMeeting::Corner> FindOverlap() const;
+  void AddSides(VekFlatMeeting& found) const;
+  void AddStretch(const VekMathPoint& from, const VekMathVector& way, const Stretch& stretch,
+                  VekFlatMeeting& found) const;
+
+  const VekFlatCell* const cells_[2];
+  const double resolution_;
+};
+
+// Where a line in the plane of a cell lies in that cell. A side that runs along the line may lie a little beside it.
+Meeting::Stretch Meeting::Clip(int side, const VekMathPoint& from, const VekMathVector& way, double near) const {
+  const VekFlatCell& cell = *cells_[side];
+  Stretch stretch{-HUGE_VAL, HUGE_VAL};
   for (int i = 0; i < 4; ++i) {
-    const VekMathPoint place = getCorner(1, i);
-    const double height = (place - origin) * a.GetNormal();
-    low = std::min(low, height), high = std::max(high, height);
-    part.push_back({flatten(place), i % 2 ? 2 : 3});
+    const VekMathPoint corner = cell.GetCorner(i);
+    const VekMathVector along = cell.GetCorner((i + 1) % 4) - corner;
+    const double length = along.Norm(), inside = (cell.GetNormal() ^ along) * (from - corner) / length,
+                 slope = (cell.GetNormal() ^ along) * way / length;
+    const double left = inside + (std::fabs(slope) * length <= 2 * near ? near : 0);
+    if (slope > 0)
+      stretch.start = std::max(stretch.start, -left / slope);
+    else if (slope < 0)
+      stretch.end = std::min(stretch.end, -left / slope);
+    else if (left < 0)
+      return {HUGE_VAL, -HUGE_VAL};
   }
-  if (low > resolution || high < -resolution) return {};
-  if (a.GetNormal() * b.GetNormal() < 0) {
-    std::reverse(part.begin(), part.end());
-    for (size_t i = 0; i < 4; ++i) part[i].constant = i % 2 ? 2 : 3;
+  return stretch;
+}
+
+// The places on both cells that are nearest to one beside them.
+Place Meeting::Locate(const VekMathPoint& place) const {
+  Place x;
+  VekMathPoint at = place;
+  for (const size_t side : {1, 0, 1}) {
+    double* const uv = x.data() + 2 * side;
+    cells_[side]->Invert(at, uv), cells_[side]->Clamp(uv);
+    at = cells_[side]->EvalPoint(uv);
   }
-  for (int i = 0; i < 4 && !part.empty(); ++i) {
-    const VekFlat from = flatten(getCorner(0, i)), way = flatten(getCorner(0, (i + 1) % 4)) - from;
-    const int own = i % 2 ? 0 : 1;
+  return x;
+}
+
+double Meeting::GetHeight(const Place& x) const {
+  return (cells_[1]->EvalPoint(x.data() + 2) - cells_[0]->EvalPoint(x.data())) * cells_[0]->GetNormal();
+}
+
+void Meeting::AddStretch(const VekMathPoint& from, const VekMathVector& way, const Stretch& stretch,
+                         VekFlatMeeting& found) const {
+  if (!(stretch.end >= stretch.start - resolution_)) return;
+  if (stretch.end > stretch.start + resolution_)
+    found.lines.push_back({Locate(from + stretch.start * way), Locate(from + stretch.end * way)});
+  else
+    found.points.push_back(Locate(from + 0.5 * (stretch.start + stretch.end) * way));
+}
+
+void Meeting::MeetAcross(VekFlatMeeting& found) const {
+  const VekMathVector &n = cells_[0]->GetNormal(), &m = cells_[1]->GetNormal(), way = n ^ m;
+  const double sine = way.Norm();
+  const VekMathPoint centre = cells_[1]->GetCorner(0) + 0.5 * (cells_[1]->GetCorner(2) - cells_[1]->GetCorner(0)),
+                     from = centre - (n - (n * m) * m) * (cells_[0]->GetHeight(centre) / (sine * sine));
+  // A side that lies on the other plane may be off it by the resolution: then the planes cross so far beside it.
+  const double near = resolution_ / sine;
+  const Stretch a = Clip(0, from, way / sine, near), b = Clip(1, from, way / sine, near);
+  AddStretch(from, way / sine, {std::max(a.start, b.start), std::min(a.end, b.end)}, found);
+}
+
+// The part of the first plane over which both cells lie.
+std::vector<VekFlatMeeting::Corner> Meeting::FindOverlap() const {
+  const VekFlatCell &a = *cells_[0], &b = *cells_[1];
+  const VekMathPoint origin = a.GetCorner(0);
+  VekMathVector x = a.GetCorner(1) - origin;
+  x -= (x * a.GetNormal()) * a.GetNormal(), x.Normalize();
+  const VekMathVector y = a.GetNormal() ^ x;
+  const auto flatten = [&](const VekMathPoint& place) { return VekFlat{(place - origin) * x, (place - origin) * y}; };
+  std::vector<Corner> part, rest;
+  const bool isTurned = a.GetNormal() * b.GetNormal() < 0;
+  for (int i = 0; i < 4; ++i) part.push_back({flatten(b.GetCorner(isTurned ? 3 - i : i)), i % 2 ? 2 : 3});
+  for (int i = 0; i < 4; ++i) {
+    const VekFlat from = flatten(a.GetCorner(i)), way = flatten(a.GetCorner((i + 1) % 4)) - from;
     rest.clear();
     for (size_t j = 0; j < part.size(); ++j) {
       const Corner &here = part[j], &next = part[(j + 1) % part.size()];
@@ -113,38 +186,99 @@ std::vector<VekSharedCorner> VekFindCommonPart(const VekFlatCell& a, const VekFl
       if (before >= 0) rest.push_back(here);
       if ((before >= 0) == (after >= 0)) continue;
       const VekFlat at = here.place + (next.place - here.place) * (before / (before - after));
-      rest.push_back({at, before >= 0 ? own : here.constant});
+      rest.push_back({at, before < 0 ? here.constant : i % 2 ? 0 : 1});
     }
     part.swap(rest);
   }
-  std::vector<VekSharedCorner> corners;
-  for (const Corner& corner : part) {
-    const VekMathPoint place = origin + corner.place.x * x + corner.place.y * y;
-    VekSharedCorner shared{{}, corner.constant};
-    for (int side = 0; side < 2; ++side) {
-      double* const uv = shared.x.data() + 2 * side;
-      cells[side]->Invert(place, uv);
-      for (int d = 0; d < 2; ++d) uv[d] = std::clamp(uv[d], cells[side]->GetLow(d), cells[side]->GetHigh(d));
-    }
-    corners.push_back(shared);
+  double area = 0, length = 0;
+  for (size_t i = 0; i < part.size(); ++i) {
+    const VekFlat here = part[i].place - part[0].place, next = part[(i + 1) % part.size()].place - part[0].place;
+    area += 0.5 * Cross(here, next), length += Norm(next - here);
   }
-  const size_t n = corners.size();
-  for (size_t i = 0; i < n; ++i) {  // both ends of a side lie on it, without rounding
+  std::vector<VekFlatMeeting::Corner> corners;
+  if (!(2 * area > resolution_ * length)) return corners;
+  for (const Corner& corner : part) {
+    VekFlatMeeting::Corner found{{}, corner.constant};
+    for (const size_t side : {0, 1}) {
+      double* const uv = found.x.data() + 2 * side;
+      cells_[side]->Invert(origin + corner.place.x * x + corner.place.y * y, uv), cells_[side]->Clamp(uv);
+    }
+    corners.push_back(found);
+  }
+  for (size_t i = 0; i < corners.size(); ++i) {  // both ends of a side lie on it, without rounding
     const size_t k = static_cast<size_t>(corners[i].constant);
     const int d = corners[i].constant % 2;
-    const VekFlatCell& cell = *cells[k / 2];
+    const VekFlatCell& cell = *cells_[k / 2];
     const double value = corners[i].x[k];
-    corners[i].x[k] = corners[(i + 1) % n].x[k] =
+    corners[i].x[k] = corners[(i + 1) % corners.size()].x[k] =
         value - cell.GetLow(d) < cell.GetHigh(d) - value ? cell.GetLow(d) : cell.GetHigh(d);
   }
-  for (size_t i = 0; i < n; ++i) {
-    const std::array<double, 4>&here = corners[i].x, &next = corners[(i + 1) % n].x;
-    for (const double share : {0., 0.5}) {
-      double at[4];
-      for (size_t k = 0; k < 4; ++k) at[k] = std::lerp(here[k], next[k], share);
-      if (share > 0) b.Invert(a.EvalPoint(at), at + 2);
-      if (a.EvalPoint(at).DistanceTo(b.EvalPoint(at + 2)) > resolution) return {};
+  return corners;
+}
+
+// Sides that lie on the other cell as a whole, as far as that reaches, and else corners that do.
+void Meeting::AddSides(VekFlatMeeting& found) const {
+  for (const int side : {0, 1}) {
+    const VekFlatCell &own = *cells_[side], &other = *cells_[1 - side];
+    for (int i = 0; i < 4; ++i) {
+      const VekMathPoint from = own.GetCorner(i);
+      VekMathVector way = own.GetCorner((i + 1) % 4) - from;
+      const double length = way.Norm();
+      way /= length;
+      Stretch stretch = Clip(1 - side, from, way, resolution_);
+      stretch.start = std::max(stretch.start, 0.), stretch.end = std::min(stretch.end, length);
+      if (std::max(std::fabs(other.GetHeight(from + stretch.start * way)),
+                   std::fabs(other.GetHeight(from + stretch.end * way))) <= resolution_)
+        AddStretch(from, way, stretch, found);
     }
   }
-  return corners;
+}
+
+void Meeting::MeetAlong(VekFlatMeeting& found) const {
+  double low = HUGE_VAL, high = -HUGE_VAL;
+  for (int i = 0; i < 4; ++i) {
+    const double height = cells_[0]->GetHeight(cells_[1]->GetCorner(i));
+    low = std::min(low, height), high = std::max(high, height);
+  }
+  if (low > resolution_ || high < -resolution_) return;
+  const std::vector<VekFlatMeeting::Corner> overlap = FindOverlap();
+  std::vector<std::pair<double, Place>> heights;
+  for (size_t i = 0; i < overlap.size(); ++i) {
+    const Place &here = overlap[i].x, &next = overlap[(i + 1) % overlap.size()].x;
+    heights.emplace_back(GetHeight(here), here);
+    const double middle[2] = {0.5 * (here[0] + next[0]), 0.5 * (here[1] + next[1])};
+    const Place between = Locate(cells_[0]->EvalPoint(middle));
+    heights.emplace_back(GetHeight(between), between);
+  }
+  const auto [least, most] = std::minmax_element(heights.begin(), heights.end());
+  if (!heights.empty() && least->first >= -resolution_ && most->first <= resolution_) {
+    found.area = overlap;
+  } else if (!heights.empty() && least->first < -resolution_ && most->first > resolution_) {
+    std::vector<Place> ends;
+    for (size_t i = 0; i < heights.size(); ++i) {
+      const auto& [height, x] = heights[i];
+      const auto& [after, y] = heights[(i + 1) % heights.size()];
+      if ((height < 0) == (after < 0)) continue;
+      const double share = height / (height - after), uv[2] = {std::lerp(x[0], y[0], share), std::lerp(x[1], y[1], share)};
+      ends.push_back(Locate(cells_[0]->EvalPoint(uv)));
+    }
+    found.lines.push_back({ends.front(), ends.back()});
+  } else {
+    AddSides(found);
+  }
+}
+
+}  // namespace
+
+VekFlatMeeting VekMeetFlatCells(const VekFlatCell& a, const VekFlatCell& b, double resolution) {
+  // Planes at smaller angles keep within the resolution over a hundred of them: these may be one.
+  constexpr double kLeastSine = 0.01;
+  const Meeting meeting(a, b, resolution);
+  VekFlatMeeting found;
+  if ((a.GetNormal() ^ b.GetNormal()).Norm() > kLeastSine)
+    meeting.MeetAcross(found);
+  else
+    meeting.MeetAlong(found);
+  if (!found.lines.empty()) found.points.clear();
+  return found;
 }

@@ -21,10 +21,13 @@ class VekFlatCell {
   double GetLow(int d) const { return low_[d]; }
   double GetHigh(int d) const { return high_[d]; }
   double GetSpeed(int d) const { return across_[d].Norm() / (high_[d] - low_[d]); }  // in space, about
-  const VekMathVector& GetNormal() const { return normal_; }                          // of unit length
+  const VekMathVector& GetNormal() const { return normal_; }                         // of unit length
+  VekMathPoint GetCorner(int i) const;  // 0 to 3: around the cell, from the low end of both parameters along u
+  double GetHeight(const VekMathPoint& place) const { return (place - origin_) * normal_; }  // above its plane
   VekMathPoint EvalPoint(const double* uv) const;
-  void EvalDerivatives(const double* uv, VekMathVector& u, VekMathVector& v, VekMathVector& uv2) const;
-  void Invert(const VekMathPoint& place, double* uv) const;  // the nearest one
+  void EvalDerivatives(const double* uv, VekMathVector& u, VekMathVector& v, VekMathVector& mixed) const;
+  void Invert(const VekMathPoint& place, double* uv) const;  // the nearest place of the plane
+  void Clamp(double* uv) const;                              // into the cell
   VekMathBox GetBox() const;
 
  private:
@@ -34,12 +37,20 @@ class VekFlatCell {
   VekMathVector normal_;
 };
 
-// A corner of what two cells share: (u1, v1, u2, v2), and the unknown that is constant from there to the next corner.
-struct VekSharedCorner {
-  std::array<double, 4> x;
-  int constant;
+// What two flat cells have in common. Places are (u1, v1, u2, v2).
+struct VekFlatMeeting {
+  using Place = std::array<double, 4>;
+  struct Corner {
+    Place x;
+    int constant;  // the unknown that is constant from here to the next corner
+  };
+  struct Line {
+    Place start, end;
+  };
+  // The area over which they are one, wider than the resolution: with it on the left, as seen on the first cell. Then
+  // there are no lines and points.
+  std::vector<Corner> area;
+  std::vector<Line> lines;    // in which they cross or touch
+  std::vector<Place> points;  // the same; only when there are no lines
 };
-
-// The common part of two cells that are one: corners with the part on the left, as seen on the first cell. Empty for
-// cells that only cross or touch: that are farther apart than the resolution anywhere on their common part.
-std::vector<VekSharedCorner> VekFindCommonPart(const VekFlatCell& a, const VekFlatCell& b, double resolution);
+VekFlatMeeting VekMeetFlatCells(const VekFlatCell& a, const VekFlatCell& b, double resolution);

@@ -93,9 +93,10 @@ void VekIntersectionSurSurGen::Run2() {
   if (!IsIntersecting()) return;
   if (state_->searchesRegions && state_->searchesLoops && state_->searchBox.IsEmpty() && !state_->reaches[0] &&
       !state_->reaches[1] &&
-      (ComputeSharedSheet() || ComputeSharedBall() || ComputeSharedFlat() || ComputeCoaxialSections()))
+      (ComputeSharedSheet() || ComputeSharedBall() || ComputeSharedFlat() || ComputeFoldedSheets() ||
+       ComputeCoaxialSections()))
     return;
-  if (state_->searchesRegions && (ComputeSharedCells() || (!state_->knowsRegions && ComputeSharedCopy()))) return;
+  if (state_->searchesRegions && ComputeSharedCopy()) return;
   ComputeBorderPoints();
   if (state_->searchesRegions) {
     ComputeInnerBorders();
@@ -183,7 +184,7 @@ void VekIntersectionSurSurGen::Reset() {
   state_->points.clear(), state_->regions.clear(), state_->curves.clear(), state_->contacts.clear();
   state_->sharedPlaces.clear();
   state_->point = state_->curve = state_->region = -1;
-  state_->numberOfIndexes = 0, state_->knowsRegions = state_->areApproximations = false;
+  state_->numberOfIndexes = 0, state_->areApproximations = false;
   state_->search.reset(), state_->searchPair.reset(), state_->pair.reset(), state_->widePair.reset();
 }
 

@@ -7,6 +7,7 @@
 
 #include "VekCommonNormal.h"
 #include "VekEdgeCurve.h"
+#include "VekFoldedSheets.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOverlapFollower.h"
@@ -15,7 +16,6 @@
 #include "VekPlane.h"
 #include "VekRegionPolygon.h"
 #include "VekSharedArea.h"
-#include "VekSharedCells.h"
 #include "VekSharedFlat.h"
 #include "VekSharedSheet.h"
 #include "VekSurSurSearch.h"
@@ -71,7 +71,6 @@ bool LeavesBox(const VekSurSurPair& pair, const VekSurSurPair& searched, const d
 }  // namespace
 
 void VekIntersectionSurSurGen::ComputeInnerBorders() {
-  if (state_->knowsRegions) return;
   const VekSurSurPair& pair = RequirePair();
   const auto endsInside = [&](VekSurSurResultCurve& curve) {
     double ends[2][4];
@@ -140,7 +139,7 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
 
 void VekIntersectionSurSurGen::ComputeConfusedFaces() {
   // Regions on both sides of a seam have each a curve along it, and so all are found before any curve goes.
-  while (!state_->knowsRegions && FindConfusedFace()) {
+  while (FindConfusedFace()) {
   }
   CleanCurveInSurface();
 }
@@ -295,47 +294,47 @@ bool VekIntersectionSurSurGen::ComputeSharedCopy() {
   return isAll;
 }
 
-bool VekIntersectionSurSurGen::ComputeSharedCells() {
+bool VekIntersectionSurSurGen::ComputeFoldedSheets() {
   const VekSurSurPair& pair = RequirePair();
-  const std::optional<VekSharedCells> shared = VekSharedCells::Find(pair);
-  if (!shared) return false;
-  state_->knowsRegions = true;
-  double areas[2] = {};
-  std::vector<VekSurSurResultCurve*> holes;
-  for (const VekSharedCells::Loop& loop : shared->borders) {
-    std::vector<VekSurSurResultCurve*> edges;
-    for (const VekSharedCells::Side& side : loop.sides) {
-      if (side.size() == 2) {
-        edges.push_back(StoreLine(side[0].x.data(), side[1].x.data(), CurveOnBorder));
-        continue;
-      }
-      auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
-      std::unique_ptr<VekMathSetOfPointsND> data[4];
-      for (int i = 0; i < 4; ++i) data[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
-      for (const VekSharedCells::Node& node : side) {
-        double square = 0, unit[4];
-        for (const double c : node.first) square += c * c;
-        for (size_t k = 0; k < 4; ++k) unit[k] = node.first[k] / std::sqrt(square);
-        track->AddPointWithVector(node.x.data(), unit);
-        data[0]->AddPoint(&node.param), data[1]->AddPoint(node.x.data());
-        data[2]->AddPoint(node.first.data()), data[3]->AddPoint(node.second.data());
-      }
-      edges.push_back(new VekSurSurResultCurve(state_->pair, std::move(track), CurveOnBorder));
-      StoreCurveSolution(edges.back());
-      edges.back()->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
+  const std::optional<VekFoldedSheets> sheets = VekFoldedSheets::Find(pair);
+  if (!sheets) return false;
+  const auto store = [&](const VekFoldedSheets::Curve& nodes) {
+    const VekFoldedSheets::Place &from = nodes.front().x, &to = nodes.back().x;
+    bool isOnBorder = false;
+    for (int k = 0; k < 4; ++k) {
+      const double value = from[static_cast<size_t>(k)];
+      isOnBorder |= value == to[static_cast<size_t>(k)] &&
+                    (value == pair.domain.GetMin(k) || value == pair.domain.GetMax(k));
     }
-    for (const size_t i : {0, 1}) areas[i] += loop.areas[0] > 0 ? std::fabs(loop.areas[i]) : -std::fabs(loop.areas[i]);
+    const VekSurSurResultCurveType type = isOnBorder ? CurveOnBorder : CurveMarched;
+    if (nodes.size() == 2) return StoreLine(from.data(), to.data(), type);
+    auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+    std::unique_ptr<VekMathSetOfPointsND> data[4];
+    for (int i = 0; i < 4; ++i) data[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
+    for (const VekFoldedSheets::Node& node : nodes) {
+      double square = 0, unit[4];
+      for (const double c : node.first) square += c * c;
+      for (size_t k = 0; k < 4; ++k) unit[k] = node.first[k] / std::sqrt(square);
+      track->AddPointWithVector(node.x.data(), unit);
+      data[0]->AddPoint(&node.param), data[1]->AddPoint(node.x.data());
+      data[2]->AddPoint(node.first.data()), data[3]->AddPoint(node.second.data());
+    }
+    auto* const curve = new VekSurSurResultCurve(state_->pair, std::move(track), type);
+    StoreCurveSolution(curve);
+    curve->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
+    return curve;
+  };
+  for (const VekFoldedSheets::Border& border : sheets->borders) {
+    std::vector<VekSurSurResultCurve*> edges;
+    for (const VekFoldedSheets::Curve& curve : border.curves) edges.push_back(store(curve));
     ComputeIndexes();
-    if (loop.areas[0] > 0)
-      StoreRegion(edges, std::vector<short>(edges.size(), 1), {true, loop.areas[1] > 0});
+    if (border.areas[0] > 0) StoreRegion(edges, std::vector<short>(edges.size(), 1), {true, border.areas[1] > 0});
   }
+  for (const VekFoldedSheets::Curve& line : sheets->lines) store(line);
+  for (const VekFoldedSheets::Place& place : sheets->points)
+    StorePointSolution(place.data(), PtPlain, InitBorderBorder);
   ComputeIndexes();
-  LeaveRegionsOut();
-  constexpr double kAll = 1 - 1e-6;
-  return std::ranges::all_of(std::array{0, 1}, [&](int side) {
-    return areas[side] >=
-           kAll * pair.domain.GetInterval(2 * side).Length() * pair.domain.GetInterval(2 * side + 1).Length();
-  });
+  return true;
 }
 
 void VekIntersectionSurSurGen::StoreSheet(const VekSharedSheet& sheet) {

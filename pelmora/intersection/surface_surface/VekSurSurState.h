@@ -57,7 +57,6 @@ struct VekSurSurState {
   std::vector<std::unique_ptr<VekSurSurResultLoop>> regions;
   std::vector<VekSurSurCurveRef> contacts;  // lines from corners of regions; they join the curves after all regions
   std::vector<std::array<double, 4>> sharedPlaces;  // beside creases, where the surfaces lie on each other
-  bool knowsRegions = false;  // all of them: the search looks for none
   bool areApproximations = false;  // of each other, where they coincide: they cross again and again beside it
   int numberOfIndexes = 0;
 

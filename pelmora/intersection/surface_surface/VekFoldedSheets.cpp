@@ -1,0 +1,410 @@
+#include "VekFoldedSheets.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <memory>
+#include <set>
+
+#include "VekBoxTree.h"
+#include "VekFlatCell.h"
+#include "VekMathConstants.h"
+#include "VekMathInterruption.h"
+#include "VekPlacesInSpace.h"
+#include "VekSurSurPair.h"
+#include "VekSurface.h"
+
+namespace {
+
+using Place = VekFoldedSheets::Place;
+using Curve = VekFoldedSheets::Curve;
+
+struct Cells {
+  const VekFlatCell* of[2];
+
+  double GetSpeed(size_t k) const { return of[k / 2]->GetSpeed(static_cast<int>(k % 2)); }
+  VekMathPoint EvalPoint(const Place& x) const {  // half way between both
+    const VekMathPoint first = of[0]->EvalPoint(x.data());
+    return first + 0.5 * (of[1]->EvalPoint(x.data() + 2) - first);
+  }
+  Place Invert(const VekMathPoint& place) const {
+    Place x;
+    for (const size_t side : {0, 1}) of[side]->Invert(place, x.data() + 2 * side), of[side]->Clamp(x.data() + 2 * side);
+    return x;
+  }
+};
+
+struct Piece {  // of a side of a common area, or of a line
+  Cells cells;
+  Place start, end;
+  size_t from, to;  // numbers of corners
+};
+using Pieces = std::vector<Piece>;
+
+// What is nearer than the resolution has one number.
+class Corners {
+ public:
+  // `arePlaces`: whether one point on other parts of the surfaces, as on both sides of a seam, is another corner.
+  Corners(const VekSurSurPair& pair, bool arePlaces) : pair_(pair), arePlaces_(arePlaces) {}
+
+  size_t Add(const VekMathPoint& point, const Place& x) {
+    size_t known = points_.size();
+    places_.VisitNear(point, pair_.resolution, [&](size_t i) {
+      if (i < known && points_[i].DistanceTo(point) <= pair_.resolution && IsSame(i, x)) known = i;
+    });
+    if (known == points_.size()) points_.push_back(point), xs_.push_back(x), places_.Add(point);
+    return known;
+  }
+  const VekMathPoint& operator[](size_t i) const { return points_[i]; }
+
+  // Cuts a piece where other corners lie on it.
+  void Divide(const Piece& whole, Pieces& pieces) const {
+    const VekMathPoint from = points_[whole.from];
+    const VekMathVector way = points_[whole.to] - from;
+    const double length = way.Norm();
+    struct Cut {
+      double along;
+      size_t corner;
+      Place x;
+    };
+    std::vector<Cut> cuts;
+    places_.VisitNear(from + 0.5 * way, 0.5 * length, [&](size_t i) {
+      const VekMathVector step = points_[i] - from;
+      const double along = step * way / length;
+      if (i == whole.from || i == whole.to || along <= 0 || along >= length ||
+          (step - way * (along / length)).Norm() > pair_.resolution)
+        return;
+      Place x = whole.cells.Invert(points_[i]);
+      for (size_t k = 0; k < 4; ++k)
+        if (whole.start[k] == whole.end[k]) x[k] = whole.start[k];
+      if (IsSame(i, x)) cuts.push_back({along, i, x});
+    });
+    std::sort(cuts.begin(), cuts.end(), [](const Cut& a, const Cut& b) { return a.along < b.along; });
+    Piece piece = whole;
+    for (const Cut& cut : cuts) {
+      piece.to = cut.corner, piece.end = cut.x;
+      pieces.push_back(piece);
+      piece.from = cut.corner, piece.start = cut.x;
+    }
+    piece.to = whole.to, piece.end = whole.end;
+    pieces.push_back(piece);
+  }
+
+ private:
+  bool IsSame(size_t i, const Place& x) const { return !arePlaces_ || pair_.IsSamePlace(xs_[i].data(), x.data()); }
+
+  const VekSurSurPair& pair_;
+  const bool arePlaces_;
+  std::vector<VekMathPoint> points_;
+  std::vector<Place> xs_;
+  VekPlacesInSpace places_;
+};
+
+class Joint {
+ public:
+  explicit Joint(const VekSurSurPair& pair) : pair_(pair), corners_(pair, true), spots_(pair, false) {}
+
+  void Add(const Cells& cells, const VekFlatMeeting& meeting);
+  VekFoldedSheets Join();
+
+ private:
+  struct Area {  // a common one of two cells, which is convex
+    VekMathVector normal;
+    std::vector<VekMathPoint> corners;
+  };
+  void AddArea(const Cells& cells, const std::vector<VekFlatMeeting::Corner>& area);
+  void AddLine(const Cells& cells, const VekFlatMeeting::Line& line);
+  bool IsInArea(const VekMathPoint& place) const;
+  Pieces FindBorders() const;
+  std::vector<Pieces> Chain(const Pieces& pieces) const;
+  Pieces FindLines() const;
+  std::vector<Pieces> JoinLines(const Pieces& pieces) const;
+  bool IsStraight(const Piece* first, const Piece* last) const;
+  std::vector<Curve> MakeCurves(const Pieces& row) const;
+  Curve MakeCurve(const Piece& first, const Piece& last, bool isStraight) const;
+
+  const VekSurSurPair& pair_;
+  Corners corners_, spots_;  // of areas, and all of them as points in space
+  Pieces sides_, lines_;
+  std::vector<Area> areas_;
+  std::unique_ptr<VekBoxTree> areaBoxes_;
+  std::vector<std::pair<VekMathPoint, Place>> points_;
+};
+
+void Joint::Add(const Cells& cells, const VekFlatMeeting& meeting) {
+  if (!meeting.area.empty()) AddArea(cells, meeting.area);
+  for (const VekFlatMeeting::Line& line : meeting.lines) AddLine(cells, line);
+  for (const Place& x : meeting.points) points_.emplace_back(cells.EvalPoint(x), x);
+}
+
+void Joint::AddArea(const Cells& cells, const std::vector<VekFlatMeeting::Corner>& area) {
+  Area flat{cells.of[0]->GetNormal(), {}};
+  for (size_t i = 0; i < area.size(); ++i) {
+    const Place &start = area[i].x, &end = area[(i + 1) % area.size()].x;
+    const VekMathPoint from = cells.EvalPoint(start), to = cells.EvalPoint(end);
+    flat.corners.push_back(from), spots_.Add(from, start);
+    const size_t first = corners_.Add(from, start), last = corners_.Add(to, end);
+    if (first != last) sides_.push_back({cells, start, end, first, last});
+  }
+  areas_.push_back(flat);
+}
+
+// A line within the resolution of a side lies on it.
+void Joint::AddLine(const Cells& cells, const VekFlatMeeting::Line& line) {
+  Piece piece{cells, line.start, line.end, 0, 0};
+  for (size_t k = 0; k < 4; ++k) {
+    const VekFlatCell& cell = *cells.of[k / 2];
+    const double near = pair_.resolution / cells.GetSpeed(k);
+    for (const double side : {cell.GetLow(static_cast<int>(k % 2)), cell.GetHigh(static_cast<int>(k % 2))})
+      if (std::fabs(piece.start[k] - side) <= near && std::fabs(piece.end[k] - side) <= near)
+        piece.start[k] = piece.end[k] = side;
+  }
+  piece.from = spots_.Add(cells.EvalPoint(piece.start), piece.start);
+  piece.to = spots_.Add(cells.EvalPoint(piece.end), piece.end);
+  if (piece.from != piece.to) lines_.push_back(piece);
+}
+
+// Also on its border.
+bool Joint::IsInArea(const VekMathPoint& place) const {
+  const auto holds = [&](const Area& area) {
+    if (std::fabs((place - area.corners[0]) * area.normal) > pair_.resolution) return false;
+    for (size_t i = 0; i < area.corners.size(); ++i) {
+      const VekMathVector side = area.corners[(i + 1) % area.corners.size()] - area.corners[i];
+      if ((area.normal ^ side) * (place - area.corners[i]) < -pair_.resolution * side.Norm()) return false;
+    }
+    return true;
+  };
+  bool isInside = false;
+  const double reach = pair_.resolution * pair_.resolution;
+  areaBoxes_->VisitNear(place, 0, areaBoxes_->GetSize() - 1, reach, [&](int i) {
+    isInside = holds(areas_[static_cast<size_t>(i)]);
+    return !isInside;
+  });
+  return isInside;
+}
+
+// The sides of areas but for those that two areas have from both sides.
+Pieces Joint::FindBorders() const {
+  std::multimap<std::pair<size_t, size_t>, Piece> open;
+  for (const Piece& side : sides_) {
+    VekMathInterruption::Check();
+    Pieces pieces;
+    corners_.Divide(side, pieces);
+    for (const Piece& piece : pieces)
+      if (const auto twin = open.find({piece.to, piece.from}); twin != open.end())
+        open.erase(twin);
+      else
+        open.emplace(std::pair(piece.from, piece.to), piece);
+  }
+  Pieces rest;
+  for (const auto& [ends, piece] : open) rest.push_back(piece);
+  return rest;
+}
+
+// In the first parameter plane, away from an end of a piece.
+double GetDirection(const Piece& piece, bool isStart) {
+  const Place &from = isStart ? piece.start : piece.end, &to = isStart ? piece.end : piece.start;
+  return std::atan2((to[1] - from[1]) * piece.cells.GetSpeed(1), (to[0] - from[0]) * piece.cells.GetSpeed(0));
+}
+
+// Closed ones. Around an area on its left a piece is followed by the next one clockwise from where it came.
+std::vector<Pieces> Joint::Chain(const Pieces& pieces) const {
+  std::multimap<size_t, size_t> leaving;
+  for (size_t i = 0; i < pieces.size(); ++i) leaving.emplace(pieces[i].from, i);
+  std::vector<bool> isUsed(pieces.size(), false);
+  std::vector<Pieces> chains;
+  for (size_t start = 0; start < pieces.size(); ++start) {
+    if (isUsed[start]) continue;
+    Pieces chain;
+    for (size_t i = start; i < pieces.size();) {
+      isUsed[i] = true;
+      chain.push_back(pieces[i]);
+      if (pieces[i].to == pieces[start].from) break;
+      const double back = GetDirection(pieces[i], false);
+      const auto [first, last] = leaving.equal_range(pieces[i].to);
+      size_t next = pieces.size();
+      double least = HUGE_VAL;
+      for (auto at = first; at != last; ++at) {
+        if (isUsed[at->second]) continue;
+        double turn = back - GetDirection(pieces[at->second], true);
+        turn -= Vek2PI * std::floor(turn / Vek2PI);
+        if (turn < least) least = turn, next = at->second;
+      }
+      i = next;
+    }
+    if (chain.back().to == chain.front().from) chains.push_back(chain);
+  }
+  return chains;
+}
+
+// What lines have beside areas, each piece once.
+Pieces Joint::FindLines() const {
+  std::set<std::pair<size_t, size_t>> known;
+  Pieces rest;
+  for (const Piece& line : lines_) {
+    VekMathInterruption::Check();
+    Pieces pieces;
+    spots_.Divide(line, pieces);
+    for (const Piece& piece : pieces)
+      if (known.insert(std::minmax(piece.from, piece.to)).second &&
+          !IsInArea(spots_[piece.from] + 0.5 * (spots_[piece.to] - spots_[piece.from])))
+        rest.push_back(piece);
+  }
+  return rest;
+}
+
+// Rows of pieces that go on straight where no other line ends.
+std::vector<Pieces> Joint::JoinLines(const Pieces& pieces) const {
+  std::multimap<size_t, size_t> ends;
+  for (size_t i = 0; i < pieces.size(); ++i) ends.emplace(pieces[i].from, i), ends.emplace(pieces[i].to, i);
+  std::vector<bool> isUsed(pieces.size(), false);
+  std::vector<Pieces> rows;
+  for (size_t start = 0; start < pieces.size(); ++start) {
+    if (isUsed[start]) continue;
+    isUsed[start] = true;
+    Pieces row = {pieces[start]};
+    for (const bool isForward : {true, false})
+      for (bool isEnd = false; !isEnd;) {
+        const size_t at = isForward ? row.back().to : row.front().from;
+        const auto [first, last] = ends.equal_range(at);
+        isEnd = true;
+        if (std::distance(first, last) != 2) break;
+        const size_t next = isUsed[first->second] ? std::next(first)->second : first->second;
+        if (isUsed[next]) break;
+        Piece piece = pieces[next];
+        if ((isForward ? piece.from : piece.to) != at)
+          std::swap(piece.from, piece.to), std::swap(piece.start, piece.end);
+        const Piece joined[2] = {isForward ? row.back() : piece, isForward ? piece : row.front()};
+        if (!pair_.IsSamePlace(joined[0].end.data(), joined[1].start.data()) || !IsStraight(joined, joined + 1)) break;
+        isUsed[next] = true, isEnd = false;
+        row.insert(isForward ? row.end() : row.begin(), piece);
+      }
+    rows.push_back(row);
+  }
+  return rows;
+}
+
+// Whether one line in both parameter planes stands for a row of pieces.
+bool Joint::IsStraight(const Piece* first, const Piece* last) const {
+  constexpr double kStraight = 0.5;  // in resolutions
+  const Place &from = first->start, &to = last->end;
+  const auto isOn = [&](const Piece& piece, const Place& x) {
+    double along = 0, square = 0;
+    for (size_t k = 0; k < 4; ++k) {
+      const double speed = piece.cells.GetSpeed(k) * piece.cells.GetSpeed(k);
+      along += (x[k] - from[k]) * (to[k] - from[k]) * speed, square += (to[k] - from[k]) * (to[k] - from[k]) * speed;
+    }
+    for (size_t k = 0; k < 4; ++k)
+      if (std::fabs(std::lerp(from[k], to[k], along / square) - x[k]) * piece.cells.GetSpeed(k) >
+          kStraight * pair_.resolution)
+        return false;
+    return true;
+  };
+  for (const Piece* piece = first; piece <= last; ++piece) {
+    if (piece < last && !isOn(*piece, piece->end)) return false;
+    const VekMathPoint start = piece->cells.EvalPoint(piece->start), end = piece->cells.EvalPoint(piece->end);
+    if (!isOn(*piece, piece->cells.Invert(start + 0.5 * (end - start)))) return false;
+  }
+  return true;
+}
+
+std::vector<Curve> Joint::MakeCurves(const Pieces& row) const {
+  std::vector<Curve> curves;
+  for (size_t i = 0; i < row.size();) {
+    size_t last = i;
+    const bool isStraight = IsStraight(&row[i], &row[i]);
+    while (isStraight && last + 1 < row.size() && IsStraight(&row[i], &row[last + 1])) ++last;
+    curves.push_back(MakeCurve(row[i], row[last], isStraight));
+    i = last + 1;
+  }
+  return curves;
+}
+
+Curve Joint::MakeCurve(const Piece& first, const Piece& last, bool isStraight) const {
+  if (isStraight) return {{0, first.start, {}, {}}, {1, last.end, {}, {}}};
+  constexpr int kSteps = 16;  // sides of trapezia are hyperbolas to each other
+  const VekMathPoint from = first.cells.EvalPoint(first.start);
+  const VekMathVector way = first.cells.EvalPoint(first.end) - from;
+  Curve curve;
+  for (int step = 0; step <= kSteps; ++step) {
+    const double param = static_cast<double>(step) / kSteps;
+    const Place x = step == 0        ? first.start
+                    : step == kSteps ? first.end
+                                     : first.cells.Invert(from + param * way);
+    VekFoldedSheets::Node node{param, x, {}, {}};
+    for (const size_t side : {0, 1}) {
+      const VekFlatCell& cell = *first.cells.of[side];
+      VekMathVector u, v, mixed;
+      cell.EvalDerivatives(x.data() + 2 * side, u, v, mixed);
+      const double area = (u ^ v) * cell.GetNormal();
+      const auto solve = [&](const VekMathVector& goal, double* steps) {
+        steps[0] = (goal ^ v) * cell.GetNormal() / area, steps[1] = (u ^ goal) * cell.GetNormal() / area;
+      };
+      double* const slope = node.first.data() + 2 * side;
+      solve(way, slope), solve(mixed * (-2 * slope[0] * slope[1]), node.second.data() + 2 * side);
+    }
+    curve.push_back(node);
+  }
+  return curve;
+}
+
+VekFoldedSheets Joint::Join() {
+  std::vector<VekMathBox> boxes;
+  for (const Area& area : areas_) {
+    boxes.emplace_back();
+    for (const VekMathPoint& corner : area.corners) boxes.back().AddInside(corner);
+  }
+  areaBoxes_ = std::make_unique<VekBoxTree>(boxes);
+  VekFoldedSheets sheets;
+  for (Pieces& chain : Chain(FindBorders())) {
+    VekFoldedSheets::Border border{{}, {}};
+    for (const Piece& piece : chain)
+      for (const size_t side : {0, 1})
+        border.areas[side] += 0.5 * (piece.start[2 * side] * piece.end[2 * side + 1] -
+                                     piece.end[2 * side] * piece.start[2 * side + 1]);
+    for (size_t i = 0; i < chain.size(); ++i) {  // it begins at a corner
+      const Piece around[2] = {chain[i ? i - 1 : chain.size() - 1], chain[i]};
+      if (IsStraight(around, around + 1)) continue;
+      std::rotate(chain.begin(), chain.begin() + static_cast<long>(i), chain.end());
+      break;
+    }
+    border.curves = MakeCurves(chain);
+    sheets.borders.push_back(border);
+  }
+  const Pieces lines = FindLines();
+  for (const Pieces& row : JoinLines(lines))
+    for (const Curve& curve : MakeCurves(row)) sheets.lines.push_back(curve);
+  std::vector<VekMathPoint> known;
+  for (const auto& [point, x] : points_) {
+    const auto isNear = [&](const VekMathPoint& other) { return other.DistanceTo(point) <= pair_.resolution; };
+    const auto isOn = [&](const Piece& line) {
+      const VekMathVector way = spots_[line.to] - spots_[line.from];
+      const double share = std::clamp((point - spots_[line.from]) * way / way.SquareNorm(), 0., 1.);
+      return isNear(spots_[line.from] + share * way);
+    };
+    if (IsInArea(point) || std::ranges::any_of(known, isNear) || std::ranges::any_of(lines, isOn)) continue;
+    known.push_back(point), sheets.points.push_back(x);
+  }
+  return sheets;
+}
+
+}  // namespace
+
+std::optional<VekFoldedSheets> VekFoldedSheets::Find(const VekSurSurPair& pair) {
+  if (pair.surface[0] == pair.surface[1]) return std::nullopt;
+  std::vector<VekFlatCell> cells[2];
+  std::vector<VekMathBox> boxes[2];
+  for (const int side : {0, 1})
+    for (const VekSmoothCell& cell : VekFindSmoothCells(*pair.surface[side], pair.limits[side])) {
+      const std::optional<VekFlatCell> flat = VekFlatCell::Find(*pair.surface[side], cell, pair.resolution);
+      if (!flat) return std::nullopt;
+      cells[side].push_back(*flat), boxes[side].push_back(flat->GetBox());
+    }
+  Joint joint(pair);
+  for (const auto& [i, j] : VekBoxTree::FindNear(VekBoxTree(boxes[0]), VekBoxTree(boxes[1]), pair.resolution)) {
+    VekMathInterruption::Check();
+    const Cells near{{&cells[0][static_cast<size_t>(i)], &cells[1][static_cast<size_t>(j)]}};
+    joint.Add(near, VekMeetFlatCells(*near.of[0], *near.of[1], pair.resolution));
+  }
+  return joint.Join();
+}
