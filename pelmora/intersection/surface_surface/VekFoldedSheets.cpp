@@ -170,7 +170,9 @@ bool Joint::IsInArea(const VekMathPoint& place) const {
     if (std::fabs((place - area.corners[0]) * area.normal) > pair_.resolution) return false;
     for (size_t i = 0; i < area.corners.size(); ++i) {
       const VekMathVector side = area.corners[(i + 1) % area.corners.size()] - area.corners[i];
-      if ((area.normal ^ side) * (place - area.corners[i]) < -pair_.resolution * side.Norm()) return false;
+      const double length = side.Norm();  // a shorter one has no direction
+      if (length > pair_.resolution && (area.normal ^ side) * (place - area.corners[i]) < -pair_.resolution * length)
+        return false;
     }
     return true;
   };
