@@ -81,6 +81,9 @@ VekMathBox VekFlatCell::GetBox() const {
 
 namespace {
 
+// Planes and sides at a smaller angle are taken for parallel: they keep within the resolution for a hundred of them.
+constexpr double kLeastSine = 0.01;
+
 using Place = VekFlatMeeting::Place;
 
 class Meeting {
@@ -88,7 +91,7 @@ class Meeting {
   Meeting(const VekFlatCell& a, const VekFlatCell& b, double resolution) : cells_{&a, &b}, resolution_(resolution) {}
 
   void MeetAcross(VekFlatMeeting& found) const;  // planes that cross
-  void MeetAlong(VekFlatMeeting& found) const;   // nearly parallel ones
+  bool MeetAlong(VekFlatMeeting& found) const;   // nearly parallel ones; false when they part too slowly
 
  private:
   struct Corner {
@@ -119,7 +122,7 @@ Meeting::Stretch Meeting::Clip(int side, const VekMathPoint& from, const VekMath
     const VekMathVector along = cell.GetCorner((i + 1) % 4) - corner;
     const double length = along.Norm(), inside = (cell.GetNormal() ^ along) * (from - corner) / length,
                  slope = (cell.GetNormal() ^ along) * way / length;
-    const double left = inside + (std::fabs(slope) * length <= 2 * near ? near : 0);
+    const double left = inside + (std::fabs(slope) <= kLeastSine ? near : 0);
     if (slope > 0)
       stretch.start = std::max(stretch.start, -left / slope);
     else if (slope < 0)
@@ -196,7 +199,7 @@ std::vector<VekFlatMeeting::Corner> Meeting::FindOverlap() const {
     area += 0.5 * Cross(here, next), length += Norm(next - here);
   }
   std::vector<VekFlatMeeting::Corner> corners;
-  if (!(2 * area > resolution_ * length)) return corners;
+  if (!(2 * area > kOneCorner * resolution_ * length)) return corners;
   for (const Corner& corner : part) {
     VekFlatMeeting::Corner found{{}, corner.constant};
     for (const size_t side : {0, 1}) {
@@ -234,51 +237,42 @@ void Meeting::AddSides(VekFlatMeeting& found) const {
   }
 }
 
-void Meeting::MeetAlong(VekFlatMeeting& found) const {
+bool Meeting::MeetAlong(VekFlatMeeting& found) const {
   double low = HUGE_VAL, high = -HUGE_VAL;
   for (int i = 0; i < 4; ++i) {
     const double height = cells_[0]->GetHeight(cells_[1]->GetCorner(i));
     low = std::min(low, height), high = std::max(high, height);
   }
-  if (low > resolution_ || high < -resolution_) return;
-  const std::vector<VekFlatMeeting::Corner> overlap = FindOverlap();
-  std::vector<std::pair<double, Place>> heights;
-  for (size_t i = 0; i < overlap.size(); ++i) {
-    const Place &here = overlap[i].x, &next = overlap[(i + 1) % overlap.size()].x;
-    heights.emplace_back(GetHeight(here), here);
-    const double middle[2] = {0.5 * (here[0] + next[0]), 0.5 * (here[1] + next[1])};
-    const Place between = Locate(cells_[0]->EvalPoint(middle));
-    heights.emplace_back(GetHeight(between), between);
-  }
-  const auto [least, most] = std::minmax_element(heights.begin(), heights.end());
-  if (!heights.empty() && least->first >= -resolution_ && most->first <= resolution_) {
-    found.area = overlap;
-  } else if (!heights.empty() && least->first < -resolution_ && most->first > resolution_) {
-    std::vector<Place> ends;
-    for (size_t i = 0; i < heights.size(); ++i) {
-      const auto& [height, x] = heights[i];
-      const auto& [after, y] = heights[(i + 1) % heights.size()];
-      if ((height < 0) == (after < 0)) continue;
-      const double share = height / (height - after), uv[2] = {std::lerp(x[0], y[0], share), std::lerp(x[1], y[1], share)};
-      ends.push_back(Locate(cells_[0]->EvalPoint(uv)));
-    }
-    found.lines.push_back({ends.front(), ends.back()});
-  } else {
+  if (low > resolution_ || high < -resolution_) return true;
+  found.area = FindOverlap();
+  if (found.area.empty()) {
     AddSides(found);
+    return true;
   }
+  low = HUGE_VAL, high = -HUGE_VAL;
+  const auto add = [&](const Place& x) {
+    const double height = GetHeight(x);
+    low = std::min(low, height), high = std::max(high, height);
+  };
+  for (size_t i = 0; i < found.area.size(); ++i) {
+    const Place &here = found.area[i].x, &next = found.area[(i + 1) % found.area.size()].x;
+    const double middle[2] = {0.5 * (here[0] + next[0]), 0.5 * (here[1] + next[1])};
+    add(here), add(Locate(cells_[0]->EvalPoint(middle)));
+  }
+  if (low >= -resolution_ && high <= resolution_) return true;
+  found.area.clear();
+  return low > resolution_ || high < -resolution_;
 }
 
 }  // namespace
 
-VekFlatMeeting VekMeetFlatCells(const VekFlatCell& a, const VekFlatCell& b, double resolution) {
-  // Planes at smaller angles keep within the resolution over a hundred of them: these may be one.
-  constexpr double kLeastSine = 0.01;
+std::optional<VekFlatMeeting> VekFlatMeeting::Find(const VekFlatCell& a, const VekFlatCell& b, double resolution) {
   const Meeting meeting(a, b, resolution);
   VekFlatMeeting found;
   if ((a.GetNormal() ^ b.GetNormal()).Norm() > kLeastSine)
     meeting.MeetAcross(found);
-  else
-    meeting.MeetAlong(found);
+  else if (!meeting.MeetAlong(found))
+    return std::nullopt;
   if (!found.lines.empty()) found.points.clear();
   return found;
 }

@@ -37,6 +37,10 @@ class VekFlatCell {
   VekMathVector normal_;
 };
 
+// Corners that are meant to be one may lie so far apart, in resolutions, as typing has put each of them beside its
+// place.
+inline constexpr double kOneCorner = 2;
+
 // What two flat cells have in common. Places are (u1, v1, u2, v2).
 struct VekFlatMeeting {
   using Place = std::array<double, 4>;
@@ -47,10 +51,12 @@ struct VekFlatMeeting {
   struct Line {
     Place start, end;
   };
-  // The area over which they are one, wider than the resolution: with it on the left, as seen on the first cell. Then
+  // The area over which they are one, wider than a corner: with it on the left, as seen on the first cell. Then
   // there are no lines and points.
   std::vector<Corner> area;
   std::vector<Line> lines;    // in which they cross or touch
   std::vector<Place> points;  // the same; only when there are no lines
+
+  // Nothing when they part too slowly to tell: as parts of finely divided land do, whose folds are faint.
+  static std::optional<VekFlatMeeting> Find(const VekFlatCell& a, const VekFlatCell& b, double resolution);
 };
-VekFlatMeeting VekMeetFlatCells(const VekFlatCell& a, const VekFlatCell& b, double resolution);

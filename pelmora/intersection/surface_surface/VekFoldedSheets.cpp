@@ -41,26 +41,34 @@ struct Piece {  // of a side of a common area, or of a line
 };
 using Pieces = std::vector<Piece>;
 
-// What is nearer than the resolution has one number.
+// Those that are meant to be one have one number.
 class Corners {
  public:
   // `arePlaces`: whether one point on other parts of the surfaces, as on both sides of a seam, is another corner.
-  Corners(const VekSurSurPair& pair, bool arePlaces) : pair_(pair), arePlaces_(arePlaces) {}
+  Corners(const VekSurSurPair& pair, bool arePlaces)
+      : pair_(pair), near_(kOneCorner * pair.resolution), arePlaces_(arePlaces) {}
 
   size_t Add(const VekMathPoint& point, const Place& x) {
-    size_t known = points_.size();
-    places_.VisitNear(point, pair_.resolution, [&](size_t i) {
-      if (i < known && points_[i].DistanceTo(point) <= pair_.resolution && IsSame(i, x)) known = i;
+    const size_t own = points_.size();
+    points_.push_back(point), xs_.push_back(x), same_.push_back(own);
+    places_.VisitNear(point, near_, [&](size_t i) {
+      if (GetNumber(i) != GetNumber(own) && points_[i].DistanceTo(point) <= near_ && IsSame(i, x))
+        same_[std::max(GetNumber(i), GetNumber(own))] = std::min(GetNumber(i), GetNumber(own));
     });
-    if (known == points_.size()) points_.push_back(point), xs_.push_back(x), places_.Add(point);
-    return known;
+    places_.Add(point);
+    return own;
   }
-  const VekMathPoint& operator[](size_t i) const { return points_[i]; }
+  size_t GetNumber(size_t i) const {
+    while (same_[i] != i) i = same_[i];
+    return i;
+  }
 
   // Cuts a piece where other corners lie on it.
-  void Divide(const Piece& whole, Pieces& pieces) const {
-    const VekMathPoint from = points_[whole.from];
-    const VekMathVector way = points_[whole.to] - from;
+  void Divide(Piece whole, Pieces& pieces) const {
+    whole.from = GetNumber(whole.from), whole.to = GetNumber(whole.to);
+    if (whole.from == whole.to) return;
+    const VekMathPoint from = whole.cells.EvalPoint(whole.start);
+    const VekMathVector way = whole.cells.EvalPoint(whole.end) - from;
     const double length = way.Norm();
     struct Cut {
       double along;
@@ -71,17 +79,19 @@ class Corners {
     places_.VisitNear(from + 0.5 * way, 0.5 * length, [&](size_t i) {
       const VekMathVector step = points_[i] - from;
       const double along = step * way / length;
-      if (i == whole.from || i == whole.to || along <= 0 || along >= length ||
-          (step - way * (along / length)).Norm() > pair_.resolution)
+      const size_t corner = GetNumber(i);
+      if (corner == whole.from || corner == whole.to || along <= 0 || along >= length ||
+          (step - way * (along / length)).Norm() > near_)
         return;
       Place x = whole.cells.Invert(points_[i]);
       for (size_t k = 0; k < 4; ++k)
         if (whole.start[k] == whole.end[k]) x[k] = whole.start[k];
-      if (IsSame(i, x)) cuts.push_back({along, i, x});
+      if (IsSame(i, x)) cuts.push_back({along, corner, x});
     });
     std::sort(cuts.begin(), cuts.end(), [](const Cut& a, const Cut& b) { return a.along < b.along; });
     Piece piece = whole;
     for (const Cut& cut : cuts) {
+      if (cut.corner == piece.from) continue;
       piece.to = cut.corner, piece.end = cut.x;
       pieces.push_back(piece);
       piece.from = cut.corner, piece.start = cut.x;
@@ -91,12 +101,17 @@ class Corners {
   }
 
  private:
-  bool IsSame(size_t i, const Place& x) const { return !arePlaces_ || pair_.IsSamePlace(xs_[i].data(), x.data()); }
+  bool IsSame(size_t i, const Place& x) const {
+    return !arePlaces_ || (pair_.features[0].IsSamePlace(xs_[i].data(), x.data(), near_) &&
+                           pair_.features[1].IsSamePlace(xs_[i].data() + 2, x.data() + 2, near_));
+  }
 
   const VekSurSurPair& pair_;
+  const double near_;
   const bool arePlaces_;
   std::vector<VekMathPoint> points_;
   std::vector<Place> xs_;
+  std::vector<size_t> same_;  // of each: another one that is the same corner, or itself
   VekPlacesInSpace places_;
 };
 
@@ -109,42 +124,43 @@ class Joint {
 
  private:
   struct Area {  // a common one of two cells, which is convex
-    VekMathVector normal;
+    Cells cells;
     std::vector<VekMathPoint> corners;
   };
   void AddArea(const Cells& cells, const std::vector<VekFlatMeeting::Corner>& area);
   void AddLine(const Cells& cells, const VekFlatMeeting::Line& line);
-  bool IsInArea(const VekMathPoint& place) const;
+  bool IsInArea(const Cells& cells, const Place& x) const;
   Pieces FindBorders() const;
   std::vector<Pieces> Chain(const Pieces& pieces) const;
   Pieces FindLines() const;
   std::vector<Pieces> JoinLines(const Pieces& pieces) const;
+  bool AreOnOneBorder(const Piece& a, const Piece& b) const;
   bool IsStraight(const Piece* first, const Piece* last) const;
   std::vector<Curve> MakeCurves(const Pieces& row) const;
   Curve MakeCurve(const Piece& first, const Piece& last, bool isStraight) const;
+  Curve JoinCurves(const std::vector<Curve>& curves) const;
 
   const VekSurSurPair& pair_;
   Corners corners_, spots_;  // of areas, and all of them as points in space
   Pieces sides_, lines_;
   std::vector<Area> areas_;
   std::unique_ptr<VekBoxTree> areaBoxes_;
-  std::vector<std::pair<VekMathPoint, Place>> points_;
+  std::vector<std::pair<Cells, Place>> points_;
 };
 
 void Joint::Add(const Cells& cells, const VekFlatMeeting& meeting) {
   if (!meeting.area.empty()) AddArea(cells, meeting.area);
   for (const VekFlatMeeting::Line& line : meeting.lines) AddLine(cells, line);
-  for (const Place& x : meeting.points) points_.emplace_back(cells.EvalPoint(x), x);
+  for (const Place& x : meeting.points) points_.emplace_back(cells, x);
 }
 
 void Joint::AddArea(const Cells& cells, const std::vector<VekFlatMeeting::Corner>& area) {
-  Area flat{cells.of[0]->GetNormal(), {}};
+  Area flat{cells, {}};
   for (size_t i = 0; i < area.size(); ++i) {
     const Place &start = area[i].x, &end = area[(i + 1) % area.size()].x;
     const VekMathPoint from = cells.EvalPoint(start), to = cells.EvalPoint(end);
     flat.corners.push_back(from), spots_.Add(from, start);
-    const size_t first = corners_.Add(from, start), last = corners_.Add(to, end);
-    if (first != last) sides_.push_back({cells, start, end, first, last});
+    sides_.push_back({cells, start, end, corners_.Add(from, start), corners_.Add(to, end)});
   }
   areas_.push_back(flat);
 }
@@ -161,20 +177,21 @@ void Joint::AddLine(const Cells& cells, const VekFlatMeeting::Line& line) {
   }
   piece.from = spots_.Add(cells.EvalPoint(piece.start), piece.start);
   piece.to = spots_.Add(cells.EvalPoint(piece.end), piece.end);
-  if (piece.from != piece.to) lines_.push_back(piece);
+  lines_.push_back(piece);
 }
 
-// Also on its border.
-bool Joint::IsInArea(const VekMathPoint& place) const {
+// Also on its border. Where another part of a surface crosses an area, it does not belong to it.
+bool Joint::IsInArea(const Cells& cells, const Place& x) const {
+  const VekMathPoint place = cells.EvalPoint(x);
   const auto holds = [&](const Area& area) {
-    if (std::fabs((place - area.corners[0]) * area.normal) > pair_.resolution) return false;
+    const VekMathVector& normal = area.cells.of[0]->GetNormal();
     for (size_t i = 0; i < area.corners.size(); ++i) {
       const VekMathVector side = area.corners[(i + 1) % area.corners.size()] - area.corners[i];
       const double length = side.Norm();  // a shorter one has no direction
-      if (length > pair_.resolution && (area.normal ^ side) * (place - area.corners[i]) < -pair_.resolution * length)
+      if (length > pair_.resolution && (normal ^ side) * (place - area.corners[i]) < -pair_.resolution * length)
         return false;
     }
-    return true;
+    return pair_.IsSamePoint(x.data(), area.cells.Invert(place).data());
   };
   bool isInside = false;
   const double reach = pair_.resolution * pair_.resolution;
@@ -183,6 +200,12 @@ bool Joint::IsInArea(const VekMathPoint& place) const {
     return !isInside;
   });
   return isInside;
+}
+
+// Where both cells have the middle of the way.
+Place EvalMiddle(const Piece& piece) {
+  const VekMathPoint start = piece.cells.EvalPoint(piece.start), end = piece.cells.EvalPoint(piece.end);
+  return piece.cells.Invert(start + 0.5 * (end - start));
 }
 
 // The sides of areas but for those that two areas have from both sides.
@@ -248,14 +271,24 @@ Pieces Joint::FindLines() const {
     Pieces pieces;
     spots_.Divide(line, pieces);
     for (const Piece& piece : pieces)
-      if (known.insert(std::minmax(piece.from, piece.to)).second &&
-          !IsInArea(spots_[piece.from] + 0.5 * (spots_[piece.to] - spots_[piece.from])))
+      if (known.insert(std::minmax(piece.from, piece.to)).second && !IsInArea(piece.cells, EvalMiddle(piece)))
         rest.push_back(piece);
   }
   return rest;
 }
 
-// Rows of pieces that go on straight where no other line ends.
+// Whether they run along one border of a surface.
+bool Joint::AreOnOneBorder(const Piece& a, const Piece& b) const {
+  for (size_t k = 0; k < 4; ++k) {
+    const VekMathInterval range = pair_.domain.GetInterval(static_cast<int>(k));
+    if (a.start[k] == a.end[k] && a.start[k] == b.start[k] && a.start[k] == b.end[k] &&
+        (a.start[k] == range.GetMin() || a.start[k] == range.GetMax()))
+      return true;
+  }
+  return false;
+}
+
+// Rows of pieces that go on where no other line ends: straight, or along one border.
 std::vector<Pieces> Joint::JoinLines(const Pieces& pieces) const {
   std::multimap<size_t, size_t> ends;
   for (size_t i = 0; i < pieces.size(); ++i) ends.emplace(pieces[i].from, i), ends.emplace(pieces[i].to, i);
@@ -277,7 +310,9 @@ std::vector<Pieces> Joint::JoinLines(const Pieces& pieces) const {
         if ((isForward ? piece.from : piece.to) != at)
           std::swap(piece.from, piece.to), std::swap(piece.start, piece.end);
         const Piece joined[2] = {isForward ? row.back() : piece, isForward ? piece : row.front()};
-        if (!pair_.IsSamePlace(joined[0].end.data(), joined[1].start.data()) || !IsStraight(joined, joined + 1)) break;
+        if (!pair_.IsSamePlace(joined[0].end.data(), joined[1].start.data()) ||
+            !(IsStraight(joined, joined + 1) || AreOnOneBorder(joined[0], joined[1])))
+          break;
         isUsed[next] = true, isEnd = false;
         row.insert(isForward ? row.end() : row.begin(), piece);
       }
@@ -304,8 +339,7 @@ bool Joint::IsStraight(const Piece* first, const Piece* last) const {
   };
   for (const Piece* piece = first; piece <= last; ++piece) {
     if (piece < last && !isOn(*piece, piece->end)) return false;
-    const VekMathPoint start = piece->cells.EvalPoint(piece->start), end = piece->cells.EvalPoint(piece->end);
-    if (!isOn(*piece, piece->cells.Invert(start + 0.5 * (end - start)))) return false;
+    if (!isOn(*piece, EvalMiddle(*piece))) return false;
   }
   return true;
 }
@@ -322,17 +356,22 @@ std::vector<Curve> Joint::MakeCurves(const Pieces& row) const {
   return curves;
 }
 
+// The parameter is a length.
 Curve Joint::MakeCurve(const Piece& first, const Piece& last, bool isStraight) const {
-  if (isStraight) return {{0, first.start, {}, {}}, {1, last.end, {}, {}}};
-  constexpr int kSteps = 16;  // sides of trapezia are hyperbolas to each other
   const VekMathPoint from = first.cells.EvalPoint(first.start);
-  const VekMathVector way = first.cells.EvalPoint(first.end) - from;
+  VekMathVector way = last.cells.EvalPoint(last.end) - from;
+  const double length = way.Norm();
+  way /= length;
+  if (isStraight) {
+    VekFoldedSheets::Node start{0, first.start, {}, {}}, end{length, last.end, {}, {}};
+    for (size_t k = 0; k < 4; ++k) start.first[k] = end.first[k] = (end.x[k] - start.x[k]) / length;
+    return {start, end};
+  }
+  constexpr int kSteps = 16;  // sides of trapezia are hyperbolas to each other
   Curve curve;
   for (int step = 0; step <= kSteps; ++step) {
-    const double param = static_cast<double>(step) / kSteps;
-    const Place x = step == 0        ? first.start
-                    : step == kSteps ? first.end
-                                     : first.cells.Invert(from + param * way);
+    const double param = length * step / kSteps;
+    const Place x = step == 0 ? first.start : step == kSteps ? first.end : first.cells.Invert(from + param * way);
     VekFoldedSheets::Node node{param, x, {}, {}};
     for (const size_t side : {0, 1}) {
       const VekFlatCell& cell = *first.cells.of[side];
@@ -350,6 +389,27 @@ Curve Joint::MakeCurve(const Piece& first, const Piece& last, bool isStraight) c
   return curve;
 }
 
+// One curve along a border that turns at once on the other surface. A tiny arc leads around each corner.
+Curve Joint::JoinCurves(const std::vector<Curve>& curves) const {
+  constexpr double kCorner = 0.1;  // in resolutions
+  const double beside = kCorner * pair_.resolution;
+  const auto move = [](VekFoldedSheets::Node& node, double way) {
+    node.param += way;
+    for (size_t k = 0; k < 4; ++k) node.x[k] += way * node.first[k];
+  };
+  Curve all;
+  for (const Curve& curve : curves) {
+    const double passed = all.empty() ? 0 : all.back().param + beside;
+    for (VekFoldedSheets::Node node : curve) {
+      node.param += passed;
+      all.push_back(node);
+    }
+    if (&curve != &curves.front()) move(all[all.size() - curve.size()], beside);
+    if (&curve != &curves.back()) move(all.back(), -beside);
+  }
+  return all;
+}
+
 VekFoldedSheets Joint::Join() {
   std::vector<VekMathBox> boxes;
   for (const Area& area : areas_) {
@@ -362,8 +422,8 @@ VekFoldedSheets Joint::Join() {
     VekFoldedSheets::Border border{{}, {}};
     for (const Piece& piece : chain)
       for (const size_t side : {0, 1})
-        border.areas[side] += 0.5 * (piece.start[2 * side] * piece.end[2 * side + 1] -
-                                     piece.end[2 * side] * piece.start[2 * side + 1]);
+        border.areas[side] +=
+            0.5 * (piece.start[2 * side] * piece.end[2 * side + 1] - piece.end[2 * side] * piece.start[2 * side + 1]);
     for (size_t i = 0; i < chain.size(); ++i) {  // it begins at a corner
       const Piece around[2] = {chain[i ? i - 1 : chain.size() - 1], chain[i]};
       if (IsStraight(around, around + 1)) continue;
@@ -374,17 +434,17 @@ VekFoldedSheets Joint::Join() {
     sheets.borders.push_back(border);
   }
   const Pieces lines = FindLines();
-  for (const Pieces& row : JoinLines(lines))
-    for (const Curve& curve : MakeCurves(row)) sheets.lines.push_back(curve);
+  for (const Pieces& row : JoinLines(lines)) sheets.lines.push_back(JoinCurves(MakeCurves(row)));
   std::vector<VekMathPoint> known;
-  for (const auto& [point, x] : points_) {
+  for (const auto& [cells, x] : points_) {
+    const VekMathPoint point = cells.EvalPoint(x);
     const auto isNear = [&](const VekMathPoint& other) { return other.DistanceTo(point) <= pair_.resolution; };
     const auto isOn = [&](const Piece& line) {
-      const VekMathVector way = spots_[line.to] - spots_[line.from];
-      const double share = std::clamp((point - spots_[line.from]) * way / way.SquareNorm(), 0., 1.);
-      return isNear(spots_[line.from] + share * way);
+      const VekMathPoint from = line.cells.EvalPoint(line.start);
+      const VekMathVector way = line.cells.EvalPoint(line.end) - from;
+      return isNear(from + std::clamp((point - from) * way / way.SquareNorm(), 0., 1.) * way);
     };
-    if (IsInArea(point) || std::ranges::any_of(known, isNear) || std::ranges::any_of(lines, isOn)) continue;
+    if (IsInArea(cells, x) || std::ranges::any_of(known, isNear) || std::ranges::any_of(lines, isOn)) continue;
     known.push_back(point), sheets.points.push_back(x);
   }
   return sheets;
@@ -406,7 +466,9 @@ std::optional<VekFoldedSheets> VekFoldedSheets::Find(const VekSurSurPair& pair) 
   for (const auto& [i, j] : VekBoxTree::FindNear(VekBoxTree(boxes[0]), VekBoxTree(boxes[1]), pair.resolution)) {
     VekMathInterruption::Check();
     const Cells near{{&cells[0][static_cast<size_t>(i)], &cells[1][static_cast<size_t>(j)]}};
-    joint.Add(near, VekMeetFlatCells(*near.of[0], *near.of[1], pair.resolution));
+    const std::optional<VekFlatMeeting> meeting = VekFlatMeeting::Find(*near.of[0], *near.of[1], pair.resolution);
+    if (!meeting) return std::nullopt;
+    joint.Add(near, *meeting);
   }
   return joint.Join();
 }

@@ -8,8 +8,8 @@ class VekSurSurPair;
 
 // All that two surfaces have in common whose cells are flat: folded sheets, extruded polylines, planes.
 //
-// Each two cells that are near each other are compared by themselves, so no step ever crosses a fold. Where their common
-// areas meet along a side, the area goes on; all other sides are its border.
+// Each two cells that are near each other are compared by themselves, so no step ever crosses a fold. Where their
+// common areas meet along a side, the area goes on; all other sides are its border.
 struct VekFoldedSheets {
   using Place = std::array<double, 4>;  // (u1, v1, u2, v2)
   struct Node {                         // of a curve, with its derivatives by the way along it

@@ -303,8 +303,8 @@ bool VekIntersectionSurSurGen::ComputeFoldedSheets() {
     bool isOnBorder = false;
     for (int k = 0; k < 4; ++k) {
       const double value = from[static_cast<size_t>(k)];
-      isOnBorder |= value == to[static_cast<size_t>(k)] &&
-                    (value == pair.domain.GetMin(k) || value == pair.domain.GetMax(k));
+      isOnBorder |=
+          value == to[static_cast<size_t>(k)] && (value == pair.domain.GetMin(k) || value == pair.domain.GetMax(k));
     }
     const VekSurSurResultCurveType type = isOnBorder ? CurveOnBorder : CurveMarched;
     if (nodes.size() == 2) return StoreLine(from.data(), to.data(), type);
