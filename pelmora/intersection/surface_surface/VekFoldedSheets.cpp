@@ -450,10 +450,30 @@ VekFoldedSheets Joint::Join() {
   return sheets;
 }
 
+// Nearly all other surfaces show themselves in the middle.
+bool IsFlatInMiddle(const VekSurface& surface, const VekSurLimits& limits) {
+  double low[2], high[2], middle[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int d = 0; d < 2; ++d) middle[d] = 0.5 * (low[d] + high[d]);
+  int patch[2];
+  surface.GetParamReference()->Locate(middle[0], middle[1], patch[0], patch[1]);
+  VekSurLimits own;
+  surface.GetPatchLimits(patch[0], patch[1], own);
+  VekSmoothCell cell{patch[0], patch[1], {low[0], low[1]}, {high[0], high[1]}};
+  if (!own.IsEmpty()) {
+    double from[2], to[2];
+    own.GetExtremities(from[0], from[1], to[0], to[1]);
+    for (int d = 0; d < 2; ++d) cell.low[d] = std::max(low[d], from[d]), cell.high[d] = std::min(high[d], to[d]);
+  }
+  return VekFlatCell::Find(surface, cell, surface.GetToleranceObject().Resolution()).has_value();
+}
+
 }  // namespace
 
 std::optional<VekFoldedSheets> VekFoldedSheets::Find(const VekSurSurPair& pair) {
-  if (pair.surface[0] == pair.surface[1]) return std::nullopt;
+  if (pair.surface[0] == pair.surface[1] || !IsFlatInMiddle(*pair.surface[0], pair.limits[0]) ||
+      !IsFlatInMiddle(*pair.surface[1], pair.limits[1]))
+    return std::nullopt;
   std::vector<VekFlatCell> cells[2];
   std::vector<VekMathBox> boxes[2];
   for (const int side : {0, 1})
