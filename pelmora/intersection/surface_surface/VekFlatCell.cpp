@@ -30,7 +30,7 @@ std::optional<VekFlatCell> VekFlatCell::Find(const VekSurface& surface, const Ve
     const VekMathVector side = corners[(i + 1) % 4] - corners[i], next = corners[(i + 2) % 4] - corners[(i + 1) % 4];
     if (side.Norm() <= resolution || !((side ^ next) * flat.normal_ > 0)) return std::nullopt;
   }
-  constexpr double kExact = 0.01;  // in resolutions
+  constexpr double kExact = 0.1;  // in resolutions: bent by less is flat
   constexpr double kPlaces[][2] = {{0.2913, 0.3719}, {0.5, 0}, {0, 0.5}, {0.7719, 0.5127}, {0.1283, 0.9137}};
   for (const auto& [s, t] : kPlaces) {
     const VekMathPoint even = flat.origin_ + s * flat.across_[0] + t * flat.across_[1] + s * t * flat.twist_;

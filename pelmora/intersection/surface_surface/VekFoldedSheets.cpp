@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -121,6 +122,8 @@ class Joint {
 
   void Add(const Cells& cells, const VekFlatMeeting& meeting);
   VekFoldedSheets Join();
+  // The borders of areas but for those with an open piece, across which they may go on.
+  std::vector<VekFoldedSheets::Border> JoinAreas(const std::function<bool(const Piece&)>& isOpen) const;
 
  private:
   struct Area {  // a common one of two cells, which is convex
@@ -410,6 +413,27 @@ Curve Joint::JoinCurves(const std::vector<Curve>& curves) const {
   return all;
 }
 
+std::vector<VekFoldedSheets::Border> Joint::JoinAreas(const std::function<bool(const Piece&)>& isOpen) const {
+  std::vector<VekFoldedSheets::Border> borders;
+  for (Pieces& chain : Chain(FindBorders())) {
+    if (std::ranges::any_of(chain, isOpen)) continue;
+    VekFoldedSheets::Border border{{}, {}};
+    for (const Piece& piece : chain)
+      for (const size_t side : {0, 1})
+        border.areas[side] += 0.5 * (piece.start[2 * side] * piece.end[2 * side + 1] -
+                                     piece.end[2 * side] * piece.start[2 * side + 1]);
+    for (size_t i = 0; i < chain.size(); ++i) {  // it begins at a corner
+      const Piece around[2] = {chain[i ? i - 1 : chain.size() - 1], chain[i]};
+      if (IsStraight(around, around + 1)) continue;
+      std::rotate(chain.begin(), chain.begin() + static_cast<long>(i), chain.end());
+      break;
+    }
+    border.curves = MakeCurves(chain);
+    borders.push_back(border);
+  }
+  return borders;
+}
+
 VekFoldedSheets Joint::Join() {
   std::vector<VekMathBox> boxes;
   for (const Area& area : areas_) {
@@ -418,21 +442,7 @@ VekFoldedSheets Joint::Join() {
   }
   areaBoxes_ = std::make_unique<VekBoxTree>(boxes);
   VekFoldedSheets sheets;
-  for (Pieces& chain : Chain(FindBorders())) {
-    VekFoldedSheets::Border border{{}, {}};
-    for (const Piece& piece : chain)
-      for (const size_t side : {0, 1})
-        border.areas[side] +=
-            0.5 * (piece.start[2 * side] * piece.end[2 * side + 1] - piece.end[2 * side] * piece.start[2 * side + 1]);
-    for (size_t i = 0; i < chain.size(); ++i) {  // it begins at a corner
-      const Piece around[2] = {chain[i ? i - 1 : chain.size() - 1], chain[i]};
-      if (IsStraight(around, around + 1)) continue;
-      std::rotate(chain.begin(), chain.begin() + static_cast<long>(i), chain.end());
-      break;
-    }
-    border.curves = MakeCurves(chain);
-    sheets.borders.push_back(border);
-  }
+  sheets.borders = JoinAreas([](const Piece&) { return false; });
   const Pieces lines = FindLines();
   for (const Pieces& row : JoinLines(lines)) sheets.lines.push_back(JoinCurves(MakeCurves(row)));
   std::vector<VekMathPoint> known;
@@ -468,27 +478,72 @@ bool IsFlatInMiddle(const VekSurface& surface, const VekSurLimits& limits) {
   return VekFlatCell::Find(surface, cell, surface.GetToleranceObject().Resolution()).has_value();
 }
 
+struct Sheet {
+  std::vector<VekFlatCell> cells;
+  std::vector<VekSmoothCell> others;  // which are not flat
+};
+
+Sheet FindCells(const VekSurSurPair& pair, int side) {
+  Sheet sheet;
+  for (const VekSmoothCell& cell : VekFindSmoothCells(*pair.surface[side], pair.limits[side]))
+    if (const auto flat = VekFlatCell::Find(*pair.surface[side], cell, pair.resolution))
+      sheet.cells.push_back(*flat);
+    else
+      sheet.others.push_back(cell);
+  return sheet;
+}
+
+// False when some cells part too slowly.
+bool Meet(const VekSurSurPair& pair, const Sheet sheets[2], Joint& joint) {
+  std::vector<VekMathBox> boxes[2];
+  for (const int side : {0, 1})
+    for (const VekFlatCell& cell : sheets[side].cells) boxes[side].push_back(cell.GetBox());
+  bool isClear = true;
+  for (const auto& [i, j] : VekBoxTree::FindNear(VekBoxTree(boxes[0]), VekBoxTree(boxes[1]), pair.resolution)) {
+    VekMathInterruption::Check();
+    const Cells near{{&sheets[0].cells[static_cast<size_t>(i)], &sheets[1].cells[static_cast<size_t>(j)]}};
+    const std::optional<VekFlatMeeting> meeting = VekFlatMeeting::Find(*near.of[0], *near.of[1], pair.resolution);
+    if (meeting) joint.Add(near, *meeting);
+    isClear = isClear && meeting;
+  }
+  return isClear;
+}
+
 }  // namespace
 
 std::optional<VekFoldedSheets> VekFoldedSheets::Find(const VekSurSurPair& pair) {
   if (pair.surface[0] == pair.surface[1] || !IsFlatInMiddle(*pair.surface[0], pair.limits[0]) ||
       !IsFlatInMiddle(*pair.surface[1], pair.limits[1]))
     return std::nullopt;
-  std::vector<VekFlatCell> cells[2];
-  std::vector<VekMathBox> boxes[2];
-  for (const int side : {0, 1})
-    for (const VekSmoothCell& cell : VekFindSmoothCells(*pair.surface[side], pair.limits[side])) {
-      const std::optional<VekFlatCell> flat = VekFlatCell::Find(*pair.surface[side], cell, pair.resolution);
-      if (!flat) return std::nullopt;
-      cells[side].push_back(*flat), boxes[side].push_back(flat->GetBox());
-    }
-  Joint joint(pair);
-  for (const auto& [i, j] : VekBoxTree::FindNear(VekBoxTree(boxes[0]), VekBoxTree(boxes[1]), pair.resolution)) {
-    VekMathInterruption::Check();
-    const Cells near{{&cells[0][static_cast<size_t>(i)], &cells[1][static_cast<size_t>(j)]}};
-    const std::optional<VekFlatMeeting> meeting = VekFlatMeeting::Find(*near.of[0], *near.of[1], pair.resolution);
-    if (!meeting) return std::nullopt;
-    joint.Add(near, *meeting);
+  Sheet sheets[2];
+  for (const int side : {0, 1}) {
+    sheets[side] = FindCells(pair, side);
+    if (!sheets[side].others.empty()) return std::nullopt;
   }
+  Joint joint(pair);
+  if (!Meet(pair, sheets, joint)) return std::nullopt;
   return joint.Join();
+}
+
+std::vector<VekFoldedSheets::Border> VekFoldedSheets::FindFlatAreas(const VekSurSurPair& pair) {
+  Sheet sheets[2];
+  for (const int side : {0, 1}) {
+    sheets[side] = FindCells(pair, side);
+    if (sheets[side].cells.empty()) return {};
+  }
+  Joint joint(pair);
+  Meet(pair, sheets, joint);
+  return joint.JoinAreas([&](const Piece& piece) {
+    const Place x = EvalMiddle(piece);
+    const auto goesOn = [&](size_t side) {
+      return std::ranges::any_of(sheets[side].others, [&](const VekSmoothCell& cell) {
+        for (size_t d = 0; d < 2; ++d) {
+          const double near = pair.resolution / piece.cells.GetSpeed(2 * side + d);
+          if (x[2 * side + d] < cell.low[d] - near || x[2 * side + d] > cell.high[d] + near) return false;
+        }
+        return true;
+      });
+    };
+    return goesOn(0) && goesOn(1);
+  });
 }

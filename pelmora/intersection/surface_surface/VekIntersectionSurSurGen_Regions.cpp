@@ -68,6 +68,61 @@ bool LeavesBox(const VekSurSurPair& pair, const VekSurSurPair& searched, const d
   return false;
 }
 
+// `isOnBorder`: of an area. Other curves may lie on a border of a surface.
+std::unique_ptr<VekSurSurResultCurve> MakeFoldedCurve(const std::shared_ptr<VekSurSurPair>& pair,
+                                                      const VekFoldedSheets::Curve& nodes, bool isOnBorder) {
+  const VekFoldedSheets::Place &from = nodes.front().x, &to = nodes.back().x;
+  for (int k = 0; k < 4; ++k) {
+    const double value = from[static_cast<size_t>(k)];
+    isOnBorder |= value == to[static_cast<size_t>(k)] &&
+                  (value == pair->domain.GetMin(k) || value == pair->domain.GetMax(k));
+  }
+  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+  std::unique_ptr<VekMathSetOfPointsND> data[4];
+  for (int i = 0; i < 4; ++i) data[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
+  const auto add = [&](const VekFoldedSheets::Node& node) {
+    double square = 0, unit[4];
+    for (const double c : node.first) square += c * c;
+    for (size_t k = 0; k < 4; ++k) unit[k] = node.first[k] / std::sqrt(square);
+    track->AddPointWithVector(node.x.data(), unit);
+    data[0]->AddPoint(&node.param), data[1]->AddPoint(node.x.data());
+    data[2]->AddPoint(node.first.data()), data[3]->AddPoint(node.second.data());
+  };
+  const bool isStraight = nodes.size() == 2;
+  add(nodes.front());
+  constexpr int kPieces = 8;  // a straight one may be closed in space
+  for (int i = 1; i < kPieces && isStraight; ++i) {
+    VekFoldedSheets::Node node = nodes[0];
+    const double share = static_cast<double>(i) / kPieces;
+    node.param = std::lerp(nodes[0].param, nodes[1].param, share);
+    for (size_t k = 0; k < 4; ++k) node.x[k] = std::lerp(from[k], to[k], share);
+    add(node);
+  }
+  std::for_each(nodes.begin() + 1, nodes.end(), add);
+  auto curve = std::make_unique<VekSurSurResultCurve>(
+      pair, std::move(track),
+      isOnBorder ? VekIntersectionSurSurGen::CurveOnBorder : VekIntersectionSurSurGen::CurveMarched);
+  if (isStraight)
+    curve->SetPLineFromDefinitionPoints();
+  else
+    curve->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
+  return curve;
+}
+
+// Whether a place lies in an area with this border on both surfaces.
+bool Holds(const VekSurSurPair& pair, const VekFoldedSheets::Border& border, const double* x) {
+  for (const size_t side : {0, 1}) {
+    VekRegionPolygon polygon;
+    for (const VekFoldedSheets::Curve& curve : border.curves)
+      for (const VekFoldedSheets::Node& node : curve)
+        polygon.u.push_back(node.x[2 * side]), polygon.v.push_back(node.x[2 * side + 1]);
+    polygon.ends.push_back(polygon.u.size());
+    const double margin[2] = {pair.resolution / pair.speed[2 * side], pair.resolution / pair.speed[2 * side + 1]};
+    if (!polygon.Contains(x[2 * side], x[2 * side + 1], margin)) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 void VekIntersectionSurSurGen::ComputeInnerBorders() {
@@ -87,29 +142,30 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     });
   };
   VekSharedArea area(state_->pair);
+  std::vector<VekFoldedSheets::Border> flat;
+  if (!pair.creases.empty() && state_->regions.empty()) flat = VekFoldedSheets::FindFlatAreas(pair);
+  const auto isInFlat = [&](const double* x) {
+    return std::ranges::any_of(flat, [&](const auto& border) { return Holds(pair, border, x); });
+  };
   double place[4];
   for (VekSurSurCurveRef& curve : state_->curves) {
     if (!state_->regions.empty()) break;  // they were explored
     if (curve->GetCreatorFlag() != CurveOnBorder || (!endsInside(*curve.Get()) && !area.IsCheap())) continue;
     curve->GetMiddlePoint(place);
-    area.Explore(place);
+    if (!isInFlat(place)) area.Explore(place);
   }
-  const auto exploreNew = [&](const double* x) {
-    const auto holds = [&](const auto& region) { return IsPointInLoop(x, *region); };
-    if (std::none_of(state_->regions.begin(), state_->regions.end(), holds)) area.Explore(x);
-  };
-  // Areas that reach no border end at creases. Planes that are a hair aslant have no contacts there to show them.
-  for (const std::array<double, 4>& shared : state_->sharedPlaces) exploreNew(shared.data());
-  state_->sharedPlaces.clear();
   // An area that reaches no border shows itself by places of contact everywhere.
   for (const auto& start : state_->points) {
     if (!state_->search || !state_->search->HasContinuum() || start->_InitType != InitLoop) continue;
     start->GetUVRS(place);
-    exploreNew(place);
+    const auto holds = [&](const auto& region) { return IsPointInLoop(place, *region); };
+    if (std::none_of(state_->regions.begin(), state_->regions.end(), holds) && !isInFlat(place)) area.Explore(place);
   }
   state_->areApproximations |= area.HasApproximations();
   for (auto& contact : area.MakeContacts()) state_->contacts.emplace_back(contact.release());
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
+  for (const VekFoldedSheets::Border& border : flat)
+    for (const VekFoldedSheets::Curve& curve : border.curves) borders.push_back(MakeFoldedCurve(state_->pair, curve, true));
   // A place just beside a region leads to the same area again.
   std::erase_if(borders, [&](const auto& border) {
     border->GetMiddlePoint(place);
@@ -295,42 +351,19 @@ bool VekIntersectionSurSurGen::ComputeSharedCopy() {
 }
 
 bool VekIntersectionSurSurGen::ComputeFoldedSheets() {
-  const VekSurSurPair& pair = RequirePair();
-  const std::optional<VekFoldedSheets> sheets = VekFoldedSheets::Find(pair);
+  const std::optional<VekFoldedSheets> sheets = VekFoldedSheets::Find(RequirePair());
   if (!sheets) return false;
-  const auto store = [&](const VekFoldedSheets::Curve& nodes) {
-    const VekFoldedSheets::Place &from = nodes.front().x, &to = nodes.back().x;
-    bool isOnBorder = false;
-    for (int k = 0; k < 4; ++k) {
-      const double value = from[static_cast<size_t>(k)];
-      isOnBorder |=
-          value == to[static_cast<size_t>(k)] && (value == pair.domain.GetMin(k) || value == pair.domain.GetMax(k));
-    }
-    const VekSurSurResultCurveType type = isOnBorder ? CurveOnBorder : CurveMarched;
-    if (nodes.size() == 2) return StoreLine(from.data(), to.data(), type);
-    auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
-    std::unique_ptr<VekMathSetOfPointsND> data[4];
-    for (int i = 0; i < 4; ++i) data[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
-    for (const VekFoldedSheets::Node& node : nodes) {
-      double square = 0, unit[4];
-      for (const double c : node.first) square += c * c;
-      for (size_t k = 0; k < 4; ++k) unit[k] = node.first[k] / std::sqrt(square);
-      track->AddPointWithVector(node.x.data(), unit);
-      data[0]->AddPoint(&node.param), data[1]->AddPoint(node.x.data());
-      data[2]->AddPoint(node.first.data()), data[3]->AddPoint(node.second.data());
-    }
-    auto* const curve = new VekSurSurResultCurve(state_->pair, std::move(track), type);
-    StoreCurveSolution(curve);
-    curve->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
-    return curve;
+  const auto store = [&](const VekFoldedSheets::Curve& nodes, bool isOnBorder) {
+    StoreCurveSolution(MakeFoldedCurve(state_->pair, nodes, isOnBorder).release());
+    return state_->curves.back().Get();
   };
   for (const VekFoldedSheets::Border& border : sheets->borders) {
     std::vector<VekSurSurResultCurve*> edges;
-    for (const VekFoldedSheets::Curve& curve : border.curves) edges.push_back(store(curve));
+    for (const VekFoldedSheets::Curve& curve : border.curves) edges.push_back(store(curve, true));
     ComputeIndexes();
     if (border.areas[0] > 0) StoreRegion(edges, std::vector<short>(edges.size(), 1), {true, border.areas[1] > 0});
   }
-  for (const VekFoldedSheets::Curve& line : sheets->lines) store(line);
+  for (const VekFoldedSheets::Curve& line : sheets->lines) store(line, false);
   for (const VekFoldedSheets::Place& place : sheets->points)
     StorePointSolution(place.data(), PtPlain, InitBorderBorder);
   ComputeIndexes();

@@ -113,7 +113,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindOnLine(int k, double val
   return side == 0 ? Search(line, *sheets_[1], pairs, {k, value}) : Search(*sheets_[0], line, pairs, {k, value});
 }
 
-bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<double, 4>>* places) {
+bool VekSurSurSearch::RunsAlong(int k, double value) {
   if (foldTest_) return false;
   const int side = k / 2;
   Sheet &line = GetLine(k, value), &other = *sheets_[1 - side];
@@ -126,9 +126,9 @@ bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<doub
   const double least = std::min(kLeastShare * whole, kLeastLength * pair_.resolution);
   if (nearLength_ < least) return false;
   const double smallSize = std::min(100 * smallest_, 0.05 * least);
-  VekSurParam there;
   const auto isOn = [&](const Cell& cell, double ratio) {
     const double x[2] = {cell.c[0] + ratio * cell.h[0], cell.c[1] + ratio * cell.h[1]};
+    VekSurParam there;
     return pair_.surface[1 - side]->InvertPoint(
                pair_.surface[side]->EvalPoint(pair_.surface[side]->CreateParam(x[0], x[1])), pair_.limits[1 - side],
                there) != 0;
@@ -164,18 +164,7 @@ bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<doub
     if (sum([](const Cell&) { return true; }) < least) return false;
     if (!isDone && pairs.size() <= most) continue;
     most *= 4;
-    std::vector<std::array<double, 4>> shared;  // middles of cells that lie on the other surface
-    const auto isAllOn = [&](const Cell& cell) {
-      if (!isOn(cell, -1) || !isOn(cell, 1) || !isOn(cell, 0)) return false;
-      double s, t;
-      there.GetParams(s, t);
-      shared.push_back(side == 0 ? std::array{cell.c[0], cell.c[1], s, t} : std::array{s, t, cell.c[0], cell.c[1]});
-      return true;
-    };
-    if (sum(isAllOn) >= least) {
-      if (places && !shared.empty()) places->push_back(shared[shared.size() / 2]);
-      return true;
-    }
+    if (sum([&](const Cell& cell) { return isOn(cell, -1) && isOn(cell, 1) && isOn(cell, 0); }) >= least) return true;
     if (isDone) break;
   }
   return false;
