@@ -282,24 +282,8 @@ void VekSharedArea::Walk(const Place& crossing) {
           const auto own =
               std::ranges::find_if(lines_[k], [&](double line) { return std::fabs(line - beside.x[k]) <= near; });
           if (own == lines_[k].end() || pair_->IsPole(k, *own)) return true;
-          Place ends[2];
-          const bool reaches[2] = {Travel(beside, k ^ 1, 1, ends[0], nullptr),
-                                   Travel(beside, k ^ 1, -1, ends[1], nullptr)};
-          if (reaches[0] && reaches[1]) return true;
-          // The way may end at a corner of the area itself: where the line leaves one of the other surface, only one
-          // side of it belongs to the area, and none where that surface has its own corner.
-          const auto isOnLine = [&](int m) {
-            return std::ranges::any_of(lines_[m], [&](double line) {
-              return std::fabs(line - beside.x[m]) <= near_ * pair_->resolution / pair_->speed[m];
-            });
-          };
-          const int other = k < 2 ? 2 : 0;
-          if (!reaches[0] && !reaches[1]) return isOnLine(other) && isOnLine(other + 1);
-          const Place& end = ends[reaches[0] ? 0 : 1];
-          const auto isLeft = [&](int m) {
-            return isOnLine(m) && std::fabs(end.x[m] - beside.x[m]) > pair_->resolution / pair_->speed[m];
-          };
-          return isLeft(other) || isLeft(other + 1);
+          Place end;
+          return Travel(beside, k ^ 1, 1, end, nullptr) && Travel(beside, k ^ 1, -1, end, nullptr);
         };
         const auto countSides = [&](const Place& place) {
           return isSharedBeside(place, 1) + isSharedBeside(place, -1);
