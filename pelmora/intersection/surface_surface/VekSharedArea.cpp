@@ -288,14 +288,7 @@ void VekSharedArea::Walk(const Place& crossing) {
         const auto countSides = [&](const Place& place) {
           return isSharedBeside(place, 1) + isSharedBeside(place, -1);
         };
-        Place place = piece.middle;
-        const auto isBorderNear = [&](const Place& end) {
-          for (int i = 0; i < 4; ++i) place.x[i] = std::lerp(piece.middle.x[i], end.x[i], 0.4);
-          return follower_->Project(k / 2, place.x) && countSides(place) == 1;
-        };
-        int sides = countSides(piece.middle);
-        // A curve along which the surfaces cross may leave the area just there.
-        if (sides == 2 && isBorderNear(from) && isBorderNear(piece.end)) sides = 1;
+        const int sides = countSides(piece.middle);
         // Surfaces that nearly coincide keep within the resolution as far as the next line.
         const auto partBeside = [&](size_t next) {
           if (next >= lines_[k].size()) return true;
@@ -315,7 +308,7 @@ void VekSharedArea::Walk(const Place& crossing) {
         if (sides == 2 && IsNew(piece.middle, found_.inside)) found_.gaps.push_back(pair_->ComputeGap(piece.middle.x));
         if (IsNew(piece.end, found_.crossings)) open_.push_back(piece.end);
         if (sides == 1 && IsNew(piece.middle, found_.middles)) {
-          piece.inside = isSharedBeside(place, 1) ? 1 : -1;
+          piece.inside = isSharedBeside(piece.middle, 1) ? 1 : -1;
           found_.borders.push_back(piece);
         }
       }
