@@ -186,7 +186,7 @@ bool VekSharedArea::ExploreApproximations(const double* place) {
            std::ssize(inner);
   };
   if (inner.empty() ? contacts == found_.contacts.end() : areApart && areChanges()) {
-    isWide_ = true, hasApproximations_ |= areApart;
+    hasApproximations_ |= areApart;
     return true;
   }
   areOne_ = !inner.empty() || std::any_of(contacts, found_.contacts.end(), isInside);
@@ -315,13 +315,6 @@ void VekSharedArea::Walk(const Place& crossing) {
     }
 }
 
-// Whether a curve runs between both values of an unknown.
-bool VekSharedArea::IsWhole(VekSurSurResultCurve& curve, int unknown, double low, double high) const {
-  double ends[2][4];
-  curve.GetExtremities(ends[0], ends[1]);
-  return std::fabs(ends[1][unknown] - ends[0][unknown]) >= high - low - pair_->resolution / pair_->speed[unknown];
-}
-
 std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std::vector<Piece> pieces,
                                                                              bool areContacts) const {
   for (Piece& piece : pieces)
@@ -330,8 +323,7 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
     return a.k != b.k ? a.k < b.k : a.line != b.line ? a.line < b.line : a.start.x[a.k ^ 1] < b.start.x[b.k ^ 1];
   });
   std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
-  const VekOverlapFollower follower(pair_, GetBeside(hasApproximations_ ? kApproximation : kOne)),
-      wide(pair_, GetBeside(kApproximation));
+  const VekOverlapFollower follower(pair_, GetBeside(hasApproximations_ ? kApproximation : kOne));
   for (size_t i = 0; i < pieces.size();) {
     size_t last = i;
     while (last + 1 < pieces.size() && pieces[last + 1].k == pieces[i].k && pieces[last + 1].line == pieces[i].line &&
@@ -341,9 +333,6 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
     const int along = pieces[i].k ^ 1;
     const double low = pieces[i].start.x[along], high = pieces[last].end.x[along];
     auto curve = follower.Follow(pieces[i].k, pieces[i].middle.x, low, high, areContacts);
-    // Lines that rounding has put beside each other may leave the other surface on the way.
-    if (isWide_ && (!curve || !IsWhole(*curve, along, low, high)))
-      curve = wide.Follow(pieces[i].k, pieces[i].middle.x, low, high, areContacts);
     if (curve) curves.push_back(std::move(curve));
     i = last + 1;
   }
