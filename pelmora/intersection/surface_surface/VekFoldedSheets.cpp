@@ -420,8 +420,8 @@ std::vector<VekFoldedSheets::Border> Joint::JoinAreas(const std::function<bool(c
     VekFoldedSheets::Border border{{}, {}};
     for (const Piece& piece : chain)
       for (const size_t side : {0, 1})
-        border.areas[side] += 0.5 * (piece.start[2 * side] * piece.end[2 * side + 1] -
-                                     piece.end[2 * side] * piece.start[2 * side + 1]);
+        border.areas[side] +=
+            0.5 * (piece.start[2 * side] * piece.end[2 * side + 1] - piece.end[2 * side] * piece.start[2 * side + 1]);
     for (size_t i = 0; i < chain.size(); ++i) {  // it begins at a corner
       const Piece around[2] = {chain[i ? i - 1 : chain.size() - 1], chain[i]};
       if (IsStraight(around, around + 1)) continue;

@@ -91,10 +91,10 @@ int VekIntersectionSurSurGen::RunOperator() {
 
 void VekIntersectionSurSurGen::Run2() {
   if (!IsIntersecting()) return;
-  if (state_->searchesRegions && state_->searchesLoops && state_->searchBox.IsEmpty() && !state_->reaches[0] &&
-      !state_->reaches[1] &&
-      (ComputeSharedSheet() || ComputeSharedBall() || ComputeSharedFlat() || ComputeFoldedSheets() ||
-       ComputeCoaxialSections()))
+  if (state_->searchesRegions && state_->searchesLoops && !state_->reaches[0] && !state_->reaches[1] &&
+      ((state_->searchBox.IsEmpty() &&
+        (ComputeSharedSheet() || ComputeSharedBall() || ComputeSharedFlat() || ComputeCoaxialSections())) ||
+       ComputeFoldedSheets()))
     return;
   if (state_->searchesRegions && ComputeSharedCopy()) return;
   ComputeBorderPoints();

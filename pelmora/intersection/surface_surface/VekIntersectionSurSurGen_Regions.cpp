@@ -68,15 +68,19 @@ bool LeavesBox(const VekSurSurPair& pair, const VekSurSurPair& searched, const d
   return false;
 }
 
-// `isOnBorder`: of an area. Other curves may lie on a border of a surface.
+// Whether a curve runs along a border of constant unknown k.
+bool IsOnBorder(const VekSurSurPair& pair, const VekFoldedSheets::Curve& nodes, size_t k) {
+  const VekMathInterval range = pair.domain.GetInterval(static_cast<int>(k));
+  const double value = nodes.front().x[k];
+  return value == nodes.back().x[k] && (value == range.GetMin() || value == range.GetMax());
+}
+
+// `isOfArea`: on the border of one.
 std::unique_ptr<VekSurSurResultCurve> MakeFoldedCurve(const std::shared_ptr<VekSurSurPair>& pair,
-                                                      const VekFoldedSheets::Curve& nodes, bool isOnBorder) {
+                                                      const VekFoldedSheets::Curve& nodes, bool isOfArea) {
   const VekFoldedSheets::Place &from = nodes.front().x, &to = nodes.back().x;
-  for (int k = 0; k < 4; ++k) {
-    const double value = from[static_cast<size_t>(k)];
-    isOnBorder |= value == to[static_cast<size_t>(k)] &&
-                  (value == pair->domain.GetMin(k) || value == pair->domain.GetMax(k));
-  }
+  const bool isOnBorder = isOfArea || IsOnBorder(*pair, nodes, 0) || IsOnBorder(*pair, nodes, 1) ||
+                          IsOnBorder(*pair, nodes, 2) || IsOnBorder(*pair, nodes, 3);
   auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
   std::unique_ptr<VekMathSetOfPointsND> data[4];
   for (int i = 0; i < 4; ++i) data[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
@@ -165,7 +169,8 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   for (auto& contact : area.MakeContacts()) state_->contacts.emplace_back(contact.release());
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
   for (const VekFoldedSheets::Border& border : flat)
-    for (const VekFoldedSheets::Curve& curve : border.curves) borders.push_back(MakeFoldedCurve(state_->pair, curve, true));
+    for (const VekFoldedSheets::Curve& curve : border.curves)
+      borders.push_back(MakeFoldedCurve(state_->pair, curve, true));
   // A place just beside a region leads to the same area again.
   std::erase_if(borders, [&](const auto& border) {
     border->GetMiddlePoint(place);
@@ -353,19 +358,37 @@ bool VekIntersectionSurSurGen::ComputeSharedCopy() {
 bool VekIntersectionSurSurGen::ComputeFoldedSheets() {
   const std::optional<VekFoldedSheets> sheets = VekFoldedSheets::Find(RequirePair());
   if (!sheets) return false;
-  const auto store = [&](const VekFoldedSheets::Curve& nodes, bool isOnBorder) {
-    StoreCurveSolution(MakeFoldedCurve(state_->pair, nodes, isOnBorder).release());
+  const auto store = [&](const VekFoldedSheets::Curve& nodes, bool isOfArea) {
+    StoreCurveSolution(MakeFoldedCurve(state_->pair, nodes, isOfArea).release());
     return state_->curves.back().Get();
   };
+  // What lies in the search box only in part is found as a whole.
+  const VekMathBox& box = state_->searchBox;
+  const auto isInBox = [&](const VekFoldedSheets::Curve& nodes) {
+    VekMathBox own;
+    for (const VekFoldedSheets::Node& node : nodes) own.AddInside(state_->pair->EvalPoint(node.x.data()));
+    return box.IsEmpty() || own.IsIntersecting(box, state_->pair->resolution);
+  };
   for (const VekFoldedSheets::Border& border : sheets->borders) {
+    VekFoldedSheets::Curve all;
+    for (const VekFoldedSheets::Curve& curve : border.curves) all.insert(all.end(), curve.begin(), curve.end());
+    if (!isInBox(all)) continue;
     std::vector<VekSurSurResultCurve*> edges;
     for (const VekFoldedSheets::Curve& curve : border.curves) edges.push_back(store(curve, true));
     ComputeIndexes();
     if (border.areas[0] > 0) StoreRegion(edges, std::vector<short>(edges.size(), 1), {true, border.areas[1] > 0});
   }
-  for (const VekFoldedSheets::Curve& line : sheets->lines) store(line, false);
+  // They run as other curves do: along a border, or with the first surface on the positive side.
+  for (const VekFoldedSheets::Curve& line : sheets->lines) {
+    if (!isInBox(line)) continue;
+    VekSurSurResultCurve& curve = *store(line, false);
+    const VekFoldedSheets::Place &start = line.front().x, &end = line.back().x;
+    size_t k = 0;
+    while (k < 4 && !IsOnBorder(*state_->pair, line, k)) ++k;
+    if (k < 4 ? start[k ^ 1] > end[k ^ 1] : curve.GetSignatureOn(0) == VekIntersectionSignNegative) curve.Reverse();
+  }
   for (const VekFoldedSheets::Place& place : sheets->points)
-    StorePointSolution(place.data(), PtPlain, InitBorderBorder);
+    if (isInBox({{0, place, {}, {}}})) StorePointSolution(place.data(), PtPlain, InitBorderBorder);
   ComputeIndexes();
   return true;
 }

@@ -66,5 +66,5 @@ class VekSharedArea {
     std::vector<double> gaps;  // between the surfaces, on lines inside areas
   } found_;
   bool hasApproximations_ = false, areOne_ = false;  // the surfaces, where they coincide
-  std::vector<Place> open_;  // crossings that were not walked yet
+  std::vector<Place> open_;                          // crossings that were not walked yet
 };
