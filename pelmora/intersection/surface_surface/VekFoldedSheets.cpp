@@ -186,18 +186,20 @@ void Joint::AddLine(const Cells& cells, const VekFlatMeeting::Line& line) {
 // Also on its border. Where another part of a surface crosses an area, it does not belong to it.
 bool Joint::IsInArea(const Cells& cells, const Place& x) const {
   const VekMathPoint place = cells.EvalPoint(x);
+  const double near = kOneCorner * pair_.resolution;
   const auto holds = [&](const Area& area) {
     const VekMathVector& normal = area.cells.of[0]->GetNormal();
     for (size_t i = 0; i < area.corners.size(); ++i) {
       const VekMathVector side = area.corners[(i + 1) % area.corners.size()] - area.corners[i];
       const double length = side.Norm();  // a shorter one has no direction
-      if (length > pair_.resolution && (normal ^ side) * (place - area.corners[i]) < -pair_.resolution * length)
-        return false;
+      if (length > near && (normal ^ side) * (place - area.corners[i]) < -near * length) return false;
     }
-    return pair_.IsSamePoint(x.data(), area.cells.Invert(place).data());
+    const Place there = area.cells.Invert(place);
+    return pair_.features[0].IsSamePoint(x.data(), there.data(), near) &&
+           pair_.features[1].IsSamePoint(x.data() + 2, there.data() + 2, near);
   };
   bool isInside = false;
-  const double reach = pair_.resolution * pair_.resolution;
+  const double reach = near * near;
   areaBoxes_->VisitNear(place, 0, areaBoxes_->GetSize() - 1, reach, [&](int i) {
     isInside = holds(areas_[static_cast<size_t>(i)]);
     return !isInside;
