@@ -7,6 +7,11 @@
 #include "VekSurface.h"
 #include "VekSurfaceFeatures.h"
 
+// Planes and sides at a smaller angle are taken for parallel: they keep within the resolution for a hundred of them.
+static constexpr double kLeastSine = 0.01;
+// In resolutions: four corners that were typed leave their plane by up to one each.
+static constexpr double kTyped = 4;
+
 std::optional<VekFlatCell> VekFlatCell::Find(const VekSurface& surface, const VekSmoothCell& cell, double resolution) {
   const auto eval = [&](double s, double t) {
     double jet[3];
@@ -24,17 +29,18 @@ std::optional<VekFlatCell> VekFlatCell::Find(const VekSurface& surface, const Ve
   const double area = flat.normal_.Norm();
   if (!(area > 0)) return std::nullopt;
   flat.normal_ /= area;
-  // Typed corners leave the plane by up to the resolution, each its own way.
-  if (std::fabs(flat.twist_ * flat.normal_) > 4 * resolution) return std::nullopt;
+  if (std::fabs(flat.twist_ * flat.normal_) > kTyped * resolution) return std::nullopt;
   for (int i = 0; i < 4; ++i) {  // convex, and no side is a point
     const VekMathVector side = corners[(i + 1) % 4] - corners[i], next = corners[(i + 2) % 4] - corners[(i + 1) % 4];
     if (side.Norm() <= resolution || !((side ^ next) * flat.normal_ > 0)) return std::nullopt;
   }
-  constexpr double kExact = 0.1;  // in resolutions: bent by less is flat
+  constexpr double kFlat = 0.5, kRounding = 1e-3;  // in resolutions; poles inside may be typed, too
   constexpr double kPlaces[][2] = {{0.2913, 0.3719}, {0.5, 0}, {0, 0.5}, {0.7719, 0.5127}, {0.1283, 0.9137}};
   for (const auto& [s, t] : kPlaces) {
     const VekMathPoint even = flat.origin_ + s * flat.across_[0] + t * flat.across_[1] + s * t * flat.twist_;
-    if (even.DistanceTo(eval(s, t)) > kExact * resolution) return std::nullopt;
+    const double bend = even.DistanceTo(eval(s, t)) / resolution;
+    if (bend > kFlat) return std::nullopt;
+    flat.isBent_ |= bend > kRounding;
   }
   return flat;
 }
@@ -79,10 +85,11 @@ VekMathBox VekFlatCell::GetBox() const {
   return box;
 }
 
-namespace {
+bool VekFlatCell::IsParallelTo(const VekFlatCell& other) const {
+  return (normal_ ^ other.normal_).Norm() <= kLeastSine;
+}
 
-// Planes and sides at a smaller angle are taken for parallel: they keep within the resolution for a hundred of them.
-constexpr double kLeastSine = 0.01;
+namespace {
 
 using Place = VekFlatMeeting::Place;
 
@@ -269,7 +276,7 @@ bool Meeting::MeetAlong(VekFlatMeeting& found) const {
 std::optional<VekFlatMeeting> VekFlatMeeting::Find(const VekFlatCell& a, const VekFlatCell& b, double resolution) {
   const Meeting meeting(a, b, resolution);
   VekFlatMeeting found;
-  if ((a.GetNormal() ^ b.GetNormal()).Norm() > kLeastSine)
+  if (!a.IsParallelTo(b))
     meeting.MeetAcross(found);
   else if (!meeting.MeetAlong(found))
     return std::nullopt;

@@ -495,6 +495,23 @@ Sheet FindCells(const VekSurSurPair& pair, int side) {
   return sheet;
 }
 
+// Whether all cells end at clear folds that are a little bent. Those of a smooth surface only look flat when it is
+// finely divided.
+bool HasClearFolds(const std::vector<VekFlatCell>& cells) {
+  std::map<double, const VekFlatCell*> last;  // by its low end of v: the cell before the next one along u
+  for (size_t i = 0; i < cells.size(); ++i) {
+    const VekFlatCell& cell = cells[i];
+    const auto isSmooth = [&](const VekFlatCell* before, int d) {
+      return before && before->GetHigh(d) == cell.GetLow(d) && (before->IsBent() || cell.IsBent()) &&
+             before->IsParallelTo(cell);
+    };
+    const VekFlatCell*& below = last[cell.GetLow(1)];
+    if (isSmooth(below, 0) || (i > 0 && isSmooth(&cells[i - 1], 1))) return false;
+    below = &cell;
+  }
+  return true;
+}
+
 // False when some cells part too slowly.
 bool Meet(const VekSurSurPair& pair, const Sheet sheets[2], Joint& joint) {
   std::vector<VekMathBox> boxes[2];
@@ -520,7 +537,7 @@ std::optional<VekFoldedSheets> VekFoldedSheets::Find(const VekSurSurPair& pair) 
   Sheet sheets[2];
   for (const int side : {0, 1}) {
     sheets[side] = FindCells(pair, side);
-    if (!sheets[side].others.empty()) return std::nullopt;
+    if (!sheets[side].others.empty() || !HasClearFolds(sheets[side].cells)) return std::nullopt;
   }
   Joint joint(pair);
   if (!Meet(pair, sheets, joint)) return std::nullopt;
@@ -531,10 +548,10 @@ std::vector<VekFoldedSheets::Border> VekFoldedSheets::FindFlatAreas(const VekSur
   Sheet sheets[2];
   for (const int side : {0, 1}) {
     sheets[side] = FindCells(pair, side);
-    if (sheets[side].cells.empty()) return {};
+    if (sheets[side].cells.empty() || !HasClearFolds(sheets[side].cells)) return {};
   }
   Joint joint(pair);
-  Meet(pair, sheets, joint);
+  if (!Meet(pair, sheets, joint)) return {};
   return joint.JoinAreas([&](const Piece& piece) {
     const Place x = EvalMiddle(piece);
     const auto goesOn = [&](size_t side) {
