@@ -132,3 +132,37 @@ TEST(FoldedSheets, RoundedDuctsShareFloorAndLid) {
     EXPECT_NEAR(Measure(m, *op).border, 2 * (2 * 200 + 2 * 150), 0.1);
   }
 }
+
+// Each patch of a smooth roof is as good as flat, but its cut follows the roof, not these patches.
+TEST(FoldedSheets, AreNoSmoothSurfaces) {
+  const TestModel m;
+  constexpr int kPatches = 60;
+  std::vector<double> knots;
+  for (int i = 0; i <= kPatches; ++i) knots.push_back(i);
+  constexpr double kRadius = 300;
+  const auto makeRoof = [&] {
+    VekMathGridOfPoints poles(kPatches + 2, 2);
+    for (int i = 0; i < kPatches + 2; ++i)
+      for (const int j : {0, 1}) {
+        const double from = std::max(i - 1, 0), to = std::min(i, kPatches);  // the knots whose blossom the pole is
+        poles(i, j) = VekMathPoint((from + to) / 2, 50. * j, from * to / (2 * kRadius));
+      }
+    return m.factory->CreateNurbsSurface(MakeKnots(2, knots), MakeKnots(1, {0, 50}), 0, poles, nullptr);
+  };
+  VekMathGridOfPoints corners(2, 2);
+  for (const int i : {0, 1})
+    for (const int j : {0, 1}) corners(i, j) = VekMathPoint(-10 + 100 * i, 10 + 30 * i, j ? 20 : -20);
+  VekSurface* const wall =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 100}), MakeKnots(1, {0, 40}), 0, corners, nullptr);
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, makeRoof(), wall, VekSkillRunNow));
+  ASSERT_EQ(op->GetNumberOfCurves(), 1);
+  op->NextCurve();
+  const VekEdgeCurve* const cut = op->GetEdgeCurve();
+  for (int i = 0; i <= 200; ++i) {
+    VekCrvParam at;
+    at.SetParam(i / 200., cut->GetLimits());
+    const VekMathPoint place = cut->EvalPoint(at);
+    EXPECT_NEAR(place[2], place[0] * place[0] / (2 * kRadius), 1e-4);
+  }
+}
