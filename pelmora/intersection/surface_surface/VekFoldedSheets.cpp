@@ -137,6 +137,7 @@ class Joint {
   std::vector<Pieces> Chain(const Pieces& pieces) const;
   Pieces FindLines() const;
   std::vector<Pieces> JoinLines(const Pieces& pieces) const;
+  bool IsAtCrease(const Place& x) const;
   bool AreOnOneBorder(const Piece& a, const Piece& b) const;
   bool IsStraight(const Piece* first, const Piece* last) const;
   std::vector<Curve> MakeCurves(const Pieces& row) const;
@@ -282,6 +283,14 @@ Pieces Joint::FindLines() const {
   return rest;
 }
 
+// Other curves pass over faint folds, too, and end at creases.
+bool Joint::IsAtCrease(const Place& x) const {
+  return std::ranges::any_of(pair_.creases, [&](const VekCrease& crease) {
+    const size_t k = static_cast<size_t>(crease.k);
+    return std::fabs(x[k] - crease.value) <= pair_.resolution / pair_.speed[k];
+  });
+}
+
 // Whether they run along one border of a surface.
 bool Joint::AreOnOneBorder(const Piece& a, const Piece& b) const {
   for (size_t k = 0; k < 4; ++k) {
@@ -293,7 +302,7 @@ bool Joint::AreOnOneBorder(const Piece& a, const Piece& b) const {
   return false;
 }
 
-// Rows of pieces that go on where no other line ends: straight, or along one border.
+// Rows of pieces that go on where no other line ends: over faint folds, straight, or along one border.
 std::vector<Pieces> Joint::JoinLines(const Pieces& pieces) const {
   std::multimap<size_t, size_t> ends;
   for (size_t i = 0; i < pieces.size(); ++i) ends.emplace(pieces[i].from, i), ends.emplace(pieces[i].to, i);
@@ -316,7 +325,7 @@ std::vector<Pieces> Joint::JoinLines(const Pieces& pieces) const {
           std::swap(piece.from, piece.to), std::swap(piece.start, piece.end);
         const Piece joined[2] = {isForward ? row.back() : piece, isForward ? piece : row.front()};
         if (!pair_.IsSamePlace(joined[0].end.data(), joined[1].start.data()) ||
-            !(IsStraight(joined, joined + 1) || AreOnOneBorder(joined[0], joined[1])))
+            (IsAtCrease(joined[0].end) && !IsStraight(joined, joined + 1) && !AreOnOneBorder(joined[0], joined[1])))
           break;
         isUsed[next] = true, isEnd = false;
         row.insert(isForward ? row.end() : row.begin(), piece);
