@@ -1,0 +1,403 @@
+#include "FoldedSheets.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <optional>
+#include <random>
+
+#include "MakeKnots.h"
+#include "VekGeoFactory.h"
+#include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
+#include "VekNurbsSurface.h"
+
+// --- What two sheets share
+
+static constexpr double kRounding = 1e-6;    // places closer than this are the same corner
+static constexpr double kResolution = 1e-3;  // surfaces closer than this are one
+static constexpr double kMeant = 0.01;       // what people draw is at least as wide
+
+namespace {
+
+using Polygon = std::vector<VekMathPoint>;
+
+// Convex, with its corners counterclockwise around the normal.
+struct Wall {
+  Wall(const FoldedSheet& sheet, int i, int j)
+      : i(i),
+        j(j),
+        corners{sheet.At(i, j), sheet.At(i + 1, j), sheet.At(i + 1, j + 1), sheet.At(i, j + 1)},
+        normal((corners[2] - corners[0]) ^ (corners[3] - corners[1])) {
+    normal.Normalize();
+  }
+  bool IsBeside(const Wall& other) const { return std::abs(i - other.i) + std::abs(j - other.j) <= 1; }
+
+  int i, j;
+  Polygon corners;
+  VekMathVector normal;
+};
+
+// What one wall shares with another one: a convex polygon, counterclockwise around the normal of the first wall.
+struct Piece {
+  const Wall *first, *second;
+  Polygon corners;
+};
+
+}  // namespace
+
+static std::vector<Wall> GetWalls(const FoldedSheet& sheet) {
+  std::vector<Wall> walls;
+  for (int j = 0; j + 1 < sheet.rows; ++j)
+    for (int i = 0; i + 1 < sheet.columns; ++i) walls.emplace_back(sheet, i, j);
+  return walls;
+}
+
+static double GetArea(const Polygon& polygon) {
+  VekMathVector sum;
+  for (size_t k = 2; k < polygon.size(); ++k) sum += (polygon[k - 1] - polygon[0]) ^ (polygon[k] - polygon[0]);
+  return 0.5 * sum.Norm();
+}
+
+static double GetLength(const Polygon& polygon) {
+  double length = 0;
+  for (size_t k = 0; k < polygon.size(); ++k) length += polygon[k].DistanceTo(polygon[(k + 1) % polygon.size()]);
+  return length;
+}
+
+// The part of a polygon that lies in a convex one of the same plane.
+static Polygon Clip(Polygon polygon, const Polygon& by, const VekMathVector& normal) {
+  for (size_t side = 0; side < by.size(); ++side) {
+    VekMathVector inwards = normal ^ (by[(side + 1) % by.size()] - by[side]);
+    inwards.Normalize();
+    const auto measure = [&](const VekMathPoint& place) {
+      const double distance = (place - by[side]) * inwards;
+      return std::fabs(distance) < kRounding ? 0 : distance;
+    };
+    Polygon kept;
+    for (size_t k = 0; k < polygon.size(); ++k) {
+      const VekMathPoint &start = polygon[k], &end = polygon[(k + 1) % polygon.size()];
+      const double from = measure(start), to = measure(end);
+      if (from >= 0) kept.push_back(start);
+      if (from * to < 0) kept.push_back(start + (end - start) * (from / (from - to)));
+    }
+    polygon = kept;
+  }
+  Polygon corners;
+  for (const VekMathPoint& place : polygon)
+    if (corners.empty() || place.DistanceTo(corners.back()) > kRounding) corners.push_back(place);
+  while (corners.size() > 1 && corners.front().DistanceTo(corners.back()) <= kRounding) corners.pop_back();
+  return corners;
+}
+
+static std::vector<Piece> FindPieces(const std::vector<Wall>& first, const std::vector<Wall>& second, bool& isClear) {
+  std::vector<Piece> pieces;
+  for (const Wall& wall : first)
+    for (const Wall& other : second) {
+      constexpr double kNearlyParallel = 0.02;
+      if ((wall.normal ^ other.normal).Norm() > kNearlyParallel) continue;
+      Polygon across = other.corners;
+      if (wall.normal * other.normal < 0) std::reverse(across.begin(), across.end());
+      const Polygon common = Clip(across, wall.corners, wall.normal);
+      if (common.size() < 3) continue;
+      const double width = 2 * GetArea(common) / GetLength(common);
+      if (width < kRounding) continue;
+      double low = HUGE_VAL, high = -HUGE_VAL;  // of the second wall above the first one
+      for (const VekMathPoint& place : common) {
+        const double height = (place - wall.corners[0]) * wall.normal;
+        low = std::min(low, height), high = std::max(high, height);
+      }
+      if (low > kMeant || high < -kMeant) continue;
+      isClear = isClear && width > kMeant && low > -kRounding && high < kRounding;
+      pieces.push_back({&wall, &other, common});
+    }
+  return pieces;
+}
+
+// Adds the corners of other pieces that lie on the sides of a piece. So sides that touch are equal.
+static void AddCorners(std::vector<Piece>& pieces) {
+  std::vector<VekMathPoint> places;
+  for (const Piece& piece : pieces) places.insert(places.end(), piece.corners.begin(), piece.corners.end());
+  for (Piece& piece : pieces) {
+    Polygon all;
+    for (size_t k = 0; k < piece.corners.size(); ++k) {
+      const VekMathPoint& start = piece.corners[k];
+      const VekMathVector side = piece.corners[(k + 1) % piece.corners.size()] - start;
+      const double length = side.Norm();
+      std::vector<std::pair<double, VekMathPoint>> between;
+      for (const VekMathPoint& place : places) {
+        const double at = (place - start) * side / length;
+        if (at > kRounding && at < length - kRounding && place.DistanceTo(start + side * (at / length)) < kRounding)
+          between.emplace_back(at, place);
+      }
+      std::sort(between.begin(), between.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+      all.push_back(start);
+      for (const auto& [at, place] : between)
+        if (place.DistanceTo(all.back()) > kRounding) all.push_back(place);
+    }
+    piece.corners = all;
+  }
+}
+
+// The place of a corner in the grid of a sheet: where its borders run round a hole, their sense is the other one.
+static std::pair<double, double> GetPlaceInGrid(const Wall& wall, const VekMathPoint& place) {
+  double u = 0.5, v = 0.5;
+  const Polygon& c = wall.corners;
+  const VekMathVector twist = (c[2] - c[1]) - (c[3] - c[0]);
+  for (int step = 0; step < 20; ++step) {
+    const VekMathVector alongU = (c[1] - c[0]) + twist * v, alongV = (c[3] - c[0]) + twist * u,
+                        left = place - (c[0] + (c[1] - c[0]) * u + (c[3] - c[0]) * v + twist * (u * v));
+    const double determinant = (alongU ^ alongV) * wall.normal;
+    u += (left ^ alongV) * wall.normal / determinant, v += (alongU ^ left) * wall.normal / determinant;
+  }
+  return {wall.i + u, wall.j + v};
+}
+
+SharedWalls FindSharedWalls(const FoldedSheet& first, const FoldedSheet& second) {
+  SharedWalls shared;
+  const std::vector<Wall> walls[2] = {GetWalls(first), GetWalls(second)};
+  std::vector<Piece> pieces = FindPieces(walls[0], walls[1], shared.isClear);
+  for (const Piece& piece : pieces) shared.area += GetArea(piece.corners), shared.pieces.push_back(piece.corners);
+  AddCorners(pieces);
+
+  // Two pieces are joined at a side when both sheets go on from one to the other there.
+  struct Side {
+    size_t piece, next;
+    VekMathPoint start, end;
+    std::optional<size_t> twin;
+    bool isDone = false;
+  };
+  std::vector<Side> sides;
+  for (size_t p = 0; p < pieces.size(); ++p) {
+    const Polygon& corners = pieces[p].corners;
+    const size_t begin = sides.size();
+    for (size_t k = 0; k < corners.size(); ++k)
+      sides.push_back({p, begin + (k + 1) % corners.size(), corners[k], corners[(k + 1) % corners.size()], {}});
+  }
+  std::vector<size_t> region(pieces.size());
+  std::iota(region.begin(), region.end(), 0);
+  for (size_t a = 0; a < sides.size(); ++a)
+    for (size_t b = 0; b < a; ++b) {
+      const Piece &one = pieces[sides[a].piece], &other = pieces[sides[b].piece];
+      if (&one == &other || !one.first->IsBeside(*other.first) || !one.second->IsBeside(*other.second)) continue;
+      if (sides[a].start.DistanceTo(sides[b].end) > 3 * kRounding) continue;
+      if (sides[a].end.DistanceTo(sides[b].start) > 3 * kRounding) continue;
+      sides[a].twin = b, sides[b].twin = a;
+      const size_t from = region[sides[a].piece], to = region[sides[b].piece];
+      std::replace(region.begin(), region.end(), from, to);
+    }
+  std::sort(region.begin(), region.end());
+  shared.regions = static_cast<int>(std::unique(region.begin(), region.end()) - region.begin());
+
+  for (size_t start = 0; start < sides.size(); ++start) {
+    if (sides[start].twin || sides[start].isDone) continue;
+    double length = 0, turn = 0;
+    size_t side = start;
+    do {
+      sides[side].isDone = true;
+      length += sides[side].start.DistanceTo(sides[side].end);
+      const Wall& wall = *pieces[sides[side].piece].first;
+      const auto [u0, v0] = GetPlaceInGrid(wall, sides[side].start);
+      const auto [u1, v1] = GetPlaceInGrid(wall, sides[side].end);
+      turn += u0 * v1 - u1 * v0;
+      for (side = sides[side].next; sides[side].twin; side = sides[*sides[side].twin].next) {
+      }
+    } while (side != start);
+    shared.border += length;
+    if (turn > 0) shared.outer += length;
+  }
+  return shared;
+}
+
+// --- Sheets as people draw them
+
+namespace {
+
+class Drawing {
+ public:
+  explicit Drawing(int number) : random_(static_cast<unsigned>(number)) {}
+
+  int Integer(int low, int high) { return low + static_cast<int>(random_() % static_cast<unsigned>(high - low + 1)); }
+  bool OneOf(int count) { return Integer(1, count) == 1; }
+
+ private:
+  std::mt19937 random_;
+};
+
+using Profile = std::vector<std::pair<double, double>>;  // across and up
+
+}  // namespace
+
+// Draws a profile out between two heights. Slopes shift each corner by its place: so an end can be cut aslant.
+static FoldedSheet DrawOut(const Profile& profile, const VekMathVector& across, const VekMathVector& up,
+                           const VekMathVector& along, double from, double to, double slopeFrom = 0,
+                           double slopeTo = 0) {
+  FoldedSheet sheet;
+  sheet.columns = static_cast<int>(profile.size()), sheet.rows = 2;
+  for (const bool isEnd : {false, true})
+    for (const auto& [x, y] : profile)
+      sheet.corners.push_back(VekMathPoint() + across * x + up * y +
+                              along * (isEnd ? to + slopeTo * x : from + slopeFrom * x));
+  return sheet;
+}
+
+// Closed, with 3 to 10 walls, and a floor; from 4 walls on with a roof at the given height. It bulges between them.
+static Profile DrawClosed(Drawing& drawing, int walls, double width, double height) {
+  Profile profile = {{-width / 2, 0}, {width / 2, 0}};
+  if (walls == 3) {
+    profile.emplace_back(10 * drawing.Integer(-3, 3), height);
+  } else {
+    const int right = drawing.Integer(0, walls - 4), left = walls - 4 - right;
+    const auto addSide = [&](int corners, int side) {
+      for (int k = 1; k <= corners; ++k) {
+        const int step = side > 0 ? k : corners + 1 - k;
+        const double bulge = 5 * drawing.Integer(1, 3) + 10 * std::min(step, corners + 1 - step);
+        profile.emplace_back(side * (width / 2 + bulge), std::round(height * step / (corners + 1)));
+      }
+    };
+    addSide(right, 1);
+    profile.emplace_back(width / 2, height), profile.emplace_back(-width / 2, height);
+    addSide(left, -1);
+  }
+  return profile;
+}
+
+static Profile CloseAt(Profile profile, int start) {
+  std::rotate(profile.begin(), profile.begin() + start % static_cast<int>(profile.size()), profile.end());
+  profile.push_back(profile.front());
+  return profile;
+}
+
+static const VekMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+
+static void DrawDuctsThatGoOn(Drawing& drawing, FoldedSheet* sheets) {
+  const int walls = drawing.Integer(3, 10);
+  const Profile profile = DrawClosed(drawing, walls, 10 * drawing.Integer(4, 40), 10 * drawing.Integer(4, 40));
+  const int start = drawing.OneOf(3) ? drawing.Integer(1, walls - 1) : 0;
+  const double from = 100 * drawing.Integer(0, 9);
+  sheets[0] = DrawOut(CloseAt(profile, 0), kY, kZ, kX, 0, 1000);
+  sheets[1] = DrawOut(CloseAt(profile, start), kY, kZ, kX, from, from + 100 * drawing.Integer(1, 10));
+}
+
+static void DrawDuctsThatCross(Drawing& drawing, FoldedSheet* sheets, double angle) {
+  const double height = 10 * drawing.Integer(4, 40);
+  const VekMathVector along = std::cos(angle) * kX + std::sin(angle) * kY, across = kZ ^ along;
+  const VekMathVector directions[2][2] = {{kX, kY}, {along, across}};
+  for (int k = 0; k < 2; ++k) {
+    const int walls = drawing.OneOf(2) ? 4 : drawing.Integer(3, 10);
+    const Profile profile = DrawClosed(drawing, walls, 10 * drawing.Integer(4, 40), height);
+    const int start = drawing.OneOf(3) ? drawing.Integer(1, walls - 1) : 0;
+    const double from = -100 * drawing.Integer(0, 10);
+    sheets[k] = DrawOut(CloseAt(profile, start), directions[k][1], kZ, directions[k][0], from, from + 1500);
+  }
+}
+
+static void DrawDuctsThatCrossSquare(Drawing& drawing, FoldedSheet* sheets) {
+  DrawDuctsThatCross(drawing, sheets, VekPIBY2);
+}
+
+static void DrawDuctsThatCrossAslant(Drawing& drawing, FoldedSheet* sheets) {
+  DrawDuctsThatCross(drawing, sheets,
+                     (drawing.OneOf(2) ? 15 * drawing.Integer(2, 10) : drawing.Integer(20, 160)) * VekPI / 180);
+}
+
+static constexpr struct {
+  const char* name;
+  void (*draw)(Drawing& drawing, FoldedSheet* sheets);
+} kKinds[] = {{"ducts that go on", DrawDuctsThatGoOn},
+              {"ducts that cross square", DrawDuctsThatCrossSquare},
+              {"ducts that cross aslant", DrawDuctsThatCrossAslant}};
+
+const std::vector<std::string>& FoldedPair::Kinds() {
+  static const std::vector<std::string> names = [] {
+    std::vector<std::string> all;
+    for (const auto& kind : kKinds) all.emplace_back(kind.name);
+    return all;
+  }();
+  return names;
+}
+
+const char* const FoldedPair::kPositionNames[kPositions] = {"on the axes", "turned", "mirrored", "exchanged", "far"};
+
+// Whether typed corners leave what is shared as it was drawn: where walls are one, the gap between them stays within
+// the resolution, and so does the overlap of walls that end at each other.
+static bool IsStillMeant(const FoldedSheet* drawn, const FoldedSheet* moved) {
+  constexpr double kGap = 0.9 * kResolution;
+  const std::vector<Wall> walls[2] = {GetWalls(drawn[0]), GetWalls(drawn[1])},
+                          shifts[2] = {GetWalls(moved[0]), GetWalls(moved[1])};
+  const auto getShift = [&](int side, size_t k, const VekMathPoint& place) {
+    const Wall& wall = walls[side][k];
+    auto [u, v] = GetPlaceInGrid(wall, place);
+    u -= wall.i, v -= wall.j;
+    const Polygon& c = shifts[side][k].corners;
+    const VekMathPoint origin;
+    return (c[0] - origin) * ((1 - u) * (1 - v)) + (c[1] - origin) * (u * (1 - v)) + (c[2] - origin) * (u * v) +
+           (c[3] - origin) * ((1 - u) * v);
+  };
+  for (size_t a = 0; a < walls[0].size(); ++a)
+    for (size_t b = 0; b < walls[1].size(); ++b) {
+      const Wall &one = walls[0][a], &other = walls[1][b];
+      if ((one.normal ^ other.normal).Norm() > kRounding) continue;
+      if (std::fabs((other.corners[0] - one.corners[0]) * one.normal) > kRounding) continue;
+      Polygon across = other.corners;
+      if (one.normal * other.normal < 0) std::reverse(across.begin(), across.end());
+      const Polygon common = Clip(across, one.corners, one.normal);
+      const bool isShared = common.size() > 2 && GetArea(common) > kMeant * kMeant;
+      for (const VekMathPoint& place : common) {
+        const VekMathVector gap = getShift(0, a, place) - getShift(1, b, place);
+        if ((isShared ? std::fabs(gap * one.normal) : gap.Norm()) > kGap) return false;
+      }
+    }
+  return true;
+}
+
+FoldedPair::FoldedPair(int number) {
+  const int kinds = static_cast<int>(std::size(kKinds));
+  kind = number % kinds, position = number / kinds % kPositions;
+  decimals = kDecimals[number / (kinds * kPositions) % kPrecisions];
+  Drawing drawing(number);
+  FoldedSheet drawn[2];
+  kKinds[kind].draw(drawing, drawn);
+  if (position == 3) std::swap(drawn[0], drawn[1]);
+  shared = FindSharedWalls(drawn[0], drawn[1]);
+
+  VekMathVector x = kX, y = kY, z = kZ;
+  if (position == 1 || (position > 1 && drawing.OneOf(2))) {
+    const int step = drawing.OneOf(2) ? 15 : 1;
+    const double turn = step * drawing.Integer(0, 360 / step - 1) * VekPI / 180,
+                 tilt = step * drawing.Integer(1, 90 / step) * VekPI / 180;
+    x = VekMathVector(std::cos(turn), std::sin(turn), 0);
+    y = VekMathVector(-std::sin(turn) * std::cos(tilt), std::cos(turn) * std::cos(tilt), std::sin(tilt));
+    z = x ^ y;
+  }
+  if (position == 2) z = -z;
+  const VekMathPoint origin = position == 0   ? VekMathPoint()
+                              : position == 4 ? VekMathPoint(500000, -300000, 200000)
+                                              : VekMathPoint(500, -300, 200);
+  FoldedSheet moved[2] = {drawn[0], drawn[1]};  // how far typing moves the corners, in the axes of the drawing
+  const double unit = std::pow(10, decimals);
+  for (int k = 0; k < 2; ++k) {
+    sheets[k] = drawn[k];
+    for (size_t c = 0; c < drawn[k].corners.size(); ++c) {
+      const VekMathPoint& corner = drawn[k].corners[c];
+      const VekMathPoint exact = origin + x * corner[0] + y * corner[1] + z * corner[2];
+      VekMathPoint typed = exact;
+      if (decimals < 15)
+        for (int i = 0; i < 3; ++i) typed[i] = std::round(typed[i] * unit) / unit;
+      const VekMathVector shift = typed - exact;
+      sheets[k].corners[c] = typed;
+      moved[k].corners[c] = VekMathPoint(shift * x, shift * y, shift * z);
+    }
+  }
+  shared.isClear = shared.isClear && IsStillMeant(drawn, moved);
+}
+
+VekSurface* MakeSurface(VekGeoFactory* factory, const FoldedSheet& sheet) {
+  std::vector<double> u = {0}, v = {0};
+  for (int i = 1; i < sheet.columns; ++i) u.push_back(u.back() + sheet.At(i, 0).DistanceTo(sheet.At(i - 1, 0)));
+  for (int j = 1; j < sheet.rows; ++j) v.push_back(v.back() + sheet.At(0, j).DistanceTo(sheet.At(0, j - 1)));
+  VekMathGridOfPoints poles(sheet.columns, sheet.rows);
+  for (int i = 0; i < sheet.columns; ++i)
+    for (int j = 0; j < sheet.rows; ++j) poles(i, j) = sheet.At(i, j);
+  return factory->CreateNurbsSurface(MakeKnots(1, u), MakeKnots(1, v), 0, poles, nullptr);
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "VekMathPoint.h"
+
+class VekGeoFactory;
+class VekSurface;
+
+// A sheet of flat walls, as bent from metal: the corners of a grid. The walls between them have four corners each.
+struct FoldedSheet {
+  const VekMathPoint& At(int i, int j) const { return corners[static_cast<size_t>(j * columns + i)]; }
+  VekMathPoint& At(int i, int j) { return corners[static_cast<size_t>(j * columns + i)]; }
+
+  int columns = 0, rows = 0;  // of corners
+  std::vector<VekMathPoint> corners;
+};
+
+// What two folded sheets share by the rules of polygons.
+struct SharedWalls {
+  int regions = 0;             // parts that hang together without crossing the seam of a closed sheet
+  double area = 0, outer = 0;  // of all regions: their area, and the length of their outer borders
+  double border = 0;           // the length of all borders, those of holes too
+  bool isClear = true;         // false when a gap or an overlap is too small to be meant
+  std::vector<std::vector<VekMathPoint>> pieces;  // what one wall shares with another one
+};
+SharedWalls FindSharedWalls(const FoldedSheet& first, const FoldedSheet& second);
+
+// Two folded sheets as people draw them, and what they share. The same number gives the same ones.
+struct FoldedPair {
+  static constexpr int kPositions = 5, kPrecisions = 6;
+  static const std::vector<std::string>& Kinds();
+  static const char* const kPositionNames[kPositions];
+  static constexpr int kDecimals[kPrecisions] = {3, 4, 5, 6, 7, 15};  // of the corners; 15: all digits
+
+  explicit FoldedPair(int number);
+
+  int kind, position, decimals;
+  FoldedSheet sheets[2];  // in place, with the corners as typed
+  SharedWalls shared;     // as drawn, before the sheets were put in place
+};
+
+VekSurface* MakeSurface(VekGeoFactory* factory, const FoldedSheet& sheet);
