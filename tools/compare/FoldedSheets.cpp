@@ -153,11 +153,91 @@ static std::pair<double, double> GetPlaceInGrid(const Wall& wall, const VekMathP
   return {wall.i + u, wall.j + v};
 }
 
+// The stretch of a line, from 0 to 1, that lies in a convex polygon of its plane. Empty when the first value is higher.
+static std::pair<double, double> ClipLine(const VekMathPoint& start, const VekMathVector& way, const Polygon& by,
+                                          const VekMathVector& normal) {
+  double from = 0, to = 1;
+  for (size_t side = 0; side < by.size(); ++side) {
+    VekMathVector inwards = normal ^ (by[(side + 1) % by.size()] - by[side]);
+    inwards.Normalize();
+    const double distance = (start - by[side]) * inwards, slope = way * inwards;
+    if (std::fabs(slope) <= kRounding) {
+      if (std::min(distance, distance + slope) < -kRounding) return {1, 0};
+    } else if (slope > 0) {
+      from = std::max(from, -distance / slope);
+    } else {
+      to = std::min(to, -distance / slope);
+    }
+  }
+  return {from, to};
+}
+
+// The length of all lines in which walls meet beside the pieces that they share. Where several walls meet in one line,
+// it counts once.
+static double MeasureMeetings(const std::vector<Wall>& first, const std::vector<Wall>& second,
+                              const std::vector<Piece>& pieces) {
+  struct Line {
+    VekMathPoint start;
+    VekMathVector way;
+  };
+  std::vector<Line> lines;
+  for (const Wall& wall : first)
+    for (const Wall& other : second) {
+      Polygon crossing;  // of the sides of the second wall with the plane of the first one
+      for (size_t k = 0; k < other.corners.size(); ++k) {
+        const VekMathPoint &start = other.corners[k], &end = other.corners[(k + 1) % other.corners.size()];
+        const double from = (start - wall.corners[0]) * wall.normal, to = (end - wall.corners[0]) * wall.normal;
+        if (std::fabs(from) < kRounding) crossing.push_back(start);
+        if (std::min(from, to) < -kRounding && std::max(from, to) > kRounding)
+          crossing.push_back(start + (end - start) * (from / (from - to)));
+      }
+      if (crossing.size() > 2) {  // in one plane: they can meet in a side
+        Polygon across = other.corners;
+        if (wall.normal * other.normal < 0) std::reverse(across.begin(), across.end());
+        crossing = Clip(across, wall.corners, wall.normal);
+      }
+      if (crossing.size() != 2) continue;
+      const VekMathVector way = crossing[1] - crossing[0];
+      const auto [from, to] = ClipLine(crossing[0], way, wall.corners, wall.normal);
+      if ((to - from) * way.Norm() > 10 * kRounding) lines.push_back({crossing[0] + way * from, way * (to - from)});
+    }
+  double length = 0;
+  for (size_t k = 0; k < lines.size(); ++k) {
+    const auto& [start, way] = lines[k];
+    std::vector<std::pair<double, double>> covered;  // by pieces, and by lines before this one
+    for (const Piece& piece : pieces) {
+      const VekMathVector& normal = piece.first->normal;
+      if (std::fabs((start - piece.corners[0]) * normal) < 3 * kRounding && std::fabs(way * normal) < 3 * kRounding)
+        covered.push_back(ClipLine(start, way, piece.corners, normal));
+    }
+    for (size_t other = 0; other < k; ++other) {
+      double ends[2];
+      bool isOnLine = true;
+      for (const int end : {0, 1}) {
+        const VekMathVector to = lines[other].start + lines[other].way * end - start;
+        ends[end] = to * way / way.SquareNorm();
+        isOnLine = isOnLine && (to - way * ends[end]).Norm() < 3 * kRounding;
+      }
+      if (isOnLine) covered.emplace_back(std::min(ends[0], ends[1]), std::max(ends[0], ends[1]));
+    }
+    std::sort(covered.begin(), covered.end());
+    double reached = 0, free = 0;
+    for (const auto& [from, to] : covered) {
+      if (from > to) continue;
+      free += std::max(0., std::min(from, 1.) - reached), reached = std::max(reached, to);
+    }
+    free += std::max(0., 1 - reached);
+    if (free * way.Norm() > 10 * kRounding) length += free * way.Norm();
+  }
+  return length;
+}
+
 SharedWalls FindSharedWalls(const FoldedSheet& first, const FoldedSheet& second) {
   SharedWalls shared;
   const std::vector<Wall> walls[2] = {GetWalls(first), GetWalls(second)};
   std::vector<Piece> pieces = FindPieces(walls[0], walls[1], shared.isClear);
   for (const Piece& piece : pieces) shared.area += GetArea(piece.corners), shared.pieces.push_back(piece.corners);
+  shared.meetings = MeasureMeetings(walls[0], walls[1], pieces);
   AddCorners(pieces);
 
   // Two pieces are joined at a side when both sheets go on from one to the other there.
@@ -301,12 +381,162 @@ static void DrawDuctsThatCrossAslant(Drawing& drawing, FoldedSheet* sheets) {
                      (drawing.OneOf(2) ? 15 * drawing.Integer(2, 10) : drawing.Integer(20, 160)) * VekPI / 180);
 }
 
+// From left to right, with steps, slopes and level stretches at two heights.
+static Profile DrawOpen(Drawing& drawing, int walls, double height) {
+  Profile profile = {{0, 0}};
+  bool isLevel = drawing.OneOf(2);
+  for (int k = 0; k < walls; ++k, isLevel = !isLevel) {
+    const auto [x, y] = profile.back();
+    if (isLevel)
+      profile.emplace_back(x + 10 * drawing.Integer(2, 20), y);
+    else
+      profile.emplace_back(x + (drawing.OneOf(2) ? 0 : 10 * drawing.Integer(1, 8)), y > 0 ? 0 : height);
+  }
+  return profile;
+}
+
+static void DrawProfilesThatGoOn(Drawing& drawing, FoldedSheet* sheets) {
+  const int walls = drawing.Integer(2, 10);
+  const Profile profile = DrawOpen(drawing, walls, 10 * drawing.Integer(2, 20));
+  const int first = drawing.OneOf(3) ? drawing.Integer(0, walls - 1) : 0;
+  Profile part(profile.begin() + first, profile.end());
+  if (drawing.OneOf(4)) std::reverse(part.begin(), part.end());
+  const double from = 100 * drawing.Integer(0, 9);
+  sheets[0] = DrawOut(profile, kY, kZ, kX, 0, 1000);
+  sheets[1] = DrawOut(part, kY, kZ, kX, from, from + 100 * drawing.Integer(1, 10));
+}
+
+static void DrawProfilesThatCross(Drawing& drawing, FoldedSheet* sheets) {
+  const double height = 10 * drawing.Integer(2, 20),
+               angle = (drawing.OneOf(2) ? 90 : 15 * drawing.Integer(2, 10)) * VekPI / 180;
+  const VekMathVector along = std::cos(angle) * kX + std::sin(angle) * kY;
+  const Profile profiles[] = {DrawOpen(drawing, drawing.Integer(2, 10), height),
+                              DrawOpen(drawing, drawing.Integer(2, 10), height)};
+  sheets[0] = DrawOut(profiles[0], kY, kZ, kX, -100 * drawing.Integer(0, 10), 1000);
+  sheets[1] = DrawOut(profiles[1], kZ ^ along, kZ, along, -100 * drawing.Integer(0, 10), 1000);
+}
+
+// Back to back or one behind the other, with the backs in one plane; along each other or across.
+static void DrawChannels(Drawing& drawing, FoldedSheet* sheets) {
+  const double width = 10 * drawing.Integer(4, 30);
+  for (int k = 0; k < 2; ++k) {
+    const double angle = k == 0 ? 0
+                                : (drawing.OneOf(2) ? 90 * drawing.Integer(0, 1) : 15 * drawing.Integer(1, 11)) *
+                                      VekPI / 180,
+                 own = drawing.OneOf(2) ? width : 10 * drawing.Integer(4, 30),
+                 flange = (drawing.OneOf(2) ? -10 : 10) * drawing.Integer(2, 10), lip = 5 * drawing.Integer(1, 3);
+    Profile profile = {{0, flange}, {0, 0}, {own, 0}, {own, flange}};
+    if (drawing.OneOf(3)) profile.emplace(profile.begin(), lip, flange), profile.emplace_back(own - lip, flange);
+    const VekMathVector along = std::cos(angle) * kX + std::sin(angle) * kY;
+    const double from = -100 * drawing.Integer(0, 5);
+    sheets[k] = DrawOut(profile, kZ ^ along, kZ, along, from, from + 1000);
+  }
+}
+
+// A duct stands in the corner of an angle or of a trough.
+static void DrawDuctInCorner(Drawing& drawing, FoldedSheet* sheets) {
+  const double width = 10 * drawing.Integer(6, 30), height = 10 * drawing.Integer(4, 30);
+  Profile corner = {{0, height}, {0, 0}, {width, 0}};
+  if (drawing.OneOf(2)) corner.emplace_back(width, 10 * drawing.Integer(4, 30));
+  sheets[0] = DrawOut(corner, kY, kZ, kX, -500, 500);
+  const double depth = drawing.OneOf(3) ? width : 10 * drawing.Integer(2, 40), rise = 10 * drawing.Integer(2, 40),
+               from = 100 * drawing.Integer(-7, 4);
+  const Profile box = {{0, 0}, {depth, 0}, {depth, rise}, {0, rise}};
+  const int start = drawing.Integer(0, 3);
+  switch (drawing.Integer(0, 2)) {
+    case 0:
+      sheets[1] = DrawOut(CloseAt(box, start), kY, kZ, kX, from, from + 100 * drawing.Integer(1, 10));
+      break;
+    case 1:
+      sheets[1] = DrawOut(CloseAt(box, start), kX, kY, kZ, 0, 500);
+      break;  // upright
+    default:
+      sheets[1] = DrawOut(CloseAt(box, start), kX, kZ, kY, 0, 500);  // away from the wall
+  }
+}
+
+// Ducts that lie or stand side by side, each with a wall in the plane between them.
+static void DrawDuctsSideBySide(Drawing& drawing, FoldedSheet* sheets) {
+  const bool isCrossing = drawing.OneOf(2);
+  const double angle = isCrossing ? 15 * drawing.Integer(1, 11) * VekPI / 180 : 0;
+  const VekMathVector along = std::cos(angle) * kX + std::sin(angle) * kY;
+  const int walls[] = {drawing.Integer(3, 10), drawing.Integer(3, 10)};
+  const Profile lower = DrawClosed(drawing, walls[0], 10 * drawing.Integer(4, 30), -10 * drawing.Integer(4, 30)),
+                upper = DrawClosed(drawing, walls[1], 10 * drawing.Integer(4, 30), 10 * drawing.Integer(4, 30));
+  const double from = 100 * drawing.Integer(-5, 5);
+  sheets[0] = DrawOut(CloseAt(lower, drawing.Integer(0, walls[0] - 1)), kY, kZ, kX, -500, 500);
+  sheets[1] = DrawOut(CloseAt(upper, drawing.Integer(0, walls[1] - 1)), kZ ^ along, kZ, along, from, from + 500);
+  for (VekMathPoint& corner : sheets[1].corners) corner = corner + kY * (10 * (walls[0] + walls[1] - 13));
+}
+
+// Carries a profile around a rectangle, or around a part of it, with a mitre at each corner.
+static FoldedSheet DrawFrame(const Profile& profile, double width, double depth, int sides) {
+  FoldedSheet sheet;
+  sheet.columns = static_cast<int>(profile.size()), sheet.rows = sides + 1;
+  constexpr int kCorners[][2] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}, {-1, -1}};
+  for (int j = 0; j <= sides; ++j)
+    for (const auto& [outwards, up] : profile)
+      sheet.corners.emplace_back(kCorners[j][0] * (width / 2 + outwards), kCorners[j][1] * (depth / 2 + outwards), up);
+  return sheet;
+}
+
+// Frames with a common face, or a frame on a duct.
+static void DrawFrames(Drawing& drawing, FoldedSheet* sheets) {
+  const double height = 10 * drawing.Integer(2, 10);
+  const auto draw = [&] {
+    const double strip = 10 * drawing.Integer(2, 8);
+    Profile profile = {{0, 0}, {strip, 0}, {strip, height}, {0, height}};
+    if (drawing.OneOf(2))
+      profile.resize(static_cast<size_t>(drawing.Integer(2, 3)));
+    else
+      profile.push_back(profile.front());
+    return DrawFrame(profile, 10 * drawing.Integer(10, 60), 10 * drawing.Integer(10, 60), drawing.Integer(2, 4));
+  };
+  sheets[0] = draw();
+  if (drawing.OneOf(3)) {
+    const int walls = drawing.Integer(4, 8);
+    sheets[1] = DrawOut(CloseAt(DrawClosed(drawing, walls, 10 * drawing.Integer(4, 40), height), drawing.Integer(0, 3)),
+                        kY, kZ, kX, -100 * drawing.Integer(0, 5), 500);
+  } else {
+    sheets[1] = draw();
+    const double x = 10 * drawing.Integer(-20, 20), y = 10 * drawing.Integer(-20, 20);
+    if (drawing.OneOf(2))
+      for (VekMathPoint& corner : sheets[1].corners) corner = corner + kX * x + kY * y;
+  }
+}
+
+// Two profiles around a corner: they end in the mitre plane, or run past it.
+static void DrawMitres(Drawing& drawing, FoldedSheet* sheets) {
+  const bool isClosed = drawing.OneOf(2);
+  const int walls = drawing.Integer(isClosed ? 3 : 2, 10);
+  const double height = 10 * drawing.Integer(4, 30);
+  const Profile profile = isClosed ? CloseAt(DrawClosed(drawing, walls, 10 * drawing.Integer(4, 30), height),
+                                             drawing.OneOf(2) ? 0 : drawing.Integer(0, walls - 1))
+                                   : DrawOpen(drawing, walls, height);
+  const double angle = 15 * drawing.Integer(2, 10) * VekPI / 180, slope = std::tan(angle / 2);
+  const VekMathVector along = std::cos(angle) * kX + std::sin(angle) * kY;
+  // The first one comes along x, the second one leaves as turned by the angle.
+  const double past = drawing.OneOf(3) ? 0 : 50 * drawing.Integer(1, 6);
+  sheets[0] = DrawOut(profile, kY, kZ, kX, -2000, past, 0, -slope);
+  sheets[1] = drawing.OneOf(2) ? DrawOut(profile, kZ ^ along, kZ, along, 0, 2000, slope)
+                               : DrawOut(profile, kY, kZ, kX, 0, 2000, drawing.OneOf(2) ? slope : -slope);
+}
+
 static constexpr struct {
   const char* name;
   void (*draw)(Drawing& drawing, FoldedSheet* sheets);
-} kKinds[] = {{"ducts that go on", DrawDuctsThatGoOn},
-              {"ducts that cross square", DrawDuctsThatCrossSquare},
-              {"ducts that cross aslant", DrawDuctsThatCrossAslant}};
+} kKinds[] = {
+    {"ducts that go on", DrawDuctsThatGoOn},
+    {"ducts that cross square", DrawDuctsThatCrossSquare},
+    {"ducts that cross aslant", DrawDuctsThatCrossAslant},
+    {"profiles that go on", DrawProfilesThatGoOn},
+    {"profiles that cross", DrawProfilesThatCross},
+    {"channels", DrawChannels},
+    {"ducts in corners", DrawDuctInCorner},
+    {"ducts side by side", DrawDuctsSideBySide},
+    {"frames", DrawFrames},
+    {"mitres", DrawMitres},
+};
 
 const std::vector<std::string>& FoldedPair::Kinds() {
   static const std::vector<std::string> names = [] {

@@ -22,6 +22,7 @@ struct SharedWalls {
   int regions = 0;             // parts that hang together without crossing the seam of a closed sheet
   double area = 0, outer = 0;  // of all regions: their area, and the length of their outer borders
   double border = 0;           // the length of all borders, those of holes too
+  double meetings = 0;         // the length of the lines in which the sheets meet elsewhere
   bool isClear = true;         // false when a gap or an overlap is too small to be meant
   std::vector<std::vector<VekMathPoint>> pieces;  // what one wall shares with another one
 };

@@ -54,12 +54,19 @@ static void Follow(const VekPCurve& curve, const VekSurface& surface, double fro
     param.GetParams(place.u, place.v);
     return place;
   };
-  const VekMathPoint first = Evaluate(surface, outline.back()), last = Evaluate(surface, end);
-  const double length = first.DistanceTo(last);
+  // In space a line can be straight that is bent in the parameters, and the other way round.
+  const auto isBeside = [](const VekMathVector& way, const VekMathVector& chord) {
+    const double length = chord.Norm();
+    return (length < kBend ? way.Norm() : (way ^ chord).Norm() / length) > kBend;
+  };
+  const Place& start = outline.back();
+  const VekMathPoint first = Evaluate(surface, start), last = Evaluate(surface, end);
+  const VekMathVector chord(end.u - start.u, end.v - start.v, 0);
   bool isBent = false;
   for (const double ratio : {0.5, 0.31, 0.77}) {
-    const VekMathVector way = Evaluate(surface, at(std::lerp(from, to, ratio))) - first;
-    isBent = isBent || (length < kBend ? way.Norm() : (way ^ (last - first)).Norm() / length) > kBend;
+    const Place place = at(std::lerp(from, to, ratio));
+    isBent = isBent || isBeside(Evaluate(surface, place) - first, last - first) ||
+             isBeside(VekMathVector(place.u - start.u, place.v - start.v, 0), chord);
   }
   if (isBent && depth < kDepth) {
     const double middle = 0.5 * (from + to);
@@ -200,30 +207,42 @@ static void PrintDetails(int number) {
 
 static void Judge(int first, int end) {
   struct Count {
-    int asked = 0, wrong = 0, unclear = 0;
+    int asked = 0, wrong = 0;
   };
-  std::map<std::string, std::map<std::string, Count>> table;
+  std::vector<std::string> rows = FoldedPair::Kinds(),
+                           columns(std::begin(FoldedPair::kPositionNames), std::end(FoldedPair::kPositionNames));
+  for (const int decimals : FoldedPair::kDecimals) columns.push_back(std::to_string(decimals));
+  rows.emplace_back("all"), columns.emplace_back("all");
+  std::map<std::pair<std::string, std::string>, Count> table;
+  int unclear = 0, slowestNumber = first;
   double slowest = 0;
-  int slowestNumber = first;
   for (int number = first; number < end; ++number) {
     const FoldedPair pair(number);
-    const Found found = pair.shared.isClear ? Ask(pair) : Found();
-    const bool isWrong = pair.shared.isClear && !IsRight(pair.shared, found);
+    if (!pair.shared.isClear) {
+      ++unclear;
+      continue;
+    }
+    const Found found = Ask(pair);
+    const bool isWrong = !IsRight(pair.shared, found);
     if (isWrong) PrintLine(number, pair, found);
     if (found.time > slowest) slowest = found.time, slowestNumber = number;
-    const std::string decimals = std::to_string(pair.decimals) + " decimals";
-    for (const std::string& row : {FoldedPair::Kinds()[static_cast<size_t>(pair.kind)], std::string("all")})
+    for (const std::string& row : {rows[static_cast<size_t>(pair.kind)], rows.back()})
       for (const std::string& column :
-           {std::string(FoldedPair::kPositionNames[pair.position]), decimals, std::string("all")}) {
-        Count& count = table[row][column];
-        ++(pair.shared.isClear ? count.asked : count.unclear), count.wrong += isWrong;
+           {std::string(FoldedPair::kPositionNames[pair.position]), std::to_string(pair.decimals), columns.back()}) {
+        Count& count = table[{row, column}];
+        ++count.asked, count.wrong += isWrong;
       }
   }
-  for (const auto& [row, columns] : table)
-    for (const auto& [column, count] : columns)
-      std::printf("| %s | %s | %d wrong of | %d | %d left out\n", row.c_str(), column.c_str(), count.wrong, count.asked,
-                  count.unclear);
-  std::printf("slowest: %d, %.3f s\n", slowestNumber, slowest);
+  std::printf("%-24s", "wrong / asked");
+  for (const std::string& column : columns) std::printf("|%12s", column.c_str());
+  for (const std::string& row : rows) {
+    std::printf("\n%-24s", row.c_str());
+    for (const std::string& column : columns) {
+      const Count& count = table[{row, column}];
+      std::printf("|%5d /%5d", count.wrong, count.asked);
+    }
+  }
+  std::printf("\n%d left out, as they depend on a hair; slowest: %d, %.3f s\n", unclear, slowestNumber, slowest);
 }
 
 int main(int count, char** arguments) {
