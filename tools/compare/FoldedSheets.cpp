@@ -9,8 +9,12 @@
 #include "MakeKnots.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekTabulatedCylinder.h"
 
 // --- What two sheets share
 
@@ -237,7 +241,7 @@ SharedWalls FindSharedWalls(const FoldedSheet& first, const FoldedSheet& second)
   const std::vector<Wall> walls[2] = {GetWalls(first), GetWalls(second)};
   std::vector<Piece> pieces = FindPieces(walls[0], walls[1], shared.isClear);
   for (const Piece& piece : pieces) shared.area += GetArea(piece.corners), shared.pieces.push_back(piece.corners);
-  shared.meetings = MeasureMeetings(walls[0], walls[1], pieces);
+  shared.lines = MeasureMeetings(walls[0], walls[1], pieces);
   AddCorners(pieces);
 
   // Two pieces are joined at a side when both sheets go on from one to the other there.
@@ -283,8 +287,7 @@ SharedWalls FindSharedWalls(const FoldedSheet& first, const FoldedSheet& second)
       for (side = sides[side].next; sides[side].twin; side = sides[*sides[side].twin].next) {
       }
     } while (side != start);
-    shared.border += length;
-    if (turn > 0) shared.outer += length;
+    (turn > 0 ? shared.outer : shared.lines) += length;
   }
   return shared;
 }
@@ -538,6 +541,37 @@ static constexpr struct {
     {"mitres", DrawMitres},
 };
 
+// Gives a sheet a corner in the middle of a wall. A closed one may then begin there.
+static void AddFlatCorner(Drawing& drawing, FoldedSheet& sheet) {
+  const int after = drawing.Integer(0, sheet.columns - 2);
+  const bool isClosed = sheet.At(0, 0).DistanceTo(sheet.At(sheet.columns - 1, 0)) < kRounding,
+             isStart = drawing.OneOf(2) && isClosed;
+  FoldedSheet result;
+  result.columns = sheet.columns + 1, result.rows = sheet.rows;
+  for (int j = 0; j < sheet.rows; ++j) {
+    std::vector<VekMathPoint> row;
+    for (int i = 0; i < sheet.columns; ++i) {
+      row.push_back(sheet.At(i, j));
+      if (i == after) row.push_back(sheet.At(i, j) + 0.5 * (sheet.At(i + 1, j) - sheet.At(i, j)));
+    }
+    if (isStart) {
+      row.pop_back();
+      std::rotate(row.begin(), row.begin() + after + 1, row.end());
+      row.push_back(row.front());
+    }
+    result.corners.insert(result.corners.end(), row.begin(), row.end());
+  }
+  sheet = result;
+}
+
+static bool CanBeExtruded(const FoldedSheet& sheet) {
+  if (sheet.rows != 2) return false;
+  const VekMathVector way = sheet.At(0, 1) - sheet.At(0, 0);
+  for (int i = 1; i < sheet.columns; ++i)
+    if ((sheet.At(i, 1) - sheet.At(i, 0) - way).Norm() > kRounding) return false;
+  return true;
+}
+
 const std::vector<std::string>& FoldedPair::Kinds() {
   static const std::vector<std::string> names = [] {
     std::vector<std::string> all;
@@ -588,6 +622,10 @@ FoldedPair::FoldedPair(int number) {
   Drawing drawing(number);
   FoldedSheet drawn[2];
   kKinds[kind].draw(drawing, drawn);
+  for (FoldedSheet& sheet : drawn) {
+    if (drawing.OneOf(8)) AddFlatCorner(drawing, sheet);
+    sheet.isExtruded = drawing.OneOf(5) && CanBeExtruded(sheet);
+  }
   if (position == 3) std::swap(drawn[0], drawn[1]);
   shared = FindSharedWalls(drawn[0], drawn[1]);
 
@@ -614,6 +652,10 @@ FoldedPair::FoldedPair(int number) {
       VekMathPoint typed = exact;
       if (decimals < 15)
         for (int i = 0; i < 3; ++i) typed[i] = std::round(typed[i] * unit) / unit;
+      const int columns = sheets[k].columns, row = static_cast<int>(c) / columns,
+                column = static_cast<int>(c) % columns;
+      if (sheets[k].isExtruded && row > 0 && column > 0)
+        typed = sheets[k].At(column, 0) + (sheets[k].At(0, 1) - sheets[k].At(0, 0));
       const VekMathVector shift = typed - exact;
       sheets[k].corners[c] = typed;
       moved[k].corners[c] = VekMathPoint(shift * x, shift * y, shift * z);
@@ -626,6 +668,13 @@ VekSurface* MakeSurface(VekGeoFactory* factory, const FoldedSheet& sheet) {
   std::vector<double> u = {0}, v = {0};
   for (int i = 1; i < sheet.columns; ++i) u.push_back(u.back() + sheet.At(i, 0).DistanceTo(sheet.At(i - 1, 0)));
   for (int j = 1; j < sheet.rows; ++j) v.push_back(v.back() + sheet.At(0, j).DistanceTo(sheet.At(0, j - 1)));
+  if (sheet.isExtruded) {
+    VekMathSetOfPoints corners(sheet.columns);
+    for (int i = 0; i < sheet.columns; ++i) corners.Set(i, sheet.At(i, 0));
+    VekCurve* const profile = factory->CreateNurbsCurve(MakeKnots(1, u), 0, corners, nullptr);
+    return factory->CreateTabulatedCylinder(profile, profile->GetLimits(),
+                                            VekMathDirection(sheet.At(0, 1) - sheet.At(0, 0)), 0, v.back());
+  }
   VekMathGridOfPoints poles(sheet.columns, sheet.rows);
   for (int i = 0; i < sheet.columns; ++i)
     for (int j = 0; j < sheet.rows; ++j) poles(i, j) = sheet.At(i, j);

@@ -15,14 +15,14 @@ struct FoldedSheet {
 
   int columns = 0, rows = 0;  // of corners
   std::vector<VekMathPoint> corners;
+  bool isExtruded = false;  // made as the first row drawn out, not as a NURBS surface
 };
 
 // What two folded sheets share by the rules of polygons.
 struct SharedWalls {
   int regions = 0;             // parts that hang together without crossing the seam of a closed sheet
   double area = 0, outer = 0;  // of all regions: their area, and the length of their outer borders
-  double border = 0;           // the length of all borders, those of holes too
-  double meetings = 0;         // the length of the lines in which the sheets meet elsewhere
+  double lines = 0;  // the length of the lines in which the sheets meet elsewhere, and of the borders of holes
   bool isClear = true;         // false when a gap or an overlap is too small to be meant
   std::vector<std::vector<VekMathPoint>> pieces;  // what one wall shares with another one
 };

@@ -31,9 +31,11 @@ using Outline = std::vector<Place>;  // in the parameters of a surface
 struct Found {
   int regions = 0;
   double areas[2] = {}, border = 0;  // the area as each surface has it
+  double lines = 0;                  // the length of all curves
   double time = 0;                   // seconds of the processor
   std::string error;
-  std::vector<std::vector<VekMathPoint>> outlines;
+  std::vector<std::vector<VekMathPoint>> outlines;  // of each region, on the first and on the second surface
+  std::vector<std::vector<VekMathPoint>> curves;
 };
 
 }  // namespace
@@ -147,15 +149,29 @@ static Found Ask(const FoldedPair& pair) {
         short *senses, sense;
         const VekListPtrVekPCurve curves = meeting->GetSurfaceBoundaries(surfaces[k], &senses, &sense);
         Outline outline;
-        for (int i = 1; i <= curves.Size(); ++i) Follow(*curves[i], *surfaces[k], senses[i - 1] > 0, outline);
+        for (int i = 1; i <= curves.Size(); ++i)
+          if (curves[i])
+            Follow(*curves[i], *surfaces[k], senses[i - 1] > 0, outline);
+          else
+            found.error = " and a border without geometry";
         found.areas[k] += GetArea(outline, *surfaces[k], pair.sheets[k]);
-        if (k == 1) continue;
-        std::vector<VekMathPoint> places;
+        std::vector<VekMathPoint>& places = found.outlines.emplace_back();
         for (const Place& place : outline) places.push_back(Evaluate(*surfaces[k], place));
-        for (size_t i = 0; i < places.size(); ++i)
+        for (size_t i = 0; k == 0 && i < places.size(); ++i)
           found.border += places[i].DistanceTo(places[(i + 1) % places.size()]);
-        found.outlines.push_back(places);
       }
+    for (meeting->BeginningCurve(); meeting->NextCurve();) {
+      const VekPCurve* const curve = meeting->GetPCurve(0);
+      if (!curve) {
+        found.error = " and a curve without geometry";
+        continue;
+      }
+      Outline outline;
+      Follow(*curve, *surfaces[0], true, outline);
+      std::vector<VekMathPoint>& places = found.curves.emplace_back();
+      for (const Place& place : outline) places.push_back(Evaluate(*surfaces[0], place));
+      for (size_t i = 1; i < places.size(); ++i) found.lines += places[i].DistanceTo(places[i - 1]);
+    }
   } catch (VekError::ThrowSmartPtr& error) {
     found.error = std::string(" error ") + error->IsA();
   }
@@ -164,12 +180,14 @@ static Found Ask(const FoldedPair& pair) {
   return found;
 }
 
+static constexpr double kCorners = 0.05;  // by which lengths may differ
+
 static bool IsRight(const SharedWalls& shared, const Found& found) {
   // Each border may lie anywhere within the resolution, and corners a little further.
-  constexpr double kBorder = 0.003, kCorners = 0.05;
+  constexpr double kBorder = 0.003;
   bool isRight = found.error.empty() && found.regions == shared.regions &&
                  std::fabs(found.border - shared.outer) <= kCorners + 1e-5 * shared.outer;
-  for (const double area : found.areas) isRight = isRight && std::fabs(area - shared.area) <= kBorder * shared.border;
+  for (const double area : found.areas) isRight = isRight && std::fabs(area - shared.area) <= kBorder * shared.outer;
   return isRight;
 }
 
@@ -184,6 +202,19 @@ static void PrintLine(int number, const FoldedPair& pair, const Found& found) {
 static void PrintPlaces(const std::vector<VekMathPoint>& places) {
   for (const VekMathPoint& place : places) std::printf(" {%.15g, %.15g, %.15g}", place[0], place[1], place[2]);
   std::printf("\n");
+}
+
+// Leaves places out that lie on the line between their neighbours.
+static std::vector<VekMathPoint> GetCorners(const std::vector<VekMathPoint>& outline) {
+  constexpr double kStraight = 2e-5;
+  std::vector<VekMathPoint> corners;
+  for (size_t k = 0; k < outline.size(); ++k) {
+    const VekMathVector way = outline[(k + 1) % outline.size()] - outline[k];
+    if (way.Norm() < kStraight) continue;
+    const VekMathVector last = corners.empty() ? VekMathVector() : outline[k] - corners.back();
+    if (corners.empty() || (last ^ way).Norm() > kStraight * way.Norm()) corners.push_back(outline[k]);
+  }
+  return corners;
 }
 
 static void PrintDetails(int number) {
@@ -201,21 +232,56 @@ static void PrintDetails(int number) {
   }
   std::printf("shared pieces of walls, as drawn\n");
   for (const auto& piece : pair.shared.pieces) PrintPlaces(piece);
-  std::printf("outlines found\n");
-  for (const auto& outline : found.outlines) PrintPlaces(outline);
+  std::printf("outlines found, each on the first and on the second surface\n");
+  for (const auto& outline : found.outlines) PrintPlaces(GetCorners(outline));
+  std::printf("curves found, of length %.2f; expected: %.2f\n", found.lines, pair.shared.lines);
+  for (const auto& curve : found.curves) PrintPlaces({curve.front(), curve.back()});
 }
 
+// Counts answers by the kind, the position and the decimals of the questions.
+class Table {
+ public:
+  explicit Table(const char* title) : title_(title) {}
+
+  void Count(const FoldedPair& pair, bool isWrong) {
+    for (const int row : {pair.kind, -1})
+      for (const int column : {pair.position, -pair.decimals, -100}) {
+        auto& [wrong, asked] = counts_[{row, column}];
+        wrong += isWrong, ++asked;
+      }
+  }
+
+  void Print() {
+    std::printf("%-26s", title_);
+    for (const char* const name : FoldedPair::kPositionNames) std::printf("|%12s", name);
+    for (const int decimals : FoldedPair::kDecimals) std::printf("|%3d decimals", decimals);
+    std::printf("|%12s\n", "all");
+    for (int kind = 0; kind < static_cast<int>(FoldedPair::Kinds().size()); ++kind)
+      PrintRow(FoldedPair::Kinds()[static_cast<size_t>(kind)].c_str(), kind);
+    PrintRow("all", -1);
+  }
+
+ private:
+  void PrintRow(const char* name, int row) {
+    std::printf("%-26s", name);
+    const auto print = [&](int column) {
+      const auto [wrong, asked] = counts_[{row, column}];
+      std::printf("|%5d /%5d", wrong, asked);
+    };
+    for (int position = 0; position < FoldedPair::kPositions; ++position) print(position);
+    for (const int decimals : FoldedPair::kDecimals) print(-decimals);
+    print(-100);
+    std::printf("\n");
+  }
+
+  const char* title_;
+  std::map<std::pair<int, int>, std::pair<int, int>> counts_;
+};
+
 static void Judge(int first, int end) {
-  struct Count {
-    int asked = 0, wrong = 0;
-  };
-  std::vector<std::string> rows = FoldedPair::Kinds(),
-                           columns(std::begin(FoldedPair::kPositionNames), std::end(FoldedPair::kPositionNames));
-  for (const int decimals : FoldedPair::kDecimals) columns.push_back(std::to_string(decimals));
-  rows.emplace_back("all"), columns.emplace_back("all");
-  std::map<std::pair<std::string, std::string>, Count> table;
+  Table areas("regions: wrong / asked"), lines("curves: wrong / asked");
   int unclear = 0, slowestNumber = first;
-  double slowest = 0;
+  double slowest = 0, time = 0;
   for (int number = first; number < end; ++number) {
     const FoldedPair pair(number);
     if (!pair.shared.isClear) {
@@ -223,26 +289,22 @@ static void Judge(int first, int end) {
       continue;
     }
     const Found found = Ask(pair);
-    const bool isWrong = !IsRight(pair.shared, found);
-    if (isWrong) PrintLine(number, pair, found);
+    const bool isRight = IsRight(pair.shared, found);
+    areas.Count(pair, !isRight);
+    if (!isRight) PrintLine(number, pair, found);
+    time += found.time;
     if (found.time > slowest) slowest = found.time, slowestNumber = number;
-    for (const std::string& row : {rows[static_cast<size_t>(pair.kind)], rows.back()})
-      for (const std::string& column :
-           {std::string(FoldedPair::kPositionNames[pair.position]), std::to_string(pair.decimals), columns.back()}) {
-        Count& count = table[{row, column}];
-        ++count.asked, count.wrong += isWrong;
-      }
+    if (!isRight || pair.decimals == 3) continue;  // sides that end at a wall may be typed too far from it
+    const bool hasLines = std::fabs(found.lines - pair.shared.lines) <= kCorners + 1e-4 * pair.shared.lines;
+    lines.Count(pair, !hasLines);
+    if (!hasLines)
+      std::printf("%d %s, %s, %d decimals: expected curves of length %.2f, got %.2f\n", number,
+                  FoldedPair::Kinds()[static_cast<size_t>(pair.kind)].c_str(),
+                  FoldedPair::kPositionNames[pair.position], pair.decimals, pair.shared.lines, found.lines);
   }
-  std::printf("%-24s", "wrong / asked");
-  for (const std::string& column : columns) std::printf("|%12s", column.c_str());
-  for (const std::string& row : rows) {
-    std::printf("\n%-24s", row.c_str());
-    for (const std::string& column : columns) {
-      const Count& count = table[{row, column}];
-      std::printf("|%5d /%5d", count.wrong, count.asked);
-    }
-  }
-  std::printf("\n%d left out, as they depend on a hair; slowest: %d, %.3f s\n", unclear, slowestNumber, slowest);
+  areas.Print(), lines.Print();
+  std::printf("%d left out, as they depend on a hair. %.1f s in all, the slowest %.3f s: %d\n", unclear, time, slowest,
+              slowestNumber);
 }
 
 int main(int count, char** arguments) {
