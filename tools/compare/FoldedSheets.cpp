@@ -518,11 +518,13 @@ static void DrawMitres(Drawing& drawing, FoldedSheet* sheets) {
                                    : DrawOpen(drawing, walls, height);
   const double angle = 15 * drawing.Integer(2, 10) * VekPI / 180, slope = std::tan(angle / 2);
   const VekMathVector along = std::cos(angle) * kX + std::sin(angle) * kY;
-  // The first one comes along x, the second one leaves as turned by the angle.
-  const double past = drawing.OneOf(3) ? 0 : 50 * drawing.Integer(1, 6);
-  sheets[0] = DrawOut(profile, kY, kZ, kX, -2000, past, 0, -slope);
-  sheets[1] = drawing.OneOf(2) ? DrawOut(profile, kZ ^ along, kZ, along, 0, 2000, slope)
-                               : DrawOut(profile, kY, kZ, kX, 0, 2000, drawing.OneOf(2) ? slope : -slope);
+  // The first one comes along x, the second one leaves as turned by the angle. All walls are longer than the mitre.
+  double reach = 0;
+  for (const auto& [x, y] : profile) reach = std::max(reach, std::fabs(x));
+  const double past = drawing.OneOf(3) ? 0 : 50 * drawing.Integer(1, 6), length = 500 + std::ceil(slope * reach);
+  sheets[0] = DrawOut(profile, kY, kZ, kX, -length, past, 0, -slope);
+  sheets[1] = drawing.OneOf(2) ? DrawOut(profile, kZ ^ along, kZ, along, 0, length, slope)
+                               : DrawOut(profile, kY, kZ, kX, 0, length, drawing.OneOf(2) ? slope : -slope);
 }
 
 static constexpr struct {
