@@ -176,10 +176,10 @@ static std::pair<double, double> ClipLine(const VekMathPoint& start, const VekMa
   return {from, to};
 }
 
-// The length of all lines in which walls meet beside the pieces that they share. Where several walls meet in one line,
+// All lines in which walls meet beside the pieces that they share. Where several walls meet in one line,
 // it counts once.
-static double MeasureMeetings(const std::vector<Wall>& first, const std::vector<Wall>& second,
-                              const std::vector<Piece>& pieces) {
+static std::vector<Polygon> FindMeetings(const std::vector<Wall>& first, const std::vector<Wall>& second,
+                                         const std::vector<Piece>& pieces) {
   struct Line {
     VekMathPoint start;
     VekMathVector way;
@@ -205,9 +205,10 @@ static double MeasureMeetings(const std::vector<Wall>& first, const std::vector<
       const auto [from, to] = ClipLine(crossing[0], way, wall.corners, wall.normal);
       if ((to - from) * way.Norm() > 10 * kRounding) lines.push_back({crossing[0] + way * from, way * (to - from)});
     }
-  double length = 0;
+  std::vector<Polygon> free;
   for (size_t k = 0; k < lines.size(); ++k) {
-    const auto& [start, way] = lines[k];
+    const VekMathPoint& start = lines[k].start;
+    const VekMathVector& way = lines[k].way;
     std::vector<std::pair<double, double>> covered;  // by pieces, and by lines before this one
     for (const Piece& piece : pieces) {
       const VekMathVector& normal = piece.first->normal;
@@ -225,15 +226,16 @@ static double MeasureMeetings(const std::vector<Wall>& first, const std::vector<
       if (isOnLine) covered.emplace_back(std::min(ends[0], ends[1]), std::max(ends[0], ends[1]));
     }
     std::sort(covered.begin(), covered.end());
-    double reached = 0, free = 0;
+    covered.emplace_back(1, 1);
+    double reached = 0;
     for (const auto& [from, to] : covered) {
+      const double end = std::min(from, 1.);
       if (from > to) continue;
-      free += std::max(0., std::min(from, 1.) - reached), reached = std::max(reached, to);
+      if ((end - reached) * way.Norm() > 10 * kRounding) free.push_back({start + way * reached, start + way * end});
+      reached = std::max(reached, to);
     }
-    free += std::max(0., 1 - reached);
-    if (free * way.Norm() > 10 * kRounding) length += free * way.Norm();
   }
-  return length;
+  return free;
 }
 
 SharedWalls FindSharedWalls(const FoldedSheet& first, const FoldedSheet& second) {
@@ -241,7 +243,8 @@ SharedWalls FindSharedWalls(const FoldedSheet& first, const FoldedSheet& second)
   const std::vector<Wall> walls[2] = {GetWalls(first), GetWalls(second)};
   std::vector<Piece> pieces = FindPieces(walls[0], walls[1], shared.isClear);
   for (const Piece& piece : pieces) shared.area += GetArea(piece.corners), shared.pieces.push_back(piece.corners);
-  shared.lines = MeasureMeetings(walls[0], walls[1], pieces);
+  shared.lines = FindMeetings(walls[0], walls[1], pieces);
+  for (const Polygon& line : shared.lines) shared.length += line[0].DistanceTo(line[1]);
   AddCorners(pieces);
 
   // Two pieces are joined at a side when both sheets go on from one to the other there.
@@ -287,7 +290,8 @@ SharedWalls FindSharedWalls(const FoldedSheet& first, const FoldedSheet& second)
       for (side = sides[side].next; sides[side].twin; side = sides[*sides[side].twin].next) {
       }
     } while (side != start);
-    (turn > 0 ? shared.outer : shared.lines) += length;
+    (turn > 0 ? shared.border : shared.length) += length;
+    shared.hasHoles |= turn < 0;
   }
   return shared;
 }
@@ -644,13 +648,15 @@ FoldedPair::FoldedPair(int number) {
   const VekMathPoint origin = position == 0   ? VekMathPoint()
                               : position == 4 ? VekMathPoint(500000, -300000, 200000)
                                               : VekMathPoint(500, -300, 200);
+  const auto place = [&](const VekMathPoint& p) { return origin + x * p[0] + y * p[1] + z * p[2]; };
+  for (auto* const all : {&shared.pieces, &shared.lines})
+    for (Polygon& polygon : *all) std::transform(polygon.begin(), polygon.end(), polygon.begin(), place);
   FoldedSheet moved[2] = {drawn[0], drawn[1]};  // how far typing moves the corners, in the axes of the drawing
   const double unit = std::pow(10, decimals);
   for (int k = 0; k < 2; ++k) {
     sheets[k] = drawn[k];
     for (size_t c = 0; c < drawn[k].corners.size(); ++c) {
-      const VekMathPoint& corner = drawn[k].corners[c];
-      const VekMathPoint exact = origin + x * corner[0] + y * corner[1] + z * corner[2];
+      const VekMathPoint exact = place(drawn[k].corners[c]);
       VekMathPoint typed = exact;
       if (decimals < 15)
         for (int i = 0; i < 3; ++i) typed[i] = std::round(typed[i] * unit) / unit;

@@ -20,11 +20,12 @@ struct FoldedSheet {
 
 // What two folded sheets share by the rules of polygons.
 struct SharedWalls {
-  int regions = 0;             // parts that hang together without crossing the seam of a closed sheet
-  double area = 0, outer = 0;  // of all regions: their area, and the length of their outer borders
-  double lines = 0;  // the length of the lines in which the sheets meet elsewhere, and of the borders of holes
-  bool isClear = true;         // false when a gap or an overlap is too small to be meant
-  std::vector<std::vector<VekMathPoint>> pieces;  // what one wall shares with another one
+  int regions = 0;              // parts that hang together without crossing the seam of a closed sheet
+  double area = 0, border = 0;  // of all regions: their area, and the length of their outer borders
+  double length = 0;            // of the lines in which the sheets meet elsewhere, and of the borders of holes
+  bool hasHoles = false;
+  bool isClear = true;                                   // false when a gap or an overlap is too small to be meant
+  std::vector<std::vector<VekMathPoint>> pieces, lines;  // what one wall shares with another one
 };
 SharedWalls FindSharedWalls(const FoldedSheet& first, const FoldedSheet& second);
 
@@ -39,7 +40,7 @@ struct FoldedPair {
 
   int kind, position, decimals;
   FoldedSheet sheets[2];  // in place, with the corners as typed
-  SharedWalls shared;     // as drawn, before the sheets were put in place
+  SharedWalls shared;     // in place, but by the corners as drawn
 };
 
 VekSurface* MakeSurface(VekGeoFactory* factory, const FoldedSheet& sheet);

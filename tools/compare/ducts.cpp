@@ -186,8 +186,10 @@ static bool IsRight(const SharedWalls& shared, const Found& found) {
   // Each border may lie anywhere within the resolution, and corners a little further.
   constexpr double kBorder = 0.003;
   bool isRight = found.error.empty() && found.regions == shared.regions &&
-                 std::fabs(found.border - shared.outer) <= kCorners + 1e-5 * shared.outer;
-  for (const double area : found.areas) isRight = isRight && std::fabs(area - shared.area) <= kBorder * shared.outer;
+                 std::fabs(found.border - shared.border) <= kCorners + 1e-5 * shared.border;
+  // What is found inside the outer borders includes the holes.
+  for (const double area : found.areas)
+    isRight = isRight && (shared.hasHoles || std::fabs(area - shared.area) <= kBorder * shared.border);
   return isRight;
 }
 
@@ -195,7 +197,7 @@ static void PrintLine(int number, const FoldedPair& pair, const Found& found) {
   std::printf("%d %s, %s, %d decimals: expected %d of area %.2f and border %.2f, got %d of %.2f = %.2f and %.2f%s\n",
               number, FoldedPair::Kinds()[static_cast<size_t>(pair.kind)].c_str(),
               FoldedPair::kPositionNames[pair.position], pair.decimals, pair.shared.regions, pair.shared.area,
-              pair.shared.outer, found.regions, found.areas[0], found.areas[1], found.border, found.error.c_str());
+              pair.shared.border, found.regions, found.areas[0], found.areas[1], found.border, found.error.c_str());
   std::fflush(stdout);
 }
 
@@ -230,11 +232,14 @@ static void PrintDetails(int number) {
       PrintPlaces({row, row + sheet.columns});
     }
   }
-  std::printf("shared pieces of walls, as drawn\n");
+  std::printf("shared pieces of walls, expected\n");
   for (const auto& piece : pair.shared.pieces) PrintPlaces(piece);
+  std::printf("curves expected%s, of length %.2f\n", pair.shared.hasHoles ? " beside the borders of holes" : "",
+              pair.shared.length);
+  for (const auto& line : pair.shared.lines) PrintPlaces(line);
   std::printf("outlines found, each on the first and on the second surface\n");
   for (const auto& outline : found.outlines) PrintPlaces(GetCorners(outline));
-  std::printf("curves found, of length %.2f; expected: %.2f\n", found.lines, pair.shared.lines);
+  std::printf("curves found, of length %.2f\n", found.lines);
   for (const auto& curve : found.curves) PrintPlaces({curve.front(), curve.back()});
 }
 
@@ -295,12 +300,12 @@ static void Judge(int first, int end) {
     time += found.time;
     if (found.time > slowest) slowest = found.time, slowestNumber = number;
     if (!isRight || pair.decimals == 3) continue;  // sides that end at a wall may be typed too far from it
-    const bool hasLines = std::fabs(found.lines - pair.shared.lines) <= kCorners + 1e-4 * pair.shared.lines;
+    const bool hasLines = std::fabs(found.lines - pair.shared.length) <= kCorners + 1e-4 * pair.shared.length;
     lines.Count(pair, !hasLines);
     if (!hasLines)
       std::printf("%d %s, %s, %d decimals: expected curves of length %.2f, got %.2f\n", number,
                   FoldedPair::Kinds()[static_cast<size_t>(pair.kind)].c_str(),
-                  FoldedPair::kPositionNames[pair.position], pair.decimals, pair.shared.lines, found.lines);
+                  FoldedPair::kPositionNames[pair.position], pair.decimals, pair.shared.length, found.lines);
   }
   areas.Print(), lines.Print();
   std::printf("%d left out, as they depend on a hair. %.1f s in all, the slowest %.3f s: %d\n", unclear, time, slowest,
