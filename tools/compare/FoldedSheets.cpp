@@ -11,9 +11,12 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekPlane.h"
+#include "VekSurLimits.h"
 #include "VekTabulatedCylinder.h"
 
 // --- What two sheets share
@@ -531,6 +534,108 @@ static void DrawMitres(Drawing& drawing, FoldedSheet* sheets) {
                                : DrawOut(profile, kY, kZ, kX, 0, length, drawing.OneOf(2) ? slope : -slope);
 }
 
+// Carries a profile along a path in the plane of x and y, with a mitre at each bend.
+static FoldedSheet DrawAlong(const Profile& profile, const std::vector<VekMathPoint>& path) {
+  FoldedSheet sheet;
+  sheet.columns = static_cast<int>(profile.size()), sheet.rows = static_cast<int>(path.size());
+  const auto getNormal = [&](size_t leg) {
+    VekMathVector normal = kZ ^ (path[leg + 1] - path[leg]);
+    normal.Normalize();
+    return normal;
+  };
+  for (size_t j = 0; j < path.size(); ++j) {
+    const VekMathVector before = getNormal(j > 0 ? j - 1 : 0), after = getNormal(j + 1 < path.size() ? j : j - 1),
+                        across = (before + after) / (1 + before * after);
+    for (const auto& [x, y] : profile) sheet.corners.push_back(path[j] + across * x + kZ * y);
+  }
+  return sheet;
+}
+
+// Ducts around bends: one is a part of the other, or they part where one goes straight on.
+static void DrawBentDucts(Drawing& drawing, FoldedSheet* sheets) {
+  const int walls = drawing.Integer(3, 8);
+  const double width = 10 * drawing.Integer(4, 20), height = 10 * drawing.Integer(4, 20);
+  const Profile profile = DrawClosed(drawing, walls, width, height);
+  std::vector<VekMathPoint> path = {VekMathPoint()};
+  double heading = 0;
+  const int legs = drawing.Integer(2, 4);
+  for (int k = 0; k < legs; ++k) {
+    const double length = 400 + 100 * drawing.Integer(0, 4);
+    path.push_back(path.back() + kX * (length * std::cos(heading)) + kY * (length * std::sin(heading)));
+    heading += (drawing.OneOf(2) ? -15 : 15) * drawing.Integer(2, 6) * VekPI / 180;
+  }
+  sheets[0] = DrawAlong(CloseAt(profile, 0), path);
+  const auto cut = [&](size_t leg) { return path[leg] + 0.5 * (path[leg + 1] - path[leg]); };
+  std::vector<VekMathPoint> other;
+  if (drawing.OneOf(3)) {
+    other = {cut(0), path[0] + 3 * (path[1] - path[0])};
+  } else {
+    const size_t from = static_cast<size_t>(drawing.Integer(0, legs - 2)),
+                 to = static_cast<size_t>(drawing.Integer(static_cast<int>(from) + 1, legs - 1));
+    other = {cut(from)};
+    other.insert(other.end(), path.begin() + static_cast<long>(from) + 1, path.begin() + static_cast<long>(to) + 1);
+    other.push_back(cut(to));
+  }
+  sheets[1] = DrawAlong(CloseAt(profile, drawing.OneOf(2) ? 0 : drawing.Integer(1, walls - 1)), other);
+}
+
+// Boxes whose edges are rounded by many walls. As wide as the box is high, they are round.
+static void DrawRoundedDucts(Drawing& drawing, FoldedSheet* sheets) {
+  const double height = 20 * drawing.Integer(3, 15),
+               radius = drawing.OneOf(2) ? height / 2 : 10 * drawing.Integer(1, 3);
+  const int steps = drawing.Integer(2, 12);
+  const auto draw = [&](double width) {
+    Profile profile;
+    for (int k = 0; k < 4; ++k)
+      for (int i = 0; i <= steps; ++i) {
+        const double angle = (k + static_cast<double>(i) / steps - 1) * VekPIBY2;
+        const std::pair<double, double> corner(
+            (k == 0 || k == 1 ? width / 2 : -width / 2) + radius * std::cos(angle),
+            (k == 1 || k == 2 ? height - radius : radius) + radius * std::sin(angle));
+        const auto isSame = [&](const std::pair<double, double>& other) {
+          return std::hypot(other.first - corner.first, other.second - corner.second) < kMeant;
+        };
+        if (profile.empty() || (!isSame(profile.back()) && !isSame(profile.front()))) profile.push_back(corner);
+      }
+    return profile;
+  };
+  const double width = 10 * drawing.Integer(0, 20);
+  const Profile profile = draw(width);
+  const int last = static_cast<int>(profile.size()) - 1;
+  sheets[0] = DrawOut(CloseAt(profile, 0), kY, kZ, kX, -500, 500);
+  const double from = 100 * drawing.Integer(-4, 4);
+  const VekMathVector along = drawing.OneOf(2) ? kX : drawing.OneOf(2) ? kY : kX * std::cos(1) + kY * std::sin(1);
+  sheets[1] = DrawOut(CloseAt(drawing.OneOf(2) ? profile : draw(10 * drawing.Integer(1, 20)), drawing.Integer(0, last)),
+                      kZ ^ along, kZ, along, from, from + 700);
+}
+
+static void DrawCorrugatedSheets(Drawing& drawing, FoldedSheet* sheets) {
+  const double height = 10 * drawing.Integer(2, 10), angle = 15 * drawing.Integer(0, 11) * VekPI / 180;
+  const VekMathVector along = std::cos(angle) * kX + std::sin(angle) * kY;
+  const Profile profile = DrawOpen(drawing, drawing.Integer(11, 40), height);
+  sheets[0] = DrawOut(profile, kY, kZ, kX, 0, 2000);
+  sheets[1] = DrawOut(angle > 0 && drawing.OneOf(2) ? DrawOpen(drawing, drawing.Integer(11, 40), height) : profile,
+                      kZ ^ along, kZ, along, 100 * drawing.Integer(-10, 10), 2500);
+}
+
+static void DrawPlates(Drawing& drawing, FoldedSheet* sheets) {
+  const int walls = drawing.Integer(4, 10);
+  const double height = 10 * drawing.Integer(2, 30);
+  sheets[0] = DrawOut(drawing.OneOf(2) ? CloseAt(DrawClosed(drawing, walls, 10 * drawing.Integer(4, 30), height),
+                                                 drawing.Integer(0, walls - 1))
+                                       : DrawOpen(drawing, walls, height),
+                      kY, kZ, kX, -500, 500);
+  const double angle = drawing.OneOf(2) ? 0 : 15 * drawing.Integer(1, 11) * VekPI / 180,
+               width = 20 * drawing.Integer(2, 40);
+  const VekMathVector along = std::cos(angle) * kX + std::sin(angle) * kY;
+  const double from = 100 * drawing.Integer(-7, 4);
+  sheets[1] =
+      DrawOut({{-width / 2, 0}, {width / 2, 0}}, kZ ^ along, kZ, along, from, from + 50 * drawing.Integer(1, 20));
+  const VekMathVector shift = kZ * (drawing.OneOf(2) ? 0 : height) + kY * (10 * drawing.Integer(-5, 5));
+  for (VekMathPoint& corner : sheets[1].corners) corner = corner + shift;
+  sheets[1].form = drawing.OneOf(2) ? FoldedSheet::kPlane : FoldedSheet::kNurbs;
+}
+
 static constexpr struct {
   const char* name;
   void (*draw)(Drawing& drawing, FoldedSheet* sheets);
@@ -545,6 +650,10 @@ static constexpr struct {
     {"ducts side by side", DrawDuctsSideBySide},
     {"frames", DrawFrames},
     {"mitres", DrawMitres},
+    {"bent ducts", DrawBentDucts},
+    {"rounded ducts", DrawRoundedDucts},
+    {"corrugated sheets", DrawCorrugatedSheets},
+    {"plates", DrawPlates},
 };
 
 // Gives a sheet a corner in the middle of a wall. A closed one may then begin there.
@@ -621,6 +730,17 @@ static bool IsStillMeant(const FoldedSheet* drawn, const FoldedSheet* moved) {
   return true;
 }
 
+// Moves typed corners to where the form of the sheet has them.
+static void Settle(FoldedSheet& sheet) {
+  if (sheet.form == FoldedSheet::kPlane) {
+    VekMathVector along = sheet.At(1, 0) - sheet.At(0, 0);
+    along.Normalize();
+    sheet.At(0, 1) = sheet.At(0, 1) - along * ((sheet.At(0, 1) - sheet.At(0, 0)) * along);
+  }
+  if (sheet.form != FoldedSheet::kPlane && sheet.form != FoldedSheet::kExtruded) return;
+  for (int i = 1; i < sheet.columns; ++i) sheet.At(i, 1) = sheet.At(i, 0) + (sheet.At(0, 1) - sheet.At(0, 0));
+}
+
 FoldedPair::FoldedPair(int number) {
   const int kinds = static_cast<int>(std::size(kKinds));
   kind = number % kinds, position = number / kinds % kPositions;
@@ -629,8 +749,12 @@ FoldedPair::FoldedPair(int number) {
   FoldedSheet drawn[2];
   kKinds[kind].draw(drawing, drawn);
   for (FoldedSheet& sheet : drawn) {
+    if (sheet.form == FoldedSheet::kPlane) continue;
     if (drawing.OneOf(8)) AddFlatCorner(drawing, sheet);
-    sheet.isExtruded = drawing.OneOf(5) && CanBeExtruded(sheet);
+    if (drawing.OneOf(5) && CanBeExtruded(sheet))
+      sheet.form = FoldedSheet::kExtruded;
+    else if (drawing.OneOf(5) && sheet.rows == 2)
+      sheet.form = FoldedSheet::kPart;
   }
   if (position == 3) std::swap(drawn[0], drawn[1]);
   shared = FindSharedWalls(drawn[0], drawn[1]);
@@ -651,21 +775,19 @@ FoldedPair::FoldedPair(int number) {
   const auto place = [&](const VekMathPoint& p) { return origin + x * p[0] + y * p[1] + z * p[2]; };
   for (auto* const all : {&shared.pieces, &shared.lines})
     for (Polygon& polygon : *all) std::transform(polygon.begin(), polygon.end(), polygon.begin(), place);
-  FoldedSheet moved[2] = {drawn[0], drawn[1]};  // how far typing moves the corners, in the axes of the drawing
+  FoldedSheet moved[2];  // how far typing moves the corners, in the axes of the drawing
   const double unit = std::pow(10, decimals);
   for (int k = 0; k < 2; ++k) {
     sheets[k] = drawn[k];
-    for (size_t c = 0; c < drawn[k].corners.size(); ++c) {
-      const VekMathPoint exact = place(drawn[k].corners[c]);
-      VekMathPoint typed = exact;
-      if (decimals < 15)
-        for (int i = 0; i < 3; ++i) typed[i] = std::round(typed[i] * unit) / unit;
-      const int columns = sheets[k].columns, row = static_cast<int>(c) / columns,
-                column = static_cast<int>(c) % columns;
-      if (sheets[k].isExtruded && row > 0 && column > 0)
-        typed = sheets[k].At(column, 0) + (sheets[k].At(0, 1) - sheets[k].At(0, 0));
-      const VekMathVector shift = typed - exact;
-      sheets[k].corners[c] = typed;
+    std::vector<VekMathPoint>& corners = sheets[k].corners;
+    std::transform(corners.begin(), corners.end(), corners.begin(), place);
+    const std::vector<VekMathPoint> exact = corners;
+    for (VekMathPoint& corner : corners)
+      for (int i = 0; i < 3 && decimals < 15; ++i) corner[i] = std::round(corner[i] * unit) / unit;
+    Settle(sheets[k]);
+    moved[k] = drawn[k];
+    for (size_t c = 0; c < corners.size(); ++c) {
+      const VekMathVector shift = corners[c] - exact[c];
       moved[k].corners[c] = VekMathPoint(shift * x, shift * y, shift * z);
     }
   }
@@ -676,7 +798,13 @@ VekSurface* MakeSurface(VekGeoFactory* factory, const FoldedSheet& sheet) {
   std::vector<double> u = {0}, v = {0};
   for (int i = 1; i < sheet.columns; ++i) u.push_back(u.back() + sheet.At(i, 0).DistanceTo(sheet.At(i - 1, 0)));
   for (int j = 1; j < sheet.rows; ++j) v.push_back(v.back() + sheet.At(0, j).DistanceTo(sheet.At(0, j - 1)));
-  if (sheet.isExtruded) {
+  if (sheet.form == FoldedSheet::kPlane) {
+    VekPlane* const plane = factory->CreatePlane(
+        VekMathPlane(sheet.At(0, 0), sheet.At(1, 0) - sheet.At(0, 0), sheet.At(0, 1) - sheet.At(0, 0)));
+    plane->SetLimits(VekSurLimits(0, 0, u.back(), v.back(), plane->GetParamReference()));
+    return plane;
+  }
+  if (sheet.form == FoldedSheet::kExtruded) {
     VekMathSetOfPoints corners(sheet.columns);
     for (int i = 0; i < sheet.columns; ++i) corners.Set(i, sheet.At(i, 0));
     VekCurve* const profile = factory->CreateNurbsCurve(MakeKnots(1, u), 0, corners, nullptr);
@@ -686,5 +814,17 @@ VekSurface* MakeSurface(VekGeoFactory* factory, const FoldedSheet& sheet) {
   VekMathGridOfPoints poles(sheet.columns, sheet.rows);
   for (int i = 0; i < sheet.columns; ++i)
     for (int j = 0; j < sheet.rows; ++j) poles(i, j) = sheet.At(i, j);
-  return factory->CreateNurbsSurface(MakeKnots(1, u), MakeKnots(1, v), 0, poles, nullptr);
+  const double length = v.back();
+  if (sheet.form == FoldedSheet::kPart) {
+    constexpr double kBeyond = 0.25;
+    for (int i = 0; i < sheet.columns; ++i) {
+      const VekMathVector beyond = kBeyond * (sheet.At(i, 1) - sheet.At(i, 0));
+      poles(i, 0) = sheet.At(i, 0) - beyond, poles(i, 1) = sheet.At(i, 1) + beyond;
+    }
+    v = {-kBeyond * length, (1 + kBeyond) * length};
+  }
+  VekSurface* const surface = factory->CreateNurbsSurface(MakeKnots(1, u), MakeKnots(1, v), 0, poles, nullptr);
+  if (sheet.form == FoldedSheet::kPart)
+    surface->SetLimits(VekSurLimits(surface->CreateParam(0, 0), surface->CreateParam(u.back(), length), 1));
+  return surface;
 }

@@ -15,7 +15,12 @@ struct FoldedSheet {
 
   int columns = 0, rows = 0;  // of corners
   std::vector<VekMathPoint> corners;
-  bool isExtruded = false;  // made as the first row drawn out, not as a NURBS surface
+  enum Form {
+    kNurbs,
+    kPart,      // of a NURBS surface that goes on beyond the first and the last row
+    kExtruded,  // the first row drawn out
+    kPlane,
+  } form = kNurbs;
 };
 
 // What two folded sheets share by the rules of polygons.
