@@ -732,10 +732,12 @@ static bool IsStillMeant(const FoldedSheet* drawn, const FoldedSheet* moved) {
 
 // Moves typed corners to where the form of the sheet has them.
 static void Settle(FoldedSheet& sheet) {
-  if (sheet.form == FoldedSheet::kPlane) {
-    VekMathVector along = sheet.At(1, 0) - sheet.At(0, 0);
+  if (sheet.form == FoldedSheet::kPlane) {  // a rectangle, with the direction of its longer side
+    const bool isWide = sheet.At(1, 0).DistanceTo(sheet.At(0, 0)) > sheet.At(0, 1).DistanceTo(sheet.At(0, 0));
+    VekMathVector along = (isWide ? sheet.At(1, 0) : sheet.At(0, 1)) - sheet.At(0, 0);
     along.Normalize();
-    sheet.At(0, 1) = sheet.At(0, 1) - along * ((sheet.At(0, 1) - sheet.At(0, 0)) * along);
+    VekMathPoint& moved = isWide ? sheet.At(0, 1) : sheet.At(1, 0);
+    moved = moved - along * ((moved - sheet.At(0, 0)) * along);
   }
   if (sheet.form != FoldedSheet::kPlane && sheet.form != FoldedSheet::kExtruded) return;
   for (int i = 1; i < sheet.columns; ++i) sheet.At(i, 1) = sheet.At(i, 0) + (sheet.At(0, 1) - sheet.At(0, 0));
