@@ -687,6 +687,60 @@ static bool CanBeExtruded(const FoldedSheet& sheet) {
   return true;
 }
 
+// Puts the narrow walls of rounded folds between their ends, in which these touch the walls beside them.
+static void PlaceBends(FoldedSheet& sheet) {
+  constexpr int kWalls = FoldedSheet::Bend::kWalls;
+  for (const FoldedSheet::Bend& bend : sheet.bends)
+    for (int j = 0; j < sheet.rows; ++j)
+      for (int i = 1; i < kWalls; ++i) {
+        const double t = static_cast<double>(i) / kWalls, a = (1 - t) * (1 - t), b = 2 * bend.weight * t * (1 - t),
+                     c = t * t;
+        const VekMathPoint &start = sheet.At(bend.first, j), &end = sheet.At(bend.first + kWalls, j);
+        sheet.At(bend.first + i, j) =
+            start + ((bend.poles[static_cast<size_t>(j)] - start) * b + (end - start) * c) / (a + b + c);
+      }
+}
+
+// Rounds all folds for which the walls are wide enough.
+static void RoundFolds(FoldedSheet& sheet, double radius) {
+  constexpr int kWalls = FoldedSheet::Bend::kWalls;
+  constexpr double kSlightly = 0.1, kMost = 0.45;  // an angle; of the width of a wall
+  FoldedSheet result = sheet;
+  std::vector<std::vector<VekMathPoint>> columns;
+  const auto getColumn = [&](int i, int beside, double ratio) {
+    std::vector<VekMathPoint> column;
+    for (int j = 0; j < sheet.rows; ++j)
+      column.push_back(sheet.At(i, j) + (sheet.At(beside, j) - sheet.At(i, j)) * ratio);
+    return column;
+  };
+  for (int i = 0; i < sheet.columns; ++i) {
+    if (i > 0 && i + 1 < sheet.columns) {
+      VekMathVector along = sheet.At(i, 1) - sheet.At(i, 0);
+      along.Normalize();
+      const auto getWall = [&](int beside) {  // across the fold
+        const VekMathVector way = sheet.At(beside, 0) - sheet.At(i, 0);
+        return way - along * (way * along);
+      };
+      const VekMathVector before = getWall(i - 1), after = getWall(i + 1);
+      const double turn = VekPI - before.GetAngleTo(after), length = radius * std::tan(turn / 2);
+      if (turn > kSlightly && length < kMost * std::min(before.Norm(), after.Norm())) {
+        result.bends.push_back({static_cast<int>(columns.size()), std::cos(turn / 2), getColumn(i, i, 0)});
+        columns.push_back(getColumn(i, i - 1, length / before.Norm()));
+        columns.resize(columns.size() + kWalls - 1, columns.back());
+        columns.push_back(getColumn(i, i + 1, length / after.Norm()));
+        continue;
+      }
+    }
+    columns.push_back(getColumn(i, i, 0));
+  }
+  result.columns = static_cast<int>(columns.size());
+  result.corners.clear();
+  for (size_t j = 0; j < static_cast<size_t>(sheet.rows); ++j)
+    for (const auto& column : columns) result.corners.push_back(column[j]);
+  PlaceBends(result);
+  sheet = result;
+}
+
 const std::vector<std::string>& FoldedPair::Kinds() {
   static const std::vector<std::string> names = [] {
     std::vector<std::string> all;
@@ -739,11 +793,17 @@ static void Settle(FoldedSheet& sheet) {
     VekMathPoint& moved = isWide ? sheet.At(0, 1) : sheet.At(1, 0);
     moved = moved - along * ((moved - sheet.At(0, 0)) * along);
   }
-  if (sheet.form != FoldedSheet::kPlane && sheet.form != FoldedSheet::kExtruded) return;
-  for (int i = 1; i < sheet.columns; ++i) sheet.At(i, 1) = sheet.At(i, 0) + (sheet.At(0, 1) - sheet.At(0, 0));
+  if (sheet.form == FoldedSheet::kPlane || sheet.form == FoldedSheet::kExtruded) {
+    const VekMathVector along = sheet.At(0, 1) - sheet.At(0, 0);
+    for (int i = 1; i < sheet.columns; ++i) sheet.At(i, 1) = sheet.At(i, 0) + along;
+    for (FoldedSheet::Bend& bend : sheet.bends) bend.poles[1] = bend.poles[0] + along;
+  }
+  PlaceBends(sheet);
 }
 
 FoldedPair::FoldedPair(int number) {
+  const bool isRounded = number >= kRounded;
+  number %= kRounded;
   const int kinds = static_cast<int>(std::size(kKinds));
   kind = number % kinds, position = number / kinds % kPositions;
   decimals = kDecimals[number / (kinds * kPositions) % kPrecisions];
@@ -758,6 +818,10 @@ FoldedPair::FoldedPair(int number) {
     else if (drawing.OneOf(5) && sheet.rows == 2)
       sheet.form = FoldedSheet::kPart;
   }
+  const double radius = 2 * drawing.Integer(1, 10);
+  constexpr int kMostRounded = 13;  // columns: those with more walls have slight or many folds
+  for (FoldedSheet& sheet : drawn)
+    if (isRounded && sheet.columns <= kMostRounded) RoundFolds(sheet, radius);
   if (position == 3) std::swap(drawn[0], drawn[1]);
   shared = FindSharedWalls(drawn[0], drawn[1]);
 
@@ -784,8 +848,12 @@ FoldedPair::FoldedPair(int number) {
     std::vector<VekMathPoint>& corners = sheets[k].corners;
     std::transform(corners.begin(), corners.end(), corners.begin(), place);
     const std::vector<VekMathPoint> exact = corners;
-    for (VekMathPoint& corner : corners)
+    const auto type = [&](VekMathPoint& corner) {
       for (int i = 0; i < 3 && decimals < 15; ++i) corner[i] = std::round(corner[i] * unit) / unit;
+    };
+    std::for_each(corners.begin(), corners.end(), type);
+    for (FoldedSheet::Bend& bend : sheets[k].bends)
+      for (VekMathPoint& pole : bend.poles) pole = place(pole), type(pole);
     Settle(sheets[k]);
     moved[k] = drawn[k];
     for (size_t c = 0; c < corners.size(); ++c) {
@@ -796,36 +864,79 @@ FoldedPair::FoldedPair(int number) {
   shared.isClear = shared.isClear && IsStillMeant(drawn, moved);
 }
 
+std::vector<double> FoldedSheet::GetParams(int direction) const {
+  std::vector<double> params = {0};
+  if (direction == 1) {
+    for (int j = 1; j < rows; ++j) params.push_back(params.back() + At(0, j).DistanceTo(At(0, j - 1)));
+    return params;
+  }
+  for (int i = 1; i < columns; ++i) params.push_back(params.back() + At(i, 0).DistanceTo(At(i - 1, 0)));
+  for (const Bend& bend : bends)  // which a rational arc has evenly
+    for (int i = 1; i < Bend::kWalls; ++i) {
+      const size_t first = static_cast<size_t>(bend.first), last = first + Bend::kWalls;
+      params[first + static_cast<size_t>(i)] =
+          std::lerp(params[first], params[last], static_cast<double>(i) / Bend::kWalls);
+    }
+  return params;
+}
+
 VekSurface* MakeSurface(VekGeoFactory* factory, const FoldedSheet& sheet) {
-  std::vector<double> u = {0}, v = {0};
-  for (int i = 1; i < sheet.columns; ++i) u.push_back(u.back() + sheet.At(i, 0).DistanceTo(sheet.At(i - 1, 0)));
-  for (int j = 1; j < sheet.rows; ++j) v.push_back(v.back() + sheet.At(0, j).DistanceTo(sheet.At(0, j - 1)));
+  const std::vector<double> columns = sheet.GetParams(0);
+  std::vector<double> v = sheet.GetParams(1);
+  const double length = v.back();
   if (sheet.form == FoldedSheet::kPlane) {
     VekPlane* const plane = factory->CreatePlane(
         VekMathPlane(sheet.At(0, 0), sheet.At(1, 0) - sheet.At(0, 0), sheet.At(0, 1) - sheet.At(0, 0)));
-    plane->SetLimits(VekSurLimits(0, 0, u.back(), v.back(), plane->GetParamReference()));
+    plane->SetLimits(VekSurLimits(0, 0, columns.back(), length, plane->GetParamReference()));
     return plane;
   }
-  if (sheet.form == FoldedSheet::kExtruded) {
-    VekMathSetOfPoints corners(sheet.columns);
-    for (int i = 0; i < sheet.columns; ++i) corners.Set(i, sheet.At(i, 0));
-    VekCurve* const profile = factory->CreateNurbsCurve(MakeKnots(1, u), 0, corners, nullptr);
-    return factory->CreateTabulatedCylinder(profile, profile->GetLimits(),
-                                            VekMathDirection(sheet.At(0, 1) - sheet.At(0, 0)), 0, v.back());
+
+  // The poles of all rows. With rounded folds, flat walls have one in their middle, too.
+  const int degree = sheet.bends.empty() ? 1 : 2;
+  std::vector<double> u = {0}, weights;
+  std::vector<std::vector<VekMathPoint>> poles(static_cast<size_t>(sheet.rows));
+  const auto add = [&](const auto& get, double weight) {
+    for (int j = 0; j < sheet.rows; ++j) poles[static_cast<size_t>(j)].push_back(get(j));
+    weights.push_back(weight);
+  };
+  add([&](int j) { return sheet.At(0, j); }, 1);
+  auto bend = sheet.bends.begin();
+  for (int i = 0; i + 1 < sheet.columns;) {
+    const bool isBend = bend != sheet.bends.end() && bend->first == i;
+    const int next = isBend ? i + FoldedSheet::Bend::kWalls : i + 1;
+    if (isBend)
+      add([&](int j) { return bend->poles[static_cast<size_t>(j)]; }, bend->weight), ++bend;
+    else if (degree == 2)
+      add([&](int j) { return sheet.At(i, j) + 0.5 * (sheet.At(next, j) - sheet.At(i, j)); }, 1);
+    add([&](int j) { return sheet.At(next, j); }, 1);
+    u.push_back(columns[static_cast<size_t>(next)]);
+    i = next;
   }
-  VekMathGridOfPoints poles(sheet.columns, sheet.rows);
-  for (int i = 0; i < sheet.columns; ++i)
-    for (int j = 0; j < sheet.rows; ++j) poles(i, j) = sheet.At(i, j);
-  const double length = v.back();
+  const VekKnotVector knots = MakeKnots(degree, u, std::vector<int>(u.size() - 2, degree));
+  if (sheet.form == FoldedSheet::kExtruded) {
+    const VekMathSetOfPoints row(poles[0].data(), static_cast<int>(poles[0].size()));
+    VekCurve* const profile =
+        factory->CreateNurbsCurve(knots, degree == 2, row, degree == 2 ? weights.data() : nullptr);
+    return factory->CreateTabulatedCylinder(profile, profile->GetLimits(),
+                                            VekMathDirection(sheet.At(0, 1) - sheet.At(0, 0)), 0, length);
+  }
   if (sheet.form == FoldedSheet::kPart) {
     constexpr double kBeyond = 0.25;
-    for (int i = 0; i < sheet.columns; ++i) {
-      const VekMathVector beyond = kBeyond * (sheet.At(i, 1) - sheet.At(i, 0));
-      poles(i, 0) = sheet.At(i, 0) - beyond, poles(i, 1) = sheet.At(i, 1) + beyond;
+    for (size_t i = 0; i < weights.size(); ++i) {
+      const VekMathVector beyond = kBeyond * (poles[1][i] - poles[0][i]);
+      poles[0][i] = poles[0][i] - beyond, poles[1][i] = poles[1][i] + beyond;
     }
     v = {-kBeyond * length, (1 + kBeyond) * length};
   }
-  VekSurface* const surface = factory->CreateNurbsSurface(MakeKnots(1, u), MakeKnots(1, v), 0, poles, nullptr);
+  const int count = static_cast<int>(weights.size());
+  VekMathGridOfPoints grid(count, sheet.rows);
+  std::vector<double> all;
+  for (int j = 0; j < sheet.rows; ++j) {
+    for (int i = 0; i < count; ++i) grid(i, j) = poles[static_cast<size_t>(j)][static_cast<size_t>(i)];
+    all.insert(all.end(), weights.begin(), weights.end());
+  }
+  VekSurface* const surface =
+      factory->CreateNurbsSurface(knots, MakeKnots(1, v), degree == 2, grid, degree == 2 ? all.data() : nullptr);
   if (sheet.form == FoldedSheet::kPart)
     surface->SetLimits(VekSurLimits(surface->CreateParam(0, 0), surface->CreateParam(u.back(), length), 1));
   return surface;

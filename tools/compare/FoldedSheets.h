@@ -9,12 +9,23 @@ class VekGeoFactory;
 class VekSurface;
 
 // A sheet of flat walls, as bent from metal: the corners of a grid. The walls between them have four corners each.
+// Rounded folds consist of narrow walls.
 struct FoldedSheet {
+  struct Bend {
+    static constexpr int kWalls = 12;
+    int first;                        // of the columns at its walls
+    double weight;                    // of the poles, where the walls beside it would meet
+    std::vector<VekMathPoint> poles;  // one for each row
+  };
+
+  // The values of a parameter at the columns (0) or rows (1).
+  std::vector<double> GetParams(int direction) const;
   const VekMathPoint& At(int i, int j) const { return corners[static_cast<size_t>(j * columns + i)]; }
   VekMathPoint& At(int i, int j) { return corners[static_cast<size_t>(j * columns + i)]; }
 
   int columns = 0, rows = 0;  // of corners
   std::vector<VekMathPoint> corners;
+  std::vector<Bend> bends;  // in the order of the columns
   enum Form {
     kNurbs,
     kPart,      // of a NURBS surface that goes on beyond the first and the last row
@@ -34,8 +45,10 @@ struct SharedWalls {
 };
 SharedWalls FindSharedWalls(const FoldedSheet& first, const FoldedSheet& second);
 
-// Two folded sheets as people draw them, and what they share. The same number gives the same ones.
+// Two folded sheets as people draw them, and what they share. The same number gives the same ones. From kRounded on,
+// the same sheets come again, with rounded folds.
 struct FoldedPair {
+  static constexpr int kRounded = 1000000;
   static constexpr int kPositions = 5, kPrecisions = 6;
   static const std::vector<std::string>& Kinds();
   static const char* const kPositionNames[kPositions];

@@ -113,22 +113,18 @@ static Outline KeepBelow(const Outline& outline, double Place::*coordinate, doub
 
 // The area inside an outline in space, wall by wall.
 static double GetArea(const Outline& outline, const VekSurface& surface, const FoldedSheet& sheet) {
-  double area = 0, u = 0;
-  for (int i = 1; i < sheet.columns; ++i) {
-    const double nextU = u + sheet.At(i, 0).DistanceTo(sheet.At(i - 1, 0));
-    const Outline column = KeepBelow(KeepBelow(outline, &Place::u, nextU, 1), &Place::u, u, -1);
-    double v = 0;
-    for (int j = 1; j < sheet.rows; ++j) {
-      const double nextV = v + sheet.At(0, j).DistanceTo(sheet.At(0, j - 1));
-      const Outline part = KeepBelow(KeepBelow(column, &Place::v, nextV, 1), &Place::v, v, -1);
+  const std::vector<double> u = sheet.GetParams(0), v = sheet.GetParams(1);
+  double area = 0;
+  for (size_t i = 1; i < u.size(); ++i) {
+    const Outline column = KeepBelow(KeepBelow(outline, &Place::u, u[i], 1), &Place::u, u[i - 1], -1);
+    for (size_t j = 1; j < v.size(); ++j) {
       VekMathVector sum;
       std::vector<VekMathPoint> places;
-      for (const Place& place : part) places.push_back(Evaluate(surface, place));
+      for (const Place& place : KeepBelow(KeepBelow(column, &Place::v, v[j], 1), &Place::v, v[j - 1], -1))
+        places.push_back(Evaluate(surface, place));
       for (size_t k = 2; k < places.size(); ++k) sum += (places[k - 1] - places[0]) ^ (places[k] - places[0]);
       area += 0.5 * sum.Norm();
-      v = nextV;
     }
-    u = nextU;
   }
   return area;
 }
@@ -182,7 +178,17 @@ static Found Ask(const FoldedPair& pair) {
 
 static constexpr double kCorners = 0.05;  // by which lengths may differ
 
-static bool IsRight(const SharedWalls& shared, const Found& found) {
+static bool IsRight(const FoldedPair& pair, const Found& found) {
+  const SharedWalls& shared = pair.shared;
+  if (!pair.sheets[0].bends.empty() || !pair.sheets[1].bends.empty()) {
+    // Narrow walls are a little shorter than an arc, and a flat wall stays within the resolution beyond its end.
+    constexpr double kArc = 0.002, kBesideArc = 0.3;
+    bool isRight = found.error.empty() && found.regions == shared.regions &&
+                   std::fabs(found.border - shared.border) <= 1 + kArc * shared.border;
+    for (const double area : found.areas)
+      isRight = isRight && (shared.hasHoles || std::fabs(area - shared.area) <= kBesideArc * shared.border);
+    return isRight;
+  }
   // Each border may lie anywhere within the resolution, and corners a little further.
   constexpr double kBorder = 0.003;
   bool isRight = found.error.empty() && found.regions == shared.regions &&
@@ -223,7 +229,7 @@ static void PrintDetails(int number) {
   const FoldedPair pair(number);
   const Found found = Ask(pair);
   PrintLine(number, pair, found);
-  std::printf("%s, %s, %.3f s\n", IsRight(pair.shared, found) ? "right" : "wrong",
+  std::printf("%s, %s, %.3f s\n", IsRight(pair, found) ? "right" : "wrong",
               pair.shared.isClear ? "clear" : "left out, as it depends on a hair", found.time);
   for (const FoldedSheet& sheet : pair.sheets) {
     std::printf("sheet of %d x %d corners\n", sheet.columns, sheet.rows);
@@ -294,12 +300,13 @@ static void Judge(int first, int end) {
       continue;
     }
     const Found found = Ask(pair);
-    const bool isRight = IsRight(pair.shared, found);
+    const bool isRight = IsRight(pair, found);
     areas.Count(pair, !isRight);
     if (!isRight) PrintLine(number, pair, found);
     time += found.time;
     if (found.time > slowest) slowest = found.time, slowestNumber = number;
     if (!isRight || pair.decimals == 3) continue;  // sides that end at a wall may be typed too far from it
+    if (number >= FoldedPair::kRounded) continue;  // where arcs end, lines of contact have no clear end
     const bool hasLines = std::fabs(found.lines - pair.shared.length) <= kCorners + 1e-4 * pair.shared.length;
     lines.Count(pair, !hasLines);
     if (!hasLines)
