@@ -6,6 +6,7 @@
 #include <pelmora/factories/IntersectionFactories.h>
 #include <pelmora/intersection/VekIntersectionSurSur.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -208,8 +209,10 @@ static void PrintLine(int number, const FoldedPair& pair, const Found& found) {
 }
 
 static void PrintPlaces(const std::vector<VekMathPoint>& places) {
-  for (const VekMathPoint& place : places) std::printf(" {%.15g, %.15g, %.15g}", place[0], place[1], place[2]);
-  std::printf("\n");
+  constexpr size_t kMost = 20;
+  for (size_t i = 0; i < std::min(places.size(), kMost); ++i)
+    std::printf(" {%.15g, %.15g, %.15g}", places[i][0], places[i][1], places[i][2]);
+  std::printf(places.size() > kMost ? " ... %zu in all\n" : "\n", places.size());
 }
 
 // Leaves places out that lie on the line between their neighbours.
