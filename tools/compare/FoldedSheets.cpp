@@ -818,7 +818,7 @@ FoldedPair::FoldedPair(int number) {
     else if (drawing.OneOf(5) && sheet.rows == 2)
       sheet.form = FoldedSheet::kPart;
   }
-  const double radius = 2 * drawing.Integer(1, 10);
+  const double radius = isRounded ? 2 * drawing.Integer(1, 10) : 0;
   constexpr int kMostRounded = 13;  // columns: those with more walls have slight or many folds
   for (FoldedSheet& sheet : drawn)
     if (isRounded && sheet.columns <= kMostRounded) RoundFolds(sheet, radius);
