@@ -22,13 +22,13 @@
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSearchAttributes.h"
+#include "VekSmoothEdge.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekGeoUtility.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
-static constexpr double kHalfDegree = VekPI / 360;
 static constexpr double kRounding = 1e-6;  // part of the threshold
 
 VekEdgeCurveSharpnessCut::VekEdgeCurveSharpnessCut(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -38,7 +38,7 @@ VekEdgeCurveSharpnessCut::VekEdgeCurveSharpnessCut(VekGeoFactory* factory, VekSo
                                                    VekSurface* surface2, short orientation2)
     : VekGeoOperator(factory),
       pcurves_{pcurve1, pcurve2},
-      threshold_(std::sin(kHalfDegree)),
+      threshold_(VekCornerSine),
       edgeCurve_(edgeCurve),
       surfaces_{surface1, surface2},
       start_(start),

@@ -16,6 +16,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
+#include "VekSmoothEdge.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -28,9 +29,6 @@
 #include "pelmora/framework/VekTemporary.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekTangentSurSurSingular.h"
-
-// Supports whose normals differ by less than half a degree touch.
-constexpr double kTangentSine = 0.008726535498374;
 
 // --- Straight tracks
 
@@ -114,12 +112,12 @@ void VekConnectUtilities::ComputeSpineParamAtPointingPoint(const VekConnectTool*
   const double resolution = factory_->GetResolution();
   if (points[0].DistanceTo(points[1]) >= resolution) return;
   if (GetOzmLevel(configuration_, "ComputeSpineParamAtPointingPoint") < VekOzmVersionLevel_Connect_ReplaceTangentOp &&
-      (normals[0] ^ normals[1]).Norm() >= kTangentSine)
+      (normals[0] ^ normals[1]).Norm() >= VekCornerSine)
     return;
 
   const std::unique_ptr<VekTangentSurSurSingular> touch(
       VekCreateTangentSurSurSingular(factory_, configuration_, first, places[0], second, places[1]));
-  touch->SetAngularTolForIsSingular(kTangentSine);
+  touch->SetAngularTolForIsSingular(VekCornerSine);
   touch->Run();
   if (!touch->IsSingular()) return;
   // Of two directions, takes the one in which the track runs.
