@@ -7,6 +7,7 @@
 #include "CreateCombination.h"
 #include "VekBoxTree.h"
 #include "VekContactProfile.h"
+#include "VekFindFoot.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
