@@ -6,6 +6,7 @@
 
 #include "MinimizeFunctionX.h"
 #include "SolveFunctionX.h"
+#include "VekBisect.h"
 #include "VekEdgeCurve.h"
 #include "VekEquationSharpChange.h"
 #include "VekFactoryTools.h"
@@ -205,11 +206,7 @@ std::vector<VekMathInterval> VekEdgeCurveSharpnessCut::FindNotches(const VekEqua
       const double to = arc.GetMin() + (arc.GetMax() - arc.GetMin()) * i / kSteps;
       const int after = getState(to);
       if (before != after) {
-        double low = from, high = to;
-        for (int halving = 0; halving < 40; ++halving) {
-          const double middle = (low + high) / 2;
-          (getState(middle) == before ? low : high) = middle;
-        }
+        const double high = VekBisect<40>(from, to, [&](double t) { return getState(t) == before; }).outside;
         if (hasStart) notches.emplace_back(start, high);
         start = high, hasStart = after != 0;
       }
