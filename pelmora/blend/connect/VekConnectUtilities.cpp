@@ -19,6 +19,7 @@
 #include "VekSmoothEdge.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableFilletD1D2Tool.h"
@@ -26,7 +27,6 @@
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/framework/VekTemporary.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekTangentSurSurSingular.h"
 

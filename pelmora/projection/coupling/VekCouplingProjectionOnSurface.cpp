@@ -23,6 +23,7 @@
 #include "VekSimCurve.h"
 #include "VekSurface.h"
 #include "VekSystemProjCrvPCrv.h"
+#include "VekTemporary.h"
 #include "VekToleranceOf.h"
 #include "pelmora/analysis/VekEdgeCurveSharpnessCut.h"
 #include "pelmora/distance/VekEquaProjectionInDirectionPtSur.h"
@@ -30,7 +31,6 @@
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekTemporary.h"
 #include "pelmora/projection/VekEquationsProjectionPtSur.h"
 #include "pelmora/projection/VekProjectionPtCrv.h"
 
