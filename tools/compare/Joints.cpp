@@ -201,18 +201,21 @@ VekEdgeCurve* FindLongestEdge(VekGeoFactory* factory, VekSoftwareConfiguration* 
 
 }  // namespace
 
-Joint MakeJoint(VekGeoFactory* factory, VekSoftwareConfiguration* rules, int number) {
+Joint MakeJoint(const Round& round) {
+  const int number = round.number;
   Joint joint;
   if (number % 3 == 2) {
-    joint = MakeRandomJoint(factory, number);
+    joint = MakeRandomJoint(round.sketches, number);
   } else {
-    Supports supports(factory, static_cast<unsigned>(number));
+    Supports supports(round.sketches, static_cast<unsigned>(number));
     const auto& [name, first, second] = kOrdinary[static_cast<size_t>(number - number / 3) % std::size(kOrdinary)];
     joint = {name, {(supports.*first)(), (supports.*second)()}};
   }
   try {
-    joint.edge = FindLongestEdge(factory, rules, joint);
+    joint.edge = FindLongestEdge(round.sketches, round.GetNewestRules(), joint);
   } catch (VekError::ThrowSmartPtr&) {  // then there are no blends beside it
   }
+  for (VekSurface*& surface : joint.surfaces) surface = round.Describe(surface);
+  joint.edge = round.Describe(joint.edge);
   return joint;
 }

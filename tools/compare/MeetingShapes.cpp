@@ -15,7 +15,7 @@
 #include "VekSurface.h"
 #include "VekTransfoManager.h"
 
-static constexpr double kReach = 60;  // of lines, to both sides
+static const double kReach = 60_mm;  // of lines, to both sides
 
 Foothold::Foothold(const Round& round, const VekSurface& surface)
     : at(round.number % 2 ? GetParamAt(surface, 0.5, 0.25) : GetParamAt(surface, 0.37, 0.61)),
@@ -23,7 +23,7 @@ Foothold::Foothold(const Round& round, const VekSurface& surface)
   VekMathVector alongV;
   surface.EvalFirstDeriv(at, along, alongV);
   along.Normalize();
-  normal = along ^ alongV;
+  normal = (along ^ alongV) * GetSide(surface);
   normal.Normalize();
 }
 
@@ -49,7 +49,8 @@ VekPlane* MakePlaneThrough(const Round& round, const VekSurface& surface) {
 
 VekPlane* MakeTouchingPlane(const Round& round, const VekSurface& surface) {
   const Foothold foot(round, surface);
-  return round.factory->CreatePlane(VekMathPlane(foot.place, foot.along, foot.normal ^ foot.along));
+  return round.factory->CreatePlane(
+      VekMathPlane(foot.place, foot.along, (foot.normal ^ foot.along) * GetSide(surface)));
 }
 
 template <class Shape>
@@ -86,8 +87,8 @@ VekEdgeCurve* Join(const Round& round, VekPCurve* first, VekPCurve* second, doub
 }
 
 VekEdgeCurve* MakeEdge(const Round& round, VekSurface* surface) {
-  const double gap = round.number % 2 ? 0.01 : 0.0002;
+  const double gap = round.number % 2 ? 0.01_mm : 0.0002_mm;
   VekSurface* const beside = VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory)
-                                 ->CreateOffsetSurface(gap, surface, surface->GetLimits());
+                                 ->CreateOffsetSurface(gap * GetSide(*surface), surface, surface->GetLimits());
   return Join(round, MakeLineOn(round, surface), MakeLineOn(round, beside), gap);
 }

@@ -17,6 +17,7 @@
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekSurface.h"
+#include "VekTransfoManager.h"
 
 static std::string wantedOperator;  // a part of its name; empty: all
 static FILE* answers = stdout;
@@ -38,15 +39,24 @@ Answer& Answer::AddCount(long count) { return *this << std::to_string(count).c_s
 Answer& Answer::operator<<(double number) {
   constexpr double kZero = 5e-6;  // what is less is printed without its sign
   char text[64];
-  std::snprintf(text, sizeof text, "%.5f", std::fabs(number) < kZero ? 0 : number);
+  if (Description::Get().IsPlain())
+    std::snprintf(text, sizeof text, "%.5f", std::fabs(number) < kZero ? 0 : number);
+  else  // perhaps at another scale
+    std::snprintf(text, sizeof text, "%.15e", number);
   return *this << text;
 }
 
 Answer& Answer::operator<<(const VekMathVector& vector) {
-  return *this << vector.GetX() << vector.GetY() << vector.GetZ();
+  const Description& now = Description::Get();
+  const VekMathVector drawn = now.IsPlain() ? vector : now.GetWayBack() * vector * now.GetScale();
+  return *this << drawn.GetX() << drawn.GetY() << drawn.GetZ();
 }
 
-Answer& Answer::operator<<(const VekMathPoint& place) { return *this << place.GetX() << place.GetY() << place.GetZ(); }
+Answer& Answer::operator<<(const VekMathPoint& place) {
+  const Description& now = Description::Get();
+  const VekMathPoint drawn = now.IsPlain() ? place : now.GetWayBack() * place;
+  return *this << drawn.GetX() << drawn.GetY() << drawn.GetZ();
+}
 
 Answer& Answer::operator<<(const VekCurve* curve) {
   if (!curve) return *this << "null";
@@ -70,9 +80,15 @@ Answer& Answer::AddSorted(std::vector<double> numbers) {
   return *this;
 }
 
+bool Answer::IsLeftOut() {
+  if (Description::Get().IsPlain()) return false;
+  text_ = " left-out";
+  return true;
+}
+
 // Endless limits are cut where the shapes of a round end.
 static std::pair<double, double> CutEndless(double low, double high) {
-  constexpr double kReach = 50, kEndless = 1e4;
+  const double kReach = 50_mm, kEndless = 10000_mm;
   return high - low > kEndless ? std::pair(std::max(low, -kReach), std::min(high, kReach)) : std::pair(low, high);
 }
 
@@ -98,6 +114,8 @@ VekSurLimits GetPart(const VekSurface& surface, double fromU, double toU, double
   return VekSurLimits(GetParamAt(surface, fromU, fromV), GetParamAt(surface, toU, toV), 1);
 }
 
+int GetSide(const VekSurface&) { return Description::Get().GetSense(); }
+
 double MeasureLength(const VekCurve& curve) {
   return MeasureLength(curve, GetParamAt(curve, 0).GetParam(), GetParamAt(curve, 1).GetParam());
 }
@@ -115,14 +133,15 @@ double MeasureLength(const VekCurve& curve, double from, double to) {
 
 Round::Round(int number)
     : number(number),
-      factory(VekCreateOzmContainer()),
-      ordinary(factory, static_cast<unsigned>(number)),
-      plane(factory->CreatePlane(VekMathPlane())),
+      sketches(VekCreateOzmContainer()),
+      factory(Description::Get().IsPlain() ? sketches : VekCreateOzmContainer(0.001_mm)),
+      ordinary(sketches, static_cast<unsigned>(number)),
+      sketchedPlane(sketches->CreatePlane(VekMathPlane())),
       newest_(VekCreateSoftwareConfiguration()) {
   constexpr double kCurvePart[][2] = {{0.2, 0.9}, {0.1, 0.6}},
                    kSurfacePart[][4] = {{0.1, 1, 0, 0.7}, {0.2, 0.8, 0.3, 1}};
-  RandomCurves randomCurves(factory, static_cast<unsigned>(number));
-  RandomSurfaces randomSurfaces(factory, static_cast<unsigned>(number));
+  RandomCurves randomCurves(sketches, static_cast<unsigned>(number));
+  RandomSurfaces randomSurfaces(sketches, static_cast<unsigned>(number));
   const bool isOrdinary = number % 3 < 2;
   const auto pick = [&](const std::vector<std::string>& all) {
     const std::string kind = all[static_cast<size_t>(ordinary.Integer(0, static_cast<int>(all.size()) - 1))];
@@ -133,15 +152,31 @@ Round::Round(int number)
     curves[i] = isOrdinary ? ordinary.MakeCurve() : randomCurves.Make(pick(RandomCurves::Kinds()));
     surfaces[i] = isOrdinary ? ordinary.MakeSurface() : randomSurfaces.Make(pick(RandomSurfaces::Kinds()));
     if (isOrdinary) kinds += std::string(curves[i]->IsA()) + ", " + surfaces[i]->IsA() + ", ";
+    curves[i] = Describe(curves[i]), surfaces[i] = Describe(surfaces[i]);
     curveParts[i] = GetPart(*curves[i], kCurvePart[i][0], kCurvePart[i][1]);
     const double* const part = kSurfacePart[i];
     surfaceParts[i] = GetPart(*surfaces[i], part[0], part[1], part[2], part[3]);
   }
-  place = isOrdinary ? ordinary.Place() : randomSurfaces.Point(0.8);
-  for (VekPCurve*& curve : onPlane) curve = ordinary.MakePCurve(plane);
+  place = ::Describe(isOrdinary ? ordinary.Place() : randomSurfaces.Point(0.8));
+  plane = Describe(sketchedPlane);
+  for (VekPCurve*& curve : onPlane) curve = Describe(ordinary.MakePCurve(sketchedPlane));
+}
+
+const VekGeometry* Round::DescribeGeometry(const VekGeometry* drawn) const {
+  if (Description::Get().IsPlain() || !drawn) return drawn;
+  if (const auto found = described_.find(drawn); found != described_.end()) return found->second;
+  VekTransfoManager copies(Description::Get().GetMap(), factory, VekTransfoManager::kCopy, nullptr);
+  for (const auto& [former, image] : described_) copies.Add(former, image);
+  copies.Add(drawn);
+  copies.Run();
+  const VekOzmContainer* const all = VekOzmContainer::GetContainer(sketches, VekOzmExplicit);
+  for (const VekGeometry* one = all->Next(nullptr); one; one = all->Next(one))
+    if (VekGeometry* const image = copies.ReadImage(one)) described_[one] = image;
+  return described_.at(drawn);
 }
 
 Round::~Round() {
+  if (sketches != factory) VekCloseOzmContainer(sketches);
   VekCloseOzmContainer(factory);
   VekSoftwareConfigurationRelease(newest_, nullptr);
 }

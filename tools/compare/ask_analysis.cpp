@@ -274,7 +274,7 @@ static void AskWherePCurvesRun(const Round& round) {
 }
 
 static void AskEdges(const Round& round) {
-  const OrdinaryEdge edge(round.factory, static_cast<unsigned>(round.number));
+  const OrdinaryEdge edge(round);
   const auto& [first, second] = edge.curves;
   round.Put("EdgeCurveSharpnessCut", 4, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekEdgeCurveSharpnessCut> zones(
@@ -319,7 +319,7 @@ static void AskEdges(const Round& round) {
 // Lines that follow each other on two surfaces, each pair an edge of its own.
 static void AskEdgesInARow(const Round& round) {
   round.Put("ConcatenateEdgeCurves", 3, [&](const Question& question, Answer& answer) {
-    const OrdinaryEdge first(question.factory, static_cast<unsigned>(round.number));
+    const OrdinaryEdge first(round);
     const auto continueLine = [&](int i) {
       const VekPCurve* const line = first.curves[i];
       VekSurParam start, end;

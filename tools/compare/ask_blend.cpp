@@ -161,7 +161,7 @@ static void AskVariableSizes(const Round& round, const Joint& joint) {
 }
 
 static void AskBetweenSurfaces(const Round& round) {
-  const Joint joint = MakeJoint(round.factory, round.GetNewestRules(), round.number);
+  const Joint joint = MakeJoint(round);
   const auto ask = [&](const Question&, Answer& answer) { answer << (joint.edge ? MeasureLength(*joint.edge) : 0.); };
   round.Put("CommonEdge of " + joint.kind + ",", 1, ask);  // on which many of the others depend
   AskConstantSizes(round, joint);

@@ -61,7 +61,7 @@ static VekCurve* MakeLineOrRing(const Round& round, double shift, double height)
       round.number % 4 == 1 ? Vek2PI : VekPI);
 }
 
-Scene::Scene(const Round& round) : joint(MakeJoint(round.factory, round.GetNewestRules(), round.number)) {
+Scene::Scene(const Round& round) : joint(MakeJoint(round)) {
   VekSurface* const face = joint.surfaces[0];
   const bool alongV = round.number / 3 % 3 > 0;  // as the edges of most ordinary supports
   const VekSurParam start = alongV ? GetParamAt(*face, 0.7, 0.1) : GetParamAt(*face, 0.1, 0.7),
@@ -215,7 +215,7 @@ static void AskParallels(const Round& round, const Scene& scene) {
 // The middle of each piece grows beyond the ends of the whole one. So do the supports: each question has its own.
 static void AskLongerBlends(const Round& round, const Scene& scene) {
   const auto ask = [&](const Question& question, Answer& answer) {
-    const Joint joint = MakeJoint(question.factory, round.GetNewestRules(), round.number);
+    const Joint joint = MakeJoint(round);
     VekConstantFilletTool fillet(question.rules, 5);
     VekChamferTool chamfer(question.rules, 5, 3, VekChamferD1D2ToolType);
     const ToolInterface itf(question.option ? static_cast<VekConnectTool&>(chamfer) : fillet);

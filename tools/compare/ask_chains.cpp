@@ -64,7 +64,7 @@ static VekSurface* MakeImage(const Question& question, const VekSurface* surface
 }
 
 static void AskImagesOfBlends(const Round& round) {
-  const auto makeJoint = [&] { return MakeJoint(round.factory, round.GetNewestRules(), round.number); };
+  const auto makeJoint = [&] { return MakeJoint(round); };
   Put(round, "LongerImage of " + makeJoint().kind + ",", 4, [&](const Question& question, Answer& answer) {
     const Joint joint = makeJoint();
     VekConstantFilletTool fillet(question.rules, 5);
@@ -97,7 +97,7 @@ static Draft MakeDraftOfWave(const Round& round, const Question& question) {
 
 // Over the middle of a line on a face, from which the angle counts.
 static Draft MakeDraftOnFace(const Round& round, const Question& question) {
-  VekSurface* const face = MakeJoint(question.factory, round.GetNewestRules(), round.number).surfaces[1];
+  VekSurface* const face = MakeJoint(round).surfaces[1];
   VekPCurve* const line = MakeLineOn(round, face);
   VekEdgeCurve* const edge =
       VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)->CreateMergedCurve(line);

@@ -94,7 +94,7 @@ static void AskMeasures(const Round& round) {
 static void AskEdges(const Round& round) {
   round.Put("EdgeCurveComputation", 6, [&](const Question& question, Answer& answer) {
     // With its own NURBS copy, with another curve, or the two curves of an edge.
-    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
+    const OrdinaryEdge edge(round);
     const VekCurve *first = round.curves[0], *second = round.curves[1];
     if (question.option == 0 || question.option >= 3) first = edge.curves[0], second = edge.curves[1];
     if (question.option == 1) {
@@ -117,7 +117,7 @@ static void AskEdges(const Round& round) {
 
 static void AskContinuation(const Round& round) {
   round.Put("ContinuousBySamePCrv", 3, [&](const Question& question, Answer& answer) {
-    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
+    const OrdinaryEdge edge(round);
     VekPCurve* const shared = edge.curves[question.option == 2];
     VekEdgeCurve* const next =
         VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)->CreateSimCurve(shared);

@@ -67,9 +67,9 @@ static void AskPointCurve(const Round& round) {
   });
 
   round.Put("InclusionPtCrv", 3, [&](const Question& question, Answer& answer) {
-    constexpr double kTolerance = 0.5;
+    const double kTolerance = 0.5_mm;
     const VekMathPoint beside =
-        curve->EvalPoint(GetParamAt(*curve, question.option == 2 ? 0 : 0.3)) + VekMathVector(0.6 * kTolerance, 0, 0);
+        curve->EvalPoint(GetParamAt(*curve, question.option == 2 ? 0 : 0.3)) + Describe(VekMathVector(0.3, 0, 0));
     const std::unique_ptr<VekInclusionPtCrv> passages(
         VekCreateInclusion(question.factory, question.rules, beside, curve, kTolerance));
     if (question.isUsed) passages->SetLimits(part), passages->Run(), passages->SetLimits(whole);
@@ -110,7 +110,7 @@ static void AskCurveCurve(const Round& round) {
   });
 
   round.Put("DistanceExtremaCrvCrv", 4, [&](const Question& question, Answer& answer) {
-    constexpr double kMaxDistance = 60;
+    const double kMaxDistance = 60_mm;
     const std::unique_ptr<VekDistanceExtremaCrvCrv> extremes(
         CreateVekDistanceExtremaCrvCrv(question.factory, question.rules, first, second));
     if (question.isUsed) extremes->SetLimits(firstPart, secondPart);  // a second run would add to the first
@@ -145,7 +145,12 @@ static void AskCurveSurface(const Round& round) {
     }
     if (question.option == 4) distances->SetLimits(round.curveParts[0]), distances->SetLimits(round.surfaceParts[0]);
     if (question.option == 5) distances->SetCurve(round.curves[1]);
-    if (question.option == 6) distances->Run(), distances->SetMaxDistance(0.9 * distances->GetMinDistance());
+    if (question.option == 6) {
+      distances->Run();
+      const double least = distances->GetMinDistance();
+      if (least < question.factory->GetResolution() && answer.IsLeftOut()) return;  // rounding decides
+      distances->SetMaxDistance(0.9 * least);
+    }
     answer << distances->Run();
     answer.AddSorted(ListDistances(*distances));
   };
@@ -182,7 +187,7 @@ static void AskPointSurface(const Round& round) {
   });
 
   round.Put("ProjectionPtSur", 4, [&](const Question& question, Answer& answer) {
-    const VekMathDirection direction(0.3, 0.4, 0.86);
+    const VekMathDirection direction = Describe(VekMathDirection(0.3, 0.4, 0.86));
     const std::unique_ptr<VekProjectionPtSur> feet(
         VekCreateProjection(question.factory, question.rules, question.factory->CreateCartesianPoint(round.place),
                             surface, question.option == 3 ? &direction : nullptr, VekSkillUnrun));
@@ -194,7 +199,7 @@ static void AskPointSurface(const Round& round) {
   });
 
   round.Put("InclusionPtSur", 3, [&](const Question& question, Answer& answer) {
-    constexpr double kTolerance = 0.1;
+    const double kTolerance = 0.1_mm;
     const VekSurParam foot = GetParamAt(*surface, question.option == 2 ? 0 : 0.4, 0.6);
     VekMathVector normal;
     surface->EvalNormal(foot, normal);
@@ -229,9 +234,11 @@ static void AskSurfaceSurface(const Round& round) {
 
 // Between two runs, a line moves along a long spring.
 static void AskMovedLine(const Round& round) {
-  const VekMathPoint start(20, 0, 10), end(20 + round.number % 5, 0, 150 - round.number % 100);
-  const VekMathVector way(10, round.number % 3, 0);
-  const VekCurve* const spring = round.factory->CreateHelix(VekMathAxis(), VekMathPoint(10, 0, 0), 5, 0, 40 * Vek2PI);
+  const VekMathPoint start = Describe(VekMathPoint(20, 0, 10)),
+                     end = Describe(VekMathPoint(20 + round.number % 5, 0, 150 - round.number % 100));
+  const VekMathVector way = Describe(VekMathVector(10, round.number % 3, 0));
+  const VekCurve* const spring =
+      round.Describe(round.sketches->CreateHelix(VekMathAxis(), VekMathPoint(10, 0, 0), 5, 0, 40 * Vek2PI));
   round.Put("DistanceMinCrvCrv of a moved line", 2, [&](const Question& question, Answer& answer) {
     const VekMathPoint first = question.isUsed ? start : end;
     VekLine* const line = question.factory->CreateLine(first, first + way);

@@ -92,7 +92,7 @@ static void AskLongerCurves(const Round& round) {
   });
 
   round.Put("ExtrapolCurve of an edge", 4, [&](const Question& question, Answer& answer) {
-    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
+    const OrdinaryEdge edge(round);
     const std::unique_ptr<VekExtrapolCurve> longer(VekCreateExtrapolation(
         question.factory, edge.edge, question.option % 2 ? edge.edge->GetEndLimit() : edge.edge->GetStartLimit(),
         question.option < 2 ? 5 : 30, question.option % 2 ? VekCrvSideHigh : VekCrvSideLow, question.rules));
@@ -102,7 +102,7 @@ static void AskLongerCurves(const Round& round) {
   });
 
   round.Put("ExtrapolEdgeCrv", 4, [&](const Question& question, Answer& answer) {
-    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
+    const OrdinaryEdge edge(round);
     VekSurParam low, high;
     edge.curves[0]->GetSurParam(edge.curves[0]->GetStartLimit(), low);
     edge.curves[0]->GetSurParam(edge.curves[0]->GetEndLimit(), high);
@@ -244,7 +244,7 @@ static void AskHowFarTheyReach(const Round& round) {
   });
 
   round.Put("ExtrapolSurfacesForOffset", 6, [&](const Question& question, Answer& answer) {
-    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
+    const OrdinaryEdge edge(round);
     const std::unique_ptr<VekExtrapolSurfacesForOffset> reach(CreateExtrapolationForOffset(
         question.factory, question.rules, edge.edge, edge.edge->GetLimits(), edge.surfaces[0], edge.surfaces[1],
         question.option % 2 ? 2 : -2, question.option / 2 % 2 ? 3 : -3, VekSkillUnrun));
@@ -360,7 +360,7 @@ static void AskOffsetsOfCurves(const Round& round) {
 }
 
 static void AskOffsetsOfEdges(const Round& round) {
-  const OrdinaryEdge edge(round.factory, static_cast<unsigned>(round.number));
+  const OrdinaryEdge edge(round);
   const auto& [first, second] = edge.curves;
   round.Put("EdgeCurveOffset", 3, [&](const Question& question, Answer& answer) {
     const double distance = question.option ? -3 : 2;

@@ -31,8 +31,8 @@
 #include "VekSetOfSurParams.h"
 #include "VekSurface.h"
 
-static const VekMathBox kBox(VekMathPoint(-35, -35, -35), VekMathPoint(25, 45, 35));
-static constexpr double kLooseTolerance = 0.1, kHair = 0.0004;  // the resolution is 0.001
+static const VekMathBox kBox = Describe(VekMathBox(VekMathPoint(-35, -35, -35), VekMathPoint(25, 45, 35)));
+static const double kLooseTolerance = 0.1_mm, kHair = 0.0004_mm;  // the resolution is 0.001
 
 static std::vector<double> ListEnds(const VekCrvLimits& limits) {
   return {limits.GetLowParam(), limits.GetHighParam()};
@@ -87,11 +87,11 @@ static void AskCurves(const Round& round) {
   const VekMathPoint place = curve->EvalPoint(middle);
   VekMathVector along = curve->EvalFirstDeriv(middle);
   along.Normalize();
-  const VekMathVector across(3, 40, 5);
+  const VekMathVector across = Describe(VekMathVector(3, 40, 5));
   AskCurveCurve(round, "chance", curve, round.curves[1]);
   AskCurveCurve(round, "through", curve, round.factory->CreateLine(place - across, place + across));
-  AskCurveCurve(round, "tangent", curve, round.factory->CreateLine(place - along * 50, place + along * 50));
-  AskCurveCurve(round, "copy", curve, MakeCopy(round, curve, VekMathVector(kHair, 0, 0)));
+  AskCurveCurve(round, "tangent", curve, round.factory->CreateLine(place - along * 50_mm, place + along * 50_mm));
+  AskCurveCurve(round, "copy", curve, MakeCopy(round, curve, Describe(VekMathVector(0.0004, 0, 0))));
 }
 
 // --- Curves on one surface
@@ -136,7 +136,7 @@ static VekPCurve* MakeTangle(const Round& round) {
     const double place[] = {u + 5 * (round.number % 7), v - 5 * (round.number % 5) * (u > 20)};
     places.AddPoint(place);
   }
-  return round.factory->CreatePSpline(places, 0, 1, round.plane);
+  return round.Describe(round.sketches->CreatePSpline(places, 0, 1, round.sketchedPlane));
 }
 
 static void AskSelfIntersection(const Round& round) {
@@ -167,10 +167,13 @@ static void AskOnSurface(const Round& round) {
 
 // --- Curve and surface
 
-static void TellMeetings(VekIntersectionCrvSur& meeting, Answer& answer) {
+static void TellMeetings(VekIntersectionCrvSur& meeting, const VekSurface& surface, Answer& answer) {
+  constexpr int kTangential = 5;
   answer << meeting.GetNumberOfPoints() << meeting.GetNumberOfCurves() << meeting.IsMixedSolution();
-  for (meeting.BeginningPoint(); meeting.NextPoint();)
-    answer << meeting.GetCurveParam().GetParam() << meeting.GetPointSign();
+  for (meeting.BeginningPoint(); meeting.NextPoint();) {
+    const int sign = meeting.GetPointSign();
+    answer << meeting.GetCurveParam().GetParam() << (sign == kTangential ? sign : sign * GetSide(surface));
+  }
   for (meeting.BeginningCurve(); meeting.NextCurve();) {
     answer.AddSorted(ListEnds(meeting.GetCurveBoundaries()));
     const VekPCurve* const onSurface = meeting.GetPCurve();
@@ -240,9 +243,10 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
       meeting->Run();
       meeting->SetSurface(surface), meeting->SetCurve(curve);
     }
+    if (question.option == 5 && !Description::Get().KeepsBoxes() && answer.IsLeftOut()) return;
     SetOption(round, question.option, *curve, *meeting);
     answer << meeting->Run();
-    TellMeetings(*meeting, answer);
+    TellMeetings(*meeting, question.option == 14 ? *round.surfaces[1] : *surface, answer);
   });
 }
 
@@ -291,6 +295,7 @@ static void AskTwoSurfaces(const Round& round, const std::string& name, VekSurfa
     }
     if (question.option == 1) meeting->SetLimits(&firstPart, &secondPart);
     if (question.option == 2) meeting->HoldDomain(&firstPart, nullptr);
+    if (question.option == 3 && !Description::Get().KeepsBoxes() && answer.IsLeftOut()) return;
     if (question.option == 3) meeting->SearchInBox(kBox);
     if (question.option == 4) meeting->SetLimits(&firstPart, &secondPart), meeting->ReachBoundaryOf(0);
     if (question.option == 5) meeting->SetLimits(&firstPart, &secondPart), meeting->ReachBoundaryOf(1);
@@ -367,7 +372,7 @@ static void AskSurfaces(const Round& round) {
   AskTwoSurfaces(round, "touch", first, MakeTouchingPlane(round, *first));
   // Balls that are half a resolution apart take seconds.
   AskTwoSurfaces(round, "copy", first, MakeCopy(round, first, normal * (0.25 * kHair)), 3);
-  AskTwoSurfaces(round, "moved", first, MakeCopy(round, first, normal * 5));
+  AskTwoSurfaces(round, "moved", first, MakeCopy(round, first, normal * 5_mm));
   AskWithStart(round);
   AskThreeSurfaces(round);
   AskContact(round);
@@ -425,7 +430,8 @@ static void AskDrawings(const Round& round) {
 // --- Faces that touch
 
 // The second option exchanges them.
-static void AskFacePair(const Round& round, const std::string& name, const FacePair& faces) {
+static void AskFacePair(const Round& round, const std::string& name, const FacePair& drawn) {
+  const FacePair faces = {round.Describe(drawn[0]), round.Describe(drawn[1])};
   round.Put("IntersectionSurSur-" + name, 2, [&](const Question& question, Answer& answer) {
     VekSurface *const first = faces[question.option], *const second = faces[1 - question.option];
     const std::unique_ptr<VekIntersectionSurSur> meeting(
@@ -439,14 +445,14 @@ static void AskFacePair(const Round& round, const std::string& name, const FaceP
 
 // A line that drifts off the straight border of a bowl by less than the resolution. Its image has its direction.
 static void AskBorderLine(const Round& round) {
-  const double turn = 0.01 * round.number, start = 4 + 0.01 * (round.number % 100);
+  const double turn = 0.01 * round.number, start = 4 + 0.01 * (round.number % 100), hair = 0.0004;
   const VekMathVector along(std::cos(turn), std::sin(turn), 0), up(0, 0, 1), across = up ^ along;
   const auto getPlace = [&](double u, double v) {
     return VekMathPoint() + (40 * u + 9 * u * u) * along + 30 * v * across + 4 * v * v * up;
   };
-  VekSurface* const bowl = MakeSplineSurface(round.factory, getPlace, 40, 30, 6, 6);
-  const VekMathPoint from = VekMathPoint() + start * along + kHair * up;
-  const VekCurve* const line = round.factory->CreateLine(from, from + 30 * along - kHair * across);
+  VekSurface* const bowl = round.Describe(MakeSplineSurface(round.sketches, getPlace, 40, 30, 6, 6));
+  const VekMathPoint from = VekMathPoint() + start * along + hair * up;
+  const VekCurve* const line = round.Describe(round.sketches->CreateLine(from, from + 30 * along - hair * across));
   round.Put("IntersectionCrvSur-border", 1, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekIntersectionCrvSur> meeting(
         VekCreateIntersection(question.factory, question.rules, line, bowl, VekSkillUnrun));
@@ -454,7 +460,8 @@ static void AskBorderLine(const Round& round) {
     answer << meeting->Run() << meeting->GetNumberOfCurves();
     for (meeting->BeginningCurve(); meeting->NextCurve();)
       if (const VekPCurve* const image = meeting->GetPCurve())
-        for (const double end : {0., 1.}) answer << image->EvalFirstDeriv(GetParamAt(*image, end)) * along;
+        for (const double end : {0., 1.})
+          answer << image->EvalFirstDeriv(GetParamAt(*image, end)) * Describe(VekMathDirection(along));
   });
 }
 
@@ -482,8 +489,8 @@ static VekSurface* MakeImportedBall(const Round& round, double radius) {
       poles(i, j) = VekMathPoint(out * kAround[i][0], out * kAround[i][1], radius * kMeridian[j][1]);
       weights.push_back(std::pow(0.5, 0.5 * (i % 2 + j % 2)));
     }
-  return round.factory->CreateNurbsSurface(MakeKnots(2, {0, 250, 500, 750, 1000}, {2, 2, 2}),
-                                           MakeKnots(2, {0, 500, 1000}, {2}), 1, poles, weights.data());
+  return round.Describe(round.sketches->CreateNurbsSurface(
+      MakeKnots(2, {0, 250, 500, 750, 1000}, {2, 2, 2}), MakeKnots(2, {0, 500, 1000}, {2}), 1, poles, weights.data()));
 }
 
 // Planes through its poles, nine in each round, a degree apart.
@@ -493,9 +500,10 @@ static void AskImportedBall(const Round& round) {
   round.Put("IntersectionSurSur-poles", 1, [&](const Question& question, Answer& answer) {
     for (int i = 0; i < kPlanes; ++i) {
       const double turn = (kPlanes * round.number + i) * VekPI / 180;
-      VekPlane* const plane = round.factory->CreatePlane(
+      VekPlane* const sketch = round.sketches->CreatePlane(
           VekMathPlane(VekMathPoint(), VekMathVector(std::cos(turn), std::sin(turn), 0), VekMathVector(0, 0, 1)));
-      plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
+      sketch->SetLimits(VekSurLimits(-50, -50, 50, 50, sketch->GetParamReference()));
+      VekPlane* const plane = round.Describe(sketch);
       const std::unique_ptr<VekIntersectionSurSur> meeting(
           VekCreateIntersection(question.factory, question.rules, ball, plane, VekSkillUnrun));
       if (question.isUsed) meeting->Run();

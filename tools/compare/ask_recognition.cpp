@@ -107,7 +107,7 @@ static void AskCurves(const Round& round) {
   });
 
   round.Put("CurveToCanonic of an edge", 2, [&](const Question& question, Answer& answer) {
-    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
+    const OrdinaryEdge edge(round);
     const std::unique_ptr<VekCurveToCanonic> shape(
         VekCreateCurveToCanonic(question.factory, question.rules, edge.edge, edge.start, edge.end,
                                 question.option ? edge.surfaces[0] : nullptr, VekSkillUnrun));

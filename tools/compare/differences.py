@@ -1,4 +1,6 @@
-"""differences.py OLD NEW: compares the answers in two folders. Prints a table of all operators, then some differences."""
+"""differences.py OLD NEW [SCENE]: compares the answers in two folders. Prints a table of all operators, then some
+differences. With SCENE, the new ones are about scenes that were described otherwise (Description.h): then solutions may
+come in another order, curves may run back, and lengths may have grown with the scene."""
 import collections
 import os
 import sys
@@ -7,6 +9,11 @@ SHOWN = 3           # differences of each operator that are printed whole
 LENGTHS = 2e-3      # numbers may differ by two resolutions, and by a millionth of their size
 SLOWER = 1.2        # longer in all by this factor, and by more than this:
 NOTICED = 0.5       # seconds
+SCALE = 1024        # of scaled scenes
+
+scene = sys.argv[3] if len(sys.argv) > 3 else ''
+# What a number of the new answers may be divided by: it may be a length, an area, a curvature ...
+units = [SCALE ** power for power in (0, 1, 2, 3, 4, 5, -1, -2)] if 'scaled' in scene else [1]
 
 
 def read(folder):
@@ -21,15 +28,31 @@ def read(folder):
     return answers
 
 
+def is_same_word(a, b):
+    if a == b:
+        return True
+    if '.' not in a or '.' not in b:
+        return False
+    try:
+        return any(abs(float(a) - float(b) / unit) <= LENGTHS + 1e-6 * abs(float(a)) for unit in units)
+    except ValueError:
+        return False
+
+
 def is_same(old, new):
-    def is_same_word(a, b):
-        if a == b:
-            return True
-        try:
-            return '.' in a and '.' in b and abs(float(a) - float(b)) <= LENGTHS + 1e-6 * abs(float(a))
-        except ValueError:
+    if len(old) != len(new):
+        return False
+    if all(map(is_same_word, old, new)):
+        return True
+    if not scene:
+        return False
+    rest = list(new)
+    for a in old:
+        found = next((i for i, b in enumerate(rest) if is_same_word(a, b)), None)
+        if found is None:
             return False
-    return len(old) == len(new) and all(map(is_same_word, old, new))
+        del rest[found]
+    return True
 
 
 old, new = read(sys.argv[1]), read(sys.argv[2])
@@ -38,7 +61,7 @@ times = collections.defaultdict(lambda: [0, 0, 0, 0, 0])  # questions, seconds a
 for question in sorted(old.keys() | new.keys()):
     operator = question.split()[0]
     (a, old_time), (b, new_time) = (answers.get(question, (['NOT', 'ASKED'], 0)) for answers in (old, new))
-    if not is_same(a, b):
+    if b != ['left-out'] and not is_same(a, b):
         differences[operator].append((question, a, b))
     row = times[operator]
     row[0] += 1

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "VekMathBox.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekMathPoint.h"
+#include "VekMathTransformation.h"
+
+// A question has one answer, however its scene is described. So the library can be judged against itself: the questions
+// are asked about the scenes as they are drawn, and once more about the same scenes, described otherwise. The
+// environment variable SCENE says how, by these names, joined by a plus sign:
+//
+//   turned    by an angle that leaves nothing along the axes
+//   upright   so that x becomes y, y becomes z, and z becomes x: whole numbers stay whole
+//   moved     far away
+//   mirrored  at the plane x = 0; normals of surfaces then point to the other side
+//   scaled    together with the resolution of the model; each digit stays
+//
+// Shapes are drawn as always, in the container `sketches` of a round. Round::Describe makes the shape of it that the
+// questions are about. Places and directions that are given as numbers pass the functions below, and lengths have a
+// unit: 0.5_mm. Answers are translated back: write places and vectors as such.
+class Description {
+ public:
+  static const Description& Get();  // of this process
+
+  bool IsPlain() const { return isPlain_; }  // as drawn
+  const VekMathTransformation& GetMap() const { return map_; }
+  const VekMathTransformation& GetWayBack() const { return back_; }
+  double GetScale() const { return scale_; }
+  int GetSense() const { return sense_; }          // -1: mirrored
+  bool KeepsBoxes() const { return keepsBoxes_; }  // what was along the axes is so, too
+
+ private:
+  Description();
+
+  VekMathTransformation map_, back_;
+  double scale_ = 1;
+  int sense_ = 1;
+  bool isPlain_ = true, keepsBoxes_ = true;
+};
+
+VekMathPoint Describe(const VekMathPoint& place);
+VekMathVector Describe(const VekMathVector& way);  // grows with the scene
+VekMathDirection Describe(const VekMathDirection& direction);
+VekMathPlane Describe(const VekMathPlane& plane);
+VekMathBox Describe(const VekMathBox& box);  // the smallest one around it
+
+inline double operator""_mm(long double length) { return Description::Get().GetScale() * static_cast<double>(length); }
+inline double operator""_mm(unsigned long long length) {
+  return Description::Get().GetScale() * static_cast<double>(length);
+}
