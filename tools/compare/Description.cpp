@@ -22,11 +22,12 @@ Description::Description() {
     const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
     if (name == "turned") {
       map_ = VekMathTransformation(1, VekMathLine(VekMathPoint(), VekMathVector(1, 2, 3))) * map_;
-      keepsBoxes_ = false;
+    } else if (name == "spun") {
+      map_ = VekMathTransformation(1, VekMathLine(VekMathPoint(), z)) * map_;
     } else if (name == "upright") {
       map_ = VekMathTransformation(VekMath3x3Matrix(y, z, x), VekMathVector()) * map_;
     } else if (name == "moved") {
-      map_ = VekMathTransformation(VekMath3x3Matrix(), VekMathVector(120'000, -50'000, 30'000) * scale_) * map_;
+      map_ = VekMathTransformation(VekMath3x3Matrix(), VekMathVector(120'000, -50'000, 0) * scale_) * map_;
     } else if (name == "mirrored") {
       map_ = VekMathTransformation(VekMath3x3Matrix(-x, y, z), VekMathVector()) * map_;
       sense_ = -sense_;
@@ -40,6 +41,28 @@ Description::Description() {
     }
   }
   map_.Inverse(back_);
+}
+
+bool Description::KeepsBoxes() const {
+  for (const VekMathVector& axis : {VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)}) {
+    const VekMathVector image = map_ * axis;
+    if ((image.GetX() != 0) + (image.GetY() != 0) + (image.GetZ() != 0) > 1) return false;
+  }
+  return true;
+}
+
+bool Description::KeepsGround() const {
+  const VekMathVector up = map_ * VekMathVector(0, 0, 1);
+  return (map_ * VekMathPoint()).GetZ() == 0 && up.GetX() == 0 && up.GetY() == 0;
+}
+
+bool Description::KeepsDirections() const {
+  const VekMathVector diagonal(1, 1, 1);
+  return (map_ * diagonal - diagonal * scale_).Norm() == 0 && KeepsBoxes();
+}
+
+bool Description::KeepsPlaces() const {
+  return KeepsDirections() && (map_ * VekMathPoint()).DistanceTo(VekMathPoint()) == 0;
 }
 
 VekMathPoint Describe(const VekMathPoint& place) {

@@ -11,6 +11,7 @@
 // environment variable SCENE says how, by these names, joined by a plus sign:
 //
 //   turned    by an angle that leaves nothing along the axes
+//   spun      around z
 //   upright   so that x becomes y, y becomes z, and z becomes x: whole numbers stay whole
 //   moved     far away
 //   mirrored  at the plane x = 0; normals of surfaces then point to the other side
@@ -27,8 +28,12 @@ class Description {
   const VekMathTransformation& GetMap() const { return map_; }
   const VekMathTransformation& GetWayBack() const { return back_; }
   double GetScale() const { return scale_; }
-  int GetSense() const { return sense_; }          // -1: mirrored
-  bool KeepsBoxes() const { return keepsBoxes_; }  // what was along the axes is so, too
+  int GetSense() const { return sense_; }  // -1: mirrored
+  // What some questions need, for others are left out:
+  bool KeepsBoxes() const;       // shapes along the axes stay so
+  bool KeepsGround() const;      // the plane z = 0 stays
+  bool KeepsDirections() const;  // the scene is moved and scaled only
+  bool KeepsPlaces() const;      // it is scaled only
 
  private:
   Description();
@@ -36,7 +41,7 @@ class Description {
   VekMathTransformation map_, back_;
   double scale_ = 1;
   int sense_ = 1;
-  bool isPlain_ = true, keepsBoxes_ = true;
+  bool isPlain_ = true;
 };
 
 VekMathPoint Describe(const VekMathPoint& place);

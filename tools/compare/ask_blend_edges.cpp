@@ -36,6 +36,8 @@
 #include "VekPlane.h"
 #include "VekSurface.h"
 
+static const int kSense = Description::Get().GetSense();  // of all surfaces here
+
 static VekEdgeCurve* MakeEdge(const Round& round, VekCurve* curve) {
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory)->CreateMergedCurve(curve);
 }
@@ -55,10 +57,11 @@ struct Scene {
 
 static VekCurve* MakeLineOrRing(const Round& round, double shift, double height) {
   if (round.number % 2 == 0)
-    return round.factory->CreateLine(VekMathPoint(shift, -40, height), VekMathPoint(shift, 40, height));
-  return round.factory->CreateCircle(
+    return round.Describe(
+        round.sketches->CreateLine(VekMathPoint(shift, -40, height), VekMathPoint(shift, 40, height)));
+  return round.Describe(round.sketches->CreateCircle(
       30 + shift, VekMathPlane(VekMathPoint(0, 0, height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0,
-      round.number % 4 == 1 ? Vek2PI : VekPI);
+      round.number % 4 == 1 ? Vek2PI : VekPI));
 }
 
 Scene::Scene(const Round& round) : joint(MakeJoint(round)) {
@@ -73,7 +76,7 @@ Scene::Scene(const Round& round) : joint(MakeJoint(round)) {
   spine = MakeLineOrRing(round, 0, 8);
 }
 
-// `make` gets the side on which the blend lies: of the option, 1 or -1.
+// `make` gets the side on which the blend lies: of the option, 1 or -1, as surfaces count it.
 using MakeBlend = std::function<VekConnect*(const Question& question, int side, VekIPGMConnectTool* tool)>;
 using MakeTool = std::function<std::unique_ptr<VekConnectTool>(const Question& question)>;
 
@@ -82,7 +85,7 @@ static void Ask(const Round& round, const Scene& scene, const std::string& name,
   round.Put(name + " of " + scene.joint.kind + ",", 2, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekConnectTool> tool = makeTool(question);
     const ToolInterface itf(*tool);
-    const std::unique_ptr<VekConnect> blend(makeBlend(question, question.option ? -1 : 1, itf.Get()));
+    const std::unique_ptr<VekConnect> blend(makeBlend(question, question.option ? -kSense : kSense, itf.Get()));
     if (question.isUsed) blend->Run();
     AnswerPieces(*blend, answer, first, second);
   });
@@ -109,13 +112,13 @@ static void AskHeldCurves(const Round& round, const Scene& scene) {
       },
       hold);
   askChamfer("HoldCurveChamferA1", VekHoldCurveChamferA1ToolType, 0.7);
-  askChamfer("HoldCurveChamferD2", VekHoldCurveChamferGenericD2ToolType, 6);
-  askChamfer("HoldCurveChamferApproxD2", VekHoldCurveChamferApproxD2ToolType, 6);
+  askChamfer("HoldCurveChamferD2", VekHoldCurveChamferGenericD2ToolType, 6_mm);
+  askChamfer("HoldCurveChamferApproxD2", VekHoldCurveChamferApproxD2ToolType, 6_mm);
 }
 
 static void AskRollingEdges(const Round& round, const Scene& scene) {
   const auto makeFillet = [](const Question& question) {
-    return std::make_unique<VekConstantFilletTool>(question.rules, 7);
+    return std::make_unique<VekConstantFilletTool>(question.rules, 7_mm);
   };
   const auto roll = [&](const Question& question, int side, VekIPGMConnectTool* tool) {
     return CreateConnect(question.factory, question.rules, scene.edges[0], nullptr, 1, 0, nullptr, 1, 0, 1,
@@ -127,7 +130,7 @@ static void AskRollingEdges(const Round& round, const Scene& scene) {
       [&](const Question& question) {
         const VekCrvLimits on = scene.edges[0]->GetLimits();
         return std::make_unique<VekVariableFilletTool>(
-            question.rules, scene.edges[0], question.factory->CreateLinearLaw(0, 6, 1, 9),
+            question.rules, scene.edges[0], question.factory->CreateLinearLaw(0, 6_mm, 1, 9_mm),
             question.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
       },
       roll);
@@ -144,21 +147,22 @@ static void AskSweeps(const Round& round, const Scene& scene) {
                          tool, VekSkillUnrun);
   };
   Ask(
-      round, scene, "SweepCircle", [](const Question&) { return std::make_unique<VekSweepCircleTool>(9); }, sweep);
+      round, scene, "SweepCircle", [](const Question&) { return std::make_unique<VekSweepCircleTool>(9_mm); }, sweep);
   Ask(
       round, scene, "SweepSegment", [](const Question&) { return std::make_unique<VekSweepSegmentTool>(); }, sweep);
 }
 
 // The third support stands across from the second one: a plane.
 static void AskThreeSupports(const Round& round, const Scene& scene) {
-  VekPlane* const across =
-      round.factory->CreatePlane(VekMathPoint(30, 0, 0), VekMathPoint(30, 0, 1), VekMathPoint(30, 1, 0));
-  across->SetLimits(VekSurLimits(-50, -50, 50, 50, across->GetParamReference()));
+  VekPlane* const sketch =
+      round.sketches->CreatePlane(VekMathPoint(30, 0, 0), VekMathPoint(30, 0, 1), VekMathPoint(30, 1, 0));
+  sketch->SetLimits(VekSurLimits(-50, -50, 50, 50, sketch->GetParamReference()));
+  VekPlane* const across = round.Describe(sketch);
   const auto fill = [&](const Question& question, Answer& answer) {
-    const int side = question.option ? -1 : 1;
+    const int side = question.option ? -kSense : kSense;
     VekSurface* const* const on = scene.joint.surfaces;
     const std::unique_ptr<VekConnect> blend(
-        CreateConnect(question.factory, question.rules, on[1], side, on[0], 1, across, 1, VekSkillUnrun));
+        CreateConnect(question.factory, question.rules, on[1], side, on[0], kSense, across, kSense, VekSkillUnrun));
     if (question.isUsed) blend->Run();
     AnswerPieces(*blend, answer, 0, 2);
   };
@@ -167,8 +171,9 @@ static void AskThreeSupports(const Round& round, const Scene& scene) {
 
 static void AskDrafts(const Round& round, const Scene& scene) {
   const auto makeDrafts = [](const Question& question) {
-    return std::make_unique<VekDraftBothSidesTool>(question.rules, VekMathVector(0, 0, 1), VekMathVector(0, 0, -1),
-                                                   0.14, 0.1, VekDraftBothSidesTool::MasterSlave1, 0);
+    return std::make_unique<VekDraftBothSidesTool>(question.rules, Describe(VekMathDirection(0, 0, 1)),
+                                                   Describe(VekMathDirection(0, 0, -1)), 0.14, 0.1,
+                                                   VekDraftBothSidesTool::MasterSlave1, 0);
   };
   VekEdgeCurve* const rims[] = {MakeEdge(round, MakeLineOrRing(round, 3, 13)),
                                 MakeEdge(round, MakeLineOrRing(round, 2, -12))};
@@ -184,15 +189,15 @@ static void AskDrafts(const Round& round, const Scene& scene) {
   round.Put("DraftSurface of " + scene.joint.kind + ",", 3, [&](const Question& question, Answer& answer) {
     VekCurve* const profiles[] = {scene.edges[0], scene.held, scene.spine};
     VekCurve* const profile = profiles[question.option];
-    const VekMathDirection up(0, 0, 1);
-    const std::unique_ptr<VekDraftCrv> areas(
-        VekCreateDraftCrv(question.factory, question.rules, profile, up, 10, -5, 20, nullptr, nullptr, VekSkillUnrun));
+    const VekMathDirection up = Describe(VekMathDirection(0, 0, 1));
+    const std::unique_ptr<VekDraftCrv> areas(VekCreateDraftCrv(question.factory, question.rules, profile, up, 10, -5_mm,
+                                                               20_mm, nullptr, nullptr, VekSkillUnrun));
     if (question.isUsed) areas->Run();
     double lengths[2];
     answer << areas->Run() << areas->GetNumberOfValidAreas() << areas->GetMaxLength(lengths[0], lengths[1]);
     answer << lengths[0] << lengths[1] << areas->GetCanonicity();
     const std::unique_ptr<VekDraftSurfaceComputer> draft(CreateDraftSurfaceComputer(
-        question.factory, profile, 1, up, 10, -5, 20, nullptr, nullptr, VekSkillRunNow, question.rules));
+        question.factory, profile, 1, up, 10, -5_mm, 20_mm, nullptr, nullptr, VekSkillRunNow, question.rules));
     VekMathSetOfPointsND* mapping = nullptr;
     answer << draft->CreateDraftSurface(mapping);
   });
@@ -200,7 +205,7 @@ static void AskDrafts(const Round& round, const Scene& scene) {
 
 static void AskParallels(const Round& round, const Scene& scene) {
   const auto ask = [&](const Question& question, Answer& answer) {
-    VekLaw* const distance = question.factory->CreateConstantLaw(0, 1, 5);
+    VekLaw* const distance = question.factory->CreateConstantLaw(0, 1, 5_mm);
     VekParallelConnectTool tool(question.rules, question.option ? -1 : 1, distance, nullptr, 1, 0);
     const ToolInterface itf(tool);
     VekCurve* const guide = scene.held;
@@ -216,11 +221,11 @@ static void AskParallels(const Round& round, const Scene& scene) {
 static void AskLongerBlends(const Round& round, const Scene& scene) {
   const auto ask = [&](const Question& question, Answer& answer) {
     const Joint joint = MakeJoint(round);
-    VekConstantFilletTool fillet(question.rules, 5);
-    VekChamferTool chamfer(question.rules, 5, 3, VekChamferD1D2ToolType);
+    VekConstantFilletTool fillet(question.rules, 5_mm);
+    VekChamferTool chamfer(question.rules, 5_mm, 3_mm, VekChamferD1D2ToolType);
     const ToolInterface itf(question.option ? static_cast<VekConnectTool&>(chamfer) : fillet);
-    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, joint.surfaces[0], 1,
-                                                          joint.surfaces[1], 1, itf.Get(), VekSkillRunNow));
+    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, joint.surfaces[0], kSense,
+                                                          joint.surfaces[1], kSense, itf.Get(), VekSkillRunNow));
     std::vector<double> lengths;
     for (blend->Beginning(); blend->Next();) lengths.push_back(GrowMiddle(*blend->GetPiece(), question.rules));
     answer.AddSorted(lengths);
@@ -239,7 +244,7 @@ static void AskAlongCurves(const Round& round) {
 static void AskDrawing(const Round& round) {
   VekCurve* const guide = Drawings(round).inSpace[0];
   round.Put("Parallel of drawing,", 2, [&](const Question& question, Answer& answer) {
-    VekLaw* const distance = question.factory->CreateConstantLaw(0, 1, 3);
+    VekLaw* const distance = question.factory->CreateConstantLaw(0, 1, 3_mm);
     VekParallelConnectTool tool(question.rules, question.option ? -1 : 1, distance, nullptr, 1, 0);
     const ToolInterface itf(tool);
     const std::unique_ptr<VekConnect> parallel(

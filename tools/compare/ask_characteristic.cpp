@@ -23,8 +23,11 @@
 static VekMathDirection GetLight(const Round& round) {
   constexpr double kLights[][3] = {{0, 0, 1}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}, {0, 1, 1}, {0.3, 0.4, 0.86}};
   const double* const light = kLights[round.number % 6];
-  return VekMathDirection(light[0], light[1], light[2]);
+  return Describe(VekMathDirection(light[0], light[1], light[2]));
 }
+
+// An angle with the normal of a surface, which may point to the other side.
+static double Incline(double angle, const VekSurface& surface) { return GetSide(surface) > 0 ? angle : VekPI - angle; }
 
 // --- Lines of a surface
 
@@ -59,18 +62,18 @@ static void AskReflectLines(const Round& round) {
   const VekMathDirection light = GetLight(round);
   for (const int degrees : {90, 60, 45})
     AskLines(round, "ReflectCurve-" + std::to_string(degrees), [&](const Question& question) {
-      return VekCreateReflectCurve(question.factory, question.rules, surface, light, degrees * VekPI / 180,
-                                   VekSkillUnrun);
+      return VekCreateReflectCurve(question.factory, question.rules, surface, light,
+                                   Incline(degrees * VekPI / 180, *surface), VekSkillUnrun);
     });
 
   // The angle at a place of the surface: so there is a line.
-  const double angle = std::acos(Foothold(round, *surface).normal * light);
+  const double angle = Incline(std::acos(Foothold(round, *surface).normal * light), *surface);
   AskLines(round, "ReflectCurve-through", [&](const Question& question) {
     return VekCreateReflectCurve(question.factory, question.rules, surface, light, angle, VekSkillUnrun);
   });
 
-  const VekPoint* const eye =
-      round.factory->CreateCartesianPoint(round.number % 2 ? VekMathPoint(0, 0, 100) : VekMathPoint(150, 90, 200));
+  const VekPoint* const eye = round.factory->CreateCartesianPoint(
+      Describe(round.number % 2 ? VekMathPoint(0, 0, 100) : VekMathPoint(150, 90, 200)));
   AskLines(round, "ReflectCurve-eye", [&](const Question& question) {
     return VekCreateReflectCurve(question.factory, question.rules, surface, eye, VekPI / 2, VekSkillUnrun);
   });
@@ -78,7 +81,9 @@ static void AskReflectLines(const Round& round) {
 
 static void AskSweep(const Round& round) {
   const VekSurface* const surface = round.surfaces[0];
-  const VekMathVector move = GetLight(round) * 5., turn = round.number % 4 ? VekMathVector(0, 0, 0.1) : VekMathVector();
+  // The surface turns around an axis through the origin, while it moves on.
+  const VekMathVector turn = Describe(VekMathDirection(0, 0, 1)) * (round.number % 4 ? 0.1 * GetSide(*surface) : 0),
+                      move = GetLight(round) * 5_mm - (turn ^ (Describe(VekMathPoint()) - VekMathPoint()));
   AskLines(round, "SweepCharacteristicCurve", [&](const Question& question) {
     return VekCreateSweepCharacteristicCurve(question.factory, question.rules, surface, move, turn, VekSkillUnrun);
   });
@@ -113,7 +118,7 @@ template <class Operator>
 static void SetOption(int option, VekPointOnCurve* const part[2], Operator& found) {
   if (option == 1) found.SetLimits(part[0], part[1]);
   if (option == 2) found.SetTolerance(0.05);
-  if (option == 3) found.SetDirection(VekMathDirection(0, 1, 0));
+  if (option == 3) found.SetDirection(Describe(VekMathDirection(0, 1, 0)));
 }
 
 static void AskTangents(const Round& round) {
@@ -123,7 +128,7 @@ static void AskTangents(const Round& round) {
   };
   VekPointOnCurve *const whole[] = {makePoint(0), makePoint(1)}, *const part[] = {makePoint(0.2), makePoint(0.6)};
   VekMathVector along = curve->EvalFirstDeriv(GetParamAt(*curve, 0.4));
-  const VekMathDirection direction = round.number % 2 ? VekMathDirection(along) : VekMathDirection(1, 0, 0);
+  const VekMathDirection direction = round.number % 2 ? VekMathDirection(along) : Describe(VekMathDirection(1, 0, 0));
 
   round.Put("TangentAlongDir", 4, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekExtractTangentAlongDir> places(VekCreateTangentAlongDir(
@@ -135,8 +140,9 @@ static void AskTangents(const Round& round) {
   });
 
   round.Put("TangentAcrossRevolDir", 4, [&](const Question& question, Answer& answer) {
-    const std::unique_ptr<VekExtractTangentAcrossRevolDir> places(VekCreateTangentAcrossRevolDir(
-        question.factory, question.rules, curve, VekMathPoint(), direction, whole[0], whole[1], VekSkillUnrun));
+    const std::unique_ptr<VekExtractTangentAcrossRevolDir> places(
+        VekCreateTangentAcrossRevolDir(question.factory, question.rules, curve, Describe(VekMathPoint()), direction,
+                                       whole[0], whole[1], VekSkillUnrun));
     if (question.isUsed) places->SetLimits(part[0], part[1]), places->Run(), places->SetLimits(whole[0], whole[1]);
     SetOption(question.option, part, *places);
     answer << places->Run();
@@ -163,7 +169,7 @@ static void AskNormals(const Round& round) {
   });
   round.Put("NormalAcrossRevolDir", 3, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekExtractNormalAcrossRevolDir> places(
-        VekCreateNormalAcrossRevolDir(question.factory, question.rules, line, VekMathPoint(5, 0, 0), light,
+        VekCreateNormalAcrossRevolDir(question.factory, question.rules, line, Describe(VekMathPoint(5, 0, 0)), light,
                                       GetParamAt(*line, 0), getEnd(question), VekSkillUnrun));
     tell(*places, question, answer);
   });

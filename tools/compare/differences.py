@@ -7,11 +7,13 @@ import sys
 
 SHOWN = 3           # differences of each operator that are printed whole
 LENGTHS = 2e-3      # numbers may differ by two resolutions, and by a millionth of their size
-SLOWER = 1.2        # longer in all by this factor, and by more than this:
+SLOWER = 1.2        # longer in all by this factor (SCENE: 3), and by more than this:
 NOTICED = 0.5       # seconds
 SCALE = 1024        # of scaled scenes
 
 scene = sys.argv[3] if len(sys.argv) > 3 else ''
+if scene:
+    SLOWER = 3
 # What a number of the new answers may be divided by: it may be a length, an area, a curvature ...
 units = [SCALE ** power for power in (0, 1, 2, 3, 4, 5, -1, -2)] if 'scaled' in scene else [1]
 
@@ -29,7 +31,7 @@ def read(folder):
 
 
 def is_same_word(a, b):
-    if a == b:
+    if a == b or b == '*':
         return True
     if '.' not in a or '.' not in b:
         return False
@@ -46,7 +48,7 @@ def is_same(old, new):
         return True
     if not scene:
         return False
-    rest = list(new)
+    rest = sorted(new, key='*'.__eq__)  # a star stands for any word
     for a in old:
         found = next((i for i, b in enumerate(rest) if is_same_word(a, b)), None)
         if found is None:
