@@ -72,7 +72,10 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
   std::sort(kinds.begin(), kinds.end());
   for (const std::string& kind : kinds) answer << kind.c_str();
   answer << closed;
-  answer.AddSorted(lengths[0]).AddSorted(lengths[1]).AddSorted(widths);
+  answer.AddSorted(lengths[0]).AddSorted(lengths[1]);
+  // Their measure depends a little on the sense of the blend.
+  if (Description::Get().Has("reversed") && answer.IsLeftOut()) return;
+  answer.AddSorted(widths);
 }
 
 void AnswerContacts(VekConnect& blend, int support, Answer& answer) {

@@ -19,6 +19,7 @@ Description::Description() {
   isPlain_ = false;
   std::istringstream names(scene);
   for (std::string name; std::getline(names, name, '+');) {
+    names_.insert(name);
     const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
     if (name == "turned") {
       map_ = VekMathTransformation(1, VekMathLine(VekMathPoint(), VekMathVector(1, 2, 3))) * map_;
@@ -35,7 +36,7 @@ Description::Description() {
       constexpr double kScale = 1024;
       map_ = VekMathTransformation(VekMath3x3Matrix(x * kScale, y * kScale, z * kScale), VekMathVector()) * map_;
       scale_ *= kScale;
-    } else {
+    } else if (name != "reversed" && name != "exchanged" && name != "flipped" && name != "nurbs") {
       std::fprintf(stderr, "unknown scene: %s\n", name.c_str());
       std::exit(2);
     }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <set>
+#include <string>
+
 #include "VekMathBox.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
@@ -16,6 +19,10 @@
 //   moved     far away
 //   mirrored  at the plane x = 0; normals of surfaces then point to the other side
 //   scaled    together with the resolution of the model; each digit stays
+//   reversed  curves run back
+//   exchanged u and v of planes and NURBS surfaces are exchanged
+//   flipped   their u runs back
+//   nurbs     known shapes are NURBS with the same parameters, within a tenth of the resolution
 //
 // Shapes are drawn as always, in the container `sketches` of a round. Round::Describe makes the shape of it that the
 // questions are about. Places and directions that are given as numbers pass the functions below, and lengths have a
@@ -25,6 +32,7 @@ class Description {
   static const Description& Get();  // of this process
 
   bool IsPlain() const { return isPlain_; }  // as drawn
+  bool Has(const char* name) const { return names_.count(name); }
   const VekMathTransformation& GetMap() const { return map_; }
   const VekMathTransformation& GetWayBack() const { return back_; }
   double GetScale() const { return scale_; }
@@ -38,6 +46,7 @@ class Description {
  private:
   Description();
 
+  std::set<std::string, std::less<>> names_;
   VekMathTransformation map_, back_;
   double scale_ = 1;
   int sense_ = 1;

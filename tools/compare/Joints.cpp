@@ -5,6 +5,7 @@
 #include <iterator>
 #include <memory>
 #include <numbers>
+#include <vector>
 
 #include "MakeKnots.h"
 #include "Questions.h"
@@ -188,15 +189,38 @@ Joint MakeRandomJoint(VekGeoFactory* factory, int number) {
   return joint;
 }
 
+std::vector<VekEdgeCurve*> FindEdges(VekGeoFactory* factory, VekSoftwareConfiguration* rules,
+                                     VekSurface* const surfaces[2]) {
+  std::vector<VekEdgeCurve*> edges;
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(factory, rules, surfaces[0], surfaces[1], VekSkillRunNow));
+  while (meeting->NextCurve()) edges.push_back(meeting->GetEdgeCurve());
+  return edges;
+}
+
 VekEdgeCurve* FindLongestEdge(VekGeoFactory* factory, VekSoftwareConfiguration* rules, const Joint& joint) {
   VekEdgeCurve* longest = nullptr;
-  const std::unique_ptr<VekIntersectionSurSur> meeting(
-      VekCreateIntersection(factory, rules, joint.surfaces[0], joint.surfaces[1], VekSkillRunNow));
-  while (meeting->NextCurve()) {
-    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+  for (VekEdgeCurve* const edge : FindEdges(factory, rules, joint.surfaces))
     if (!longest || MeasureLength(*edge) > MeasureLength(*longest) + factory->GetResolution()) longest = edge;
-  }
   return longest;
+}
+
+// The edge of the described surfaces that is the drawn one.
+VekEdgeCurve* DescribeEdge(const Round& round, VekSurface* const surfaces[2], VekEdgeCurve* drawn) {
+  const Description& now = Description::Get();
+  if (!drawn || !(now.Has("exchanged") || now.Has("flipped") || now.Has("nurbs"))) return round.Describe(drawn);
+  const VekMathPoint middle = Describe(drawn->EvalPoint(GetParamAt(*drawn, 0.5)));
+  const auto getDistance = [&](const VekEdgeCurve* edge) {
+    constexpr int kSteps = 200;
+    double least = edge->EvalPoint(edge->GetStartLimit()).DistanceTo(middle);
+    for (int i = 1; i <= kSteps; ++i)
+      least = std::min(least, edge->EvalPoint(GetParamAt(*edge, double(i) / kSteps)).DistanceTo(middle));
+    return least;
+  };
+  const std::vector<VekEdgeCurve*> edges = FindEdges(round.factory, round.GetNewestRules(), surfaces);
+  const auto nearest = std::min_element(edges.begin(), edges.end(),
+                                        [&](const auto* a, const auto* b) { return getDistance(a) < getDistance(b); });
+  return nearest == edges.end() ? nullptr : *nearest;
 }
 
 }  // namespace
@@ -211,11 +235,12 @@ Joint MakeJoint(const Round& round) {
     const auto& [name, first, second] = kOrdinary[static_cast<size_t>(number - number / 3) % std::size(kOrdinary)];
     joint = {name, {(supports.*first)(), (supports.*second)()}};
   }
+  VekSurface* const described[] = {round.Describe(joint.surfaces[0]), round.Describe(joint.surfaces[1])};
   try {
     joint.edge = FindLongestEdge(round.sketches, round.GetNewestRules(), joint);
+    joint.edge = DescribeEdge(round, described, joint.edge);
   } catch (VekError::ThrowSmartPtr&) {  // then there are no blends beside it
   }
-  for (VekSurface*& surface : joint.surfaces) surface = round.Describe(surface);
-  joint.edge = round.Describe(joint.edge);
+  std::copy_n(described, 2, joint.surfaces);
   return joint;
 }

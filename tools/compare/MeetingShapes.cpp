@@ -21,9 +21,9 @@ Foothold::Foothold(const Round& round, const VekSurface& surface)
     : at(round.number % 2 ? GetParamAt(surface, 0.5, 0.25) : GetParamAt(surface, 0.37, 0.61)),
       place(surface.EvalPoint(at)) {
   VekMathVector alongV;
-  surface.EvalFirstDeriv(at, along, alongV);
+  EvalFirstDeriv(surface, at, along, alongV);
   along.Normalize();
-  normal = (along ^ alongV) * GetSide(surface);
+  normal = (along ^ alongV) * Description::Get().GetSense();
   normal.Normalize();
 }
 
@@ -39,7 +39,8 @@ VekCurve* MakeTangent(const Round& round, const VekSurface& surface) {
 }
 
 VekCurve* MakeIsoCurve(const Round& round, const VekSurface& surface) {
-  return surface.CreateIsoParametricCurve(1 + round.number / 2 % 2, Foothold(round, surface).at, round.factory);
+  return surface.CreateIsoParametricCurve(GetDirection(surface, 1 + round.number / 2 % 2), Foothold(round, surface).at,
+                                          round.factory);
 }
 
 VekPlane* MakePlaneThrough(const Round& round, const VekSurface& surface) {
@@ -50,7 +51,7 @@ VekPlane* MakePlaneThrough(const Round& round, const VekSurface& surface) {
 VekPlane* MakeTouchingPlane(const Round& round, const VekSurface& surface) {
   const Foothold foot(round, surface);
   return round.factory->CreatePlane(
-      VekMathPlane(foot.place, foot.along, (foot.normal ^ foot.along) * GetSide(surface)));
+      VekMathPlane(foot.place, foot.along, (foot.normal ^ foot.along) * Description::Get().GetSense()));
 }
 
 template <class Shape>
@@ -59,7 +60,9 @@ static Shape* Copy(const Round& round, const Shape* shape, const VekMathVector& 
                            nullptr);
   copies.Add(shape);
   copies.Run();
-  return static_cast<Shape*>(copies.ReadImage(shape));
+  const auto copy = static_cast<Shape*>(copies.ReadImage(shape));
+  SetParametersOf(copy, shape);
+  return copy;
 }
 
 VekCurve* MakeCopy(const Round& round, const VekCurve* curve, const VekMathVector& by) {
@@ -90,5 +93,6 @@ VekEdgeCurve* MakeEdge(const Round& round, VekSurface* surface) {
   const double gap = round.number % 2 ? 0.01_mm : 0.0002_mm;
   VekSurface* const beside = VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory)
                                  ->CreateOffsetSurface(gap * GetSide(*surface), surface, surface->GetLimits());
+  SetParametersOf(beside, surface);
   return Join(round, MakeLineOn(round, surface), MakeLineOn(round, beside), gap);
 }

@@ -9,6 +9,7 @@
 #include <ctime>
 #include <exception>
 
+#include "Forms.h"
 #include "RandomCurves.h"
 #include "RandomSurfaces.h"
 #include "VekCurve.h"
@@ -19,7 +20,15 @@
 #include "VekSurface.h"
 #include "VekTransfoManager.h"
 
-static std::string wantedOperator;  // a part of its name; empty: all
+namespace {
+struct Form {
+  Parameters parameters;
+  VekGeoFactory* owner;
+};
+}  // namespace
+
+static std::unordered_map<const VekGeometry*, Form> forms;  // of shapes whose parameters were changed
+static std::string wantedOperator;                          // a part of its name; empty: all
 static FILE* answers = stdout;
 
 // The library writes remarks to the standard output, which must not fall between the answers.
@@ -82,7 +91,7 @@ Answer& Answer::AddSorted(std::vector<double> numbers) {
 
 bool Answer::IsLeftOut() {
   if (Description::Get().IsPlain()) return false;
-  text_ = " left-out";
+  *this << "left-out";
   return true;
 }
 
@@ -92,13 +101,44 @@ static std::pair<double, double> CutEndless(double low, double high) {
   return high - low > kEndless ? std::pair(std::max(low, -kReach), std::min(high, kReach)) : std::pair(low, high);
 }
 
+static Parameters GetParameters(const VekGeometry& shape) {
+  const auto found = forms.find(&shape);
+  return found == forms.end() ? Parameters() : found->second.parameters;
+}
+
+void SetParametersOf(const VekGeometry* copy, const VekGeometry* original) {
+  if (const auto found = forms.find(original); found != forms.end()) forms.insert_or_assign(copy, found->second);
+}
+
 VekCrvParam GetParamAt(const VekCurve& curve, double ratio) {
+  const Parameters parameters = GetParameters(curve);
+  if (parameters.runBack) ratio = 1 - ratio;
+  VekCrvParam found;
+  if (parameters.original && ratio > 0 && ratio < 1 &&
+      curve.InvertPoint(parameters.original->EvalPoint(GetParamAt(*parameters.original, ratio)), found))
+    return found;
   const VekCrvLimits limits = curve.GetLimits();
   const auto [low, high] = CutEndless(limits.GetLowParam(), limits.GetHighParam());
   return curve.CreateParam(std::lerp(low, high, ratio));
 }
 
+bool RunsBack(const VekCurve& curve) { return GetParameters(curve).runBack; }
+bool IsOtherKind(const VekGeometry& shape) { return GetParameters(shape).isOtherKind; }
+
+double GetDrawnParam(const VekCurve& curve, const VekCrvParam& param) {
+  const Parameters parameters = GetParameters(curve);
+  VekCrvParam found;
+  if (parameters.original && parameters.original->InvertPoint(curve.EvalPoint(param), found)) {
+    const bool isEnd = param.GetParam() == curve.GetLimits().GetHighParam();
+    return isEnd ? parameters.original->GetLimits().GetHighParam() : found.GetParam();
+  }
+  return parameters.runBack ? parameters.sum - param.GetParam() : param.GetParam();
+}
+
 VekSurParam GetParamAt(const VekSurface& surface, double ratioU, double ratioV) {
+  const Parameters parameters = GetParameters(surface);
+  if (parameters.runBack) ratioU = 1 - ratioU;
+  if (parameters.areExchanged) std::swap(ratioU, ratioV);
   double lowU, lowV, highU, highV;
   surface.GetLimits().GetExtremities(lowU, lowV, highU, highV);
   std::tie(lowU, highU) = CutEndless(lowU, highU);
@@ -114,7 +154,21 @@ VekSurLimits GetPart(const VekSurface& surface, double fromU, double toU, double
   return VekSurLimits(GetParamAt(surface, fromU, fromV), GetParamAt(surface, toU, toV), 1);
 }
 
-int GetSide(const VekSurface&) { return Description::Get().GetSense(); }
+int GetSide(const VekSurface& surface) {
+  const Parameters parameters = GetParameters(surface);
+  return Description::Get().GetSense() * (parameters.areExchanged != parameters.runBack ? -1 : 1);
+}
+
+void EvalFirstDeriv(const VekSurface& surface, const VekSurParam& at, VekMathVector& alongU, VekMathVector& alongV) {
+  const Parameters parameters = GetParameters(surface);
+  surface.EvalFirstDeriv(at, alongU, alongV);
+  if (parameters.areExchanged) std::swap(alongU, alongV);
+  if (parameters.runBack) alongU = -alongU;
+}
+
+int GetDirection(const VekSurface& surface, int drawn) {
+  return GetParameters(surface).areExchanged ? 3 - drawn : drawn;
+}
 
 double MeasureLength(const VekCurve& curve) {
   return MeasureLength(curve, GetParamAt(curve, 0).GetParam(), GetParamAt(curve, 1).GetParam());
@@ -158,8 +212,9 @@ Round::Round(int number)
     surfaceParts[i] = GetPart(*surfaces[i], part[0], part[1], part[2], part[3]);
   }
   place = ::Describe(isOrdinary ? ordinary.Place() : randomSurfaces.Point(0.8));
+  for (VekPCurve*& curve : onPlane) curve = ordinary.MakePCurve(sketchedPlane);
   plane = Describe(sketchedPlane);
-  for (VekPCurve*& curve : onPlane) curve = Describe(ordinary.MakePCurve(sketchedPlane));
+  for (VekPCurve*& curve : onPlane) curve = Describe(curve);
 }
 
 const VekGeometry* Round::DescribeGeometry(const VekGeometry* drawn) const {
@@ -172,10 +227,27 @@ const VekGeometry* Round::DescribeGeometry(const VekGeometry* drawn) const {
   const VekOzmContainer* const all = VekOzmContainer::GetContainer(sketches, VekOzmExplicit);
   for (const VekGeometry* one = all->Next(nullptr); one; one = all->Next(one))
     if (VekGeometry* const image = copies.ReadImage(one)) described_[one] = image;
-  return described_.at(drawn);
+  VekGeometry*& image = described_.at(drawn);
+  Parameters parameters;
+  if (image->IsATypeOf(VekCurve::kType) && !image->IsATypeOf(VekPCurve::kType))
+    image = ChangeForm(factory, static_cast<VekCurve*>(image), parameters);
+  else if (image->IsATypeOf(VekSurface::kType) && !IsDrawnOn(drawn))
+    image = ChangeForm(factory, static_cast<VekSurface*>(image), parameters);
+  if (parameters.areExchanged || parameters.runBack || parameters.isOtherKind)
+    forms.insert_or_assign(image, Form{parameters, factory});
+  return image;
+}
+
+// Curves on a surface would have to change with it.
+bool Round::IsDrawnOn(const VekGeometry* surface) const {
+  const VekOzmContainer* const all = VekOzmContainer::GetContainer(sketches, VekOzmExplicit);
+  for (const VekGeometry* one = all->Next(nullptr, VekPCurve::kType); one; one = all->Next(one, VekPCurve::kType))
+    if (static_cast<const VekPCurve*>(one)->GetSurface() == surface) return true;
+  return false;
 }
 
 Round::~Round() {
+  std::erase_if(forms, [&](const auto& one) { return one.second.owner == factory; });
   if (sketches != factory) VekCloseOzmContainer(sketches);
   VekCloseOzmContainer(factory);
   VekSoftwareConfigurationRelease(newest_, nullptr);

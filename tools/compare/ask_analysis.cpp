@@ -169,6 +169,8 @@ static void AskFunctionsOfCurvature(const Round& round) {
   });
 
   round.Put("LocalComparison2D", 2, [&](const Question& question, Answer& answer) {
+    const bool hasOwnParameters = Description::Get().Has("exchanged") || Description::Get().Has("flipped");
+    if (question.option && hasOwnParameters && answer.IsLeftOut()) return;  // it compares places of the same ones
     const VekSurface* const offset =
         VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)
             ->CreateOffsetSurface(2_mm * GetSide(*surface), round.surfaces[0], surface->GetLimits());

@@ -36,10 +36,11 @@
 #include "VekPlane.h"
 #include "VekSurface.h"
 
-static const int kSense = Description::Get().GetSense();  // of all surfaces here
-
 static VekEdgeCurve* MakeEdge(const Round& round, VekCurve* curve) {
-  return VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory)->CreateMergedCurve(curve);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory)->CreateMergedCurve(curve);
+  SetParametersOf(edge, curve);
+  return edge;
 }
 
 namespace {
@@ -76,7 +77,7 @@ Scene::Scene(const Round& round) : joint(MakeJoint(round)) {
   spine = MakeLineOrRing(round, 0, 8);
 }
 
-// `make` gets the side on which the blend lies: of the option, 1 or -1, as surfaces count it.
+// `make` gets the side on which the blend lies: of the option, 1 or -1.
 using MakeBlend = std::function<VekConnect*(const Question& question, int side, VekIPGMConnectTool* tool)>;
 using MakeTool = std::function<std::unique_ptr<VekConnectTool>(const Question& question)>;
 
@@ -85,7 +86,7 @@ static void Ask(const Round& round, const Scene& scene, const std::string& name,
   round.Put(name + " of " + scene.joint.kind + ",", 2, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekConnectTool> tool = makeTool(question);
     const ToolInterface itf(*tool);
-    const std::unique_ptr<VekConnect> blend(makeBlend(question, question.option ? -kSense : kSense, itf.Get()));
+    const std::unique_ptr<VekConnect> blend(makeBlend(question, question.option ? -1 : 1, itf.Get()));
     if (question.isUsed) blend->Run();
     AnswerPieces(*blend, answer, first, second);
   });
@@ -93,8 +94,9 @@ static void Ask(const Round& round, const Scene& scene, const std::string& name,
 
 static void AskHeldCurves(const Round& round, const Scene& scene) {
   const auto hold = [&](const Question& question, int side, VekIPGMConnectTool* tool) {
-    return CreateConnect(question.factory, question.rules, scene.heldEdge, scene.held, 1, scene.joint.surfaces[1], side,
-                         tool, VekSkillUnrun);
+    VekSurface* const* const on = scene.joint.surfaces;
+    return CreateConnect(question.factory, question.rules, scene.heldEdge, scene.held, GetSide(*on[0]), on[1],
+                         side * GetSide(*on[1]), tool, VekSkillUnrun);
   };
   const auto askChamfer = [&](const char* name, int type, double value) {
     const auto make = [=](const Question& question) {
@@ -122,16 +124,17 @@ static void AskRollingEdges(const Round& round, const Scene& scene) {
   };
   const auto roll = [&](const Question& question, int side, VekIPGMConnectTool* tool) {
     return CreateConnect(question.factory, question.rules, scene.edges[0], nullptr, 1, 0, nullptr, 1, 0, 1,
-                         scene.joint.surfaces[0], side, tool, VekSkillUnrun);
+                         scene.joint.surfaces[0], side * GetSide(*scene.joint.surfaces[0]), tool, VekSkillUnrun);
   };
   Ask(round, scene, "RollingEdge", makeFillet, roll);
   Ask(
       round, scene, "VariableRollingEdge",
       [&](const Question& question) {
         const VekCrvLimits on = scene.edges[0]->GetLimits();
+        const bool runsBack = RunsBack(*scene.edges[0]);
         return std::make_unique<VekVariableFilletTool>(
             question.rules, scene.edges[0], question.factory->CreateLinearLaw(0, 6_mm, 1, 9_mm),
-            question.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+            question.factory->CreateLinearLaw(on.GetLowParam(), runsBack, on.GetHighParam(), !runsBack));
       },
       roll);
   Ask(round, scene, "FilletBetweenCurves", makeFillet,
@@ -143,8 +146,8 @@ static void AskRollingEdges(const Round& round, const Scene& scene) {
 
 static void AskSweeps(const Round& round, const Scene& scene) {
   const auto sweep = [&](const Question& question, int side, VekIPGMConnectTool* tool) {
-    return CreateConnect(question.factory, question.rules, scene.joint.surfaces[0], side, scene.edges[0], scene.spine,
-                         tool, VekSkillUnrun);
+    return CreateConnect(question.factory, question.rules, scene.joint.surfaces[0],
+                         side * GetSide(*scene.joint.surfaces[0]), scene.edges[0], scene.spine, tool, VekSkillUnrun);
   };
   Ask(
       round, scene, "SweepCircle", [](const Question&) { return std::make_unique<VekSweepCircleTool>(9_mm); }, sweep);
@@ -159,10 +162,10 @@ static void AskThreeSupports(const Round& round, const Scene& scene) {
   sketch->SetLimits(VekSurLimits(-50, -50, 50, 50, sketch->GetParamReference()));
   VekPlane* const across = round.Describe(sketch);
   const auto fill = [&](const Question& question, Answer& answer) {
-    const int side = question.option ? -kSense : kSense;
     VekSurface* const* const on = scene.joint.surfaces;
-    const std::unique_ptr<VekConnect> blend(
-        CreateConnect(question.factory, question.rules, on[1], side, on[0], kSense, across, kSense, VekSkillUnrun));
+    const int side = question.option ? -GetSide(*on[1]) : GetSide(*on[1]);
+    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, on[1], side, on[0],
+                                                          GetSide(*on[0]), across, GetSide(*across), VekSkillUnrun));
     if (question.isUsed) blend->Run();
     AnswerPieces(*blend, answer, 0, 2);
   };
@@ -190,14 +193,15 @@ static void AskDrafts(const Round& round, const Scene& scene) {
     VekCurve* const profiles[] = {scene.edges[0], scene.held, scene.spine};
     VekCurve* const profile = profiles[question.option];
     const VekMathDirection up = Describe(VekMathDirection(0, 0, 1));
-    const std::unique_ptr<VekDraftCrv> areas(VekCreateDraftCrv(question.factory, question.rules, profile, up, 10, -5_mm,
-                                                               20_mm, nullptr, nullptr, VekSkillUnrun));
+    const double angle = (RunsBack(*profile) ? -10 : 10) * Description::Get().GetSense();  // to the left of the profile
+    const std::unique_ptr<VekDraftCrv> areas(VekCreateDraftCrv(question.factory, question.rules, profile, up, angle,
+                                                               -5_mm, 20_mm, nullptr, nullptr, VekSkillUnrun));
     if (question.isUsed) areas->Run();
     double lengths[2];
     answer << areas->Run() << areas->GetNumberOfValidAreas() << areas->GetMaxLength(lengths[0], lengths[1]);
     answer << lengths[0] << lengths[1] << areas->GetCanonicity();
     const std::unique_ptr<VekDraftSurfaceComputer> draft(CreateDraftSurfaceComputer(
-        question.factory, profile, 1, up, 10, -5_mm, 20_mm, nullptr, nullptr, VekSkillRunNow, question.rules));
+        question.factory, profile, 1, up, angle, -5_mm, 20_mm, nullptr, nullptr, VekSkillRunNow, question.rules));
     VekMathSetOfPointsND* mapping = nullptr;
     answer << draft->CreateDraftSurface(mapping);
   });
@@ -224,8 +228,9 @@ static void AskLongerBlends(const Round& round, const Scene& scene) {
     VekConstantFilletTool fillet(question.rules, 5_mm);
     VekChamferTool chamfer(question.rules, 5_mm, 3_mm, VekChamferD1D2ToolType);
     const ToolInterface itf(question.option ? static_cast<VekConnectTool&>(chamfer) : fillet);
-    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, joint.surfaces[0], kSense,
-                                                          joint.surfaces[1], kSense, itf.Get(), VekSkillRunNow));
+    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, joint.surfaces[0],
+                                                          GetSide(*joint.surfaces[0]), joint.surfaces[1],
+                                                          GetSide(*joint.surfaces[1]), itf.Get(), VekSkillRunNow));
     std::vector<double> lengths;
     for (blend->Beginning(); blend->Next();) lengths.push_back(GrowMiddle(*blend->GetPiece(), question.rules));
     answer.AddSorted(lengths);

@@ -42,7 +42,6 @@
 #include "VekTransfoManager.h"
 
 static const VekMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
-static const int kSense = Description::Get().GetSense();  // of all surfaces here
 
 // Most operators of a chain run once, so there is nothing to ask of used ones.
 static void Put(const Round& round, const std::string& name, int options, const Round::Ask& ask) {
@@ -72,8 +71,9 @@ static void AskImagesOfBlends(const Round& round) {
     VekConstantFilletTool fillet(question.rules, 5_mm);
     VekChamferTool chamfer(question.rules, 5_mm, 3_mm, VekChamferD1D2ToolType);
     const ToolInterface itf(question.option % 2 ? static_cast<VekConnectTool&>(chamfer) : fillet);
-    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, joint.surfaces[0], kSense,
-                                                          joint.surfaces[1], kSense, itf.Get(), VekSkillRunNow));
+    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, joint.surfaces[0],
+                                                          GetSide(*joint.surfaces[0]), joint.surfaces[1],
+                                                          GetSide(*joint.surfaces[1]), itf.Get(), VekSkillRunNow));
     std::vector<double> lengths;
     for (blend->Beginning(); blend->Next();) {
       bool alongV = false;
@@ -94,7 +94,8 @@ static Draft MakeDraftOfWave(const Round& round, const Question& question) {
       round.Describe(MakeWave(round.sketches, ground, ground->CreateParam(-50, 0),
                               ground->CreateParam(50, 10 * (round.number % 3)), 2, 1 + round.number % 4));
   const VekCrvLimits part = GetPart(*wave, 0.4, 0.6);
-  return Draft(CreateDraftSurfaceComputer(question.factory, wave, 1, Describe(VekMathDirection(kZ)), 10, kDown, kUp,
+  const double angle = (RunsBack(*wave) ? -10 : 10) * Description::Get().GetSense();  // to the left of the line
+  return Draft(CreateDraftSurfaceComputer(question.factory, wave, 1, Describe(VekMathDirection(kZ)), angle, kDown, kUp,
                                           &part, nullptr, VekSkillUnrun, question.rules));
 }
 
@@ -108,8 +109,8 @@ static Draft MakeDraftOnFace(const Round& round, const Question& question) {
   const VekLaw* const angle = question.factory->CreateConstantLaw(0, 1, 10);
   const VekLaw* const mapping = question.factory->CreateLinearLaw(part.GetLowParam(), 0, part.GetHighParam(), 1);
   return Draft(VekCreateVarDraftSurfaceComputer(question.factory, line, 1, part, line, edge,
-                                                Describe(VekMathDirection(kZ)), angle, mapping, kDown, kUp, 1, nullptr,
-                                                VekSkillUnrun, question.rules));
+                                                Describe(VekMathDirection(kZ)), angle, mapping, kDown, kUp,
+                                                GetSide(*face) > 0, nullptr, VekSkillUnrun, question.rules));
 }
 
 static void AskImagesOfDrafts(const Round& round) {
@@ -145,8 +146,8 @@ static void AskEdgesOfPipes(const Round& round) {
     while (meeting->NextCurve()) {
       VekEdgeCurve* const edge = meeting->GetEdgeCurve();
       const VekCrvParam place = GetParamAt(*edge, kPlaces[question.option]);
-      const std::unique_ptr<VekConnect> blend(
-          CreateConnect(question.factory, question.rules, pipe, -kSense, branch, kSense, itf.Get(), VekSkillUnrun));
+      const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, pipe, -GetSide(*pipe),
+                                                            branch, GetSide(*branch), itf.Get(), VekSkillUnrun));
       blend->SetCommonCurve(edge, &place, nullptr);
       Answer one;
       AnswerContacts(*blend, 0, one);
@@ -172,8 +173,9 @@ static void AskTightPlate(const Round& round) {
         VekCreateIntersection(question.factory, question.rules, plate, post, VekSkillRunNow));
     if (!meeting->NextCurve()) return void(answer << "no edge");
     constexpr bool kEndsWithSupports = true;
-    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, plate, kSense, post, kSense,
-                                                          itf.Get(), VekSkillUnrun, kEndsWithSupports));
+    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, plate, GetSide(*plate),
+                                                          post, GetSide(*post), itf.Get(), VekSkillUnrun,
+                                                          kEndsWithSupports));
     blend->SetCommonCurve(meeting->GetEdgeCurve(), nullptr, nullptr);
     AnswerContacts(*blend, 0, answer);
   });
@@ -230,8 +232,8 @@ static void AskDomes(const Round& round) {
   // And its distance from a place above.
   Put(round, "OffsetOfDome", 1, [&](const Question& question, Answer& answer) {
     const VekSurLimits limits = dome.surface->GetLimits();
-    const std::unique_ptr<VekOffsetOperator> offset(
-        VekCreateOffsetOperator(question.factory, question.rules, dome.surface, 5_mm * kSense, &limits));
+    const std::unique_ptr<VekOffsetOperator> offset(VekCreateOffsetOperator(
+        question.factory, question.rules, dome.surface, 5_mm * GetSide(*dome.surface), &limits));
     offset->Run();
     VekSurface* result = nullptr;
     offset->GetResult(result);

@@ -7,6 +7,7 @@
 #include <pelmora/characteristic/VekReflectCurve.h>
 #include <pelmora/factories/CharacteristicFactories.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "MeetingShapes.h"
@@ -67,7 +68,7 @@ static void AskReflectLines(const Round& round) {
     });
 
   // The angle at a place of the surface: so there is a line.
-  const double angle = Incline(std::acos(Foothold(round, *surface).normal * light), *surface);
+  const double angle = Incline(std::acos(std::clamp(Foothold(round, *surface).normal * light, -1., 1.)), *surface);
   AskLines(round, "ReflectCurve-through", [&](const Question& question) {
     return VekCreateReflectCurve(question.factory, question.rules, surface, light, angle, VekSkillUnrun);
   });
@@ -82,7 +83,8 @@ static void AskReflectLines(const Round& round) {
 static void AskSweep(const Round& round) {
   const VekSurface* const surface = round.surfaces[0];
   // The surface turns around an axis through the origin, while it moves on.
-  const VekMathVector turn = Describe(VekMathDirection(0, 0, 1)) * (round.number % 4 ? 0.1 * GetSide(*surface) : 0),
+  const VekMathVector turn = Describe(VekMathDirection(0, 0, 1)) *
+                             (round.number % 4 ? 0.1 * Description::Get().GetSense() : 0),
                       move = GetLight(round) * 5_mm - (turn ^ (Describe(VekMathPoint()) - VekMathPoint()));
   AskLines(round, "SweepCharacteristicCurve", [&](const Question& question) {
     return VekCreateSweepCharacteristicCurve(question.factory, question.rules, surface, move, turn, VekSkillUnrun);
@@ -92,23 +94,23 @@ static void AskSweep(const Round& round) {
 // --- Places of a curve
 
 template <class Operator>
-static void TellPlaces(Operator& found, Answer& answer) {
+static void TellPlaces(Operator& found, const VekCurve& curve, Answer& answer) {
   std::vector<double> places;
   VekCrvParam param;
   for (found.BeginningPoint(); found.NextPoint();) {
     found.GetPointOnCurve()->GetParam(param);
-    places.push_back(param.GetParam());
+    places.push_back(GetDrawnParam(curve, param));
   }
   answer.AddSorted(places);
 }
 
 template <class Operator>
-static void TellStretches(Operator& found, Answer& answer) {
+static void TellStretches(Operator& found, const VekCurve& curve, Answer& answer) {
   std::vector<double> ends;
   VekCrvLimits limits;
   for (found.BeginningCurve(); found.NextCurve();) {
     found.GetPartOfCurves(limits);
-    ends.push_back(limits.GetLowParam()), ends.push_back(limits.GetHighParam());
+    ends.push_back(GetDrawnParam(curve, limits.GetLow())), ends.push_back(GetDrawnParam(curve, limits.GetHigh()));
   }
   answer.AddSorted(ends);
 }
@@ -123,10 +125,11 @@ static void SetOption(int option, VekPointOnCurve* const part[2], Operator& foun
 
 static void AskTangents(const Round& round) {
   VekCurve* const curve = round.curves[0];
-  const auto makePoint = [&](double ratio) {
-    return round.factory->CreatePointOnCurve(GetParamAt(*curve, ratio), curve);
-  };
-  VekPointOnCurve *const whole[] = {makePoint(0), makePoint(1)}, *const part[] = {makePoint(0.2), makePoint(0.6)};
+  const VekCrvLimits all = GetPart(*curve, 0, 1), some = GetPart(*curve, 0.2, 0.6);
+  const auto makePoint = [&](const VekCrvParam& at) { return round.factory->CreatePointOnCurve(at, curve); };
+  VekPointOnCurve *const whole[] = {makePoint(all.GetLow()), makePoint(all.GetHigh())}, *const part[] = {
+                                                                                            makePoint(some.GetLow()),
+                                                                                            makePoint(some.GetHigh())};
   VekMathVector along = curve->EvalFirstDeriv(GetParamAt(*curve, 0.4));
   const VekMathDirection direction = round.number % 2 ? VekMathDirection(along) : Describe(VekMathDirection(1, 0, 0));
 
@@ -136,7 +139,7 @@ static void AskTangents(const Round& round) {
     if (question.isUsed) places->SetLimits(part[0], part[1]), places->Run(), places->SetLimits(whole[0], whole[1]);
     SetOption(question.option, part, *places);
     answer << places->Run();
-    TellPlaces(*places, answer), TellStretches(*places, answer);
+    TellPlaces(*places, *curve, answer), TellStretches(*places, *curve, answer);
   });
 
   round.Put("TangentAcrossRevolDir", 4, [&](const Question& question, Answer& answer) {
@@ -146,7 +149,7 @@ static void AskTangents(const Round& round) {
     if (question.isUsed) places->SetLimits(part[0], part[1]), places->Run(), places->SetLimits(whole[0], whole[1]);
     SetOption(question.option, part, *places);
     answer << places->Run();
-    TellPlaces(*places, answer);
+    TellPlaces(*places, *curve, answer);
   });
 }
 
@@ -160,7 +163,7 @@ static void AskNormals(const Round& round) {
     if (question.isUsed) places.Run();
     if (question.option == 2) places.SetTolerance(0.05);
     answer << places.Run();
-    TellPlaces(places, answer), TellStretches(places, answer);
+    TellPlaces(places, *line, answer), TellStretches(places, *line, answer);
   };
   round.Put("NormalAlongDir", 3, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekExtractNormalAlongDir> places(VekCreateNormalAlongDir(

@@ -279,7 +279,7 @@ static void AskGeodesics(const Round& round) {
   round.Put("Geodesic", 6, [&](const Question& question, Answer& answer) {
     const double angle = question.option % 3 * VekPI / 4, length = question.option < 3 ? 10_mm : 60_mm;
     VekMathVector alongU, alongV;
-    surface->EvalFirstDeriv(start, alongU, alongV);
+    EvalFirstDeriv(*surface, start, alongU, alongV);
     VekMathVector direction = alongU * std::cos(angle) + alongV * std::sin(angle);
     direction.Normalize();
     const std::unique_ptr<VekGeodesic> way(

@@ -68,7 +68,7 @@ static void AskStretches(const Round& round) {
     for (const VekCurve* const of : {curve, copy}) {
       VekCrvParam end;
       walk->GetConfusionEndOnCurve(of, end);
-      answer << end.GetParam();
+      answer << GetDrawnParam(*of, end);
     }
   });
 }
@@ -88,7 +88,8 @@ static void AskSharedStretches(const Round& round) {
     VekCrvLimits limits;
     for (shared->BeginningConfusion(); shared->NextConfusion();) {
       shared->GetConfusionLimits(curve, limits);
-      ends.push_back(limits.GetLowParam()), ends.push_back(limits.GetHighParam());
+      ends.push_back(GetDrawnParam(*curve, limits.GetLow()));
+      ends.push_back(GetDrawnParam(*curve, limits.GetHigh()));
     }
     answer.AddSorted(ends);
   });
@@ -248,6 +249,7 @@ static void AskJointOfCurves(const Round& round) {
   const VekCurve* const curve = round.curves[0];
   const VekCurve* const others[] = {curve, MakeNeighbour(round), round.curves[1]};
   round.Put("ConnectCheckerOfCurves", 3, [&](const Question& question, Answer& answer) {
+    if (Description::Get().Has("reversed") && answer.IsLeftOut()) return;  // it joins an end to a start
     const VekCurve* const other = others[question.option];
     const VekCrvLimits before = GetPart(*curve, 0, 0.4), after = GetPart(*other, 0.4, 1);
     const std::unique_ptr<VekConnectCheckerInterfaceOfCurves> joint(VekCreateConnectChecker(

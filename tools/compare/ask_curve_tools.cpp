@@ -50,7 +50,9 @@ static void AskMeasures(const Round& round) {
   const VekCurve* const curve = round.curves[0];
   const VekCrvLimits whole = GetPart(*curve, 0, 1), &part = round.curveParts[0];
   round.Put("CrvLength", 3, [&](const Question& question, Answer& answer) {
-    const VekCrvParam &start = part.GetLow(), &end = question.option == 1 ? whole.GetLow() : part.GetHigh();
+    const auto getStart = [&](const VekCrvLimits& of) { return RunsBack(*curve) ? of.GetHigh() : of.GetLow(); };
+    const auto getEnd = [&](const VekCrvLimits& of) { return RunsBack(*curve) ? of.GetLow() : of.GetHigh(); };
+    const VekCrvParam start = getStart(part), end = question.option == 1 ? getStart(whole) : getEnd(part);
     VekCurve* const owner = round.curves[0];
     const std::unique_ptr<VekCrvLength> length(
         question.option < 2 ? VekCreateCrvLength(question.rules, curve, start, end, 1e-4_mm)
@@ -61,7 +63,8 @@ static void AskMeasures(const Round& round) {
   });
 
   round.Put("DeviationLnCrv", 3, [&](const Question& question, Answer& answer) {
-    const VekMathPoint start = question.option == 2 ? curve->EvalPoint(whole.GetLow()) : Describe(VekMathPoint());
+    const VekMathPoint start =
+        question.option == 2 ? curve->EvalPoint(GetParamAt(*curve, 0)) : Describe(VekMathPoint());
     const VekMathVector directions[] = {{0, 0, 1}, {1, 0, 0}, {1, 1, 0}};
     const std::unique_ptr<VekDeviationLnCrv> deviation(VekCreateDeviationLnCrv(
         question.factory, question.rules, VekMathLine(start, Describe(VekMathDirection(directions[question.option]))),

@@ -13,6 +13,8 @@
 #include <pelmora/factories/DistanceFactories.h>
 #include <pelmora/factories/ProjectionFactories.h>
 
+#include <cmath>
+
 #include "Questions.h"
 #include "VekCartesianPoint.h"
 #include "VekCurve.h"
@@ -117,13 +119,18 @@ static void AskCurveCurve(const Round& round) {
     if (question.option == 1) extremes->SetMaxDistance(kMaxDistance, false);
     if (question.option == 2) extremes->SetMaxDistance(kMaxDistance, true);
     if (question.option == 3) extremes->SetLinear(true);
-    answer << extremes->Run() << extremes->IsMaxDistanceReached() << extremes->IsStoppedAboveMaxDistance();
-    if (question.option == 2) return;  // it stops at any of those that exceed the distance
+    answer << extremes->Run();
     std::vector<double> distances;
     VekCrvParam onFirst, onSecond;
     double distance;
-    for (extremes->BeginningExtremum(); extremes->NextExtremum();)
+    bool isTie = false;  // then rounding decides whether one is larger
+    for (extremes->BeginningExtremum(); extremes->NextExtremum();) {
       extremes->GetExtremum(onFirst, onSecond, distance), distances.push_back(distance);
+      isTie |= std::fabs(distance - kMaxDistance) < question.factory->GetResolution();
+    }
+    if (isTie && answer.IsLeftOut()) return;
+    answer << extremes->IsMaxDistanceReached() << extremes->IsStoppedAboveMaxDistance();
+    if (question.option == 2) return;  // it stops at any of those that exceed the distance
     answer.AddSorted(distances) << extremes->GetNumberOfExtremumAreas();
   });
 }
@@ -178,7 +185,8 @@ static void AskPointSurface(const Round& round) {
       case 4:
         nearest->SetMaxDistanceBound(1.1 * distance);
         break;
-      case 5:
+      case 5:  // it descends from there, unless it knows the shape
+        if (Description::Get().Has("nurbs") && answer.IsLeftOut()) return;
         nearest->SetPoint(round.place, GetParamAt(*surface, 0.3, 0.6));
         break;
     }

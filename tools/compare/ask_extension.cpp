@@ -80,7 +80,8 @@ static void AskLongerCurves(const Round& round) {
   round.Put("ExtrapolCurve", 6, [&](const Question& question, Answer& answer) {
     const Round fresh(round.number);
     const VekCurve* const curve = question.option < 4 ? fresh.curves[0] : fresh.onPlane[question.option - 4];
-    const bool isHigh = question.option % 2;
+    if (IsOtherKind(*curve) && answer.IsLeftOut()) return;  // each kind grows in its own way
+    const bool isHigh = question.option % 2 != RunsBack(*curve);
     const double length = question.option < 2 ? 10_mm : 25_mm;
     const auto extend = [&] {
       const VekCrvParam from = isHigh ? curve->GetEndLimit() : curve->GetStartLimit();
@@ -218,9 +219,10 @@ static void AskLongerSurfaces(const Round& round) {
 static void AskHowFarTheyReach(const Round& round) {
   const auto& [first, second] = round.surfaces;
   round.Put("ExtrapolSurfaces", 2, [&](const Question& question, Answer& answer) {
-    // A plane covers the box of the other surface.
-    if (question.option && !Description::Get().KeepsBoxes() && answer.IsLeftOut()) return;
     const VekSurface* const other = question.option ? static_cast<const VekSurface*>(round.plane) : second;
+    // A plane covers the box of the other surface.
+    const bool hasPlane = other->GetType() == VekPlane::kType || first->GetType() == VekPlane::kType;
+    if (hasPlane && !Description::Get().KeepsBoxes() && answer.IsLeftOut()) return;
     const VekSurLimits from = GetPart(*other, 0.3, 0.7, 0.3, 0.7), to = round.surfaceParts[0];
     const std::unique_ptr<VekExtrapolSurfaces> reach(
         VekCreateExtrapolSurfaces(question.factory, question.rules, other, &from, first, &to));

@@ -34,17 +34,19 @@
 static const VekMathBox kBox = Describe(VekMathBox(VekMathPoint(-35, -35, -35), VekMathPoint(25, 45, 35)));
 static const double kLooseTolerance = 0.1_mm, kHair = 0.0004_mm;  // the resolution is 0.001
 
-static std::vector<double> ListEnds(const VekCrvLimits& limits) {
-  return {limits.GetLowParam(), limits.GetHighParam()};
+static std::vector<double> ListEnds(const VekCurve& curve, const VekCrvLimits& limits) {
+  return {GetDrawnParam(curve, limits.GetLow()), GetDrawnParam(curve, limits.GetHigh())};
 }
 
 // --- Curve and curve
 
 static void TellMeetings(VekIntersectionCrvCrv& meeting, const VekCurve* first, Answer& answer) {
   std::vector<double> places;
-  for (meeting.BeginningPoint(); meeting.NextPoint();) places.push_back(meeting.GetCurveParam(first, 1).GetParam());
+  for (meeting.BeginningPoint(); meeting.NextPoint();)
+    places.push_back(GetDrawnParam(*first, meeting.GetCurveParam(first, 1)));
   answer.AddSorted(places) << meeting.GetNumberOfCurves();
-  for (meeting.BeginningCurve(); meeting.NextCurve();) answer.AddSorted(ListEnds(meeting.GetCurveLimits(first)));
+  for (meeting.BeginningCurve(); meeting.NextCurve();)
+    answer.AddSorted(ListEnds(*first, meeting.GetCurveLimits(first)));
 }
 
 static void AskCurveCurve(const Round& round, const std::string& name, VekCurve* first, VekCurve* second) {
@@ -87,6 +89,7 @@ static void AskCurves(const Round& round) {
   const VekMathPoint place = curve->EvalPoint(middle);
   VekMathVector along = curve->EvalFirstDeriv(middle);
   along.Normalize();
+  if (RunsBack(*curve)) along = -along;
   const VekMathVector across = Describe(VekMathVector(3, 40, 5));
   AskCurveCurve(round, "chance", curve, round.curves[1]);
   AskCurveCurve(round, "through", curve, round.factory->CreateLine(place - across, place + across));
@@ -123,7 +126,7 @@ static void AskPCurves(const Round& round, const std::string& name, const VekPCu
     for (meeting->BeginningConfusion(); meeting->NextConfusion();) {
       VekCrvLimits stretch;
       meeting->GetConfusionLimits(asked, stretch);
-      answer.AddSorted(ListEnds(stretch));
+      answer.AddSorted(ListEnds(*asked, stretch));
     }
   });
 }
@@ -167,15 +170,16 @@ static void AskOnSurface(const Round& round) {
 
 // --- Curve and surface
 
-static void TellMeetings(VekIntersectionCrvSur& meeting, const VekSurface& surface, Answer& answer) {
+static void TellMeetings(VekIntersectionCrvSur& meeting, const VekCurve& curve, const VekSurface& surface,
+                         Answer& answer) {
   constexpr int kTangential = 5;
   answer << meeting.GetNumberOfPoints() << meeting.GetNumberOfCurves() << meeting.IsMixedSolution();
   for (meeting.BeginningPoint(); meeting.NextPoint();) {
     const int sign = meeting.GetPointSign();
-    answer << meeting.GetCurveParam().GetParam() << (sign == kTangential ? sign : sign * GetSide(surface));
+    answer << GetDrawnParam(curve, meeting.GetCurveParam()) << (sign == kTangential ? sign : sign * GetSide(surface));
   }
   for (meeting.BeginningCurve(); meeting.NextCurve();) {
-    answer.AddSorted(ListEnds(meeting.GetCurveBoundaries()));
+    answer.AddSorted(ListEnds(curve, meeting.GetCurveBoundaries()));
     const VekPCurve* const onSurface = meeting.GetPCurve();
     answer << (onSurface ? MeasureLength(*onSurface) : -1);
   }
@@ -246,7 +250,9 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
     if (question.option == 5 && !Description::Get().KeepsBoxes() && answer.IsLeftOut()) return;
     SetOption(round, question.option, *curve, *meeting);
     answer << meeting->Run();
-    TellMeetings(*meeting, question.option == 14 ? *round.surfaces[1] : *surface, answer);
+    const bool isOwn = name == "iso" || name == "beside";  // of the surface: as a NURBS it has another speed
+    if (isOwn && IsOtherKind(*surface) && answer.IsLeftOut()) return;
+    TellMeetings(*meeting, *curve, question.option == 14 ? *round.surfaces[1] : *surface, answer);
   });
 }
 
@@ -297,6 +303,8 @@ static void AskTwoSurfaces(const Round& round, const std::string& name, VekSurfa
     if (question.option == 2) meeting->HoldDomain(&firstPart, nullptr);
     if (question.option == 3 && !Description::Get().KeepsBoxes() && answer.IsLeftOut()) return;
     if (question.option == 3) meeting->SearchInBox(kBox);
+    const bool reaches = question.option == 4 || question.option == 5;  // beyond the parts: NURBS end there
+    if (reaches && (IsOtherKind(*first) || IsOtherKind(*second)) && answer.IsLeftOut()) return;
     if (question.option == 4) meeting->SetLimits(&firstPart, &secondPart), meeting->ReachBoundaryOf(0);
     if (question.option == 5) meeting->SetLimits(&firstPart, &secondPart), meeting->ReachBoundaryOf(1);
     if (question.option == 6) meeting->SetExtrapol(1);

@@ -34,10 +34,13 @@ static void AskLengths(const Round& round) {
     lengths->SetCurveInterval(measured.GetLowParam(), measured.GetHighParam());
     if (question.option == 2) lengths->SetTolerance(0.1_mm);
     answer << lengths->Run() << lengths->GetCurveLength();
+    if (RunsBack(*curve) && answer.IsLeftOut()) return;  // the others count from the start
     const int order = question.option == 3 ? 1 : 0;
+    if (order && Description::Get().Has("nurbs") && answer.IsLeftOut()) return;  // they have another speed
     for (const double ratio : {0.3, 0.8}) {
       answer << lengths->GetLengthFromCurveParam(GetParamAt(*curve, ratio).GetParam(), order);
-      answer << lengths->GetCurveParamFromLength(ratio * lengths->GetCurveLength(), order);
+      const double param = lengths->GetCurveParamFromLength(ratio * lengths->GetCurveLength(), order);
+      answer << GetDrawnParam(*curve, curve->CreateParam(param));
     }
   });
 
@@ -49,10 +52,12 @@ static void AskLengths(const Round& round) {
     if (question.isUsed) measures->Run(), measures->SetCurve(curve);
     measures->SetCurveInterval(measured.GetLowParam(), measured.GetHighParam());
     answer << measures->Run() << measures->GetTotalCurveMeasure();
+    if (RunsBack(*curve) && answer.IsLeftOut()) return;  // it counts from the start
     answer << measures->GetMeasureFromCurveParam(GetParamAt(*curve, 0.6).GetParam(), 0);
   });
 
   round.Put("NormDerivFunction", 1, [&](const Question& question, Answer& answer) {
+    if (Description::Get().Has("nurbs") && answer.IsLeftOut()) return;  // they have another speed
     const std::unique_ptr<VekMathFunctionX> speed(VekCreateNormDerivFunction(question.rules, curve));
     for (const double ratio : {0.1, 0.5, 0.9}) answer << speed->Eval(GetParamAt(*curve, ratio).GetParam());
   });
@@ -84,6 +89,8 @@ static void AskOtherParameters(const Round& round) {
   });
 
   round.Put("CurveUserParameterization", 2, [&](const Question& question, Answer& answer) {
+    // The function is one of the former parameters.
+    if ((RunsBack(*curve) || Description::Get().Has("nurbs")) && answer.IsLeftOut()) return;
     const double coefficients[] = {3_mm, question.option ? -2. : 2.};
     VekMathPolynomX function(1, coefficients);
     const std::unique_ptr<VekCurveUserParameterization> byFunction(VekCreateCurveUserParameterization(
@@ -138,8 +145,9 @@ static void AskMassOfCurve(const Round& round) {
     VekMathPoint centre;
     answer << mass.GetMassProperties(low, high, &length, &centre, nullptr) << length << centre;
     answer << mass.GetLengthFromParams(high, low) << mass.IdenticalParams(low, high, 0.9 * length);
-    answer << mass.GetParamFromLength(low, length / 3).GetParam();
-    answer << mass.GetParamFromLength(high, -length / 4).GetParam();
+    const bool runsBack = RunsBack(*curve);  // then these lengths count from the other end
+    answer << GetDrawnParam(*curve, mass.GetParamFromLength(runsBack ? high : low, (runsBack ? -length : length) / 3));
+    answer << GetDrawnParam(*curve, mass.GetParamFromLength(runsBack ? low : high, (runsBack ? length : -length) / 4));
     const VekMath3x3Matrix moments = MoveBack(mass.GetInertiaMatrix(low, high) / length, centre);
     for (int i = 0; i < 3; ++i)
       for (int j = 0; j < 3; ++j) answer << moments.GetCoef(j, i);
@@ -157,9 +165,12 @@ static std::vector<std::vector<VekPCurve*>> MakeLoops(VekGeoFactory* factory, Ve
     loops[0] = {factory->CreatePCircle(0.4 * width, middle, surface)};
   } else {
     constexpr double kCorners[][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}};
-    for (int i = 0; i < 4; ++i)
-      loops[0].push_back(factory->CreatePLine(GetParamAt(*surface, kCorners[i][0], kCorners[i][1]),
-                                              GetParamAt(*surface, kCorners[i + 1][0], kCorners[i + 1][1]), surface));
+    const bool runsLeft = GetSide(*surface) == Description::Get().GetSense();  // in the parameters of the surface
+    for (int i = 0; i < 4; ++i) {
+      const double *const from = kCorners[runsLeft ? i : 4 - i], *const to = kCorners[runsLeft ? i + 1 : 3 - i];
+      loops[0].push_back(
+          factory->CreatePLine(GetParamAt(*surface, from[0], from[1]), GetParamAt(*surface, to[0], to[1]), surface));
+    }
   }
   if (hasHole) loops.push_back({factory->CreatePCircle(0.1 * width, middle, surface)});
   return loops;
@@ -180,7 +191,9 @@ static void AskMassOfFace(const Round& round) {
                                            relativeErrors);
     const bool isShareOfBody = question.option >= 3, isRound = question.option % 3 == 1,
                hasHole = question.option % 3 == 2;
-    if (isShareOfBody && !Description::Get().KeepsPlaces() && answer.IsLeftOut()) return;  // it depends on all faces
+    // It depends on all faces, and on the box of this one.
+    const Description& now = Description::Get();
+    if (isShareOfBody && (!now.KeepsPlaces() || now.Has("nurbs")) && answer.IsLeftOut()) return;
     VekMassProperties3D mass =
         isShareOfBody ? VekMassProperties3D(question.rules, 0, mean, order, errors, relativeErrors, surface, &limits)
                       : VekMassProperties3D(question.rules, 1, kTolerance, kDivisor, box, surface, &limits);

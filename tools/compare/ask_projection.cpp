@@ -83,7 +83,7 @@ struct Projected {
   int covers;  // what the result says of itself
 };
 
-static void TellProjections(VekProjectionCrvSur& projection, Answer& answer) {
+static void TellProjections(VekProjectionCrvSur& projection, const VekCurve& projected, Answer& answer) {
   const auto getCover = [&] {
     return projection.IsComplete() + 2 * projection.IsPartial() + 4 * projection.IsCompletelyOnSurface() +
            8 * projection.IsPartiallyOnSurface();
@@ -93,8 +93,8 @@ static void TellProjections(VekProjectionCrvSur& projection, Answer& answer) {
     VekCrvLimits limits;
     projection.GetLimitsOnCurve(limits);
     const VekPCurve* const curve = projection.GetPCurve();
-    all.push_back({limits.GetLowParam(), limits.GetHighParam(), projection.GetDistance(),
-                   curve ? MeasureLength(*curve) : -1, getCover()});
+    all.push_back({GetDrawnParam(projected, limits.GetLow()), GetDrawnParam(projected, limits.GetHigh()),
+                   projection.GetDistance(), curve ? MeasureLength(*curve) : -1, getCover()});
   }
   const double kSame = 0.01_mm;  // a rounding error must not change the order
   std::sort(all.begin(), all.end(), [=](const Projected& a, const Projected& b) {
@@ -149,9 +149,11 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
       projection->Run();
       projection->SetLimits(curve->GetLimits()), projection->SetLimits(surface->GetLimits());
     }
+    // The start of option 12 lies on the round's curve.
+    if (question.option == 12 && curve != round.curves[0] && answer.IsLeftOut()) return;
     SetOption(round, question.option, *projection);
     answer << projection->Run();
-    TellProjections(*projection, answer);
+    TellProjections(*projection, question.option == 11 ? *round.curves[1] : *curve, answer);
   });
 }
 
@@ -218,7 +220,9 @@ static void AskCurveCurve(const Round& round) {
     projection.GetResult(found);
     const std::unique_ptr<VekMathSetOfPointsND> pairs(found);
     if (!pairs || pairs->GetNumberOfPoints() < 2) return;
-    for (const int row : {0, pairs->GetNumberOfPoints() - 1}) answer << (*pairs)[row][0] << (*pairs)[row][1];
+    for (const int row : {0, pairs->GetNumberOfPoints() - 1})
+      answer << GetDrawnParam(*curve, curve->CreateParam((*pairs)[row][0]))
+             << GetDrawnParam(*target, target->CreateParam((*pairs)[row][1]));
   });
 }
 
@@ -314,7 +318,8 @@ static void AskEquations(const Round& round) {
     const VekSurParam onSurface = Foothold(round, *surface).at;
     for (const double ratio : {0.1, 0.5, 0.9}) {
       const double at = GetParamAt(*curve, ratio).GetParam();
-      answer << tangent->Eval(at) << foot->Eval(at);
+      answer << tangent->Eval(at);
+      IsOtherKind(*curve) ? answer.AddOpen(0.) : answer << foot->Eval(at);  // each kind has its own equation
       const double unknowns[] = {onSurface.GetParamU(), onSurface.GetParamV(), at};
       double values[2];
       systems[0]->Eval(unknowns, values), answer << values[0] << values[1];

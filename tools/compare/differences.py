@@ -5,15 +5,19 @@ import collections
 import os
 import sys
 
+# Scenes that change what these families are about.
+LEFT_OUT = {('nurbs', 'recognition'): 'it tells what a shape is', ('nurbs', 'extension'): 'each kind grows in its way',
+            ('nurbs', 'approximation'): 'NURBS stay what they are', ('nurbs', 'curve_tools'): 'copies keep the kind',
+            ('nurbs', 'analysis'): 'curvatures are less exact'}
 SHOWN = 3           # differences of each operator that are printed whole
 LENGTHS = 2e-3      # numbers may differ by two resolutions, and by a millionth of their size
-SLOWER = 1.2        # longer in all by this factor (SCENE: 3), and by more than this:
+SLOWER = 1.2        # longer in all by this factor (with SCENE: 3), and by more than this:
 NOTICED = 0.5       # seconds
 SCALE = 1024        # of scaled scenes
 
 scene = sys.argv[3] if len(sys.argv) > 3 else ''
 if scene:
-    SLOWER = 3
+    SLOWER = 1e9 if 'nurbs' in scene else 3
 # What a number of the new answers may be divided by: it may be a length, an area, a curvature ...
 units = [SCALE ** power for power in (0, 1, 2, 3, 4, 5, -1, -2)] if 'scaled' in scene else [1]
 
@@ -30,7 +34,13 @@ def read(folder):
     return answers
 
 
+# Parameters that run back are negative, and so are signs that depend on the sense of a curve or a normal.
+has_free_signs = any(name in scene for name in ('reversed', 'exchanged', 'flipped'))
+
+
 def is_same_word(a, b):
+    if has_free_signs:
+        a, b = a.lstrip('-'), b.lstrip('-')
     if a == b or b == '*':
         return True
     if '.' not in a or '.' not in b:
@@ -57,13 +67,20 @@ def is_same(old, new):
     return True
 
 
+for name, family in LEFT_OUT:
+    if name in scene and family == os.path.basename(sys.argv[1].rstrip('/')):
+        sys.exit(f'left out: {LEFT_OUT[name, family]}')
+
 old, new = read(sys.argv[1]), read(sys.argv[2])
 differences = collections.defaultdict(list)
 times = collections.defaultdict(lambda: [0, 0, 0, 0, 0])  # questions, seconds and the longest, old and new
 for question in sorted(old.keys() | new.keys()):
     operator = question.split()[0]
     (a, old_time), (b, new_time) = (answers.get(question, (['NOT', 'ASKED'], 0)) for answers in (old, new))
-    if b != ['left-out'] and not is_same(a, b):
+    if b and b[-1] == 'left-out':
+        b = b[:-1]
+        a = a[:len(b)]
+    if not is_same(a, b):
         differences[operator].append((question, a, b))
     row = times[operator]
     row[0] += 1
