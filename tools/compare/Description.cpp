@@ -36,7 +36,8 @@ Description::Description() {
       constexpr double kScale = 1024;
       map_ = VekMathTransformation(VekMath3x3Matrix(x * kScale, y * kScale, z * kScale), VekMathVector()) * map_;
       scale_ *= kScale;
-    } else if (name != "reversed" && name != "exchanged" && name != "flipped" && name != "nurbs") {
+    } else if (name != "reversed" && name != "exchanged" && name != "flipped" && name != "nurbs" && name != "edited" &&
+               name != "reloaded") {
       std::fprintf(stderr, "unknown scene: %s\n", name.c_str());
       std::exit(2);
     }

@@ -22,6 +22,8 @@
 //   reversed  curves run back
 //   exchanged u and v of planes and NURBS surfaces are exchanged
 //   flipped   their u runs back
+//   edited    shapes had another place or size before, and were asked about then
+//   reloaded  the shapes of a round were saved and loaded
 //   nurbs     known shapes are NURBS with the same parameters, within a tenth of the resolution
 //
 // Shapes are drawn as always, in the container `sketches` of a round. Round::Describe makes the shape of it that the

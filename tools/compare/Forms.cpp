@@ -1,10 +1,15 @@
 #include "Forms.h"
 
-#include <memory>
+#include <pelmora/distance/VekDistanceMinPtCrv.h>
+#include <pelmora/distance/VekDistanceMinPtSur.h>
+#include <pelmora/factories/DistanceFactories.h>
+
+#include <cmath>
 
 #include "Description.h"
 #include "VekCanonicalSurface.h"
 #include "VekCircle.h"
+#include "VekCylinder.h"
 #include "VekEllipse.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
@@ -129,4 +134,49 @@ VekSurface* ChangeForm(VekGeoFactory* factory, VekSurface* surface, Parameters& 
   if (wanted.areExchanged) form.ExchangeUV();
   parameters = wanted, parameters.isOtherKind = isKnown;
   return form.ConvertToNurbsSurface(factory);
+}
+
+// --- Edits
+
+static void AskWhereNearest(VekGeoFactory* factory, const VekCurve* curve) {
+  delete VekCreateDistanceMin(factory, nullptr, VekMathPoint(), curve, VekSkillRunNow);
+}
+
+static void AskWhereNearest(VekGeoFactory* factory, const VekSurface* surface) {
+  delete VekCreateDistanceMin(factory, nullptr, VekMathPoint(), surface, 1, VekSkillRunNow);
+}
+
+void EditThereAndBack(VekGeoFactory* factory, VekGeometry* shape) {
+  const VekMathVector away = Describe(VekMathVector(17, -23, 31));
+  const double longer = 7_mm;
+  if (shape->GetType() == VekLine::kType) {
+    VekLine* const line = static_cast<VekLine*>(shape);
+    VekMathPoint origin;
+    line->GetOrigin(origin);
+    line->SetOrigin(origin + away), AskWhereNearest(factory, line), line->SetOrigin(origin);
+  } else if (shape->GetType() == VekCircle::kType) {
+    VekCircle* const circle = static_cast<VekCircle*>(shape);
+    const double radius = circle->GetRadius();
+    circle->SetRadius(radius + longer), AskWhereNearest(factory, circle), circle->SetRadius(radius);
+  } else if (shape->GetType() == VekNurbsCurve::kType) {
+    VekNurbsCurve* const curve = static_cast<VekNurbsCurve*>(shape);
+    const VekFrFNurbsMultiForm own(curve, nullptr, curve->GetToleranceObject());
+    VekFrFNurbsMultiForm other = own;
+    other.Invert();
+    other.SetGlobalNurbsCurve(curve, 1), AskWhereNearest(factory, curve), own.SetGlobalNurbsCurve(curve, 1);
+  } else if (shape->GetType() == VekPlane::kType) {
+    VekPlane* const surface = static_cast<VekPlane*>(shape);
+    VekMathPlane plane;
+    surface->GetPlane(plane);
+    surface->SetPlane(VekMathPlane(plane.GetOrigin() + away, away, plane.GetNormal()));
+    AskWhereNearest(factory, surface), surface->SetPlane(plane);
+  } else if (shape->GetType() == VekCylinder::kType) {
+    VekCylinder* const cylinder = static_cast<VekCylinder*>(shape);
+    VekMathAxis axis;
+    cylinder->GetAxis(axis);
+    const double radius = cylinder->GetRadius();
+    cylinder->SetOrigin(axis.GetOrigin() + away), cylinder->SetRadius(radius + longer);
+    AskWhereNearest(factory, cylinder);
+    cylinder->SetRadius(radius), cylinder->SetOrigin(axis.GetOrigin());
+  }
 }

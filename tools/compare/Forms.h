@@ -2,6 +2,7 @@
 
 class VekCurve;
 class VekGeoFactory;
+class VekGeometry;
 class VekSurface;
 
 // How the parameters of a shape run, compared with those with which it was drawn.
@@ -17,3 +18,7 @@ struct Parameters {
 // itself when it has no such form.
 VekCurve* ChangeForm(VekGeoFactory* factory, VekCurve* curve, Parameters& parameters);
 VekSurface* ChangeForm(VekGeoFactory* factory, VekSurface* surface, Parameters& parameters);
+
+// Gives a line, circle, free-form curve, plane or cylinder another place or size, asks where it is nearest to a point,
+// and edits it into its form again: nothing may be left of the other one.
+void EditThereAndBack(VekGeoFactory* factory, VekGeometry* shape);

@@ -8,6 +8,8 @@
 #include <cstdlib>
 #include <ctime>
 #include <exception>
+#include <filesystem>
+#include <utility>
 
 #include "Forms.h"
 #include "RandomCurves.h"
@@ -17,6 +19,7 @@
 #include "VekOzmContainer.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
+#include "VekSaveContainer.h"
 #include "VekSurface.h"
 #include "VekTransfoManager.h"
 
@@ -206,15 +209,36 @@ Round::Round(int number)
     curves[i] = isOrdinary ? ordinary.MakeCurve() : randomCurves.Make(pick(RandomCurves::Kinds()));
     surfaces[i] = isOrdinary ? ordinary.MakeSurface() : randomSurfaces.Make(pick(RandomSurfaces::Kinds()));
     if (isOrdinary) kinds += std::string(curves[i]->IsA()) + ", " + surfaces[i]->IsA() + ", ";
-    curves[i] = Describe(curves[i]), surfaces[i] = Describe(surfaces[i]);
+  }
+  place = ::Describe(isOrdinary ? ordinary.Place() : randomSurfaces.Point(0.8));
+  for (VekPCurve*& curve : onPlane) curve = ordinary.MakePCurve(sketchedPlane);
+
+  plane = sketchedPlane;
+  const auto describe = [&](auto&... shapes) { ((shapes = Describe(shapes)), ...); };
+  if (Description::Get().Has("reloaded"))
+    Reload({curves[0], curves[1], surfaces[0], surfaces[1], plane, onPlane[0], onPlane[1], onPlane[2]});
+  describe(curves[0], surfaces[0], curves[1], surfaces[1], plane, onPlane[0], onPlane[1], onPlane[2]);
+  for (int i = 0; i < 2; ++i) {
     curveParts[i] = GetPart(*curves[i], kCurvePart[i][0], kCurvePart[i][1]);
     const double* const part = kSurfacePart[i];
     surfaceParts[i] = GetPart(*surfaces[i], part[0], part[1], part[2], part[3]);
   }
-  place = ::Describe(isOrdinary ? ordinary.Place() : randomSurfaces.Point(0.8));
-  for (VekPCurve*& curve : onPlane) curve = ordinary.MakePCurve(sketchedPlane);
-  plane = Describe(sketchedPlane);
-  for (VekPCurve*& curve : onPlane) curve = Describe(curve);
+}
+
+// Describes these shapes, saves them, and goes on with what the file contains.
+void Round::Reload(std::initializer_list<const VekGeometry*> sketched) {
+  for (const VekGeometry* const shape : sketched) Describe(shape);
+  const std::string path = std::filesystem::temp_directory_path() / ("questions-" + std::to_string(getpid()));
+  VekSaveContainer(factory, path.c_str());
+  VekGeoFactory* const loaded = VekLoadContainer(path.c_str());
+  std::filesystem::remove(path);
+  const VekOzmContainer* const all = VekOzmContainer::GetContainer(loaded, VekOzmExplicit);
+  for (auto& [drawn, image] : described_) {
+    const auto form = forms.extract(image);
+    image = all->FindObject(image->GetPersistentTag());
+    if (form) forms.insert_or_assign(image, Form{form.mapped().parameters, loaded});
+  }
+  VekCloseOzmContainer(std::exchange(factory, loaded));
 }
 
 const VekGeometry* Round::DescribeGeometry(const VekGeometry* drawn) const {
@@ -228,6 +252,7 @@ const VekGeometry* Round::DescribeGeometry(const VekGeometry* drawn) const {
   for (const VekGeometry* one = all->Next(nullptr); one; one = all->Next(one))
     if (VekGeometry* const image = copies.ReadImage(one)) described_[one] = image;
   VekGeometry*& image = described_.at(drawn);
+  if (Description::Get().Has("edited")) EditThereAndBack(factory, image);
   Parameters parameters;
   if (image->IsATypeOf(VekCurve::kType) && !image->IsATypeOf(VekPCurve::kType))
     image = ChangeForm(factory, static_cast<VekCurve*>(image), parameters);
