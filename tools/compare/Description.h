@@ -35,6 +35,7 @@ class Description {
 
   bool IsPlain() const { return isPlain_; }  // as drawn
   bool Has(const char* name) const { return names_.count(name); }
+  bool ChangesSurfaces() const { return Has("exchanged") || Has("flipped") || Has("nurbs"); }
   const VekMathTransformation& GetMap() const { return map_; }
   const VekMathTransformation& GetWayBack() const { return back_; }
   double GetScale() const { return scale_; }

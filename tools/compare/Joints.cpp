@@ -207,8 +207,7 @@ VekEdgeCurve* FindLongestEdge(VekGeoFactory* factory, VekSoftwareConfiguration* 
 
 // The edge of the described surfaces that is the drawn one.
 VekEdgeCurve* DescribeEdge(const Round& round, VekSurface* const surfaces[2], VekEdgeCurve* drawn) {
-  const Description& now = Description::Get();
-  if (!drawn || !(now.Has("exchanged") || now.Has("flipped") || now.Has("nurbs"))) return round.Describe(drawn);
+  if (!drawn || !Description::Get().ChangesSurfaces()) return round.Describe(drawn);
   const VekMathPoint middle = Describe(drawn->EvalPoint(GetParamAt(*drawn, 0.5)));
   const auto getDistance = [&](const VekEdgeCurve* edge) {
     constexpr int kSteps = 200;

@@ -92,6 +92,14 @@ Answer& Answer::AddSorted(std::vector<double> numbers) {
   return *this;
 }
 
+Answer& Answer::AddEither(double number, double other) {
+  *this << number;
+  const size_t end = text_.size();
+  *this << other;
+  text_[end] = '~';
+  return *this;
+}
+
 bool Answer::IsLeftOut() {
   if (Description::Get().IsPlain()) return false;
   *this << "left-out";

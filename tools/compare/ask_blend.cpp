@@ -72,6 +72,8 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
     const std::unique_ptr<VekConnect> blend = create(way.isPart);
     if (way.place != Way::kNone) {
       if (!joint.edge) return void(answer << "no edge");
+      // A closed edge that was found anew may begin elsewhere.
+      if (way.isPart && Description::Get().ChangesSurfaces() && answer.IsLeftOut()) return;
       const VekCrvParam place = GetParamAt(*joint.edge, way.place);
       blend->SetCommonCurve(joint.edge, way.place == 0.5 ? nullptr : &place, nullptr);
     }

@@ -199,7 +199,9 @@ static void AskDrafts(const Round& round, const Scene& scene) {
     if (question.isUsed) areas->Run();
     double lengths[2];
     answer << areas->Run() << areas->GetNumberOfValidAreas() << areas->GetMaxLength(lengths[0], lengths[1]);
-    answer << lengths[0] << lengths[1] << areas->GetCanonicity();
+    answer << lengths[0] << lengths[1];
+    const int canonicity = areas->GetCanonicity();
+    IsOtherKind(*profile) ? answer.AddOpen(canonicity) : answer << canonicity;
     const std::unique_ptr<VekDraftSurfaceComputer> draft(CreateDraftSurfaceComputer(
         question.factory, profile, 1, up, angle, -5_mm, 20_mm, nullptr, nullptr, VekSkillRunNow, question.rules));
     VekMathSetOfPointsND* mapping = nullptr;

@@ -115,6 +115,9 @@ static Draft MakeDraftOnFace(const Round& round, const Question& question) {
 
 static void AskImagesOfDrafts(const Round& round) {
   Put(round, "LongerImage of a draft", 4, [&](const Question& question, Answer& answer) {
+    // The wave is a spline, which grows in another way than a NURBS.
+    const bool isOtherKind = Description::Get().Has("nurbs") || Description::Get().Has("reversed");
+    if (question.option % 2 == 0 && isOtherKind && answer.IsLeftOut()) return;
     const Draft draft = question.option % 2 ? MakeDraftOnFace(round, question) : MakeDraftOfWave(round, question);
     VekMathSetOfPointsND* mapping = nullptr;
     const VekSurface* const surface = draft->CreateDraftSurface(mapping);

@@ -43,6 +43,8 @@ def is_same_word(a, b):
         a, b = a.lstrip('-'), b.lstrip('-')
     if a == b or b == '*':
         return True
+    if '~' in b:  # either of two
+        return any(is_same_word(a, one) for one in b.split('~'))
     if '.' not in a or '.' not in b:
         return False
     try:
