@@ -24,6 +24,7 @@
 //   flipped   their u runs back
 //   edited    shapes had another place or size before, and were asked about then
 //   reloaded  the shapes of a round were saved and loaded
+//   swapped   operands are exchanged where the question is symmetric
 //   nurbs     known shapes are NURBS with the same parameters, within a tenth of the resolution
 //
 // Shapes are drawn as always, in the container `sketches` of a round. Round::Describe makes the shape of it that the

@@ -82,8 +82,9 @@ static void AskPointCurve(const Round& round) {
 }
 
 static void AskCurveCurve(const Round& round) {
-  const auto& [first, second] = round.curves;
-  const auto& [firstPart, secondPart] = round.curveParts;
+  const int i = Description::Get().Has("swapped"), k = 1 - i;
+  const VekCurve *const first = round.curves[i], *const second = round.curves[k];
+  const VekCrvLimits &firstPart = round.curveParts[i], &secondPart = round.curveParts[k];
   round.Put("DistanceMinCrvCrv", 5, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekDistanceMinCrvCrv> nearest(
         VekCreateDistanceMin(question.factory, question.rules, first, second, VekSkillRunNow));
@@ -98,7 +99,8 @@ static void AskCurveCurve(const Round& round) {
         nearest->SetLimits(firstPart, secondPart);
         break;
       case 2:
-        nearest->SetLimits(firstPart, second->GetLimits());
+        i == 0 ? nearest->SetLimits(firstPart, second->GetLimits())
+               : nearest->SetLimits(first->GetLimits(), secondPart);
         break;
       case 3:
         nearest->SetMaxDistance(0.9 * distance);
@@ -222,8 +224,9 @@ static void AskPointSurface(const Round& round) {
 }
 
 static void AskSurfaceSurface(const Round& round) {
-  const auto& [first, second] = round.surfaces;
-  const auto& [firstPart, secondPart] = round.surfaceParts;
+  const int i = Description::Get().Has("swapped"), k = 1 - i;
+  const VekSurface *const first = round.surfaces[i], *const second = round.surfaces[k];
+  const VekSurLimits &firstPart = round.surfaceParts[i], &secondPart = round.surfaceParts[k];
   round.Put("DistanceSurSur", 6, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekDistanceSurSur> distances(
         VekCreateDistance(question.factory, question.rules, first, second,

@@ -41,9 +41,10 @@ static std::vector<double> ListEnds(const VekCurve& curve, const VekCrvLimits& l
 // --- Curve and curve
 
 static void TellMeetings(VekIntersectionCrvCrv& meeting, const VekCurve* first, Answer& answer) {
+  const int side = Description::Get().Has("swapped") ? 2 : 1;
   std::vector<double> places;
   for (meeting.BeginningPoint(); meeting.NextPoint();)
-    places.push_back(GetDrawnParam(*first, meeting.GetCurveParam(first, 1)));
+    places.push_back(GetDrawnParam(*first, meeting.GetCurveParam(first, side)));
   answer.AddSorted(places) << meeting.GetNumberOfCurves();
   for (meeting.BeginningCurve(); meeting.NextCurve();)
     answer.AddSorted(ListEnds(*first, meeting.GetCurveLimits(first)));
@@ -52,8 +53,12 @@ static void TellMeetings(VekIntersectionCrvCrv& meeting, const VekCurve* first, 
 static void AskCurveCurve(const Round& round, const std::string& name, VekCurve* first, VekCurve* second) {
   const VekCrvLimits firstPart = GetPart(*first, 0.2, 0.9), secondPart = GetPart(*second, 0.1, 0.6);
   round.Put("IntersectionCrvCrv-" + name, 8, [&](const Question& question, Answer& answer) {
+    // Settings belong to the first or the second one, so these are exchanged without any.
+    const bool isSwapped = Description::Get().Has("swapped");
+    if (isSwapped && (question.option || question.isUsed) && answer.IsLeftOut()) return;
     const std::unique_ptr<VekIntersectionCrvCrv> meeting(VekCreateIntersection(
-        question.factory, question.rules, static_cast<const VekCurve*>(first), second, VekSkillUnrun));
+        question.factory, question.rules, static_cast<const VekCurve*>(isSwapped ? second : first),
+        isSwapped ? first : second, VekSkillUnrun));
     if (question.isUsed) meeting->SetCurve(round.curves[1]), meeting->Run(), meeting->SetCurve(second);
     switch (question.option) {
       case 1:
@@ -290,8 +295,10 @@ static void TellMeetings(VekIntersectionSurSur& meeting, VekSurface* first, Answ
 static void AskTwoSurfaces(const Round& round, const std::string& name, VekSurface* first, VekSurface* second,
                            int options = 10) {
   round.Put("IntersectionSurSur-" + name, options, [&](const Question& question, Answer& answer) {
-    const std::unique_ptr<VekIntersectionSurSur> meeting(
-        VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
+    const bool isSwapped = Description::Get().Has("swapped");
+    if (isSwapped && (question.option || question.isUsed) && answer.IsLeftOut()) return;
+    const std::unique_ptr<VekIntersectionSurSur> meeting(VekCreateIntersection(
+        question.factory, question.rules, isSwapped ? second : first, isSwapped ? first : second, VekSkillUnrun));
     VekSurLimits firstPart = round.surfaceParts[0], secondPart = GetPart(*second, 0.2, 0.8, 0.3, 1);
     if (question.isUsed) {
       VekSurLimits firstWhole = first->GetLimits(), secondWhole = second->GetLimits();
@@ -441,7 +448,8 @@ static void AskDrawings(const Round& round) {
 static void AskFacePair(const Round& round, const std::string& name, const FacePair& drawn) {
   const FacePair faces = {round.Describe(drawn[0]), round.Describe(drawn[1])};
   round.Put("IntersectionSurSur-" + name, 2, [&](const Question& question, Answer& answer) {
-    VekSurface *const first = faces[question.option], *const second = faces[1 - question.option];
+    const int i = question.option ^ Description::Get().Has("swapped");
+    VekSurface *const first = faces[i], *const second = faces[1 - i];
     const std::unique_ptr<VekIntersectionSurSur> meeting(
         VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
     VekSurLimits whole = second->GetLimits(), part = GetPart(*second, 0, 1, 0.1, 0.7);
