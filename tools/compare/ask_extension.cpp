@@ -330,7 +330,7 @@ static void AskOffsetsOfSurfaces(const Round& round) {
     for (valid->BeginningCurve(); valid->NextCurve();) {
       int side = 0;
       const VekCurve* const line = valid->GetCurve(side);
-      answer << line << side << valid->IsA3DPoint();
+      answer << line << (kSense > 0 ? side : 3 - side) << valid->IsA3DPoint();  // 1 left, 2 right
     }
   });
 }
