@@ -31,9 +31,9 @@ using Polygon = std::vector<VekMathPoint>;
 
 // Convex, with its corners counterclockwise around the normal.
 struct Wall {
-  Wall(const FoldedSheet& sheet, int i, int j)
-      : i(i),
-        j(j),
+  Wall(const FoldedSheet& sheet, int column, int row)
+      : i(column),
+        j(row),
         corners{sheet.At(i, j), sheet.At(i + 1, j), sheet.At(i + 1, j + 1), sheet.At(i, j + 1)},
         normal((corners[2] - corners[0]) ^ (corners[3] - corners[1])) {
     normal.Normalize();

@@ -3,6 +3,8 @@
 #include <pelmora/factories/IntersectionFactories.h>
 #include <pelmora/intersection/VekIntersectionSurSur.h>
 
+#include <utility>
+
 #include "FoldedSheets.h"
 #include "Questions.h"
 #include "VekEdgeCurve.h"
@@ -10,12 +12,16 @@
 #include "VekSurface.h"
 
 static void AskFoldedSheets(const Round& round) {
+  VekSurface* sheets[2][2];  // with sharp and with rounded folds
+  for (const int isRounded : {0, 1}) {
+    const FoldedPair pair(round.number + isRounded * FoldedPair::kRounded);
+    for (const int k : {0, 1}) sheets[isRounded][k] = round.Describe(MakeSurface(round.sketches, pair.sheets[k]));
+    if (Description::Get().Has("swapped")) std::swap(sheets[isRounded][0], sheets[isRounded][1]);
+  }
   round.Put("FoldedSheets", 2, [&](const Question& question, Answer& answer) {
-    const FoldedPair pair(round.number + question.option * FoldedPair::kRounded);
-    VekSurface *const first = MakeSurface(question.factory, pair.sheets[0]), *const second = MakeSurface(
-                                                                                 question.factory, pair.sheets[1]);
+    VekSurface** const pair = sheets[question.option];
     const std::unique_ptr<VekIntersectionSurSur> meeting(
-        VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
+        VekCreateIntersection(question.factory, question.rules, pair[0], pair[1], VekSkillUnrun));
     if (question.isUsed) meeting->Run();
     answer << meeting->Run();
     std::vector<double> borders, curves;
