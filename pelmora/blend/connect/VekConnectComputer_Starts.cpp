@@ -441,11 +441,15 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
 
 void VekConnectComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   const std::vector<int> samples = CountSamples(domain);
+  std::unique_ptr<VekPlaceSearch> cells;
+  if (VekBoundConditions bound = BoundConditions())
+    cells = std::make_unique<VekPlaceSearch>(configuration_, *system_, sides_, std::move(bound), tolerance_);
   const bool isCentreUnknown = layout_.centre >= 0 && layout_.centre < dimension_;
   for (int k = 0; k < (isCentreUnknown ? sides_.GetNumberOfParams() : dimension_); ++k)
     for (const double end : FindEnds(k, domain)) {
       VekMathSetOfPointsND found(dimension_);
-      VekBlendStartSystem(configuration_, *system_, k, end, tolerance_).FindStarts(domain, samples, found);
+      if (!cells || !cells->Find(k, {end}, domain, found))
+        VekBlendStartSystem(configuration_, *system_, k, end, tolerance_).FindStarts(domain, samples, found);
       for (int n = 0; n < found.GetNumberOfPoints(); ++n)
         if (IsGoodStart(found[n])) starts.AddPoint(found[n]), KeepStart(kBySystems, found[n]);
     }

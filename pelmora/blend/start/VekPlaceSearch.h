@@ -15,7 +15,7 @@ class VekTolerance;
 
 // What a condition of a blend may be in a cell: a VekBlendBound, whatever the number of unknowns.
 struct VekConditionBound {
-  static constexpr int kMost = 4;    // unknowns
+  static constexpr int kMost = 6;    // unknowns
   static constexpr int kOthers = 3;  // conditions that a formula may add
   double value, gains[kMost], rest;
 };

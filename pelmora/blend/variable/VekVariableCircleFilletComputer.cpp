@@ -30,7 +30,7 @@ struct CircleAcrossSpine {
     VekCoincide(VekCentreAcross(plane, a, r), VekCentreAcross(plane, b, r), f);
     f[3] = VekLiesAcross(plane, (a.P + b.P) * Real(0.5));
     // When both spines are one, it may come back to its own planes.
-    f[4] = spine.GetCurve() == across.GetCurve() ? x[kSpine] - x[kAcross]
+    f[4] = spine.GetCurve() == across.GetCurve() ? VekGetParam(x[kSpine]) - VekGetParam(x[kAcross])
                                                  : VekLiesAcross(plane, VekPlaceOnCurve(spine, x[kSpine]).P);
   }
   template <class Real>
@@ -57,6 +57,11 @@ std::unique_ptr<VekConnectEquation> VekVariableCircleFilletComputer::CreateEquat
   return std::make_unique<VekSpineEquation<CircleAcrossSpine>>(
       configuration_, tolerance_,
       CircleAcrossSpine{{sides_[0], sides_[1]}, sides_[2], sides_[3], fillet_.GetRadiusFunction(), part});
+}
+
+VekBoundConditions VekVariableCircleFilletComputer::BoundConditions() const {
+  return VekMakeBounds(sides_,
+                       CircleAcrossSpine{{sides_[0], sides_[1]}, sides_[2], sides_[3], fillet_.GetRadiusFunction(), 1});
 }
 
 // The radius there depends on the other spine.
