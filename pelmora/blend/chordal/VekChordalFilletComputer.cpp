@@ -1,6 +1,7 @@
 #include "VekChordalFilletComputer.h"
 
 #include "VekArcInterpol.h"
+#include "VekPlaceSearch.h"
 #include "VekSurSurEquation.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 
@@ -58,8 +59,10 @@ std::unique_ptr<VekConnectEquation> VekChordalFilletComputer::CreateEquation(dou
                                                           BallOnChord{{sides_[0], sides_[1]}, part * chord_});
 }
 
-VekBoundConditions VekChordalFilletComputer::BoundConditions() const {
-  return VekMakeBounds(sides_, AnyBallOnChord{{sides_[0], sides_[1]}, chord_});
+std::unique_ptr<VekPlaceSearch> VekChordalFilletComputer::CreatePlaceSearch() const {
+  return std::make_unique<VekPlaceSearch>(configuration_, *system_, sides_,
+                                          VekMakeBounds(sides_, AnyBallOnChord{{sides_[0], sides_[1]}, chord_}),
+                                          tolerance_);
 }
 
 VekSectionTest VekChordalFilletComputer::TellSections() const {

@@ -12,7 +12,7 @@ class VekChordalFilletComputer : public VekConnectComputer {
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   VekSectionTest TellSections() const override;
-  VekBoundConditions BoundConditions() const override;
+  std::unique_ptr<VekPlaceSearch> CreatePlaceSearch() const override;
   int GetPatience() const override { return VekSectionSearch::kPatienceWithChords; }
 
  private:

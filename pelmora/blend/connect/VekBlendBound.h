@@ -129,13 +129,14 @@ VekBlendBound<N> VekBoundByPlaces(const VekBlendBound<N>& t, const Function& fun
     least = std::min(least, stray), most = std::max(most, stray);
   }
   VekBlendBound<N> r(std::midpoint(values[0], values[kSteps]) + 0.5 * (least + most));
-  for (int k = 0; k < N; ++k) r.gains[k] = 0.5 * (values[kSteps] - values[0]) * t.gains[k];
+  for (int k = 0; k < N; ++k) r.gains[k] = 0.5 * (values[kSteps] - values[0]) / (1 - 2 * kHair) * t.gains[k];
   r.rest = kUnseen * 0.5 * (most - least);
   return r;
 }
 template <int N>
 VekBlendBound<N> VekGetParam(const VekBlendBound<N>& t) {
-  return VekBoundByPlaces(t, [](double at) { return at; });
+  return t * VekBlendBound<N>(0.5 * (t.cell->high[0] - t.cell->low[0])) +
+         VekBlendBound<N>(std::midpoint(t.cell->low[0], t.cell->high[0]));
 }
 template <int N>
 VekBlendBound<N> VekEvalLaw(const VekMathFunctionX& law, const VekBlendSide& spine, const VekBlendBound<N>& t) {

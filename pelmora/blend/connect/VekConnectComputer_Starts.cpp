@@ -18,6 +18,7 @@
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
+#include "VekPlaceSearch.h"
 #include "VekSectionPlane.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSpineLaw.h"
@@ -439,11 +440,11 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
   return samples;
 }
 
+std::unique_ptr<VekPlaceSearch> VekConnectComputer::CreatePlaceSearch() const { return nullptr; }
+
 void VekConnectComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   const std::vector<int> samples = CountSamples(domain);
-  std::unique_ptr<VekPlaceSearch> cells;
-  if (VekBoundConditions bound = BoundConditions())
-    cells = std::make_unique<VekPlaceSearch>(configuration_, *system_, sides_, std::move(bound), tolerance_);
+  const std::unique_ptr<VekPlaceSearch> cells = CreatePlaceSearch();
   const bool isCentreUnknown = layout_.centre >= 0 && layout_.centre < dimension_;
   for (int k = 0; k < (isCentreUnknown ? sides_.GetNumberOfParams() : dimension_); ++k)
     for (const double end : FindEnds(k, domain)) {

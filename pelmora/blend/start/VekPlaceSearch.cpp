@@ -40,7 +40,7 @@ bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const 
   std::vector<double> guesses;
   std::vector<int> points(values.size());
   size_t mostBoxes = kMostBoxes * values.size();
-  for (int n = kUsualUnknowns; n < dimension_; ++n) mostBoxes *= kMoreForEach;
+  for (int n = kUsualUnknowns + (together_[0] >= 0); n < dimension_; ++n) mostBoxes *= kMoreForEach;
   for (const VekPlaceTree& tree : trees_) mostBoxes += kForPiece * tree.CountPieces();
   for (size_t count = 0; !boxes.empty(); ++count) {
     if (count % kBreath == 0) VekMathInterruption::Check();
@@ -182,7 +182,7 @@ bool VekPlaceSearch::ChooseCut(const Box& box, int& side, int& k) const {
     way = std::max(way, (middle - start).Norm()), turns += cell.turn, reaches += cell.reach;
   }
   for (int i = 0; i < sides_.GetNumber(); ++i)
-    for (int c = 0; c < sides_[i].GetNumberOfParams(); ++c) {
+    for (int c = 0; c < sides_[i].GetNumberOfParams() && GetLeader(i) == i; ++c) {
       const VekPlaceCell& cell = GetCell(box, i);
       const bool isLine = trees_[size_t(i)].CountPieces() > 0;
       const double width = getSize(cell.point, c), whole = cell.reach + way * cell.turn,

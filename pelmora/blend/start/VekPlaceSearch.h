@@ -56,6 +56,8 @@ class VekPlaceSearch {
                  VekBoundConditions bound, const VekTolerance& tolerance);
   // Searches along a line in place of a curve, whose unknown is then the line's parameter. Borrows it.
   void UseLine(int side, const VekPlaceLine& line) { trees_[size_t(side)] = VekPlaceTree(sides_[side], line); }
+  // Both sides are one curve, and so are their places: they need the same cells.
+  void KeepTogether(int side, int other) { together_[0] = side, together_[1] = other; }
   // Appends all places inside the domain, sorted. Several values must increase, and be those of a curve: its cells
   // exclude places for many of them at once. False, and nothing appended, where the places are not isolated.
   bool Find(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
@@ -76,7 +78,14 @@ class VekPlaceSearch {
   void Converge(const Box& box, const double* guess, const VekMathIntervalND& domain,
                 VekMathSetOfPointsND& found) const;
   void AddSorted(const VekMathSetOfPointsND& found, VekMathSetOfPointsND& places) const;
-  const VekPlaceCell& GetCell(const Box& box, int side) const { return trees_[size_t(side)][box.cells[side]]; }
+  // The side whose cells count for it, too, unless it has a value of its own.
+  int GetLeader(int side) const {
+    return side == together_[1] && givenSide_ != side && givenSide_ != together_[0] ? together_[0] : side;
+  }
+  const VekPlaceCell& GetCell(const Box& box, int side) const {
+    const int leader = GetLeader(side);
+    return trees_[size_t(leader)][box.cells[leader]];
+  }
 
   VekSoftwareConfiguration* const configuration_;
   VekConnectEquation& equation_;
@@ -86,5 +95,6 @@ class VekPlaceSearch {
   const int dimension_;  // number of unknowns
   std::vector<VekPlaceTree> trees_;
   int given_ = 0, givenSide_ = 0;
+  int together_[2] = {-1, -1};
   std::vector<int> valueCells_;  // one for each value; -1: not needed yet
 };

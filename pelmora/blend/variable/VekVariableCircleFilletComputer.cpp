@@ -4,6 +4,7 @@
 
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
+#include "VekPlaceSearch.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
 #include "VekSpineStretches.h"
@@ -59,9 +60,12 @@ std::unique_ptr<VekConnectEquation> VekVariableCircleFilletComputer::CreateEquat
       CircleAcrossSpine{{sides_[0], sides_[1]}, sides_[2], sides_[3], fillet_.GetRadiusFunction(), part});
 }
 
-VekBoundConditions VekVariableCircleFilletComputer::BoundConditions() const {
-  return VekMakeBounds(sides_,
-                       CircleAcrossSpine{{sides_[0], sides_[1]}, sides_[2], sides_[3], fillet_.GetRadiusFunction(), 1});
+std::unique_ptr<VekPlaceSearch> VekVariableCircleFilletComputer::CreatePlaceSearch() const {
+  const CircleAcrossSpine circle{{sides_[0], sides_[1]}, sides_[2], sides_[3], fillet_.GetRadiusFunction(), 1};
+  auto search =
+      std::make_unique<VekPlaceSearch>(configuration_, *system_, sides_, VekMakeBounds(sides_, circle), tolerance_);
+  if (fillet_.GetRadiusSpine() == fillet_.GetCircleSpine()) search->KeepTogether(2, 3);
+  return search;
 }
 
 // The radius there depends on the other spine.

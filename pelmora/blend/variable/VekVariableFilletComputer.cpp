@@ -9,6 +9,7 @@
 #include "VekEnvelopeEquation.h"
 #include "VekMathFunctionX.h"
 #include "VekOzmVersionLevels.h"
+#include "VekPlaceSearch.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
@@ -91,8 +92,11 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(do
   return std::make_unique<VekSpineEquation<VekBallAlongSpine>>(configuration_, tolerance_, ball);
 }
 
-VekBoundConditions VekVariableFilletComputer::BoundConditions() const {
-  return isChord_ ? VekMakeBounds(sides_, BallOnChord{DescribeBall(1)}) : VekMakeBounds(sides_, DescribeBall(1));
+std::unique_ptr<VekPlaceSearch> VekVariableFilletComputer::CreatePlaceSearch() const {
+  return std::make_unique<VekPlaceSearch>(
+      configuration_, *system_, sides_,
+      isChord_ ? VekMakeBounds(sides_, BallOnChord{DescribeBall(1)}) : VekMakeBounds(sides_, DescribeBall(1)),
+      tolerance_);
 }
 
 // A point on the spine in which the blend shall end becomes the end of the spine, seen from the caller's start.
