@@ -10,7 +10,9 @@
 #include "ReplayChecks.h"
 #include "SolveFromRandomPlaces.h"
 #include "SplineSurface.h"
+#include "VekBallAlongSpine.h"
 #include "VekBlendSides.h"
+#include "VekCircle.h"
 #include "VekCone.h"
 #include "VekConnectComputer.h"
 #include "VekCurve.h"
@@ -21,6 +23,8 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathIntervalND.h"
+#include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
@@ -193,6 +197,48 @@ TEST(BlendStarts, AreAllPlacesOfOneValue) {
       }
     }
   }
+}
+
+// The same between two surfaces, for balls whose size and place depend on a spine, also where it bends away from them.
+TEST(BlendStarts, AreAllPlacesOfVaryingBallsOfOneValue) {
+  BlendModel model;
+  const auto makeWaves = [&](double slope) {
+    return MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          return VekMathPoint(60 * u - 30, 60 * v - 30, slope * (60 * v - 30) + 2 * std::sin(9 * u) * std::cos(8 * v));
+        },
+        60, 60);
+  };
+  VekSurface* const surfaces[] = {makeWaves(0), makeWaves(1.5)};
+  const VekBlendSide spine(model.factory->CreateCircle(
+      200, VekMathPlane(VekMathPoint(0, 200, 0), VekMathVector(0, -1, 0), VekMathVector(1, 0, 0)), -0.15, 0.15));
+  const double radius[] = {4, 0.02, 0.002};
+  const VekMathPolynomX size(2, radius);
+  VekBlendSides sides({surfaces[0], 1}, {surfaces[1], -1});
+  sides.Add(spine);
+  const VekTolerance& tolerance = surfaces[0]->GetToleranceObject();
+  const std::vector<VekSpineFold> folds[] = {{}, {{-8, 2, 5, 9}}};
+  for (const bool isInNormalPlane : {false, true})
+    for (const std::vector<VekSpineFold>& fold : folds) {
+      const VekBallAlongSpine ball{{sides[0], sides[1]}, sides[2], &size, 1, false, isInNormalPlane, fold};
+      VekFormulaEquation<VekBallAlongSpine> equation(model.newest, tolerance, ball);
+      VekPlaceSearch search(model.newest, equation, sides, VekMakeBounds(sides, ball), tolerance);
+      VekMathIntervalND domain(5);
+      for (int k = 0; k < 4; ++k) domain.SetInterval(k, {0, 60});
+      domain.SetInterval(4, {-30, 30});
+      const std::vector<std::vector<double>> places =
+          SolveFromRandomPlaces({{0, 60}, {0, 60}, {0, 60}, {0, 60}, {-30, 30}}, 150,
+                                [&](const double* x, double* f) { return ball(x, f), true; });
+      EXPECT_GT(places.size(), 10u);
+      for (const std::vector<double>& x : places)
+        for (const int unknown : {0, 3, 4}) {
+          VekMathSetOfPointsND found(5);
+          EXPECT_TRUE(search.Find(unknown, {x[size_t(unknown)]}, domain, found));
+          EXPECT_TRUE(found.IsContaining(x.data(), 1e-4))
+              << isInNormalPlane << ", " << fold.size() << ": " << x[0] << ", " << x[1] << ", " << x[4];
+        }
+    }
 }
 
 // A contact that leaves a face nearly along its border may come back there.
