@@ -115,6 +115,12 @@ VekPlace<VekBlendBound<N>> VekPlaceOnCurve(const VekBlendSide&, const VekBlendBo
   return {VekReadCell(cell.point, &t, 1), VekReadCell(cell.normal, &t, 1), VekReadCell(cell.along, &t, 1)};
 }
 
+// A condition that is met unless x is below this in the whole cell.
+template <int N>
+VekBlendBound<N> VekReachesUp(const VekBlendBound<N>& x, const VekBlendBound<N>& least) {
+  const bool isBelow = x.value + x.GetReach() < least.value - least.GetReach();
+  return isBelow ? std::numeric_limits<double>::infinity() : 0;
+}
 // A function of one unknown over its cell: the line between its ends, and how far it leaves that.
 template <int N, class Function>
 VekBlendBound<N> VekBoundByPlaces(const VekBlendBound<N>& t, const Function& function) {

@@ -34,6 +34,17 @@ struct CircleAcrossSpine {
     f[4] = spine.GetCurve() == across.GetCurve() ? VekGetParam(x[kSpine]) - VekGetParam(x[kAcross])
                                                  : VekLiesAcross(plane, VekPlaceOnCurve(spine, x[kSpine]).P);
   }
+  // Where a support lies almost across the spine, each of many circles meets the conditions above, and none is a
+  // section.
+  template <class Real>
+  void EvalOthers(const Real* x, Real* g) const {
+    const VekTriple<Real> along = VekPlaceOnSurface(sides[0], x).N ^ VekPlaceOnSurface(sides[1], x + 2).N,
+                          way = VekPlaceOnCurve(across, x[kAcross]).D;
+    const Real crossing = along * way;
+    g[0] =
+        VekReachesUp(crossing * crossing, (along * along) * (way * way) * Real(kVekLeastCrossing * kVekLeastCrossing));
+    g[1] = g[2] = Real(0);
+  }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
     return VekCentreAcross(VekPlaceOnCurve(across, x[kAcross]), VekPlaceOnSurface(sides[0], x), GetRadius(x));
