@@ -29,8 +29,10 @@ bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const 
   // For each value: of all sizes, and of those as small as points. Where a whole region meets the conditions there is
   // no end of them.
   constexpr size_t kMostBoxes = 20000;
-  constexpr int kUsualUnknowns = 4, kMoreForEach = 4;  // each one beyond these adds a dimension to the search
-  constexpr size_t kForPiece = 20;                     // of a line
+  // More unknowns than these need more boxes. Where one search has not come to an end, others hardly do: each failure
+  // halves their time.
+  constexpr int kUsualUnknowns = 4, kMore = 5;
+  constexpr size_t kForPiece = 20;  // of a line
   constexpr int kMostPoints = 100;
   constexpr size_t kBreath = 256;  // boxes between two looks at whether the search shall go on
   given_ = unknown;
@@ -40,11 +42,12 @@ bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const 
   std::vector<double> guesses;
   std::vector<int> points(values.size());
   size_t mostBoxes = kMostBoxes * values.size();
-  for (int n = kUsualUnknowns + (together_[0] >= 0); n < dimension_ && isPatient_; ++n) mostBoxes *= kMoreForEach;
+  if (dimension_ - (together_[0] >= 0) > kUsualUnknowns)
+    mostBoxes *= size_t(std::max(1, kMore >> std::min(failures_, kMore)));
   for (const VekPlaceTree& tree : trees_) mostBoxes += kForPiece * tree.CountPieces();
   for (size_t count = 0; !boxes.empty(); ++count) {
     if (count % kBreath == 0) VekMathInterruption::Check();
-    if (count > mostBoxes) return isPatient_ = false;
+    if (count > mostBoxes) return ++failures_, false;
     const Box box = boxes.back();
     boxes.pop_back();
     guesses.clear();

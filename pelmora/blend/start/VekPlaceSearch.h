@@ -96,6 +96,6 @@ class VekPlaceSearch {
   std::vector<VekPlaceTree> trees_;
   int given_ = 0, givenSide_ = 0;
   int together_[2] = {-1, -1};
-  bool isPatient_ = true;        // where one search has not come to an end, others hardly do
+  int failures_ = 0;             // searches that did not come to an end
   std::vector<int> valueCells_;  // one for each value; -1: not needed yet
 };
