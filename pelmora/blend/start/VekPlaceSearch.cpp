@@ -96,30 +96,35 @@ int VekPlaceSearch::FindCell(const std::vector<double>& values, int index) {
   return cell;
 }
 
-// Appends a guess for each place that the box may hold. Where an offset folds, either normal may count.
+// Appends a guess for each place that the box may hold.
 VekPlaceSearch::Content VekPlaceSearch::Judge(const Box& box, std::vector<double>& guesses) const {
   const VekPlaceCell* cells[VekBlendSides::kMost];
-  int folded = -1;
   for (int i = 0; i < sides_.GetNumber(); ++i) {
     cells[i] = &GetCell(box, i);
     if (trees_[size_t(i)].IsCorner(*cells[i], tolerance_.Epsg())) return Content::kNothing;
     if (!cells[i]->isClear) return Content::kUnclear;
-    if (cells[i]->holdsOpposite) folded = i;
   }
-  Content content = Content::kNothing;
-  double guess[kRoom];
-  const auto judge = [&] {
-    const Content own = Judge(cells, guess);
-    if (own != Content::kNothing) guesses.insert(guesses.end(), guess, guess + dimension_);
-    content = std::max(content, own);
-  };
-  if (folded < 0 || cells[folded]->holdsNormal) judge();
-  if (folded < 0) return content;
-  VekPlaceCell opposite = *cells[folded];
+  return Judge(cells, 0, guesses);
+}
+
+// Where an offset folds, either normal may count. `side`: the first one whose normal is not chosen yet.
+VekPlaceSearch::Content VekPlaceSearch::Judge(const VekPlaceCell** cells, int side,
+                                              std::vector<double>& guesses) const {
+  while (side < sides_.GetNumber() && !cells[side]->holdsOpposite) ++side;
+  if (side == sides_.GetNumber()) {
+    double guess[kRoom];
+    const Content content = Judge(cells, guess);
+    if (content != Content::kNothing) guesses.insert(guesses.end(), guess, guess + dimension_);
+    return content;
+  }
+  const VekPlaceCell* const own = cells[side];
+  Content content = own->holdsNormal ? Judge(cells, side + 1, guesses) : Content::kNothing;
+  VekPlaceCell opposite = *own;
   for (VekPlaceCell::Coordinate& normal : opposite.normal)
     normal.value = -normal.value, normal.gains[0] = -normal.gains[0], normal.gains[1] = -normal.gains[1];
-  cells[folded] = &opposite;
-  judge();
+  cells[side] = &opposite;
+  content = std::max(content, Judge(cells, side + 1, guesses));
+  cells[side] = own;
   return content;
 }
 

@@ -72,6 +72,7 @@ class VekPlaceSearch {
   Box FindWhole(const std::vector<double>& values, const VekMathIntervalND& domain);
   int FindCell(const std::vector<double>& values, int index);
   Content Judge(const Box& box, std::vector<double>& guesses) const;
+  Content Judge(const VekPlaceCell** cells, int side, std::vector<double>& guesses) const;
   Content Judge(const VekPlaceCell* const* cells, double* guess) const;
   bool ChooseCut(const Box& box, int& side, int& k) const;
   void Halve(const Box& box, int side, int k, const std::vector<double>& values, std::vector<Box>& boxes);
