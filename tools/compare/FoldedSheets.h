@@ -36,6 +36,9 @@ struct FoldedSheet {
 
 // What two folded sheets share by the rules of polygons.
 struct SharedWalls {
+  static constexpr double kRounding = 1e-6;  // places closer than this are the same corner
+  static constexpr double kMeant = 0.01;     // what people draw is at least as wide
+
   int regions = 0;              // parts that hang together without crossing the seam of a closed sheet
   double area = 0, border = 0;  // of all regions: their area, and the length of their outer borders
   double length = 0;            // of the lines in which the sheets meet elsewhere, and of the borders of holes
@@ -44,6 +47,9 @@ struct SharedWalls {
   std::vector<std::vector<VekMathPoint>> pieces, lines;  // what one wall shares with another one
 };
 SharedWalls FindSharedWalls(const FoldedSheet& first, const FoldedSheet& second);
+// Whether typed corners leave what is shared as it was drawn: where walls are one, the gap between them stays within
+// the resolution, and so does the overlap of walls that end at each other. `shifts`: the way of each corner.
+bool AreStillShared(const FoldedSheet* drawn, const FoldedSheet* shifts);
 
 // Two folded sheets as people draw them, and what they share. The same number gives the same ones. From kRounded on,
 // the same sheets come again, with rounded folds.
