@@ -32,11 +32,13 @@ VekSurParam InnerPlace(const VekSurface& surface, const VekSurLimits& limits) {
   return surface.CreateParam(at.GetParamU(), at.GetParamV());
 }
 
+// How the normal of the surface stands to that of its plane.
+int GetSide(const VekPlane& plane) { return plane.GetMap(1).unit * plane.GetMap(2).unit < 0 ? -1 : 1; }
+
 VekMathPlane OffsetOf(const VekPlane& plane, double offset) {
   VekMathPlane moved;
   plane.GetPlane(moved);
-  const int side = SideOf(plane, plane.CreateParam(0, 0), moved.GetNormal());
-  moved.Set(moved.GetOrigin() + moved.GetNormal() * (side * offset), moved.GetFirstDirection(),
+  moved.Set(moved.GetOrigin() + moved.GetNormal() * (GetSide(plane) * offset), moved.GetFirstDirection(),
             moved.GetSecondDirection());
   return moved;
 }
@@ -103,28 +105,30 @@ bool AreSame(const VekMathVector& a, const VekMathVector& b) { return (a - b).Sq
 
 // Whether the surface is what the offset of a basic surface that can be redefined becomes, with the same parameters.
 bool IsComputedFrom(const VekSurface& surface, const VekSurface& basic, double offset) {
+  const unsigned type = surface.GetType();
+  if (type == VekProcOffsetSurface::kType) return true;
+  if (type != basic.GetType()) return false;
   const double resolution = basic.GetToleranceObject().Resolution();
-  if (surface.IsATypeOf(VekProcOffsetSurface::kType)) return true;
-  if (basic.IsATypeOf(VekCone::kType) && surface.IsATypeOf(VekCone::kType))
+  if (type == VekCone::kType)
     return AreSame(static_cast<const VekCone&>(basic).GetMap(1), static_cast<const VekCone&>(surface).GetMap(1));
-  if (basic.IsATypeOf(VekPlane::kType) && surface.IsATypeOf(VekPlane::kType)) {
+  if (type == VekPlane::kType) {
     const auto &from = static_cast<const VekPlane&>(basic), &plane = static_cast<const VekPlane&>(surface);
-    const VekMathPlane expected = OffsetOf(from, offset);
-    VekMathPlane found;
-    plane.GetPlane(found);
+    VekMathPlane expected, found;
+    from.GetPlane(expected), plane.GetPlane(found);
+    const VekMathPoint origin = expected.GetOrigin() + expected.GetNormal() * (GetSide(from) * offset);
     return AreSame(from.GetMap(1), plane.GetMap(1)) && AreSame(from.GetMap(2), plane.GetMap(2)) &&
-           found.GetOrigin().DistanceTo(expected.GetOrigin()) <= resolution &&
+           found.GetOrigin().SquareDistanceTo(origin) <= resolution * resolution &&
            AreSame(found.GetFirstDirection(), expected.GetFirstDirection()) &&
            AreSame(found.GetSecondDirection(), expected.GetSecondDirection());
   }
-  if (basic.IsATypeOf(VekCylinder::kType) && surface.IsATypeOf(VekCylinder::kType)) {
+  if (type == VekCylinder::kType) {
     const auto &from = static_cast<const VekCylinder&>(basic), &cylinder = static_cast<const VekCylinder&>(surface);
     const Tube expected = OffsetOf(from, offset);
     VekMathAxis found;
     cylinder.GetAxis(found);
     return AreSame(from.GetMap(1), cylinder.GetMap(1)) && AreSame(from.GetMap(2), cylinder.GetMap(2)) &&
            std::fabs(cylinder.GetRadius() - expected.radius) <= resolution &&
-           found.GetOrigin().DistanceTo(expected.axis.GetOrigin()) <= resolution &&
+           found.GetOrigin().SquareDistanceTo(expected.axis.GetOrigin()) <= resolution * resolution &&
            AreSame(found.GetFirstDirection(), expected.axis.GetFirstDirection()) &&
            AreSame(found.GetSecondDirection(), expected.axis.GetSecondDirection()) &&
            AreSame(found.GetThirdDirection(), expected.axis.GetThirdDirection());
@@ -138,7 +142,7 @@ VekOffsetSurface::VekOffsetSurface(VekGeoFactory* holder, VekSurface* reference,
     : VekWrappingSurface(holder, carrier), reference_(reference), offset_(offset) {
   if (!reference) VekGeometricObjectsInputError::Raise("An offset surface is given no surface to offset");
   if (!std::isfinite(offset)) VekGeometricObjectsInputError::Raise("The distance of an offset surface is not finite");
-  const VekSurface* const basic = carrier->IsATypeOf(VekProcOffsetSurface::kType)
+  const VekSurface* const basic = carrier->GetType() == VekProcOffsetSurface::kType
                                       ? static_cast<const VekProcOffsetSurface*>(carrier)->GetReferenceSurface()
                                       : reference->GetBasicSurface();
   if (IsComputedFrom(*carrier, *basic, offset)) follower_.Follow(*basic, *this);
