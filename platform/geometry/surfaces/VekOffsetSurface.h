@@ -9,9 +9,9 @@
 // the reference is one and the size stays positive, else a VekProcOffsetSurface. Chains of offsets keep their history
 // here.
 //
-// An offset follows when its reference is redefined, in place and with its own limits. One of a cylinder stays a
+// An offset follows when its reference is redefined in place, and keeps its own limits. One of a cylinder stays a
 // cylinder when the reference becomes smaller than the distance; where nothing would be left it is too thin to tell
-// from its axis. Finished approximations stay as they are.
+// from its axis. Finished approximations stay as they are, and so do the sections of an offset fillet.
 class PELMORA_EXPORT VekOffsetSurface : public VekWrappingSurface {
  public:
   // `carrier` is the basic surface: one made by CreateCarrier, or a finished approximation whose parameters are then
