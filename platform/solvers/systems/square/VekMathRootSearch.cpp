@@ -75,7 +75,8 @@ class Search {
   bool IsEmptyBySamples(double* cell) const;
   void Surprise(double* cell, int s, double* surprise) const;
   bool IsResolved(double* cell) const;
-  bool HasJump(double* cell) const;
+  void GetPlace(double* cell, int s, double* x) const;
+  bool HasJump(double* cell, double* x) const;
   void Treat(std::vector<double>& cell);
   void Halve(const std::vector<double>& cell, int k);
   int UnknownThatMoves(double* cell) const;
@@ -261,21 +262,45 @@ bool Search::IsResolved(double* cell) const {
   return true;
 }
 
+// Where a sample was taken.
+void Search::GetPlace(double* cell, int s, double* x) const {
+  for (int k = 0; k < n_; ++k) x[k] = 0.5 * (Low(cell)[k] + High(cell)[k]);
+  if (s == corners_) return;
+  if (n_ > kMaxCornerDimension)
+    x[s / 2] = s & 1 ? High(cell)[s / 2] : Low(cell)[s / 2];
+  else
+    for (int k = 0; k < n_; ++k) x[k] = s >> k & 1 ? High(cell)[k] : Low(cell)[k];
+}
+
 // Whether the values of an equation have both signs, and are all far larger than its slopes can change them: a
-// direction turns round there, as where two planes are parallel. Smaller cells show the same.
-bool Search::HasJump(double* cell) const {
+// direction turns round there, as where two planes are parallel. Smaller cells show the same. When it turns within a
+// short way, `x` becomes a place on this way, from where Newton's method sees the root.
+bool Search::HasJump(double* cell, double* x) const {
   constexpr double kFar = 10;
+  constexpr int kHalvings = 20;
   for (int i = 0; i < n_; ++i) {
     double least = DBL_MAX, steepest = 0;
-    bool hasSign[2] = {false, false};
+    int withSign[2] = {-1, -1};
     for (int s = 0; s <= corners_; ++s) {
       const double* const sample = Sample(cell, s);
       double change = 0;
       for (int k = 0; k < n_; ++k) change += std::fabs(sample[n_ + i * n_ + k]) * (High(cell)[k] - Low(cell)[k]);
       least = std::min(least, std::fabs(sample[i])), steepest = std::max(steepest, change);
-      hasSign[sample[i] > 0] = true;
+      withSign[sample[i] > 0] = s;
     }
-    if (hasSign[0] && hasSign[1] && least > kFar * steepest) return true;
+    if (withSign[0] < 0 || withSign[1] < 0 || !(least > kFar * steepest)) continue;
+    double ends[2][kRoom], middle[kRoom], f[kRoom];
+    for (const int sign : {0, 1}) GetPlace(cell, withSign[sign], ends[sign]);
+    for (int halving = 0; halving < kHalvings; ++halving) {
+      for (int k = 0; k < n_; ++k) middle[k] = 0.5 * (ends[0][k] + ends[1][k]);
+      p_.Eval(middle, f, nullptr);
+      if (std::fabs(f[i]) < 0.5 * least) {
+        std::copy_n(middle, n_, x);
+        break;
+      }
+      std::copy_n(middle, n_, ends[f[i] > 0]);
+    }
+    return true;
   }
   return false;
 }
@@ -526,7 +551,7 @@ void Search::Treat(std::vector<double>& storage) {
   for (int k = 0; k < n_; ++k) size = std::max(size, (High(cell)[k] - Low(cell)[k]) / Width(k));
   for (int k = 0; k < n_; ++k) x[k] = 0.5 * (Low(cell)[k] + High(cell)[k]);
   if (p_.HoldsNoRoot(Low(cell), High(cell))) return;
-  if (-std::log2(size) >= kFirstJump && HasJump(cell)) {
+  if (-std::log2(size) >= kFirstJump && HasJump(cell, x)) {
     if (!IsExplained(cell)) Newton(x);
     return;
   }
