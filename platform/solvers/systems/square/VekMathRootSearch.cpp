@@ -1,6 +1,8 @@
 #include <algorithm>
+#include <array>
 #include <cfloat>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "VekMathInterruption.h"
@@ -75,8 +77,9 @@ class Search {
   bool IsEmptyBySamples(double* cell) const;
   void Surprise(double* cell, int s, double* surprise) const;
   bool IsResolved(double* cell) const;
-  void GetPlace(double* cell, int s, double* x) const;
-  bool HasJump(double* cell, double* x) const;
+  using Place = std::array<double, kRoom>;
+  Place GetPlace(double* cell, int s) const;
+  bool HasJump(double* cell, std::optional<Place>& turn) const;
   void Treat(std::vector<double>& cell);
   void Halve(const std::vector<double>& cell, int k);
   int UnknownThatMoves(double* cell) const;
@@ -263,19 +266,21 @@ bool Search::IsResolved(double* cell) const {
 }
 
 // Where a sample was taken.
-void Search::GetPlace(double* cell, int s, double* x) const {
-  for (int k = 0; k < n_; ++k) x[k] = 0.5 * (Low(cell)[k] + High(cell)[k]);
-  if (s == corners_) return;
+Search::Place Search::GetPlace(double* cell, int s) const {
+  Place place{};
+  for (int k = 0; k < n_; ++k) place[k] = 0.5 * (Low(cell)[k] + High(cell)[k]);
+  if (s == corners_) return place;
   if (n_ > kMaxCornerDimension)
-    x[s / 2] = s & 1 ? High(cell)[s / 2] : Low(cell)[s / 2];
+    place[s / 2] = s & 1 ? High(cell)[s / 2] : Low(cell)[s / 2];
   else
-    for (int k = 0; k < n_; ++k) x[k] = s >> k & 1 ? High(cell)[k] : Low(cell)[k];
+    for (int k = 0; k < n_; ++k) place[k] = s >> k & 1 ? High(cell)[k] : Low(cell)[k];
+  return place;
 }
 
 // Whether the values of an equation have both signs, and are all far larger than its slopes can change them: a
-// direction turns round there, as where two planes are parallel. Smaller cells show the same. When it turns within a
-// short way, `x` becomes a place on this way, from where Newton's method sees the root.
-bool Search::HasJump(double* cell, double* x) const {
+// direction turns round there, as where two planes are parallel. Smaller cells show the same. When it doesn't leap, but
+// turns within a short way, `turn` becomes a place on this way, from where Newton's method sees the root.
+bool Search::HasJump(double* cell, std::optional<Place>& turn) const {
   constexpr double kFar = 10;
   constexpr int kHalvings = 20;
   for (int i = 0; i < n_; ++i) {
@@ -289,16 +294,14 @@ bool Search::HasJump(double* cell, double* x) const {
       withSign[sample[i] > 0] = s;
     }
     if (withSign[0] < 0 || withSign[1] < 0 || !(least > kFar * steepest)) continue;
-    double ends[2][kRoom], middle[kRoom], f[kRoom];
-    for (const int sign : {0, 1}) GetPlace(cell, withSign[sign], ends[sign]);
-    for (int halving = 0; halving < kHalvings; ++halving) {
+    Place ends[2] = {GetPlace(cell, withSign[0]), GetPlace(cell, withSign[1])};
+    for (int halving = 0; halving < kHalvings && !turn; ++halving) {
+      Place middle{};
+      double f[kRoom];
       for (int k = 0; k < n_; ++k) middle[k] = 0.5 * (ends[0][k] + ends[1][k]);
-      p_.Eval(middle, f, nullptr);
-      if (std::fabs(f[i]) < 0.5 * least) {
-        std::copy_n(middle, n_, x);
-        break;
-      }
-      std::copy_n(middle, n_, ends[f[i] > 0]);
+      p_.Eval(middle.data(), f, nullptr);
+      ends[f[i] > 0] = middle;
+      if (std::fabs(f[i]) < 0.5 * least) turn = middle;
     }
     return true;
   }
@@ -551,8 +554,8 @@ void Search::Treat(std::vector<double>& storage) {
   for (int k = 0; k < n_; ++k) size = std::max(size, (High(cell)[k] - Low(cell)[k]) / Width(k));
   for (int k = 0; k < n_; ++k) x[k] = 0.5 * (Low(cell)[k] + High(cell)[k]);
   if (p_.HoldsNoRoot(Low(cell), High(cell))) return;
-  if (-std::log2(size) >= kFirstJump && HasJump(cell, x)) {
-    if (!IsExplained(cell)) Newton(x);
+  if (std::optional<Place> turn; - std::log2(size) >= kFirstJump && HasJump(cell, turn)) {
+    if (turn && !IsExplained(cell)) Newton(turn->data());
     return;
   }
 
