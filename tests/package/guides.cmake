@@ -1,4 +1,4 @@
-# The guides of the families name files by what they decide: every one that they name is there.
+# The guides of the platform and of the families name files by what they decide: every one that they name is there.
 cmake_minimum_required(VERSION 3.21)
 file(GLOB_RECURSE sources ${SOURCE}/platform/*.h ${SOURCE}/platform/*.cpp ${SOURCE}/pelmora/*.h ${SOURCE}/pelmora/*.cpp
      ${SOURCE}/include/*.h)
@@ -8,7 +8,7 @@ foreach(source IN LISTS sources)
   get_filename_component(name ${source} NAME_WE)
   list(APPEND names ${file} ${name})
 endforeach()
-file(GLOB guides ${SOURCE}/pelmora/*/README.md)
+file(GLOB guides ${SOURCE}/platform/README.md ${SOURCE}/pelmora/*/README.md)
 set(missing "")
 foreach(guide IN LISTS guides)
   file(STRINGS ${guide} rows REGEX "^\\|.*\\| *`Vek[A-Za-z0-9_.]+`.*\\|$")   # files stand in the last column

@@ -1,5 +1,7 @@
 #include "VekCreationChecks.h"
 
+#include <cstdio>
+
 #include "VekCurve.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryContainer.h"
@@ -9,9 +11,15 @@
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
 #include "VekMathSetOfPoints.h"
+#include "VekOzmDebugAvailable.h"
 #include "VekOzmnull.h"
 
 namespace VekCreation {
+
+std::nullptr_t Refuse(const char* why) {
+  if (VekOzmDebugAvailable()) std::fprintf(stderr, "Nothing was created. %s.\n", why);
+  return nullptr;
+}
 
 bool Belongs(const VekGeoFactory* factory, const VekGeometry* object) {
   if (!object) {
@@ -61,11 +69,12 @@ void RequireOption(int parameterization) {
 }
 
 bool AreUsable(const VekCurve* curve, const VekCrvLimits& limits) {
-  if (limits.IsEmpty()) return false;
+  constexpr char kNoLength[] = "The limits are not defined, or have no length";
+  if (limits.IsEmpty()) return Refuse(kNoLength), false;
   const double low = limits.GetLowParam(), high = limits.GetHighParam();
   RequireFinite({low, high});
   const double epsilon = curve->GetToleranceObject().Epsg();
-  if (high - low <= epsilon) return false;
+  if (high - low <= epsilon) return Refuse(kNoLength), false;
   const VekCrvLimits whole = curve->GetMaxLimits();
   if (low < whole.GetLowParam() - epsilon || high > whole.GetHighParam() + epsilon)
     VekGeometricObjectsInputError::Raise("Limits outside the definition of the curve");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cmath>
+#include <cstddef>
 #include <functional>
 #include <initializer_list>
 #include <vector>
@@ -21,6 +22,10 @@ class VekSurface;
 // The checks of arguments that all creations share. Invalid data raises VekGeometricObjectsInputError. Degenerate data
 // is checked by each creation itself, and gives null.
 namespace VekCreation {
+
+// Returns the null of a creation whose data is degenerate. With VekOzmDebug=1 in the environment, the reason is written
+// to the standard error output.
+[[gnu::cold]] std::nullptr_t Refuse(const char* why);
 
 // False after a null fault; raises when the object is removed or lives in another container.
 bool Belongs(const VekGeoFactory* factory, const VekGeometry* object);
@@ -65,7 +70,9 @@ constexpr double kRoundingDown = 1e-5;
 void ArrangeAngles(const VekTolerance& tolerance, double radius, double& a0, double& a1);
 
 inline bool IsRadius(const VekGeoFactory* factory, double radius) {
-  return radius > factory->GetResolution() && radius <= factory->GetMaxRadius();
+  if (radius > factory->GetResolution() && radius <= factory->GetMaxRadius()) return true;
+  Refuse("A radius is larger than the resolution of the model and fits into it");
+  return false;
 }
 // Knots that make a curve with so many control points: increasing, full at the ends, of a degree up to 64.
 void CheckKnots(const VekKnotVector& knots, int controlPoints);

@@ -29,19 +29,20 @@ VekLine* VekGeoFactory::CreateLine(const VekMathPoint& p, const VekMathPoint& q,
   RequireFinite(p), RequireFinite(q);
   const VekMathVector chord = q - p;
   const double length = chord.Norm();
-  if (length <= tolerance_.Epsg()) return nullptr;
+  if (length <= tolerance_.Epsg()) return Refuse("Both ends are one place");
   double low = 0, high = length;
   if (limits) {
-    if (limits->IsEmpty()) return nullptr;
+    constexpr char kNoLength[] = "The limits are not defined, or have no length";
+    if (limits->IsEmpty()) return Refuse(kNoLength);
     limits->GetExtremities(low, high);
     RequireFinite({low, high});
-    if (high - low <= tolerance_.Epsg()) return nullptr;
+    if (high - low <= tolerance_.Epsg()) return Refuse(kNoLength);
   }
   return VekMakeGeometry<VekLine>(this, p, VekMathDirection(chord), low, high);
 }
 VekLine* VekGeoFactory::CreateLine(const VekMathPoint& p, const VekMathDirection& direction) {
   RequireFinite(p), RequireFinite({direction[0], direction[1], direction[2]});
-  if (direction.SquareNorm() == 0) return nullptr;
+  if (direction.SquareNorm() == 0) return Refuse("The direction is null");
   return VekMakeGeometry<VekLine>(this, p, VekMathDirection(direction), -modelSize_, modelSize_);
 }
 VekLine* VekGeoFactory::CreateLine(VekPoint* p, VekPoint* q) {
@@ -73,13 +74,15 @@ VekEllipse* VekGeoFactory::CreateEllipse(double a, double b, const VekMathPlane&
 }
 VekCurve* VekGeoFactory::CreateParabola(double focalParam, const VekMathPlane& plane, double t0, double t1) {
   RequireFinite({focalParam, t0, t1}), RequireFinite(plane.GetOrigin());
-  if (!IsRadius(this, focalParam) || t1 - t0 <= tolerance_.Epsg()) return nullptr;
+  if (!IsRadius(this, focalParam)) return nullptr;
+  if (t1 - t0 <= tolerance_.Epsg()) return Refuse("The second end lies behind the first one");
   RequireFinite({t0 * t0 / focalParam, t1 * t1 / focalParam});
   return VekMakeGeometry<VekParabola>(this, plane, focalParam, t0, t1);
 }
 VekCurve* VekGeoFactory::CreateHyperbola(double a, double b, const VekMathPlane& plane, double t0, double t1) {
   RequireFinite({a, b, t0, t1}), RequireFinite(plane.GetOrigin());
-  if (!IsRadius(this, a) || !IsRadius(this, b) || (t1 - t0) * std::hypot(a, b) <= tolerance_.Epsg()) return nullptr;
+  if (!IsRadius(this, a) || !IsRadius(this, b)) return nullptr;
+  if ((t1 - t0) * std::hypot(a, b) <= tolerance_.Epsg()) return Refuse("The second end lies behind the first one");
   RequireFinite({std::hypot(a, b) * std::cosh(t0), std::hypot(a, b) * std::cosh(t1)});
   return VekMakeGeometry<VekHyperbola>(this, plane, a, b, t0, t1);
 }
@@ -89,8 +92,9 @@ VekCurve* VekGeoFactory::CreateHelix(const VekMathAxis& axis, const VekMathPoint
   RequireFinite({pitch, angle0, angle1, slope}), RequireFinite(start), RequireFinite(axis.GetOrigin());
   const VekMathVector arm = start - axis.GetOrigin(), up = axis.GetThirdDirection();
   const double radius = (arm - up * (arm * up)).Norm();
-  if (!IsRadius(this, radius) || (angle1 - angle0) * radius <= tolerance_.Epsg() || std::fabs(slope) >= VekPIBY2)
-    return nullptr;
+  if (!IsRadius(this, radius)) return nullptr;
+  if ((angle1 - angle0) * radius <= tolerance_.Epsg()) return Refuse("The second angle is larger than the first one");
+  if (std::fabs(slope) >= VekPIBY2) return Refuse("The slope of a helix lies between -pi / 2 and pi / 2");
   return VekMakeGeometry<VekHelix>(this, axis, start, pitch, angle0, angle1, slope);
 }
 

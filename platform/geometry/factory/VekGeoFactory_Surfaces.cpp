@@ -30,9 +30,10 @@ VekPlane* VekGeoFactory::CreatePlane(const VekMathPlane& plane) {
 VekPlane* VekGeoFactory::CreatePlane(const VekMathPoint& origin, const VekMathPoint& p1, const VekMathPoint& p2) {
   RequireFinite(origin), RequireFinite(p1), RequireFinite(p2);
   const VekMathVector u = p1 - origin, v = p2 - origin;
-  if (u.Norm() <= tolerance_.Epsg() || v.Norm() <= tolerance_.Epsg()) return nullptr;
   VekMathPlane plane;
-  return plane.Set(origin, u, v) == 0 ? CreatePlane(plane) : nullptr;
+  if (u.Norm() <= tolerance_.Epsg() || v.Norm() <= tolerance_.Epsg() || plane.Set(origin, u, v) != 0)
+    return Refuse("Three points of a plane do not lie on one line");
+  return CreatePlane(plane);
 }
 
 namespace {
@@ -52,7 +53,9 @@ VekMathAxis Straighten(const VekMathAxis& axis) {
 bool Arrange(double epsilon, double& low, double& high) {
   VekCreation::RequireFinite({low, high});
   if (low > high) std::swap(low, high);
-  return high - low > epsilon;
+  if (high - low > epsilon) return true;
+  VekCreation::Refuse("Both ends are one place");
+  return false;
 }
 
 }  // namespace
@@ -71,15 +74,19 @@ VekCone* VekGeoFactory::CreateCone(const VekMathAxis& typed, double refRadius, d
   const VekMathAxis axis = Straighten(typed);
   RequireFinite({refRadius, slope});
   const double epsilon = tolerance_.Epsg(), flat = tolerance_.AngleEpsilon();
-  if (refRadius < 0 || refRadius > maxRadius_ || slope <= flat || slope >= VekPIBY2 - flat || !Arrange(epsilon, l0, l1))
-    return nullptr;
+  if (refRadius < 0 || refRadius > maxRadius_)
+    return Refuse("The reference radius of a cone is not negative, and fits into the model");
+  if (slope <= flat || slope >= VekPIBY2 - flat)
+    return Refuse(
+        "A cone widens along its axis: its slope lies between 0 and pi / 2. For one that narrows, turn the axis");
+  if (!Arrange(epsilon, l0, l1)) return nullptr;
   const double c = std::cos(slope);
   // A cone ends at its tip, unless it clearly goes on there: its length or its angle was rounded.
   const double tip = -refRadius / c, rounding = kRounding * (l1 - l0);
   if (l0 < tip && tip - l0 <= rounding) l0 = tip;
   if (l1 > tip && l1 - tip <= rounding) l1 = tip;
   const double widest = std::fmax(std::fabs(refRadius + l0 * c), std::fabs(refRadius + l1 * c));
-  if (widest <= resolution_) return nullptr;
+  if (widest <= resolution_) return Refuse("Both ends of the cone lie in its tip");
   ArrangeAngles(tolerance_, refRadius > resolution_ ? refRadius : widest, a0, a1);
   return VekMakeGeometry<VekCone>(this, axis, refRadius, slope, a0, a1, l0, l1);
 }
@@ -159,7 +166,7 @@ VekRevolutionSurface* VekGeoFactory::CreateRevolutionSurface(VekCurve* profile, 
     const VekMathVector arm = point - axis.GetOrigin();
     return (arm - up * (arm * up)).Norm();
   });
-  if (radius <= resolution_) return nullptr;  // the profile is the axis
+  if (radius <= resolution_) return Refuse("The profile lies on the axis");
   ArrangeAngles(tolerance_, radius, a0, a1);
   return VekMakeGeometry<VekRevolutionSurface>(this, profile, EndAtAxis(profile, limits, axis, radius, resolution_),
                                                axis, a0, a1);
@@ -175,13 +182,14 @@ VekTabulatedCylinder* VekGeoFactory::CreateTabulatedCylinder(VekCurve* profile, 
     along = VekMathDirection(-direction);
     l0 = -l0, l1 = -l1;
   }
-  if (along.SquareNorm() == 0 || !AreUsable(profile, limits) || !Arrange(tolerance_.Epsg(), l0, l1)) return nullptr;
+  if (along.SquareNorm() == 0) return Refuse("The direction is null");
+  if (!AreUsable(profile, limits) || !Arrange(tolerance_.Epsg(), l0, l1)) return nullptr;
   const VekMathPoint start = profile->EvalPoint(limits.GetLow());
   const double width = GetLargest(profile, limits, [&](const VekMathPoint& point) {
     const VekMathVector arm = point - start;
     return (arm - along * (arm * along)).Norm();
   });
-  if (width <= resolution_) return nullptr;  // the profile runs along the direction
+  if (width <= resolution_) return Refuse("The profile runs along the direction");
   return VekMakeGeometry<VekTabulatedCylinder>(this, profile, limits, along, l0, l1);
 }
 

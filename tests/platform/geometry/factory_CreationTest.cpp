@@ -5,6 +5,7 @@
 #include <functional>
 #include <limits>
 
+#include "RunElsewhere.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCone.h"
@@ -274,5 +275,17 @@ TEST(FactoryCreation, RefusesInconsistentDataAndStaysAsItWas) {
   EXPECT_EQ(factory->CreatePLine(a, b, nullptr), nullptr);
   EXPECT_EQ(VekOzmGetFaultCount(), faults + 1);
   VekCloseOzmContainer(other);
+  VekCloseOzmContainer(factory);
+}
+
+TEST(FactoryCreation, TellsDevelopersWhyItRefuses) {
+  EXPECT_EQ(RunElsewhere("VekOzmDebug=1", "FactoryCreation.DISABLED_ExplainsRefusals"), 0);
+}
+
+TEST(FactoryCreation, DISABLED_ExplainsRefusals) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(factory->CreateCone(VekMathAxis(), 10, 2, 0, Vek2PI, 0, 5), nullptr);
+  EXPECT_NE(testing::internal::GetCapturedStderr().find("turn the axis"), std::string::npos);
   VekCloseOzmContainer(factory);
 }
