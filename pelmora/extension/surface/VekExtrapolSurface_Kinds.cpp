@@ -31,6 +31,7 @@
 #include "VekSpecSurface.h"
 #include "VekSubdivSurface.h"
 #include "VekTabulatedCylinder.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "VekTransformedSurface.h"
 #include "VekWrappingSurface.h"
@@ -195,8 +196,7 @@ void VekExtrapolSurface::GrowSubdivision(VekSubdivSurface& surface, Growth growt
   op->GetNumberOfPatches(old[0], old[1]);
   const int most = level < VekOzmVersionLevel_ExtrapolOfSubdivSurface_ReducedMaxPatch ? 512 : 192;
   if (widths[0] + old[0] + widths[1] > most || widths[2] + old[1] + widths[3] > most) return;
-  const auto remove = [&](VekNurbsSurface* made) { GetFactory()->Remove(made); };
-  const std::unique_ptr<VekNurbsSurface, decltype(remove)> whole(op->GetNurbsSurface(), remove);
+  const VekTemporary<VekNurbsSurface> whole(op->GetNurbsSurface());
   Growth full;
   for (int end = 0; end < 2; ++end) full.u[end] = widths[end] * span, full.v[end] = widths[2 + end] * span;
   double before[4], after[4];
