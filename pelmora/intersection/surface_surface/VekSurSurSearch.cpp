@@ -891,9 +891,13 @@ bool VekSurSurSearch::Polish(const Cell& a, const Cell& b, const Condition& cond
     const double length = pair_.ComputeLength(step);
     if (!(length < 1e300)) return false;
     if (length <= 1e-3 * margin_ && length > 0.25 * last) return true;  // rounding reached
-    // On surfaces of large radii, rounding moves the place farther. Steps to a contact still halve.
+    // On surfaces of large radii, rounding of the gap moves the place farther. Steps to a contact shrink, if slowly,
+    // and where the surfaces go on in each other behind it, there is no gap to speak of.
     constexpr int kMany = 8;
-    if (n >= kMany && length <= margin_ && length > 0.75 * last) return true;
+    constexpr double kNoGap = 0.01;  // roundings
+    if (n >= kMany && length <= margin_ && length >= last &&
+        VekMathVector(f[0], f[1], f[2]).Norm() > kNoGap * pair_.system->GetRounding())
+      return true;
     if (length == 0) return true;
     last = length;
   }
