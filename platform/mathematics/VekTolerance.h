@@ -31,8 +31,8 @@ class PELMORA_EXPORT VekTolerance : public VekPooled {
   double LengthFactor() const { return Read(1e-6); }   // for what the caller multiplies by the scale itself
   double AngleEpsilon() const { return Read(1e-6); }   // a sine, cosine or angle that counts as zero
   double SquareAngleEpsilon() const { return Read(1e-12); }
-  double AngularTolerance() const { return Read(1e-3); }  // radians; tangency
-  double UpperAngle() const { return Read(3.14159265358979323846 / 360); }
+  double AngularTolerance() const { return Read(1e-3); }  // radians: exactly tangent, see VekSmoothEdge.h
+  double UpperAngle() const { return Read(3.14159265358979323846 / 360); }  // from there on an edge is a corner
   int IsScaleNeeded() const { return Read(scale_) != 1.0; }
   int GetErrorCount() const { return errorCount_; }
 

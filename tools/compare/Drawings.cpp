@@ -54,8 +54,9 @@ Drawings::Drawings(const Round& round) {
     const VekKnotVector knots = MakeKnots(3, outline.knots, std::vector<int>(outline.knots.size() - 2, 3));
     VekMathSetOfPoints poles(static_cast<int>(outline.poles.size() / 2));
     for (int k = 0; k < poles.GetSize(); ++k)
-      poles.Set(k, round.plane->EvalPoint(round.plane->CreateParam(outline.poles[2 * k], outline.poles[2 * k + 1])));
-    inSpace[i] = round.factory->CreateNurbsCurve(knots, 0, poles, nullptr);
-    onPlane[i] = round.factory->CreatePNurbs(knots, 0, outline.poles.data(), nullptr, round.plane);
+      poles.Set(k, VekMathPoint(outline.poles[2 * k], outline.poles[2 * k + 1], 0));
+    inSpace[i] = round.Describe(round.sketches->CreateNurbsCurve(knots, 0, poles, nullptr));
+    onPlane[i] =
+        round.Describe(round.sketches->CreatePNurbs(knots, 0, outline.poles.data(), nullptr, round.sketchedPlane));
   }
 }

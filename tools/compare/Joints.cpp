@@ -5,6 +5,7 @@
 #include <iterator>
 #include <memory>
 #include <numbers>
+#include <vector>
 
 #include "MakeKnots.h"
 #include "Questions.h"
@@ -188,31 +189,57 @@ Joint MakeRandomJoint(VekGeoFactory* factory, int number) {
   return joint;
 }
 
+std::vector<VekEdgeCurve*> FindEdges(VekGeoFactory* factory, VekSoftwareConfiguration* rules,
+                                     VekSurface* const surfaces[2]) {
+  std::vector<VekEdgeCurve*> edges;
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(factory, rules, surfaces[0], surfaces[1], VekSkillRunNow));
+  while (meeting->NextCurve()) edges.push_back(meeting->GetEdgeCurve());
+  return edges;
+}
+
 VekEdgeCurve* FindLongestEdge(VekGeoFactory* factory, VekSoftwareConfiguration* rules, const Joint& joint) {
   VekEdgeCurve* longest = nullptr;
-  const std::unique_ptr<VekIntersectionSurSur> meeting(
-      VekCreateIntersection(factory, rules, joint.surfaces[0], joint.surfaces[1], VekSkillRunNow));
-  while (meeting->NextCurve()) {
-    VekEdgeCurve* const edge = meeting->GetEdgeCurve();
+  for (VekEdgeCurve* const edge : FindEdges(factory, rules, joint.surfaces))
     if (!longest || MeasureLength(*edge) > MeasureLength(*longest) + factory->GetResolution()) longest = edge;
-  }
   return longest;
+}
+
+// The edge of the described surfaces that is the drawn one.
+VekEdgeCurve* DescribeEdge(const Round& round, VekSurface* const surfaces[2], VekEdgeCurve* drawn) {
+  if (!drawn || !Description::Get().ChangesSurfaces()) return round.Describe(drawn);
+  const VekMathPoint middle = Describe(drawn->EvalPoint(GetParamAt(*drawn, 0.5)));
+  const auto getDistance = [&](const VekEdgeCurve* edge) {
+    constexpr int kSteps = 200;
+    double least = edge->EvalPoint(edge->GetStartLimit()).DistanceTo(middle);
+    for (int i = 1; i <= kSteps; ++i)
+      least = std::min(least, edge->EvalPoint(GetParamAt(*edge, double(i) / kSteps)).DistanceTo(middle));
+    return least;
+  };
+  const std::vector<VekEdgeCurve*> edges = FindEdges(round.factory, round.GetNewestRules(), surfaces);
+  const auto nearest = std::min_element(edges.begin(), edges.end(),
+                                        [&](const auto* a, const auto* b) { return getDistance(a) < getDistance(b); });
+  return nearest == edges.end() ? nullptr : *nearest;
 }
 
 }  // namespace
 
-Joint MakeJoint(VekGeoFactory* factory, VekSoftwareConfiguration* rules, int number) {
+Joint MakeJoint(const Round& round) {
+  const int number = round.number;
   Joint joint;
   if (number % 3 == 2) {
-    joint = MakeRandomJoint(factory, number);
+    joint = MakeRandomJoint(round.sketches, number);
   } else {
-    Supports supports(factory, static_cast<unsigned>(number));
+    Supports supports(round.sketches, static_cast<unsigned>(number));
     const auto& [name, first, second] = kOrdinary[static_cast<size_t>(number - number / 3) % std::size(kOrdinary)];
     joint = {name, {(supports.*first)(), (supports.*second)()}};
   }
+  VekSurface* const described[] = {round.Describe(joint.surfaces[0]), round.Describe(joint.surfaces[1])};
   try {
-    joint.edge = FindLongestEdge(factory, rules, joint);
+    joint.edge = FindLongestEdge(round.sketches, round.GetNewestRules(), joint);
+    joint.edge = DescribeEdge(round, described, joint.edge);
   } catch (VekError::ThrowSmartPtr&) {  // then there are no blends beside it
   }
+  std::copy_n(described, 2, joint.surfaces);
   return joint;
 }

@@ -15,15 +15,15 @@
 #include "VekSurface.h"
 #include "VekTransfoManager.h"
 
-static constexpr double kReach = 60;  // of lines, to both sides
+static const double kReach = 60_mm;  // of lines, to both sides
 
 Foothold::Foothold(const Round& round, const VekSurface& surface)
     : at(round.number % 2 ? GetParamAt(surface, 0.5, 0.25) : GetParamAt(surface, 0.37, 0.61)),
       place(surface.EvalPoint(at)) {
   VekMathVector alongV;
-  surface.EvalFirstDeriv(at, along, alongV);
+  EvalFirstDeriv(surface, at, along, alongV);
   along.Normalize();
-  normal = along ^ alongV;
+  normal = (along ^ alongV) * Description::Get().GetSense();
   normal.Normalize();
 }
 
@@ -39,7 +39,8 @@ VekCurve* MakeTangent(const Round& round, const VekSurface& surface) {
 }
 
 VekCurve* MakeIsoCurve(const Round& round, const VekSurface& surface) {
-  return surface.CreateIsoParametricCurve(1 + round.number / 2 % 2, Foothold(round, surface).at, round.factory);
+  return surface.CreateIsoParametricCurve(GetDirection(surface, 1 + round.number / 2 % 2), Foothold(round, surface).at,
+                                          round.factory);
 }
 
 VekPlane* MakePlaneThrough(const Round& round, const VekSurface& surface) {
@@ -49,7 +50,8 @@ VekPlane* MakePlaneThrough(const Round& round, const VekSurface& surface) {
 
 VekPlane* MakeTouchingPlane(const Round& round, const VekSurface& surface) {
   const Foothold foot(round, surface);
-  return round.factory->CreatePlane(VekMathPlane(foot.place, foot.along, foot.normal ^ foot.along));
+  return round.factory->CreatePlane(
+      VekMathPlane(foot.place, foot.along, (foot.normal ^ foot.along) * Description::Get().GetSense()));
 }
 
 template <class Shape>
@@ -58,7 +60,9 @@ static Shape* Copy(const Round& round, const Shape* shape, const VekMathVector& 
                            nullptr);
   copies.Add(shape);
   copies.Run();
-  return static_cast<Shape*>(copies.ReadImage(shape));
+  const auto copy = static_cast<Shape*>(copies.ReadImage(shape));
+  SetParametersOf(copy, shape);
+  return copy;
 }
 
 VekCurve* MakeCopy(const Round& round, const VekCurve* curve, const VekMathVector& by) {
@@ -86,8 +90,9 @@ VekEdgeCurve* Join(const Round& round, VekPCurve* first, VekPCurve* second, doub
 }
 
 VekEdgeCurve* MakeEdge(const Round& round, VekSurface* surface) {
-  const double gap = round.number % 2 ? 0.01 : 0.0002;
+  const double gap = round.number % 2 ? 0.01_mm : 0.0002_mm;
   VekSurface* const beside = VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory)
-                                 ->CreateOffsetSurface(gap, surface, surface->GetLimits());
+                                 ->CreateOffsetSurface(gap * GetSide(*surface), surface, surface->GetLimits());
+  SetParametersOf(beside, surface);
   return Join(round, MakeLineOn(round, surface), MakeLineOn(round, beside), gap);
 }

@@ -8,7 +8,10 @@
 #include <cstdlib>
 #include <ctime>
 #include <exception>
+#include <filesystem>
+#include <utility>
 
+#include "Forms.h"
 #include "RandomCurves.h"
 #include "RandomSurfaces.h"
 #include "VekCurve.h"
@@ -16,9 +19,19 @@
 #include "VekOzmContainer.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
+#include "VekSaveContainer.h"
 #include "VekSurface.h"
+#include "VekTransfoManager.h"
 
-static std::string wantedOperator;  // a part of its name; empty: all
+namespace {
+struct Form {
+  Parameters parameters;
+  VekGeoFactory* owner;
+};
+}  // namespace
+
+static std::unordered_map<const VekGeometry*, Form> forms;  // of shapes whose parameters were changed
+static std::string wantedOperator;                          // a part of its name; empty: all
 static FILE* answers = stdout;
 
 // The library writes remarks to the standard output, which must not fall between the answers.
@@ -38,15 +51,24 @@ Answer& Answer::AddCount(long count) { return *this << std::to_string(count).c_s
 Answer& Answer::operator<<(double number) {
   constexpr double kZero = 5e-6;  // what is less is printed without its sign
   char text[64];
-  std::snprintf(text, sizeof text, "%.5f", std::fabs(number) < kZero ? 0 : number);
+  if (Description::Get().IsPlain())
+    std::snprintf(text, sizeof text, "%.5f", std::fabs(number) < kZero ? 0 : number);
+  else  // perhaps at another scale
+    std::snprintf(text, sizeof text, "%.15e", number);
   return *this << text;
 }
 
 Answer& Answer::operator<<(const VekMathVector& vector) {
-  return *this << vector.GetX() << vector.GetY() << vector.GetZ();
+  const Description& now = Description::Get();
+  const VekMathVector drawn = now.IsPlain() ? vector : now.GetWayBack() * vector * now.GetScale();
+  return *this << drawn.GetX() << drawn.GetY() << drawn.GetZ();
 }
 
-Answer& Answer::operator<<(const VekMathPoint& place) { return *this << place.GetX() << place.GetY() << place.GetZ(); }
+Answer& Answer::operator<<(const VekMathPoint& place) {
+  const Description& now = Description::Get();
+  const VekMathPoint drawn = now.IsPlain() ? place : now.GetWayBack() * place;
+  return *this << drawn.GetX() << drawn.GetY() << drawn.GetZ();
+}
 
 Answer& Answer::operator<<(const VekCurve* curve) {
   if (!curve) return *this << "null";
@@ -70,19 +92,64 @@ Answer& Answer::AddSorted(std::vector<double> numbers) {
   return *this;
 }
 
+Answer& Answer::AddEither(double number, double other) {
+  *this << number;
+  const size_t end = text_.size();
+  *this << other;
+  text_[end] = '~';
+  return *this;
+}
+
+bool Answer::IsLeftOut() {
+  if (Description::Get().IsPlain()) return false;
+  *this << "left-out";
+  return true;
+}
+
 // Endless limits are cut where the shapes of a round end.
 static std::pair<double, double> CutEndless(double low, double high) {
-  constexpr double kReach = 50, kEndless = 1e4;
+  const double kReach = 50_mm, kEndless = 10000_mm;
   return high - low > kEndless ? std::pair(std::max(low, -kReach), std::min(high, kReach)) : std::pair(low, high);
 }
 
+static Parameters GetParameters(const VekGeometry& shape) {
+  const auto found = forms.find(&shape);
+  return found == forms.end() ? Parameters() : found->second.parameters;
+}
+
+void SetParametersOf(const VekGeometry* copy, const VekGeometry* original) {
+  if (const auto found = forms.find(original); found != forms.end()) forms.insert_or_assign(copy, found->second);
+}
+
 VekCrvParam GetParamAt(const VekCurve& curve, double ratio) {
+  const Parameters parameters = GetParameters(curve);
+  if (parameters.runBack) ratio = 1 - ratio;
+  VekCrvParam found;
+  if (parameters.original && ratio > 0 && ratio < 1 &&
+      curve.InvertPoint(parameters.original->EvalPoint(GetParamAt(*parameters.original, ratio)), found))
+    return found;
   const VekCrvLimits limits = curve.GetLimits();
   const auto [low, high] = CutEndless(limits.GetLowParam(), limits.GetHighParam());
   return curve.CreateParam(std::lerp(low, high, ratio));
 }
 
+bool RunsBack(const VekCurve& curve) { return GetParameters(curve).runBack; }
+bool IsOtherKind(const VekGeometry& shape) { return GetParameters(shape).isOtherKind; }
+
+double GetDrawnParam(const VekCurve& curve, const VekCrvParam& param) {
+  const Parameters parameters = GetParameters(curve);
+  VekCrvParam found;
+  if (parameters.original && parameters.original->InvertPoint(curve.EvalPoint(param), found)) {
+    const bool isEnd = param.GetParam() == curve.GetLimits().GetHighParam();
+    return isEnd ? parameters.original->GetLimits().GetHighParam() : found.GetParam();
+  }
+  return parameters.runBack ? parameters.sum - param.GetParam() : param.GetParam();
+}
+
 VekSurParam GetParamAt(const VekSurface& surface, double ratioU, double ratioV) {
+  const Parameters parameters = GetParameters(surface);
+  if (parameters.runBack) ratioU = 1 - ratioU;
+  if (parameters.areExchanged) std::swap(ratioU, ratioV);
   double lowU, lowV, highU, highV;
   surface.GetLimits().GetExtremities(lowU, lowV, highU, highV);
   std::tie(lowU, highU) = CutEndless(lowU, highU);
@@ -96,6 +163,22 @@ VekCrvLimits GetPart(const VekCurve& curve, double from, double to) {
 
 VekSurLimits GetPart(const VekSurface& surface, double fromU, double toU, double fromV, double toV) {
   return VekSurLimits(GetParamAt(surface, fromU, fromV), GetParamAt(surface, toU, toV), 1);
+}
+
+int GetSide(const VekSurface& surface) {
+  const Parameters parameters = GetParameters(surface);
+  return Description::Get().GetSense() * (parameters.areExchanged != parameters.runBack ? -1 : 1);
+}
+
+void EvalFirstDeriv(const VekSurface& surface, const VekSurParam& at, VekMathVector& alongU, VekMathVector& alongV) {
+  const Parameters parameters = GetParameters(surface);
+  surface.EvalFirstDeriv(at, alongU, alongV);
+  if (parameters.areExchanged) std::swap(alongU, alongV);
+  if (parameters.runBack) alongU = -alongU;
+}
+
+int GetDirection(const VekSurface& surface, int drawn) {
+  return GetParameters(surface).areExchanged ? 3 - drawn : drawn;
 }
 
 double MeasureLength(const VekCurve& curve) {
@@ -115,14 +198,15 @@ double MeasureLength(const VekCurve& curve, double from, double to) {
 
 Round::Round(int number)
     : number(number),
-      factory(VekCreateOzmContainer()),
-      ordinary(factory, static_cast<unsigned>(number)),
-      plane(factory->CreatePlane(VekMathPlane())),
+      sketches(VekCreateOzmContainer()),
+      factory(Description::Get().IsPlain() ? sketches : VekCreateOzmContainer(0.001_mm)),
+      ordinary(sketches, static_cast<unsigned>(number)),
+      sketchedPlane(sketches->CreatePlane(VekMathPlane())),
       newest_(VekCreateSoftwareConfiguration()) {
   constexpr double kCurvePart[][2] = {{0.2, 0.9}, {0.1, 0.6}},
                    kSurfacePart[][4] = {{0.1, 1, 0, 0.7}, {0.2, 0.8, 0.3, 1}};
-  RandomCurves randomCurves(factory, static_cast<unsigned>(number));
-  RandomSurfaces randomSurfaces(factory, static_cast<unsigned>(number));
+  RandomCurves randomCurves(sketches, static_cast<unsigned>(number));
+  RandomSurfaces randomSurfaces(sketches, static_cast<unsigned>(number));
   const bool isOrdinary = number % 3 < 2;
   const auto pick = [&](const std::vector<std::string>& all) {
     const std::string kind = all[static_cast<size_t>(ordinary.Integer(0, static_cast<int>(all.size()) - 1))];
@@ -133,15 +217,71 @@ Round::Round(int number)
     curves[i] = isOrdinary ? ordinary.MakeCurve() : randomCurves.Make(pick(RandomCurves::Kinds()));
     surfaces[i] = isOrdinary ? ordinary.MakeSurface() : randomSurfaces.Make(pick(RandomSurfaces::Kinds()));
     if (isOrdinary) kinds += std::string(curves[i]->IsA()) + ", " + surfaces[i]->IsA() + ", ";
+  }
+  place = ::Describe(isOrdinary ? ordinary.Place() : randomSurfaces.Point(0.8));
+  for (VekPCurve*& curve : onPlane) curve = ordinary.MakePCurve(sketchedPlane);
+
+  plane = sketchedPlane;
+  const auto describe = [&](auto&... shapes) { ((shapes = Describe(shapes)), ...); };
+  if (Description::Get().Has("reloaded"))
+    Reload({curves[0], curves[1], surfaces[0], surfaces[1], plane, onPlane[0], onPlane[1], onPlane[2]});
+  describe(curves[0], surfaces[0], curves[1], surfaces[1], plane, onPlane[0], onPlane[1], onPlane[2]);
+  for (int i = 0; i < 2; ++i) {
     curveParts[i] = GetPart(*curves[i], kCurvePart[i][0], kCurvePart[i][1]);
     const double* const part = kSurfacePart[i];
     surfaceParts[i] = GetPart(*surfaces[i], part[0], part[1], part[2], part[3]);
   }
-  place = isOrdinary ? ordinary.Place() : randomSurfaces.Point(0.8);
-  for (VekPCurve*& curve : onPlane) curve = ordinary.MakePCurve(plane);
+}
+
+// Describes these shapes, saves them, and goes on with what the file contains.
+void Round::Reload(std::initializer_list<const VekGeometry*> sketched) {
+  for (const VekGeometry* const shape : sketched) Describe(shape);
+  const std::string path = std::filesystem::temp_directory_path() / ("questions-" + std::to_string(getpid()));
+  VekSaveContainer(factory, path.c_str());
+  VekGeoFactory* const loaded = VekLoadContainer(path.c_str());
+  std::filesystem::remove(path);
+  const VekOzmContainer* const all = VekOzmContainer::GetContainer(loaded, VekOzmExplicit);
+  for (auto& [drawn, image] : described_) {
+    const auto form = forms.extract(image);
+    image = all->FindObject(image->GetPersistentTag());
+    if (form) forms.insert_or_assign(image, Form{form.mapped().parameters, loaded});
+  }
+  VekCloseOzmContainer(std::exchange(factory, loaded));
+}
+
+const VekGeometry* Round::DescribeGeometry(const VekGeometry* drawn) const {
+  if (Description::Get().IsPlain() || !drawn) return drawn;
+  if (const auto found = described_.find(drawn); found != described_.end()) return found->second;
+  VekTransfoManager copies(Description::Get().GetMap(), factory, VekTransfoManager::kCopy, nullptr);
+  for (const auto& [former, image] : described_) copies.Add(former, image);
+  copies.Add(drawn);
+  copies.Run();
+  const VekOzmContainer* const all = VekOzmContainer::GetContainer(sketches, VekOzmExplicit);
+  for (const VekGeometry* one = all->Next(nullptr); one; one = all->Next(one))
+    if (VekGeometry* const image = copies.ReadImage(one)) described_[one] = image;
+  VekGeometry*& image = described_.at(drawn);
+  if (Description::Get().Has("edited")) EditThereAndBack(factory, image);
+  Parameters parameters;
+  if (image->IsATypeOf(VekCurve::kType) && !image->IsATypeOf(VekPCurve::kType))
+    image = ChangeForm(factory, static_cast<VekCurve*>(image), parameters);
+  else if (image->IsATypeOf(VekSurface::kType) && !IsDrawnOn(drawn))
+    image = ChangeForm(factory, static_cast<VekSurface*>(image), parameters);
+  if (parameters.areExchanged || parameters.runBack || parameters.isOtherKind)
+    forms.insert_or_assign(image, Form{parameters, factory});
+  return image;
+}
+
+// Curves on a surface would have to change with it.
+bool Round::IsDrawnOn(const VekGeometry* surface) const {
+  const VekOzmContainer* const all = VekOzmContainer::GetContainer(sketches, VekOzmExplicit);
+  for (const VekGeometry* one = all->Next(nullptr, VekPCurve::kType); one; one = all->Next(one, VekPCurve::kType))
+    if (static_cast<const VekPCurve*>(one)->GetSurface() == surface) return true;
+  return false;
 }
 
 Round::~Round() {
+  std::erase_if(forms, [&](const auto& one) { return one.second.owner == factory; });
+  if (sketches != factory) VekCloseOzmContainer(sketches);
   VekCloseOzmContainer(factory);
   VekSoftwareConfigurationRelease(newest_, nullptr);
 }

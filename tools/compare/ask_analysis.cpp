@@ -48,6 +48,7 @@
 
 static constexpr double kRatios[] = {0, 0.4, 1};  // along the limits
 static constexpr double kFine = 1000;             // curvatures are small numbers: they are told in thousandths
+static const int kSense = Description::Get().GetSense();
 
 // Curves across a surface: from corner to corner, a circle in its middle, and along its border.
 static VekPCurve* MakeCurveOn(VekGeoFactory* factory, VekSurface* surface, int kind) {
@@ -66,8 +67,8 @@ static void AskBendingOfCurve(const Round& round) {
     if (question.option == 1) bend.reset(VekCreateLocalAnalysis(bend.get()));
     for (const double ratio : kRatios) {
       bend->SetParam(GetParamAt(*curve, ratio));
-      answer << kFine * bend->GetCurvature() << kFine * bend->GetTorsion() << bend->IsARegularParam();
-      answer << bend->GetMainNormal() << bend->GetBiNormal();
+      answer << kFine * bend->GetCurvature() << kFine * bend->GetTorsion() * kSense << bend->IsARegularParam();
+      answer << bend->GetMainNormal() << bend->GetBiNormal() * kSense;
     }
   });
 
@@ -92,6 +93,7 @@ static void AskBendingOfCurve(const Round& round) {
 
 static void AskBendingOfSurface(const Round& round) {
   const VekSurface* const surface = round.surfaces[0];
+  const double side = GetSide(*surface), fine = kFine * side;  // curvatures change their sign with the normal
   round.Put("LocalAnalysis2D", 2, [&](const Question& question, Answer& answer) {
     std::unique_ptr<VekLocalAnalysis2D> bend(
         VekCreateLocalAnalysis(question.rules, surface, GetParamAt(*surface, 0.7, 0.6)));
@@ -102,16 +104,16 @@ static void AskBendingOfSurface(const Round& round) {
         bend->SetParam(GetParamAt(*surface, u, v));
         double least, largest, a, b;
         bend->GetMinMaxCurvature(least, largest);
-        answer << kFine * least << kFine * largest;
-        answer << kFine * bend->GetGaussianCurvature() << kFine * bend->GetMeanCurvature();
-        answer << bend->ProjectVector(VekMathVector(1, 2, 3), a, b) << a << b;
-        if (bend->IsARegularParam()) answer << kFine * bend->GetCurvatureAlongDirection(1, 2);
+        answer << fine * least << fine * largest;
+        answer << kFine * bend->GetGaussianCurvature() << fine * bend->GetMeanCurvature();
+        answer << bend->ProjectVector(Describe(VekMathVector(1, 2, 3)), a, b) << a << b;
+        if (bend->IsARegularParam()) answer << fine * bend->GetCurvatureAlongDirection(1, 2);
       }
   });
 
   round.Put("CleanedLocalAnalysis2D", 2, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekCleanedLocalAnalysis2D> bend(
-        CreateCleanedLocalAnalysis2D(question.factory, question.rules, surface, question.option ? 0.01 : 0));
+        CreateCleanedLocalAnalysis2D(question.factory, question.rules, surface, question.option ? 0.01_mm : 0));
     if (question.isUsed) bend->Run();
     for (const double u : kRatios) {
       double least, largest;
@@ -119,7 +121,7 @@ static void AskBendingOfSurface(const Round& round) {
       VekMathVector inSpace[2];
       bend->GetMinMaxCurvaturesAndDirections(GetParamAt(*surface, u, 0.3), least, largest, onSurface[0], onSurface[1],
                                              inSpace[0], inSpace[1]);
-      answer << kFine * least << kFine * largest;
+      answer << fine * least << fine * largest;
     }
   });
 
@@ -133,7 +135,7 @@ static void AskBendingOfSurface(const Round& round) {
         const VekSurParam place = GetParamAt(*surface, u, v);
         answer << normal->EvalUpToSecondDeriv(values[0], values[1], values[2], values[3], values[4], values[5],
                                               place.GetParamU(), place.GetParamV());
-        for (const auto& [x, y, z] : values) answer << VekMathVector(x, y, z) * kFine;
+        for (const auto& [x, y, z] : values) answer << VekMathVector(x, y, z) * fine;
       }
   });
 }
@@ -141,30 +143,37 @@ static void AskBendingOfSurface(const Round& round) {
 static void AskFunctionsOfCurvature(const Round& round) {
   const VekSurface* const surface = round.surfaces[0];
   round.Put("SurfaceCurvatureFunction", 4, [&](const Question& question, Answer& answer) {
-    constexpr VekCurvatureType kTypes[] = {VekCurvatureGaussian, VekCurvatureMean, VekCurvatureMax, VekCurvatureMin};
+    const int side = GetSide(*surface);  // the largest curvature is the least one for the opposite normal
+    const VekCurvatureType types[] = {VekCurvatureGaussian, VekCurvatureMean,
+                                      side > 0 ? VekCurvatureMax : VekCurvatureMin,
+                                      side > 0 ? VekCurvatureMin : VekCurvatureMax};
     const VekMathFunctionXY *x, *y, *z;
     surface->GetEquation(x, y, z);
     const VekTolerance& tolerance = question.factory->GetToleranceObject();
     const std::unique_ptr<VekMathFunctionXY> function(
         question.isUsed ? static_cast<VekMathFunctionXY*>(
-                              CreateSurfaceCurvatureFunctionFast(x, y, z, tolerance, kTypes[question.option]))
-                        : CreateSurfaceCurvatureFunction(x, y, z, tolerance, kTypes[question.option]));
+                              CreateSurfaceCurvatureFunctionFast(x, y, z, tolerance, types[question.option]))
+                        : CreateSurfaceCurvatureFunction(x, y, z, tolerance, types[question.option]));
     for (const double u : {0.2, 0.6}) {
       const VekSurParam place = GetParamAt(*surface, u, 0.3);
-      answer << kFine * function->Eval(place.GetParamU(), place.GetParamV());
+      answer << (question.option ? side : 1) * kFine * function->Eval(place.GetParamU(), place.GetParamV());
     }
   });
 
   round.Put("TabulatedCylCurvatureFunction", 1, [&](const Question&, Answer& answer) {
     const VekCurve* const directrix = round.curves[0];
     const std::unique_ptr<VekMathFunctionX> function(
-        CreateTabulatedCylCurvatureFunction(directrix, VekMathDirection(0, 0.6, 0.8)));
-    for (const double ratio : kRatios) answer << kFine * function->Eval(GetParamAt(*directrix, ratio).GetParam());
+        CreateTabulatedCylCurvatureFunction(directrix, Describe(VekMathDirection(0, 0.6, 0.8))));
+    for (const double ratio : kRatios)
+      answer << kSense * kFine * function->Eval(GetParamAt(*directrix, ratio).GetParam());
   });
 
   round.Put("LocalComparison2D", 2, [&](const Question& question, Answer& answer) {
-    const VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)
-                                         ->CreateOffsetSurface(2, round.surfaces[0], round.surfaces[0]->GetLimits());
+    const bool hasOwnParameters = Description::Get().Has("exchanged") || Description::Get().Has("flipped");
+    if (question.option && hasOwnParameters && answer.IsLeftOut()) return;  // it compares places of the same ones
+    const VekSurface* const offset =
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)
+            ->CreateOffsetSurface(2_mm * GetSide(*surface), round.surfaces[0], surface->GetLimits());
     const std::unique_ptr<VekLocalComparison2D> stretch(VekCreateLocalComparison2D(
         question.rules, surface, question.option ? round.surfaces[1] : offset, GetParamAt(*surface, 0.3, 0.6)));
     if (question.isUsed) stretch->GetDeformation();
@@ -194,14 +203,14 @@ static VekCurve* MakeUnsoundCurve(const Round& round, int kind) {
       const double row[] = {size * u, size * v};
       places.AddPoint(row);
     }
-    return round.factory->CreatePSpline(places, 0, 1, round.plane);
+    return round.Describe(round.sketches->CreatePSpline(places, 0, 1, round.sketchedPlane));
   }
   if (kind == 1) {
     VekMathSetOfPoints poles(4);
     for (int i = 0; i < 4; ++i) poles.Set(i, VekMathPoint(i < 2 ? 0 : size * i, i == 3 ? size : 0, 0));
-    return round.factory->CreateNurbsCurve(MakeKnots(3, {0, size}), 0, poles, nullptr);
+    return round.Describe(round.sketches->CreateNurbsCurve(MakeKnots(3, {0, size}), 0, poles, nullptr));
   }
-  return round.factory->CreateLine(VekMathPoint(), VekMathPoint(1.5e-3, 0, 0));
+  return round.Describe(round.sketches->CreateLine(VekMathPoint(), VekMathPoint(1.5e-3, 0, 0)));
 }
 
 static void AskWhetherSound(const Round& round) {
@@ -274,11 +283,11 @@ static void AskWherePCurvesRun(const Round& round) {
 }
 
 static void AskEdges(const Round& round) {
-  const OrdinaryEdge edge(round.factory, static_cast<unsigned>(round.number));
+  const OrdinaryEdge edge(round);
   const auto& [first, second] = edge.curves;
   round.Put("EdgeCurveSharpnessCut", 4, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekEdgeCurveSharpnessCut> zones(
-        VekCreateEdgeSharpnessCut(question.factory, question.rules, edge.edge, edge.start, edge.end, 1, first,
+        VekCreateEdgeSharpnessCut(question.factory, question.rules, edge.edge, edge.start, edge.end, kSense, first,
                                   edge.surfaces[0], 1, second, edge.surfaces[1], question.option == 3 ? -1 : 1));
     if (question.option == 1) zones->SetAngularTol(0.8);
     if (question.option >= 2) zones->SetMinMaxAngleComputation(question.option == 2);
@@ -300,7 +309,7 @@ static void AskEdges(const Round& round) {
     answer << measure()->ComputeMaxGap(nullptr, nullptr, 0) << measure()->ComputeGlobalMaxGap(nullptr, nullptr, 0);
     for (const VekMathInterval& angles :
          {measure()->ComputeMinMaxAngle(), measure()->ComputeOrientedMinMaxAngle(1, -1, 1)})
-      answer << angles.GetMin() << angles.GetMax();
+      answer << angles.GetMin() * kSense << angles.GetMax() * kSense;
   });
 
   round.Put("OzmSharpnessEvaluator", 3, [&](const Question& question, Answer& answer) {
@@ -308,8 +317,8 @@ static void AskEdges(const Round& round) {
     const VekCrvParam params[] = {edge.edge->GetStartLimit(), edge.edge->GetEndLimit()};
     constexpr short kOrientations[] = {1, 1};
     const std::unique_ptr<VekOzmSharpnessEvaluator> joint(VekOzmSharpnessEvaluator::CreateSharpnessEvaluator(
-        VekOzmSharpnessEvaluation(question.option + 1), question.rules, 0.01, points, params, 1, edge.edge, edge.curves,
-        1, kOrientations, kOrientations, edge.surfaces, 1, question.isUsed));
+        VekOzmSharpnessEvaluation(question.option + 1), question.rules, 0.01, points, params, kSense, edge.edge,
+        edge.curves, 1, kOrientations, kOrientations, edge.surfaces, 1, question.isUsed));
     joint->Evaluate();
     VekTopSharpness result;
     answer << joint->GetSharpness(result) << result.sharpness << result.convexity;
@@ -319,7 +328,7 @@ static void AskEdges(const Round& round) {
 // Lines that follow each other on two surfaces, each pair an edge of its own.
 static void AskEdgesInARow(const Round& round) {
   round.Put("ConcatenateEdgeCurves", 3, [&](const Question& question, Answer& answer) {
-    const OrdinaryEdge first(question.factory, static_cast<unsigned>(round.number));
+    const OrdinaryEdge first(round);
     const auto continueLine = [&](int i) {
       const VekPCurve* const line = first.curves[i];
       VekSurParam start, end;
@@ -351,7 +360,7 @@ static void AskEdgesInARow(const Round& round) {
 static void AskPointInCube(const Round& round) {
   round.Put("PositionPtVol", 3, [&](const Question& question, Answer& answer) {
     const VekMathVector axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
-    const double half = 5 * (1 + round.number % 3);
+    const double half = 5 * (1 + round.number % 3), reach = half * 1_mm;
     const double u[] = {-half, half, half, -half, -half}, v[] = {-half, -half, half, half, -half};
     std::vector<VekPCurve*> curves;
     std::vector<VekCrvParam> starts, ends;
@@ -359,20 +368,22 @@ static void AskPointInCube(const Round& round) {
     for (int side = 0; side < 6; ++side) {
       const VekMathVector &x = axes[(side + 1) % 3], &y = axes[(side + 2) % 3];
       const bool isUpper = side < 3;
-      VekPlane* const face = question.factory->CreatePlane(
+      VekPlane* const sketch = round.sketches->CreatePlane(
           VekMathPlane(VekMathPoint() + axes[side % 3] * (isUpper ? half : -half), isUpper ? x : y, isUpper ? y : x));
+      VekPlane* const face = round.Describe(sketch);
       for (int i = 0; i < 4; ++i) {
-        curves.push_back(
-            question.factory->CreatePLine(face->CreateParam(u[i], v[i]), face->CreateParam(u[i + 1], v[i + 1]), face));
+        curves.push_back(round.Describe(round.sketches->CreatePLine(sketch->CreateParam(u[i], v[i]),
+                                                                    sketch->CreateParam(u[i + 1], v[i + 1]), sketch)));
         starts.push_back(curves.back()->GetStartLimit()), ends.push_back(curves.back()->GetEndLimit());
       }
-      face->GetBoundingBox(VekSurLimits(-half, -half, half, half, face->GetParamReference()), boxes.emplace_back());
+      face->GetBoundingBox(VekSurLimits(-reach, -reach, reach, reach, face->GetParamReference()), boxes.emplace_back());
     }
     const int counts[] = {4, 4, 4, 4, 4, 4};
     OrdinaryShapes shapes(question.factory, static_cast<unsigned>(3 * round.number + question.option));
     for (int i = 0; i < 5; ++i) {
       VekPositionPtVol position(question.factory, question.rules, 6, counts, curves.data(), starts.data(), ends.data(),
-                                boxes.data(), VekMathPoint() + (shapes.Place(2) - VekMathPoint()) * 0.5, 0.001);
+                                boxes.data(), Describe(VekMathPoint() + (shapes.Place(2) - VekMathPoint()) * 0.5),
+                                0.001_mm);
       if (question.isUsed) position.Run();
       position.Run();
       answer << position.GetPosition();

@@ -38,7 +38,7 @@
 #include "VekRawColl.h"
 #include "VekSurface.h"
 
-static constexpr double kTolerance = 0.01, kAllowed = 1.01 * kTolerance;
+static const double kTolerance = 0.01_mm, kAllowed = 1.01 * kTolerance;
 
 static void AskCurves(const Round& round) {
   round.Put("FrFApproxCurve", 10, [&](const Question& question, Answer& answer) {
@@ -91,9 +91,9 @@ static void AskCurves(const Round& round) {
                                   question.isUsed ? VekSkillRunNow : VekSkillUnrun));
     if (question.option == 1) nurbs->SetReferenceElement(2);
     if (question.option == 2) nurbs->SetMaxDegree(7), nurbs->SetSideContinuity(2);
-    if (question.option == 3) nurbs->SetElementTolerance(0.1, 2), nurbs->SetContinuity(1);
+    if (question.option == 3) nurbs->SetElementTolerance(0.1_mm, 2), nurbs->SetContinuity(1);
     if (question.option == 4) nurbs->SetElementOrientation(-1, 2);
-    answer << nurbs->Run() << (nurbs->GetDeviation() < 0.101);
+    answer << nurbs->Run() << (nurbs->GetDeviation() < 0.101_mm);
     for (int i = 1; i <= 2; ++i) {
       const std::unique_ptr<VekFrFNurbsMultiForm> result(nurbs->GetResult(i));
       answer << (result ? result->GetKnotVector()->GetNumberOfKnots() : 0);
@@ -135,21 +135,23 @@ static void AskSurfaces(const Round& round) {
   });
 }
 
-// A polynomial with whole coefficients that stays in reach from 0 to 20.
+// A polynomial with whole coefficients that stays in reach from 0 to 20. Its values and its variable are lengths.
 static std::unique_ptr<VekMathPolynomX> MakePolynomial(OrdinaryShapes& shapes, int degree) {
   std::vector<double> coefficients;
-  double scale = 10;
-  for (int i = 0; i <= degree; ++i) coefficients.push_back(scale * shapes.Integer(-5, 5)), scale /= 10;
+  double scale = 10_mm;
+  for (int i = 0; i <= degree; ++i) coefficients.push_back(scale * shapes.Integer(-5, 5)), scale /= 10_mm;
   return std::make_unique<VekMathPolynomX>(degree, coefficients.data());
 }
 
 static void AskFunctions(const Round& round) {
-  const VekMathInterval interval(0, 20);
+  const VekMathInterval interval(0, 20_mm);
   OrdinaryShapes shapes(round.factory, static_cast<unsigned>(round.number));
   const auto x = MakePolynomial(shapes, 8), y = MakePolynomial(shapes, 6), z = MakePolynomial(shapes, 3);
   VekMathFunctionX* functions[] = {x.get(), y.get()};
   const VekTolerance& tolerance = round.factory->GetToleranceObject();
   round.Put("FrFApproxCurve of functions", 2, [&](const Question& question, Answer& answer) {
+    // The functions are coordinates.
+    if (question.option == 0 && !Description::Get().KeepsPlaces() && answer.IsLeftOut()) return;
     const VekSkillValue skill = question.isUsed ? VekSkillRunNow : VekSkillUnrun;
     const std::unique_ptr<VekFrFApproxCurve> nurbs(
         question.option == 0 ? VekCreateFrFApproxCurve(question.factory, question.rules, x.get(), y.get(), z.get(),
@@ -168,8 +170,8 @@ static void AskFunctions(const Round& round) {
     if (question.option == 2) cheap->SetInternalContinuity(2);
     answer << cheap->Run();
     double values[2];
-    cheap->Eval(7.3, values, -1);
-    answer << (std::abs(values[0] - x->Eval(7.3)) < kAllowed) << (std::abs(values[1] - y->Eval(7.3)) < kAllowed);
+    cheap->Eval(7.3_mm, values, -1);
+    answer << (std::abs(values[0] - x->Eval(7.3_mm)) < kAllowed) << (std::abs(values[1] - y->Eval(7.3_mm)) < kAllowed);
   });
 
   round.Put("CheapApproxFunctionXByPiecewisePol", 2, [&](const Question& question, Answer& answer) {
@@ -189,7 +191,7 @@ static void AskFunctions(const Round& round) {
     if (question.option == 2) pieces->SetMaxNumberOfArcs(2), pieces->SetInternalContinuity(1);
     answer << pieces->Run() << pieces->GetDiagnostic() << (pieces->GetMaxDeviation() < kAllowed);
     const std::unique_ptr<VekMathFunctionX> result(pieces->GetResult());
-    if (result) answer << result->Eval(7.3);
+    if (result) answer << result->Eval(7.3_mm);
   });
 }
 
@@ -200,22 +202,25 @@ struct NurbsData {
         arcs(3 + number % 3),
         knots(MakeKnots(degree, MakeBreaks(arcs))),
         points(degree + arcs),
+        flat(degree + arcs),
         grid(degree + arcs, degree + arcs) {
     OrdinaryShapes shapes(factory, static_cast<unsigned>(number));
     for (int i = 0; i < degree + arcs; ++i) {
-      points.Set(i, VekMathPoint(10 * i, 10 * shapes.Integer(-2, 2), 10 * shapes.Integer(-1, 1)));
-      for (int j = 0; j < degree + arcs; ++j) grid(i, j) = VekMathPoint(20 * i, 20 * j, 10 * shapes.Integer(-1, 1));
+      const VekMathVector place(10 * i, 10 * shapes.Integer(-2, 2), 10 * shapes.Integer(-1, 1));
+      points.Set(i, Describe(VekMathPoint() + place)), flat.Set(i, VekMathPoint() + place * 1_mm);
+      for (int j = 0; j < degree + arcs; ++j)
+        grid(i, j) = Describe(VekMathPoint(20 * i, 20 * j, 10 * shapes.Integer(-1, 1)));
     }
   }
   static std::vector<double> MakeBreaks(int arcs) {
     std::vector<double> breaks;
-    for (int i = 0; i <= arcs; ++i) breaks.push_back(10 * i);
+    for (int i = 0; i <= arcs; ++i) breaks.push_back(10_mm * i);
     return breaks;
   }
 
   const int degree, arcs;
   const VekKnotVector knots;
-  VekMathSetOfPoints points;
+  VekMathSetOfPoints points, flat;  // the latter in parameters of a plane
   VekMathGridOfPoints grid;
 };
 
@@ -223,8 +228,9 @@ struct NurbsData {
 static void AskPiecesOfData(const Round& round) {
   const NurbsData data(round.factory, round.number);
   round.Put("MathNurbsCurveTools", 2, [&](const Question& question, Answer& answer) {
-    const std::unique_ptr<VekMathNurbsCurveTools> tools(VekCreateMathNurbsCurveTools(
-        data.knots, 0, data.points, question.option ? MathNurbsDimension2D : MathNurbsDimension3D, nullptr));
+    const std::unique_ptr<VekMathNurbsCurveTools> tools(
+        VekCreateMathNurbsCurveTools(data.knots, 0, question.option ? data.flat : data.points,
+                                     question.option ? MathNurbsDimension2D : MathNurbsDimension3D, nullptr));
     VekListPtrVekCurve curves;
     VekListPtrVekPCurve onPlane;
     if (question.option) tools->ConvertToC2PNurbs(question.factory, round.plane, onPlane);
@@ -245,7 +251,7 @@ static void AskPiecesOfData(const Round& round) {
   round.Put("BreakPCurveImport", 1, [&](const Question& question, Answer& answer) {
     const VekTolerance& tolerance = question.factory->GetToleranceObject();
     VekFrFNurbsMultiForm curve(round.onPlane[0], nullptr, tolerance);
-    const double knots[] = {-20, 5, 30};
+    const double knots[] = {-20_mm, 5_mm, 30_mm};
     const std::unique_ptr<VekBreakPCurveImport> pieces(
         VekCreateBreakPCurveImport(question.rules, &curve, 3, knots, 3, knots, tolerance));
     if (question.isUsed) pieces->Run();
@@ -263,42 +269,42 @@ static void AskPiecesOfData(const Round& round) {
 }
 
 static int Edit(VekNurbsCurveTools& tools, int option) {
-  constexpr double kValues[] = {3, 13};
+  const double values[] = {3_mm, 13_mm};
   constexpr int kMultiplicities[] = {1, 2};
   switch (option) {
     case 0:
-      return tools.KnotInsertion(7, 1);
+      return tools.KnotInsertion(7_mm, 1);
     case 1:
       return tools.KnotRemoval(2);
     case 2:
-      return tools.KnotReplace(2, 12, 1, 1);
+      return tools.KnotReplace(2, 12_mm, 1, 1);
     case 3:
       return tools.ImposeDegree(5, 1, 1);
     case 4:
       return tools.ImposeDegree(3, 0, 0);
     case 5:
-      return tools.ActiveSplit(5, 15);
+      return tools.ActiveSplit(5_mm, 15_mm);
     case 6:
       return tools.Invert();
     case 7:
       return tools.ImposeMultiplicity(2, 2);
     default:
-      return tools.MultipleKnotInsertion(2, kValues, kMultiplicities);
+      return tools.MultipleKnotInsertion(2, values, kMultiplicities);
   }
 }
 
 static int Edit(VekNurbsSurfaceTools& tools, int option) {
   switch (option) {
     case 0:
-      return tools.KnotInsertionU(7, 1);
+      return tools.KnotInsertionU(7_mm, 1);
     case 1:
       return tools.KnotRemovalV(2);
     case 2:
-      return tools.KnotReplaceU(2, 12, 1, 1);
+      return tools.KnotReplaceU(2, 12_mm, 1, 1);
     case 3:
       return tools.ImposeDegree(5, 4, 1, 1, 0, 0);
     case 4:
-      return tools.ActiveSplit(5, 25, 0, 15);
+      return tools.ActiveSplit(5_mm, 25_mm, 0, 15_mm);
     case 5:
       return tools.ExchangeUV();
     default:
@@ -311,7 +317,7 @@ static void AskEdits(const Round& round) {
   round.Put("NurbsCurveTools", 9, [&](const Question& question, Answer& answer) {
     const VekCurve* const curve = question.factory->CreateNurbsCurve(data.knots, 0, data.points, nullptr);
     const std::unique_ptr<VekNurbsCurveTools> tools(VekCreateNurbsCurveTools(question.factory, question.rules, curve));
-    if (question.isUsed) answer << tools->KnotInsertion(17, 1);
+    if (question.isUsed) answer << tools->KnotInsertion(17_mm, 1);
     answer << Edit(*tools, question.option) << tools->Run() << tools->GetResultCurve();
     double distance = 0, param;
     int count = 0;
@@ -324,7 +330,7 @@ static void AskEdits(const Round& round) {
         question.factory->CreateNurbsSurface(data.knots, data.knots, 0, data.grid, nullptr);
     const std::unique_ptr<VekNurbsSurfaceTools> tools(
         VekCreateNurbsSurfaceTools(question.factory, question.rules, surface));
-    if (question.isUsed) answer << tools->KnotInsertionV(17, 1);
+    if (question.isUsed) answer << tools->KnotInsertionV(17_mm, 1);
     answer << Edit(*tools, question.option) << tools->Run() << tools->GetResultSurface();
     double distance = 0, u, v;
     int countU = 0, countV = 0;
@@ -337,11 +343,11 @@ static void AskConicsAndInterpolation(const Round& round) {
   round.Put("ConicsAsNurbsComputation", 4, [&](const Question& question, Answer& answer) {
     OrdinaryShapes shapes(question.factory, static_cast<unsigned>(round.number));
     VekMathPoint2D triangle[3];
-    for (VekMathPoint2D& corner : triangle) corner = {10. * shapes.Integer(-5, 5), 10. * shapes.Integer(-5, 5)};
+    for (VekMathPoint2D& corner : triangle) corner = {10_mm * shapes.Integer(-5, 5), 10_mm * shapes.Integer(-5, 5)};
     const VekMathPoint2D inside((triangle[0].GetX() + 2 * triangle[1].GetX() + triangle[2].GetX()) / 4,
                                 (triangle[0].GetY() + 2 * triangle[1].GetY() + triangle[2].GetY()) / 4);
     const std::unique_ptr<VekConicsAsNurbsComputation> conic(
-        VekCreateConicsAsNurbsComputation(question.factory, question.rules, VekMathPlane()));
+        VekCreateConicsAsNurbsComputation(question.factory, question.rules, Describe(VekMathPlane())));
     if (question.isUsed) conic->SetPConicsDefinition(triangle, 0.6, nullptr, nullptr), conic->Run();
     if (question.option < 2) conic->SetPConicsDefinition(triangle, question.option ? 0.7 : 0.3, nullptr, nullptr);
     if (question.option >= 2) conic->SetPConicsDefinition(triangle, inside, nullptr, nullptr);
@@ -350,7 +356,11 @@ static void AskConicsAndInterpolation(const Round& round) {
     constexpr int kMostControls = 6;
     double controls[4 * kMostControls] = {};
     conic->GetCoord(controls);
-    for (const double value : controls) answer << value;
+    for (int i = 0; i < kMostControls; ++i) {
+      const double *const control = controls + 4 * i, weight = control[3];
+      const VekMathPoint place(control[0], control[1], control[2]);  // 0 in those that are not needed
+      answer << (weight > 0 ? place : Describe(place)) << weight;
+    }
   });
 
   round.Put("QuinticInterpolation", 2, [&](const Question& question, Answer& answer) {

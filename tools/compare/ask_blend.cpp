@@ -62,9 +62,9 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
     const std::unique_ptr<VekConnectTool> told = make(question);
     const ToolInterface itf(*told);
     const auto create = [&](bool isPart) {
-      std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, surfaces[0], way.sides[first],
-                                                      surfaces[1], way.sides[second], itf.Get(), VekSkillUnrun,
-                                                      way.endsWithSupports));
+      std::unique_ptr<VekConnect> blend(CreateConnect(
+          question.factory, question.rules, surfaces[0], way.sides[first] * GetSide(*surfaces[0]), surfaces[1],
+          way.sides[second] * GetSide(*surfaces[1]), itf.Get(), VekSkillUnrun, way.endsWithSupports));
       if (isPart) blend->SetSurfaceLimits(&parts[0], &parts[1]);
       return blend;
     };
@@ -72,6 +72,8 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
     const std::unique_ptr<VekConnect> blend = create(way.isPart);
     if (way.place != Way::kNone) {
       if (!joint.edge) return void(answer << "no edge");
+      // A closed edge that was found anew may begin elsewhere.
+      if (way.isPart && Description::Get().ChangesSurfaces() && answer.IsLeftOut()) return;
       const VekCrvParam place = GetParamAt(*joint.edge, way.place);
       blend->SetCommonCurve(joint.edge, way.place == 0.5 ? nullptr : &place, nullptr);
     }
@@ -83,31 +85,32 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
 
 static void AskConstantSizes(const Round& round, const Joint& joint) {
   for (const double radius : {2., 5., 10.})
-    AskBetween(
-        round, joint, "ConstantFillet" + std::to_string(static_cast<int>(radius)),
-        [&](const Question& question) { return std::make_unique<VekConstantFilletTool>(question.rules, radius); });
+    AskBetween(round, joint, "ConstantFillet" + std::to_string(static_cast<int>(radius)),
+               [&](const Question& question) {
+                 return std::make_unique<VekConstantFilletTool>(question.rules, radius * 1_mm);
+               });
   AskBetween(round, joint, "ConicalFillet", [](const Question& question) {
-    auto tool = std::make_unique<VekConstantFilletTool>(question.rules, 5);
+    auto tool = std::make_unique<VekConstantFilletTool>(question.rules, 5_mm);
     tool->SetConicalSection(0.6);
     return tool;
   });
   AskBetween(round, joint, "FilletR1R2",
-             [](const Question& question) { return std::make_unique<VekFilletR1R2Tool>(question.rules, 4, 6); });
+             [](const Question& question) { return std::make_unique<VekFilletR1R2Tool>(question.rules, 4_mm, 6_mm); });
   AskBetween(round, joint, "ChordalFillet",
-             [](const Question& question) { return std::make_unique<VekChordalFilletTool>(question.rules, 5); });
+             [](const Question& question) { return std::make_unique<VekChordalFilletTool>(question.rules, 5_mm); });
 }
 
 static void AskChamfers(const Round& round, const Joint& joint) {
   constexpr double kAngle = 0.7;
-  constexpr struct {
+  const struct {
     const char* name;
     int type;
     double first, second;
-  } kChamfers[] = {{"ChamferD1D2", VekChamferD1D2ToolType, 5, 3},
-                   {"ChamferD1A1", VekChamferD1A1ToolType, 5, kAngle},
-                   {"ChamferDA1", VekChamferDA1ToolType, 5, kAngle},
-                   {"ChamferApproxD1D2", VekChamferApproxD1D2ToolType, 4, 4}};
-  for (const auto& chamfer : kChamfers)
+  } chamfers[] = {{"ChamferD1D2", VekChamferD1D2ToolType, 5_mm, 3_mm},
+                  {"ChamferD1A1", VekChamferD1A1ToolType, 5_mm, kAngle},
+                  {"ChamferDA1", VekChamferDA1ToolType, 5_mm, kAngle},
+                  {"ChamferApproxD1D2", VekChamferApproxD1D2ToolType, 4_mm, 4_mm}};
+  for (const auto& chamfer : chamfers)
     AskBetween(round, joint, chamfer.name, [&](const Question& question) {
       return std::make_unique<VekChamferTool>(question.rules, chamfer.first, chamfer.second, chamfer.type);
     });
@@ -135,7 +138,7 @@ static void AskVariableSizes(const Round& round, const Joint& joint) {
   VekCurve* const edge = joint.edge;
   if (!edge) return;
   VekLaw* const mapping = MakeMapping(round.factory, *edge);
-  VekLaw* const size = MakeLaw(round.factory, 4, 7);
+  VekLaw* const size = MakeLaw(round.factory, 4_mm, 7_mm);
   AskBetween(round, joint, "VariableFillet", [&](const Question& question) {
     return std::make_unique<VekVariableFilletTool>(question.rules, edge, size, mapping);
   });
@@ -153,15 +156,15 @@ static void AskVariableSizes(const Round& round, const Joint& joint) {
 
   const VekCrvLimits limits = edge->GetLimits();
   VekCompositeLaw* const ratio = MakeLinear(round.factory, limits.GetLowParam(), limits.GetHighParam(), 0, 1);
-  VekCompositeLaw *const first = MakeLinear(round.factory, 0, 1, 4, 6), *const second =
-                                                                            MakeLinear(round.factory, 0, 1, 5, 3);
+  VekCompositeLaw *const first = MakeLinear(round.factory, 0, 1, 4_mm, 6_mm), *const second = MakeLinear(
+                                                                                  round.factory, 0, 1, 5_mm, 3_mm);
   AskBetween(round, joint, "VariableFilletD1D2", [&](const Question& question) {
     return std::make_unique<VekVariableFilletD1D2Tool>(question.rules, edge, first, second, ratio, ratio, nullptr);
   });
 }
 
 static void AskBetweenSurfaces(const Round& round) {
-  const Joint joint = MakeJoint(round.factory, round.GetNewestRules(), round.number);
+  const Joint joint = MakeJoint(round);
   const auto ask = [&](const Question&, Answer& answer) { answer << (joint.edge ? MeasureLength(*joint.edge) : 0.); };
   round.Put("CommonEdge of " + joint.kind + ",", 1, ask);  // on which many of the others depend
   AskConstantSizes(round, joint);

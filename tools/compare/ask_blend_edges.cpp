@@ -37,7 +37,10 @@
 #include "VekSurface.h"
 
 static VekEdgeCurve* MakeEdge(const Round& round, VekCurve* curve) {
-  return VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory)->CreateMergedCurve(curve);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory)->CreateMergedCurve(curve);
+  SetParametersOf(edge, curve);
+  return edge;
 }
 
 namespace {
@@ -55,13 +58,14 @@ struct Scene {
 
 static VekCurve* MakeLineOrRing(const Round& round, double shift, double height) {
   if (round.number % 2 == 0)
-    return round.factory->CreateLine(VekMathPoint(shift, -40, height), VekMathPoint(shift, 40, height));
-  return round.factory->CreateCircle(
+    return round.Describe(
+        round.sketches->CreateLine(VekMathPoint(shift, -40, height), VekMathPoint(shift, 40, height)));
+  return round.Describe(round.sketches->CreateCircle(
       30 + shift, VekMathPlane(VekMathPoint(0, 0, height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0,
-      round.number % 4 == 1 ? Vek2PI : VekPI);
+      round.number % 4 == 1 ? Vek2PI : VekPI));
 }
 
-Scene::Scene(const Round& round) : joint(MakeJoint(round.factory, round.GetNewestRules(), round.number)) {
+Scene::Scene(const Round& round) : joint(MakeJoint(round)) {
   VekSurface* const face = joint.surfaces[0];
   const bool alongV = round.number / 3 % 3 > 0;  // as the edges of most ordinary supports
   const VekSurParam start = alongV ? GetParamAt(*face, 0.7, 0.1) : GetParamAt(*face, 0.1, 0.7),
@@ -90,8 +94,9 @@ static void Ask(const Round& round, const Scene& scene, const std::string& name,
 
 static void AskHeldCurves(const Round& round, const Scene& scene) {
   const auto hold = [&](const Question& question, int side, VekIPGMConnectTool* tool) {
-    return CreateConnect(question.factory, question.rules, scene.heldEdge, scene.held, 1, scene.joint.surfaces[1], side,
-                         tool, VekSkillUnrun);
+    VekSurface* const* const on = scene.joint.surfaces;
+    return CreateConnect(question.factory, question.rules, scene.heldEdge, scene.held, GetSide(*on[0]), on[1],
+                         side * GetSide(*on[1]), tool, VekSkillUnrun);
   };
   const auto askChamfer = [&](const char* name, int type, double value) {
     const auto make = [=](const Question& question) {
@@ -109,26 +114,27 @@ static void AskHeldCurves(const Round& round, const Scene& scene) {
       },
       hold);
   askChamfer("HoldCurveChamferA1", VekHoldCurveChamferA1ToolType, 0.7);
-  askChamfer("HoldCurveChamferD2", VekHoldCurveChamferGenericD2ToolType, 6);
-  askChamfer("HoldCurveChamferApproxD2", VekHoldCurveChamferApproxD2ToolType, 6);
+  askChamfer("HoldCurveChamferD2", VekHoldCurveChamferGenericD2ToolType, 6_mm);
+  askChamfer("HoldCurveChamferApproxD2", VekHoldCurveChamferApproxD2ToolType, 6_mm);
 }
 
 static void AskRollingEdges(const Round& round, const Scene& scene) {
   const auto makeFillet = [](const Question& question) {
-    return std::make_unique<VekConstantFilletTool>(question.rules, 7);
+    return std::make_unique<VekConstantFilletTool>(question.rules, 7_mm);
   };
   const auto roll = [&](const Question& question, int side, VekIPGMConnectTool* tool) {
     return CreateConnect(question.factory, question.rules, scene.edges[0], nullptr, 1, 0, nullptr, 1, 0, 1,
-                         scene.joint.surfaces[0], side, tool, VekSkillUnrun);
+                         scene.joint.surfaces[0], side * GetSide(*scene.joint.surfaces[0]), tool, VekSkillUnrun);
   };
   Ask(round, scene, "RollingEdge", makeFillet, roll);
   Ask(
       round, scene, "VariableRollingEdge",
       [&](const Question& question) {
         const VekCrvLimits on = scene.edges[0]->GetLimits();
+        const bool runsBack = RunsBack(*scene.edges[0]);
         return std::make_unique<VekVariableFilletTool>(
-            question.rules, scene.edges[0], question.factory->CreateLinearLaw(0, 6, 1, 9),
-            question.factory->CreateLinearLaw(on.GetLowParam(), 0, on.GetHighParam(), 1));
+            question.rules, scene.edges[0], question.factory->CreateLinearLaw(0, 6_mm, 1, 9_mm),
+            question.factory->CreateLinearLaw(on.GetLowParam(), runsBack, on.GetHighParam(), !runsBack));
       },
       roll);
   Ask(round, scene, "FilletBetweenCurves", makeFillet,
@@ -140,25 +146,26 @@ static void AskRollingEdges(const Round& round, const Scene& scene) {
 
 static void AskSweeps(const Round& round, const Scene& scene) {
   const auto sweep = [&](const Question& question, int side, VekIPGMConnectTool* tool) {
-    return CreateConnect(question.factory, question.rules, scene.joint.surfaces[0], side, scene.edges[0], scene.spine,
-                         tool, VekSkillUnrun);
+    return CreateConnect(question.factory, question.rules, scene.joint.surfaces[0],
+                         side * GetSide(*scene.joint.surfaces[0]), scene.edges[0], scene.spine, tool, VekSkillUnrun);
   };
   Ask(
-      round, scene, "SweepCircle", [](const Question&) { return std::make_unique<VekSweepCircleTool>(9); }, sweep);
+      round, scene, "SweepCircle", [](const Question&) { return std::make_unique<VekSweepCircleTool>(9_mm); }, sweep);
   Ask(
       round, scene, "SweepSegment", [](const Question&) { return std::make_unique<VekSweepSegmentTool>(); }, sweep);
 }
 
 // The third support stands across from the second one: a plane.
 static void AskThreeSupports(const Round& round, const Scene& scene) {
-  VekPlane* const across =
-      round.factory->CreatePlane(VekMathPoint(30, 0, 0), VekMathPoint(30, 0, 1), VekMathPoint(30, 1, 0));
-  across->SetLimits(VekSurLimits(-50, -50, 50, 50, across->GetParamReference()));
+  VekPlane* const sketch =
+      round.sketches->CreatePlane(VekMathPoint(30, 0, 0), VekMathPoint(30, 0, 1), VekMathPoint(30, 1, 0));
+  sketch->SetLimits(VekSurLimits(-50, -50, 50, 50, sketch->GetParamReference()));
+  VekPlane* const across = round.Describe(sketch);
   const auto fill = [&](const Question& question, Answer& answer) {
-    const int side = question.option ? -1 : 1;
     VekSurface* const* const on = scene.joint.surfaces;
-    const std::unique_ptr<VekConnect> blend(
-        CreateConnect(question.factory, question.rules, on[1], side, on[0], 1, across, 1, VekSkillUnrun));
+    const int side = question.option ? -GetSide(*on[1]) : GetSide(*on[1]);
+    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, on[1], side, on[0],
+                                                          GetSide(*on[0]), across, GetSide(*across), VekSkillUnrun));
     if (question.isUsed) blend->Run();
     AnswerPieces(*blend, answer, 0, 2);
   };
@@ -167,8 +174,9 @@ static void AskThreeSupports(const Round& round, const Scene& scene) {
 
 static void AskDrafts(const Round& round, const Scene& scene) {
   const auto makeDrafts = [](const Question& question) {
-    return std::make_unique<VekDraftBothSidesTool>(question.rules, VekMathVector(0, 0, 1), VekMathVector(0, 0, -1),
-                                                   0.14, 0.1, VekDraftBothSidesTool::MasterSlave1, 0);
+    return std::make_unique<VekDraftBothSidesTool>(question.rules, Describe(VekMathDirection(0, 0, 1)),
+                                                   Describe(VekMathDirection(0, 0, -1)), 0.14, 0.1,
+                                                   VekDraftBothSidesTool::MasterSlave1, 0);
   };
   VekEdgeCurve* const rims[] = {MakeEdge(round, MakeLineOrRing(round, 3, 13)),
                                 MakeEdge(round, MakeLineOrRing(round, 2, -12))};
@@ -184,15 +192,18 @@ static void AskDrafts(const Round& round, const Scene& scene) {
   round.Put("DraftSurface of " + scene.joint.kind + ",", 3, [&](const Question& question, Answer& answer) {
     VekCurve* const profiles[] = {scene.edges[0], scene.held, scene.spine};
     VekCurve* const profile = profiles[question.option];
-    const VekMathDirection up(0, 0, 1);
-    const std::unique_ptr<VekDraftCrv> areas(
-        VekCreateDraftCrv(question.factory, question.rules, profile, up, 10, -5, 20, nullptr, nullptr, VekSkillUnrun));
+    const VekMathDirection up = Describe(VekMathDirection(0, 0, 1));
+    const double angle = (RunsBack(*profile) ? -10 : 10) * Description::Get().GetSense();  // to the left of the profile
+    const std::unique_ptr<VekDraftCrv> areas(VekCreateDraftCrv(question.factory, question.rules, profile, up, angle,
+                                                               -5_mm, 20_mm, nullptr, nullptr, VekSkillUnrun));
     if (question.isUsed) areas->Run();
     double lengths[2];
     answer << areas->Run() << areas->GetNumberOfValidAreas() << areas->GetMaxLength(lengths[0], lengths[1]);
-    answer << lengths[0] << lengths[1] << areas->GetCanonicity();
+    answer << lengths[0] << lengths[1];
+    const int canonicity = areas->GetCanonicity();
+    IsOtherKind(*profile) ? answer.AddOpen(canonicity) : answer << canonicity;
     const std::unique_ptr<VekDraftSurfaceComputer> draft(CreateDraftSurfaceComputer(
-        question.factory, profile, 1, up, 10, -5, 20, nullptr, nullptr, VekSkillRunNow, question.rules));
+        question.factory, profile, 1, up, angle, -5_mm, 20_mm, nullptr, nullptr, VekSkillRunNow, question.rules));
     VekMathSetOfPointsND* mapping = nullptr;
     answer << draft->CreateDraftSurface(mapping);
   });
@@ -200,7 +211,7 @@ static void AskDrafts(const Round& round, const Scene& scene) {
 
 static void AskParallels(const Round& round, const Scene& scene) {
   const auto ask = [&](const Question& question, Answer& answer) {
-    VekLaw* const distance = question.factory->CreateConstantLaw(0, 1, 5);
+    VekLaw* const distance = question.factory->CreateConstantLaw(0, 1, 5_mm);
     VekParallelConnectTool tool(question.rules, question.option ? -1 : 1, distance, nullptr, 1, 0);
     const ToolInterface itf(tool);
     VekCurve* const guide = scene.held;
@@ -215,12 +226,13 @@ static void AskParallels(const Round& round, const Scene& scene) {
 // The middle of each piece grows beyond the ends of the whole one. So do the supports: each question has its own.
 static void AskLongerBlends(const Round& round, const Scene& scene) {
   const auto ask = [&](const Question& question, Answer& answer) {
-    const Joint joint = MakeJoint(question.factory, round.GetNewestRules(), round.number);
-    VekConstantFilletTool fillet(question.rules, 5);
-    VekChamferTool chamfer(question.rules, 5, 3, VekChamferD1D2ToolType);
+    const Joint joint = MakeJoint(round);
+    VekConstantFilletTool fillet(question.rules, 5_mm);
+    VekChamferTool chamfer(question.rules, 5_mm, 3_mm, VekChamferD1D2ToolType);
     const ToolInterface itf(question.option ? static_cast<VekConnectTool&>(chamfer) : fillet);
-    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, joint.surfaces[0], 1,
-                                                          joint.surfaces[1], 1, itf.Get(), VekSkillRunNow));
+    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, joint.surfaces[0],
+                                                          GetSide(*joint.surfaces[0]), joint.surfaces[1],
+                                                          GetSide(*joint.surfaces[1]), itf.Get(), VekSkillRunNow));
     std::vector<double> lengths;
     for (blend->Beginning(); blend->Next();) lengths.push_back(GrowMiddle(*blend->GetPiece(), question.rules));
     answer.AddSorted(lengths);
@@ -239,7 +251,7 @@ static void AskAlongCurves(const Round& round) {
 static void AskDrawing(const Round& round) {
   VekCurve* const guide = Drawings(round).inSpace[0];
   round.Put("Parallel of drawing,", 2, [&](const Question& question, Answer& answer) {
-    VekLaw* const distance = question.factory->CreateConstantLaw(0, 1, 3);
+    VekLaw* const distance = question.factory->CreateConstantLaw(0, 1, 3_mm);
     VekParallelConnectTool tool(question.rules, question.option ? -1 : 1, distance, nullptr, 1, 0);
     const ToolInterface itf(tool);
     const std::unique_ptr<VekConnect> parallel(

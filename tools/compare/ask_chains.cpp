@@ -56,22 +56,24 @@ static void Put(const Round& round, const std::string& name, int options, const 
 static VekSurface* MakeImage(const Question& question, const VekSurface* surface, bool isMirrored) {
   const VekMath3x3Matrix map =
       isMirrored ? VekMath3x3Matrix(kX * -1, kY, kZ) : VekMath3x3Matrix(kX * 1.02, kY * 1.01, kZ * 1.005);
-  VekTransfoManager copies(VekMathTransformation(map, VekMathVector()), question.factory, VekTransfoManager::kCopy,
-                           question.rules);
+  const Description& now = Description::Get();
+  VekTransfoManager copies(now.GetMap() * VekMathTransformation(map, VekMathVector()) * now.GetWayBack(),
+                           question.factory, VekTransfoManager::kCopy, question.rules);
   copies.Add(surface);
   copies.Run();
   return static_cast<VekSurface*>(copies.ReadImage(surface));
 }
 
 static void AskImagesOfBlends(const Round& round) {
-  const auto makeJoint = [&] { return MakeJoint(round.factory, round.GetNewestRules(), round.number); };
+  const auto makeJoint = [&] { return MakeJoint(round); };
   Put(round, "LongerImage of " + makeJoint().kind + ",", 4, [&](const Question& question, Answer& answer) {
     const Joint joint = makeJoint();
-    VekConstantFilletTool fillet(question.rules, 5);
-    VekChamferTool chamfer(question.rules, 5, 3, VekChamferD1D2ToolType);
+    VekConstantFilletTool fillet(question.rules, 5_mm);
+    VekChamferTool chamfer(question.rules, 5_mm, 3_mm, VekChamferD1D2ToolType);
     const ToolInterface itf(question.option % 2 ? static_cast<VekConnectTool&>(chamfer) : fillet);
-    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, joint.surfaces[0], 1,
-                                                          joint.surfaces[1], 1, itf.Get(), VekSkillRunNow));
+    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, joint.surfaces[0],
+                                                          GetSide(*joint.surfaces[0]), joint.surfaces[1],
+                                                          GetSide(*joint.surfaces[1]), itf.Get(), VekSkillRunNow));
     std::vector<double> lengths;
     for (blend->Beginning(); blend->Next();) {
       bool alongV = false;
@@ -83,33 +85,39 @@ static void AskImagesOfBlends(const Round& round) {
 }
 
 using Draft = std::unique_ptr<VekDraftSurfaceComputer>;
-static constexpr double kDown = -2, kUp = 5;  // how far drafts reach
+static const double kDown = -2_mm, kUp = 5_mm;  // how far drafts reach
 
 // Over the middle of a wavy line.
 static Draft MakeDraftOfWave(const Round& round, const Question& question) {
-  const VekPlane* const ground = question.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
-  VekCurve* const wave = MakeWave(question.factory, ground, ground->CreateParam(-50, 0),
-                                  ground->CreateParam(50, 10 * (round.number % 3)), 2, 1 + round.number % 4);
+  const VekPlane* const ground = round.sketchedPlane;
+  VekCurve* const wave =
+      round.Describe(MakeWave(round.sketches, ground, ground->CreateParam(-50, 0),
+                              ground->CreateParam(50, 10 * (round.number % 3)), 2, 1 + round.number % 4));
   const VekCrvLimits part = GetPart(*wave, 0.4, 0.6);
-  return Draft(CreateDraftSurfaceComputer(question.factory, wave, 1, VekMathDirection(kZ), 10, kDown, kUp, &part,
-                                          nullptr, VekSkillUnrun, question.rules));
+  const double angle = (RunsBack(*wave) ? -10 : 10) * Description::Get().GetSense();  // to the left of the line
+  return Draft(CreateDraftSurfaceComputer(question.factory, wave, 1, Describe(VekMathDirection(kZ)), angle, kDown, kUp,
+                                          &part, nullptr, VekSkillUnrun, question.rules));
 }
 
 // Over the middle of a line on a face, from which the angle counts.
 static Draft MakeDraftOnFace(const Round& round, const Question& question) {
-  VekSurface* const face = MakeJoint(question.factory, round.GetNewestRules(), round.number).surfaces[1];
+  VekSurface* const face = MakeJoint(round).surfaces[1];
   VekPCurve* const line = MakeLineOn(round, face);
   VekEdgeCurve* const edge =
       VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)->CreateMergedCurve(line);
   const VekCrvLimits part = GetPart(*line, 0.4, 0.6);
   const VekLaw* const angle = question.factory->CreateConstantLaw(0, 1, 10);
   const VekLaw* const mapping = question.factory->CreateLinearLaw(part.GetLowParam(), 0, part.GetHighParam(), 1);
-  return Draft(VekCreateVarDraftSurfaceComputer(question.factory, line, 1, part, line, edge, VekMathDirection(kZ),
-                                                angle, mapping, kDown, kUp, 1, nullptr, VekSkillUnrun, question.rules));
+  return Draft(VekCreateVarDraftSurfaceComputer(question.factory, line, 1, part, line, edge,
+                                                Describe(VekMathDirection(kZ)), angle, mapping, kDown, kUp,
+                                                GetSide(*face) > 0, nullptr, VekSkillUnrun, question.rules));
 }
 
 static void AskImagesOfDrafts(const Round& round) {
   Put(round, "LongerImage of a draft", 4, [&](const Question& question, Answer& answer) {
+    // The wave is a spline, which grows in another way than a NURBS.
+    const bool isOtherKind = Description::Get().Has("nurbs") || Description::Get().Has("reversed");
+    if (question.option % 2 == 0 && isOtherKind && answer.IsLeftOut()) return;
     const Draft draft = question.option % 2 ? MakeDraftOnFace(round, question) : MakeDraftOfWave(round, question);
     VekMathSetOfPointsND* mapping = nullptr;
     const VekSurface* const surface = draft->CreateDraftSurface(mapping);
@@ -127,12 +135,13 @@ static void AskEdgesOfPipes(const Round& round) {
   const double radius = 10 * (1 + round.number % 3), turn = (round.number / 3 % 2 ? 90 : 60) * VekPI / 180;
   const VekMathVector along = kX * std::cos(turn) + kY * std::sin(turn);
   const auto makePipe = [&](const VekMathVector& axis) {
-    return round.factory->CreateCylinder(VekMathAxis({}, kZ, axis ^ kZ, axis), radius, -60, 60, 0, Vek2PI);
+    return round.Describe(
+        round.sketches->CreateCylinder(VekMathAxis({}, kZ, axis ^ kZ, axis), radius, -60, 60, 0, Vek2PI));
   };
   VekSurface *const pipe = makePipe(kX), *const branch = makePipe(along);
   Put(round, "FilletOfNamedEdge", 4, [&](const Question& question, Answer& answer) {
     constexpr double kPlaces[] = {0, 0.001, 0.999, 1};
-    VekConstantFilletTool fillet(question.rules, 1);
+    VekConstantFilletTool fillet(question.rules, 1_mm);
     const ToolInterface itf(fillet);
     const std::unique_ptr<VekIntersectionSurSur> meeting(
         VekCreateIntersection(question.factory, question.rules, pipe, branch, VekSkillRunNow));
@@ -140,8 +149,8 @@ static void AskEdgesOfPipes(const Round& round) {
     while (meeting->NextCurve()) {
       VekEdgeCurve* const edge = meeting->GetEdgeCurve();
       const VekCrvParam place = GetParamAt(*edge, kPlaces[question.option]);
-      const std::unique_ptr<VekConnect> blend(
-          CreateConnect(question.factory, question.rules, pipe, -1, branch, 1, itf.Get(), VekSkillUnrun));
+      const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, pipe, -GetSide(*pipe),
+                                                            branch, GetSide(*branch), itf.Get(), VekSkillUnrun));
       blend->SetCommonCurve(edge, &place, nullptr);
       Answer one;
       AnswerContacts(*blend, 0, one);
@@ -155,19 +164,21 @@ static void AskEdgesOfPipes(const Round& round) {
 // A post touches three borders of its plate. Beside these the fillet has room in the corners only.
 static void AskTightPlate(const Round& round) {
   const double radius = 10 + round.number % 20;
-  VekPlane* const plate = round.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
-  plate->SetLimits(VekSurLimits(-radius, -radius, radius, 3 * radius, plate->GetParamReference()));
-  VekSurface* const post = round.factory->CreateCylinder(VekMathAxis(), radius, 0, 40, 0, Vek2PI);
+  VekPlane* const sketch = round.sketches->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  sketch->SetLimits(VekSurLimits(-radius, -radius, radius, 3 * radius, sketch->GetParamReference()));
+  VekPlane* const plate = round.Describe(sketch);
+  VekSurface* const post = round.Describe(round.sketches->CreateCylinder(VekMathAxis(), radius, 0, 40, 0, Vek2PI));
   Put(round, "FilletInCorners", 3, [&](const Question& question, Answer& answer) {
     constexpr double kSizes[] = {0.3, 0.35, 0.38};  // of the post
-    VekConstantFilletTool fillet(question.rules, kSizes[question.option] * radius);
+    VekConstantFilletTool fillet(question.rules, kSizes[question.option] * radius * 1_mm);
     const ToolInterface itf(fillet);
     const std::unique_ptr<VekIntersectionSurSur> meeting(
         VekCreateIntersection(question.factory, question.rules, plate, post, VekSkillRunNow));
     if (!meeting->NextCurve()) return void(answer << "no edge");
     constexpr bool kEndsWithSupports = true;
-    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, plate, 1, post, 1,
-                                                          itf.Get(), VekSkillUnrun, kEndsWithSupports));
+    const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, plate, GetSide(*plate),
+                                                          post, GetSide(*post), itf.Get(), VekSkillUnrun,
+                                                          kEndsWithSupports));
     blend->SetCommonCurve(meeting->GetEdgeCurve(), nullptr, nullptr);
     AnswerContacts(*blend, 0, answer);
   });
@@ -179,7 +190,7 @@ namespace {
 struct Dome {
   explicit Dome(const Round& round);
 
-  double radius, height;
+  const double radius, height;
   VekSurface* surface;
   VekSurParam top;  // where the arc starts or ends
 };
@@ -190,18 +201,18 @@ Dome::Dome(const Round& round) : radius(10 * (1 + round.number % 4)), height(10 
   const bool startsAtTop = round.number % 2;
   const double start = startsAtTop ? VekPIBY2 : 0, end = start + VekPIBY2;
   VekCurve* const arc = height == radius
-                            ? static_cast<VekCurve*>(round.factory->CreateCircle(radius, upright, start, end))
-                            : round.factory->CreateEllipse(radius, height, upright, start, end);
-  surface = round.factory->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, Vek2PI);
+                            ? static_cast<VekCurve*>(round.sketches->CreateCircle(radius, upright, start, end))
+                            : round.sketches->CreateEllipse(radius, height, upright, start, end);
+  surface = round.Describe(round.sketches->CreateRevolutionSurface(arc, arc->GetLimits(), VekMathAxis(), 0, Vek2PI));
   top = GetParamAt(*surface, startsAtTop ? 0 : 1, 0.3);
 }
 
 static void AskDomes(const Round& round) {
   const Dome dome(round);
-  const double way = 0.7 * std::min(dome.radius, dome.height);
+  const double way = 0.7_mm * std::min(dome.radius, dome.height);
   Put(round, "Geodesic from the top", 2, [&](const Question& question, Answer& answer) {
     const double turn = question.option ? 0.3 : 2.4;
-    const VekMathVector direction = kX * std::cos(turn) + kY * std::sin(turn);
+    const VekMathVector direction = Describe(VekMathDirection(kX * std::cos(turn) + kY * std::sin(turn)));
     const std::unique_ptr<VekGeodesic> rib(CreateGeodesicPointDir(question.factory, question.rules, dome.surface,
                                                                   &dome.top, &direction, way, VekSkillRunNow));
     VekSurParam end = dome.top;
@@ -224,20 +235,20 @@ static void AskDomes(const Round& round) {
   // And its distance from a place above.
   Put(round, "OffsetOfDome", 1, [&](const Question& question, Answer& answer) {
     const VekSurLimits limits = dome.surface->GetLimits();
-    const std::unique_ptr<VekOffsetOperator> offset(
-        VekCreateOffsetOperator(question.factory, question.rules, dome.surface, 5, &limits));
+    const std::unique_ptr<VekOffsetOperator> offset(VekCreateOffsetOperator(
+        question.factory, question.rules, dome.surface, 5_mm * GetSide(*dome.surface), &limits));
     offset->Run();
     VekSurface* result = nullptr;
     offset->GetResult(result);
     answer << result;
-    const std::unique_ptr<VekDistanceMinPtSur> nearest(
-        VekCreateDistanceMin(question.factory, question.rules, VekMathPoint(0, 0, 90), result, 1, VekSkillRunNow));
+    const std::unique_ptr<VekDistanceMinPtSur> nearest(VekCreateDistanceMin(
+        question.factory, question.rules, Describe(VekMathPoint(0, 0, 90)), result, 1, VekSkillRunNow));
     answer << nearest->GetMinDistance();
   });
 
   // The ground on which it stands meets it in a circle.
   Put(round, "FootOfDome", 2, [&](const Question& question, Answer& answer) {
-    VekSurface* const ground = question.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+    VekSurface* const ground = question.factory->CreatePlane(Describe(VekMathPlane(VekMathPoint(), kX, kY)));
     const std::unique_ptr<VekIntersectionSurSur> meeting(
         VekCreateIntersection(question.factory, question.rules, question.option ? ground : dome.surface,
                               question.option ? dome.surface : ground, VekSkillRunNow));

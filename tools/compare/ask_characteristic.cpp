@@ -7,6 +7,7 @@
 #include <pelmora/characteristic/VekReflectCurve.h>
 #include <pelmora/factories/CharacteristicFactories.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "MeetingShapes.h"
@@ -23,8 +24,11 @@
 static VekMathDirection GetLight(const Round& round) {
   constexpr double kLights[][3] = {{0, 0, 1}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}, {0, 1, 1}, {0.3, 0.4, 0.86}};
   const double* const light = kLights[round.number % 6];
-  return VekMathDirection(light[0], light[1], light[2]);
+  return Describe(VekMathDirection(light[0], light[1], light[2]));
 }
+
+// An angle with the normal of a surface, which may point to the other side.
+static double Incline(double angle, const VekSurface& surface) { return GetSide(surface) > 0 ? angle : VekPI - angle; }
 
 // --- Lines of a surface
 
@@ -59,18 +63,18 @@ static void AskReflectLines(const Round& round) {
   const VekMathDirection light = GetLight(round);
   for (const int degrees : {90, 60, 45})
     AskLines(round, "ReflectCurve-" + std::to_string(degrees), [&](const Question& question) {
-      return VekCreateReflectCurve(question.factory, question.rules, surface, light, degrees * VekPI / 180,
-                                   VekSkillUnrun);
+      return VekCreateReflectCurve(question.factory, question.rules, surface, light,
+                                   Incline(degrees * VekPI / 180, *surface), VekSkillUnrun);
     });
 
   // The angle at a place of the surface: so there is a line.
-  const double angle = std::acos(Foothold(round, *surface).normal * light);
+  const double angle = Incline(std::acos(std::clamp(Foothold(round, *surface).normal * light, -1., 1.)), *surface);
   AskLines(round, "ReflectCurve-through", [&](const Question& question) {
     return VekCreateReflectCurve(question.factory, question.rules, surface, light, angle, VekSkillUnrun);
   });
 
-  const VekPoint* const eye =
-      round.factory->CreateCartesianPoint(round.number % 2 ? VekMathPoint(0, 0, 100) : VekMathPoint(150, 90, 200));
+  const VekPoint* const eye = round.factory->CreateCartesianPoint(
+      Describe(round.number % 2 ? VekMathPoint(0, 0, 100) : VekMathPoint(150, 90, 200)));
   AskLines(round, "ReflectCurve-eye", [&](const Question& question) {
     return VekCreateReflectCurve(question.factory, question.rules, surface, eye, VekPI / 2, VekSkillUnrun);
   });
@@ -78,7 +82,10 @@ static void AskReflectLines(const Round& round) {
 
 static void AskSweep(const Round& round) {
   const VekSurface* const surface = round.surfaces[0];
-  const VekMathVector move = GetLight(round) * 5., turn = round.number % 4 ? VekMathVector(0, 0, 0.1) : VekMathVector();
+  // The surface turns around an axis through the origin, while it moves on.
+  const VekMathVector turn = Describe(VekMathDirection(0, 0, 1)) *
+                             (round.number % 4 ? 0.1 * Description::Get().GetSense() : 0),
+                      move = GetLight(round) * 5_mm - (turn ^ (Describe(VekMathPoint()) - VekMathPoint()));
   AskLines(round, "SweepCharacteristicCurve", [&](const Question& question) {
     return VekCreateSweepCharacteristicCurve(question.factory, question.rules, surface, move, turn, VekSkillUnrun);
   });
@@ -87,23 +94,23 @@ static void AskSweep(const Round& round) {
 // --- Places of a curve
 
 template <class Operator>
-static void TellPlaces(Operator& found, Answer& answer) {
+static void TellPlaces(Operator& found, const VekCurve& curve, Answer& answer) {
   std::vector<double> places;
   VekCrvParam param;
   for (found.BeginningPoint(); found.NextPoint();) {
     found.GetPointOnCurve()->GetParam(param);
-    places.push_back(param.GetParam());
+    places.push_back(GetDrawnParam(curve, param));
   }
   answer.AddSorted(places);
 }
 
 template <class Operator>
-static void TellStretches(Operator& found, Answer& answer) {
+static void TellStretches(Operator& found, const VekCurve& curve, Answer& answer) {
   std::vector<double> ends;
   VekCrvLimits limits;
   for (found.BeginningCurve(); found.NextCurve();) {
     found.GetPartOfCurves(limits);
-    ends.push_back(limits.GetLowParam()), ends.push_back(limits.GetHighParam());
+    ends.push_back(GetDrawnParam(curve, limits.GetLow())), ends.push_back(GetDrawnParam(curve, limits.GetHigh()));
   }
   answer.AddSorted(ends);
 }
@@ -113,17 +120,18 @@ template <class Operator>
 static void SetOption(int option, VekPointOnCurve* const part[2], Operator& found) {
   if (option == 1) found.SetLimits(part[0], part[1]);
   if (option == 2) found.SetTolerance(0.05);
-  if (option == 3) found.SetDirection(VekMathDirection(0, 1, 0));
+  if (option == 3) found.SetDirection(Describe(VekMathDirection(0, 1, 0)));
 }
 
 static void AskTangents(const Round& round) {
   VekCurve* const curve = round.curves[0];
-  const auto makePoint = [&](double ratio) {
-    return round.factory->CreatePointOnCurve(GetParamAt(*curve, ratio), curve);
-  };
-  VekPointOnCurve *const whole[] = {makePoint(0), makePoint(1)}, *const part[] = {makePoint(0.2), makePoint(0.6)};
+  const VekCrvLimits all = GetPart(*curve, 0, 1), some = GetPart(*curve, 0.2, 0.6);
+  const auto makePoint = [&](const VekCrvParam& at) { return round.factory->CreatePointOnCurve(at, curve); };
+  VekPointOnCurve *const whole[] = {makePoint(all.GetLow()), makePoint(all.GetHigh())}, *const part[] = {
+                                                                                            makePoint(some.GetLow()),
+                                                                                            makePoint(some.GetHigh())};
   VekMathVector along = curve->EvalFirstDeriv(GetParamAt(*curve, 0.4));
-  const VekMathDirection direction = round.number % 2 ? VekMathDirection(along) : VekMathDirection(1, 0, 0);
+  const VekMathDirection direction = round.number % 2 ? VekMathDirection(along) : Describe(VekMathDirection(1, 0, 0));
 
   round.Put("TangentAlongDir", 4, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekExtractTangentAlongDir> places(VekCreateTangentAlongDir(
@@ -131,16 +139,17 @@ static void AskTangents(const Round& round) {
     if (question.isUsed) places->SetLimits(part[0], part[1]), places->Run(), places->SetLimits(whole[0], whole[1]);
     SetOption(question.option, part, *places);
     answer << places->Run();
-    TellPlaces(*places, answer), TellStretches(*places, answer);
+    TellPlaces(*places, *curve, answer), TellStretches(*places, *curve, answer);
   });
 
   round.Put("TangentAcrossRevolDir", 4, [&](const Question& question, Answer& answer) {
-    const std::unique_ptr<VekExtractTangentAcrossRevolDir> places(VekCreateTangentAcrossRevolDir(
-        question.factory, question.rules, curve, VekMathPoint(), direction, whole[0], whole[1], VekSkillUnrun));
+    const std::unique_ptr<VekExtractTangentAcrossRevolDir> places(
+        VekCreateTangentAcrossRevolDir(question.factory, question.rules, curve, Describe(VekMathPoint()), direction,
+                                       whole[0], whole[1], VekSkillUnrun));
     if (question.isUsed) places->SetLimits(part[0], part[1]), places->Run(), places->SetLimits(whole[0], whole[1]);
     SetOption(question.option, part, *places);
     answer << places->Run();
-    TellPlaces(*places, answer);
+    TellPlaces(*places, *curve, answer);
   });
 }
 
@@ -154,7 +163,7 @@ static void AskNormals(const Round& round) {
     if (question.isUsed) places.Run();
     if (question.option == 2) places.SetTolerance(0.05);
     answer << places.Run();
-    TellPlaces(places, answer), TellStretches(places, answer);
+    TellPlaces(places, *line, answer), TellStretches(places, *line, answer);
   };
   round.Put("NormalAlongDir", 3, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekExtractNormalAlongDir> places(VekCreateNormalAlongDir(
@@ -163,7 +172,7 @@ static void AskNormals(const Round& round) {
   });
   round.Put("NormalAcrossRevolDir", 3, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekExtractNormalAcrossRevolDir> places(
-        VekCreateNormalAcrossRevolDir(question.factory, question.rules, line, VekMathPoint(5, 0, 0), light,
+        VekCreateNormalAcrossRevolDir(question.factory, question.rules, line, Describe(VekMathPoint(5, 0, 0)), light,
                                       GetParamAt(*line, 0), getEnd(question), VekSkillUnrun));
     tell(*places, question, answer);
   });

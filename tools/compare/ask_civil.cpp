@@ -36,9 +36,9 @@ static constexpr int kTypes = VekCivilCurve_Helmert + 1;
 struct Alignment {
   explicit Alignment(const Round& round)
       : shapes(round.factory, static_cast<unsigned>(round.number)),
-        radius(100 * shapes.Integer(1, 5)),
-        length(20 * shapes.Integer(1, 5)),
-        start(10 * shapes.Integer(-5, 5), 10 * shapes.Integer(-5, 5)),
+        radius(100_mm * shapes.Integer(1, 5)),
+        length(20_mm * shapes.Integer(1, 5)),
+        start(10_mm * shapes.Integer(-5, 5), 10_mm * shapes.Integer(-5, 5)),
         tangent(shapes.Integer(0, 1), 1),
         side(tangent.GetY(), -tangent.GetX()) {}
   VekMathPoint2D GetPlace(double ahead, double aside) const { return start + tangent * ahead + side * aside; }
@@ -87,7 +87,7 @@ static void AskElementsFromLines(const Round& round) {
     double length = 0, a = 0;
     VekCivilCurveEvaluator* element = nullptr;
     const long status =
-        VekCreateCivilCurveEvaluator(tolerance, question.rules, road.start, road.tangent, road.GetPlace(60, 5),
+        VekCreateCivilCurveEvaluator(tolerance, question.rules, road.start, road.tangent, road.GetPlace(60_mm, 5_mm),
                                      VekCivilCurveType(question.option), origin, length, a, element);
     Tell(answer, status, element);
   });
@@ -98,13 +98,13 @@ static void AskElementsFromLines(const Round& round) {
     VekCivilCurveEvaluator* element = nullptr;
     const double norm = std::hypot(road.tangent.GetX(), road.tangent.GetY());
     const long status = VekCreateCivilCurveEvaluator(tolerance, question.rules, road.start, road.tangent,
-                                                     road.GetPlace(60, (road.radius + 1) / norm), road.radius,
+                                                     road.GetPlace(60_mm, (road.radius + 1_mm) / norm), road.radius,
                                                      VekCivilCurveType(question.option), start, length, a, element);
     Tell(answer, status, element);
   });
 
   round.Put("CivilCurveEvaluator by two values", kTypes, [&](const Question& question, Answer& answer) {
-    const double values[] = {road.radius * road.length, road.length, road.radius, 0.1, 1};
+    const double values[] = {road.radius * road.length, road.length, road.radius, 0.1, 1_mm};
     for (int i = 0; i < 5; ++i)
       for (int j = 0; j < i; ++j) {
         const double* given[5] = {};
@@ -136,7 +136,7 @@ static void AskElementsFromCircles(const Round& round) {
     element = nullptr;
     const long statusInPlace =
         VekCreateCivilCurveEvaluator(tolerance, question.rules, VekMathPoint2D(0, 0), first, ANTI_CLOCKWISE,
-                                     VekMathPoint2D(first / 2 - 2, 0), second, type, origin, domain, a, element);
+                                     VekMathPoint2D(first / 2 - 2_mm, 0), second, type, origin, domain, a, element);
     Tell(answer, statusInPlace, element);
   });
 
@@ -158,11 +158,11 @@ static void AskElementsFromCircles(const Round& round) {
   });
 
   round.Put("CivilCurveEvaluator of a cable", 1, [&](const Question& question, Answer& answer) {
-    const VekMathPoint from(0, 0, 0), to(road.length, 10, 10);
+    const VekMathPoint from = Describe(VekMathPoint()), to = from + Describe(VekMathVector(road.length / 1_mm, 10, 10));
     VekMathPlane plane;
     Vek2DCurveEvaluator* cable = nullptr;
     answer << VekCreateCivilCurveEvaluator(tolerance, question.rules, from, to, 1.2 * from.DistanceTo(to),
-                                           VekMathVector(0, 0, -1), plane, cable);
+                                           Describe(VekMathDirection(0, 0, -1)), plane, cable);
     const std::unique_ptr<Vek2DCurveEvaluator> owned(cable);
     if (cable) Tell(answer, cable);
   });
@@ -188,7 +188,7 @@ static void AskElementsAsCurves(const Round& round) {
 
     const std::unique_ptr<VekCivilCurveRecognizer> known(
         VekCreateCivilCurveRecognizer(question.factory, question.rules, static_cast<const VekPCurve*>(curve)));
-    if (question.isUsed) known->SetTolerance(0.01);
+    if (question.isUsed) known->SetTolerance(0.01_mm);
     known->Run();
     VekCivilCurveType type = VekCivilCurve_Unknown;
     known->GetRecognizedType(type);
@@ -196,16 +196,17 @@ static void AskElementsAsCurves(const Round& round) {
   });
 
   round.Put("ApproxClothoide", 5, [&](const Question& question, Answer& answer) {
-    const VekMathPoint2D centre(0, 0), inside(road.radius / 2 - 2, 0), onCircle(road.radius, 0);
+    const VekMathPoint2D centre(0, 0), inside(road.radius / 2 - 2_mm, 0), onCircle(road.radius, 0);
     const auto make = [&] {
       VekGeoFactory* const factory = question.factory;
       VekSoftwareConfiguration* const rules = question.rules;
       const double radius = road.radius;
       switch (question.option) {
         case 0:
-          return VekCreateApproxClothoide(factory, rules, road.start, road.tangent, road.GetPlace(60, 5), round.plane);
+          return VekCreateApproxClothoide(factory, rules, road.start, road.tangent, road.GetPlace(60_mm, 5_mm),
+                                          round.plane);
         case 1:
-          return VekCreateApproxClothoide(factory, rules, road.start, road.tangent, road.GetPlace(60, radius + 5),
+          return VekCreateApproxClothoide(factory, rules, road.start, road.tangent, road.GetPlace(60_mm, radius + 5_mm),
                                           radius, round.plane);
         case 2:
           return VekCreateApproxClothoide(factory, rules, road.start, road.tangent, road.side, round.plane, nullptr,
@@ -241,7 +242,7 @@ static void AskTransitions(const Round& round) {
     const VekMathVector2D direction(1, 1 + round.number % 3);
     const std::unique_ptr<VekComputeCivilTransitionCurves> transition(CreateComputeCivilTransitionCurves(
         question.factory, question.rules, VekMathPoint2D(0, 0), VekMathVector2D(1, 0), VekMathVector2D(0, 1),
-        VekMathPoint2D(500, 0), direction, VekMathVector2D(-1, 0), wanted.get(), type));
+        VekMathPoint2D(500_mm, 0), direction, VekMathVector2D(-1, 0), wanted.get(), type));
     if (isReversed) transition->SetReverseMode();
     if (question.isUsed) transition->Run();
     transition->Run();
@@ -255,14 +256,14 @@ static void AskTransitions(const Round& round) {
 
   // The crease is a flat arc, perhaps too steep at its ends to be folded.
   round.Put("UnfoldCreaseCurveToExtrudeProfile", 4, [&](const Question& question, Answer& answer) {
-    const double radius = 10 * (1 + round.number % 7), half = 0.2 * (1 + round.number % 5);
+    const double radius = 10_mm * (1 + round.number % 7), half = 0.2 * (1 + round.number % 5);
     const VekPCurve* const crease = question.factory->CreatePCircle(radius, round.plane->CreateParam(0, -radius),
                                                                     VekPI / 2 - half, VekPI / 2 + half, round.plane);
     const double angle = question.option == 1 ? 1.1 : VekPI / 2;
     const std::unique_ptr<VekUnfoldCreaseCurveToExtrudeProfile> profile(VekCreateVekUnfoldCreaseCurveToExtrudeProfile(
-        question.factory, question.rules, VekMathDirection(0, 1, 0),
-        VekMathDirection(0, std::cos(angle), std::sin(angle)), GetParamAt(*crease, 0.5), crease));
-    if (question.option == 2) profile->SetR(0.3);
+        question.factory, question.rules, Describe(VekMathDirection(0, 1, 0)),
+        Describe(VekMathDirection(0, std::cos(angle), std::sin(angle))), GetParamAt(*crease, 0.5), crease));
+    if (question.option == 2) profile->SetR(0.3 * Description::Get().GetSense());
     if (question.option == 3) profile->SetLimits(GetPart(*crease, 0.2, 0.9));
     if (question.isUsed) profile->Run();
     profile->Run();
@@ -276,9 +277,9 @@ static void AskGeodesics(const Round& round) {
   const VekSurface* const surface = round.surfaces[0];
   const VekSurParam start = GetParamAt(*surface, 0.5, 0.5);
   round.Put("Geodesic", 6, [&](const Question& question, Answer& answer) {
-    const double angle = question.option % 3 * VekPI / 4, length = question.option < 3 ? 10 : 60;
+    const double angle = question.option % 3 * VekPI / 4, length = question.option < 3 ? 10_mm : 60_mm;
     VekMathVector alongU, alongV;
-    surface->EvalFirstDeriv(start, alongU, alongV);
+    EvalFirstDeriv(*surface, start, alongU, alongV);
     VekMathVector direction = alongU * std::cos(angle) + alongV * std::sin(angle);
     direction.Normalize();
     const std::unique_ptr<VekGeodesic> way(
@@ -304,7 +305,7 @@ static void AskGeodesics(const Round& round) {
   round.Put("GeodesicCircle", 2, [&](const Question& question, Answer& answer) {
     if (isAskedAgain(question)) return;
     const std::unique_ptr<VekGeodesicOperator> circle(CreateGeodesicCircle(
-        question.factory, surface, &start, question.option ? 20 : 5, nullptr, 0, Vek2PI, VekSkillUnrun));
+        question.factory, surface, &start, question.option ? 20_mm : 5_mm, nullptr, 0, Vek2PI, VekSkillUnrun));
     circle->Run();
     tell(answer, circle->GetResult());
   });
@@ -317,9 +318,9 @@ static void AskGeodesics(const Round& round) {
     for (const VekSurParam& place : places) poles.push_back(place.GetParamU()), poles.push_back(place.GetParamV());
     const VekPCurve* const line = question.factory->CreatePLine(places[0], places[1], round.surfaces[0]);
     const VekPCurve* const bent =
-        question.factory->CreatePNurbs(MakeKnots(1, {0, 50, 100}), 0, poles.data(), nullptr, round.surfaces[0]);
+        question.factory->CreatePNurbs(MakeKnots(1, {0, 50_mm, 100_mm}), 0, poles.data(), nullptr, round.surfaces[0]);
     const std::unique_ptr<VekGeodesicOperator> parallel(CreateGeodesicParallel(
-        question.factory, question.option < 2 ? line : bent, question.option % 2 ? -5 : 5, VekSkillUnrun));
+        question.factory, question.option < 2 ? line : bent, question.option % 2 ? -5_mm : 5_mm, VekSkillUnrun));
     parallel->Run();
     tell(answer, parallel->GetResult());
   });

@@ -34,13 +34,13 @@ static void AddCorners(const Round& round, const std::vector<VekMathPoint2D>& co
   for (size_t i = 0; i < corners.size(); ++i) {
     const VekMathPoint2D &from = corners[i], &to = corners[(i + 1) % corners.size()];
     outline.edges.push_back(
-        round.factory->CreatePLine(outline.At(from[0], from[1]), outline.At(to[0], to[1]), outline.plane));
+        round.sketches->CreatePLine(outline.At(from[0], from[1]), outline.At(to[0], to[1]), outline.plane));
   }
 }
 
 // A slot: two straight sides with round ends.
 static void AddSlot(const Round& round, Outline& outline) {
-  VekGeoFactory* const factory = round.factory;
+  VekGeoFactory* const factory = round.sketches;
   VekPlane* const plane = outline.plane;
   outline.edges = {factory->CreatePLine(outline.At(0, 0), outline.At(20, 0), plane),
                    factory->CreatePCircle(10, outline.At(20, 10), -VekPI / 2, VekPI / 2, plane),
@@ -51,7 +51,7 @@ static void AddSlot(const Round& round, Outline& outline) {
 static VekBody* MakeBody(const Round& round, OrdinaryShapes& random) {
   const bool isOdd = round.number % 3 == 2;  // places that nothing shares
   const double shift = isOdd ? 0.37 * random.Integer(-9, 9) : 0;
-  Outline outline{round.plane, 10. * random.Integer(-2, 2) + shift, 10. * random.Integer(-2, 2) - shift, {}};
+  Outline outline{round.sketchedPlane, 10. * random.Integer(-2, 2) + shift, 10. * random.Integer(-2, 2) - shift, {}};
   const double width = 10 * random.Integer(1, 4), height = 10 * random.Integer(1, 4);
   switch (random.Integer(0, 4)) {
     case 0:
@@ -64,7 +64,7 @@ static VekBody* MakeBody(const Round& round, OrdinaryShapes& random) {
       AddCorners(round, {{0, 0}, {width, 0}, {0, height}}, outline);
       break;
     case 3:
-      outline.edges = {round.factory->CreatePCircle(width / 2, outline.At(0, 0), round.plane)};
+      outline.edges = {round.sketches->CreatePCircle(width / 2, outline.At(0, 0), outline.plane)};
       break;
     case 4:
       AddSlot(round, outline);
@@ -72,7 +72,10 @@ static VekBody* MakeBody(const Round& round, OrdinaryShapes& random) {
   }
   VekBody* const body = round.factory->CreateBody();
   VekDomain* const wire = body->AddDomain(1);
-  for (VekPCurve* const edge : outline.edges) wire->AddEdge(edge, edge->GetStartLimit(), edge->GetEndLimit(), 1);
+  for (VekPCurve* const sketch : outline.edges) {
+    VekPCurve* const edge = round.Describe(sketch);
+    wire->AddEdge(edge, edge->GetStartLimit(), edge->GetEndLimit(), 1);
+  }
   return body;
 }
 
@@ -125,11 +128,11 @@ static void Move(VekClash2D& clash, double by) {
 static void SetOption(int option, VekClash2D& clash) {
   if (option == 1) clash.RequestContainmentData(true);
   if (option == 2) {
-    const VekClashRegionSegmentationOption segments(0.1, 0.3);
+    const VekClashRegionSegmentationOption segments(0.1_mm, 0.3);
     clash.SetOption(&segments);
   }
-  if (option == 3) clash.SetMaxPenetrationDepth(5);
-  if (option == 4) Move(clash, 10);
+  if (option == 3) clash.SetMaxPenetrationDepth(5_mm);
+  if (option == 4) Move(clash, 10_mm);
   if (option == 5) clash.DesactivateBody(1);
   if (option == 6) {
     VekRawCollint first, second;
@@ -139,15 +142,16 @@ static void SetOption(int option, VekClash2D& clash) {
 }
 
 static void AskClash(const Round& round) {
-  constexpr double kTolerance = 0.001;
+  const double kTolerance = 0.001_mm;
   OrdinaryShapes random(round.factory, static_cast<unsigned>(round.number));
   std::vector<VekBody*> bodies;
   for (int i = 0; i < 2 + round.number % 3; ++i) bodies.push_back(MakeBody(round, random));
   const int count = static_cast<int>(bodies.size());
   round.Put("Clash2D", 7, [&](const Question& question, Answer& answer) {
+    if (!Description::Get().KeepsGround() && answer.IsLeftOut()) return;  // bodies must lie there
     const std::unique_ptr<VekClash2D> clash(CreateVekClash2D(question.factory, question.rules, kTolerance));
     for (int i = 0; i < count; ++i) answer << clash->AddBody(bodies[static_cast<size_t>(i)], i, nullptr, 0, true);
-    if (question.isUsed) Move(*clash, 5), clash->Run(), Move(*clash, 0);
+    if (question.isUsed) Move(*clash, 5_mm), clash->Run(), Move(*clash, 0);
     SetOption(question.option, *clash);
     TellClash(*clash, count, answer);
   });

@@ -27,12 +27,12 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekSurface.h"
 
-static constexpr double kTolerance = 0.001, kLooseTolerance = 0.1;
+static const double kTolerance = 0.001_mm, kLooseTolerance = 0.1_mm;
 
 // --- Stretches of curves. The copy lies beside the curve, by less than the tolerance or by more.
 
 static VekCurve* MakeNeighbour(const Round& round) {
-  return MakeCopy(round, round.curves[0], VekMathVector(round.number % 2 ? 0.0004 : 0.02, 0, 0));
+  return MakeCopy(round, round.curves[0], Describe(VekMathVector(round.number % 2 ? 0.0004 : 0.02, 0, 0)));
 }
 
 static void AskStretches(const Round& round) {
@@ -68,7 +68,7 @@ static void AskStretches(const Round& round) {
     for (const VekCurve* const of : {curve, copy}) {
       VekCrvParam end;
       walk->GetConfusionEndOnCurve(of, end);
-      answer << end.GetParam();
+      answer << GetDrawnParam(*of, end);
     }
   });
 }
@@ -88,7 +88,8 @@ static void AskSharedStretches(const Round& round) {
     VekCrvLimits limits;
     for (shared->BeginningConfusion(); shared->NextConfusion();) {
       shared->GetConfusionLimits(curve, limits);
-      ends.push_back(limits.GetLowParam()), ends.push_back(limits.GetHighParam());
+      ends.push_back(GetDrawnParam(*curve, limits.GetLow()));
+      ends.push_back(GetDrawnParam(*curve, limits.GetHigh()));
     }
     answer.AddSorted(ends);
   });
@@ -97,12 +98,12 @@ static void AskSharedStretches(const Round& round) {
 // --- Places. The second one is a hair beside the first, farther away, or at the other end.
 
 static void AskPlaces(const Round& round) {
-  constexpr double kAway[] = {0.0004, 0.5};
+  const double away[] = {0.0004_mm, 0.5_mm};
   const VekCurve* const curve = round.curves[0];
   const VekCrvParam onCurve = GetParamAt(*curve, 0);
   round.Put("ConfusionPtOnCrvPtOnCrv", 3, [&](const Question& question, Answer& answer) {
     const VekCrvParam other =
-        question.option == 2 ? GetParamAt(*curve, 1) : curve->CreateParam(onCurve.GetParam() + kAway[question.option]);
+        question.option == 2 ? GetParamAt(*curve, 1) : curve->CreateParam(onCurve.GetParam() + away[question.option]);
     const std::unique_ptr<VekConfusionPtOnCrvPtOnCrv> comparison(
         VekCreateConfusion(question.factory, question.rules, onCurve, onCurve, curve, kTolerance, VekSkillUnrun));
     if (question.isUsed) comparison->Run();
@@ -114,7 +115,7 @@ static void AskPlaces(const Round& round) {
   round.Put("ConfusionPtOnPCrvPtOnPCrv", 3, [&](const Question& question, Answer& answer) {
     const VekCrvParam start = GetParamAt(*onPlane, 0),
                       other = question.option == 2 ? GetParamAt(*onPlane, 1)
-                                                   : onPlane->CreateParam(start.GetParam() + kAway[question.option]);
+                                                   : onPlane->CreateParam(start.GetParam() + away[question.option]);
     const std::unique_ptr<VekConfusionPtOnPCrvPtOnPCrv> comparison(
         VekCreateConfusionOnSurface(question.factory, question.rules, start, start, onPlane, kTolerance));
     if (question.isUsed) comparison->Run();
@@ -127,7 +128,7 @@ static void AskPlaces(const Round& round) {
     const VekSurParam place = GetParamAt(*surface, 0, 0.3);
     const VekSurParam other = question.option == 2
                                   ? GetParamAt(*surface, 1, 0.3)
-                                  : surface->CreateParam(place.GetParamU() + kAway[question.option], place.GetParamV());
+                                  : surface->CreateParam(place.GetParamU() + away[question.option], place.GetParamV());
     const std::unique_ptr<VekConfusionPtOnSurPtOnSur> comparison(
         VekCreateConfusion(question.factory, question.rules, place, place, surface, kTolerance, VekSkillUnrun));
     if (question.isUsed) comparison->Run();
@@ -141,8 +142,8 @@ static void AskPlaces(const Round& round) {
 static void AskSurfaces(const Round& round) {
   const VekSurface* const surface = round.surfaces[0];
   const VekMathVector along = Foothold(round, *surface).along;
-  const VekSurface* const others[] = {MakeCopy(round, surface, VekMathVector()), MakeCopy(round, surface, along * 3),
-                                      MakeCopy(round, surface, along * 0.0004), round.surfaces[1]};
+  const VekSurface* const others[] = {MakeCopy(round, surface, VekMathVector()), MakeCopy(round, surface, along * 3_mm),
+                                      MakeCopy(round, surface, along * 0.0004_mm), round.surfaces[1]};
   round.Put("IdenticalSurSur", 5, [&](const Question& question, Answer& answer) {
     const VekSurface* const other = others[question.option % 4];
     const std::unique_ptr<VekIdenticalSurSur> comparison(
@@ -187,7 +188,7 @@ constexpr double kCorners[5][2] = {{0.2, 0.2}, {0.7, 0.2}, {0.7, 0.8}, {0.2, 0.8
 
 static void AskFaces(const Round& round) {
   VekSurface* const surface = round.surfaces[0];
-  const double gap = round.number % 2 ? 0.0004 : 0.02;
+  const double gap = round.number % 2 ? 0.0004_mm : 0.02_mm;
   VekSurface* const copy = MakeCopy(round, surface, Foothold(round, *surface).normal * gap);
   VekListPtrVekPCurve onSurface, onCopy;
   VekListPtrVekEdgeCurve edges;
@@ -221,7 +222,7 @@ static void AskFaces(const Round& round) {
 
 // A loop that leads along a line and back, straight or round a corner.
 static void AskThinLoops(const Round& round) {
-  const double height[] = {0, 0.05, 5}, length = 10 + round.number % 50;
+  const double height[] = {0, 0.05_mm, 5_mm}, length = 10_mm + round.number % 50 * 1_mm;
   round.Put("ThinLoopDetector", 3, [&](const Question& question, Answer& answer) {
     const VekSurParam corners[] = {round.plane->CreateParam(0, 0), round.plane->CreateParam(length, 0),
                                    round.plane->CreateParam(length / 3, height[question.option])};
@@ -248,6 +249,7 @@ static void AskJointOfCurves(const Round& round) {
   const VekCurve* const curve = round.curves[0];
   const VekCurve* const others[] = {curve, MakeNeighbour(round), round.curves[1]};
   round.Put("ConnectCheckerOfCurves", 3, [&](const Question& question, Answer& answer) {
+    if (Description::Get().Has("reversed") && answer.IsLeftOut()) return;  // it joins an end to a start
     const VekCurve* const other = others[question.option];
     const VekCrvLimits before = GetPart(*curve, 0, 0.4), after = GetPart(*other, 0.4, 1);
     const std::unique_ptr<VekConnectCheckerInterfaceOfCurves> joint(VekCreateConnectChecker(
@@ -310,7 +312,8 @@ static void AskJointOfFaces(const Round& round) {
 
 // A drawing and its copy a hair beside it are one stretch, also where they close.
 static void AskDrawing(const Round& round) {
-  VekCurve *const curve = Drawings(round).inSpace[0], *const copy = MakeCopy(round, curve, VekMathVector(0.0005, 0, 0));
+  VekCurve *const curve = Drawings(round).inSpace[0], *const copy =
+                                                          MakeCopy(round, curve, Describe(VekMathVector(0.0005, 0, 0)));
   round.Put("TryConfusionCrvCrv-drawing", 1, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekTryConfusionCrvCrv> shared(VekCreateTryConfusionCrvCrv(
         question.factory, question.rules, curve, curve->GetLimits(), copy, copy->GetLimits(), kTolerance));

@@ -18,10 +18,10 @@
 #include "VekPlane.h"
 #include "VekPointOnSurface.h"
 
-static double GetRadius(const Round& round) { return 5 * (1 + round.number % 6); }
+static double GetRadius(const Round& round) { return 5_mm * (1 + round.number % 6); }
 
 static VekPointOnSurface* MakePoint(const Round& round) {
-  const double u = 10 * (round.number % 11 - 5), v = 10 * (round.number % 9 - 4);
+  const double u = 10_mm * (round.number % 11 - 5), v = 10_mm * (round.number % 9 - 4);
   return round.factory->CreatePointOnSurface(round.plane->CreateParam(u, v), round.plane);
 }
 
@@ -121,7 +121,7 @@ static void AskTriTangent(const Round& round) {
                                 GetSide(question.option, 1), third, GetSide(question.option, 2), VekSkillUnrun));
     if (question.isUsed) circles->SetLimits(first, part), circles->Run(), circles->SetLimits(first, first->GetLimits());
     if (question.option == 8) circles->SetLimits(first, part);
-    if (question.option == 9) circles->SetRadiusLimits(5, 40);
+    if (question.option == 9) circles->SetRadiusLimits(5_mm, 40_mm);
     answer << circles->Run();
     std::vector<double> lengths;
     for (circles->BeginningPCircle(); circles->NextPCircle();) {
@@ -133,7 +133,7 @@ static void AskTriTangent(const Round& round) {
 }
 
 static void AddRelations(const Round& round, int option, VekCircleTriRelations& circles) {
-  const VekMathPoint2D place(10, 20), other(-30, 10);
+  const VekMathPoint2D place(10_mm, 20_mm), other(-30_mm, 10_mm);
   const double radius = GetRadius(round);
   const auto touch = [&](int i) {
     circles.AddRelationTangentCurve(round.onPlane[i], round.onPlane[i]->GetLimits(), 0);
@@ -157,10 +157,10 @@ static void AddRelations(const Round& round, int option, VekCircleTriRelations& 
 }
 
 static void AskRelations(const Round& round) {
-  const VekSurLimits reach(-200, -100, 200, 100, round.plane->GetParamReference());
+  const VekSurLimits reach(-200_mm, -100_mm, 200_mm, 100_mm, round.plane->GetParamReference());
   round.Put("CircleTriRelations", 7, [&](const Question& question, Answer& answer) {
-    const std::unique_ptr<VekCircleTriRelations> circles(
-        VekCreateCircleTriRelations(question.factory, question.rules, round.plane, reach, VekMathInterval(0.1, 1000)));
+    const std::unique_ptr<VekCircleTriRelations> circles(VekCreateCircleTriRelations(
+        question.factory, question.rules, round.plane, reach, VekMathInterval(0.1_mm, 1000_mm)));
     AddRelations(round, question.option, *circles);
     if (question.isUsed) circles->Run();
     answer << circles->Run() << circles->GetDiagnostic();
@@ -176,7 +176,7 @@ static void AskRelations(const Round& round) {
 // --- Conics
 
 static void Define(const Round& round, int option, VekPConicsComputation& conic) {
-  const double a = 10 + round.number % 17, b = 5 + round.number % 13;
+  const double a = (10 + round.number % 17) * 1_mm, b = (5 + round.number % 13) * 1_mm;
   const VekMathPoint2D onEllipse[] = {{a, 0}, {0.8 * a, 0.6 * b}, {0, b}, {-0.8 * a, 0.6 * b}, {-a, 0}};
   const VekMathPoint2D triangle[] = {{0, 0}, {a, 2 * b}, {2 * a, 0}};
   switch (option) {

@@ -50,22 +50,25 @@ static void AskMeasures(const Round& round) {
   const VekCurve* const curve = round.curves[0];
   const VekCrvLimits whole = GetPart(*curve, 0, 1), &part = round.curveParts[0];
   round.Put("CrvLength", 3, [&](const Question& question, Answer& answer) {
-    const VekCrvParam &start = part.GetLow(), &end = question.option == 1 ? whole.GetLow() : part.GetHigh();
+    const auto getStart = [&](const VekCrvLimits& of) { return RunsBack(*curve) ? of.GetHigh() : of.GetLow(); };
+    const auto getEnd = [&](const VekCrvLimits& of) { return RunsBack(*curve) ? of.GetLow() : of.GetHigh(); };
+    const VekCrvParam start = getStart(part), end = question.option == 1 ? getStart(whole) : getEnd(part);
     VekCurve* const owner = round.curves[0];
     const std::unique_ptr<VekCrvLength> length(
-        question.option < 2 ? VekCreateCrvLength(question.rules, curve, start, end, 1e-4)
+        question.option < 2 ? VekCreateCrvLength(question.rules, curve, start, end, 1e-4_mm)
                             : VekCreateCrvLength(question.rules, question.factory->CreatePointOnCurve(start, owner),
-                                                 question.factory->CreatePointOnCurve(end, owner), 1e-4));
+                                                 question.factory->CreatePointOnCurve(end, owner), 1e-4_mm));
     if (question.isUsed) length->Run();
     answer << length->Run() << length->GetLength();
   });
 
   round.Put("DeviationLnCrv", 3, [&](const Question& question, Answer& answer) {
-    const VekMathPoint start = question.option == 2 ? curve->EvalPoint(whole.GetLow()) : VekMathPoint();
+    const VekMathPoint start =
+        question.option == 2 ? curve->EvalPoint(GetParamAt(*curve, 0)) : Describe(VekMathPoint());
     const VekMathVector directions[] = {{0, 0, 1}, {1, 0, 0}, {1, 1, 0}};
-    const std::unique_ptr<VekDeviationLnCrv> deviation(
-        VekCreateDeviationLnCrv(question.factory, question.rules, VekMathLine(start, directions[question.option]),
-                                curve, question.isUsed ? VekSkillRunNow : VekSkillUnrun));
+    const std::unique_ptr<VekDeviationLnCrv> deviation(VekCreateDeviationLnCrv(
+        question.factory, question.rules, VekMathLine(start, Describe(VekMathDirection(directions[question.option]))),
+        curve, question.isUsed ? VekSkillRunNow : VekSkillUnrun));
     deviation->SetLimits(question.option == 1 ? part : whole);
     answer << deviation->Run() << deviation->GetDistance();
   });
@@ -79,14 +82,14 @@ static void AskMeasures(const Round& round) {
             : VekCreateCurveAffineSupport(question.factory, question.rules, curve, question.option == 1 ? part : whole,
                                           VekSkillUnrun));
     if (question.isUsed) support->Run();
-    if (question.option == 2) support->SetTolerance(5);
+    if (question.option == 2) support->SetTolerance(5_mm);
     answer << support->Run() << support->GetDimension() << support->GetDistance();
     if (question.option == 2 || support->GetDimension() != 2) return;
     VekMathPlane plane;
     support->GetPlane(plane);
     VekMathVector x, y;
     plane.GetDirections(x, y);
-    const VekMathVector normal = x ^ y;
+    const VekMathVector normal = Description::Get().GetWayBack() * (x ^ y) * 1_mm;
     for (const double value : {normal.GetX(), normal.GetY(), normal.GetZ()}) answer << std::abs(value);
   });
 }
@@ -94,19 +97,19 @@ static void AskMeasures(const Round& round) {
 static void AskEdges(const Round& round) {
   round.Put("EdgeCurveComputation", 6, [&](const Question& question, Answer& answer) {
     // With its own NURBS copy, with another curve, or the two curves of an edge.
-    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
+    const OrdinaryEdge edge(round);
     const VekCurve *first = round.curves[0], *second = round.curves[1];
     if (question.option == 0 || question.option >= 3) first = edge.curves[0], second = edge.curves[1];
     if (question.option == 1) {
       const std::unique_ptr<VekFrFApproxCurve> copy(VekCreateFrFApproxCurve(
-          question.factory, question.rules, first, GetPart(*first, 0, 1), 1e-4, 1, VekSkillRunNow));
+          question.factory, question.rules, first, GetPart(*first, 0, 1), 1e-4_mm, 1, VekSkillRunNow));
       second = copy->GetCurve();
     }
     const std::unique_ptr<VekEdgeCurveComputation> joint(
         VekCreateEdgeCurveComputation(question.factory, question.rules, first, second));
     if (question.isUsed) joint->SetNoCreateMergedCurve(), joint->Run();
     joint->SetLimits(GetPart(*first, 0, 1), GetPart(*second, 0, 1));
-    if (question.option == 3) joint->SetMaxGap(0.001);
+    if (question.option == 3) joint->SetMaxGap(0.001_mm);
     if (question.option == 4) joint->SetDetectInvalidMergedCurve(), joint->SetReducedStep();
     if (question.option == 5) joint->SetLimits(GetPart(*first, 0.2, 0.7), GetPart(*second, 0.2, 0.7));
     double gap = 0;
@@ -117,7 +120,7 @@ static void AskEdges(const Round& round) {
 
 static void AskContinuation(const Round& round) {
   round.Put("ContinuousBySamePCrv", 3, [&](const Question& question, Answer& answer) {
-    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
+    const OrdinaryEdge edge(round);
     VekPCurve* const shared = edge.curves[question.option == 2];
     VekEdgeCurve* const next =
         VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)->CreateSimCurve(shared);
@@ -160,7 +163,7 @@ static void AskWires(const Round& round) {
     const std::unique_ptr<VekWireOnSurfaceSimplif> simple(
         VekCreateWireOnSurfaceSimplif(question.factory, question.rules, Wire::kEdges, wire.edges, wire.lines,
                                       wire.starts, wire.ends, surface, surface->GetLimits()));
-    if (question.option) simple->SetTolerance(0.1);
+    if (question.option) simple->SetTolerance(0.1_mm);
     if (question.isUsed) simple->Run();
     answer << simple->Run() << simple->GetNumberOfCurves();
     for (simple->BeginningCurve(); simple->NextCurve();) {
@@ -208,9 +211,10 @@ static void AskCopies(const Round& round) {
     VekMath2x2Matrix unchanged;
     VekMathTransformation2D().GetMatrix(unchanged);
     const std::unique_ptr<VekCloneAndMovePCurve> copy(
-        CreateCloneAndMovePCurve(question.factory, question.rules, curve, curve->GetLimits(), surface, 0.001));
+        CreateCloneAndMovePCurve(question.factory, question.rules, curve, curve->GetLimits(), surface, 0.001_mm));
     if (question.option == 3) copy->SetTolerance3D(), copy->AllowReparameterisation();
-    if (question.option == 4) copy->SetTransformation2D(VekMathTransformation2D(unchanged, VekMathVector2D(5, 10)));
+    if (question.option == 4)
+      copy->SetTransformation2D(VekMathTransformation2D(unchanged, VekMathVector2D(5_mm, 10_mm)));
     if (question.isUsed) copy->SetExactBoxCheck();
     answer << copy->Run() << copy->IsExactImage() << copy->GetResult();
   });
@@ -224,13 +228,15 @@ static void AskCopies(const Round& round) {
 static void AskSurfacesOfPatches(const Round& round) {
   VekSurface* const original = round.surfaces[0];
   round.Put("BoxUVFrom3DLoop", 3, [&](const Question& question, Answer& answer) {
+    // Other curves count by their boxes.
+    if (question.option == 2 && !Description::Get().KeepsBoxes() && answer.IsLeftOut()) return;
     const std::unique_ptr<VekFrFApproxSurface> copy(VekCreateFrFApproxSurface(
-        question.factory, question.rules, original, GetPart(*original, 0, 1, 0, 1), 0.001, VekSkillRunNow));
+        question.factory, question.rules, original, GetPart(*original, 0, 1, 0, 1), 0.001_mm, VekSkillRunNow));
     VekNurbsSurface* const surface = copy->GetResult();
     const Wire wire(question.factory, surface);
     const std::unique_ptr<VekBoxUVFrom3DLoop> patches(
         VekCreateBoxUVFrom3DLoop(question.factory, question.rules, surface));
-    if (question.option == 1) patches->SetTolerance(5);
+    if (question.option == 1) patches->SetTolerance(5_mm);
     for (VekPCurve* const line : wire.lines) patches->AddCurve(line, line->GetLimits());
     if (question.option == 2) patches->AddCurve(round.curves[0], GetPart(*round.curves[0], 0, 1));
     if (question.isUsed) patches->Run();
@@ -267,13 +273,14 @@ static void AskBends(const Round& round) {
     OrdinaryShapes shapes(question.factory, static_cast<unsigned>(round.number));
     VekMathSetOfPointsNDWithVectors way(3);
     for (int i = 0; i < 4; ++i) {
-      const double place[] = {40. * i, 20. * shapes.Integer(0, 3), isFlat ? 0. : 20. * shapes.Integer(0, 3)};
-      const VekMathVector& along = directions[shapes.Integer(0, isFlat ? 1 : 4)];
-      const double direction[] = {along.GetX(), along.GetY(), along.GetZ()};
-      way.AddPointWithVector(place, direction);
+      const double drawn[] = {40. * i, 20. * shapes.Integer(0, 3), isFlat ? 0. : 20. * shapes.Integer(0, 3)};
+      const VekMathPoint place = Describe(VekMathPoint(drawn[0], drawn[1], drawn[2]));
+      const VekMathDirection along = Describe(VekMathDirection(directions[shapes.Integer(0, isFlat ? 1 : 4)]));
+      const double row[] = {place[0], place[1], place[2]}, direction[] = {along[0], along[1], along[2]};
+      way.AddPointWithVector(row, direction);
     }
     const std::unique_ptr<VekBendOperator> pipe(
-        VekCreateBendOperator(question.factory, question.rules, &way, question.option == 2 ? 10 : 5));
+        VekCreateBendOperator(question.factory, question.rules, &way, question.option == 2 ? 10_mm : 5_mm));
     if (question.isUsed) pipe->Run();
     pipe->Run();
     int reason = 0;
@@ -290,10 +297,10 @@ static void AskBends(const Round& round) {
     for (int i = 0; i < 4; ++i)
       for (int j = 0; j < 4; ++j) {
         // A cone whose rulings meet in one point, or a cylinder.
-        const VekMathPoint2D place(10 * i, 10 * j);
+        const VekMathPoint2D place(10_mm * i, 10_mm * j);
         const bool isCone = question.option < 2;
-        const double x = isCone ? place.GetX() + 50 : 1 + round.number % 3, y = isCone ? place.GetY() + 20 : 1;
-        const double across[] = {-y / std::hypot(x, y), x / std::hypot(x, y)}, bend = 0.01;
+        const double x = isCone ? place.GetX() + 50_mm : 1 + round.number % 3, y = isCone ? place.GetY() + 20_mm : 1;
+        const double across[] = {-y / std::hypot(x, y), x / std::hypot(x, y)}, bend = 0.01 / 1_mm;
         sheet->AddPointData(bend * across[0] * across[0], bend * across[0] * across[1], bend * across[1] * across[1],
                             place, VekMathVector2D(1, 0), VekMathVector2D(0, 1));
       }
@@ -311,17 +318,18 @@ static void AskBends(const Round& round) {
 static void AskThirdView(const Round& round) {
   round.Put("CombiViewPCrv", 4, [&](const Question& question, Answer& answer) {
     const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
-    VekPlane* const front = question.factory->CreatePlane(VekMathPlane(VekMathPoint(0, -80, 0), x, z));
-    VekPlane* const top = question.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 120), x, y));
-    VekPlane* const side = question.factory->CreatePlane(VekMathPlane(VekMathPoint(200, 0, 0), y, z));
-    OrdinaryShapes shapes(question.factory, static_cast<unsigned>(4 * round.number + question.option));
+    VekPlane* const front = round.sketches->CreatePlane(VekMathPlane(VekMathPoint(0, -80, 0), x, z));
+    VekPlane* const top = round.sketches->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 120), x, y));
+    VekPlane* const side = round.sketches->CreatePlane(VekMathPlane(VekMathPoint(200, 0, 0), y, z));
+    OrdinaryShapes shapes(round.sketches, static_cast<unsigned>(4 * round.number + question.option));
     const VekPCurve *const onFront = shapes.MakePCurve(front), *const onTop = shapes.MakePCurve(top);
     const VekGeometry* const second =
         question.option == 3
-            ? static_cast<const VekGeometry*>(question.factory->CreatePointOnSurface(top->CreateParam(10, 20), top))
+            ? static_cast<const VekGeometry*>(round.sketches->CreatePointOnSurface(top->CreateParam(10, 20), top))
             : onTop;
     const std::unique_ptr<VekCombiViewPCrv> view(
-        VekCreateCombiViewPCrv(question.factory, question.rules, onFront, second, front, top, side, VekSkillUnrun));
+        VekCreateCombiViewPCrv(question.factory, question.rules, round.Describe(onFront), round.Describe(second),
+                               round.Describe(front), round.Describe(top), round.Describe(side), VekSkillUnrun));
     if (question.isUsed) view->Run();
     answer << view->Run() << view->GetNumberOfCurves() << view->GetNumberOfPoints();
     std::vector<double> lengths;
@@ -329,7 +337,7 @@ static void AskThirdView(const Round& round) {
       VekCrvLimits limits;
       VekPCurve* const curve = view->GetPCurve(limits);
       const std::unique_ptr<VekCrvLength> length(
-          VekCreateCrvLength(nullptr, curve, limits.GetLow(), limits.GetHigh(), 1e-4));
+          VekCreateCrvLength(nullptr, curve, limits.GetLow(), limits.GetHigh(), 1e-4_mm));
       length->Run();
       lengths.push_back(length->GetLength());
     }

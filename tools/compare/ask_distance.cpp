@@ -13,6 +13,8 @@
 #include <pelmora/factories/DistanceFactories.h>
 #include <pelmora/factories/ProjectionFactories.h>
 
+#include <cmath>
+
 #include "Questions.h"
 #include "VekCartesianPoint.h"
 #include "VekCurve.h"
@@ -67,9 +69,9 @@ static void AskPointCurve(const Round& round) {
   });
 
   round.Put("InclusionPtCrv", 3, [&](const Question& question, Answer& answer) {
-    constexpr double kTolerance = 0.5;
+    const double kTolerance = 0.5_mm;
     const VekMathPoint beside =
-        curve->EvalPoint(GetParamAt(*curve, question.option == 2 ? 0 : 0.3)) + VekMathVector(0.6 * kTolerance, 0, 0);
+        curve->EvalPoint(GetParamAt(*curve, question.option == 2 ? 0 : 0.3)) + Describe(VekMathVector(0.3, 0, 0));
     const std::unique_ptr<VekInclusionPtCrv> passages(
         VekCreateInclusion(question.factory, question.rules, beside, curve, kTolerance));
     if (question.isUsed) passages->SetLimits(part), passages->Run(), passages->SetLimits(whole);
@@ -80,8 +82,9 @@ static void AskPointCurve(const Round& round) {
 }
 
 static void AskCurveCurve(const Round& round) {
-  const auto& [first, second] = round.curves;
-  const auto& [firstPart, secondPart] = round.curveParts;
+  const int i = Description::Get().Has("swapped"), k = 1 - i;
+  const VekCurve *const first = round.curves[i], *const second = round.curves[k];
+  const VekCrvLimits &firstPart = round.curveParts[i], &secondPart = round.curveParts[k];
   round.Put("DistanceMinCrvCrv", 5, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekDistanceMinCrvCrv> nearest(
         VekCreateDistanceMin(question.factory, question.rules, first, second, VekSkillRunNow));
@@ -96,7 +99,8 @@ static void AskCurveCurve(const Round& round) {
         nearest->SetLimits(firstPart, secondPart);
         break;
       case 2:
-        nearest->SetLimits(firstPart, second->GetLimits());
+        i == 0 ? nearest->SetLimits(firstPart, second->GetLimits())
+               : nearest->SetLimits(first->GetLimits(), secondPart);
         break;
       case 3:
         nearest->SetMaxDistance(0.9 * distance);
@@ -110,20 +114,25 @@ static void AskCurveCurve(const Round& round) {
   });
 
   round.Put("DistanceExtremaCrvCrv", 4, [&](const Question& question, Answer& answer) {
-    constexpr double kMaxDistance = 60;
+    const double kMaxDistance = 60_mm;
     const std::unique_ptr<VekDistanceExtremaCrvCrv> extremes(
         CreateVekDistanceExtremaCrvCrv(question.factory, question.rules, first, second));
     if (question.isUsed) extremes->SetLimits(firstPart, secondPart);  // a second run would add to the first
     if (question.option == 1) extremes->SetMaxDistance(kMaxDistance, false);
     if (question.option == 2) extremes->SetMaxDistance(kMaxDistance, true);
     if (question.option == 3) extremes->SetLinear(true);
-    answer << extremes->Run() << extremes->IsMaxDistanceReached() << extremes->IsStoppedAboveMaxDistance();
-    if (question.option == 2) return;  // it stops at any of those that exceed the distance
+    answer << extremes->Run();
     std::vector<double> distances;
     VekCrvParam onFirst, onSecond;
     double distance;
-    for (extremes->BeginningExtremum(); extremes->NextExtremum();)
+    bool isTie = false;  // then rounding decides whether one is larger
+    for (extremes->BeginningExtremum(); extremes->NextExtremum();) {
       extremes->GetExtremum(onFirst, onSecond, distance), distances.push_back(distance);
+      isTie |= std::fabs(distance - kMaxDistance) < question.factory->GetResolution();
+    }
+    if (isTie && answer.IsLeftOut()) return;
+    answer << extremes->IsMaxDistanceReached() << extremes->IsStoppedAboveMaxDistance();
+    if (question.option == 2) return;  // it stops at any of those that exceed the distance
     answer.AddSorted(distances) << extremes->GetNumberOfExtremumAreas();
   });
 }
@@ -145,7 +154,12 @@ static void AskCurveSurface(const Round& round) {
     }
     if (question.option == 4) distances->SetLimits(round.curveParts[0]), distances->SetLimits(round.surfaceParts[0]);
     if (question.option == 5) distances->SetCurve(round.curves[1]);
-    if (question.option == 6) distances->Run(), distances->SetMaxDistance(0.9 * distances->GetMinDistance());
+    if (question.option == 6) {
+      distances->Run();
+      const double least = distances->GetMinDistance();
+      if (least < question.factory->GetResolution() && answer.IsLeftOut()) return;  // rounding decides
+      distances->SetMaxDistance(0.9 * least);
+    }
     answer << distances->Run();
     answer.AddSorted(ListDistances(*distances));
   };
@@ -173,7 +187,8 @@ static void AskPointSurface(const Round& round) {
       case 4:
         nearest->SetMaxDistanceBound(1.1 * distance);
         break;
-      case 5:
+      case 5:  // it descends from there, unless it knows the shape
+        if (Description::Get().Has("nurbs") && answer.IsLeftOut()) return;
         nearest->SetPoint(round.place, GetParamAt(*surface, 0.3, 0.6));
         break;
     }
@@ -182,7 +197,7 @@ static void AskPointSurface(const Round& round) {
   });
 
   round.Put("ProjectionPtSur", 4, [&](const Question& question, Answer& answer) {
-    const VekMathDirection direction(0.3, 0.4, 0.86);
+    const VekMathDirection direction = Describe(VekMathDirection(0.3, 0.4, 0.86));
     const std::unique_ptr<VekProjectionPtSur> feet(
         VekCreateProjection(question.factory, question.rules, question.factory->CreateCartesianPoint(round.place),
                             surface, question.option == 3 ? &direction : nullptr, VekSkillUnrun));
@@ -194,7 +209,7 @@ static void AskPointSurface(const Round& round) {
   });
 
   round.Put("InclusionPtSur", 3, [&](const Question& question, Answer& answer) {
-    constexpr double kTolerance = 0.1;
+    const double kTolerance = 0.1_mm;
     const VekSurParam foot = GetParamAt(*surface, question.option == 2 ? 0 : 0.4, 0.6);
     VekMathVector normal;
     surface->EvalNormal(foot, normal);
@@ -209,8 +224,9 @@ static void AskPointSurface(const Round& round) {
 }
 
 static void AskSurfaceSurface(const Round& round) {
-  const auto& [first, second] = round.surfaces;
-  const auto& [firstPart, secondPart] = round.surfaceParts;
+  const int i = Description::Get().Has("swapped"), k = 1 - i;
+  const VekSurface *const first = round.surfaces[i], *const second = round.surfaces[k];
+  const VekSurLimits &firstPart = round.surfaceParts[i], &secondPart = round.surfaceParts[k];
   round.Put("DistanceSurSur", 6, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekDistanceSurSur> distances(
         VekCreateDistance(question.factory, question.rules, first, second,
@@ -229,9 +245,11 @@ static void AskSurfaceSurface(const Round& round) {
 
 // Between two runs, a line moves along a long spring.
 static void AskMovedLine(const Round& round) {
-  const VekMathPoint start(20, 0, 10), end(20 + round.number % 5, 0, 150 - round.number % 100);
-  const VekMathVector way(10, round.number % 3, 0);
-  const VekCurve* const spring = round.factory->CreateHelix(VekMathAxis(), VekMathPoint(10, 0, 0), 5, 0, 40 * Vek2PI);
+  const VekMathPoint start = Describe(VekMathPoint(20, 0, 10)),
+                     end = Describe(VekMathPoint(20 + round.number % 5, 0, 150 - round.number % 100));
+  const VekMathVector way = Describe(VekMathVector(10, round.number % 3, 0));
+  const VekCurve* const spring =
+      round.Describe(round.sketches->CreateHelix(VekMathAxis(), VekMathPoint(10, 0, 0), 5, 0, 40 * Vek2PI));
   round.Put("DistanceMinCrvCrv of a moved line", 2, [&](const Question& question, Answer& answer) {
     const VekMathPoint first = question.isUsed ? start : end;
     VekLine* const line = question.factory->CreateLine(first, first + way);

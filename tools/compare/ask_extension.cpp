@@ -41,6 +41,8 @@
 #include "VekPlane.h"
 #include "VekSurface.h"
 
+static const int kSense = Description::Get().GetSense();  // of the normals of all surfaces here: offsets follow them
+
 static void Tell(Answer& answer, const VekSurLimits& limits) {
   double lowU = 0, lowV = 0, highU = 0, highV = 0;
   if (!limits.IsEmpty()) limits.GetExtremities(lowU, lowV, highU, highV);
@@ -51,26 +53,26 @@ static void Tell(Answer& answer, const VekSurLimits& limits) {
 static void TellReach(Answer& answer, const VekCurve* curve) {
   const VekCrvLimits limits = curve->GetMaxLimits();
   answer << limits.GetLowParam() << limits.GetHighParam();
-  if (limits.GetHighParam() - limits.GetLowParam() < 1e4)
+  if (limits.GetHighParam() - limits.GetLowParam() < 10000_mm)
     answer << curve->EvalPoint(limits.GetLow()) << curve->EvalPoint(limits.GetHigh());
 }
 
 static void TellReach(Answer& answer, const VekSurface* surface) {
   const VekSurLimits limits = surface->GetMaxLimits();
   Tell(answer, limits);
-  if (limits.GetHigh().GetParamU() - limits.GetLow().GetParamU() < 1e4)
+  if (limits.GetHigh().GetParamU() - limits.GetLow().GetParamU() < 10000_mm)
     answer << surface->EvalPoint(limits.GetLow()) << surface->EvalPoint(limits.GetHigh());
 }
 
 static const VekCurve* MakeNurbsCopy(const Question& question, const VekCurve* curve) {
   const std::unique_ptr<VekFrFApproxCurve> copy(VekCreateFrFApproxCurve(
-      question.factory, question.rules, curve, GetPart(*curve, 0, 1), 0.001, 1, VekSkillRunNow));
+      question.factory, question.rules, curve, GetPart(*curve, 0, 1), 0.001_mm, 1, VekSkillRunNow));
   return copy->GetCurve();
 }
 
 static const VekNurbsSurface* MakeNurbsCopy(const Question& question, const VekSurface* surface) {
   const std::unique_ptr<VekFrFApproxSurface> copy(VekCreateFrFApproxSurface(
-      question.factory, question.rules, surface, GetPart(*surface, 0, 1, 0, 1), 0.001, VekSkillRunNow));
+      question.factory, question.rules, surface, GetPart(*surface, 0, 1, 0, 1), 0.001_mm, VekSkillRunNow));
   return copy->GetResult();
 }
 
@@ -78,8 +80,9 @@ static void AskLongerCurves(const Round& round) {
   round.Put("ExtrapolCurve", 6, [&](const Question& question, Answer& answer) {
     const Round fresh(round.number);
     const VekCurve* const curve = question.option < 4 ? fresh.curves[0] : fresh.onPlane[question.option - 4];
-    const bool isHigh = question.option % 2;
-    const double length = question.option < 2 ? 10 : 25;
+    if (IsOtherKind(*curve) && answer.IsLeftOut()) return;  // each kind grows in its own way
+    const bool isHigh = question.option % 2 != RunsBack(*curve);
+    const double length = question.option < 2 ? 10_mm : 25_mm;
     const auto extend = [&] {
       const VekCrvParam from = isHigh ? curve->GetEndLimit() : curve->GetStartLimit();
       const std::unique_ptr<VekExtrapolCurve> longer(
@@ -92,24 +95,24 @@ static void AskLongerCurves(const Round& round) {
   });
 
   round.Put("ExtrapolCurve of an edge", 4, [&](const Question& question, Answer& answer) {
-    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
+    const OrdinaryEdge edge(round);
     const std::unique_ptr<VekExtrapolCurve> longer(VekCreateExtrapolation(
         question.factory, edge.edge, question.option % 2 ? edge.edge->GetEndLimit() : edge.edge->GetStartLimit(),
-        question.option < 2 ? 5 : 30, question.option % 2 ? VekCrvSideHigh : VekCrvSideLow, question.rules));
+        question.option < 2 ? 5_mm : 30_mm, question.option % 2 ? VekCrvSideHigh : VekCrvSideLow, question.rules));
     if (question.isUsed) longer->Run();
     answer << longer->Run();
     TellReach(answer, edge.edge);
   });
 
   round.Put("ExtrapolEdgeCrv", 4, [&](const Question& question, Answer& answer) {
-    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
+    const OrdinaryEdge edge(round);
     VekSurParam low, high;
     edge.curves[0]->GetSurParam(edge.curves[0]->GetStartLimit(), low);
     edge.curves[0]->GetSurParam(edge.curves[0]->GetEndLimit(), high);
-    const VekSurLimits box(low.GetParamU() - 60, low.GetParamV() - 60, high.GetParamU() + 20, high.GetParamV() + 20,
-                           edge.surfaces[0]->GetParamReference());
+    const VekSurLimits box(low.GetParamU() - 60_mm, low.GetParamV() - 60_mm, high.GetParamU() + 20_mm,
+                           high.GetParamV() + 20_mm, edge.surfaces[0]->GetParamReference());
     const bool isHigh = question.option % 2;
-    const VekSurParam target = edge.surfaces[0]->CreateParam(high.GetParamU() + 10, high.GetParamV());
+    const VekSurParam target = edge.surfaces[0]->CreateParam(high.GetParamU() + 10_mm, high.GetParamV());
     const std::unique_ptr<VekExtrapolEdgeCrv> longer(
         question.option < 2
             ? CreateExtrapolation(question.factory, edge.edge, edge.curves[0], edge.start, isHigh ? 1 : -1,
@@ -130,10 +133,11 @@ static void AskLongerCurves(const Round& round) {
     const VekSurLimits surfaceLimits = surface->GetLimits();
     const VekSurParam corner = surfaceLimits.GetHigh();
     if (isCurve)
-      delete CreateExtrapolation(question.factory, curve, curveLimits.GetHigh(), 15, VekSkillRunNow, 1, question.rules);
+      delete CreateExtrapolation(question.factory, curve, curveLimits.GetHigh(), 15_mm, VekSkillRunNow, 1,
+                                 question.rules);
     else
-      delete CreateExtrapolation(question.factory, surface, &corner, VekExtrapolSurface::HighU, VekMathVector2D(15, 0),
-                                 1, VekSkillRunNow, question.rules);
+      delete CreateExtrapolation(question.factory, surface, &corner, VekExtrapolSurface::HighU,
+                                 VekMathVector2D(15_mm, 0), 1, VekSkillRunNow, question.rules);
     const std::unique_ptr<VekDesextrapolator> shorter(
         isCurve
             ? VekCreateDesextrapolator(question.factory, question.rules, curve, &curveLimits, makesCopy, VekSkillUnrun)
@@ -160,7 +164,7 @@ static void AskLongerSurfaces(const Round& round) {
     const VekSurParam from = side == Sides::LowU || side == Sides::LowV ? limits.GetLow() : limits.GetHigh();
     const auto form = question.option == 11 ? Sides::ParameterForm : Sides::LengthForm;
     const std::unique_ptr<VekExtrapolSurface> longer(CreateExtrapolation(
-        fresh.factory, surface, &from, side, VekMathVector2D(10, 15), 1, VekSkillUnrun, question.rules, form));
+        fresh.factory, surface, &from, side, VekMathVector2D(10_mm, 15_mm), 1, VekSkillUnrun, question.rules, form));
     if (question.isUsed) longer->Run();
     answer << longer->Run();
     TellReach(answer, surface);
@@ -169,11 +173,11 @@ static void AskLongerSurfaces(const Round& round) {
   round.Put("ExtrapolNurbsSurface", 3, [&](const Question& question, Answer& answer) {
     const VekNurbsSurface* const surface = MakeNurbsCopy(question, round.surfaces[0]);
     const VekSurParam corner = surface->GetLimits().GetHigh();
-    const VekMathVector2D lengths(question.option == 1 ? 0 : 10, 15);
+    const VekMathVector2D lengths(question.option == 1 ? 0 : 10_mm, 15_mm);
     VekMathVector alongU, alongV;
     surface->EvalFirstDeriv(corner, alongU, alongV);
     const std::unique_ptr<VekExtrapolNurbsSurface> longer(
-        question.option == 2 ? CreateExtrapolation(question.factory, surface, alongU * 5, corner)
+        question.option == 2 ? CreateExtrapolation(question.factory, surface, alongU * 5_mm, corner)
                              : VekCreateExtrapolSurfaces(question.factory, question.rules, surface, lengths, corner));
     if (question.isUsed) longer->Run();
     TellReach(answer, surface);
@@ -185,7 +189,7 @@ static void AskLongerSurfaces(const Round& round) {
     VekMultiSurface grid(surface, GetPart(*surface, 0.1, 0.9, 0, 1));
     double limits[4];
     grid.GetGlobalLimits(limits[0], limits[1], limits[2], limits[3]);
-    const double wanted[] = {limits[0] - 3, limits[1] - 2, limits[2] + 6, limits[3] + 4};
+    const double wanted[] = {limits[0] - 3_mm, limits[1] - 2_mm, limits[2] + 6_mm, limits[3] + 4_mm};
     const std::unique_ptr<VekExtrapolMultiSurface> wider(
         CreateExtrapolation(fresh.factory, question.rules, &grid, wanted, 1, 0));
     if (question.option) wider->SetExtensionModeOn();
@@ -202,9 +206,9 @@ static void AskLongerSurfaces(const Round& round) {
     const VekSurParam place = GetParamAt(*surface, 0.3, kPlaces[question.option]);
     VekMathVector normal;
     surface->EvalNormal(place, normal);
-    const VekMathLine line(surface->EvalPoint(place) + normal * 3, normal);
+    const VekMathLine line(surface->EvalPoint(place) + normal * 3_mm * kSense, normal);
     const std::unique_ptr<VekExtrapolAndReconvergeSharpCrvSur> meeting(
-        VekCreateExtrapolAndReconvergeSharpCrvSur(fresh.factory, question.rules, surface, place, &line, 5));
+        VekCreateExtrapolAndReconvergeSharpCrvSur(fresh.factory, question.rules, surface, place, &line, 5_mm));
     if (question.isUsed) meeting->SetSingularAngle(0.1), meeting->Run();
     answer << meeting->Run();
     VekSurParam met = place;
@@ -216,6 +220,9 @@ static void AskHowFarTheyReach(const Round& round) {
   const auto& [first, second] = round.surfaces;
   round.Put("ExtrapolSurfaces", 2, [&](const Question& question, Answer& answer) {
     const VekSurface* const other = question.option ? static_cast<const VekSurface*>(round.plane) : second;
+    // A plane covers the box of the other surface.
+    const bool hasPlane = other->GetType() == VekPlane::kType || first->GetType() == VekPlane::kType;
+    if (hasPlane && !Description::Get().KeepsBoxes() && answer.IsLeftOut()) return;
     const VekSurLimits from = GetPart(*other, 0.3, 0.7, 0.3, 0.7), to = round.surfaceParts[0];
     const std::unique_ptr<VekExtrapolSurfaces> reach(
         VekCreateExtrapolSurfaces(question.factory, question.rules, other, &from, first, &to));
@@ -231,9 +238,9 @@ static void AskHowFarTheyReach(const Round& round) {
     const auto& [draft, neutral] = fresh.surfaces;
     const std::unique_ptr<VekContextualSurfaceExtrapol> meeting(
         VekCreateContextualSurfaceExtrapol(fresh.factory, question.rules));
-    meeting->SetDraftNeutralContext(draft, GetPart(*draft, 0, 1, 0, 1), neutral, GetPart(*neutral, 0.2, 0.7, 0.2, 0.7),
-                                    VekMathBox(), question.option ? VekMathVector(1, 0, 0) : VekMathVector(0, 0, 1),
-                                    0.1);
+    meeting->SetDraftNeutralContext(
+        draft, GetPart(*draft, 0, 1, 0, 1), neutral, GetPart(*neutral, 0.2, 0.7, 0.2, 0.7), VekMathBox(),
+        Describe(question.option ? VekMathDirection(1, 0, 0) : VekMathDirection(0, 0, 1)), 0.1);
     if (question.isUsed) meeting->Run();
     answer << meeting->Run();
     for (VekSurface* const surface : {draft, neutral}) {
@@ -244,10 +251,11 @@ static void AskHowFarTheyReach(const Round& round) {
   });
 
   round.Put("ExtrapolSurfacesForOffset", 6, [&](const Question& question, Answer& answer) {
-    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
-    const std::unique_ptr<VekExtrapolSurfacesForOffset> reach(CreateExtrapolationForOffset(
-        question.factory, question.rules, edge.edge, edge.edge->GetLimits(), edge.surfaces[0], edge.surfaces[1],
-        question.option % 2 ? 2 : -2, question.option / 2 % 2 ? 3 : -3, VekSkillUnrun));
+    const OrdinaryEdge edge(round);
+    const std::unique_ptr<VekExtrapolSurfacesForOffset> reach(
+        CreateExtrapolationForOffset(question.factory, question.rules, edge.edge, edge.edge->GetLimits(),
+                                     edge.surfaces[0], edge.surfaces[1], kSense * (question.option % 2 ? 2_mm : -2_mm),
+                                     kSense * (question.option / 2 % 2 ? 3_mm : -3_mm), VekSkillUnrun));
     if (question.option == 4) reach->AvoidExtremities(1);
     if (question.option == 5)
       reach->SetLimits(1, edge.surfaces[1]->GetLimits(), VekExtrapolSurfacesForOffset::SidesAll);
@@ -271,11 +279,11 @@ static void AskOffsetsOfSurfaces(const Round& round) {
     VekSurface* const basis = fresh.surfaces[0];
     const VekSurLimits& corner = fresh.surfaceParts[0];
     if (question.option == 5) basis->SetLimits(corner);  // the rest is still there
-    const std::unique_ptr<VekOffsetOperator> offset(VekCreateOffsetOperator(fresh.factory, question.rules, basis,
-                                                                            question.option == 1 ? -20 : 5,
-                                                                            question.option == 4 ? &corner : nullptr));
-    if (question.option == 2) offset->SetApproximation(0.01, 1, 2);
-    if (question.option == 3) offset->SetApproximation(0.01, 1), offset->SetCutting(1);
+    const std::unique_ptr<VekOffsetOperator> offset(
+        VekCreateOffsetOperator(fresh.factory, question.rules, basis, kSense * (question.option == 1 ? -20_mm : 5_mm),
+                                question.option == 4 ? &corner : nullptr));
+    if (question.option == 2) offset->SetApproximation(0.01_mm, 1, 2);
+    if (question.option == 3) offset->SetApproximation(0.01_mm, 1), offset->SetCutting(1);
     if (question.isUsed) offset->Run();
     answer << offset->Run() << offset->GetDiagnostic() << offset->GetNumberOfResults();
     int cutsU = 0, cutsV = 0;
@@ -286,13 +294,14 @@ static void AskOffsetsOfSurfaces(const Round& round) {
   });
 
   round.Put("MaxOffset", 3, [&](const Question& question, Answer& answer) {
+    if (question.option == 2 && kSense < 0 && answer.IsLeftOut()) return;  // it asks for the other side then
     VekMaxOffset most(question.factory, question.rules, surface, question.option == 1 ? part : whole);
     if (question.option == 2) most.SetRunOption(VekMaxOffsetPositiveSide);
     if (question.isUsed) most.Run();
-    answer << most.Run() << most.GetPositiveFlag() << most.GetPositiveThreshold();
+    answer << most.Run() << most.GetPositiveFlag() << kSense * most.GetPositiveThreshold();
     if (question.option == 2) return;
-    answer << most.GetNegativeFlag() << most.GetNegativeThreshold();
-    for (const double distance : {5., 25.}) {
+    answer << most.GetNegativeFlag() << kSense * most.GetNegativeThreshold();
+    for (const double distance : {5_mm * kSense, 25_mm * kSense}) {
       answer << most.IsoparametricPatches(distance);
       VekSurLimits* region = nullptr;
       for (most.Beginning(); most.GetNextRegion(&region) && region;) Tell(answer, *region);
@@ -302,8 +311,8 @@ static void AskOffsetsOfSurfaces(const Round& round) {
   round.Put("TwistAnalysis", 4, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekTwistAnalysis> twists(
         VekCreateTwistAnalysis(question.factory, question.rules, surface, question.option == 1 ? part : whole));
-    if (question.isUsed) twists->SetCurvatureThreshold(0.001), twists->Run();
-    if (question.isUsed || question.option == 2) twists->SetCurvatureThreshold(0.05);
+    if (question.isUsed) twists->SetCurvatureThreshold(0.001 / 1_mm), twists->Run();
+    if (question.isUsed || question.option == 2) twists->SetCurvatureThreshold(0.05 / 1_mm);
     if (question.option == 3) twists->SetRecordMaxCurvature(), twists->SetSearchAllTwist(true);
     twists->Run();
     double curvature = 0;
@@ -312,16 +321,16 @@ static void AskOffsetsOfSurfaces(const Round& round) {
   });
 
   round.Put("ValidOffset", 4, [&](const Question& question, Answer& answer) {
-    constexpr double kOffsets[] = {5, -5, 30, -30};
+    const double offsets[] = {5_mm, -5_mm, 30_mm, -30_mm};
     const std::unique_ptr<VekValidOffset> valid(
-        VekCreateValidOffset(question.factory, question.rules, surface, kOffsets[question.option]));
+        VekCreateValidOffset(question.factory, question.rules, surface, kSense * offsets[question.option]));
     if (question.isUsed) valid->Run();
     valid->Run();
     answer << valid->GetNumberOfCurves();
     for (valid->BeginningCurve(); valid->NextCurve();) {
       int side = 0;
       const VekCurve* const line = valid->GetCurve(side);
-      answer << line << side << valid->IsA3DPoint();
+      answer << line << (kSense > 0 ? side : 3 - side) << valid->IsA3DPoint();  // 1 left, 2 right
     }
   });
 }
@@ -337,7 +346,7 @@ static void AskOffsetsOfCurves(const Round& round) {
   round.Put("OffsetPCurve", 3, [&](const Question& question, Answer& answer) {
     const VekPCurve* const curve = across[question.option];
     const VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)
-                                         ->CreateOffsetSurface(3, surface, surface->GetLimits());
+                                         ->CreateOffsetSurface(3_mm * kSense, surface, surface->GetLimits());
     const std::unique_ptr<VekOffsetPCurve> carried(
         VekCreateOffsetPCurve(question.factory, question.rules, curve, curve->GetLimits(), offset, VekSkillUnrun));
     if (question.isUsed) carried->Run();
@@ -349,10 +358,10 @@ static void AskOffsetsOfCurves(const Round& round) {
     const VekPCurve* const curve = across[question.option % 3];
     const VekCrvLimits limits = curve->GetLimits();
     const std::unique_ptr<VekBorderForPocketOffset> wall(
-        VekCreateBorderForPocketOffset(question.factory, question.rules, curve, &limits, 0, 5, VekSkillUnrun));
+        VekCreateBorderForPocketOffset(question.factory, question.rules, curve, &limits, 0, 5_mm, VekSkillUnrun));
     if (question.option >= 3) wall->SetGeneralCase(question.option - 2);
     if (question.isUsed) wall->Run();
-    wall->SetOffsets(-2, 8);
+    kSense > 0 ? wall->SetOffsets(-2_mm, 8_mm) : wall->SetOffsets(-8_mm, 2_mm);
     answer << wall->Run() << wall->GetOrientation();
     const VekSurface* const border = wall->GetBorderSurface();
     if (border) answer << border->IsA() << wall->CreateTransversePLine(GetParamAt(*curve, 0.3));
@@ -360,10 +369,10 @@ static void AskOffsetsOfCurves(const Round& round) {
 }
 
 static void AskOffsetsOfEdges(const Round& round) {
-  const OrdinaryEdge edge(round.factory, static_cast<unsigned>(round.number));
+  const OrdinaryEdge edge(round);
   const auto& [first, second] = edge.curves;
   round.Put("EdgeCurveOffset", 3, [&](const Question& question, Answer& answer) {
-    const double distance = question.option ? -3 : 2;
+    const double distance = kSense * (question.option ? -3_mm : 2_mm);
     VekOffsetSurface* offsets[2];
     for (int i = 0; i < 2; ++i)
       offsets[i] = VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)
@@ -383,14 +392,15 @@ static void AskOffsetsOfEdges(const Round& round) {
     const bool isOneFace = question.option == 5;
     const std::unique_ptr<VekPCurvesOffset> rules(CreatePCurvesOffset(
         question.factory, question.rules, isOneFace ? nullptr : edge.edge, first, isOneFace ? nullptr : second,
-        first->GetLimits(), isOneFace ? VekCrvLimits() : second->GetLimits(), -2, 10));
+        first->GetLimits(), isOneFace ? VekCrvLimits() : second->GetLimits(), -2_mm, 10_mm));
     if (question.option >= 1 && question.option <= 3) rules->SetChoiceOfSurface(question.option);
     if (question.option == 4) rules->SetTryToMakeCanonicalIfPossible(2);
     if (question.isUsed) rules->Run();
     answer << rules->Run();
     const VekSurface* const ruled = rules->GetSurface();
     if (!ruled) return;
-    answer << ruled->IsA() << rules->IsLengthValid(-5, 5) << rules->GetOrientation(first);
+    answer << ruled->IsA() << rules->IsLengthValid(-5_mm, 5_mm);
+    answer.AddOpen(rules->GetOrientation(first));  // of a new surface, which may have either normal
     for (const double ratio : {0., 0.7}) answer << rules->CreateRuleLine(GetParamAt(*first, ratio), first);
   });
 }

@@ -31,27 +31,34 @@
 #include "VekSetOfSurParams.h"
 #include "VekSurface.h"
 
-static const VekMathBox kBox(VekMathPoint(-35, -35, -35), VekMathPoint(25, 45, 35));
-static constexpr double kLooseTolerance = 0.1, kHair = 0.0004;  // the resolution is 0.001
+static const VekMathBox kBox = Describe(VekMathBox(VekMathPoint(-35, -35, -35), VekMathPoint(25, 45, 35)));
+static const double kLooseTolerance = 0.1_mm, kHair = 0.0004_mm;  // the resolution is 0.001
 
-static std::vector<double> ListEnds(const VekCrvLimits& limits) {
-  return {limits.GetLowParam(), limits.GetHighParam()};
+static std::vector<double> ListEnds(const VekCurve& curve, const VekCrvLimits& limits) {
+  return {GetDrawnParam(curve, limits.GetLow()), GetDrawnParam(curve, limits.GetHigh())};
 }
 
 // --- Curve and curve
 
 static void TellMeetings(VekIntersectionCrvCrv& meeting, const VekCurve* first, Answer& answer) {
+  const int side = Description::Get().Has("swapped") ? 2 : 1;
   std::vector<double> places;
-  for (meeting.BeginningPoint(); meeting.NextPoint();) places.push_back(meeting.GetCurveParam(first, 1).GetParam());
+  for (meeting.BeginningPoint(); meeting.NextPoint();)
+    places.push_back(GetDrawnParam(*first, meeting.GetCurveParam(first, side)));
   answer.AddSorted(places) << meeting.GetNumberOfCurves();
-  for (meeting.BeginningCurve(); meeting.NextCurve();) answer.AddSorted(ListEnds(meeting.GetCurveLimits(first)));
+  for (meeting.BeginningCurve(); meeting.NextCurve();)
+    answer.AddSorted(ListEnds(*first, meeting.GetCurveLimits(first)));
 }
 
 static void AskCurveCurve(const Round& round, const std::string& name, VekCurve* first, VekCurve* second) {
   const VekCrvLimits firstPart = GetPart(*first, 0.2, 0.9), secondPart = GetPart(*second, 0.1, 0.6);
   round.Put("IntersectionCrvCrv-" + name, 8, [&](const Question& question, Answer& answer) {
+    // Settings belong to the first or the second one, so these are exchanged without any.
+    const bool isSwapped = Description::Get().Has("swapped");
+    if (isSwapped && (question.option || question.isUsed) && answer.IsLeftOut()) return;
     const std::unique_ptr<VekIntersectionCrvCrv> meeting(VekCreateIntersection(
-        question.factory, question.rules, static_cast<const VekCurve*>(first), second, VekSkillUnrun));
+        question.factory, question.rules, static_cast<const VekCurve*>(isSwapped ? second : first),
+        isSwapped ? first : second, VekSkillUnrun));
     if (question.isUsed) meeting->SetCurve(round.curves[1]), meeting->Run(), meeting->SetCurve(second);
     switch (question.option) {
       case 1:
@@ -87,11 +94,12 @@ static void AskCurves(const Round& round) {
   const VekMathPoint place = curve->EvalPoint(middle);
   VekMathVector along = curve->EvalFirstDeriv(middle);
   along.Normalize();
-  const VekMathVector across(3, 40, 5);
+  if (RunsBack(*curve)) along = -along;
+  const VekMathVector across = Describe(VekMathVector(3, 40, 5));
   AskCurveCurve(round, "chance", curve, round.curves[1]);
   AskCurveCurve(round, "through", curve, round.factory->CreateLine(place - across, place + across));
-  AskCurveCurve(round, "tangent", curve, round.factory->CreateLine(place - along * 50, place + along * 50));
-  AskCurveCurve(round, "copy", curve, MakeCopy(round, curve, VekMathVector(kHair, 0, 0)));
+  AskCurveCurve(round, "tangent", curve, round.factory->CreateLine(place - along * 50_mm, place + along * 50_mm));
+  AskCurveCurve(round, "copy", curve, MakeCopy(round, curve, Describe(VekMathVector(0.0004, 0, 0))));
 }
 
 // --- Curves on one surface
@@ -123,7 +131,7 @@ static void AskPCurves(const Round& round, const std::string& name, const VekPCu
     for (meeting->BeginningConfusion(); meeting->NextConfusion();) {
       VekCrvLimits stretch;
       meeting->GetConfusionLimits(asked, stretch);
-      answer.AddSorted(ListEnds(stretch));
+      answer.AddSorted(ListEnds(*asked, stretch));
     }
   });
 }
@@ -136,7 +144,7 @@ static VekPCurve* MakeTangle(const Round& round) {
     const double place[] = {u + 5 * (round.number % 7), v - 5 * (round.number % 5) * (u > 20)};
     places.AddPoint(place);
   }
-  return round.factory->CreatePSpline(places, 0, 1, round.plane);
+  return round.Describe(round.sketches->CreatePSpline(places, 0, 1, round.sketchedPlane));
 }
 
 static void AskSelfIntersection(const Round& round) {
@@ -167,12 +175,16 @@ static void AskOnSurface(const Round& round) {
 
 // --- Curve and surface
 
-static void TellMeetings(VekIntersectionCrvSur& meeting, Answer& answer) {
+static void TellMeetings(VekIntersectionCrvSur& meeting, const VekCurve& curve, const VekSurface& surface,
+                         Answer& answer) {
+  constexpr int kTangential = 5;
   answer << meeting.GetNumberOfPoints() << meeting.GetNumberOfCurves() << meeting.IsMixedSolution();
-  for (meeting.BeginningPoint(); meeting.NextPoint();)
-    answer << meeting.GetCurveParam().GetParam() << meeting.GetPointSign();
+  for (meeting.BeginningPoint(); meeting.NextPoint();) {
+    const int sign = meeting.GetPointSign();
+    answer << GetDrawnParam(curve, meeting.GetCurveParam()) << (sign == kTangential ? sign : sign * GetSide(surface));
+  }
   for (meeting.BeginningCurve(); meeting.NextCurve();) {
-    answer.AddSorted(ListEnds(meeting.GetCurveBoundaries()));
+    answer.AddSorted(ListEnds(curve, meeting.GetCurveBoundaries()));
     const VekPCurve* const onSurface = meeting.GetPCurve();
     answer << (onSurface ? MeasureLength(*onSurface) : -1);
   }
@@ -240,9 +252,12 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
       meeting->Run();
       meeting->SetSurface(surface), meeting->SetCurve(curve);
     }
+    if (question.option == 5 && !Description::Get().KeepsBoxes() && answer.IsLeftOut()) return;
     SetOption(round, question.option, *curve, *meeting);
     answer << meeting->Run();
-    TellMeetings(*meeting, answer);
+    const bool isOwn = name == "iso" || name == "beside";  // of the surface: as a NURBS it has another speed
+    if (isOwn && IsOtherKind(*surface) && answer.IsLeftOut()) return;
+    TellMeetings(*meeting, *curve, question.option == 14 ? *round.surfaces[1] : *surface, answer);
   });
 }
 
@@ -280,8 +295,10 @@ static void TellMeetings(VekIntersectionSurSur& meeting, VekSurface* first, Answ
 static void AskTwoSurfaces(const Round& round, const std::string& name, VekSurface* first, VekSurface* second,
                            int options = 10) {
   round.Put("IntersectionSurSur-" + name, options, [&](const Question& question, Answer& answer) {
-    const std::unique_ptr<VekIntersectionSurSur> meeting(
-        VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
+    const bool isSwapped = Description::Get().Has("swapped");
+    if (isSwapped && (question.option || question.isUsed) && answer.IsLeftOut()) return;
+    const std::unique_ptr<VekIntersectionSurSur> meeting(VekCreateIntersection(
+        question.factory, question.rules, isSwapped ? second : first, isSwapped ? first : second, VekSkillUnrun));
     VekSurLimits firstPart = round.surfaceParts[0], secondPart = GetPart(*second, 0.2, 0.8, 0.3, 1);
     if (question.isUsed) {
       VekSurLimits firstWhole = first->GetLimits(), secondWhole = second->GetLimits();
@@ -291,7 +308,10 @@ static void AskTwoSurfaces(const Round& round, const std::string& name, VekSurfa
     }
     if (question.option == 1) meeting->SetLimits(&firstPart, &secondPart);
     if (question.option == 2) meeting->HoldDomain(&firstPart, nullptr);
+    if (question.option == 3 && !Description::Get().KeepsBoxes() && answer.IsLeftOut()) return;
     if (question.option == 3) meeting->SearchInBox(kBox);
+    const bool reaches = question.option == 4 || question.option == 5;  // beyond the parts: NURBS end there
+    if (reaches && (IsOtherKind(*first) || IsOtherKind(*second)) && answer.IsLeftOut()) return;
     if (question.option == 4) meeting->SetLimits(&firstPart, &secondPart), meeting->ReachBoundaryOf(0);
     if (question.option == 5) meeting->SetLimits(&firstPart, &secondPart), meeting->ReachBoundaryOf(1);
     if (question.option == 6) meeting->SetExtrapol(1);
@@ -367,7 +387,7 @@ static void AskSurfaces(const Round& round) {
   AskTwoSurfaces(round, "touch", first, MakeTouchingPlane(round, *first));
   // Balls that are half a resolution apart take seconds.
   AskTwoSurfaces(round, "copy", first, MakeCopy(round, first, normal * (0.25 * kHair)), 3);
-  AskTwoSurfaces(round, "moved", first, MakeCopy(round, first, normal * 5));
+  AskTwoSurfaces(round, "moved", first, MakeCopy(round, first, normal * 5_mm));
   AskWithStart(round);
   AskThreeSurfaces(round);
   AskContact(round);
@@ -425,9 +445,11 @@ static void AskDrawings(const Round& round) {
 // --- Faces that touch
 
 // The second option exchanges them.
-static void AskFacePair(const Round& round, const std::string& name, const FacePair& faces) {
+static void AskFacePair(const Round& round, const std::string& name, const FacePair& drawn) {
+  const FacePair faces = {round.Describe(drawn[0]), round.Describe(drawn[1])};
   round.Put("IntersectionSurSur-" + name, 2, [&](const Question& question, Answer& answer) {
-    VekSurface *const first = faces[question.option], *const second = faces[1 - question.option];
+    const int i = question.option ^ Description::Get().Has("swapped");
+    VekSurface *const first = faces[i], *const second = faces[1 - i];
     const std::unique_ptr<VekIntersectionSurSur> meeting(
         VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
     VekSurLimits whole = second->GetLimits(), part = GetPart(*second, 0, 1, 0.1, 0.7);
@@ -439,14 +461,14 @@ static void AskFacePair(const Round& round, const std::string& name, const FaceP
 
 // A line that drifts off the straight border of a bowl by less than the resolution. Its image has its direction.
 static void AskBorderLine(const Round& round) {
-  const double turn = 0.01 * round.number, start = 4 + 0.01 * (round.number % 100);
+  const double turn = 0.01 * round.number, start = 4 + 0.01 * (round.number % 100), hair = 0.0004;
   const VekMathVector along(std::cos(turn), std::sin(turn), 0), up(0, 0, 1), across = up ^ along;
   const auto getPlace = [&](double u, double v) {
     return VekMathPoint() + (40 * u + 9 * u * u) * along + 30 * v * across + 4 * v * v * up;
   };
-  VekSurface* const bowl = MakeSplineSurface(round.factory, getPlace, 40, 30, 6, 6);
-  const VekMathPoint from = VekMathPoint() + start * along + kHair * up;
-  const VekCurve* const line = round.factory->CreateLine(from, from + 30 * along - kHair * across);
+  VekSurface* const bowl = round.Describe(MakeSplineSurface(round.sketches, getPlace, 40, 30, 6, 6));
+  const VekMathPoint from = VekMathPoint() + start * along + hair * up;
+  const VekCurve* const line = round.Describe(round.sketches->CreateLine(from, from + 30 * along - hair * across));
   round.Put("IntersectionCrvSur-border", 1, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekIntersectionCrvSur> meeting(
         VekCreateIntersection(question.factory, question.rules, line, bowl, VekSkillUnrun));
@@ -454,7 +476,8 @@ static void AskBorderLine(const Round& round) {
     answer << meeting->Run() << meeting->GetNumberOfCurves();
     for (meeting->BeginningCurve(); meeting->NextCurve();)
       if (const VekPCurve* const image = meeting->GetPCurve())
-        for (const double end : {0., 1.}) answer << image->EvalFirstDeriv(GetParamAt(*image, end)) * along;
+        for (const double end : {0., 1.})
+          answer << image->EvalFirstDeriv(GetParamAt(*image, end)) * Describe(VekMathDirection(along));
   });
 }
 
@@ -482,8 +505,8 @@ static VekSurface* MakeImportedBall(const Round& round, double radius) {
       poles(i, j) = VekMathPoint(out * kAround[i][0], out * kAround[i][1], radius * kMeridian[j][1]);
       weights.push_back(std::pow(0.5, 0.5 * (i % 2 + j % 2)));
     }
-  return round.factory->CreateNurbsSurface(MakeKnots(2, {0, 250, 500, 750, 1000}, {2, 2, 2}),
-                                           MakeKnots(2, {0, 500, 1000}, {2}), 1, poles, weights.data());
+  return round.Describe(round.sketches->CreateNurbsSurface(
+      MakeKnots(2, {0, 250, 500, 750, 1000}, {2, 2, 2}), MakeKnots(2, {0, 500, 1000}, {2}), 1, poles, weights.data()));
 }
 
 // Planes through its poles, nine in each round, a degree apart.
@@ -493,9 +516,10 @@ static void AskImportedBall(const Round& round) {
   round.Put("IntersectionSurSur-poles", 1, [&](const Question& question, Answer& answer) {
     for (int i = 0; i < kPlanes; ++i) {
       const double turn = (kPlanes * round.number + i) * VekPI / 180;
-      VekPlane* const plane = round.factory->CreatePlane(
+      VekPlane* const sketch = round.sketches->CreatePlane(
           VekMathPlane(VekMathPoint(), VekMathVector(std::cos(turn), std::sin(turn), 0), VekMathVector(0, 0, 1)));
-      plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
+      sketch->SetLimits(VekSurLimits(-50, -50, 50, 50, sketch->GetParamReference()));
+      VekPlane* const plane = round.Describe(sketch);
       const std::unique_ptr<VekIntersectionSurSur> meeting(
           VekCreateIntersection(question.factory, question.rules, ball, plane, VekSkillUnrun));
       if (question.isUsed) meeting->Run();

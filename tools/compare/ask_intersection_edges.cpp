@@ -97,7 +97,7 @@ static void AskEdgeAndSurface(const Round& round) {
         question.factory, question.rules, scene.edge, scene.start, scene.end, surface, surface->GetLimits()));
     if (question.isUsed) crossings->Run();
     if (question.option == 1) crossings->SetBorderSolutions(true);
-    if (question.option == 2) crossings->SetTolerance(0.05);
+    if (question.option == 2) crossings->SetTolerance(0.05_mm);
     if (question.option == 3) crossings->SetExtremityAdjust(true);
     answer << crossings->Run() << crossings->GetNumberOfCurves() << crossings->GetTotalConfusion();
     while (crossings->NextPoint()) answer << GetParam(crossings->GetPointOnEdgeCurve()) << crossings->GetSignature();
@@ -107,7 +107,7 @@ static void AskEdgeAndSurface(const Round& round) {
     const std::unique_ptr<VekReportEdgeCrvSur> report(VekCreateReportCrvSur(
         question.factory, question.rules, scene.edge, scene.start, scene.end, static_cast<VekPCurve*>(scene.curves[0]),
         static_cast<VekPCurve*>(scene.curves[1]), scene.plane, scene.MakePoint(question.option ? 0.41 : 0.4),
-        scene.plane->CreateParam(0, 0), 0.001));
+        scene.plane->CreateParam(0, 0), 0.001_mm));
     if (question.isUsed) report->Run();
     report->SetNoMergedCurveCreation();
     answer << report->Run() << report->IsSolution() << report->IsIsolatedSolution();
@@ -122,7 +122,7 @@ static void AskTwoEdges(const Round& round) {
   if (!scene.edge) return;
   VekGeoFactoryProtected* const factory = VekGeoFactoryProtected::GetFactoryProtectedInterface(round.factory);
   const VekMathPoint place = scene.edge->EvalPoint(GetParamAt(*scene.edge, 0.4));
-  const VekMathVector across(20, -30, 15);
+  const VekMathVector across = Describe(VekMathVector(20, -30, 15));
   const VekEdgeCurve* const others[] = {
       factory->CreateSimCurve(round.factory->CreateLine(place - across, place + across)),
       factory->CreateSimCurve(MakeLineOn(round, scene.surface))};
@@ -165,20 +165,22 @@ static void AskPart(const Round& round) {
 static void AskGuidedContact(const Round& round) {
   const double radius = 10 + round.number % 30, length = 20 + round.number % 50;
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
-  VekSurface *const pipe = round.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, radius), -z, y, x), radius, 0,
-                                                         length, -VekPI / 2, VekPI / 2),
-                    *const floor = round.factory->CreatePlane(VekMathPlane());
-  floor->SetLimits(VekSurLimits(-100, -100, 100, 100, floor->GetParamReference()));
+  VekSurface* const drawn[] = {round.sketches->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, radius), -z, y, x), radius,
+                                                              0, length, -VekPI / 2, VekPI / 2),
+                               round.sketches->CreatePlane(VekMathPlane())};
+  drawn[1]->SetLimits(VekSurLimits(-100, -100, 100, 100, drawn[1]->GetParamReference()));
+  VekSurface *const pipe = round.Describe(drawn[0]), *const floor = round.Describe(drawn[1]);
+  const double far = length * 1_mm;
   const VekPCurve* const guides[] = {
-      round.factory->CreatePLine(pipe->CreateParam(0, 0), pipe->CreateParam(0, length), pipe),
-      round.factory->CreatePLine(floor->CreateParam(0, 0), floor->CreateParam(length, 0), floor)};
+      round.factory->CreatePLine(pipe->CreateParam(0, 0), pipe->CreateParam(0, far), pipe),
+      round.factory->CreatePLine(floor->CreateParam(0, 0), floor->CreateParam(far, 0), floor)};
   round.Put("IntersectionSurSurTg", 3, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekIntersectionSurSurTg> contact(VekCreateIntersectionSurSurTg(
         question.factory, question.rules, pipe, floor, guides[0], guides[1], pipe->GetLimits(), floor->GetLimits(),
         guides[0]->GetLimits(), guides[1]->GetLimits(), 1));
-    const double from = question.option ? 5 : 0;
+    const double from = question.option ? 5_mm : 0;
     contact->SetInit(0, pipe->CreateParam(0, from), floor->CreateParam(from, 0));
-    if (question.option < 2) contact->SetInit(1, pipe->CreateParam(0, length), floor->CreateParam(length, 0));
+    if (question.option < 2) contact->SetInit(1, pipe->CreateParam(0, far), floor->CreateParam(far, 0));
     answer << contact->Run() << contact->HasPossibleSolution();
     VekPointOnEdgeCurve *start = nullptr, *end = nullptr;
     const VekEdgeCurve* const edge = contact->GetEdgeCurve(start, end);
@@ -193,7 +195,8 @@ static void AskVertex(const Round& round) {
   const auto beside = [&](double u, double v) {
     return surface->CreateParam(foot.at.GetParamU() + u, foot.at.GetParamV() + v);
   };
-  const VekSurParam ring[] = {beside(-0.01, -0.01), beside(0.02, -0.01), beside(0.02, 0.01), beside(-0.01, 0.01)};
+  const VekSurParam ring[] = {beside(-0.01_mm, -0.01_mm), beside(0.02_mm, -0.01_mm), beside(0.02_mm, 0.01_mm),
+                              beside(-0.01_mm, 0.01_mm)};
   const VekSurface* const faces[] = {surface, surface};
   const VekSurface* const targets[] = {MakePlaneThrough(round, *surface), MakeTouchingPlane(round, *surface)};
   round.Put("IntersectionVertexSur", 2, [&](const Question& question, Answer& answer) {
@@ -212,12 +215,14 @@ static void AskMovingCorners(const Round& round) {
   const VekSurface* const surface = round.surfaces[0];
   const Foothold foot(round, *surface);
   const VekPlane *const across = round.factory->CreatePlane(VekMathPlane(foot.place, foot.along)),
-                        *const along = round.factory->CreatePlane(VekMathPlane(foot.place, foot.normal ^ foot.along));
+                        *const along = round.factory->CreatePlane(
+                            VekMathPlane(foot.place, (foot.normal ^ foot.along) * GetSide(*surface)));
   const VekPoint* const corner = round.factory->CreateCartesianPoint(foot.place);
   round.Put("Homotopy3Sur", 3, [&](const Question& question, Answer& answer) {
-    const double offset = 3 * question.option;
-    const std::unique_ptr<VekHomotopy3Sur> path(VekCreateHomotopy3Sur(
-        question.factory, question.rules, surface, 0, 1, across, 0, offset, along, 0, -offset, corner, VekSkillUnrun));
+    const double offset = 3_mm * question.option;
+    const std::unique_ptr<VekHomotopy3Sur> path(VekCreateHomotopy3Sur(question.factory, question.rules, surface, 0,
+                                                                      1_mm * GetSide(*surface), across, 0, offset,
+                                                                      along, 0, -offset, corner, VekSkillUnrun));
     if (question.isUsed) path->Run();
     answer << path->Run() << path->GetDiagnostic() << path->GetReachedRatio();
     VekSurParam reached;
@@ -231,11 +236,11 @@ static void AskMovingCorners(const Round& round) {
       round.factory->CreateCartesianPoint(scene.plane->EvalPoint(scene.plane->CreateParam(0, 0)));
   round.Put("HomotopyCrvSur", 3, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekHomotopyCrvSur> path(
-        question.option == 2
-            ? VekCreateHomotopyCrvSur(question.factory, question.rules, scene.plane, scene.edge,
-                                      GetParamAt(*scene.edge, 0.6), 0, VekSkillUnrun)
-            : VekCreateHomotopyCrvSur(question.factory, question.rules, scene.plane, 0, 2, scene.edge, scene.surface,
-                                      nullptr, 1, 1, 0, question.option, onEdge, VekSkillUnrun));
+        question.option == 2 ? VekCreateHomotopyCrvSur(question.factory, question.rules, scene.plane, scene.edge,
+                                                       GetParamAt(*scene.edge, 0.6), 0, VekSkillUnrun)
+                             : VekCreateHomotopyCrvSur(question.factory, question.rules, scene.plane, 0, 2_mm,
+                                                       scene.edge, scene.surface, nullptr, GetSide(*scene.surface), 1,
+                                                       0, question.option * 1_mm, onEdge, VekSkillUnrun));
     if (question.isUsed) path->Run();
     answer << path->Run() << path->GetDiagnostic() << path->GetReachedRatio();
     VekCrvParam reached;
@@ -256,13 +261,14 @@ static std::unique_ptr<VekMultiSurface> Divide(VekSurface* surface, int cells) {
 // A pipe that stands on the floor, both of several cells: they meet in a circle.
 static void AskGrids(const Round& round) {
   const double radius = 10 + round.number % 30, turn = 1 + round.number % 5;
-  VekSurface *const pipe = round.factory->CreateCylinder(VekMathAxis(), radius, -20, 20, 0, Vek2PI),
-                    *const floor = round.factory->CreatePlane(VekMathPlane());
-  floor->SetLimits(VekSurLimits(-50, -50, 50, 50, floor->GetParamReference()));
+  VekPlane* const sketch = round.sketches->CreatePlane(VekMathPlane());
+  sketch->SetLimits(VekSurLimits(-50, -50, 50, 50, sketch->GetParamReference()));
+  VekSurface *const pipe = round.Describe(round.sketches->CreateCylinder(VekMathAxis(), radius, -20, 20, 0, Vek2PI)),
+                    *const floor = round.Describe(sketch);
   std::vector<VekMathPoint> places;
   for (int i = 0; i <= 8; ++i) {
     const double angle = 0.2 + i * turn / 8;
-    places.emplace_back(radius * std::cos(angle), radius * std::sin(angle), 0);
+    places.push_back(Describe(VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), 0)));
   }
   places.push_back(places.front()), places.push_back(places[8]);
   VekListPtrVekMathPoint all;
@@ -302,8 +308,8 @@ static void AskGrids(const Round& round) {
 static void AskBody(const Round& round) {
   VekBody* const body = round.factory->CreateBody();
   VekDomain* const shell = body->AddDomain(2);
-  VekSurface* const tube =
-      round.factory->CreateCylinder(VekMathAxis(), 10 + round.number % 10, 0, 20 + round.number % 7, 0, Vek2PI);
+  VekSurface* const tube = round.Describe(
+      round.sketches->CreateCylinder(VekMathAxis(), 10 + round.number % 10, 0, 20 + round.number % 7, 0, Vek2PI));
   VekFace* const face = shell->AddFace(tube, tube->GetLimits(), 1);
   constexpr double kCorners[5][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}};
   VekDomain* const loop = face->AddLoop(true);
@@ -314,20 +320,23 @@ static void AskBody(const Round& round) {
     loop->AddEdge(border, border->GetStartLimit(), border->GetEndLimit(), 1);
   }
   round.Put("GeoOctreeSolver", 1, [&](const Question& question, Answer& answer) {
+    if (!Description::Get().KeepsBoxes() && answer.IsLeftOut()) return;  // its grid lies along the axes
     const std::unique_ptr<VekGeoOctreeSolver> lines(VekCreateGeoOctreeSolver(question.factory, question.rules, body));
     if (question.isUsed) lines->Run();
     answer << lines->Run();
     const VekMathSetOfPointsND& places = *lines->GetIntPoints();
     double sum = 0;
-    for (int i = 0; i < places.GetNumberOfPoints(); ++i) sum += std::fabs(places[i][2]) + std::fabs(places[i][3]);
+    for (int i = 0; i < places.GetNumberOfPoints(); ++i)
+      sum += std::fabs(places[i][2] / 1_mm) + std::fabs(places[i][3]);
     answer << places.GetNumberOfPoints() << sum;
 
     VekPGMGeoFace** faces = nullptr;
     const int count = lines->CreateGeoFaces(faces);
-    const VekMathBox around(VekMathPoint(-30, -30, -5), VekMathPoint(30, 30, 30));
+    const VekMathBox around = Describe(VekMathBox(VekMathPoint(-30, -30, -5), VekMathPoint(30, 30, 30)));
     const std::unique_ptr<VekPGMGeoBox> box(VekCreateGeoBox(question.factory, question.rules, around, faces, count));
     VekMathSetOfPointsND* found = nullptr;
-    answer << box->IntersectLine(VekMathLine(VekMathPoint(3, 2, 10), VekMathVector(1, 0, 0)), found);
+    answer << box->IntersectLine(VekMathLine(Describe(VekMathPoint(3, 2, 10)), Describe(VekMathDirection(1, 0, 0))),
+                                 found);
     delete found;
   });
 }

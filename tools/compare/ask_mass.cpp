@@ -32,12 +32,15 @@ static void AskLengths(const Round& round) {
     const VekCrvLimits& measured = question.option == 1 ? part : whole;
     if (question.isUsed) lengths->SetOtherCurve(curve);
     lengths->SetCurveInterval(measured.GetLowParam(), measured.GetHighParam());
-    if (question.option == 2) lengths->SetTolerance(0.1);
+    if (question.option == 2) lengths->SetTolerance(0.1_mm);
     answer << lengths->Run() << lengths->GetCurveLength();
+    if (RunsBack(*curve) && answer.IsLeftOut()) return;  // the others count from the start
     const int order = question.option == 3 ? 1 : 0;
+    if (order && Description::Get().Has("nurbs") && answer.IsLeftOut()) return;  // they have another speed
     for (const double ratio : {0.3, 0.8}) {
       answer << lengths->GetLengthFromCurveParam(GetParamAt(*curve, ratio).GetParam(), order);
-      answer << lengths->GetCurveParamFromLength(ratio * lengths->GetCurveLength(), order);
+      const double param = lengths->GetCurveParamFromLength(ratio * lengths->GetCurveLength(), order);
+      answer << GetDrawnParam(*curve, curve->CreateParam(param));
     }
   });
 
@@ -49,17 +52,19 @@ static void AskLengths(const Round& round) {
     if (question.isUsed) measures->Run(), measures->SetCurve(curve);
     measures->SetCurveInterval(measured.GetLowParam(), measured.GetHighParam());
     answer << measures->Run() << measures->GetTotalCurveMeasure();
+    if (RunsBack(*curve) && answer.IsLeftOut()) return;  // it counts from the start
     answer << measures->GetMeasureFromCurveParam(GetParamAt(*curve, 0.6).GetParam(), 0);
   });
 
   round.Put("NormDerivFunction", 1, [&](const Question& question, Answer& answer) {
+    if (Description::Get().Has("nurbs") && answer.IsLeftOut()) return;  // they have another speed
     const std::unique_ptr<VekMathFunctionX> speed(VekCreateNormDerivFunction(question.rules, curve));
     for (const double ratio : {0.1, 0.5, 0.9}) answer << speed->Eval(GetParamAt(*curve, ratio).GetParam());
   });
 
   round.Put("PCrvLengthUV", 3, [&](const Question& question, Answer& answer) {
     VekPCurve* const flat = round.onPlane[question.option];
-    VekPCrvLengthUV length(question.rules, flat->GetStartLimit(), GetParamAt(*flat, 0.7), flat, 1e-4);
+    VekPCrvLengthUV length(question.rules, flat->GetStartLimit(), GetParamAt(*flat, 0.7), flat, 1e-4_mm);
     if (question.isUsed) length.Run();
     length.Run();
     answer << length.GetLength();
@@ -74,7 +79,8 @@ static void AskOtherParameters(const Round& round) {
   };
   round.Put("CurveCurvilinearParameterization", 2, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekCurveCurvilinearParameterization> byLength(VekCreateCurveCurvilinearParameterization(
-        question.factory, question.rules, curve, question.option ? round.curveParts[0] : GetPart(*curve, 0, 1), 0.001));
+        question.factory, question.rules, curve, question.option ? round.curveParts[0] : GetPart(*curve, 0, 1),
+        0.001_mm));
     if (question.isUsed) byLength->Run();
     answer << byLength->Run();
     VekCrvLimits limits;
@@ -83,10 +89,12 @@ static void AskOtherParameters(const Round& round) {
   });
 
   round.Put("CurveUserParameterization", 2, [&](const Question& question, Answer& answer) {
-    const double coefficients[] = {3, question.option ? -2. : 2.};
+    // The function is one of the former parameters.
+    if ((RunsBack(*curve) || Description::Get().Has("nurbs")) && answer.IsLeftOut()) return;
+    const double coefficients[] = {3_mm, question.option ? -2. : 2.};
     VekMathPolynomX function(1, coefficients);
     const std::unique_ptr<VekCurveUserParameterization> byFunction(VekCreateCurveUserParameterization(
-        question.factory, question.rules, curve, GetPart(*curve, 0, 1), &function, 0.001));
+        question.factory, question.rules, curve, GetPart(*curve, 0, 1), &function, 0.001_mm));
     if (question.isUsed) byFunction->Run();
     answer << byFunction->Run();
     VekCrvLimits limits;
@@ -95,12 +103,33 @@ static void AskOtherParameters(const Round& round) {
   });
 
   round.Put("StabilizedOrientation", 2, [&](const Question& question, Answer& answer) {
+    if (!Description::Get().KeepsDirections() && answer.IsLeftOut()) return;  // it is seen along a fixed one
     int orientation = 0;
     answer << GetStabilizedOrientation(question.rules, curve,
                                        question.option ? round.curveParts[0] : GetPart(*curve, 0, 1), orientation,
                                        question.factory->GetToleranceObject());
     answer << orientation;
   });
+}
+
+// The second moments of a mass 1 about its centre, along the axes of the drawing.
+static VekMath3x3Matrix TurnBack(const VekMath3x3Matrix& moments) {
+  VekMath3x3Matrix turn, back;
+  Description::Get().GetMap().GetMatrix(turn), Description::Get().GetWayBack().GetMatrix(back);
+  return back * moments * turn;
+}
+
+// The same about the origin, by which the axes of the scene were moved away.
+static VekMath3x3Matrix MoveBack(const VekMath3x3Matrix& moments, const VekMathPoint& centre) {
+  const Description& now = Description::Get();
+  if (now.IsPlain()) return moments;
+  const VekMathVector far = centre - VekMathPoint(),
+                      near = (now.GetWayBack() * centre - VekMathPoint()) * now.GetScale();
+  VekMath3x3Matrix result(moments.GetColumn(0) - far * far[0], moments.GetColumn(1) - far * far[1],
+                          moments.GetColumn(2) - far * far[2]);
+  result = TurnBack(result);
+  return VekMath3x3Matrix(result.GetColumn(0) + near * near[0], result.GetColumn(1) + near * near[1],
+                          result.GetColumn(2) + near * near[2]);
 }
 
 static void AskMassOfCurve(const Round& round) {
@@ -116,10 +145,14 @@ static void AskMassOfCurve(const Round& round) {
     VekMathPoint centre;
     answer << mass.GetMassProperties(low, high, &length, &centre, nullptr) << length << centre;
     answer << mass.GetLengthFromParams(high, low) << mass.IdenticalParams(low, high, 0.9 * length);
-    answer << mass.GetParamFromLength(low, length / 3).GetParam();
-    answer << mass.GetParamFromLength(high, -length / 4).GetParam();
-    const VekMath3x3Matrix inertia = mass.GetInertiaMatrix(low, high) / length;
-    for (int i = 0; i < 3; ++i) answer << inertia.GetColumn(i);
+    const bool runsBack = RunsBack(*curve);  // then these lengths count from the other end
+    answer << GetDrawnParam(*curve, mass.GetParamFromLength(runsBack ? high : low, (runsBack ? -length : length) / 3));
+    answer << GetDrawnParam(*curve, mass.GetParamFromLength(runsBack ? low : high, (runsBack ? length : -length) / 4));
+    // Far from the origin, rounding covers what is left when they are moved back.
+    if (Description::Get().Has("moved") && answer.IsLeftOut()) return;
+    const VekMath3x3Matrix moments = MoveBack(mass.GetInertiaMatrix(low, high) / length, centre);
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 3; ++j) answer << moments.GetCoef(j, i);
   });
 }
 
@@ -134,9 +167,12 @@ static std::vector<std::vector<VekPCurve*>> MakeLoops(VekGeoFactory* factory, Ve
     loops[0] = {factory->CreatePCircle(0.4 * width, middle, surface)};
   } else {
     constexpr double kCorners[][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}};
-    for (int i = 0; i < 4; ++i)
-      loops[0].push_back(factory->CreatePLine(GetParamAt(*surface, kCorners[i][0], kCorners[i][1]),
-                                              GetParamAt(*surface, kCorners[i + 1][0], kCorners[i + 1][1]), surface));
+    const bool runsLeft = GetSide(*surface) == Description::Get().GetSense();  // in the parameters of the surface
+    for (int i = 0; i < 4; ++i) {
+      const double *const from = kCorners[runsLeft ? i : 4 - i], *const to = kCorners[runsLeft ? i + 1 : 3 - i];
+      loops[0].push_back(
+          factory->CreatePLine(GetParamAt(*surface, from[0], from[1]), GetParamAt(*surface, to[0], to[1]), surface));
+    }
   }
   if (hasHole) loops.push_back({factory->CreatePCircle(0.1 * width, middle, surface)});
   return loops;
@@ -145,7 +181,8 @@ static std::vector<std::vector<VekPCurve*>> MakeLoops(VekGeoFactory* factory, Ve
 static void AskMassOfFace(const Round& round) {
   VekSurface* const surface = round.surfaces[0];
   round.Put("MassProperties3D", 6, [&](const Question& question, Answer& answer) {
-    constexpr double kTolerance = 1e-4, kDivisor = 1;
+    const double kTolerance = 1e-4_mm;
+    constexpr double kDivisor = 1;
     const VekSurLimits limits = GetPart(*surface, 0, 1, 0, 1);
     VekMathBox box;
     surface->GetBoundingBox(limits, box);
@@ -156,6 +193,9 @@ static void AskMassOfFace(const Round& round) {
                                            relativeErrors);
     const bool isShareOfBody = question.option >= 3, isRound = question.option % 3 == 1,
                hasHole = question.option % 3 == 2;
+    // It depends on all faces, and on the box of this one.
+    const Description& now = Description::Get();
+    if (isShareOfBody && (!now.KeepsPlaces() || now.Has("nurbs")) && answer.IsLeftOut()) return;
     VekMassProperties3D mass =
         isShareOfBody ? VekMassProperties3D(question.rules, 0, mean, order, errors, relativeErrors, surface, &limits)
                       : VekMassProperties3D(question.rules, 1, kTolerance, kDivisor, box, surface, &limits);
@@ -171,7 +211,11 @@ static void AskMassOfFace(const Round& round) {
     VekMathVector centreError;
     mass.GetResult(&volume, &area, &centre, inertia, &volumeError, &areaError, &centreError);
     answer << volume << area << centre;
-    for (const double moment : inertia) answer << moment / std::max(1., area);
+    const double rows[] = {inertia[0], inertia[5], inertia[4], inertia[5], inertia[1],
+                           inertia[3], inertia[4], inertia[3], inertia[2]};  // xx, yy, zz, yz, xz, xy
+    const VekMath3x3Matrix drawn = TurnBack(VekMath3x3Matrix(rows));
+    for (const auto& [i, j] : {std::pair(0, 0), {1, 1}, {2, 2}, {1, 2}, {0, 2}, {0, 1}})
+      answer << drawn.GetCoef(i, j) / std::max(1_mm * 1_mm, area);
   });
 }
 

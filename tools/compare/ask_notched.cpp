@@ -39,7 +39,8 @@
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
 
-static constexpr double kTolerance = 0.001, kLength = 100;
+static constexpr double kLength = 100;
+static const double kTolerance = 0.001_mm;
 
 static Notched MakeNotch(const Round& round) {
   OrdinaryShapes pick(round.factory, static_cast<unsigned>(round.number));
@@ -49,15 +50,15 @@ static Notched MakeNotch(const Round& round) {
 }
 
 static VekCurve* MakeLine(const Round& round) {
-  return round.factory->CreateLine(VekMathPoint(), VekMathPoint(kLength, 0, 0));
+  return round.Describe(round.sketches->CreateLine(VekMathPoint(), VekMathPoint(kLength, 0, 0)));
 }
 
 // Across the depth of the notch.
 static VekPlane* MakePlane(const Round& round, double height) {
   VekPlane* const plane =
-      round.factory->CreatePlane(VekMathPoint(0, height, 0), VekMathPoint(1, height, 0), VekMathPoint(0, height, 1));
+      round.sketches->CreatePlane(VekMathPoint(0, height, 0), VekMathPoint(1, height, 0), VekMathPoint(0, height, 1));
   plane->SetLimits(VekSurLimits(-20, -20, 120, 120, plane->GetParamReference()));
-  return plane;
+  return round.Describe(plane);
 }
 
 // Places of bent sheets, and of closed ones, as Notched takes them.
@@ -70,9 +71,10 @@ static VekMathPoint Close(double x, double notch, int row) {
 
 static void AskWhatItIs(const Round& round) {
   const Notched notched = MakeNotch(round);
-  VekSurface* const faces[] = {notched.MakeSheet(round.factory), notched.MakeSurface(round.factory, 3, Bend)};
+  VekSurface* const faces[] = {round.Describe(notched.MakeSheet(round.sketches)),
+                               round.Describe(notched.MakeSurface(round.sketches, 3, Bend))};
   round.Put("CurveToCanonic", 1, [&](const Question& question, Answer& answer) {
-    const VekCurve* const curve = notched.MakeLine(question.factory);
+    const VekCurve* const curve = round.Describe(notched.MakeLine(round.sketches));
     const std::unique_ptr<VekCurveToCanonic> shape(
         VekCreateCurveToCanonic(question.factory, question.rules, curve, curve->GetLimits(), nullptr, VekSkillUnrun));
     if (question.isUsed) shape->Run();
@@ -105,7 +107,7 @@ static void AskWhatItIs(const Round& round) {
     answer << VekGeoUtility::IsDevelopableSurface(question.factory, question.rules, faces[question.option]);
   });
   round.Put("SurfaceClosure", 1, [&](const Question& question, Answer& answer) {
-    const VekSurface* const tube = notched.MakeSurface(question.factory, 4, Close);
+    const VekSurface* const tube = round.Describe(notched.MakeSurface(round.sketches, 4, Close));
     const std::unique_ptr<VekSurfaceClosure> closure(VekCreateSurfaceClosure(question.factory, question.rules, tube));
     closure->SetIsoparType(VekIsoV);
     if (question.isUsed) closure->Run();
@@ -118,7 +120,7 @@ static void AskWhatItIs(const Round& round) {
 static void AskWhetherSame(const Round& round) {
   const Notched notched = MakeNotch(round);
   const Notched even{.place = 61, .depth = 0};
-  const VekCurve *const curve = notched.MakeLine(round.factory), *const line = MakeLine(round);
+  const VekCurve *const curve = round.Describe(notched.MakeLine(round.sketches)), *const line = MakeLine(round);
   const VekCrvParam starts[] = {curve->GetStartLimit(), line->GetStartLimit()},
                     ends[] = {curve->GetEndLimit(), line->GetEndLimit()};
   round.Put("ConfusionCrvCrv", 1, [&](const Question& question, Answer& answer) {
@@ -133,7 +135,9 @@ static void AskWhetherSame(const Round& round) {
     if (question.isUsed) shared->Run();
     answer << shared->Run() << shared->GetConfusion();
   });
-  const VekSurface *const sheet = notched.MakeSheet(round.factory), *const flat = even.MakeSheet(round.factory);
+  const VekSurface *const sheet = round.Describe(notched.MakeSheet(round.sketches)), *const flat =
+                                                                                         round.Describe(even.MakeSheet(
+                                                                                             round.sketches));
   round.Put("IdenticalSurSur", 1, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekIdenticalSurSur> comparison(
         VekCreateIdentical(question.factory, question.rules, sheet, flat, VekSkillUnrun));
@@ -146,15 +150,15 @@ static void AskWhetherSame(const Round& round) {
 
 static void AskOnSurface(const Round& round) {
   const Notched notched = MakeNotch(round);
-  VekPlane *const floor = round.plane, *const wall = round.factory->CreatePlane(VekMathPoint(), VekMathPoint(1, 0, 0),
-                                                                                VekMathPoint(0, 0, 1));
-  const auto makeLine = [&](VekPlane* plane) {
-    return round.factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(kLength, 0), plane);
+  VekPlane* const drawnWall = round.sketches->CreatePlane(VekMathPoint(), VekMathPoint(1, 0, 0), VekMathPoint(0, 0, 1));
+  const auto makeLine = [&](VekPlane* on) {
+    return round.Describe(round.sketches->CreatePLine(on->CreateParam(0, 0), on->CreateParam(kLength, 0), on));
   };
-  VekPCurve *const curve = notched.MakePCurve(round.factory, floor), *const line = makeLine(floor),
-                   *const onWall = makeLine(wall);
+  VekPlane *const floor = round.plane, *const wall = round.Describe(drawnWall);
+  VekPCurve *const curve = round.Describe(notched.MakePCurve(round.sketches, round.sketchedPlane)),
+                   *const line = makeLine(round.sketchedPlane), *const onWall = makeLine(drawnWall);
   round.Put("CheckConfusion", 2, [&](const Question& question, Answer& answer) {
-    answer << VekCheckConfusion(question.factory, question.rules, question.option ? 0.1 : kTolerance, line,
+    answer << VekCheckConfusion(question.factory, question.rules, question.option ? 0.1_mm : kTolerance, line,
                                 line->GetStartLimit(), line->GetEndLimit(), curve, curve->GetStartLimit(),
                                 curve->GetEndLimit());
   });
@@ -196,9 +200,9 @@ static void AskOnSurface(const Round& round) {
 
 static void AskEdits(const Round& round) {
   const Notched notched = MakeNotch(round);
-  const VekKnotVector knots = MakeKnots(2, {0, kLength});  // of one arc, which cannot follow the notch
-  const VekCurve* const curve = notched.MakeLine(round.factory);
-  const VekSurface* const sheet = notched.MakeSheet(round.factory);
+  const VekKnotVector knots = MakeKnots(2, {0, kLength * 1_mm});  // of one arc, which cannot follow the notch
+  const VekCurve* const curve = round.Describe(notched.MakeLine(round.sketches));
+  const VekSurface* const sheet = round.Describe(notched.MakeSheet(round.sketches));
   double deformation, u, v;
   round.Put("NurbsCurveTools", 1, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekNurbsCurveTools> tools(VekCreateNurbsCurveTools(question.factory, question.rules, curve));
@@ -217,8 +221,8 @@ static void AskEdits(const Round& round) {
 
 static void AskDistances(const Round& round) {
   const Notched notched = MakeNotch(round);
-  VekCurve* const curve = notched.MakeLine(round.factory);
-  const VekMathDirection slanting(0, 1, 0.75);
+  VekCurve* const curve = round.Describe(notched.MakeLine(round.sketches));
+  const VekMathDirection slanting = Describe(VekMathDirection(0, 1, 0.75));
   round.Put("ProjectionCrvSur", 2, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekProjectionCrvSur> projection(
         VekCreateProjection(question.factory, question.rules, curve, nullptr, MakePlane(round, -1), nullptr,
@@ -233,7 +237,7 @@ static void AskDistances(const Round& round) {
   round.Put("LayDownCrvSur", 2, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekLayDownCrvSur> laidDown(VekCreateLayDownCrvSur(
         question.factory, question.rules, curve, curve->GetLimits(), plane, plane->GetLimits(), VekSkillUnrun));
-    if (question.option) laidDown->SetLayDownDistance(2);
+    if (question.option) laidDown->SetLayDownDistance(2_mm);
     if (question.isUsed) laidDown->Run();
     int index, u, v;
     answer << laidDown->Run() << laidDown->GetMaxDistance(index, u, v) << laidDown->GetLayDownDistance();
@@ -244,7 +248,7 @@ static void AskDistances(const Round& round) {
     curves.Append(curve), surfaces.Append(plane);
     const std::unique_ptr<VekListOfProjectionCrvSur> projection(
         VekCreateProjection(question.factory, question.rules, &curves, &surfaces, 1, 1, nullptr, VekSkillUnrun));
-    projection->SetMaxDistance(2);
+    projection->SetMaxDistance(2_mm);
     if (question.isUsed) projection->Run();
     answer << projection->Run() << projection->GetMaxDistance();
   });
@@ -254,14 +258,14 @@ static void AskDistances(const Round& round) {
 
 static void AskMeetings(const Round& round) {
   const Notched notched = MakeNotch(round);
-  const VekCurve *const curve = notched.MakeLine(round.factory), *const line = MakeLine(round);
+  const VekCurve *const curve = round.Describe(notched.MakeLine(round.sketches)), *const line = MakeLine(round);
   round.Put("IntersectionCrvCrv", 1, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekIntersectionCrvCrv> meeting(
         VekCreateIntersection(question.factory, question.rules, curve, line, VekSkillUnrun));
     if (question.isUsed) meeting->Run();
     answer << meeting->Run() << meeting->GetNumberOfPoints() << meeting->GetNumberOfCurves();
   });
-  VekSurface *const sheet = notched.MakeSheet(round.factory), *const plane = MakePlane(round, 0);
+  VekSurface *const sheet = round.Describe(notched.MakeSheet(round.sketches)), *const plane = MakePlane(round, 0);
   round.Put("IntersectionSurSur", 1, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekIntersectionSurSur> meeting(
         VekCreateIntersection(question.factory, question.rules, sheet, plane, VekSkillUnrun));

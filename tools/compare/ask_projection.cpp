@@ -31,14 +31,14 @@
 #include "VekSimCurve.h"
 #include "VekSurface.h"
 
-static const VekMathDirection kSlanting(0.3, 0.4, 0.86);
+static const VekMathDirection kSlanting = Describe(VekMathDirection(0.3, 0.4, 0.86));
 
 // --- Points
 
 static void AskPointCurve(const Round& round) {
   const VekCurve* const curve = round.curves[0];
   const VekCrvLimits whole = curve->GetLimits(), &part = round.curveParts[0];
-  const VekMathPoint onLine = curve->EvalPoint(GetParamAt(*curve, 0.4)) + kSlanting * 12.;
+  const VekMathPoint onLine = curve->EvalPoint(GetParamAt(*curve, 0.4)) + kSlanting * 12_mm;
   round.Put("ProjectionPtCrv", 4, [&](const Question& question, Answer& answer) {
     const bool isSlanting = question.option == 3;
     const std::unique_ptr<VekProjectionPtCrv> feet(
@@ -56,9 +56,10 @@ static void AskPointCurve(const Round& round) {
 
 static void AskManyPoints(const Round& round) {
   const VekSurface* const surface = round.surfaces[0];
-  const VekMathVector down(0.2, -0.1, 1);
+  const VekMathVector down = Describe(VekMathDirection(0.2, -0.1, 1));
   VekMathSetOfPoints places(3);
-  places.Set(0, round.place), places.Set(1, VekMathPoint(5, 5, 50)), places.Set(2, Foothold(round, *surface).place);
+  places.Set(0, round.place), places.Set(1, Describe(VekMathPoint(5, 5, 50))),
+      places.Set(2, Foothold(round, *surface).place);
   round.Put("ProjectionInDirectionPtSur", 2, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekProjectionInDirectionPtSur> feet(
         VekCreateProjectionInDirectionPtSur(question.factory, question.rules, &down, &places, surface));
@@ -82,7 +83,7 @@ struct Projected {
   int covers;  // what the result says of itself
 };
 
-static void TellProjections(VekProjectionCrvSur& projection, Answer& answer) {
+static void TellProjections(VekProjectionCrvSur& projection, const VekCurve& projected, Answer& answer) {
   const auto getCover = [&] {
     return projection.IsComplete() + 2 * projection.IsPartial() + 4 * projection.IsCompletelyOnSurface() +
            8 * projection.IsPartiallyOnSurface();
@@ -92,11 +93,11 @@ static void TellProjections(VekProjectionCrvSur& projection, Answer& answer) {
     VekCrvLimits limits;
     projection.GetLimitsOnCurve(limits);
     const VekPCurve* const curve = projection.GetPCurve();
-    all.push_back({limits.GetLowParam(), limits.GetHighParam(), projection.GetDistance(),
-                   curve ? MeasureLength(*curve) : -1, getCover()});
+    all.push_back({GetDrawnParam(projected, limits.GetLow()), GetDrawnParam(projected, limits.GetHigh()),
+                   projection.GetDistance(), curve ? MeasureLength(*curve) : -1, getCover()});
   }
-  constexpr double kSame = 0.01;  // a rounding error must not change the order
-  std::sort(all.begin(), all.end(), [](const Projected& a, const Projected& b) {
+  const double kSame = 0.01_mm;  // a rounding error must not change the order
+  std::sort(all.begin(), all.end(), [=](const Projected& a, const Projected& b) {
     return std::round(a.from / kSame) != std::round(b.from / kSame) ? a.from < b.from : a.distance < b.distance;
   });
   answer << all.size();
@@ -108,18 +109,18 @@ static void TellProjections(VekProjectionCrvSur& projection, Answer& answer) {
 
 static void SetOption(const Round& round, int option, VekProjectionCrvSur& projection) {
   const VekSurface& surface = *round.surfaces[0];
-  constexpr double kNear = 6, kFar = 30;
+  const double near = 6_mm, far = 30_mm;
   switch (option) {
     case 1:
       return projection.SetLimits(round.surfaceParts[0]);
     case 2:
       return projection.SetClosestProjection();
     case 3:
-      return projection.SetMaxDistance(kNear);
+      return projection.SetMaxDistance(near);
     case 4:
-      return projection.SetMaxDistance(kFar);
+      return projection.SetMaxDistance(far);
     case 5:
-      return projection.SetLayDownDistance(kNear);
+      return projection.SetLayDownDistance(near);
     case 6:
       return projection.SetCuspCut(true);
     case 7:
@@ -127,7 +128,7 @@ static void SetOption(const Round& round, int option, VekProjectionCrvSur& proje
     case 8:
       return projection.SetClosestProjection(), projection.UnsetClosestProjection();
     case 9:
-      return projection.SetClosestProjection(), projection.SetMaxDistance(kNear);
+      return projection.SetClosestProjection(), projection.SetMaxDistance(near);
     case 10:
       return projection.SetSurface(round.surfaces[1]);
     case 11:
@@ -148,9 +149,11 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
       projection->Run();
       projection->SetLimits(curve->GetLimits()), projection->SetLimits(surface->GetLimits());
     }
+    // The start of option 12 lies on the round's curve.
+    if (question.option == 12 && curve != round.curves[0] && answer.IsLeftOut()) return;
     SetOption(round, question.option, *projection);
     answer << projection->Run();
-    TellProjections(*projection, answer);
+    TellProjections(*projection, question.option == 11 ? *round.curves[1] : *curve, answer);
   });
 }
 
@@ -161,9 +164,9 @@ static VekCurve* MakeLineAbove(const Round& round) {
     const VekSurParam at = GetParamAt(surface, u, v);
     VekMathVector normal;
     surface.EvalNormal(at, normal);
-    return surface.EvalPoint(at) + normal * height;
+    return surface.EvalPoint(at) + normal * height * GetSide(surface);
   };
-  return round.factory->CreateLine(getPlace(0.2, 0.3, 7), getPlace(0.8, 0.7, 4));
+  return round.factory->CreateLine(getPlace(0.2, 0.3, 7_mm), getPlace(0.8, 0.7, 4_mm));
 }
 
 static void AskCurvesAndSurface(const Round& round) {
@@ -179,8 +182,9 @@ static void AskCurvesAndSurface(const Round& round) {
 
 static void AskConic(const Round& round) {
   const VekCurve* const curve = round.curves[0];
-  const VekMathPlane planes[] = {VekMathPlane(), VekMathPlane(VekMathPoint(5, 0, 0), VekMathVector(1, 0, 0)),
-                                 VekMathPlane(VekMathPoint(), VekMathVector(1, 1, 1))};
+  const VekMathPlane planes[] = {Describe(VekMathPlane()),
+                                 Describe(VekMathPlane(VekMathPoint(5, 0, 0), VekMathVector(1, 0, 0))),
+                                 Describe(VekMathPlane(VekMathPoint(), VekMathVector(1, 1, 1)))};
   round.Put("CanonicalProjectionCrvSur", 4, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekCanonicalProjectionCrvSur> projection(
         VekCreateCanonicalProjection(question.factory, question.rules, curve, planes[question.option % 3]));
@@ -216,7 +220,9 @@ static void AskCurveCurve(const Round& round) {
     projection.GetResult(found);
     const std::unique_ptr<VekMathSetOfPointsND> pairs(found);
     if (!pairs || pairs->GetNumberOfPoints() < 2) return;
-    for (const int row : {0, pairs->GetNumberOfPoints() - 1}) answer << (*pairs)[row][0] << (*pairs)[row][1];
+    for (const int row : {0, pairs->GetNumberOfPoints() - 1})
+      answer << GetDrawnParam(*curve, curve->CreateParam((*pairs)[row][0]))
+             << GetDrawnParam(*target, target->CreateParam((*pairs)[row][1]));
   });
 }
 
@@ -240,7 +246,7 @@ static void AskLayDown(const Round& round) {
   VekCurve* const iso = MakeIsoCurve(round, *surface);
   VekCurve* const above = MakeLineAbove(round);
   if (!iso || !above) return;
-  const VekCurve* const beside = MakeCopy(round, iso, Foothold(round, *surface).normal * 0.01);
+  const VekCurve* const beside = MakeCopy(round, iso, Foothold(round, *surface).normal * 0.01_mm);
   round.Put("LayDownCrvSur", 5, [&](const Question& question, Answer& answer) {
     const VekCurve* const curve = question.option == 3 ? above : question.option == 4 ? beside : iso;
     const std::unique_ptr<VekLayDownCrvSur> laidDown(VekCreateLayDownCrvSur(
@@ -248,7 +254,7 @@ static void AskLayDown(const Round& round) {
         question.option == 1 ? GetPart(*surface, 0, 0.9, 0, 0.9) : surface->GetLimits(), VekSkillUnrun));
     if (question.isUsed) laidDown->Run();
     if (question.option == 2) laidDown->SetExpandDomain(true);
-    if (question.option == 3) laidDown->SetLayDownDistance(20);
+    if (question.option == 3) laidDown->SetLayDownDistance(20_mm);
     TellLaidDown(*laidDown, answer);
   });
 
@@ -259,7 +265,7 @@ static void AskLayDown(const Round& round) {
     const std::unique_ptr<VekListOfProjectionCrvSur> projection(
         VekCreateProjection(question.factory, question.rules, &curves, &surfaces, 1, 1,
                             question.option == 2 ? &kSlanting : nullptr, VekSkillUnrun));
-    projection->SetMaxDistance(20);
+    projection->SetMaxDistance(20_mm);
     if (question.isUsed) projection->Run();
     answer << projection->Run();
     VekListPtrVekPCurve** lists = nullptr;
@@ -300,7 +306,9 @@ static void AskCoupling(const Round& round) {
 static void AskEquations(const Round& round) {
   const VekCurve* const curve = round.curves[0];
   const VekSurface* const surface = round.surfaces[0];
-  const double direction[] = {0.3, 0.4, 0.86}, place[] = {round.place.GetX(), round.place.GetY(), round.place.GetZ()};
+  const VekMathVector slanting = Describe(VekMathVector(0.3, 0.4, 0.86)) * (1 / 1_mm);
+  const double direction[] = {slanting[0], slanting[1], slanting[2]},
+               place[] = {round.place.GetX(), round.place.GetY(), round.place.GetZ()};
   round.Put("EquationsOfProjections", 1, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekMathFunctionX> tangent(VekCreateCurveTangentDotFunction(curve, direction)),
         foot(VekCreateEquationProjectionPtCrv(question.rules, question.factory->GetToleranceObject(), place, curve, 1));
@@ -310,10 +318,14 @@ static void AskEquations(const Round& round) {
     const VekSurParam onSurface = Foothold(round, *surface).at;
     for (const double ratio : {0.1, 0.5, 0.9}) {
       const double at = GetParamAt(*curve, ratio).GetParam();
-      answer << tangent->Eval(at) << foot->Eval(at);
+      answer << tangent->Eval(at);
+      IsOtherKind(*curve) ? answer.AddOpen(0.) : answer << foot->Eval(at);  // each kind has its own equation
       const double unknowns[] = {onSurface.GetParamU(), onSurface.GetParamV(), at};
       double values[2];
-      for (const auto& system : systems) system->Eval(unknowns, values), answer << values[0] << values[1];
+      systems[0]->Eval(unknowns, values), answer << values[0] << values[1];
+      systems[1]->Eval(unknowns, values);  // seen along axes of its own choice
+      Description::Get().KeepsDirections() ? answer << values[0] << values[1]
+                                           : answer.AddOpen(values[0]).AddOpen(values[1]);
     }
   });
 }

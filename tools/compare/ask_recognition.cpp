@@ -30,7 +30,7 @@
 #include "VekSphere.h"
 #include "VekSurface.h"
 
-static constexpr double kCopyTolerance = 1e-4, kTolerance = 0.001;
+static const double kCopyTolerance = 1e-4_mm, kTolerance = 0.001_mm;
 
 template <class Shape>
 static const Shape* Require(const Shape* copy) {
@@ -69,7 +69,7 @@ static void AskCurves(const Round& round) {
         VekCreateCurveToCanonic(question.factory, question.rules, curve, question.option ? curve->GetLimits() : whole,
                                 question.option == 5 ? round.plane : nullptr, VekSkillUnrun));
     if (question.isUsed) shape->SetRequestedType(VekLine::kType), shape->Run(), shape->SetRequestedType(1);
-    if (question.option == 2) shape->SetTolerance(0.1);
+    if (question.option == 2) shape->SetTolerance(0.1_mm);
     if (question.option == 3) shape->SetSideContinuity(-1);
     if (question.option == 4) shape->SetRequestedType(VekCircle::kType);
     if (question.option == 5) shape->Set2DDetection(1);
@@ -107,7 +107,7 @@ static void AskCurves(const Round& round) {
   });
 
   round.Put("CurveToCanonic of an edge", 2, [&](const Question& question, Answer& answer) {
-    const OrdinaryEdge edge(question.factory, static_cast<unsigned>(round.number));
+    const OrdinaryEdge edge(round);
     const std::unique_ptr<VekCurveToCanonic> shape(
         VekCreateCurveToCanonic(question.factory, question.rules, edge.edge, edge.start, edge.end,
                                 question.option ? edge.surfaces[0] : nullptr, VekSkillUnrun));
@@ -199,7 +199,7 @@ static void AskPoints(const Round& round) {
         points.push_back(surface->EvalPoint(GetParamAt(*surface, 0.9 * i / kRows, 0.9 * j / kColumns)));
     const std::unique_ptr<VekSetOfPointsToCanonic> shape(VekCreateSetOfPointsToCanonic(
         question.factory, question.rules, points.data(), static_cast<int>(points.size()),
-        question.option == 3 ? 0.5 : 0, question.isUsed ? 1 : kForms[question.option], VekSkillRunNow));
+        question.option == 3 ? 0.5_mm : 0, question.isUsed ? 1 : kForms[question.option], VekSkillRunNow));
     if (question.isUsed) shape->SetFormToRecognize(kForms[question.option]), shape->Run();
     answer << shape->IsCanonic();
     VekSurLimits limits;
@@ -216,7 +216,7 @@ static void ChooseWhatToDetect(Recognizer& face, int option) {
   if (option == 1) face.SetFilletDetection();
   if (option == 2) face.SetChamferDetection();
   if (option == 3) face.SetCircularSweepDetection();
-  if (option == 4) face.SetDraftDetection(VekMathDirection(0, 0, 1));
+  if (option == 4) face.SetDraftDetection(Describe(VekMathDirection(0, 0, 1)));
   if (option >= 5) face.SetCanonicType(kTypes[option - 5]);
 }
 
@@ -236,7 +236,7 @@ static void Tell(Answer& answer, const Recognizer& face) {
   face.GetDraftIsoparDir(direction);
   if (direction) face.GetDraftData(direction, axis, draft, nullptr);
   answer << face.GetSurfaceType() << radius << larger << angle << leastRadius << largestRadius << sweepRadius << opening
-         << draft;
+         << draft * Description::Get().GetSense();
 }
 
 static void AskFaces(const Round& round) {
@@ -272,11 +272,12 @@ static void AskProfile(const Round& round) {
     const double radius = 10 * (1 + round.number % 4), length = 10 * (1 + round.number % 5);
     const VekMathVector x(1, 0, 0), y(0, 1, 0);
     VekCurve* const references[] = {
-        question.factory->CreateLine(VekMathPoint(-length, 0, 0), VekMathPoint(radius, 0, 0)),
-        question.factory->CreateCircle(radius, VekMathPlane(VekMathPoint(), x, y))};
+        round.Describe(round.sketches->CreateLine(VekMathPoint(-length, 0, 0), VekMathPoint(radius, 0, 0))),
+        round.Describe(round.sketches->CreateCircle(radius, VekMathPlane(VekMathPoint(), x, y)))};
     VekMathSetOfPointsND points(3);
     const auto add = [&](double u, double v) {
-      const double row[] = {u, v, 0};
+      const VekMathPoint place = Describe(VekMathPoint(u, v, 0));
+      const double row[] = {place[0], place[1], place[2]};
       points.AddPoint(row);
     };
     add(-length, 0), add(0, 0), add(radius, 0);
@@ -288,7 +289,7 @@ static void AskProfile(const Round& round) {
     VekCrvLimits referenceLimits[] = {references[0]->GetLimits(), references[1]->GetLimits()};
     for (int i = 0; i < 2; ++i) curves.Append(references[i]), limits.Append(&referenceLimits[i]);
     profile->SetReferenceCurves(curves, limits);
-    if (question.option == 1) profile->SetTolerance(0.1);
+    if (question.option == 1) profile->SetTolerance(0.1_mm);
     if (question.isUsed) profile->Run();
     answer << profile->Run();
     VekListPtrVekCurve pieces;

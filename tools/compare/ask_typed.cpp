@@ -51,17 +51,23 @@ static void AskAngles(const Round& round) {
   round.Put("TypedTurn", 3, [&](const Question& question, Answer& answer) {
     if (question.isUsed) return;
     const VekMathPlane ground(VekMathPoint(), kX, kY);
-    if (question.option == 0) answer << MeasureLength(*question.factory->CreateCircle(radius, ground, 0, turn));
-    if (question.option == 1) answer << question.factory->CreateCylinder(VekMathAxis(), radius, 0, 10, 0, turn);
-    if (question.option == 2) answer << question.factory->CreateSphere(VekMathAxis(), radius, 0, turn, 0, top);
+    if (question.option == 0)
+      answer << MeasureLength(*round.Describe(round.sketches->CreateCircle(radius, ground, 0, turn)));
+    if (question.option == 1)
+      answer << round.Describe(round.sketches->CreateCylinder(VekMathAxis(), radius, 0, 10, 0, turn));
+    if (question.option == 2)
+      answer << round.Describe(round.sketches->CreateSphere(VekMathAxis(), radius, 0, turn, 0, top));
   });
 
   // The silhouettes of a rounding and of half a ball are their borders.
-  VekSurface *const rounding = round.factory->CreateTorus(VekMathAxis(), 2 * radius, 0, Vek2PI, 5, 0, VekPIBY2),
-                    *const half = round.factory->CreateSphere(VekMathAxis(), radius, 0, Vek2PI, 0, VekPIBY2);
+  VekSurface *const rounding = round.Describe(
+                        round.sketches->CreateTorus(VekMathAxis(), 2 * radius, 0, Vek2PI, 5, 0, VekPIBY2)),
+                    *const half =
+                        round.Describe(round.sketches->CreateSphere(VekMathAxis(), radius, 0, Vek2PI, 0, VekPIBY2));
   round.Put("TypedSilhouette", 2, [&](const Question& question, Answer& answer) {
-    const std::unique_ptr<VekReflectCurve> lines(VekCreateReflectCurve(
-        question.factory, question.rules, question.option ? half : rounding, VekMathDirection(kZ), top, VekSkillUnrun));
+    const std::unique_ptr<VekReflectCurve> lines(
+        VekCreateReflectCurve(question.factory, question.rules, question.option ? half : rounding,
+                              Describe(VekMathDirection(kZ)), GetSide(*half) > 0 ? top : VekPI - top, VekSkillUnrun));
     if (question.isUsed) lines->Run();
     answer << lines->Run();
     std::vector<double> lengths;
@@ -78,11 +84,12 @@ static void AskBranch(const Round& round) {
                slope = (40 + round.number % 30) * VekPI / 180;
   const VekMathVector level = std::cos(heading) * kX + std::sin(heading) * kY, across = Type(kZ ^ level, 4),
                       along = Type(std::cos(slope) * level + std::sin(slope) * kZ, 4);
-  VekSurface* const pipe = round.factory->CreateCylinder(VekMathAxis(), radius, -4 * radius, 4 * radius, 0, Vek2PI);
+  VekSurface* const pipe =
+      round.Describe(round.sketches->CreateCylinder(VekMathAxis(), radius, -4 * radius, 4 * radius, 0, Vek2PI));
   round.Put("TypedBranch", 2, [&](const Question& question, Answer& answer) {
-    VekSurface* const branch =
-        question.factory->CreateCylinder(VekMathAxis(VekMathPoint(), across, along ^ across, along),
-                                         question.option ? 0.5 * radius : radius, 0, 4 * radius, 0, Vek2PI);
+    VekSurface* const branch = round.Describe(
+        round.sketches->CreateCylinder(VekMathAxis(VekMathPoint(), across, along ^ across, along),
+                                       question.option ? 0.5 * radius : radius, 0, 4 * radius, 0, Vek2PI));
     const std::unique_ptr<VekIntersectionSurSur> meeting(
         VekCreateIntersection(question.factory, question.rules, pipe, branch, VekSkillUnrun));
     if (question.isUsed) meeting->Run();
@@ -98,9 +105,10 @@ static void AskBranch(const Round& round) {
 
 static void AskContacts(const Round& round) {
   const double radius = GetRadius(round), angle = 0.1 * round.number;
-  const auto at = [&](double u, double v) { return round.plane->CreateParam(u, v); };
+  const auto at = [&](double u, double v) { return round.sketchedPlane->CreateParam(u, v); };
   const auto makeArc = [&](double u, double start, double end) {
-    return round.factory->CreatePCircle(radius, at(u, 0), Type(start, 4), Type(end, 4), round.plane);
+    return round.Describe(
+        round.sketches->CreatePCircle(radius, at(u, 0), Type(start, 4), Type(end, 4), round.sketchedPlane));
   };
   // A slot: its sides touch both arcs at their ends.
   VekPCurve *const left = makeArc(0, VekPIBY2, 3 * VekPIBY2), *const right = makeArc(3 * radius, -VekPIBY2, VekPIBY2);
@@ -111,9 +119,9 @@ static void AskContacts(const Round& round) {
     answer << lines->Run() << lines->GetNumberOfTangentLines();
   });
 
-  VekPCurve* const circle = round.factory->CreatePCircle(radius, at(0, 0), round.plane);
-  VekPointOnSurface* const place = round.factory->CreatePointOnSurface(
-      at(Type(radius * std::cos(angle), 3), Type(radius * std::sin(angle), 3)), round.plane);
+  VekPCurve* const circle = round.Describe(round.sketches->CreatePCircle(radius, at(0, 0), round.sketchedPlane));
+  VekPointOnSurface* const place = round.Describe(round.sketches->CreatePointOnSurface(
+      at(Type(radius * std::cos(angle), 3), Type(radius * std::sin(angle), 3)), round.sketchedPlane));
   round.Put("TypedPointOnCircle", 1, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekTangentLinePtPCrv> lines(
         VekCreateTangentLinePtPCrv(question.factory, question.rules, place, circle, VekSkillUnrun, 1));
@@ -121,13 +129,14 @@ static void AskContacts(const Round& round) {
     answer << lines->Run() << lines->GetNumberOfTangentLines();
   });
 
-  const VekSurLimits reach(-1000, -1000, 1000, 1000, round.plane->GetParamReference());
+  const VekSurLimits reach(-1000_mm, -1000_mm, 1000_mm, 1000_mm, round.plane->GetParamReference());
   round.Put("TypedRadius", 1, [&](const Question& question, Answer& answer) {
-    const std::unique_ptr<VekCircleTriRelations> circles(
-        VekCreateCircleTriRelations(question.factory, question.rules, round.plane, reach, VekMathInterval(0.1, 1000)));
+    const std::unique_ptr<VekCircleTriRelations> circles(VekCreateCircleTriRelations(
+        question.factory, question.rules, round.plane, reach, VekMathInterval(0.1_mm, 1000_mm)));
     const VekMathPoint2D end(10 + round.number % 7, 20 + round.number % 11);
-    circles->AddRelationByPoint(VekMathPoint2D(0, 0)), circles->AddRelationByPoint(end);
-    circles->AddRelationRadius(Type(0.5 * std::hypot(end.GetX(), end.GetY()), 3));
+    circles->AddRelationByPoint(VekMathPoint2D(0, 0));
+    circles->AddRelationByPoint(VekMathPoint2D(end.GetX() * 1_mm, end.GetY() * 1_mm));
+    circles->AddRelationRadius(Type(0.5 * std::hypot(end.GetX(), end.GetY()), 3) * 1_mm);
     if (question.isUsed) circles->Run();
     answer << circles->Run() << circles->GetDiagnostic();
   });

@@ -1,12 +1,25 @@
-"""differences.py OLD NEW: compares the answers in two folders. Prints a table of all operators, then some differences."""
+"""differences.py OLD NEW [SCENE]: compares the answers in two folders. Prints a table of all operators, then some
+differences. With SCENE, the new ones are about scenes that were described otherwise (Description.h): then solutions may
+come in another order, curves may run back, and lengths may have grown with the scene."""
 import collections
 import os
 import sys
 
+# Scenes that change what these families are about.
+LEFT_OUT = {('nurbs', 'recognition'): 'it tells what a shape is', ('nurbs', 'extension'): 'each kind grows in its way',
+            ('nurbs', 'approximation'): 'NURBS stay what they are', ('nurbs', 'curve_tools'): 'copies keep the kind',
+            ('nurbs', 'analysis'): 'curvatures are less exact'}
 SHOWN = 3           # differences of each operator that are printed whole
 LENGTHS = 2e-3      # numbers may differ by two resolutions, and by a millionth of their size
-SLOWER = 1.2        # longer in all by this factor, and by more than this:
+SLOWER = 1.2        # longer in all by this factor (with SCENE: 3), and by more than this:
 NOTICED = 0.5       # seconds
+SCALE = 1024        # of scaled scenes
+
+scene = sys.argv[3] if len(sys.argv) > 3 else ''
+if scene:
+    SLOWER = 1e9 if 'nurbs' in scene else 3
+# What a number of the new answers may be divided by: it may be a length, an area, a curvature ...
+units = [SCALE ** power for power in (0, 1, 2, 3, 4, 5, -1, -2)] if 'scaled' in scene else [1]
 
 
 def read(folder):
@@ -21,16 +34,44 @@ def read(folder):
     return answers
 
 
-def is_same(old, new):
-    def is_same_word(a, b):
-        if a == b:
-            return True
-        try:
-            return '.' in a and '.' in b and abs(float(a) - float(b)) <= LENGTHS + 1e-6 * abs(float(a))
-        except ValueError:
-            return False
-    return len(old) == len(new) and all(map(is_same_word, old, new))
+# Parameters that run back are negative, and so are signs that depend on the sense of a curve or a normal.
+has_free_signs = any(name in scene for name in ('reversed', 'exchanged', 'flipped'))
 
+
+def is_same_word(a, b):
+    if has_free_signs:
+        a, b = a.lstrip('-'), b.lstrip('-')
+    if a == b or b == '*':
+        return True
+    if '~' in b:  # either of two
+        return any(is_same_word(a, one) for one in b.split('~'))
+    if '.' not in a or '.' not in b:
+        return False
+    try:
+        return any(abs(float(a) - float(b) / unit) <= LENGTHS + 1e-6 * abs(float(a)) for unit in units)
+    except ValueError:
+        return False
+
+
+def is_same(old, new):
+    if len(old) != len(new):
+        return False
+    if all(map(is_same_word, old, new)):
+        return True
+    if not scene:
+        return False
+    rest = sorted(new, key='*'.__eq__)  # a star stands for any word
+    for a in old:
+        found = next((i for i, b in enumerate(rest) if is_same_word(a, b)), None)
+        if found is None:
+            return False
+        del rest[found]
+    return True
+
+
+for name, family in LEFT_OUT:
+    if name in scene and family == os.path.basename(sys.argv[1].rstrip('/')):
+        sys.exit(f'left out: {LEFT_OUT[name, family]}')
 
 old, new = read(sys.argv[1]), read(sys.argv[2])
 differences = collections.defaultdict(list)
@@ -38,6 +79,9 @@ times = collections.defaultdict(lambda: [0, 0, 0, 0, 0])  # questions, seconds a
 for question in sorted(old.keys() | new.keys()):
     operator = question.split()[0]
     (a, old_time), (b, new_time) = (answers.get(question, (['NOT', 'ASKED'], 0)) for answers in (old, new))
+    if b and b[-1] == 'left-out':
+        b = b[:-1]
+        a = a[:len(b)]
     if not is_same(a, b):
         differences[operator].append((question, a, b))
     row = times[operator]

@@ -9,6 +9,7 @@
 #include "VekGuard.h"
 #include "VekMathBox.h"
 #include "VekSurface.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekCheckCurve.h"
 #include "pelmora/extension/VekTwistAnalysis.h"
@@ -19,11 +20,7 @@
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
 
 namespace {
-// A curve made for a check, removed at the end of the scope.
-struct VekRemoveCurve {
-  void operator()(VekCurve* curve) const { curve->GetFactory()->Remove(curve, 1); }
-};
-using Border = std::unique_ptr<VekCurve, VekRemoveCurve>;
+using Border = VekTemporaryWithParts<VekCurve>;
 
 // Whether the body fails. Its error is a finding of the check, unless it ends the run.
 template <class F>

@@ -6,6 +6,7 @@
 
 #include "MinimizeFunctionX.h"
 #include "SolveFunctionX.h"
+#include "VekBisect.h"
 #include "VekEdgeCurve.h"
 #include "VekEquationSharpChange.h"
 #include "VekFactoryTools.h"
@@ -22,13 +23,13 @@
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSearchAttributes.h"
+#include "VekSmoothEdge.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekGeoUtility.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
-static constexpr double kHalfDegree = VekPI / 360;
 static constexpr double kRounding = 1e-6;  // part of the threshold
 
 VekEdgeCurveSharpnessCut::VekEdgeCurveSharpnessCut(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -38,7 +39,7 @@ VekEdgeCurveSharpnessCut::VekEdgeCurveSharpnessCut(VekGeoFactory* factory, VekSo
                                                    VekSurface* surface2, short orientation2)
     : VekGeoOperator(factory),
       pcurves_{pcurve1, pcurve2},
-      threshold_(std::sin(kHalfDegree)),
+      threshold_(VekCornerSine),
       edgeCurve_(edgeCurve),
       surfaces_{surface1, surface2},
       start_(start),
@@ -205,11 +206,7 @@ std::vector<VekMathInterval> VekEdgeCurveSharpnessCut::FindNotches(const VekEqua
       const double to = arc.GetMin() + (arc.GetMax() - arc.GetMin()) * i / kSteps;
       const int after = getState(to);
       if (before != after) {
-        double low = from, high = to;
-        for (int halving = 0; halving < 40; ++halving) {
-          const double middle = (low + high) / 2;
-          (getState(middle) == before ? low : high) = middle;
-        }
+        const double high = VekBisect<40>(from, to, [&](double t) { return getState(t) == before; }).outside;
         if (hasStart) notches.emplace_back(start, high);
         start = high, hasStart = after != 0;
       }

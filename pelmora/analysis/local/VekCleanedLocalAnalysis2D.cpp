@@ -16,13 +16,13 @@
 #include "VekReadAs.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekLocalAnalysis2D.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
-#include "pelmora/framework/VekTemporary.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
 

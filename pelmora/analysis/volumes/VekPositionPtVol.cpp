@@ -15,6 +15,7 @@
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
@@ -98,8 +99,7 @@ bool VekPositionPtVol::CountCrossings(const VekMathVector& direction, double len
   count = 0;
   const VekMathPoint end = point_ + length * direction;
   VekGeoFactory& factory = *GetFactory();
-  const auto remove = [&factory](VekLine* line) { factory.Remove(line); };
-  const std::unique_ptr<VekLine, decltype(remove)> ray(factory.CreateLine(point_, end), remove);
+  const VekTemporary<VekLine> ray(factory.CreateLine(point_, end));
   bool isClean = true;
   for (const Face& face : faces_) {
     VekSurface* const surface = face.GetSurface();

@@ -10,6 +10,7 @@
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
+#include "VekTemporary.h"
 #include "VekToleranceOf.h"
 #include "pelmora/civil/VekCivilCurveEvaluatorImp.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -19,19 +20,6 @@
 namespace {
 
 enum Kind { kCurve, kCurveInSpace, kFunctions, kFunctionsOnSupport, kElement };
-
-// Geometry that only shows to which model functions belong.
-class PlaceInModel {
- public:
-  explicit PlaceInModel(VekGeoFactory* factory)
-      : factory_(factory), point_(factory->CreateCartesianPoint(VekMathPoint())) {}
-  ~PlaceInModel() { factory_->Remove(point_); }
-  VekPoint* Get() const { return point_; }
-
- private:
-  VekGeoFactory* factory_;
-  VekCartesianPoint* point_;
-};
 
 }  // namespace
 
@@ -51,13 +39,13 @@ void VekApproxInputGeoInfo::Write(VekOzmStream& stream, VekGeoFactory* factory,
                                : kFunctions;
   stream.WriteLong(kind);
   VekGeometryPack pack(configuration, factory);
-  std::unique_ptr<PlaceInModel> place;
+  VekTemporary<VekCartesianPoint> place;  // only shows to which model functions belong
   if (curve_)
     pack.AddCurve(curve_, limits_);
   else if (support_)
     pack.AddSurface(support_);
   else
-    place = std::make_unique<PlaceInModel>(factory), pack.AddPoint(place->Get());
+    place.reset(factory->CreateCartesianPoint(VekMathPoint())), pack.AddPoint(place.get());
   pack.Stream(stream);
   if (curve_) return;
   stream.WriteDouble(domain_.GetMin());

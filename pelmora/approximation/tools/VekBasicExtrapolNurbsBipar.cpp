@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "VekBSpline.h"
+#include "VekBisect.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekFrFStreamUtil.h"
 #include "VekMathSetOfPoints.h"
@@ -256,11 +257,10 @@ double FindStep(const BorderArc& arc, int order, double length, std::optional<in
     const std::optional<double> reach = MeasureReach(arc, order, step, row);
     return reach && *reach < length;
   };
-  constexpr int kDoublings = 16, kHalvings = 60;
+  constexpr int kDoublings = 16;
   double low = 0, high = guess;
   for (int i = 0; i < kDoublings && isShort(high); ++i) low = high, high *= 2;
-  for (int i = 0; i < kHalvings; ++i) (isShort((low + high) / 2) ? low : high) = (low + high) / 2;
-  return low;
+  return VekBisect<60>(low, high, isShort).inside;
 }
 
 // The mean length of the control segments that lead to the border, when these lie in a plane; else 0.

@@ -14,6 +14,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekSmoothEdge.h"
 #include "VekToleranceOf.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -36,7 +37,7 @@ VekSurfacesGridConcatenate::VekSurfacesGridConcatenate(VekGeoFactory* factory, V
       configuration_(configuration),
       count_{nU, nV},
       tolerance_(VekToleranceOf(factory).Resolution()),
-      angleTolerance_(VekPI / 360) {
+      angleTolerance_(VekCornerAngle) {
   for (int k = 0; k < nU * nV; ++k)
     cells_.push_back({surfaces[k], exchange[k], invertU[k], invertV[k], {startU[k], startV[k]}, {endU[k], endV[k]}});
 }

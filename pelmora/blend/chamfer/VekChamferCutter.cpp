@@ -9,9 +9,9 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekSplineCurve.h"
 #include "VekSurface.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/framework/VekTemporary.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 
 // Where a contact passes through the other support, by the arc's parameter.

@@ -14,11 +14,11 @@
 #include "VekPLine.h"
 #include "VekSpinePlaces.h"
 #include "VekSurface.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekIsGiven.h"
-#include "pelmora/framework/VekTemporary.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
 // A blend that grazes the line may miss it by less than the tolerance. A blend smaller or larger by that amount crosses

@@ -21,10 +21,10 @@
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekSurface.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekLocalAnalysis2D.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
-#include "pelmora/framework/VekTemporary.h"
 
 // A lower bound that keeps the quotients finite.
 constexpr double kLeast = 1e-3;

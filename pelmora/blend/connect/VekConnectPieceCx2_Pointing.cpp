@@ -13,13 +13,11 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmVersionLevels.h"
+#include "VekSmoothEdge.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-
-// A bent end is good up to the resolution and this angle.
-constexpr double kMaxSharpness = 0.5 * VekPI / 180;
 
 bool VekConnectPieceCx2::IsPointingDeformed(int end) const { return arc_->pointing.isBent[end]; }
 
@@ -168,6 +166,6 @@ void VekConnectPieceCx2::DumpPointingDeformation(VekOzmOutput& out) const {
   if (info.location < 0) return;
   out << (info.location == 0 ? "  Start of set\n" : "  End of set\n") << "  Max 3D gap\t\t" << info.maxGap
       << (info.maxGap > factory_->GetResolution() ? "\t*KO*\n" : "\n") << "  Max sharpness (deg)\t"
-      << info.maxSharpness * 180 / VekPI << (info.maxSharpness > kMaxSharpness ? "\t*KO*\n" : "\n");
+      << info.maxSharpness * 180 / VekPI << (info.maxSharpness > VekCornerAngle ? "\t*KO*\n" : "\n");
   if (info.status == VekPointingStable) out << "  Deformation length\t" << info.length << "\n";
 }

@@ -8,6 +8,7 @@
 #include "VekBlendLayout.h"
 #include "VekBlendTwists.h"
 #include "VekConnectInterpol.h"
+#include "VekFindPeak.h"
 #include "VekGeoFactory.h"
 #include "VekGuard.h"
 #include "VekMathConstants.h"
@@ -26,7 +27,6 @@ namespace {
 constexpr double kDegree = VekPI / 180;
 // Samples between two rows when a distance along the arc is measured.
 constexpr int kPerInterval = 16;
-constexpr int kHalvings = 60;
 // The bent contacts may be off by as much as the marched ones, in resolutions, and so may their sections be tilted.
 constexpr double kLengthPart = 0.1, kMostTilt = 0.25 * kDegree;
 constexpr int kSectionDepth = 10;
@@ -291,13 +291,9 @@ double VekConnectPointingDeformation::FindNearest(int support) const {
     if (i == 0 && best == 0) step = length;
   }
   const double end = arc_.GetLength();
-  double low = std::max(0., best - step), high = std::min(end, best + step);
-  for (int k = 0; k < kHalvings; ++k) {
-    const double a = low + 0.382 * (high - low), b = low + 0.618 * (high - low);
-    (GetDistance(support, a) < GetDistance(support, b) ? high : low) =
-        GetDistance(support, a) < GetDistance(support, b) ? b : a;
-  }
-  const double found = 0.5 * (low + high), epsilon = tolerance_.Epsg();
+  const double found = VekFindPeak([&](double t) { return -GetDistance(support, t); }, std::max(0., best - step),
+                                   std::min(end, best + step), 60);
+  const double epsilon = tolerance_.Epsg();
   if (found > epsilon && found < end - epsilon) return found;
   if (std::fabs(GetDistance(support, 0) - GetDistance(support, end)) <= epsilon)
     return end - start_ <= start_ ? 0 : end;

@@ -16,8 +16,10 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
+#include "VekSmoothEdge.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekVariableChordalFilletTool.h"
 #include "pelmora/blend/VekVariableFilletD1D2Tool.h"
@@ -25,12 +27,8 @@
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/framework/VekTemporary.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekTangentSurSurSingular.h"
-
-// Supports whose normals differ by less than half a degree touch.
-constexpr double kTangentSine = 0.008726535498374;
 
 // --- Straight tracks
 
@@ -114,12 +112,12 @@ void VekConnectUtilities::ComputeSpineParamAtPointingPoint(const VekConnectTool*
   const double resolution = factory_->GetResolution();
   if (points[0].DistanceTo(points[1]) >= resolution) return;
   if (GetOzmLevel(configuration_, "ComputeSpineParamAtPointingPoint") < VekOzmVersionLevel_Connect_ReplaceTangentOp &&
-      (normals[0] ^ normals[1]).Norm() >= kTangentSine)
+      (normals[0] ^ normals[1]).Norm() >= VekCornerSine)
     return;
 
   const std::unique_ptr<VekTangentSurSurSingular> touch(
       VekCreateTangentSurSurSingular(factory_, configuration_, first, places[0], second, places[1]));
-  touch->SetAngularTolForIsSingular(kTangentSine);
+  touch->SetAngularTolForIsSingular(VekCornerSine);
   touch->Run();
   if (!touch->IsSingular()) return;
   // Of two directions, takes the one in which the track runs.

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekPCurve.h"
+#include "VekSmoothEdge.h"
 #include "VekSurParam.h"
 #include "VekSurface.h"
 
@@ -27,7 +28,6 @@ double VekEdgeFaces::EvalDistanceAcross(int face, double t, const VekMathVector&
 // the normal of the other face.
 int VekEdgeFaces::FindWayOver(int face, double t, const VekMathVector& centre, double least) const {
   constexpr double kAside = 10;
-  constexpr double kSmoothSine = 1e-3;  // where the faces are tangent there is no edge to roll on
   if (!faces_[face].HasNormal()) return 0;
   VekMathVector c[2];
   curve_.EvalCurve(t, c, 1);
@@ -38,7 +38,7 @@ int VekEdgeFaces::FindWayOver(int face, double t, const VekMathVector& centre, d
   };
   if (const bool isBehind = isOnFace(-kAside * least); isBehind != isOnFace(kAside * least)) return isBehind ? 1 : -1;
   const double turn = across * EvalNormal(1 - face, t);
-  if (std::fabs(turn) <= kSmoothSine) return 0;
+  if (std::fabs(turn) <= VekTangentSine) return 0;  // no edge to roll on
   const double sense = own * (centre - c[0]) * edge_.faces[0].orientation * edge_.faces[1].orientation;
   return turn * sense > 0 ? 1 : -1;
 }

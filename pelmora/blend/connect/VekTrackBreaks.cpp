@@ -8,10 +8,9 @@
 #include "VekConnectEquation.h"
 #include "VekCurve.h"
 #include "VekFormulaBreaks.h"
+#include "VekSmoothEdge.h"
 #include "VekTolerance.h"
 
-// A tangent that turns by more at one place breaks there: half a degree.
-constexpr double kBreakSine = 0.008726535498374;
 // Part of the smallest parameter that counts. A place this far beside a line is certainly on its side.
 constexpr double kHair = 1e-3;
 
@@ -332,7 +331,7 @@ bool VekTrackBreaks::FindBreak(const VekMathSetOfPointsNDWithVectors& track, int
     for (int side = 0; side < 2; ++side)
       squares[side] += weights[c] * tangents[side * unknowns + c] * tangents[side * unknowns + c];
   }
-  return product < 0 || 1 - product * product / (squares[0] * squares[1]) > kBreakSine * kBreakSine;
+  return product < 0 || 1 - product * product / (squares[0] * squares[1]) > VekCornerSine * VekCornerSine;
 }
 
 // At a crease of a support the ball leaves one place and goes on at another, as between two faces: each side of the

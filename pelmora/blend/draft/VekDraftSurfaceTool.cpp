@@ -16,11 +16,11 @@
 #include "VekMathCircle.h"
 #include "VekPConic.h"
 #include "VekPCurve.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRaiseIntern.h"
-#include "pelmora/framework/VekTemporary.h"
 
 using Number = VekJet<double, 2>;
 using Place = VekJet3<double, 2>;

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "VekConnectSupport.h"
-#include "pelmora/framework/VekTemporary.h"
+#include "VekTemporary.h"
 
 class VekBlendSurface;
 class VekConnectTool;

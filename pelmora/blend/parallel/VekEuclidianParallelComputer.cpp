@@ -15,6 +15,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekParallelSearch.h"
+#include "VekSmoothEdge.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -204,7 +205,6 @@ void VekEuclidianParallelComputer::FindRests(const VekMathSetOfPointsND& branchi
 
 // Those of the distance, too, where the parallel turns.
 std::vector<double> VekEuclidianParallelComputer::FindKinks(int side) const {
-  constexpr double kLeastTurn = 0.008726535498374;  // the sine of half a degree
   std::vector<double> kinks = VekConnectComputer::FindKinks(side);
   const double aside = 10 * tolerance_.Epsg(), scale = sides_[side].GetParamScale();
   for (const double t : tool_.FindRadiusBreaks()) {
@@ -212,7 +212,7 @@ std::vector<double> VekEuclidianParallelComputer::FindKinks(int side) const {
     sides_[side].EvalCurve(t * scale, c, 1);
     const VekMathFunctionX& distance = *tool_.GetRadiusFunction(1);
     const double jump = distance.EvalFirstDeriv(t + aside) - distance.EvalFirstDeriv(t - aside);
-    if (std::fabs(jump) > kLeastTurn * scale * c[1].Norm()) kinks.push_back(t * scale);
+    if (std::fabs(jump) > VekCornerSine * scale * c[1].Norm()) kinks.push_back(t * scale);
   }
   return kinks;
 }

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <numeric>
 
+#include "VekBisect.h"
 #include "VekConnectSupport.h"
 #include "VekCurve.h"
 #include "VekEuclidianParallelComputer.h"
@@ -56,11 +56,7 @@ VekHostParallelComputer::VekHostParallelComputer(const VekBlendInput& input, std
       if (way.Has(t)) return way.Eval(t, uv, duv), true;
     for (double last : {std::max(t - reach, low), std::min(t + reach, high)}) {
       if (!known(last, uv, duv)) continue;
-      double beyond = t;
-      for (int k = 0; k < kHalvings; ++k) {
-        const double middle = std::midpoint(last, beyond);
-        (known(middle, uv, duv) ? last : beyond) = middle;
-      }
+      last = VekBisect<kHalvings>(last, t, [&](double at) { return known(at, uv, duv); }).inside;
       known(last, uv, duv);
       VekBlendContact contact;
       surface.Eval(uv, false, contact);
@@ -86,7 +82,6 @@ void VekHostParallelComputer::Way::Eval(double t, double* place, double* along) 
 
 // Returns false when the track does not end just before a border. Until that is clear it asks the host for no place.
 bool VekHostParallelComputer::FindWayToBorder(const VekBlendTrack& track, bool atEnd, Way& way) const {
-  constexpr int kHalvings = 50;
   constexpr double kBent = 1.1;  // the most that a way is longer than a straight one
   if ((atEnd ? track.endDiagnostic : track.startDiagnostic) != VekMathStopInsideDomain) return false;
   double x[3], tangent[3], uv[2], along[2];
@@ -112,13 +107,8 @@ bool VekHostParallelComputer::FindWayToBorder(const VekBlendTrack& track, bool a
   const double back = clamp(way.from - reach);
   if (sense * (way.from - back) > 0 && places_(back, uv, along))
     for (int k = 0; k < 2; ++k) way.bend[k] = (way.speed[k] - along[k]) / (way.from - back);
-  double inside = x[0], outside = clamp(way.from + kBent * reach);
-  if (!leaves(outside)) inside = outside;
-  for (int k = 0; k < kHalvings && inside != outside; ++k) {
-    const double middle = std::midpoint(inside, outside);
-    (leaves(middle) ? outside : inside) = middle;
-  }
-  way.to = inside;
+  const double farthest = clamp(way.from + kBent * reach);
+  way.to = leaves(farthest) ? VekBisect(x[0], farthest, [&](double at) { return !leaves(at); }).inside : farthest;
   return std::fabs(way.to - x[0]) > tolerance_.Epsg();
 }
 

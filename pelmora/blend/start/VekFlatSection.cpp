@@ -10,8 +10,8 @@
 #include "VekMathPlane.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
-#include "pelmora/framework/VekTemporary.h"
 
 bool VekFindFlatSection(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekConnectTool& tool,
                         const VekMathPoint& place, const VekMathVector* normals, const VekCrvLimits& spineLimits,

@@ -10,6 +10,7 @@
 #include "VekPLine.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
@@ -55,27 +56,21 @@ bool VekNonAdjacentCellsInit::IsInside(const VekSurParam& place, const Face& fac
 bool VekNonAdjacentCellsInit::FindCrossing(const VekSurParam& from, const VekSurParam& to, Face& face,
                                            VekRawCollint* along) const {
   if (!factory_ || !face.boundary || !face.starts || !face.ends || from.SquareDistanceTo(to) == 0) return false;
-  VekPCurve* const way = factory_->CreatePLine(from, to, face.surface);
+  const VekTemporary<VekPCurve> way(factory_->CreatePLine(from, to, face.surface));
   const VekCrvLimits wayLimits = way->GetLimits();
   bool isFound = false;
-  try {
-    const VekPCurve* const present = face.edge;
-    for (int i = 0; i < face.count && !isFound; ++i) {
-      VekPCurve* const piece = face.boundary[i];
-      if (!piece || piece == present) continue;
-      const std::unique_ptr<VekIntersectionPCrvPCrv> meeting(
-          VekCreateIntersection(factory_, configuration_.Get(), piece, VekCrvLimits(face.starts[i], face.ends[i], 1),
-                                way, wayLimits, VekSkillUnrun));
-      if (!meeting) continue;
-      meeting->Run();
-      for (meeting->BeginningPoint(); meeting->NextPoint(); isFound = true)
-        face.edge = piece, meeting->GetCurveParam(piece, face.onEdge);
-      if (!isFound && along && meeting->GetNumberOfConfusions() > 0) along->Append(i);
-    }
-  } catch (...) {
-    factory_->Remove(way);
-    throw;
+  const VekPCurve* const present = face.edge;
+  for (int i = 0; i < face.count && !isFound; ++i) {
+    VekPCurve* const piece = face.boundary[i];
+    if (!piece || piece == present) continue;
+    const std::unique_ptr<VekIntersectionPCrvPCrv> meeting(
+        VekCreateIntersection(factory_, configuration_.Get(), piece, VekCrvLimits(face.starts[i], face.ends[i], 1),
+                              way.get(), wayLimits, VekSkillUnrun));
+    if (!meeting) continue;
+    meeting->Run();
+    for (meeting->BeginningPoint(); meeting->NextPoint(); isFound = true)
+      face.edge = piece, meeting->GetCurveParam(piece, face.onEdge);
+    if (!isFound && along && meeting->GetNumberOfConfusions() > 0) along->Append(i);
   }
-  factory_->Remove(way);
   return isFound;
 }

@@ -8,6 +8,7 @@
 #include <numeric>
 #include <optional>
 
+#include "VekBisect.h"
 #include "VekConnectEquation.h"
 #include "VekCurve.h"
 #include "VekEdgeStart.h"
@@ -286,11 +287,7 @@ double VekVariableFilletComputer::FindEndOfFold(double top, double limit) const 
     if (const std::optional<bool> isFolded = FindFoldAt(t); isFolded) (*isFolded ? inside : outside) = t;
   }
   if (inside == top) return top;
-  for (int k = 0; k < kHalvings && inside != outside; ++k) {
-    const double middle = std::midpoint(inside, outside);
-    (FindFoldAt(middle).value_or(false) ? inside : outside) = middle;
-  }
-  return inside;
+  return VekBisect<kHalvings>(inside, outside, [&](double t) { return FindFoldAt(t).value_or(false); }).inside;
 }
 
 // Whether the planes of sections come back at a place of an edge. Nothing where no ball stands between the supports.

@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "VekBisect.h"
+#include "VekFindPeak.h"
 #include "VekGeoFactory.h"
 #include "VekMathAttrDoubleArray.h"
 #include "VekMathAttrList.h"
@@ -343,12 +344,8 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane) 
     const size_t last = places.size() - 1;
     for (size_t i = 0; i <= last; ++i) {
       if ((i > 0 && errors[i - 1] < errors[i]) || (i < last && errors[i + 1] <= errors[i])) continue;
-      double a = places[i > 0 ? i - 1 : 0], b = places[std::min(i + 1, last)];
-      for (int step = 0; step < 80; ++step) {
-        const double c = std::lerp(a, b, 0.382), d = std::lerp(a, b, 0.618);
-        (error(c) < error(d) ? b : a) = error(c) < error(d) ? d : c;
-      }
-      double at = 0.5 * (a + b);
+      double at = VekFindPeak([&](double t) { return -error(t); }, places[i > 0 ? i - 1 : 0],
+                              places[std::min(i + 1, last)], 80);
       for (const double border : {low, high})
         if (std::fabs(at - border) * plane.speed[k] <= 1e-3 * plane.resolution) at = border;
       double x[2], tangent[2];

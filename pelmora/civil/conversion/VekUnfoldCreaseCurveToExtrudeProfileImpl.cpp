@@ -11,12 +11,12 @@
 #include "VekPlane.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurParam.h"
+#include "VekTemporary.h"
 #include "pelmora/approximation/VekFrFApproxCurve.h"
 #include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/CivilFactories.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekReplayLoader.h"
-#include "pelmora/framework/VekTemporary.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "VekCrvContAnalysis.h"
 #include "VekFactoryTools.h"
 #include "VekPCurve.h"
+#include "VekSmoothEdge.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "pelmora/factories/CivilFactories.h"
@@ -105,9 +106,8 @@ void VekGeodesicSampledCurve::Run() {
       const Sample before = look(*next - kBeside), after = look(*next + kBeside);
       add(before, kHalvings);
       const auto getPoint = [&](const Sample& sample) { return surface_->EvalPoint(chart.ToParam(sample.xy)); };
-      constexpr double kHalfDegree = 0.0087266;  // a smaller turn is no corner
       const double leap = before.isThere && after.isThere ? getPoint(before).DistanceTo(getPoint(after)) : 0;
-      if (leap > std::fmax(tolerance.Resolution(), kHalfDegree * distance_))
+      if (leap > std::fmax(tolerance.Resolution(), VekCornerSine * distance_))
         samples.push_back({*next, false, true, {0, 0}});
       samples.push_back(after);
     }

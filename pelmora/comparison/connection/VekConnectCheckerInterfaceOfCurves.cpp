@@ -14,6 +14,7 @@
 #include "VekOzmnull.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekTemporary.h"
 #include "VekToleranceOf.h"
 #include "pelmora/analysis/VekLocalAnalysis1D.h"
 #include "pelmora/comparison/VekConnectCheckerCrvUtilities.h"
@@ -319,9 +320,7 @@ bool VekConnectCheckerInterfaceOfCurves::OverlapsBySection() const {
   if (gap <= resolution) return false;
   for (int i = 0; i < 2; ++i) {
     const Side &cut = sides_[i], &other = sides_[1 - i];
-    const auto remove = [this](VekPlane* plane) { GetFactory()->Remove(plane); };
-    const std::unique_ptr<VekPlane, decltype(remove)> plane(
-        GetFactory()->CreatePlane(VekMathPlane(other.point, other.tangent)), remove);
+    const VekTemporary<VekPlane> plane(GetFactory()->CreatePlane(VekMathPlane(other.point, other.tangent)));
     const std::unique_ptr<VekIntersectionCrvSur> op(
         VekCreateIntersection(GetFactory(), configuration_.Get(), cut.curve, plane.get(), VekSkillUnrun));
     if (!op) continue;

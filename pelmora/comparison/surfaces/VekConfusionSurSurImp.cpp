@@ -16,6 +16,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "VekToleranceOf.h"
 #include "VekTorus.h"
@@ -385,11 +386,9 @@ std::optional<std::vector<double>> VekConfusionSurSurImp::Clip(int surface, cons
   };
   // A line that ends on an edge would give an unclear crossing: it begins and ends well outside the loop.
   const double margin = 0.1 * extent.Get(1 - direction);
-  const auto remove = [this](VekPLine* line) { GetFactory()->Remove(line); };
-  const std::unique_ptr<VekPLine, decltype(remove)> line(
-      GetFactory()->CreatePLine(at(extent.low[1 - direction] - margin), at(extent.high[1 - direction] + margin),
-                                edges_[0].pcurves[surface]->GetSurface()),
-      remove);
+  const VekTemporary<VekPLine> line(GetFactory()->CreatePLine(at(extent.low[1 - direction] - margin),
+                                                              at(extent.high[1 - direction] + margin),
+                                                              edges_[0].pcurves[surface]->GetSurface()));
   if (!line) return std::nullopt;
 
   std::vector<double> crossings;

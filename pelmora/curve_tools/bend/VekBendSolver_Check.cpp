@@ -6,18 +6,18 @@
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekOzmOutput.h"
+#include "VekSmoothEdge.h"
 #include "pelmora/curve_tools/VekBendSolver.h"
 
 // 0: from the first place to the last each piece goes on where the former one ended, in the same direction; else the
 // number of the first joint that does not fit, the start being 1.
 int VekBendSolver::CheckJoints() const {
-  constexpr double kSmooth = VekPI / 360;  // pieces of no length are left out
   const double resolution = GetFactory()->GetResolution();
   VekMathPoint place = start_;
   VekMathVector direction = startDirection_;
   const auto fits = [&](const VekMathPoint& next, const VekMathVector& along) {
     return place.DistanceTo(next) <= 2 * resolution && direction * along > 0 &&
-           (direction ^ along).Norm() <= std::sin(kSmooth) * direction.Norm() * along.Norm();
+           (direction ^ along).Norm() <= VekCornerSine * direction.Norm() * along.Norm();
   };
   int joint = 1;
   for (const auto& piece : results_) {

@@ -11,6 +11,7 @@
 #include "VekOzmStream.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekScaledInput.h"
+#include "VekTemporary.h"
 #include "VekWriteBanner.h"
 #include "pelmora/analysis/VekCheckCurve.h"
 #include "pelmora/curve_tools/VekEdgeCrvSimplify.h"
@@ -34,15 +35,9 @@ void VekEdgeCrvSimplify::WriteInput(VekOzmStream& stream) {
   std::vector<VekGeometry*> all;
   for (const Merged& merged : merged_) all.insert(all.end(), {merged.curve, merged.start, merged.end});
   for (const Entry& entry : entries_) all.push_back(entry.curve);
-  VekCartesianPoint* const holder = GetFactory()->CreateCartesianPoint(0, 0, 0);
-  all.push_back(holder);
-  try {
-    stream.WriteGeometryZ9(all.data(), static_cast<int>(all.size()));
-  } catch (...) {
-    GetFactory()->Remove(holder);
-    throw;
-  }
-  GetFactory()->Remove(holder);
+  const VekTemporary<VekCartesianPoint> holder(GetFactory()->CreateCartesianPoint(0, 0, 0));
+  all.push_back(holder.get());
+  stream.WriteGeometryZ9(all.data(), static_cast<int>(all.size()));
   stream.WriteBoolean(isSimulation_);
   stream.WriteBoolean(forcesReference_);
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);

@@ -17,6 +17,7 @@
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekPtSurRecord.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -123,39 +124,33 @@ void VekProjPtSurInDir::RunGeneral() {
   if (box.IsEmpty()) return;
   double low, high;
   VekGetReachAlong(box, point_, direction_, 10 * resolution_, low, high);
-  VekLine* const line = GetFactory()->CreateLine(point_ + low * direction_, point_ + high * direction_);
+  const VekTemporary<VekLine> line(GetFactory()->CreateLine(point_ + low * direction_, point_ + high * direction_));
   if (!line) return VekOzmnull();
   const VekMathLine all(point_, direction_);
-  try {
-    const std::unique_ptr<VekIntersectionCrvSur> meeting(
-        VekCreateIntersection(GetFactory(), configuration_.Get(), line, surface_, VekSkillUnrun));
-    meeting->SetSurfaceLimits(limits_);
-    meeting->Run();
-    while (meeting->NextPoint()) {
-      const VekSurParam place = meeting->GetSurfaceParam();
-      const VekMathPoint at = surface_->EvalPoint(place);
-      if (InteriorSol && all.SquareDistanceTo(at) > tolerance_->SquareEpsg()) continue;  // a border beside the line
-      AddSolution(place, at.SquareDistanceTo(point_), GetSideAt(place));
-    }
-    while (meeting->NextCurve()) {
-      VekPCurve* const stretch = meeting->GetPCurve();
-      if (!stretch) continue;
-      VekDistanceMinPtCrvCx2 nearest(GetFactory(), configuration_.Get(), point_, stretch);
-      nearest.Run();
-      const double distance = nearest.GetDistance();
-      int side = 0;
-      if (distance > resolution_) {
-        VekSurParam end;
-        stretch->GetSurParam(nearest.GetParam(), end);
-        side = GetSideAt(end);
-      }
-      AddCurve(stretch, distance * distance, side);
-    }
-  } catch (...) {
-    GetFactory()->Remove(line);
-    throw;
+  const std::unique_ptr<VekIntersectionCrvSur> meeting(
+      VekCreateIntersection(GetFactory(), configuration_.Get(), line.get(), surface_, VekSkillUnrun));
+  meeting->SetSurfaceLimits(limits_);
+  meeting->Run();
+  while (meeting->NextPoint()) {
+    const VekSurParam place = meeting->GetSurfaceParam();
+    const VekMathPoint at = surface_->EvalPoint(place);
+    if (InteriorSol && all.SquareDistanceTo(at) > tolerance_->SquareEpsg()) continue;  // a border beside the line
+    AddSolution(place, at.SquareDistanceTo(point_), GetSideAt(place));
   }
-  GetFactory()->Remove(line);
+  while (meeting->NextCurve()) {
+    VekPCurve* const stretch = meeting->GetPCurve();
+    if (!stretch) continue;
+    VekDistanceMinPtCrvCx2 nearest(GetFactory(), configuration_.Get(), point_, stretch);
+    nearest.Run();
+    const double distance = nearest.GetDistance();
+    int side = 0;
+    if (distance > resolution_) {
+      VekSurParam end;
+      stretch->GetSurParam(nearest.GetParam(), end);
+      side = GetSideAt(end);
+    }
+    AddCurve(stretch, distance * distance, side);
+  }
   if (!InteriorSol && GetNumberOfPoints() + GetNumberOfCurves() == 0) AddCorner(all);
 }
 

@@ -57,8 +57,9 @@ void Follow(VekEdgeCurve& edge, VekCurve* member, bool atHighEnd, double target,
     const double t = from + (target - from) * step / kSteps;
     const VekMathPoint point = reference->EvalPoint(reference->CreateParam(t));
     const double straight = map->Eval(t);
-    place = before + slope * (target - from) / kSteps;
-    const double distance = VekFindFoot(*curve, point, place);
+    place = VekFindFoot(*curve, point, before + slope * (target - from) / kSteps, -HUGE_VAL, HUGE_VAL,
+                        curve->GetToleranceObject().MinLength());
+    const double distance = point.DistanceTo(curve->EvalPoint(curve->CreateParam(place)));
     if (!(distance <= gap) || !room.IsContaining(curve->CreateParam(place), epsg) ||
         (place - before) * slope * (target - from) <= 0)
       break;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "VekBisect.h"
 #include "VekEdgeCurve.h"
 #include "VekError.h"
 #include "VekFactoryTools.h"
@@ -133,16 +134,13 @@ bool VekExtrapolEdgeCrv::HasLeftBox(double from, double to) {
   const bool startsInside = isInside(from);
   double before = from;
   for (int i = 1; i <= n; ++i) {
-    double t = from + (to - from) * i / n;
+    const double t = from + (to - from) * i / n;
     if (isInside(t) == startsInside) {
       before = t;
       continue;
     }
-    for (int step = 0; step < 50; ++step) {
-      const double half = (before + t) / 2;
-      (isInside(half) == startsInside ? before : t) = half;
-    }
-    result_ = curve_->CreateParam(t);
+    result_ =
+        curve_->CreateParam(VekBisect(before, t, [&](double at) { return isInside(at) == startsInside; }).outside);
     return true;
   }
   // Or it ends there, with the surface.

@@ -7,6 +7,7 @@
 #include "VekMathPoint.h"
 #include "VekMathSmallLinear.h"
 #include "VekQuinticMiddle.h"
+#include "VekSmoothEdge.h"
 #include "VekSurface.h"
 
 namespace {
@@ -63,8 +64,7 @@ bool VekIntersectionMarch::Derive(Node& node, const double along[3], double spee
   }
   VekMathVector tangent = normal[0] ^ normal[1];
   const double sine = tangent.Norm();
-  constexpr double kLeastSine = 1e-3;  // below it the surfaces touch
-  if (sine < kLeastSine) return false;
+  if (sine < VekTangentSine) return false;
   tangent = tangent * ((tangent * ToVector(along) < 0 ? -speed : speed) / sine);
   // A vector in a tangent plane as a combination of the two derivatives there.
   const auto split = [&](int k, const VekMathVector& w, double* out) {

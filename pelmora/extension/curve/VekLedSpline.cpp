@@ -9,6 +9,7 @@
 #include "VekPSpline.h"
 #include "VekQuinticMiddle.h"
 #include "VekSurface.h"
+#include "VekTolerance.h"
 
 namespace {
 
@@ -58,9 +59,11 @@ std::vector<VekLedSpline::Node> VekLedSpline::Find(bool atHighEnd, double near, 
   for (int k = 0; k < 2; ++k)
     last.uv[k] = data.points[2 * end + k], last.d1[k] = data.d1[2 * end + k], last.d2[k] = data.d2[2 * end + k];
   const VekCrvParam endParam = spline.CreateParam(last.param);
-  double t = near;
+  const VekMathPoint endPoint = spline.EvalPoint(endParam);
+  double t = VekFindFoot(leader, endPoint, near, -HUGE_VAL, HUGE_VAL, spline.GetToleranceObject().MinLength());
   std::vector<Node> nodes;
-  if (VekFindFoot(leader, spline.EvalPoint(endParam), t) > gap || (target - t) * (target - near) <= 0) return nodes;
+  if (endPoint.DistanceTo(leader.EvalPoint(leader.CreateParam(t))) > gap || (target - t) * (target - near) <= 0)
+    return nodes;
   // Both parameters run in proportion, as they do at the end.
   const VekMathVector slope = leader.EvalFirstDeriv(leader.CreateParam(t));
   double rate = spline.EvalFirstDeriv(endParam) * slope / (slope * slope);  // of the leader's

@@ -6,6 +6,7 @@
 #include "VekFactoryTools.h"
 #include "VekInputError.h"
 #include "VekSurface.h"
+#include "VekTemporary.h"
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 
@@ -20,8 +21,7 @@ bool ArePointsOnIsopar(VekGeoFactory* factory, VekSoftwareConfiguration* configu
     if (!dynamic_cast<VekInputError*>(error.Get())) throw;
   }
   if (!line) return false;
-  const auto remove = [factory](VekCurve* curve) { factory->Remove(curve); };
-  const std::unique_ptr<VekCurve, decltype(remove)> owned(line, remove);
+  const VekTemporary<VekCurve> owned(line);
   const std::unique_ptr<VekInclusionPtCrv> op(VekCreateInclusion(factory, configuration, first, line, tolerance));
   op->Run();
   if (op->GetNumberOfPoints() <= 0) return false;

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekCrvLimits.h"
 #include "VekFactoryTools.h"
 #include "VekFilletSurface.h"
+#include "VekFindPeak.h"
 #include "VekMathConstants.h"
 #include "VekMathLine.h"
 #include "VekOffsetSurface.h"
@@ -209,15 +211,9 @@ int VekMaxOffset::IsoparametricPatches(double offset) {
   const size_t last = places.size() - 1;
   for (size_t i = 1; i < last; ++i) {  // a narrow strip may hide beside the place that comes nearest to it
     const double sign = room(places[i]) > 0 ? 1 : -1, least = sign * room(places[i]);
-    double a = places[i - 1], b = places[i + 1];
+    const double a = places[i - 1], b = places[i + 1];
     if (sign * room(a) < least || sign * room(b) < least) continue;
-    constexpr double kGolden = 0.6180339887498949;
-    for (int step = 0; step < 40; ++step) {
-      const double c = b - kGolden * (b - a), d = a + kGolden * (b - a);
-      const bool isBefore = sign * room(c) < sign * room(d);
-      (isBefore ? b : a) = isBefore ? d : c;
-    }
-    places.push_back((a + b) / 2);
+    places.push_back(VekFindPeak([&](double t) { return -sign * room(t); }, a, b));
   }
   std::sort(places.begin(), places.end());
   std::vector<double> ends;
@@ -226,12 +222,8 @@ int VekMaxOffset::IsoparametricPatches(double offset) {
   for (const double t : places) {
     const double here = room(t);
     if ((here > 0) != (roomBefore > 0)) {
-      double a = before, b = t;
-      for (int step = 0; step < 50; ++step) {
-        const double half = (a + b) / 2;
-        ((room(half) > 0) == (roomBefore > 0) ? a : b) = half;
-      }
-      ends.push_back((a + b) / 2);
+      const VekBisection end = VekBisect(before, t, [&](double at) { return (room(at) > 0) == (roomBefore > 0); });
+      ends.push_back((end.inside + end.outside) / 2);
     }
     before = t, roomBefore = here;
   }

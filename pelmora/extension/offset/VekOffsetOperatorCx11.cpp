@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "VekBisect.h"
 #include "VekCanonicalSurface.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactoryProtected.h"
@@ -24,6 +25,7 @@
 #include "VekSearchedPart.h"
 #include "VekSpreadOverArcs.h"
 #include "VekTabulatedCylinder.h"
+#include "VekTemporary.h"
 #include "VekToleranceOf.h"
 #include "pelmora/approximation/VekRegularApproxAndCuttingCurve.h"
 #include "pelmora/approximation/VekRegularApproxAndCuttingSurface.h"
@@ -203,9 +205,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
       if (!limits->IsEmpty())
         *limits = VekGetPartInModel(*surface_, VekSurLimits(limits->GetLow(), limits->GetHigh(), 1));
     canCut_ = canCut_ && zone_.SetToIntersection(limits_) == 0;
-    const auto remove = [this](VekSurface* surface) { GetFactory()->Remove(surface, 1); };
-    std::unique_ptr<VekOffsetSurface, decltype(remove)> exact(
-        GetMaker().CreateOffsetSurface(offset_, surface_, limits_), remove);
+    VekTemporaryWithParts<VekOffsetSurface> exact(GetMaker().CreateOffsetSurface(offset_, surface_, limits_));
     if (!exact) {  // limits without an extent
       diagnostic_ = 0;
       return 0;
@@ -244,9 +244,8 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     const double own = isTurned ? -shift / scale : 0;  // where the profile stands
     double ends[4];
     limits_.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
-    const auto remove = [this](VekCurve* curve) { GetFactory()->Remove(curve, 1); };
-    const std::unique_ptr<VekCurve, decltype(remove)> profile(
-        exact.CreateIsoParametricCurve(VekIsoV, exact.CreateParam(ends[0], own), GetFactory()), remove);
+    const VekTemporaryWithParts<VekCurve> profile(
+        exact.CreateIsoParametricCurve(VekIsoV, exact.CreateParam(ends[0], own), GetFactory()));
     if (!profile) return false;
     std::vector<double> parts = {ends[0], ends[2]};
     if (isTurned && canCut_) SplitAtAxis(*static_cast<const VekRevolutionSurface*>(shape), parts);
@@ -289,13 +288,9 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     const double low = parts.front(), high = parts.back();
     const std::vector<double> places = VekSpreadOverArcs(&profile, low, high, kSteps);
     for (size_t i = 0; i + 1 < places.size(); ++i) {
-      double a = places[i], b = places[i + 1];
-      const VekMathVector start = look(a);
-      if (start * look(b) >= 0) continue;
-      for (int step = 0; step < 60; ++step) {
-        const double middle = (a + b) / 2;
-        (start * look(middle) > 0 ? a : b) = middle;
-      }
+      const VekMathVector start = look(places[i]);
+      if (start * look(places[i + 1]) >= 0) continue;
+      const double b = VekBisect<60>(places[i], places[i + 1], [&](double t) { return start * look(t) > 0; }).outside;
       const double resolution = GetModelTolerance().Resolution();
       const bool isInside = b > low + resolution && b < high - resolution;  // it may also end on the axis
       if (isInside && look(b).Norm() <= resolution) parts.insert(parts.end() - 1, b);

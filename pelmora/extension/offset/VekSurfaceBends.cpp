@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "VekCrvLimits.h"
+#include "VekFindPeak.h"
 #include "VekMathConstants.h"
 #include "VekMathCurvature.h"
 #include "VekMathInterruption.h"
@@ -262,13 +263,7 @@ double VekSurfaceBends::FindLargestAlong(const VekPCurve& curve, const VekCrvLim
       for (int k = 0; k <= n; ++k) values[k] = eval(place(k));
       for (int k = 0; k <= n && largest < VekMathInfinite; ++k) {
         if (values[k] < values[std::max(k - 1, 0)] || values[k] < values[std::min(k + 1, n)]) continue;
-        constexpr double kGolden = 0.6180339887498949;
-        double a = place(k - 1), b = place(k + 1);
-        for (int step = 0; step < 40; ++step) {
-          const double c = b - kGolden * (b - a), d = a + kGolden * (b - a);
-          const bool isBefore = eval(c) > eval(d);
-          (isBefore ? b : a) = isBefore ? d : c;
-        }
+        VekFindPeak(eval, place(k - 1), place(k + 1));
       }
     }
   }

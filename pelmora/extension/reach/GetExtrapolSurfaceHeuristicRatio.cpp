@@ -8,6 +8,7 @@
 #include "VekMathLine.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPlane.h"
+#include "VekTemporary.h"
 #include "VekToleranceOf.h"
 #include "pelmora/extension/VekExtrapolSurfaces.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -31,8 +32,7 @@ std::optional<VekMathPoint> MeetChord(const VekMathPlane& plane, const VekCurve&
 // The point of the curve itself that is nearest to the plane's origin.
 std::optional<VekMathPoint> MeetCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                       const VekMathPlane& plane, VekCurve* curve, const VekCrvLimits& range) {
-  const auto remove = [&](VekPlane* surface) { factory->Remove(surface); };
-  const std::unique_ptr<VekPlane, decltype(remove)> surface(factory->CreatePlane(plane), remove);
+  const VekTemporary<VekPlane> surface(factory->CreatePlane(plane));
   const std::unique_ptr<VekIntersectionCrvSur> meeting(
       VekCreateIntersection(factory, configuration, curve, surface.get(), VekSkillUnrun));
   meeting->SetCurveLimits(range);

@@ -8,6 +8,7 @@
 #include "VekMathBox.h"
 #include "VekMathDirection.h"
 #include "VekSurface.h"
+#include "VekTemporary.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 
@@ -15,9 +16,7 @@ std::vector<VekLineHit> VekShootLine(VekGeoFactory* factory, VekSoftwareConfigur
                                      const VekMathPoint& start, const VekMathVector& direction, VekSurface* surface,
                                      double length, const VekMathBox* box) {
   if (direction.SquareNorm() == 0) return {};
-  const auto remove = [&](VekLine* line) { factory->Remove(line); };
-  const std::unique_ptr<VekLine, decltype(remove)> line(factory->CreateLine(start, VekMathDirection(direction)),
-                                                        remove);
+  const VekTemporary<VekLine> line(factory->CreateLine(start, VekMathDirection(direction)));
   if (!line) return {};
   const std::unique_ptr<VekIntersectionCrvSur> meeting(
       VekCreateIntersection(factory, configuration, line.get(), surface, VekSkillUnrun));

@@ -17,7 +17,6 @@
 #include "VekMathAxis.h"
 #include "VekMathInterruption.h"
 #include "VekMathNurbsBipar.h"
-#include "VekMathTransformation.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsBorders.h"
 #include "VekNurbsSurface.h"
@@ -31,6 +30,7 @@
 #include "VekSpecSurface.h"
 #include "VekSubdivSurface.h"
 #include "VekTabulatedCylinder.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "VekTransformedSurface.h"
 #include "VekWrappingSurface.h"
@@ -103,15 +103,6 @@ void VekExtrapolSurface::Grow(VekSurface* surface, const Growth& growth) {
       if (basic->IsATypeOf(VekProcSurface::kType)) static_cast<VekProcSurface*>(basic)->Update();
       if (!basic->IsATypeOf(VekNurbsSurface::kType) || !origin->IsATypeOf(VekNurbsSurface::kType))
         return GrowWrapped(image, growth, former);
-      VekMathTransformation transformation;
-      image.GetTransformation(transformation);
-      VekNurbsBiparData data = static_cast<VekNurbsSurface*>(origin)->GetDefinition();
-      for (size_t i = 0; i < data.points.size(); i += 3) {
-        const VekMathPoint moved =
-            transformation * VekMathPoint(data.points[i], data.points[i + 1], data.points[i + 2]);
-        for (int k = 0; k < 3; ++k) data.points[i + k] = moved[k];
-      }
-      static_cast<VekNurbsSurface*>(basic)->SetDefinition(std::move(data));
       return image.Update();
     }
     case VekSpecSurfaceType:
@@ -195,8 +186,7 @@ void VekExtrapolSurface::GrowSubdivision(VekSubdivSurface& surface, Growth growt
   op->GetNumberOfPatches(old[0], old[1]);
   const int most = level < VekOzmVersionLevel_ExtrapolOfSubdivSurface_ReducedMaxPatch ? 512 : 192;
   if (widths[0] + old[0] + widths[1] > most || widths[2] + old[1] + widths[3] > most) return;
-  const auto remove = [&](VekNurbsSurface* made) { GetFactory()->Remove(made); };
-  const std::unique_ptr<VekNurbsSurface, decltype(remove)> whole(op->GetNurbsSurface(), remove);
+  const VekTemporary<VekNurbsSurface> whole(op->GetNurbsSurface());
   Growth full;
   for (int end = 0; end < 2; ++end) full.u[end] = widths[end] * span, full.v[end] = widths[2 + end] * span;
   double before[4], after[4];

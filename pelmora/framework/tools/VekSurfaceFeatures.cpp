@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
+#include "VekBisect.h"
 #include "VekIsClosed.h"
 #include "VekMathVector.h"
 #include "VekPlane.h"
@@ -244,14 +244,9 @@ double VekSurfaceFeatures::GetBesidePole(int k, bool isHigh, double distance, do
   const auto isFar = [&](double value) {
     return !AreAll(1 - k, [&](double other) { return EvalOn(k, value, other).DistanceTo(pole) <= distance; });
   };
-  constexpr int kSteps = 20;
-  double far = 0, near = 50;
-  if (!isFar(locate(far))) return locate(far);
-  for (int i = 0; i < kSteps; ++i) {
-    const double middle = std::midpoint(far, near);
-    (isFar(locate(middle)) ? far : near) = middle;
-  }
-  return locate(near);
+  constexpr double kFar = 0, kNear = 50;
+  if (!isFar(locate(kFar))) return locate(kFar);
+  return locate(VekBisect<20>(kNear, kFar, [&](double halvings) { return !isFar(locate(halvings)); }).inside);
 }
 
 VekSurfaceFeatures::BorderPlace VekSurfaceFeatures::EvalBorder(int k, bool isHigh, double share) const {

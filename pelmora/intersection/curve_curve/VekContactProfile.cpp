@@ -5,47 +5,9 @@
 
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
+#include "VekFindFoot.h"
 
 static constexpr double kRounding = 1e-14;  // of sizes and of directions
-
-// Whether a curve is so slow at a place, as at corners of drawings, that its tangent does not lead to another one.
-static bool StandsStill(const VekMathVector& along, double length, double apart) {
-  constexpr double kSlow = 1e-3;
-  return along.Norm() * length <= kSlow * apart;
-}
-
-double VekFindFoot(const VekCurve& curve, const VekMathPoint& point, double guess, double low, double high,
-                   double same) {
-  double at = std::clamp(guess, low, high), best = at, nearest = HUGE_VAL;
-  constexpr int kMostSteps = 30;
-  for (int i = 0; i < kMostSteps; ++i) {
-    VekMathPoint there;
-    VekMathVector along;
-    curve.Eval(curve.CreateParam(at), VekCrvEvalCommand::EvalUpToFirstDerivative, &there, &along);
-    const double apart = point.DistanceTo(there);
-    if (apart > nearest) {  // beside a corner where the curve stands still, the tangent leads too far
-      at = 0.5 * (at + best);
-      continue;
-    }
-    nearest = apart, best = at;
-    if (apart <= same) break;
-    if (!StandsStill(along, high - low, apart)) {
-      const double speed = along.Norm(), way = (point - there) * along / speed;
-      at = std::clamp(at + way / speed, low, high);
-      if (at == best || std::fabs(way) <= same) return at;
-      continue;
-    }
-    // The first nearer place on either side.
-    constexpr double kShortest = 1e-12;
-    for (double share = 0.5; at == best && share > kShortest; share *= 0.5)
-      for (const double bound : {low, high})
-        if (const double beside = std::lerp(best, bound, share);
-            point.DistanceTo(curve.EvalPoint(curve.CreateParam(beside))) < apart)
-          at = beside;
-    if (at == best) break;
-  }
-  return best;
-}
 
 VekContactProfile::VekContactProfile(const VekCurve& first, const VekCurve& second, const double start[2],
                                      const double end[2])
@@ -86,7 +48,7 @@ VekContactProfile::Place VekContactProfile::Look(double onFirst, double guess) c
   };
   descend(guess);
   const double apart = point[0].DistanceTo(point[1]);
-  if (apart > noise && StandsStill(along[1], high_ - low_, apart))
+  if (apart > noise && VekStandsStill(along[1], high_ - low_, apart))
     descend(VekFindFoot(*curve_[1], point[0], guess, low_, high_, noise));
   const VekMathVector gap = point[0] - point[1];
   const double speed[2] = {along[0].Norm(), along[1].Norm()};

@@ -59,8 +59,3 @@ class VekContactProfile {
 // same arcs within the limits. Leaves `on` as it is where the curves run together or where the place is clear.
 void VekSharpenContact(const VekCurve* const curves[2], const VekCrvLimits limits[2], double tolerance,
                        VekCrvParam* const on[2]);
-
-// The place of a curve nearest to a point, from a guess, between two bounds. Stops within `same` of it. The curve may
-// stand still on the way, as at corners of drawings, whose control points coincide there.
-double VekFindFoot(const VekCurve& curve, const VekMathPoint& point, double guess, double low, double high,
-                   double same);

@@ -118,15 +118,18 @@ void VekCrvCrvSolution::EvaluateExtremityConfusion(VekBoolean& isPoint, VekBoole
   }
   // Curves may begin to coincide at an end of one of them, and stay together. That is no tangency.
   const VekContactProfile profile(*curve_[0], *curve_[1], from, to);
+  double at[2];
   if (!profile.IsContact()) {
-    // Curves that cross near an end of one of them; where they part very slowly they are one.
-    constexpr double kLong = 1000;  // resolutions
-    isPoint = hasEnd && profile.IsCrossing() && length < kLong * resolution;
+    // Curves that cross meet in one place, however small the angle: in an end of one of them only when it is beside.
+    constexpr double kBeside = 1000;  // resolutions
+    isPoint = hasEnd && profile.IsCrossing();
+    if (isPoint && length >= kBeside * resolution &&
+        (profile.FindContact(at[0], at[1]) || profile.FindNearerEnd(at[0], at[1])))
+      on1 = curve_[0]->CreateParam(at[0]), on2 = curve_[1]->CreateParam(at[1]);
     return;
   }
   double low[2] = {from[0], from[1]}, high[2] = {to[0], to[1]};
   if (VekContactProfile::FindSharedPart(curve_, limits_, resolution, low, high)) return;
-  double at[2];
   if (hasEnd) {
     isPoint = 1;
   } else if (profile.FindContact(at[0], at[1])) {

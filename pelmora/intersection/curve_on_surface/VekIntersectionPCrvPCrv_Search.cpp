@@ -7,6 +7,7 @@
 #include "CreateCombination.h"
 #include "VekBoxTree.h"
 #include "VekContactProfile.h"
+#include "VekFindFoot.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekMathInterruption.h"
@@ -383,7 +384,7 @@ void State::AddSharedEnds() {
       end = getEnd(first);
       if (end.gap > tangential) end = getEnd(1 - first);  // curves change their speed
     }
-    if (!RunTogether(ends[0], ends[1]) && !PartSlowly(at, ends)) continue;
+    if (!RunTogether(ends[0], ends[1])) continue;
     for (const Place& end : ends)
       if (std::none_of(points.begin(), points.end(), [&](const Place& known) {
             return std::fabs(known.w[0] - end.w[0]) * speed[0] <= extremity &&
@@ -391,31 +392,6 @@ void State::AddSharedEnds() {
           }))
         points.push_back(end);
   }
-}
-
-// Where the curves cross so flatly that they stay together over a good part of their way, though not up to an end of
-// one: the ends of that stretch.
-bool State::PartSlowly(const Place& at, Place ends[2]) const {
-  constexpr double kLeastLength = 1000, kLeastShare = 0.1;  // in tolerances; of the shorter curve
-  constexpr double kInside = 0.999, kMeeting = 0.1;         // of the tolerance: the ends lie within it
-  if (at.gap > kMeeting * confusion) return false;
-  const VekCurve* const curves[2] = {curve[0], curve[1]};
-  for (const int i : {0, 1}) ends[i] = at;
-  VekContactProfile::FindReach(curves, limits, kInside * confusion, ends[0].w, ends[1].w);
-  const double length = GetLength(0, ends[0].w[0], ends[1].w[0]);
-  double whole = HUGE_VAL;
-  for (const int i : {0, 1}) whole = std::min(whole, GetLength(i, limits[i].GetLowParam(), limits[i].GetHighParam()));
-  if (length < std::max(kLeastLength * GetTolerance().Resolution(), kLeastShare * whole)) return false;
-  // From a crossing they part evenly, from a contact ever faster.
-  const auto getGap = [&](double w, double guess) {
-    return At(0, w) - At(1, GetFoot(0, w, guess, limits[1].GetLowParam(), limits[1].GetHighParam()));
-  };
-  const VekMathVector here = getGap(at.w[0], at.w[1]);
-  for (const int i : {0, 1}) ends[i].gap = At(0, ends[i].w[0]).DistanceTo(At(1, ends[i].w[1]));
-  const Place& wide = ends[ends[1].gap > ends[0].gap];
-  const VekMathVector half = getGap(0.5 * (at.w[0] + wide.w[0]), 0.5 * (at.w[1] + wide.w[1])) - here;
-  constexpr double kEvenly = 0.4;
-  return half.Norm() >= kEvenly * (getGap(wide.w[0], wide.w[1]) - here).Norm() && RunTogether(ends[0], ends[1]);
 }
 
 // Neighbours along the first curve between which the curves run together bound a confusion. It grows over as many

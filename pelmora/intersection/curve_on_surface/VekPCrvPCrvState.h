@@ -77,7 +77,6 @@ struct VekIntersectionPCrvPCrv::State {
   void CompleteClosedCurves();
   void DropSharedClosingPoints();
   void AddSharedEnds();
-  bool PartSlowly(const Place& at, Place ends[2]) const;
   void FindConfusions();
   bool IsInside(const Confusion& found, const Place& place) const;
   bool RunTogether(const Place& from, const Place& to) const;

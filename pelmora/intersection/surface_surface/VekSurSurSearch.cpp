@@ -113,7 +113,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindOnLine(int k, double val
   return side == 0 ? Search(line, *sheets_[1], pairs, {k, value}) : Search(*sheets_[0], line, pairs, {k, value});
 }
 
-bool VekSurSurSearch::RunsAlong(int k, double value) {
+bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<double, 4>>* places, double leastLength) {
   if (foldTest_) return false;
   const int side = k / 2;
   Sheet &line = GetLine(k, value), &other = *sheets_[1 - side];
@@ -122,13 +122,13 @@ bool VekSurSurSearch::RunsAlong(int k, double value) {
   double whole = 0;
   for (int i = 0; i < line.GetSize(); ++i) whole += 2 * std::max(line[i].size[0], line[i].size[1]);
   // Shorter stretches are where a border crosses the other surface at a small angle, or touches it.
-  constexpr double kLeastShare = 0.5, kLeastLength = 1e4;  // of the line; in resolutions
-  const double least = std::min(kLeastShare * whole, kLeastLength * pair_.resolution);
+  constexpr double kLeastShare = 0.5;  // of the line
+  const double least = std::min(kLeastShare * whole, leastLength * pair_.resolution);
   if (nearLength_ < least) return false;
   const double smallSize = std::min(100 * smallest_, 0.05 * least);
+  VekSurParam there;
   const auto isOn = [&](const Cell& cell, double ratio) {
     const double x[2] = {cell.c[0] + ratio * cell.h[0], cell.c[1] + ratio * cell.h[1]};
-    VekSurParam there;
     return pair_.surface[1 - side]->InvertPoint(
                pair_.surface[side]->EvalPoint(pair_.surface[side]->CreateParam(x[0], x[1])), pair_.limits[1 - side],
                there) != 0;
@@ -164,7 +164,18 @@ bool VekSurSurSearch::RunsAlong(int k, double value) {
     if (sum([](const Cell&) { return true; }) < least) return false;
     if (!isDone && pairs.size() <= most) continue;
     most *= 4;
-    if (sum([&](const Cell& cell) { return isOn(cell, -1) && isOn(cell, 1) && isOn(cell, 0); }) >= least) return true;
+    std::vector<std::array<double, 4>> shared;  // middles of cells that lie on the other surface
+    const auto isAllOn = [&](const Cell& cell) {
+      if (!isOn(cell, -1) || !isOn(cell, 1) || !isOn(cell, 0)) return false;
+      double s, t;
+      there.GetParams(s, t);
+      shared.push_back(side == 0 ? std::array{cell.c[0], cell.c[1], s, t} : std::array{s, t, cell.c[0], cell.c[1]});
+      return true;
+    };
+    if (sum(isAllOn) >= least) {
+      if (places) *places = std::move(shared);
+      return true;
+    }
     if (isDone) break;
   }
   return false;
@@ -880,9 +891,13 @@ bool VekSurSurSearch::Polish(const Cell& a, const Cell& b, const Condition& cond
     const double length = pair_.ComputeLength(step);
     if (!(length < 1e300)) return false;
     if (length <= 1e-3 * margin_ && length > 0.25 * last) return true;  // rounding reached
-    // On surfaces of large radii, rounding moves the place farther. Steps to a contact still halve.
+    // On surfaces of large radii, rounding of the gap moves the place farther. Steps to a contact shrink, if slowly,
+    // and where the surfaces go on in each other behind it, there is no gap to speak of.
     constexpr int kMany = 8;
-    if (n >= kMany && length <= margin_ && length > 0.75 * last) return true;
+    constexpr double kNoGap = 0.01;  // roundings
+    if (n >= kMany && length <= margin_ && length >= last &&
+        VekMathVector(f[0], f[1], f[2]).Norm() > kNoGap * pair_.system->GetRounding())
+      return true;
     if (length == 0) return true;
     last = length;
   }

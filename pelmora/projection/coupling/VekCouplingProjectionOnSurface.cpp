@@ -23,6 +23,7 @@
 #include "VekSimCurve.h"
 #include "VekSurface.h"
 #include "VekSystemProjCrvPCrv.h"
+#include "VekTemporary.h"
 #include "VekToleranceOf.h"
 #include "pelmora/analysis/VekEdgeCurveSharpnessCut.h"
 #include "pelmora/distance/VekEquaProjectionInDirectionPtSur.h"
@@ -259,25 +260,25 @@ bool VekCouplingProjectionOnSurface::TestCouplingFromTrouTrou() {
   // The middle line of both edges.
   VekMathVector along = tangents[0] + (tangents[0] * tangents[1] >= 0 ? 1. : -1.) * tangents[1];
   if (!(along.Norm() > 0)) along = VekMathVector(1, 0, 0);
-  VekLine* const line = factory_->CreateLine(points[0] + 0.5 * (points[1] - points[0]), VekMathDirection(along));
+  const VekTemporary<VekLine> line(
+      factory_->CreateLine(points[0] + 0.5 * (points[1] - points[0]), VekMathDirection(along)));
   const std::optional<VekMathDirection> direction =
       direction_ ? std::optional<VekMathDirection>(VekMathDirection(*direction_)) : std::nullopt;
   VekCrvParam starts[2];
   bool isCoupled = true;
   for (const int i : {0, 1}) {
     const std::unique_ptr<VekProjectionPtCrv> foot(
-        VekCreateProjection(factory_, configuration_.Get(), points[i], line, line->GetLimits(),
+        VekCreateProjection(factory_, configuration_.Get(), points[i], line.get(), line->GetLimits(),
                             direction ? &*direction : nullptr, VekSkillRunNow));
     isCoupled = isCoupled && foot->NextPoint() && foot->GetDistance() <= std::max(gaps_[0], gaps_[1]);
     if (isCoupled) starts[i] = foot->GetParam();
   }
   if (isCoupled && !isClose) {
-    VekCurve* const curves[2] = {line, line};
+    VekCurve* const curves[2] = {line.get(), line.get()};
     const VekCrvLimits limits[2] = {line->GetLimits(), line->GetLimits()};
     const double epsilon = VekToleranceOf(factory_).Epsg();
     isCoupled = MeetOnThird(curves, limits, starts, false, &epsilon);
   }
-  factory_->Remove(line);
   return isCoupled;
 }
 

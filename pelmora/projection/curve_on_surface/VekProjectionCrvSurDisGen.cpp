@@ -15,6 +15,7 @@
 #include "VekOzmnull.h"
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekInclusionPtSurImp.h"
 #include "pelmora/distance/VekProjectionPtSurImp.h"
@@ -130,9 +131,8 @@ int VekProjectionCrvSurDisGen::RunAdmissbleProj() {
   const VekIsoParameter kind =
       border_ == VekProjCrvSurDisAdmLowV || border_ == VekProjCrvSurDisAdmHighV ? VekIsoV : VekIsoU;
   VekGeoFactory* const temporary = GetFactory()->GetImplicitFactory();
-  const auto remove = [temporary](VekCurve* curve) { temporary->Remove(curve); };
-  const std::unique_ptr<VekCurve, decltype(remove)> line(
-      surface_->CreateIsoParametricCurve(kind, isHigh ? onSurface_.GetHigh() : onSurface_.GetLow(), temporary), remove);
+  const VekTemporary<VekCurve> line(
+      surface_->CreateIsoParametricCurve(kind, isHigh ? onSurface_.GetHigh() : onSurface_.GetLow(), temporary));
   if (!line) {
     VekOzmnull();
     return 0;

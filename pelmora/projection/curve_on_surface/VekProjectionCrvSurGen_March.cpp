@@ -11,6 +11,7 @@
 #include "VekProjectionBorders.h"
 #include "VekProjectionCrvSurResultCurve.h"
 #include "VekProjectionStarts.h"
+#include "VekSmoothEdge.h"
 #include "VekSurface.h"
 #include "VekTracksByFeet.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
@@ -367,7 +368,6 @@ void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekPr
   };
   // Where only the curvature jumps, both sides have the same feet.
   const auto turnsAt = [&](const double* x, int k, double fold, bool isHigh) {
-    constexpr double kSmooth = 1e-3;  // sine
     double sides[2][3];
     VekMathVector normals[2];
     for (const int side : {0, 1}) {
@@ -375,7 +375,8 @@ void VekProjectionCrvSurGen::FollowFolds(Images& images, const std::vector<VekPr
       sides[side][k] = side == 0 ? fold : std::nextafter(fold, isHigh ? HUGE_VAL : -HUGE_VAL);
       surface_->EvalNormal(surface_->CreateParam(sides[side][0], sides[side][1]), normals[side]);
     }
-    return (normals[0] ^ normals[1]).Norm() > kSmooth * normals[0].Norm() * normals[1].Norm() || !pair.IsFoot(sides[1]);
+    return (normals[0] ^ normals[1]).Norm() > VekTangentSine * normals[0].Norm() * normals[1].Norm() ||
+           !pair.IsFoot(sides[1]);
   };
   // Whether an image runs on the fold already, for all of a smooth part of the curve: mostly a march does.
   const VekTracksByFeet byFeet(pair, images.tracks);

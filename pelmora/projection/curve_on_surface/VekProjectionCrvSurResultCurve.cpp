@@ -22,8 +22,8 @@
 #include "VekProjectionInterpol.h"
 #include "VekSpreadOverArcs.h"
 #include "VekSurface.h"
+#include "VekTemporary.h"
 #include "VekTolerance.h"
-#include "pelmora/framework/VekTemporary.h"
 
 namespace {
 

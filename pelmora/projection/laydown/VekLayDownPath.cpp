@@ -9,6 +9,7 @@
 #include "VekBisect.h"
 #include "VekCartesianPoint.h"
 #include "VekCurve.h"
+#include "VekFindPeak.h"
 #include "VekGeoFactory.h"
 #include "VekLaidImage.h"
 #include "VekMathBox.h"

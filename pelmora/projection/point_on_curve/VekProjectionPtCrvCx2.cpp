@@ -20,6 +20,7 @@
 #include "VekSearchAttributes.h"
 #include "VekSearchedPart.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekTemporary.h"
 #include "VekWinding.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
@@ -244,11 +245,9 @@ void VekProjectionPtCrvCx2::RunAlongDirection() {
   }
   const double margin = std::max(0.01 * (to - from), 100 * tolerance_);
   VekGeoFactory* const factory = GetFactory();
-  VekLine* const made =
-      factory->CreateLine(point_ + *direction_ * (from - margin), point_ + *direction_ * (to + margin));
-  const auto remove = [factory](VekLine* line) { factory->Remove(line); };
-  const std::unique_ptr<VekLine, decltype(remove)> line(made, remove);
-  VekIntersectionCrvCrvCx2 meeting(factory, configuration_.Get(), made, const_cast<VekCurve*>(curve_.Get()));
+  const VekTemporary<VekLine> line(
+      factory->CreateLine(point_ + *direction_ * (from - margin), point_ + *direction_ * (to + margin)));
+  VekIntersectionCrvCrvCx2 meeting(factory, configuration_.Get(), line.get(), const_cast<VekCurve*>(curve_.Get()));
   const VekCrvLimits limits(low_, high_, 1);
   meeting.UseLimits(nullptr, &limits);
   meeting.SetTolerance(tolerance_);

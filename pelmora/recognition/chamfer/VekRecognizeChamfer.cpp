@@ -8,6 +8,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekRecognition.h"
+#include "VekSmoothEdge.h"
 #include "VekSurface.h"
 
 namespace {
@@ -237,8 +238,6 @@ class ChamferSearch {
     return true;
   }
 
-  static constexpr double kParallel = 1e-3;  // sine: the supports have no edge that the face could stand for
-
   // Measures from the first support, or from the second when that one is much shorter.
   bool Measure(const std::vector<int>& first, const std::vector<int>& second, int& bevel) {
     constexpr double kEnough = 0.5;
@@ -265,7 +264,7 @@ class ChamferSearch {
           bevel |= k < each / 2 ? 1 : 2;
           continue;
         }
-        if ((a.normal ^ b.normal).Norm() < kParallel) {
+        if ((a.normal ^ b.normal).Norm() < VekTangentSine) {  // no edge that the face could stand for
           ++missing;
           continue;
         }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekBisect.h"
+#include "VekFindPeak.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
 #include "VekGeometricObjectsInputError.h"
@@ -167,12 +168,7 @@ void VekFrFBezierCrvAnalysis::CheckInnerCusps() {
       for (int i = 1; i < steps; ++i) {
         const double after = speed((i + 1) * step);
         if (here <= before && here < after) {  // least speed nearby: go to it, then as far as it stays low
-          double a = (i - 1) * step, b = (i + 1) * step;
-          for (int k = 0; k < 60; ++k) {
-            const double x = a + 0.381966011250105 * (b - a), y = b - 0.381966011250105 * (b - a);
-            (speed(x) < speed(y) ? b : a) = speed(x) < speed(y) ? y : x;
-          }
-          const double at = 0.5 * (a + b);
+          const double at = VekFindPeak([&](double x) { return -speed(x); }, (i - 1) * step, (i + 1) * step, 60);
           if (speed(at) < threshold) {
             const auto reach = [&](double out) {  // where the speed passes the threshold
               const auto isSlow = [&](double x) { return speed(x) < threshold; };

@@ -13,6 +13,7 @@
 #include "VekMathTransformation.h"
 #include "VekNurbsCurve.h"
 #include "VekSplineCurve.h"
+#include "VekTemporary.h"
 
 namespace {
 
@@ -79,18 +80,11 @@ VekSplineData Follow(const VekCurve* curve, const VekMathTransformation& map, do
 VekNurbsCurve* VekCreateStretchedCurve(VekGeoFactory* factory, const VekCurve* curve,
                                        const VekMathTransformation& map) {
   const double resolution = factory->GetResolution();
-  VekSplineCurve* const spline =
-      VekMakeGeometry<VekSplineCurve>(factory->GetImplicitFactory(), Follow(curve, map, 1e-3 * resolution, resolution));
-  VekNurbsCurve* image = nullptr;
-  try {
-    image = VekFrFNurbsMultiForm(spline, nullptr, factory->GetToleranceObject()).ConvertToNurbsCurve(factory);
-    image->SetLimits(
-        VekCrvLimits(curve->GetLimits().GetLowParam(), curve->GetLimits().GetHighParam(), image->GetParamReference()));
-  } catch (...) {
-    factory->Remove(image);
-    factory->Remove(spline);
-    throw;
-  }
-  factory->Remove(spline);
-  return image;
+  const VekTemporary<VekSplineCurve> spline(VekMakeGeometry<VekSplineCurve>(
+      factory->GetImplicitFactory(), Follow(curve, map, 1e-3 * resolution, resolution)));
+  VekTemporary<VekNurbsCurve> image(
+      VekFrFNurbsMultiForm(spline.get(), nullptr, factory->GetToleranceObject()).ConvertToNurbsCurve(factory));
+  image->SetLimits(
+      VekCrvLimits(curve->GetLimits().GetLowParam(), curve->GetLimits().GetHighParam(), image->GetParamReference()));
+  return image.release();
 }

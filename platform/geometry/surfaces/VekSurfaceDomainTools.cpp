@@ -8,6 +8,7 @@
 #include "VekCircle.h"
 #include "VekConic.h"
 #include "VekCrvLimits.h"
+#include "VekFindPeak.h"
 #include "VekFollowEdgeCurves.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
@@ -52,17 +53,10 @@ std::vector<double> FindFolds(const VekRevolutionSurface& surface, double low, d
     for (int k = 0; k <= kSamples; ++k) {
       const double here = value(at(k));
       if ((k > 0 && value(at(k - 1)) < here) || (k < kSamples && value(at(k + 1)) < here)) continue;
-      // Golden section on the valley, to the last digits: the lowest value is a distance to 0.
-      double a = at(std::max(k - 1, 0)), b = at(std::min(k + 1, kSamples));
-      constexpr double kGolden = 0.61803398874989484820;
-      for (int step = 0; step < 80; ++step) {
-        const double c = b - kGolden * (b - a), d = a + kGolden * (b - a);
-        if (value(c) < value(d))
-          b = d;
-        else
-          a = c;
-      }
-      const double t = 0.5 * (a + b), speed = profile.EvalFirstDeriv(profile.CreateParam(t)).Norm();
+      // To the last digits: the lowest value is a distance to 0.
+      const double t =
+          VekFindPeak([&](double w) { return -value(w); }, at(std::max(k - 1, 0)), at(std::min(k + 1, kSamples)), 80);
+      const double speed = profile.EvalFirstDeriv(profile.CreateParam(t)).Norm();
       // The profile within the resolution of the axis, or a normal that is null against its neighbours.
       const double least = value(t);
       if (radius > resolution && !(least <= 1e-6 * speed * radius)) continue;

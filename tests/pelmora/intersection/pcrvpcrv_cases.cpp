@@ -206,8 +206,8 @@ TEST(PCurveCases, ASharedStretchFollowsTheFirstCurve) {
   }
 }
 
-// Equal arcs with centres a little apart are nearest at one place, which is no reason to tell only that: they share
-// what lies within the tolerance, up to where they part.
+// Equal arcs with centres a little apart are nearest at one place, which is no reason to tell only that. Those that
+// part on both sides of it cross there, at however small an angle.
 TEST(PCurveCases, ArcsBesideEachOtherShareTheirStretch) {
   for (const double unit : {1., 100.})
     for (const double shift : {1e-5, 3e-4, 0.9e-3, 1.5e-3, 5e-3, 0.05}) {
@@ -217,17 +217,15 @@ TEST(PCurveCases, ArcsBesideEachOtherShareTheirStretch) {
                                        m.factory->CreatePCircle(10 / unit, m.On(shift, 0), 0.5, 2.5, m.plane)};
       VekIntersectionPCrvPCrv op(m.factory, m.newest, arcs[0], arcs[1]);
       op.Run();
-      const bool isShared = shift < 0.01;  // else they cross at an angle
+      const bool isShared = shift < 1e-3;
       EXPECT_EQ(op.GetNumberOfPoints(), !isShared);
       ASSERT_EQ(op.GetNumberOfConfusions(), isShared);
       if (!op.NextConfusion()) continue;
       VekCrvParam ends[2];
       op.GetStartConfusionParam(arcs[0], ends[0]), op.GetEndConfusionParam(arcs[0], ends[1]);
-      const double parting = std::acos(std::min(1., 1e-3 / shift));  // there they are 1e-3 apart
-      EXPECT_NEAR(ends[0].GetParam() / ends[1].GetParam(), std::max(0.5, parting) / std::min(2., VekPI - parting),
-                  1e-3);
-      EXPECT_NEAR(arcs[0]->EvalPoint(ends[1]).DistanceTo(arcs[0]->EvalPoint(arcs[0]->GetEndLimit())),
-                  20 * std::sin(0.5 * std::max(0., 2 - (VekPI - parting))), 0.01);
+      const VekPCurve* const later = arcs[1];
+      EXPECT_LE(arcs[0]->EvalPoint(ends[0]).DistanceTo(later->EvalPoint(later->GetStartLimit())), 1.001e-3);
+      EXPECT_LE(arcs[0]->EvalPoint(ends[1]).DistanceTo(arcs[0]->EvalPoint(arcs[0]->GetEndLimit())), 1e-9);
     }
 }
 

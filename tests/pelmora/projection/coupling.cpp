@@ -12,8 +12,10 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathDirection.h"
+#include "VekMathInterruption.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekOzmInputError.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
@@ -144,6 +146,22 @@ TEST(Coupling, PointsOfTwoEdges) {
         EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
       }
   }
+}
+
+TEST(Coupling, AnInterruptedRunLeavesNothingBehind) {
+  CouplingModel model;
+  VekEdgeCurve* const edges[2] = {model.Edge(VekMathPoint(-20, 30, 0.1), VekMathPoint(-1, 35, 0.1)),
+                                  model.Edge(VekMathPoint(1, 35.4, 0.1), VekMathPoint(20, 40.4, 0.1))};
+  VekPointOnEdgeCurve* const points[2] = {model.PointOn(edges[0], 10), model.PointOn(edges[1], 0)};
+  VekPointOnEdgeCurve* const onBorder[2] = {model.PointOn(model.border, 20), model.PointOn(model.border, 50)};
+  const int before = model.factory->GetNumberOfObjects();
+  const std::unique_ptr<VekCouplingProjectionOnSurface> op(VekCreateCouplingProjectionOnSurface(
+      model.factory, model.newest, edges[0], points[0], edges[1], points[1], model.border, onBorder[0], model.images[0],
+      onBorder[1], model.images[1], 0, nullptr));
+  op->SetPosageMode(1);
+  const VekMathInterruption interruptible([](int, int) -> unsigned char { return 1; });
+  EXPECT_THROW(op->Run(), VekOzmInputError::ThrowSmartPtr);
+  EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
 }
 
 TEST(Coupling, PointsOnASurface) {

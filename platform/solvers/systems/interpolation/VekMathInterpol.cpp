@@ -10,12 +10,12 @@
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSmallLinear.h"
+#include "VekSmoothEdge.h"
 #include "VekTolerance.h"
 
 namespace {
 
-constexpr double kHalfDegree = 0.008726535498374;  // sine of the smallest angle that counts as a break
-constexpr int kChecks = 4;                         // parts of an arc between which its error is measured
+constexpr int kChecks = 4;  // parts of an arc between which its error is measured
 
 // Nodes and weights of five-point integration over [0, 1].
 constexpr double kGauss[5][2] = {{0.04691007703066800, 0.11846344252809454},
@@ -44,7 +44,7 @@ VekMathInterpol::VekMathInterpol(VekSoftwareConfiguration* configuration, int di
       maxSquareSecondDeriv_(1e12 / tolerance.SquareScale()),
       lengthComponents_(dimension_),
       squares_(static_cast<size_t>(dimension_), 1.0),
-      breakSine_(kHalfDegree) {
+      breakSine_(VekCornerSine) {
   quintic_.resize(static_cast<size_t>(6 * dimension_));
   point_.resize(static_cast<size_t>(2 * dimension_));
   derivs_.resize(static_cast<size_t>(dimension_));

@@ -1,0 +1,13 @@
+#pragma once
+
+class VekCurve;
+class VekMathPoint;
+class VekMathVector;
+
+// The place of a curve nearest to a point, from a guess, between two bounds, which may be infinite. Stops within `same`
+// of it. The curve may stand still on the way, as at corners of drawings, whose control points coincide there.
+double VekFindFoot(const VekCurve& curve, const VekMathPoint& point, double guess, double low, double high,
+                   double same);
+
+// Whether a curve is so slow at a place that its tangent does not lead to one this far apart. `length`: of its range.
+bool VekStandsStill(const VekMathVector& along, double length, double apart);
