@@ -55,7 +55,7 @@ struct VekSurSurState {
   std::vector<VekSurSurCurveRef> curves;
   std::vector<std::unique_ptr<VekSurSurResultLoop>> regions;
   std::vector<VekSurSurCurveRef> contacts;  // lines from corners of regions; they join the curves after all regions
-  bool areApproximations = false;  // of each other, where they coincide: they cross again and again beside it
+  bool areApproximations = false;           // of each other, where they coincide: they cross again and again beside it
   int numberOfIndexes = 0;
 
   // --- The reader's cursors; -1 before the first
