@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+class VekMathIntervalND;
 class VekSurSurPair;
 class VekSurSurResultCurve;
 
@@ -33,6 +34,10 @@ class VekOverlapFollower {
   struct Node {
     double x[4], first[4], second[4];  // derivatives by the parameter of the line
   };
+  bool IsFoldedBeside(int side, const double* x) const;
+  bool Approach(int side, const VekMathIntervalND* part, double* x) const;
+  bool ApproachOverEdge(int side, double* x) const;
+  bool ApproachBesideFold(int side, const double* start, double* x) const;
   bool MakeNode(int k, double value, const double* near, Node& node) const;
   void Extend(int k, double end, std::vector<Node>& nodes) const;
   bool ExtendToPole(int k, double end, std::vector<Node>& nodes) const;

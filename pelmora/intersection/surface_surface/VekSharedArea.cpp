@@ -186,7 +186,7 @@ bool VekSharedArea::ExploreApproximations(const double* place) {
            std::ssize(inner);
   };
   if (inner.empty() ? contacts == found_.contacts.end() : areApart && areChanges()) {
-    hasApproximations_ |= areApart;
+    isWide_ = true, hasApproximations_ |= areApart;
     return true;
   }
   areOne_ = !inner.empty() || std::any_of(contacts, found_.contacts.end(), isInside);
@@ -282,13 +282,36 @@ void VekSharedArea::Walk(const Place& crossing) {
           const auto own =
               std::ranges::find_if(lines_[k], [&](double line) { return std::fabs(line - beside.x[k]) <= near; });
           if (own == lines_[k].end() || pair_->IsPole(k, *own)) return true;
-          Place end;
-          return Travel(beside, k ^ 1, 1, end, nullptr) && Travel(beside, k ^ 1, -1, end, nullptr);
+          Place ends[2];
+          const bool reaches[2] = {Travel(beside, k ^ 1, 1, ends[0], nullptr),
+                                   Travel(beside, k ^ 1, -1, ends[1], nullptr)};
+          if (reaches[0] && reaches[1]) return true;
+          // The way may end at a corner of the area itself: where the line leaves one of the other surface, only one
+          // side of it belongs to the area, and none where that surface has its own corner.
+          const auto isOnLine = [&](int m) {
+            return std::ranges::any_of(lines_[m], [&](double line) {
+              return std::fabs(line - beside.x[m]) <= near_ * pair_->resolution / pair_->speed[m];
+            });
+          };
+          const int other = k < 2 ? 2 : 0;
+          if (!reaches[0] && !reaches[1]) return isOnLine(other) && isOnLine(other + 1);
+          const Place& end = ends[reaches[0] ? 0 : 1];
+          const auto isLeft = [&](int m) {
+            return isOnLine(m) && std::fabs(end.x[m] - beside.x[m]) > pair_->resolution / pair_->speed[m];
+          };
+          return isLeft(other) || isLeft(other + 1);
         };
         const auto countSides = [&](const Place& place) {
           return isSharedBeside(place, 1) + isSharedBeside(place, -1);
         };
-        const int sides = countSides(piece.middle);
+        Place place = piece.middle;
+        const auto isBorderNear = [&](const Place& end) {
+          for (int i = 0; i < 4; ++i) place.x[i] = std::lerp(piece.middle.x[i], end.x[i], 0.4);
+          return follower_->Project(k / 2, place.x) && countSides(place) == 1;
+        };
+        int sides = countSides(piece.middle);
+        // A curve along which the surfaces cross may leave the area just there.
+        if (sides == 2 && isBorderNear(from) && isBorderNear(piece.end)) sides = 1;
         // Surfaces that nearly coincide keep within the resolution as far as the next line.
         const auto partBeside = [&](size_t next) {
           if (next >= lines_[k].size()) return true;
@@ -308,11 +331,18 @@ void VekSharedArea::Walk(const Place& crossing) {
         if (sides == 2 && IsNew(piece.middle, found_.inside)) found_.gaps.push_back(pair_->ComputeGap(piece.middle.x));
         if (IsNew(piece.end, found_.crossings)) open_.push_back(piece.end);
         if (sides == 1 && IsNew(piece.middle, found_.middles)) {
-          piece.inside = isSharedBeside(piece.middle, 1) ? 1 : -1;
+          piece.inside = isSharedBeside(place, 1) ? 1 : -1;
           found_.borders.push_back(piece);
         }
       }
     }
+}
+
+// Whether a curve runs between both values of an unknown.
+bool VekSharedArea::IsWhole(VekSurSurResultCurve& curve, int unknown, double low, double high) const {
+  double ends[2][4];
+  curve.GetExtremities(ends[0], ends[1]);
+  return std::fabs(ends[1][unknown] - ends[0][unknown]) >= high - low - pair_->resolution / pair_->speed[unknown];
 }
 
 std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std::vector<Piece> pieces,
@@ -323,7 +353,8 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
     return a.k != b.k ? a.k < b.k : a.line != b.line ? a.line < b.line : a.start.x[a.k ^ 1] < b.start.x[b.k ^ 1];
   });
   std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
-  const VekOverlapFollower follower(pair_, GetBeside(hasApproximations_ ? kApproximation : kOne));
+  const VekOverlapFollower follower(pair_, GetBeside(hasApproximations_ ? kApproximation : kOne)),
+      wide(pair_, GetBeside(kApproximation));
   for (size_t i = 0; i < pieces.size();) {
     size_t last = i;
     while (last + 1 < pieces.size() && pieces[last + 1].k == pieces[i].k && pieces[last + 1].line == pieces[i].line &&
@@ -333,6 +364,9 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
     const int along = pieces[i].k ^ 1;
     const double low = pieces[i].start.x[along], high = pieces[last].end.x[along];
     auto curve = follower.Follow(pieces[i].k, pieces[i].middle.x, low, high, areContacts);
+    // Lines that rounding has put beside each other may leave the other surface on the way.
+    if (isWide_ && (!curve || !IsWhole(*curve, along, low, high)))
+      curve = wide.Follow(pieces[i].k, pieces[i].middle.x, low, high, areContacts);
     if (curve) curves.push_back(std::move(curve));
     i = last + 1;
   }

@@ -54,6 +54,7 @@ class VekSharedArea {
   bool AreApart(std::vector<double> gaps) const;
   bool PartClearly(const Piece& border) const;
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::vector<Piece> pieces, bool areContacts) const;
+  bool IsWhole(VekSurSurResultCurve& curve, int unknown, double low, double high) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
   std::vector<double> lines_[4];  // increasing, with the bounds of the domain
@@ -66,5 +67,6 @@ class VekSharedArea {
     std::vector<double> gaps;  // between the surfaces, on lines inside areas
   } found_;
   bool hasApproximations_ = false, areOne_ = false;  // the surfaces, where they coincide
-  std::vector<Place> open_;                          // crossings that were not walked yet
+  bool isWide_ = false;      // an area was found whose borders may lie beside each other by the resolution
+  std::vector<Place> open_;  // crossings that were not walked yet
 };
