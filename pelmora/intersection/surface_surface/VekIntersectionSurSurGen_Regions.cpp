@@ -146,14 +146,15 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     });
   };
   VekSharedArea area(state_->pair);
+  const bool isFirst = state_->regions.empty();
   std::vector<VekFoldedSheets::Border> flat;
-  if (!pair.creases.empty() && state_->regions.empty()) flat = VekFoldedSheets::FindFlatAreas(pair);
+  if (!pair.creases.empty()) flat = VekFoldedSheets::FindFlatAreas(pair);
   const auto isInFlat = [&](const double* x) {
     return std::ranges::any_of(flat, [&](const auto& border) { return Holds(pair, border, x); });
   };
   double place[4];
   for (VekSurSurCurveRef& curve : state_->curves) {
-    if (!state_->regions.empty()) break;  // they were explored
+    if (!isFirst) break;  // they were explored
     if (curve->GetCreatorFlag() != CurveOnBorder || (!endsInside(*curve.Get()) && !area.IsCheap())) continue;
     curve->GetMiddlePoint(place);
     if (!isInFlat(place)) area.Explore(place);
@@ -168,8 +169,14 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   state_->areApproximations |= area.HasApproximations();
   for (auto& contact : area.MakeContacts()) state_->contacts.emplace_back(contact.release());
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
-  for (const VekFoldedSheets::Border& border : flat)
-    for (const VekFoldedSheets::Curve& curve : border.curves)
+  const auto liesInFlat = [&](VekSurSurResultCurve& curve) {
+    double x[3][4];
+    curve.GetExtremities(x[0], x[2]), curve.GetMiddlePoint(x[1]);
+    return std::all_of(x, x + 3, isInFlat);
+  };
+  std::erase_if(borders, [&](const auto& border) { return liesInFlat(*border); });
+  for (size_t i = 0; i < flat.size() && isFirst; ++i)
+    for (const VekFoldedSheets::Curve& curve : flat[i].curves)
       borders.push_back(MakeFoldedCurve(state_->pair, curve, true));
   // A place just beside a region leads to the same area again.
   std::erase_if(borders, [&](const auto& border) {
@@ -181,9 +188,10 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     });
   });
   if (borders.empty()) return;
-  // They replace the stretches that go on until the surfaces are a resolution apart.
+  // They replace the stretches that go on until the surfaces are a resolution apart, and those of flat areas.
   for (VekSurSurCurveRef& curve : state_->curves)
-    if (curve->GetCreatorFlag() == CurveOnBorder && endsInside(*curve.Get())) curve->_RemovalMark = 1;
+    if (curve->GetCreatorFlag() == CurveOnBorder && (endsInside(*curve.Get()) || liesInFlat(*curve.Get())))
+      curve->_RemovalMark = 1;
   RemoveRedundantCurves();
   const size_t known = state_->curves.size();
   for (auto& border : borders) {
