@@ -122,7 +122,7 @@ std::optional<std::vector<std::array<VekCrvParam, 2>>> VekFindTangentsOfCircles(
   const double resolution = curves[0]->GetToleranceObject().Resolution();
   VekMathVector2D along = rings[1].centre - rings[0].centre;
   const double distance = along.Norm();
-  if (!(distance > resolution)) return std::nullopt;
+  if (distance <= resolution && std::fabs(rings[0].radius - rings[1].radius) <= resolution) return std::nullopt;
   along = along * (1 / distance);
   std::vector<std::array<VekCrvParam, 2>> contacts;
   for (const int side : {1, -1}) {  // of the line on which the second circle lies, seen from the first

@@ -21,7 +21,7 @@ bool VekFindTangentsThrough(const VekOzmOperator& op, const VekSurParam& place, 
                             const VekCrvLimits& limits, std::vector<VekCrvParam>& contacts);
 
 // The contacts of the lines that touch two circles, in closed form. Circles that touch each other within the resolution
-// have one line there. None when one of the curves is no circle, or both have one middle.
+// have one line there. None when one of the curves is no circle, or both are the same.
 std::optional<std::vector<std::array<VekCrvParam, 2>>> VekFindTangentsOfCircles(const VekPCurve* const curves[2],
                                                                                 const VekCrvLimits limits[2]);
 
