@@ -107,7 +107,6 @@ void VekCrvCrvSolution::EvaluateExtremityConfusion(VekBoolean& isPoint, VekBoole
   }
   double from[2], to[2];
   for (int i = 0; i < 2; ++i) from[i] = start_[i].GetParam(), to[i] = end_[i].GetParam();
-  const double length = curve_[0]->EvalPoint(start_[0]).DistanceTo(curve_[0]->EvalPoint(end_[0]));
   constexpr double kShort = 10;  // resolutions: within so few any two curves that meet run together
   if (VekGeoTools::VekGetConfusion(factory_, configuration_.Get(), start_[0], end_[0], curve_[0], kShort * resolution,
                                    0)) {
@@ -119,12 +118,19 @@ void VekCrvCrvSolution::EvaluateExtremityConfusion(VekBoolean& isPoint, VekBoole
   // Curves may begin to coincide at an end of one of them, and stay together. That is no tangency.
   const VekContactProfile profile(*curve_[0], *curve_[1], from, to);
   double at[2];
-  if (!profile.IsContact()) {
+  const bool isCrossing = hasEnd && profile.IsCrossing();
+  if (isCrossing || !profile.IsContact()) {
     // Curves that cross meet in one place, however small the angle: in an end of one of them only when it is beside.
+    // How far they stay together tells that, since the stretch may have been cut at the crossing.
     constexpr double kBeside = 1000;  // resolutions
-    isPoint = hasEnd && profile.IsCrossing();
-    if (isPoint && length >= kBeside * resolution &&
-        (profile.FindContact(at[0], at[1]) || profile.FindNearerEnd(at[0], at[1])))
+    isPoint = isCrossing;
+    if (!isCrossing) return;
+    const bool rises = from[0] <= to[0];
+    VekContactProfile::FindReach(curve_, limits_, resolution, rises ? from : to, rises ? to : from);
+    const double length = curve_[0]
+                              ->EvalPoint(curve_[0]->CreateParam(from[0]))
+                              .DistanceTo(curve_[0]->EvalPoint(curve_[0]->CreateParam(to[0])));
+    if (length >= kBeside * resolution && (profile.FindCrossing(at[0], at[1]) || profile.FindNearerEnd(at[0], at[1])))
       on1 = curve_[0]->CreateParam(at[0]), on2 = curve_[1]->CreateParam(at[1]);
     return;
   }
