@@ -13,8 +13,6 @@
 #include <pelmora/factories/DistanceFactories.h>
 #include <pelmora/factories/ProjectionFactories.h>
 
-#include <cmath>
-
 #include "Questions.h"
 #include "VekCartesianPoint.h"
 #include "VekCurve.h"
@@ -109,12 +107,14 @@ static void AskCurveCurve(const Round& round) {
         nearest->SetMaxDistance(1.1 * distance);
         break;
     }
+    const bool isTie = question.option > 2 && distance < question.factory->GetResolution();
+    if (isTie && answer.IsLeftOut()) return;  // rounding decides whether they are nearer than nothing
     answer << nearest->Run() << nearest->MinDistanceFound();
     if (nearest->MinDistanceFound()) answer << nearest->GetDistance();
   });
 
   round.Put("DistanceExtremaCrvCrv", 4, [&](const Question& question, Answer& answer) {
-    const double kMaxDistance = 60_mm;
+    const double kMaxDistance = 57_mm;  // never that of ordinary shapes, where rounding would decide
     const std::unique_ptr<VekDistanceExtremaCrvCrv> extremes(
         CreateVekDistanceExtremaCrvCrv(question.factory, question.rules, first, second));
     if (question.isUsed) extremes->SetLimits(firstPart, secondPart);  // a second run would add to the first
@@ -125,12 +125,8 @@ static void AskCurveCurve(const Round& round) {
     std::vector<double> distances;
     VekCrvParam onFirst, onSecond;
     double distance;
-    bool isTie = false;  // then rounding decides whether one is larger
-    for (extremes->BeginningExtremum(); extremes->NextExtremum();) {
+    for (extremes->BeginningExtremum(); extremes->NextExtremum();)
       extremes->GetExtremum(onFirst, onSecond, distance), distances.push_back(distance);
-      isTie |= std::fabs(distance - kMaxDistance) < question.factory->GetResolution();
-    }
-    if (isTie && answer.IsLeftOut()) return;
     answer << extremes->IsMaxDistanceReached() << extremes->IsStoppedAboveMaxDistance();
     if (question.option == 2) return;  // it stops at any of those that exceed the distance
     answer.AddSorted(distances) << extremes->GetNumberOfExtremumAreas();
@@ -213,9 +209,9 @@ static void AskPointSurface(const Round& round) {
     const VekSurParam foot = GetParamAt(*surface, question.option == 2 ? 0 : 0.4, 0.6);
     VekMathVector normal;
     surface->EvalNormal(foot, normal);
-    const std::unique_ptr<VekInclusionPtSur> places(
-        VekCreateInclusion(question.factory, question.rules, surface->EvalPoint(foot) + normal * (kTolerance / 2),
-                           surface, kTolerance, 1, VekSkillUnrun));
+    const std::unique_ptr<VekInclusionPtSur> places(VekCreateInclusion(
+        question.factory, question.rules, surface->EvalPoint(foot) + normal * (GetSide(*surface) * kTolerance / 2),
+        surface, kTolerance, 1, VekSkillUnrun));
     if (question.isUsed) places->SetLimits(part), places->Run(), places->SetLimits(whole);
     if (question.option == 1) places->SetBorderSolutionMode(false);
     answer << places->Run();

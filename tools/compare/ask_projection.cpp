@@ -310,16 +310,19 @@ static void AskEquations(const Round& round) {
   const double direction[] = {slanting[0], slanting[1], slanting[2]},
                place[] = {round.place.GetX(), round.place.GetY(), round.place.GetZ()};
   round.Put("EquationsOfProjections", 1, [&](const Question& question, Answer& answer) {
-    const std::unique_ptr<VekMathFunctionX> tangent(VekCreateCurveTangentDotFunction(curve, direction)),
-        foot(VekCreateEquationProjectionPtCrv(question.rules, question.factory->GetToleranceObject(), place, curve, 1));
+    const std::unique_ptr<VekMathFunctionX> tangent(VekCreateCurveTangentDotFunction(curve, direction));
     const std::unique_ptr<VekProjCrvSurSystem> systems[] = {
         std::unique_ptr<VekProjCrvSurSystem>(VekCreateProjCrvSurSystem(question.rules, surface, curve)),
         std::unique_ptr<VekProjCrvSurSystem>(VekCreateDirProjCrvSurSystem(question.rules, direction, surface, curve))};
     const VekSurParam onSurface = Foothold(round, *surface).at;
     for (const double ratio : {0.1, 0.5, 0.9}) {
-      const double at = GetParamAt(*curve, ratio).GetParam();
+      const VekCrvParam param = GetParamAt(*curve, ratio);
+      const double at = param.GetParam();
+      const std::unique_ptr<VekMathFunctionX> foot(VekCreateEquationProjectionPtCrv(
+          question.rules, question.factory->GetToleranceObject(), place, curve, param.GetArc()));
       answer << tangent->Eval(at);
-      IsOtherKind(*curve) ? answer.AddOpen(0.) : answer << foot->Eval(at);  // each kind has its own equation
+      IsOtherKind(*curve) ? answer.AddOpen(0.)
+                          : answer << foot->Eval(param.GetLocalParam());  // each kind has its own equation
       const double unknowns[] = {onSurface.GetParamU(), onSurface.GetParamV(), at};
       double values[2];
       systems[0]->Eval(unknowns, values), answer << values[0] << values[1];
@@ -332,13 +335,22 @@ static void AskEquations(const Round& round) {
 
 // --- Samples of a curve
 
+static VekProjCrvSurDisAdm GetBorder(const VekSurface& surface, int drawn) {
+  if (drawn == VekProjCrvSurDisAdmNone) return VekProjCrvSurDisAdmNone;
+  const int direction = GetDirection(surface, drawn <= 2 ? 1 : 2);
+  double low[2], high[2];  // as they were drawn
+  GetParamAt(surface, 0, 0).GetParams(low[0], low[1]), GetParamAt(surface, 1, 1).GetParams(high[0], high[1]);
+  const bool isHigh = (drawn % 2 == 0) != (low[direction - 1] > high[direction - 1]);
+  return static_cast<VekProjCrvSurDisAdm>(2 * direction - 1 + isHigh);
+}
+
 // A used operator gets another curve and another surface, but no limits.
 static void AskSamples(const Round& round) {
   round.Put("ProjectionCrvSurDisGen", 5, [&](const Question& question, Answer& answer) {
     constexpr int kSteps = 10;
     VekProjectionCrvSurDisGen samples(question.factory, question.rules, round.curves[question.isUsed], nullptr,
                                       round.surfaces[question.isUsed], nullptr, kSteps);
-    samples.SetDeepAdmissibleAnal(static_cast<VekProjCrvSurDisAdm>(question.option));  // on a border, or none
+    samples.SetDeepAdmissibleAnal(GetBorder(*round.surfaces[0], question.option));  // on a border, or none
     if (question.isUsed) samples.Run(), samples.SetCurve(round.curves[0]), samples.SetSurface(round.surfaces[0]);
     answer << samples.Run();
     std::vector<double> distances;
