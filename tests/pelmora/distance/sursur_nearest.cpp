@@ -288,6 +288,22 @@ TEST(SurfaceSurfaceDistance, OnePlaceStandsForAllWhereSurfacesRunAlongside) {
   EXPECT_NEAR(distances[1], 5, 1e-3);
 }
 
+// Half a rim ends twice on the axis of another rim, all of which is equally near to either end.
+TEST(SurfaceSurfaceDistance, WhatAWholeRimIsNearToCountsOnItsOwn) {
+  TestModel m;
+  const VekSurface *const half = m.factory->CreateCone(VekMathAxis(VekMathPoint(), kY, kZ, kX), 10, VekPI / 4, 0, VekPI,
+                                                       0, 40),
+                          *const whole = m.factory->CreateCone(VekMathAxis(VekMathPoint(), kZ, kX, kY), 30, VekPI / 4,
+                                                               0, Vek2PI, 0, 40);
+  for (const bool isHalfFirst : {true, false}) {
+    const Operator op(VekCreateDistance(m.factory, m.newest, isHalfFirst ? half : whole, isHalfFirst ? whole : half,
+                                        VekLocalMinDist, VekSkillRunNow));
+    int ends = 0;
+    while (op->NextPoint()) ends += std::fabs(op->GetDistance() - std::hypot(10, 30)) < 1e-6;
+    EXPECT_EQ(ends, 2) << isHalfFirst;
+  }
+}
+
 // The same sheet of 100 x 100 patches twice, 3 apart: all its pieces are about as near to the other one.
 TEST(SurfaceSurfaceDistance, IsFoundBetweenManyPatchesThatRunAlongside) {
   TestModel model;
