@@ -152,6 +152,8 @@ static void AskSurfaces(const Round& round) {
         VekCreateIdentical(question.factory, question.rules, surface, other, VekSkillUnrun));
     if (question.isUsed)
       comparison->SetSurfaces(surface, round.surfaces[1]), comparison->Run(), comparison->SetSurfaces(surface, other);
+    // Each kind has its own tolerance for places beside each other.
+    if (question.option == 2 && IsOtherKind(*surface) && answer.IsLeftOut()) return;
     // The oldest rules compare limits without a tolerance.
     if (question.option == 4 && !question.rules && answer.IsLeftOut()) return;
     if (question.option == 4) comparison->SetLimits(&round.surfaceParts[0], nullptr);

@@ -53,6 +53,8 @@ static void AskPointCurve(const Round& round) {
         nearest->SetPointWithInit(round.place, GetParamAt(*curve, 0.4));
         break;
     }
+    // Only some kinds say that nothing is near enough, and descend from a start.
+    if (question.option > 0 && question.option % 2 == 0 && IsOtherKind(*curve) && answer.IsLeftOut()) return;
     answer << nearest->Run() << nearest->IsSolution() << nearest->GetDistance();
   });
 
@@ -67,6 +69,8 @@ static void AskPointCurve(const Round& round) {
   });
 
   round.Put("InclusionPtCrv", 3, [&](const Question& question, Answer& answer) {
+    // The oldest rules count the start of a closed curve twice, unless they know its shape.
+    if (question.option == 2 && !question.rules && IsOtherKind(*curve) && answer.IsLeftOut()) return;
     const double kTolerance = 0.5_mm;
     const VekMathPoint beside =
         curve->EvalPoint(GetParamAt(*curve, question.option == 2 ? 0 : 0.3)) + Describe(VekMathVector(0.3, 0, 0));
@@ -174,7 +178,8 @@ static void AskPointSurface(const Round& round) {
       case 1:
         nearest->SetLimits(part);
         break;
-      case 2:
+      case 2:  // other minima are those of free forms
+        if (IsOtherKind(*surface) && answer.IsLeftOut()) return;
         nearest->SetSolutionMode(2);
         break;
       case 3:

@@ -186,6 +186,7 @@ static void AskConic(const Round& round) {
                                  Describe(VekMathPlane(VekMathPoint(5, 0, 0), VekMathVector(1, 0, 0))),
                                  Describe(VekMathPlane(VekMathPoint(), VekMathVector(1, 1, 1)))};
   round.Put("CanonicalProjectionCrvSur", 4, [&](const Question& question, Answer& answer) {
+    if (IsOtherKind(*curve) && answer.IsLeftOut()) return;  // it takes conics
     const std::unique_ptr<VekCanonicalProjectionCrvSur> projection(
         VekCreateCanonicalProjection(question.factory, question.rules, curve, planes[question.option % 3]));
     if (question.isUsed) projection->Run();
@@ -310,6 +311,7 @@ static void AskEquations(const Round& round) {
   const double direction[] = {slanting[0], slanting[1], slanting[2]},
                place[] = {round.place.GetX(), round.place.GetY(), round.place.GetZ()};
   round.Put("EquationsOfProjections", 1, [&](const Question& question, Answer& answer) {
+    if (IsOtherKind(*curve) && answer.IsLeftOut()) return;  // their slopes depend on the parameter
     const std::unique_ptr<VekMathFunctionX> tangent(VekCreateCurveTangentDotFunction(curve, direction));
     const std::unique_ptr<VekProjCrvSurSystem> systems[] = {
         std::unique_ptr<VekProjCrvSurSystem>(VekCreateProjCrvSurSystem(question.rules, surface, curve)),
@@ -321,8 +323,7 @@ static void AskEquations(const Round& round) {
       const std::unique_ptr<VekMathFunctionX> foot(VekCreateEquationProjectionPtCrv(
           question.rules, question.factory->GetToleranceObject(), place, curve, param.GetArc()));
       answer << tangent->Eval(at);
-      IsOtherKind(*curve) ? answer.AddOpen(0.)
-                          : answer << foot->Eval(param.GetLocalParam());  // each kind has its own equation
+      answer << foot->Eval(param.GetLocalParam());
       const double unknowns[] = {onSurface.GetParamU(), onSurface.GetParamV(), at};
       double values[2];
       systems[0]->Eval(unknowns, values), answer << values[0] << values[1];
@@ -347,6 +348,7 @@ static VekProjCrvSurDisAdm GetBorder(const VekSurface& surface, int drawn) {
 // A used operator gets another curve and another surface, but no limits.
 static void AskSamples(const Round& round) {
   round.Put("ProjectionCrvSurDisGen", 5, [&](const Question& question, Answer& answer) {
+    if (IsOtherKind(*round.curves[0]) && answer.IsLeftOut()) return;  // samples are even in the parameter
     constexpr int kSteps = 10;
     VekProjectionCrvSurDisGen samples(question.factory, question.rules, round.curves[question.isUsed], nullptr,
                                       round.surfaces[question.isUsed], nullptr, kSteps);
