@@ -28,6 +28,7 @@
 #include "VekOffsetSurface.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
+#include "VekPointOnSurface.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
@@ -286,6 +287,31 @@ TEST(SurfaceSurfaceDistance, OnePlaceStandsForAllWhereSurfacesRunAlongside) {
   ASSERT_EQ(distances.size(), 2u);
   EXPECT_NEAR(distances[0], 5 - 2 * 0.75 * 0.75, 1e-6);
   EXPECT_NEAR(distances[1], 5, 1e-3);
+}
+
+// Along a crease the way may lead down, though it rises on both sides.
+TEST(SurfaceSurfaceDistance, LocalMinimaAreNotHalfwayAlongACrease) {
+  TestModel m;
+  const VekSurface *const creased = RandomSurfaces(m.factory, 19).Make("creased NURBS"),
+                          *const tube =
+                              m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), kX, kY, kZ), 5, 0, 10, 0, 2);
+  const Operator op(VekCreateDistance(m.factory, m.newest, tube, creased, VekLocalMinDist, VekSkillRunNow));
+  double low[2], high[2], u, v;
+  creased->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  int count = 0;
+  for (; op->NextPoint(); ++count) {
+    const VekMathPoint place = op->GetPointOnSurface(tube)->GetMathPoint();
+    VekSurParam nearest;
+    op->GetPointOnSurface(creased)->GetSurParam(nearest);
+    nearest.GetParams(u, v);
+    for (const double du : {-0.03, 0., 0.03})
+      for (const double dv : {-0.03, 0., 0.03}) {
+        const VekSurParam beside =
+            creased->CreateParam(std::clamp(u + du, low[0], high[0]), std::clamp(v + dv, low[1], high[1]));
+        EXPECT_GT(creased->EvalPoint(beside).DistanceTo(place), op->GetDistance() - 1e-4) << u << " " << v;
+      }
+  }
+  EXPECT_GT(count, 4);
 }
 
 // Half a rim ends twice on the axis of another rim, all of which is equally near to either end.
