@@ -402,6 +402,11 @@ TEST(SurfaceSurfaceDistance, FindsAllBetweenPartsOfTurns) {
       {makeCylinder(10, 0, VekPI), makeCylinder(6, 1, 2), VekLocalMinDist, {4}},
       {makeCylinder(10, 0, VekPI), makeCylinder(6, VekPIBY2, 1.75 * VekPI), VekLocalMinDist, {4, getChord(VekPI / 4)}},
       {makeCylinder(10, 0, 1), makeCylinder(6, 2, 3), VekLocalMinDist, {getChord(1)}},
+      // Ends right across the axis are nowhere near, however these angles are rounded.
+      {makeCylinder(10, 3.25, 3.25 + 1.5 * VekPI),
+       makeCylinder(6, 3.25, 3.25 + VekPI),
+       VekLocalMinDist,
+       {4, getChord(VekPIBY2)}},
       {makeCylinder(10, 0, 1), makeCylinder(6, 2, 4), VekAbsoluteMinDist, {getChord(1)}},
       {model.factory->CreateTorus(axis, 12, 0, Vek2PI, 4, 0, Vek2PI),
        model.factory->CreateSphere(down, 8, VekPIBY2, 3.5, -VekPIBY2, VekPIBY2),
