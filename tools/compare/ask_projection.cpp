@@ -109,7 +109,7 @@ static void TellProjections(VekProjectionCrvSur& projection, const VekCurve& pro
 
 static void SetOption(const Round& round, int option, VekProjectionCrvSur& projection) {
   const VekSurface& surface = *round.surfaces[0];
-  const double near = 6_mm, far = 30_mm;
+  const double near = 6_mm, far = 31_mm;  // no distance of ordinary shapes, where rounding would decide
   switch (option) {
     case 1:
       return projection.SetLimits(round.surfaceParts[0]);
@@ -149,8 +149,8 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
       projection->Run();
       projection->SetLimits(curve->GetLimits()), projection->SetLimits(surface->GetLimits());
     }
-    // The start of option 12 lies on the round's curve.
-    if (question.option == 12 && curve != round.curves[0] && answer.IsLeftOut()) return;
+    // The start of option 12 is no place of a projection: where it leads is open.
+    if (question.option == 12 && answer.IsLeftOut()) return;
     SetOption(round, question.option, *projection);
     answer << projection->Run();
     TellProjections(*projection, question.option == 11 ? *round.curves[1] : *curve, answer);
