@@ -289,6 +289,22 @@ TEST(SurfaceSurfaceDistance, OnePlaceStandsForAllWhereSurfacesRunAlongside) {
   EXPECT_NEAR(distances[1], 5, 1e-3);
 }
 
+// Where the distance is level at a limit, and falls behind, is no minimum, however far away from the origin it is.
+TEST(SurfaceSurfaceDistance, LocalMinimaAreNoSaddlesAtLimits) {
+  TestModel m;
+  for (const double away : {0., 3., 4., 9.}) {
+    const VekMathPoint centre(12000 * away, -5000 * away, 3000 * away);
+    const VekSurface *const pipe = m.factory->CreateCylinder(VekMathAxis(centre, kZ, kX, kY), 30, -10, 30, VekPIBY2,
+                                                             Vek2PI),
+                            *const ring = m.factory->CreateTorus(VekMathAxis(centre, kX, kY, kZ), 40, 0, Vek2PI, 10,
+                                                                 -VekPIBY2, VekPIBY2);
+    const Operator op(VekCreateDistance(m.factory, m.newest, pipe, ring, VekLocalMinDist, VekSkillRunNow));
+    int count = 0;
+    for (; op->NextPoint(); ++count) EXPECT_GT(std::fabs(op->GetDistance() - (50 - std::hypot(30, 30))), 0.1) << away;
+    EXPECT_EQ(count, 5) << away;
+  }
+}
+
 // Along a crease the way may lead down, though it rises on both sides.
 TEST(SurfaceSurfaceDistance, LocalMinimaAreNotHalfwayAlongACrease) {
   TestModel m;
