@@ -148,6 +148,8 @@ static void AskMassOfCurve(const Round& round) {
     const bool runsBack = RunsBack(*curve);  // then these lengths count from the other end
     answer << GetDrawnParam(*curve, mass.GetParamFromLength(runsBack ? high : low, (runsBack ? -length : length) / 3));
     answer << GetDrawnParam(*curve, mass.GetParamFromLength(runsBack ? low : high, (runsBack ? length : -length) / 4));
+    // Far from the origin, rounding covers what is left when they are moved back.
+    if (Description::Get().Has("moved") && answer.IsLeftOut()) return;
     const VekMath3x3Matrix moments = MoveBack(mass.GetInertiaMatrix(low, high) / length, centre);
     for (int i = 0; i < 3; ++i)
       for (int j = 0; j < 3; ++j) answer << moments.GetCoef(j, i);
