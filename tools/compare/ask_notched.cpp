@@ -213,7 +213,7 @@ static void AskEdits(const Round& round) {
   round.Put("NurbsSurfaceTools", 1, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekNurbsSurfaceTools> tools(
         VekCreateNurbsSurfaceTools(question.factory, question.rules, sheet));
-    tools->ChangeKnotVectorU(&knots, 0, 0);
+    GetDirection(*sheet, 1) == 1 ? tools->ChangeKnotVectorU(&knots, 0, 0) : tools->ChangeKnotVectorV(&knots, 0, 0);
     answer << tools->ComputeDeformation(deformation, u, v) << deformation;
   });
 }
