@@ -26,8 +26,8 @@ size_t VekCreasedDescent::FindStretch(size_t k, double x) const {
   return size_t(std::upper_bound(ends.begin() + 1, ends.end() - 1, x) - ends.begin()) - 1;
 }
 
-// Slopes are wrong beyond a crease, so each descent stays between two creases. On the upper one of these, the slopes are
-// those of the next stretch: the descent ends a rounding error before it.
+// Slopes are wrong beyond a crease, so each descent stays between two creases. On the upper one of these, the slopes
+// are those of the next stretch: the descent ends a rounding error before it.
 double VekCreasedDescent::Descend(const Area& area, Place& place, bool leavesSaddles) {
   std::vector<double> low, high;
   for (size_t k = 0; k < area.size(); ++k) {
