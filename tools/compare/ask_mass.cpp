@@ -12,6 +12,7 @@
 #include <pelmora/mass/VekStabilizedOrientation.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "Questions.h"
 #include "VekCurve.h"
@@ -161,7 +162,8 @@ static std::vector<std::vector<VekPCurve*>> MakeLoops(VekGeoFactory* factory, Ve
                                                       bool hasHole) {
   const VekSurParam low = GetParamAt(*surface, 0, 0), high = GetParamAt(*surface, 1, 1),
                     middle = GetParamAt(*surface, 0.5, 0.5);
-  const double width = std::min(high.GetParamU() - low.GetParamU(), high.GetParamV() - low.GetParamV());
+  const double width =
+      std::min(std::abs(high.GetParamU() - low.GetParamU()), std::abs(high.GetParamV() - low.GetParamV()));
   std::vector<std::vector<VekPCurve*>> loops(1);
   if (isRound) {
     loops[0] = {factory->CreatePCircle(0.4 * width, middle, surface)};
@@ -181,7 +183,7 @@ static std::vector<std::vector<VekPCurve*>> MakeLoops(VekGeoFactory* factory, Ve
 static void AskMassOfFace(const Round& round) {
   VekSurface* const surface = round.surfaces[0];
   round.Put("MassProperties3D", 6, [&](const Question& question, Answer& answer) {
-    const double kTolerance = 1e-4_mm;
+    constexpr double kTolerance = 1e-4;  // a share of the volume or area
     constexpr double kDivisor = 1;
     const VekSurLimits limits = GetPart(*surface, 0, 1, 0, 1);
     VekMathBox box;
