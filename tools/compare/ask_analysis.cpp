@@ -87,8 +87,11 @@ static void AskBendingOfCurve(const Round& round) {
     const int kind = question.option / 4;
     const bool isPart = question.option / 2 % 2;
     const VekPCurve* const flat = kind == 3 ? round.onPlane[0] : MakeCurveOn(question.factory, round.surfaces[0], kind);
-    const int left = GetSide(*flat->GetSurface()) * kSense;  // of the curve, in the parameters of the surface
-    if (left < 0 && kind == 1 && isPart && answer.IsLeftOut()) return;  // the circle starts elsewhere
+    int left = GetSide(*flat->GetSurface()) * kSense;  // of the curve, in the parameters of the surface
+    if (left < 0 && kind == 1) {
+      if (isPart && answer.IsLeftOut()) return;  // the circle starts elsewhere
+      left = 1;                                  // and runs round the same side
+    }
     const std::unique_ptr<VekMaxCurveCurvature> sharpest(
         VekCreateMaxCurveCurvature(question.factory, question.rules, flat, GetPart(*flat, 0, isPart ? 0.6 : 1),
                                    question.option % 2 ? left : -left));

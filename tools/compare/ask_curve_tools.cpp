@@ -84,7 +84,7 @@ static void AskMeasures(const Round& round) {
             : VekCreateCurveAffineSupport(question.factory, question.rules, curve, question.option == 1 ? part : whole,
                                           VekSkillUnrun));
     if (question.isUsed) support->Run();
-    if (question.option == 2) support->SetTolerance(5_mm);
+    if (question.option == 2) support->SetTolerance(4.9_mm);  // no whole number: radii are
     answer << support->Run() << support->GetDimension() << support->GetDistance();
     if (question.option == 2 || support->GetDimension() != 2) return;
     VekMathPlane plane;
@@ -224,6 +224,8 @@ static void AskCopies(const Round& round) {
   });
 
   round.Put("ExtractIsoParametricCurve", 2, [&](const Question& question, Answer& answer) {
+    // Endless lines are told by their starts.
+    if (HasOtherParameters(*surface) && surface->GetType() == VekPlane::kType && answer.IsLeftOut()) return;
     answer << VekExtractIsoParametricCurve(GetDirection(*surface, question.option + 1), GetParamAt(*surface, 0.3, 0.6),
                                            surface, question.factory, question.rules);
   });
