@@ -11,6 +11,7 @@
 #include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
@@ -413,6 +414,31 @@ TEST_F(Surfaces, CirclesKeepTheirDistance) {
   // Too wide for the surface: what is there comes in pieces.
   op.reset(CreateGeodesicCircle(factory, hills, &middle, 52, &first, 0, 2 * M_PI, VekSkillRunNow));
   EXPECT_GE(op->GetResult().Size(), 2);
+}
+
+// Geodesics that pass the peak of a roof on different sides cross behind it: there one stretch ends and another starts.
+TEST_F(Surfaces, CirclesLeapBehindAPeak) {
+  VekMathGridOfPoints poles(3, 3);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j)
+      poles(i, j) = VekMathPoint(50 * (i - 1), 50 * (j - 1), -15 * std::abs(i - 1) - 10 * std::abs(j - 1));
+  const VekKnotVector knots = MakeKnots(1, {0, 50, 100});
+  const VekSurface* const roof = factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  const VekSurParam centre = roof->CreateParam(42, 45);
+  const std::unique_ptr<VekGeodesicOperator> op(
+      CreateGeodesicCircle(factory, roof, &centre, 20, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+  const VekListPtrVekPCurve pieces = op->GetResult();
+  double length = 0;
+  for (int i = 1; i <= pieces.Size(); ++i) {
+    const VekCrvLimits limits = pieces[i]->GetLimits();
+    VekMathPoint last = pieces[i]->EvalPoint(limits.GetLow());
+    for (int k = 1; k <= 1000; ++k) {
+      const VekMathPoint next = pieces[i]->EvalPoint(
+          pieces[i]->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), k / 1000.0)));
+      length += last.DistanceTo(next), last = next;
+    }
+  }
+  EXPECT_NEAR(length, 2 * M_PI * 20, 0.01);  // as on its flat sides
 }
 
 TEST_F(Surfaces, ParallelsKeepTheirDistance) {
