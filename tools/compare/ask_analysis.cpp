@@ -87,6 +87,7 @@ static void AskBendingOfCurve(const Round& round) {
     const int kind = question.option / 4;
     const bool isPart = question.option / 2 % 2;
     const VekPCurve* const flat = kind == 3 ? round.onPlane[0] : MakeCurveOn(question.factory, round.surfaces[0], kind);
+    if (MeasureLength(*flat) < 0.001_mm) return;       // along a border that is a point
     int left = GetSide(*flat->GetSurface()) * kSense;  // of the curve, in the parameters of the surface
     if (left < 0 && kind == 1) {
       if (isPart && answer.IsLeftOut()) return;  // the circle starts elsewhere

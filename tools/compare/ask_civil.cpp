@@ -299,7 +299,13 @@ static void AskGeodesics(const Round& round) {
   const auto isAskedAgain = [](const Question& question) { return question.rules || question.isUsed; };
   const auto tell = [](Answer& answer, const VekListPtrVekPCurve& curves) {
     double length = 0;  // in all: the parameters decide where the first one starts
-    for (int i = 1; i <= curves.Size(); ++i) length += MeasureLength(*curves[i]);
+    for (int i = 1; i <= curves.Size(); ++i) {
+      constexpr int kParts = 20;  // some have thousands of arcs
+      const double low = curves[i]->GetStartLimit().GetParam(), high = curves[i]->GetEndLimit().GetParam();
+      for (int part = 0; part < kParts; ++part)
+        length += MeasureLength(*curves[i], std::lerp(low, high, double(part) / kParts),
+                                std::lerp(low, high, (part + 1.) / kParts));
+    }
     answer << length;
   };
   round.Put("GeodesicCircle", 2, [&](const Question& question, Answer& answer) {

@@ -293,6 +293,9 @@ static void AskBends(const Round& round) {
     pipe->Run();
     int reason = 0;
     answer << pipe->GetStatus() << pipe->GetFailureIndex(&reason) << reason << pipe->GetNumberOfCurves();
+    for (pipe->BeginningCurve(); pipe->NextCurve();) answer << MeasureLength(*pipe->GetCurve());
+    // Of two ways as short as each other, either is right.
+    if (!Description::Get().KeepsDirections() && answer.IsLeftOut()) return;
     for (pipe->BeginningCurve(); pipe->NextCurve();) answer << pipe->GetCurve();
   });
 
