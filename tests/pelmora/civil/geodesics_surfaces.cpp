@@ -11,12 +11,14 @@
 #include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
@@ -414,6 +416,27 @@ TEST_F(Surfaces, CirclesKeepTheirDistance) {
   // Too wide for the surface: what is there comes in pieces.
   op.reset(CreateGeodesicCircle(factory, hills, &middle, 52, &first, 0, 2 * M_PI, VekSkillRunNow));
   EXPECT_GE(op->GetResult().Size(), 2);
+}
+
+// Where patches meet, the derivatives of an offset leap. A geodesic leaves such a place in the direction that was
+// given.
+TEST_F(Surfaces, GeodesicsStartWherePatchesMeet) {
+  VekMathGridOfPoints poles(4, 4);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 4; ++j) poles(i, j) = VekMathPoint(20 * i, 20 * j, 10 * ((i + 2 * j) % 3));
+  const VekKnotVector knots = MakeKnots(2, {0, 30, 60});
+  VekSurface* const hills = factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  const VekSurface* const offset =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(2, hills, hills->GetLimits());
+  VekMathVector along, across, normal;
+  const VekSurParam middle = offset->CreateParam(30, 30);
+  offset->EvalFirstDeriv(middle, along, across), offset->EvalNormal(middle, normal);
+  along.Normalize();
+  for (int i = 0; i < 12; ++i) {
+    const VekMathVector direction = along * std::cos(i) + (normal ^ along) * std::sin(i);
+    const Shot shot = Shoot(offset, 30, 30, direction, 0.1);
+    EXPECT_LE(offset->EvalPoint(shot.end).DistanceTo(offset->EvalPoint(middle) + direction * 0.1), 1e-3) << i;
+  }
 }
 
 // Geodesics that pass the peak of a roof on different sides cross behind it: there one stretch ends and another starts.
