@@ -464,6 +464,24 @@ TEST_F(Surfaces, CirclesLeapBehindAPeak) {
   EXPECT_NEAR(length, 2 * M_PI * 20, 0.01);  // as on its flat sides
 }
 
+// The speed of the ends is known behind a bent crease, too: else a circle is made of many tiny arcs.
+TEST_F(Surfaces, CirclesCrossBentCreases) {
+  VekMathGridOfPoints poles(3, 3);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j)  // a floor, and a wall round it
+      poles(i, j) = VekMathPoint(50 * i, j == 0 ? 0 : i == 1 ? 90 : 50, j == 2 ? 50 : 0);
+  const VekSurface* const sheet =
+      factory->CreateNurbsSurface(MakeKnots(2, {0, 100}), MakeKnots(1, {0, 50, 100}), 0, poles, nullptr);
+  const VekSurParam centre = sheet->CreateParam(50, 35);
+  const std::unique_ptr<VekGeodesicOperator> op(
+      CreateGeodesicCircle(factory, sheet, &centre, 30, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+  int arcs = 0;
+  for (VekListPtrVekPCurve pieces = op->GetResult(); pieces.Size() > 0; pieces.RemoveAll())
+    for (int i = 1; i <= pieces.Size(); ++i) arcs += pieces[i]->GetNumberOfArcs();
+  EXPECT_GT(arcs, 0);
+  EXPECT_LT(arcs, 50);
+}
+
 TEST_F(Surfaces, ParallelsKeepTheirDistance) {
   const double radius = 40, latitude = 0.4, distance = 12;
   const VekSphere* const sphere = factory->CreateSphere(VekMathAxis(), radius);
