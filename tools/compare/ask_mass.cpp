@@ -60,7 +60,7 @@ static void AskLengths(const Round& round) {
   round.Put("NormDerivFunction", 1, [&](const Question& question, Answer& answer) {
     if (Description::Get().Has("nurbs") && answer.IsLeftOut()) return;  // they have another speed
     const std::unique_ptr<VekMathFunctionX> speed(VekCreateNormDerivFunction(question.rules, curve));
-    for (const double ratio : {0.1, 0.5, 0.9}) answer << speed->Eval(GetParamAt(*curve, ratio).GetParam());
+    for (const double ratio : {0.1, 0.47, 0.9}) answer << speed->Eval(GetParamAt(*curve, ratio).GetParam());
   });
 
   round.Put("PCrvLengthUV", 3, [&](const Question& question, Answer& answer) {
@@ -140,7 +140,7 @@ static void AskMassOfCurve(const Round& round) {
     const VekCrvParam &low = limits.GetLow(), &high = limits.GetHigh();
     VekMassProperties1D mass(question.rules, curve);
     if (question.isUsed) mass.GetCenterOfGravity(low, GetParamAt(*curve, 0.3));
-    if (question.option == 2) mass.SetPrecision(0.1);
+    if (question.option == 2) mass.SetPrecision(0.1_mm);
     if (question.option == 3) mass.SetEstimateInit(1);
     double length = 0;
     VekMathPoint centre;
