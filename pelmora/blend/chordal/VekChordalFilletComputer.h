@@ -12,6 +12,7 @@ class VekChordalFilletComputer : public VekConnectComputer {
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   VekSectionTest TellSections() const override;
+  std::unique_ptr<VekPlaceSearch> CreatePlaceSearch() const override;
   int GetPatience() const override { return VekSectionSearch::kPatienceWithChords; }
 
  private:

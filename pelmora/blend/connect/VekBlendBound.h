@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 
 #include "VekBlendConditions.h"
 #include "VekPlaceCell.h"
@@ -22,6 +23,10 @@ struct VekBlendBound {
 #pragma GCC unroll 4
     for (const double gain : gains) sum += std::fabs(gain);
     return sum;
+  }
+  // It is never larger than this, whatever is known of it.
+  void KeepWithin(double most) {
+    if (!(rest <= most)) *this = VekBlendBound(), rest = most;
   }
   friend VekBlendBound operator+(const VekBlendBound& a, const VekBlendBound& b) { return a.Add(b, 1); }
   friend VekBlendBound operator-(const VekBlendBound& a, const VekBlendBound& b) { return a.Add(b, -1); }
@@ -53,6 +58,10 @@ struct VekBlendBound {
       return r;
     }
     return x.Bend(root, 0.5 / root, root - reach * 0.5 / root - std::sqrt(x.value - reach), -1);
+  }
+  // Not a number where both signs are possible: then nothing is known of what depends on it.
+  friend double VekSign(const VekBlendBound& x) {
+    return std::fabs(x.value) > x.GetReach() ? VekSign(x.value) : std::numeric_limits<double>::quiet_NaN();
   }
 
  private:
@@ -104,4 +113,38 @@ template <int N>
 VekPlace<VekBlendBound<N>> VekPlaceOnCurve(const VekBlendSide&, const VekBlendBound<N>& t) {
   const VekPlaceCell& cell = *t.cell;
   return {VekReadCell(cell.point, &t, 1), VekReadCell(cell.normal, &t, 1), VekReadCell(cell.along, &t, 1)};
+}
+
+// A condition that is met unless x is below this in the whole cell.
+template <int N>
+VekBlendBound<N> VekReachesUp(const VekBlendBound<N>& x, const VekBlendBound<N>& least) {
+  const bool isBelow = x.value + x.GetReach() < least.value - least.GetReach();
+  return isBelow ? std::numeric_limits<double>::infinity() : 0;
+}
+// A function of one unknown over its cell: the line between its ends, and how far it leaves that.
+template <int N, class Function>
+VekBlendBound<N> VekBoundByPlaces(const VekBlendBound<N>& t, const Function& function) {
+  constexpr int kSteps = 4;
+  constexpr double kUnseen = 1.2;  // these places show nearly all of what is not linear
+  constexpr double kHair = 1e-6;   // inside the ends: where a closed curve ends, it begins
+  double values[kSteps + 1], least = 0, most = 0;
+  for (int k = 0; k <= kSteps; ++k)
+    values[k] = function(std::lerp(t.cell->low[0], t.cell->high[0], std::clamp(double(k) / kSteps, kHair, 1 - kHair)));
+  for (int k = 1; k < kSteps; ++k) {
+    const double stray = values[k] - std::lerp(values[0], values[kSteps], double(k) / kSteps);
+    least = std::min(least, stray), most = std::max(most, stray);
+  }
+  VekBlendBound<N> r(std::midpoint(values[0], values[kSteps]) + 0.5 * (least + most));
+  for (int k = 0; k < N; ++k) r.gains[k] = 0.5 * (values[kSteps] - values[0]) / (1 - 2 * kHair) * t.gains[k];
+  r.rest = kUnseen * 0.5 * (most - least);
+  return r;
+}
+template <int N>
+VekBlendBound<N> VekGetParam(const VekBlendBound<N>& t) {
+  return t * VekBlendBound<N>(0.5 * (t.cell->high[0] - t.cell->low[0])) +
+         VekBlendBound<N>(std::midpoint(t.cell->low[0], t.cell->high[0]));
+}
+template <int N>
+VekBlendBound<N> VekEvalLaw(const VekMathFunctionX& law, const VekBlendSide& spine, const VekBlendBound<N>& t) {
+  return VekBoundByPlaces(t, [&](double at) { return law.Eval(spine.GetOwnParam(at)); });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <type_traits>
 
 #include "VekBlendNumber.h"
@@ -79,6 +80,11 @@ VekPlace<Real> VekPlaceOnCurve(const VekBlendSide& side, const Real& t) {
   return place;
 }
 
+// The unknown itself, as a number.
+template <class Real>
+Real VekGetParam(const Real& t) {
+  return t;
+}
 // A function of the parameter of a spine, at the unknown t there.
 inline double VekEvalLaw(const VekMathFunctionX& law, const VekBlendSide& spine, const double& t) {
   return law.Eval(spine.GetOwnParam(t));
@@ -104,6 +110,21 @@ Real VekRadiusOnChord(const VekPlace<Real>& a, const VekPlace<Real>& b, const Re
   constexpr double kLeastSquare = 1e-20;  // surfaces that run side by side have no such ball
   const VekTriple<Real> turn = a.N - b.N;
   return chord / VekSqrt(turn * turn + Real(kLeastSquare));
+}
+// Some ball touches both surfaces: the segment between the contacts makes equal angles with the normals, in their
+// plane. Needs no radius, which has no bounds where the surfaces are parallel.
+template <class Real>
+void VekHoldsBall(const VekPlace<Real>& a, const VekPlace<Real>& b, Real* f) {
+  const VekTriple<Real> way = b.P - a.P;
+  f[0] = way * (a.N + b.N) * Real(0.5);
+  f[1] = way * (a.N ^ b.N);
+}
+// Where the normals are opposite, as below a ball or a ring on a face, each place meets the conditions above, but not
+// these three.
+template <class Real>
+void VekHoldsNoOther(const VekPlace<Real>& a, const VekPlace<Real>& b, Real* g) {
+  const VekTriple<Real> across = (b.P - a.P) ^ (a.N - b.N);
+  std::copy_n(across.x, 3, g);
 }
 // How far the supports still are from being parallel there. Below 0 sections are straight, about, and no equation holds
 // them any more.

@@ -114,5 +114,10 @@ struct VekTriple {
     return {{a.x[1] * b.x[2] - a.x[2] * b.x[1], a.x[2] * b.x[0] - a.x[0] * b.x[2], a.x[0] * b.x[1] - a.x[1] * b.x[0]}};
   }
   Real Norm() const { return VekSqrt(*this * *this); }
-  VekTriple Unit() const { return *this * (Real(1) / Norm()); }
+  VekTriple Unit() const {
+    VekTriple unit = *this * (Real(1) / Norm());
+    if constexpr (requires { unit.x[0].KeepWithin(1); })
+      for (Real& coordinate : unit.x) coordinate.KeepWithin(1);
+    return unit;
+  }
 };

@@ -34,6 +34,7 @@ class VekMathAttrList;
 class VekOzmStream;
 class VekLaw;
 class VekPCurve;
+class VekPlaceSearch;
 class VekSoftwareConfiguration;
 class VekSpineLaw;
 class VekStartTest;
@@ -155,6 +156,9 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual double MeasureFromSection(const double* x, const VekMathVector& place) const;
   // The kind's test for sections between two surfaces. By default there is none, and the search needs borders.
   virtual VekSectionTest TellSections() const { return {}; }
+  // A search for the kind's places with a given unknown, by bounds of its conditions. By default there is none, and the
+  // search on borders samples the equation.
+  virtual std::unique_ptr<VekPlaceSearch> CreatePlaceSearch() const;
   virtual int GetPatience() const;                       // how many places to look at that may be such a section
   virtual bool IsSearchAllowed() const { return true; }  // false: the supports cannot be blended anew
   // Appends all places inside the domain where a contact lies on a border, or another unknown ends.

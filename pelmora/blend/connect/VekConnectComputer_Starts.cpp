@@ -18,6 +18,7 @@
 #include "VekMathConstants.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
+#include "VekPlaceSearch.h"
 #include "VekSectionPlane.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSpineLaw.h"
@@ -439,13 +440,17 @@ std::vector<int> VekConnectComputer::CountSamples(const VekMathIntervalND& domai
   return samples;
 }
 
+std::unique_ptr<VekPlaceSearch> VekConnectComputer::CreatePlaceSearch() const { return nullptr; }
+
 void VekConnectComputer::FindStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts) {
   const std::vector<int> samples = CountSamples(domain);
+  const std::unique_ptr<VekPlaceSearch> cells = CreatePlaceSearch();
   const bool isCentreUnknown = layout_.centre >= 0 && layout_.centre < dimension_;
   for (int k = 0; k < (isCentreUnknown ? sides_.GetNumberOfParams() : dimension_); ++k)
     for (const double end : FindEnds(k, domain)) {
       VekMathSetOfPointsND found(dimension_);
-      VekBlendStartSystem(configuration_, *system_, k, end, tolerance_).FindStarts(domain, samples, found);
+      if (!cells || !cells->Find(k, {end}, domain, found))
+        VekBlendStartSystem(configuration_, *system_, k, end, tolerance_).FindStarts(domain, samples, found);
       for (int n = 0; n < found.GetNumberOfPoints(); ++n)
         if (IsGoodStart(found[n])) starts.AddPoint(found[n]), KeepStart(kBySystems, found[n]);
     }

@@ -6,6 +6,9 @@
 
 #include "VekSurSurEquation.h"
 
+// The least sine of the angle between a spine and a section.
+constexpr double kVekLeastCrossing = 0.01;
+
 // The equation of a blend along two surfaces whose size is that of the place on a spine which the section's plane
 // holds. Its formula has the `spine` behind its sides, and gives the size:
 //
@@ -18,9 +21,8 @@ class VekSpineEquation : public VekSurSurEquation<Formula> {
   using VekSurSurEquation<Formula>::VekSurSurEquation;
   using VekConnectEquation::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override {
-    constexpr double kLeastSine = 0.01;  // of the spine's angle with a section
     const Formula& formula = this->formula_;
-    g = std::min(formula.GetSize(x), sense_ * EvalCrossing(x) - kLeastSine);
+    g = std::min(formula.GetSize(x), sense_ * EvalCrossing(x) - kVekLeastCrossing);
     const double room = VekStaysNear(formula.spine, x[formula.kSpine], LocateCorner(x));
     if (room < g && !IsInCorner(x)) g = room;
   }

@@ -8,27 +8,18 @@
 
 namespace {
 
-// (t, u, v): some ball touches both. So the segment between the contacts makes equal angles with the normals, in their
-// plane.
+// (t, u, v): some ball touches both.
 struct AnyHeldBall {
   static constexpr int kUnknowns = 3;
   VekBlendSide sides[2];
   VekPlaceMemory<kUnknowns> memory = {};
   template <class Real>
   void operator()(const Real* x, Real* f) const {
-    const VekPlace<Real>& held = memory.Get(sides[0], x[0]);
-    const VekPlace<Real> other = VekPlaceOnSurface(sides[1], x + 1);
-    const VekTriple<Real> way = other.P - held.P;
-    f[0] = way * (held.N + other.N) * Real(0.5);
-    f[1] = way * (held.N ^ other.N);
+    VekHoldsBall(memory.Get(sides[0], x[0]), VekPlaceOnSurface(sides[1], x + 1), f);
   }
-  // Where the normals are opposite, as below a ball or a ring on the face, each place meets the conditions above.
   template <class Real>
   void EvalOthers(const Real* x, Real* g) const {
-    const VekPlace<Real>& held = memory.Get(sides[0], x[0]);
-    const VekPlace<Real> other = VekPlaceOnSurface(sides[1], x + 1);
-    const VekTriple<Real> across = (other.P - held.P) ^ (held.N - other.N);
-    std::copy_n(across.x, 3, g);
+    VekHoldsNoOther(memory.Get(sides[0], x[0]), VekPlaceOnSurface(sides[1], x + 1), g);
   }
 };
 

@@ -29,6 +29,9 @@ bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const 
   // For each value: of all sizes, and of those as small as points. Where a whole region meets the conditions there is
   // no end of them.
   constexpr size_t kMostBoxes = 20000;
+  // More unknowns than these need more boxes. Where one search has not come to an end, others hardly do: each failure
+  // halves their time.
+  constexpr int kUsualUnknowns = 4, kMore = 5;
   constexpr size_t kForPiece = 20;  // of a line
   constexpr int kMostPoints = 100;
   constexpr size_t kBreath = 256;  // boxes between two looks at whether the search shall go on
@@ -39,10 +42,12 @@ bool VekPlaceSearch::Find(int unknown, const std::vector<double>& values, const 
   std::vector<double> guesses;
   std::vector<int> points(values.size());
   size_t mostBoxes = kMostBoxes * values.size();
+  if (dimension_ - (together_[0] >= 0) > kUsualUnknowns)
+    mostBoxes *= size_t(std::max(1, kMore >> std::min(failures_, kMore)));
   for (const VekPlaceTree& tree : trees_) mostBoxes += kForPiece * tree.CountPieces();
   for (size_t count = 0; !boxes.empty(); ++count) {
     if (count % kBreath == 0) VekMathInterruption::Check();
-    if (count > mostBoxes) return false;
+    if (count > mostBoxes) return ++failures_, false;
     const Box box = boxes.back();
     boxes.pop_back();
     guesses.clear();
@@ -91,30 +96,35 @@ int VekPlaceSearch::FindCell(const std::vector<double>& values, int index) {
   return cell;
 }
 
-// Appends a guess for each place that the box may hold. Where an offset folds, either normal may count.
+// Appends a guess for each place that the box may hold.
 VekPlaceSearch::Content VekPlaceSearch::Judge(const Box& box, std::vector<double>& guesses) const {
   const VekPlaceCell* cells[VekBlendSides::kMost];
-  int folded = -1;
   for (int i = 0; i < sides_.GetNumber(); ++i) {
     cells[i] = &GetCell(box, i);
     if (trees_[size_t(i)].IsCorner(*cells[i], tolerance_.Epsg())) return Content::kNothing;
     if (!cells[i]->isClear) return Content::kUnclear;
-    if (cells[i]->holdsOpposite) folded = i;
   }
-  Content content = Content::kNothing;
-  double guess[kRoom];
-  const auto judge = [&] {
-    const Content own = Judge(cells, guess);
-    if (own != Content::kNothing) guesses.insert(guesses.end(), guess, guess + dimension_);
-    content = std::max(content, own);
-  };
-  if (folded < 0 || cells[folded]->holdsNormal) judge();
-  if (folded < 0) return content;
-  VekPlaceCell opposite = *cells[folded];
+  return Judge(cells, 0, guesses);
+}
+
+// Where an offset folds, either normal may count. `side`: the first one whose normal is not chosen yet.
+VekPlaceSearch::Content VekPlaceSearch::Judge(const VekPlaceCell** cells, int side,
+                                              std::vector<double>& guesses) const {
+  while (side < sides_.GetNumber() && !cells[side]->holdsOpposite) ++side;
+  if (side == sides_.GetNumber()) {
+    double guess[kRoom];
+    const Content content = Judge(cells, guess);
+    if (content != Content::kNothing) guesses.insert(guesses.end(), guess, guess + dimension_);
+    return content;
+  }
+  const VekPlaceCell* const own = cells[side];
+  Content content = own->holdsNormal ? Judge(cells, side + 1, guesses) : Content::kNothing;
+  VekPlaceCell opposite = *own;
   for (VekPlaceCell::Coordinate& normal : opposite.normal)
     normal.value = -normal.value, normal.gains[0] = -normal.gains[0], normal.gains[1] = -normal.gains[1];
-  cells[folded] = &opposite;
-  judge();
+  cells[side] = &opposite;
+  content = std::max(content, Judge(cells, side + 1, guesses));
+  cells[side] = own;
   return content;
 }
 
@@ -180,7 +190,7 @@ bool VekPlaceSearch::ChooseCut(const Box& box, int& side, int& k) const {
     way = std::max(way, (middle - start).Norm()), turns += cell.turn, reaches += cell.reach;
   }
   for (int i = 0; i < sides_.GetNumber(); ++i)
-    for (int c = 0; c < sides_[i].GetNumberOfParams(); ++c) {
+    for (int c = 0; c < sides_[i].GetNumberOfParams() && GetLeader(i) == i; ++c) {
       const VekPlaceCell& cell = GetCell(box, i);
       const bool isLine = trees_[size_t(i)].CountPieces() > 0;
       const double width = getSize(cell.point, c), whole = cell.reach + way * cell.turn,

@@ -15,7 +15,7 @@ class VekTolerance;
 
 // What a condition of a blend may be in a cell: a VekBlendBound, whatever the number of unknowns.
 struct VekConditionBound {
-  static constexpr int kMost = 4;    // unknowns
+  static constexpr int kMost = 6;    // unknowns
   static constexpr int kOthers = 3;  // conditions that a formula may add
   double value, gains[kMost], rest;
 };
@@ -56,6 +56,8 @@ class VekPlaceSearch {
                  VekBoundConditions bound, const VekTolerance& tolerance);
   // Searches along a line in place of a curve, whose unknown is then the line's parameter. Borrows it.
   void UseLine(int side, const VekPlaceLine& line) { trees_[size_t(side)] = VekPlaceTree(sides_[side], line); }
+  // Both sides are one curve, and so are their places: they need the same cells.
+  void KeepTogether(int side, int other) { together_[0] = side, together_[1] = other; }
   // Appends all places inside the domain, sorted. Several values must increase, and be those of a curve: its cells
   // exclude places for many of them at once. False, and nothing appended, where the places are not isolated.
   bool Find(int unknown, const std::vector<double>& values, const VekMathIntervalND& domain,
@@ -70,13 +72,21 @@ class VekPlaceSearch {
   Box FindWhole(const std::vector<double>& values, const VekMathIntervalND& domain);
   int FindCell(const std::vector<double>& values, int index);
   Content Judge(const Box& box, std::vector<double>& guesses) const;
+  Content Judge(const VekPlaceCell** cells, int side, std::vector<double>& guesses) const;
   Content Judge(const VekPlaceCell* const* cells, double* guess) const;
   bool ChooseCut(const Box& box, int& side, int& k) const;
   void Halve(const Box& box, int side, int k, const std::vector<double>& values, std::vector<Box>& boxes);
   void Converge(const Box& box, const double* guess, const VekMathIntervalND& domain,
                 VekMathSetOfPointsND& found) const;
   void AddSorted(const VekMathSetOfPointsND& found, VekMathSetOfPointsND& places) const;
-  const VekPlaceCell& GetCell(const Box& box, int side) const { return trees_[size_t(side)][box.cells[side]]; }
+  // The side whose cells count for it, too, unless it has a value of its own.
+  int GetLeader(int side) const {
+    return side == together_[1] && givenSide_ != side && givenSide_ != together_[0] ? together_[0] : side;
+  }
+  const VekPlaceCell& GetCell(const Box& box, int side) const {
+    const int leader = GetLeader(side);
+    return trees_[size_t(leader)][box.cells[leader]];
+  }
 
   VekSoftwareConfiguration* const configuration_;
   VekConnectEquation& equation_;
@@ -86,5 +96,7 @@ class VekPlaceSearch {
   const int dimension_;  // number of unknowns
   std::vector<VekPlaceTree> trees_;
   int given_ = 0, givenSide_ = 0;
+  int together_[2] = {-1, -1};
+  int failures_ = 0;             // searches that did not come to an end
   std::vector<int> valueCells_;  // one for each value; -1: not needed yet
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "VekBlendBound.h"
 #include "VekBlendConditions.h"
 #include "VekBlendSide.h"
 
@@ -40,12 +41,18 @@ struct VekBallAlongSpine {
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
     const Real radius = GetRadius(a, b, x);
     VekCoincide(VekCentreAbove(a, radius), VekCentreAbove(b, radius), f);
-    const VekPlace<Real> place = VekPlaceOnCurve(spine, x[kSpine]);
-    f[3] = isInNormalPlane ? VekLiesAcross(place, VekCentreAbove(a, radius)) : VekLiesInSection(a, b, place.P);
-    if (folds.empty()) return;
+    f[3] = EvalPlace(a, b, radius, x[kSpine]);
+  }
+  // Whether the ball belongs to the place t.
+  template <class Real>
+  Real EvalPlace(const VekPlace<Real>& a, const VekPlace<Real>& b, const Real& radius, const Real& t) const {
+    const VekPlace<Real> place = VekPlaceOnCurve(spine, t);
+    if (isInNormalPlane) return VekLiesAcross(place, VekCentreAbove(a, radius));
+    const Real inSection = VekLiesInSection(a, b, place.P);
+    if (folds.empty()) return inSection;
     const double sense = -VekSign((a.N ^ b.N) * place.D);  // both fall along the spine
-    const Real share = EvalShareOfSection(x[kSpine]);
-    f[3] = f[3] * share * Real(sense) + VekLiesAcross(place, VekCentreAbove(a, radius)) * (Real(1) - share);
+    const Real share = EvalShareOfSection(t);
+    return inSection * share * Real(sense) + VekLiesAcross(place, VekCentreAbove(a, radius)) * (Real(1) - share);
   }
   // How much the section's plane counts at a place of the spine; the rest is up to the place's normal plane.
   template <class Real>
@@ -55,6 +62,20 @@ struct VekBallAlongSpine {
       share = share * (VekGetValue(t) < fold.from ? VekRise((Real(fold.from) - t) * Real(1 / fold.before))
                                                   : VekRise((t - Real(fold.to)) * Real(1 / fold.behind)));
     return share;
+  }
+  // The same over a cell, which may be longer than a fold.
+  template <int N>
+  VekBlendBound<N> EvalShareOfSection(const VekBlendBound<N>& t) const {
+    constexpr double kShort = 0.5;  // of what fades
+    const double low = t.cell->low[0], high = t.cell->high[0];
+    for (const VekSpineFold& fold : folds)
+      if (high > fold.from - fold.before && low < fold.to + fold.behind &&
+          high - low > kShort * std::min(fold.before, fold.behind)) {
+        VekBlendBound<N> any(0.5);
+        any.rest = 0.5;
+        return any;
+      }
+    return VekBoundByPlaces(t, [this](double at) { return EvalShareOfSection(at); });
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {

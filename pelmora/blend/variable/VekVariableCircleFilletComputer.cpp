@@ -4,6 +4,7 @@
 
 #include "VekCurve.h"
 #include "VekMathFunctionX.h"
+#include "VekPlaceSearch.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
 #include "VekSpineStretches.h"
@@ -30,8 +31,19 @@ struct CircleAcrossSpine {
     VekCoincide(VekCentreAcross(plane, a, r), VekCentreAcross(plane, b, r), f);
     f[3] = VekLiesAcross(plane, (a.P + b.P) * Real(0.5));
     // When both spines are one, it may come back to its own planes.
-    f[4] = spine.GetCurve() == across.GetCurve() ? x[kSpine] - x[kAcross]
+    f[4] = spine.GetCurve() == across.GetCurve() ? VekGetParam(x[kSpine]) - VekGetParam(x[kAcross])
                                                  : VekLiesAcross(plane, VekPlaceOnCurve(spine, x[kSpine]).P);
+  }
+  // Where a support lies almost across the spine, each of many circles meets the conditions above, and none is a
+  // section.
+  template <class Real>
+  void EvalOthers(const Real* x, Real* g) const {
+    const VekTriple<Real> along = VekPlaceOnSurface(sides[0], x).N ^ VekPlaceOnSurface(sides[1], x + 2).N,
+                          way = VekPlaceOnCurve(across, x[kAcross]).D;
+    const Real crossing = along * way;
+    g[0] =
+        VekReachesUp(crossing * crossing, (along * along) * (way * way) * Real(kVekLeastCrossing * kVekLeastCrossing));
+    g[1] = g[2] = Real(0);
   }
   template <class Real>
   VekTriple<Real> LocateCentre(const Real* x) const {
@@ -57,6 +69,14 @@ std::unique_ptr<VekConnectEquation> VekVariableCircleFilletComputer::CreateEquat
   return std::make_unique<VekSpineEquation<CircleAcrossSpine>>(
       configuration_, tolerance_,
       CircleAcrossSpine{{sides_[0], sides_[1]}, sides_[2], sides_[3], fillet_.GetRadiusFunction(), part});
+}
+
+std::unique_ptr<VekPlaceSearch> VekVariableCircleFilletComputer::CreatePlaceSearch() const {
+  const CircleAcrossSpine circle{{sides_[0], sides_[1]}, sides_[2], sides_[3], fillet_.GetRadiusFunction(), 1};
+  auto search =
+      std::make_unique<VekPlaceSearch>(configuration_, *system_, sides_, VekMakeBounds(sides_, circle), tolerance_);
+  if (fillet_.GetRadiusSpine() == fillet_.GetCircleSpine()) search->KeepTogether(2, 3);
+  return search;
 }
 
 // The radius there depends on the other spine.

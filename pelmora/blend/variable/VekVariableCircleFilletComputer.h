@@ -21,6 +21,7 @@ class VekVariableCircleFilletComputer : public VekSpineComputer {
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   VekSectionTest TellSections() const override;
+  std::unique_ptr<VekPlaceSearch> CreatePlaceSearch() const override;
   void FindOnSpines(double* x) const override;
 
  private:

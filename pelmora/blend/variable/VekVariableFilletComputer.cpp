@@ -9,6 +9,7 @@
 #include "VekEnvelopeEquation.h"
 #include "VekMathFunctionX.h"
 #include "VekOzmVersionLevels.h"
+#include "VekPlaceSearch.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSpineEquation.h"
 #include "VekSpinePlaces.h"
@@ -43,6 +44,21 @@ Fillet Read(const VekConnectTool& tool) {
           fillet.GetContinuityMode() == VekVariableFilletTool::G1};
 }
 
+// The same places as those of a ball whose size is a chord, for cells.
+struct BallOnChord : VekBallAlongSpine {
+  template <class Real>
+  void operator()(const Real* x, Real* f) const {
+    const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
+    VekHoldsBall(a, b, f);
+    f[2] = VekReaches(a.P, EvalRadius(x), b.P);
+    f[3] = EvalPlace(a, b, GetRadius(a, b, x), x[kSpine]);
+  }
+  template <class Real>
+  void EvalOthers(const Real* x, Real* g) const {
+    VekHoldsNoOther(VekPlaceOnSurface(sides[0], x), VekPlaceOnSurface(sides[1], x + 2), g);
+  }
+};
+
 }  // namespace
 
 VekVariableFilletComputer::VekVariableFilletComputer(const VekBlendInput& input)
@@ -74,6 +90,13 @@ std::unique_ptr<VekConnectEquation> VekVariableFilletComputer::CreateEquation(do
   if (isSmooth_)
     return std::make_unique<VekEnvelopeEquation<VekSpineEquation<VekBallAlongSpine>>>(configuration_, tolerance_, ball);
   return std::make_unique<VekSpineEquation<VekBallAlongSpine>>(configuration_, tolerance_, ball);
+}
+
+std::unique_ptr<VekPlaceSearch> VekVariableFilletComputer::CreatePlaceSearch() const {
+  return std::make_unique<VekPlaceSearch>(
+      configuration_, *system_, sides_,
+      isChord_ ? VekMakeBounds(sides_, BallOnChord{DescribeBall(1)}) : VekMakeBounds(sides_, DescribeBall(1)),
+      tolerance_);
 }
 
 // A point on the spine in which the blend shall end becomes the end of the spine, seen from the caller's start.

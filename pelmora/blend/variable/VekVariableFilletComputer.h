@@ -26,6 +26,7 @@ class VekVariableFilletComputer : public VekSpineComputer {
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   void SetupDomain() override;
   VekSectionTest TellSections() const override;
+  std::unique_ptr<VekPlaceSearch> CreatePlaceSearch() const override;
   void FindOnSpines(double* x) const override;
   void MarchAll(VekMathSetOfPointsND& starts) override;
   void CutAtTurns() override;

@@ -10,7 +10,9 @@
 #include "ReplayChecks.h"
 #include "SolveFromRandomPlaces.h"
 #include "SplineSurface.h"
+#include "VekBallAlongSpine.h"
 #include "VekBlendSides.h"
+#include "VekCircle.h"
 #include "VekCone.h"
 #include "VekConnectComputer.h"
 #include "VekCurve.h"
@@ -21,6 +23,8 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathIntervalND.h"
+#include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
@@ -193,6 +197,58 @@ TEST(BlendStarts, AreAllPlacesOfOneValue) {
       }
     }
   }
+}
+
+// The same between two surfaces, for balls whose size and place depend on a spine: also where it bends away from them,
+// and where both surfaces fold.
+TEST(BlendStarts, AreAllPlacesOfVaryingBallsOfOneValue) {
+  BlendModel model;
+  const auto makeFolded = [&](double slope) {
+    VekSurface* const waves = MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          return VekMathPoint(30 * u - 15, 30 * v - 15, slope * (30 * v - 15) + 3 * std::sin(11 * u) * std::cos(9 * v));
+        },
+        30, 30);
+    return VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+        ->CreateOffsetSurface(4, waves, waves->GetLimits());
+  };
+  VekSurface* const surfaces[] = {makeFolded(0), makeFolded(1.5)};
+  const VekBlendSide spine(model.factory->CreateCircle(
+      200, VekMathPlane(VekMathPoint(0, 200, 0), VekMathVector(0, -1, 0), VekMathVector(1, 0, 0)), -0.075, 0.075));
+  const double radius[] = {4, 0.02, 0.002};
+  const VekMathPolynomX size(2, radius);
+  VekBlendSides sides({surfaces[0], 1}, {surfaces[1], -1});
+  sides.Add(spine);
+  const VekTolerance& tolerance = surfaces[0]->GetToleranceObject();
+  VekMathIntervalND domain(5);
+  for (int k = 0; k < 4; ++k) domain.SetInterval(k, {0, 30});
+  domain.SetInterval(4, {-15, 15});
+  const struct {
+    bool isInNormalPlane;
+    std::vector<VekSpineFold> folds;
+  } cases[] = {{false, {}}, {false, {{-4, 1, 3, 5}}}, {true, {}}};
+  int searches = 0, left = 0;  // `left`: to another search, where places are hardly isolated
+  for (const auto& c : cases) {
+    const VekBallAlongSpine ball{{sides[0], sides[1]}, sides[2], &size, 1, false, c.isInNormalPlane, c.folds};
+    VekFormulaEquation<VekBallAlongSpine> equation(model.newest, tolerance, ball);
+    VekPlaceSearch search(model.newest, equation, sides, VekMakeBounds(sides, ball), tolerance);
+    const std::vector<std::vector<double>> places =
+        SolveFromRandomPlaces({{0, 30}, {0, 30}, {0, 30}, {0, 30}, {-15, 15}}, 80,
+                              [&](const double* x, double* f) { return ball(x, f), true; });
+    for (const std::vector<double>& x : places)
+      for (const int unknown : {0, 4}) {
+        VekMathSetOfPointsND found(5);
+        ++searches;
+        if (!search.Find(unknown, {x[size_t(unknown)]}, domain, found))
+          ++left;
+        else
+          EXPECT_TRUE(found.IsContaining(x.data(), 1e-4))
+              << c.isInNormalPlane << ", " << c.folds.size() << ": " << x[0] << ", " << x[1] << ", " << x[4];
+      }
+  }
+  EXPECT_GT(searches, 50);
+  EXPECT_LT(left, 0.05 * searches);
 }
 
 // A contact that leaves a face nearly along its border may come back there.
