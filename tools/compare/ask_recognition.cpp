@@ -11,6 +11,7 @@
 #include <pelmora/recognition/VekSurfaceRecognizer.h>
 #include <pelmora/recognition/VekSurfaceToCanonic.h>
 
+#include <cmath>
 #include <stdexcept>
 #include <utility>
 
@@ -238,7 +239,7 @@ static void Tell(Answer& answer, const Recognizer& face, bool hasRules) {
   face.GetDraftIsoparDir(direction);
   if (direction) face.GetDraftData(direction, axis, draft, nullptr);
   answer << face.GetSurfaceType() << radius << larger << angle << leastRadius << largestRadius << sweepRadius << opening
-         << (hasRules ? draft * Description::Get().GetSense() : draft);  // the oldest ones know no sides
+         << (hasRules ? draft * Description::Get().GetSense() : std::fabs(draft));  // the oldest ones know no sides
 }
 
 static void AskFaces(const Round& round) {
