@@ -166,3 +166,52 @@ TEST(FoldedSheets, AreNoSmoothSurfaces) {
     EXPECT_NEAR(place[2], place[0] * place[0] / (2 * kRadius), 1e-4);
   }
 }
+
+// Gaps and overlaps beside the resolution, which is 0.001, decide what two profiles share.
+TEST(FoldedSheets, ShareWhatLiesWithinTheResolution) {
+  const TestModel m;
+  using Section = std::array<VekMathPoint, 3>;
+  const auto makeProfile = [&](const Section& section, double from) {  // drawn out by 100 along y
+    VekMathGridOfPoints places(3, 2);
+    for (int i = 0; i < 3; ++i)
+      for (const int j : {0, 1}) places(i, j) = section[i] + VekMathVector(0, from + 100 * j, 0);
+    return m.factory->CreateNurbsSurface(MakeKnots(1, {0, 100, 200}), MakeKnots(1, {0, 100}), 0, places, nullptr);
+  };
+  const Section floor = {VekMathPoint(0, 0, 50), VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0)};
+  const auto standOn = [](double x, double z) {  // a wall that stands at a place, and goes on away from the floor
+    return Section{VekMathPoint(x, 0, z), VekMathPoint(x, 0, z + 30), VekMathPoint(x + 90, 0, z + 60)};
+  };
+  const auto lieOn = [](double x, double z) {
+    return Section{VekMathPoint(x, 0, z), VekMathPoint(x + 100, 0, z), VekMathPoint(x + 100, 0, z + 50)};
+  };
+  const auto crossAt = [](double x) {
+    return Section{VekMathPoint(x, 0, -50), VekMathPoint(x, 0, 20), VekMathPoint(x + 10, 0, 40)};
+  };
+  const struct {
+    const char* name;
+    Section section;
+    double from;
+    double border, lines;
+    int points;
+  } cases[] = {
+      {"a wall beside the floor, within the resolution", lieOn(40, 0.0005), 0, 320, 0, 0},
+      {"a wall above the floor", lieOn(40, 0.005), 0, 0, 0, 0},
+      {"a narrow overlap", lieOn(99.99, 0), 0, 200.02, 0, 0},
+      {"walls that go on", lieOn(100.0005, 0.0005), 0, 0, 100, 0},
+      {"walls with a gap", lieOn(100.005, 0), 0, 0, 0, 0},
+      {"a wall that stands on the floor", standOn(50, 0.0005), 0, 0, 100, 0},
+      {"a wall that ends above the floor", standOn(50, 0.005), 0, 0, 0, 0},
+      {"borders that touch", crossAt(50), 100.0005, 0, 0, 1},
+      {"borders that pass each other", crossAt(50), 100.005, 0, 0, 0},
+      {"a short crossing", crossAt(50), 99.995, 0, 0.005, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        m.factory, m.newest, makeProfile(floor, 0), makeProfile(c.section, c.from), VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), c.points);
+    const Found found = Measure(m, *op);
+    EXPECT_NEAR(found.border, c.border, 0.002);
+    EXPECT_NEAR(found.lines, c.lines, 0.002);
+  }
+}
