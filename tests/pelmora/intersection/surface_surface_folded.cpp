@@ -170,45 +170,47 @@ TEST(FoldedSheets, AreNoSmoothSurfaces) {
 // Gaps and overlaps beside the resolution, which is 0.001, decide what two profiles share.
 TEST(FoldedSheets, ShareWhatLiesWithinTheResolution) {
   const TestModel m;
-  using Section = std::array<VekMathPoint, 3>;
-  const auto makeProfile = [&](const Section& section, double from) {  // drawn out by 100 along y
+  struct Profile {
+    VekMathPoint section[3];
+    VekMathVector way = {0, 100, 0};  // along which it is drawn out
+  };
+  const VekMathVector x(0.48, 0.64, 0.6), y(-0.8, 0.6, 0);
+  const Position position{VekMathPoint(12, 34, 56), x, y, 9};
+  const auto make = [&](const Profile& profile) {
     VekMathGridOfPoints places(3, 2);
     for (int i = 0; i < 3; ++i)
-      for (const int j : {0, 1}) places(i, j) = section[i] + VekMathVector(0, from + 100 * j, 0);
+      for (const int j : {0, 1}) {
+        const VekMathPoint place = profile.section[i] + j * profile.way;
+        places(i, j) = position.Put(place[0], place[1], place[2]);
+      }
     return m.factory->CreateNurbsSurface(MakeKnots(1, {0, 100, 200}), MakeKnots(1, {0, 100}), 0, places, nullptr);
   };
-  const Section floor = {VekMathPoint(0, 0, 50), VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0)};
-  const auto standOn = [](double x, double z) {  // a wall that stands at a place, and goes on away from the floor
-    return Section{VekMathPoint(x, 0, z), VekMathPoint(x, 0, z + 30), VekMathPoint(x + 90, 0, z + 60)};
-  };
-  const auto lieOn = [](double x, double z) {
-    return Section{VekMathPoint(x, 0, z), VekMathPoint(x + 100, 0, z), VekMathPoint(x + 100, 0, z + 50)};
-  };
-  const auto crossAt = [](double x) {
-    return Section{VekMathPoint(x, 0, -50), VekMathPoint(x, 0, 20), VekMathPoint(x + 10, 0, 40)};
-  };
+  const Profile floor{{{0, 0, 50}, {0, 0, 0}, {100, 0, 0}}};
   const struct {
     const char* name;
-    Section section;
-    double from;
+    Profile profile;
     double border, lines;
     int points;
   } cases[] = {
-      {"a wall beside the floor, within the resolution", lieOn(40, 0.0005), 0, 320, 0, 0},
-      {"a wall above the floor", lieOn(40, 0.005), 0, 0, 0, 0},
-      {"a narrow overlap", lieOn(99.99, 0), 0, 200.02, 0, 0},
-      {"walls that go on", lieOn(100.0005, 0.0005), 0, 0, 100, 0},
-      {"walls with a gap", lieOn(100.005, 0), 0, 0, 0, 0},
-      {"a wall that stands on the floor", standOn(50, 0.0005), 0, 0, 100, 0},
-      {"a wall that ends above the floor", standOn(50, 0.005), 0, 0, 0, 0},
-      {"borders that touch", crossAt(50), 100.0005, 0, 0, 1},
-      {"borders that pass each other", crossAt(50), 100.005, 0, 0, 0},
-      {"a short crossing", crossAt(50), 99.995, 0, 0.005, 0},
+      {"a wall on the floor", {{{40, 0, 0.0005}, {140, 0, 0.0005}, {140, 0, 50}}}, 320, 0, 0},
+      {"a wall above the floor", {{{40, 0, 0.005}, {140, 0, 0.005}, {140, 0, 50}}}, 0, 0, 0},
+      {"a narrow wall that typing has tilted", {{{20, 0, 50}, {20, 0, 0}, {20.1, 0, 0.0005}}}, 200.2, 0, 0},
+      {"a faint fold", {{{20, 0, 0}, {50, 0, 0}, {90, 0, 2}}}, 260, 0, 0},
+      {"a narrow overlap", {{{99.99, 0, 0}, {200, 0, 0}, {200, 0, 50}}}, 200.02, 0, 0},
+      {"walls that go on", {{{100.0005, 0, 0.0005}, {200, 0, 0.0005}, {200, 0, 50}}}, 0, 100, 0},
+      {"walls with a gap", {{{100.005, 0, 0}, {200, 0, 0}, {200, 0, 50}}}, 0, 0, 0},
+      {"a wall that stands on the floor", {{{50, 0, 0.0005}, {50, 0, 30}, {140, 0, 60}}}, 0, 100, 0},
+      {"a wall that ends above the floor", {{{50, 0, 0.005}, {50, 0, 30}, {140, 0, 60}}}, 0, 0, 0},
+      {"a mouth that stands on the floor", {{{10, 10, 0}, {50, 10, 0}, {50, 60, 0}}, {0, 0, 30}}, 0, 90, 0},
+      {"borders that touch", {{{50, 100.0005, -50}, {50, 100.0005, 20}, {60, 100.0005, 40}}}, 0, 0, 1},
+      {"borders that touch at a fold", {{{50, 100, -50}, {50, 100, 0.0004}, {60, 100, 40}}}, 0, 0, 1},
+      {"borders that pass each other", {{{50, 100.005, -50}, {50, 100.005, 20}, {60, 100.005, 40}}}, 0, 0, 0},
+      {"a short crossing", {{{50, 99.995, -50}, {50, 99.995, 20}, {60, 99.995, 40}}}, 0, 0.005, 0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
-        m.factory, m.newest, makeProfile(floor, 0), makeProfile(c.section, c.from), VekSkillRunNow));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, make(floor), make(c.profile), VekSkillRunNow));
     EXPECT_EQ(op->GetNumberOfPoints(), c.points);
     const Found found = Measure(m, *op);
     EXPECT_NEAR(found.border, c.border, 0.002);
