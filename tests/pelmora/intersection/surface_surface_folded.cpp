@@ -14,6 +14,7 @@
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekNurbsSurface.h"
+#include "VekPCurve.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -173,6 +174,7 @@ TEST(FoldedSheets, ShareWhatLiesWithinTheResolution) {
   struct Profile {
     VekMathPoint section[3];
     VekMathVector way = {0, 100, 0};  // along which it is drawn out
+    double end = 1;                   // its size there, seen from the first corner
   };
   const VekMathVector x(0.48, 0.64, 0.6), y(-0.8, 0.6, 0);
   const Position position{VekMathPoint(12, 34, 56), x, y, 9};
@@ -180,7 +182,8 @@ TEST(FoldedSheets, ShareWhatLiesWithinTheResolution) {
     VekMathGridOfPoints places(3, 2);
     for (int i = 0; i < 3; ++i)
       for (const int j : {0, 1}) {
-        const VekMathPoint place = profile.section[i] + j * profile.way;
+        const VekMathVector across = profile.section[i] - profile.section[0];
+        const VekMathPoint place = profile.section[0] + (j ? profile.end : 1) * across + j * profile.way;
         places(i, j) = position.Put(place[0], place[1], place[2]);
       }
     return m.factory->CreateNurbsSurface(MakeKnots(1, {0, 100, 200}), MakeKnots(1, {0, 100}), 0, places, nullptr);
@@ -197,6 +200,7 @@ TEST(FoldedSheets, ShareWhatLiesWithinTheResolution) {
       {"a narrow wall that typing has tilted", {{{20, 0, 50}, {20, 0, 0}, {20.1, 0, 0.0005}}}, 200.2, 0, 0},
       {"a faint fold", {{{20, 0, 0}, {50, 0, 0}, {90, 0, 2}}}, 260, 0, 0},
       {"a narrow overlap", {{{99.99, 0, 0}, {200, 0, 0}, {200, 0, 50}}}, 200.02, 0, 0},
+      {"a wall that tapers", {{{60, 10, 0}, {160, 10, 0}, {160, 10, 50}}, {0, 60, 0}, 0.25}, 192.2094, 0, 0},
       {"walls that go on", {{{100.0005, 0, 0.0005}, {200, 0, 0.0005}, {200, 0, 50}}}, 0, 100, 0},
       {"walls with a gap", {{{100.005, 0, 0}, {200, 0, 0}, {200, 0, 50}}}, 0, 0, 0},
       {"a wall that stands on the floor", {{{50, 0, 0.0005}, {50, 0, 30}, {140, 0, 60}}}, 0, 100, 0},
@@ -209,9 +213,26 @@ TEST(FoldedSheets, ShareWhatLiesWithinTheResolution) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
+    VekSurface* const sheets[2] = {make(floor), make(c.profile)};
     const std::unique_ptr<VekIntersectionSurSur> op(
-        VekCreateIntersection(m.factory, m.newest, make(floor), make(c.profile), VekSkillRunNow));
+        VekCreateIntersection(m.factory, m.newest, sheets[0], sheets[1], VekSkillRunNow));
     EXPECT_EQ(op->GetNumberOfPoints(), c.points);
+    while (op->NextSurface()) {  // its border runs alike on both sheets
+      short *senses, sense;
+      const VekListPtrVekPCurve first = op->GetSurfaceBoundaries(sheets[0], &senses, &sense),
+                                second = op->GetSurfaceBoundaries(sheets[1], &senses, &sense);
+      ASSERT_EQ(first.Size(), second.Size());
+      for (int i = 1; i <= first.Size(); ++i) {
+        ASSERT_TRUE(first[i] && second[i]);
+        const auto eval = [](const VekPCurve* curve) {
+          VekCrvParam at;
+          at.SetParam(0.3, curve->GetLimits());
+          return curve->EvalPoint(at);
+        };
+        EXPECT_LE(eval(first[i]).DistanceTo(eval(second[i])), 0.001);
+      }
+    }
+    op->BeginningSurface();
     const Found found = Measure(m, *op);
     EXPECT_NEAR(found.border, c.border, 0.002);
     EXPECT_NEAR(found.lines, c.lines, 0.002);
