@@ -632,6 +632,22 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
     for (after = std::max(after, i); after < n && walk.nodes[after].rise == 0;) ++after;
     return after < n ? walk.nodes[after].rise : 0;
   };
+  // The height of the curve before, whose sign tells the side. Heights on the surface are rounding.
+  const auto getHeightBefore = [&] {
+    double side = 1;
+    for (auto mark = marks.rbegin(); mark != marks.rend(); ++mark) {
+      if (std::fabs(mark->node.height) > flat) return side * mark->node.height;
+      if (mark->kind == Mark::kCrossing) side = -side;
+    }
+    return 0.;
+  };
+  // Of a node on the surface. Where the curve is level, its rise is rounding, too: then the next node tells.
+  const auto crosses = [&](size_t i) {
+    const VekCrvSurNode& node = walk.nodes[i];
+    const double before = getHeightBefore();
+    if (std::fabs(node.rise) <= kLevel * node.speed) return i + 1 < n && before * walk.nodes[i + 1].height < 0;
+    return before == 0 || before * node.rise < 0;
+  };
   for (size_t i = 0; i < n; ++i) {
     const VekCrvSurNode& a = walk.nodes[i];
     Mark mark{Mark::kPlain, a};
@@ -640,7 +656,7 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
     if (flatBefore || flatAfter)
       mark.kind = Mark::kFlat;
     else if (std::fabs(a.height) <= flat && a.beside <= kOnBorder * tolerance_)
-      mark.kind = (marks.empty() ? -a.rise : marks.back().node.height) * a.rise < 0 ? Mark::kCrossing : Mark::kContact;
+      mark.kind = crosses(i) ? Mark::kCrossing : Mark::kContact;
     else if (i > 0 && walk.nodes[i - 1].arc != a.arc && walk.nodes[i - 1].height * walk.nodes[i - 1].rise < 0 &&
              a.height * a.rise > 0)
       mark.kind = Mark::kContact;  // at a corner

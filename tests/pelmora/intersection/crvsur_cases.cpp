@@ -846,6 +846,29 @@ TEST(CurveSurface, GrazingCrossingsBoundAStretch) {
   }
 }
 
+// The cubic z = x²(x + 7) / 10000 crosses the plane where a stretch begins, and only touches it at the end, where
+// rounding makes it rise or fall.
+TEST(CurveSurface, ContactsThatBoundAStretchAreNoCrossings) {
+  Model model;
+  for (int i = 0; i < 50; ++i) {
+    VekMathVector normal(std::sin(i), std::cos(2 * i), 0.5), along = normal ^ kX;
+    normal.Normalize(), along.Normalize();
+    VekPlane* const plane = model.factory->CreatePlane(VekMathPlane(model.P(0, 0, 0), normal));
+    std::vector<VekMathPoint> points;
+    for (const auto& [x, z] : {std::pair(-9., -162.), {-3., 540.}, {3., -918.}, {9., 1296.}})
+      points.push_back(model.P(0, 0, 0) + along * x + normal * (1e-4 * z));
+    VekCurve* const cubic =
+        model.factory->CreateNurbsCurve(MakeKnots(3, {0, 18}), 0, VekMathSetOfPoints(points.data(), 4), nullptr);
+    const Operator op(VekCreateIntersection(model.factory, model.newest, cubic, plane, VekSkillUnrun));
+    op->SetTolerance(0.1);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), 1);
+    ASSERT_EQ(op->GetNumberOfPoints(), 1) << i;
+    EXPECT_TRUE(op->NextPoint());
+    EXPECT_NEAR(op->GetCurveParam().GetParam(), 2, 1e-3);
+  }
+}
+
 // A spring begins on the plane that cuts it along its axis, and comes back there after each half turn.
 TEST(CurveSurface, SpringsCrossAPlaneTwiceInEachTurn) {
   Model model;
