@@ -187,13 +187,14 @@ double MeasureLength(const VekCurve& curve) {
 
 double MeasureLength(const VekCurve& curve, double from, double to) {
   constexpr int kChords = 200;
-  double length = 0;
-  VekMathPoint last = curve.EvalPoint(curve.CreateParam(from));
+  double length = 0, rough = 0;  // by all chords, and by half as many
+  VekMathPoint last = curve.EvalPoint(curve.CreateParam(from)), lastEven = last;
   for (int i = 1; i <= kChords; ++i) {
     const VekMathPoint next = curve.EvalPoint(curve.CreateParam(std::lerp(from, to, double(i) / kChords)));
     length += next.DistanceTo(last), last = next;
+    if (i % 2 == 0) rough += next.DistanceTo(lastEven), lastEven = next;
   }
-  return length;
+  return length + (length - rough) / 3;  // so the parameters and ends of the curve matter less
 }
 
 Round::Round(int number)
