@@ -42,7 +42,7 @@ VekCurve* MakeIsoCurve(const Round& round, const VekSurface& surface) {
   const int drawn = 1 + round.number / 2 % 2;
   VekCurve* const iso =
       surface.CreateIsoParametricCurve(GetDirection(surface, drawn), Foothold(round, surface).at, round.factory);
-  if (iso && drawn == 2) SetParametersOf(iso, &surface);
+  if (iso && drawn == 2) RunAlongU(*iso, surface);
   return iso;
 }
 

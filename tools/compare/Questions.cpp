@@ -121,6 +121,17 @@ void SetParametersOf(const VekGeometry* copy, const VekGeometry* original) {
   if (const auto found = forms.find(original); found != forms.end()) forms.insert_or_assign(copy, found->second);
 }
 
+void RunAlongU(const VekCurve& curve, const VekSurface& surface) {
+  const auto found = forms.find(&surface);
+  if (found == forms.end() || !found->second.parameters.runBack) return;
+  Parameters parameters{.runBack = true, .sum = found->second.parameters.sum};
+  if (surface.IsATypeOf(VekPlane::kType)) {  // its lines begin at 0
+    const VekCrvLimits limits = curve.GetLimits();
+    parameters.sum = limits.GetLowParam() + limits.GetHighParam();
+  }
+  forms.insert_or_assign(&curve, Form{parameters, found->second.owner});
+}
+
 VekCrvParam GetParamAt(const VekCurve& curve, double ratio) {
   const Parameters parameters = GetParameters(curve);
   if (parameters.runBack) ratio = 1 - ratio;

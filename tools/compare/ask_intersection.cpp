@@ -258,6 +258,8 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
     // The box spares pieces of the surface. What else these hold is found, too.
     const bool hasSameBoxes = Description::Get().KeepsBoxes() && !IsOtherKind(*surface) && !IsOtherKind(*curve);
     if (question.option == 5 && !hasSameBoxes && answer.IsLeftOut()) return;
+    const bool isPart = question.option == 1 || question.option == 11;  // of a line that may be endless
+    if (isPart && name != "chance" && RunsBack(*curve) && answer.IsLeftOut()) return;
     SetOption(round, question.option, *curve, *meeting);
     answer << meeting->Run();
     const bool isOwn = name == "iso" || name == "beside";  // of the surface: as a NURBS it has another speed
