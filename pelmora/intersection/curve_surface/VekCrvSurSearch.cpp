@@ -579,7 +579,11 @@ bool VekCrvSurSearch::FindEndOfFlat(const VekCrvSurNode& flat, const VekCrvSurNo
     if (isFlat) end = node;
     return isFlat;
   });
-  return end.w != flat.w;
+  // A curve that only touches at the node leaves at once, but rises slowly: its height grows with the square of the
+  // way.
+  constexpr double kSlack = 10;
+  const double share = (end.w - flat.w) / (apart.w - flat.w);
+  return share * share * std::fabs(apart.height) > kSlack * height;
 }
 
 // Where the surface bends sharply under a curve that runs along it, the curve leaves it as over a border: moves the end

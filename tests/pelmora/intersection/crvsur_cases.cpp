@@ -869,6 +869,28 @@ TEST(CurveSurface, ContactsThatBoundAStretchAreNoCrossings) {
   }
 }
 
+// Parabolas that begin where they touch a plane, a hundred metres away: rounding keeps them on it for a while.
+TEST(CurveSurface, CurvesLeaveAtOnceWhereTheyTouch) {
+  Model model;
+  for (int i = 0; i < 60; ++i) {
+    VekMathVector normal(std::sin(i), std::cos(2 * i), 0.5), along = normal ^ kX;
+    normal.Normalize(), along.Normalize();
+    const VekMathPoint start = model.P(120'000, -50'000, i);
+    VekPlane* const plane = model.factory->CreatePlane(VekMathPlane(start, normal));
+    const double radius = 10 * (1 + i % 30), reach = 20;
+    const VekMathPoint points[] = {start, start + along * (0.5 * reach),
+                                   start + along * reach + normal * (0.5 * reach * reach / radius)};
+    VekCurve* const parabola =
+        model.factory->CreateNurbsCurve(MakeKnots(2, {0, reach}), 0, VekMathSetOfPoints(points, 3), nullptr);
+    const double from = i % 2 ? 0 : 1e-6;
+    const Operator op(VekCreateIntersection(model.factory, model.newest, parabola, plane, VekSkillUnrun));
+    op->SetCurveLimits(VekCrvLimits(from, reach, parabola->GetParamReference()));
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfPoints(), 1) << i;
+    EXPECT_EQ(op->GetNumberOfCurves(), 0) << i;
+  }
+}
+
 // A spring begins on the plane that cuts it along its axis, and comes back there after each half turn.
 TEST(CurveSurface, SpringsCrossAPlaneTwiceInEachTurn) {
   Model model;
