@@ -814,13 +814,22 @@ void VekCrvSurSearch::AddStretch(VekCrvSurStretch stretch) {
   stretches.push_back(std::move(stretch));
 }
 
-// Along a crease, walks from either side end at different corners. Where two stretches share a part, the second one
-// gets the whole.
+// Whether the curve goes on at b as it came to a, and no pole lies between.
+bool VekCrvSurSearch::IsNext(const VekCrvSurNode& a, const VekCrvSurNode& b) {
+  const VekSurfaceFeatures& features = follower_.GetFeatures();
+  for (int k = 0; k < 2; ++k)
+    if (std::fabs(a.uv[k] - b.uv[k]) * features.GetSpeed(k) > 3 * tolerance_) return false;
+  return IsSamePlace(a, b, false);
+}
+
+// Along a crease, walks from either side end at different corners, and over a crease both may end there. Where two
+// stretches share a part, or the second one begins where the first ends, the second one gets the whole.
 bool VekCrvSurSearch::Join(const VekCrvSurStretch& known, VekCrvSurStretch& stretch) {
   const bool isFirst = known.nodes.front().w < stretch.nodes.front().w;
   VekCrvSurStretch before = isFirst ? known : stretch, after = isFirst ? stretch : known;
   const double start = after.nodes.front().w, end = before.nodes.back().w;
-  if ((end - start) * after.nodes.front().speed <= tolerance_ || end > after.nodes.back().w) return false;
+  const bool isNext = IsNext(before.nodes.back(), after.nodes.front());
+  if ((!isNext && (end - start) * after.nodes.front().speed <= tolerance_) || end > after.nodes.back().w) return false;
   const auto areShared = [&](std::vector<VekCrvSurNode> nodes, VekCrvSurStretch& other) {
     const double nothing[2] = {0, 0};
     return std::ranges::all_of(nodes, [&](const VekCrvSurNode& node) {

@@ -88,6 +88,7 @@ class VekCrvSurSearch {
   bool Join(const VekCrvSurStretch& known, VekCrvSurStretch& stretch);
   void JoinOverSeams();
   bool IsOnSeam(const VekCrvSurNode& node);
+  bool IsNext(const VekCrvSurNode& a, const VekCrvSurNode& b);
   bool IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b, bool acrossSeams);
   void AddPoint(const VekCrvSurNode& node);
   void JoinContacts();

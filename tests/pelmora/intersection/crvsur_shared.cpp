@@ -316,6 +316,33 @@ TEST(CurveSurfaceShared, LinesLeaveFoldedSheetsAtTheirBends) {
   }
 }
 
+// From end to end, however sharp the bends are that it passes, and wherever the sheet stands.
+TEST(CurveSurfaceShared, ACurveOfAFoldedSheetLiesOnIt) {
+  const TestModel m;
+  constexpr double kProfile[][2] = {{0, 0}, {33, 9}, {45, -40}, {81, 5}, {113, 0}};
+  for (int i = 0; i < 40; ++i) {
+    SCOPED_TRACE(i);
+    VekMathVector x(std::sin(i), std::cos(2 * i), 0.5), y = x ^ VekMathVector(1, 0, 0);
+    x.Normalize(), y.Normalize();
+    VekMathGridOfPoints poles(5, 2);
+    for (int k = 0; k < 5; ++k)
+      for (const int j : {0, 1})
+        poles(k, j) = VekMathPoint() + kProfile[k][0] * x + kProfile[k][1] * y + 90 * j * (x ^ y);
+    const double sense = i % 2 ? 1 : -1;
+    VekSurface* const sheet =
+        m.factory->CreateNurbsSurface(MakeKnots(1, {0, 33, 45, 81, 113}), MakeKnots(1, {0, 90}), 0, poles, nullptr);
+    VekCurve* const across =
+        sheet->CreateIsoParametricCurve(2, sheet->CreateParam(50, 45.4341758 + sense * i), m.factory);
+    const std::unique_ptr<VekIntersectionCrvSur> op(
+        VekCreateIntersection(m.factory, m.newest, across, sheet, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    op->NextCurve();
+    EXPECT_NEAR(op->GetCurveBoundaries().GetLowParam(), 0, 1e-9);
+    EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam(), 113, 1e-9);
+  }
+}
+
 // Also when it lies just outside it: there the bend itself is the nearest place.
 TEST(CurveSurfaceShared, ALineBesideABendRunsAlongIt) {
   const TestModel m;
