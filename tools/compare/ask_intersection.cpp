@@ -201,10 +201,8 @@ static void AskBetweenEnds(const VekCurve& curve, VekIntersectionCrvSur& meeting
   meeting.GetCurveBoundaries(start, end);
   onSurface->GetSurParam(onSurface->GetStartLimit(), startOnSurface);
   onSurface->GetSurParam(onSurface->GetEndLimit(), endOnSurface);
-  const VekMathPoint from = curve.EvalPoint(start);  // a circle on a plane may run back
-  if (from.DistanceTo(onSurface->EvalPoint(onSurface->GetStartLimit())) >
-      from.DistanceTo(onSurface->EvalPoint(onSurface->GetEndLimit())))
-    std::swap(startOnSurface, endOnSurface);
+  if (curve.EvalPoint(start).DistanceTo(onSurface->EvalPoint(onSurface->GetStartLimit())) > 0.01_mm)
+    std::swap(startOnSurface, endOnSurface);  // a circle on a plane may run back
   if (triesOnly)
     meeting.SetTryOnlyConfusion(start, startOnSurface, end, endOnSurface, true);
   else
