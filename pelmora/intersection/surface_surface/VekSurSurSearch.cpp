@@ -113,7 +113,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindOnLine(int k, double val
   return side == 0 ? Search(line, *sheets_[1], pairs, {k, value}) : Search(*sheets_[0], line, pairs, {k, value});
 }
 
-bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<double, 4>>* places) {
+bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<double, 4>>* places, double leastLength) {
   if (foldTest_) return false;
   const int side = k / 2;
   Sheet &line = GetLine(k, value), &other = *sheets_[1 - side];
@@ -122,8 +122,8 @@ bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<doub
   double whole = 0;
   for (int i = 0; i < line.GetSize(); ++i) whole += 2 * std::max(line[i].size[0], line[i].size[1]);
   // Shorter stretches are where a border crosses the other surface at a small angle, or touches it.
-  constexpr double kLeastShare = 0.5, kLeastLength = 1e4;  // of the line; in resolutions
-  const double least = std::min(kLeastShare * whole, kLeastLength * pair_.resolution);
+  constexpr double kLeastShare = 0.5;  // of the line
+  const double least = std::min(kLeastShare * whole, leastLength * pair_.resolution);
   if (nearLength_ < least) return false;
   const double smallSize = std::min(100 * smallest_, 0.05 * least);
   VekSurParam there;
@@ -173,7 +173,7 @@ bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<doub
       return true;
     };
     if (sum(isAllOn) >= least) {
-      if (places && !shared.empty()) places->push_back(shared[shared.size() / 2]);
+      if (places) *places = std::move(shared);
       return true;
     }
     if (isDone) break;
