@@ -39,12 +39,14 @@ class VekContactProfile {
     double on[2];
     VekMathVector gap;    // from the second curve to the first
     VekMathVector slope;  // how the gap changes with the way
+    bool isBeyond;        // beyond an end of the second curve: the gap shows more than how the curves part
   };
   static constexpr int kSamples = 17;
   Place Look(double onFirst, double guess) const;
   void Judge();
   bool HasSharedPart(int widest) const;
-  bool FindEvenPart(int& first, int& last) const;
+  bool FindEvenPart(Place& start, Place& end) const;
+  Place FindParting(Place near, const Place& apart, double most) const;
 
   const VekCurve* curve_[2];
   double low_, high_;  // on the second curve
