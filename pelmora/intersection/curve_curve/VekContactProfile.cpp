@@ -59,10 +59,7 @@ VekContactProfile::Place VekContactProfile::Look(double onFirst, double guess) c
     const VekMathVector other = along[1] / speed[1];
     slope = slope - other * (slope * other);
   }
-  constexpr double kUpright = 1e-3;  // cosine
-  const bool isBeyond =
-      (at == low_ || at == high_) && std::fabs(gap * along[1]) > kUpright * gap.Norm() * speed[1] && gap.Norm() > noise;
-  return {{onFirst, at}, gap, slope, isBeyond};
+  return {{onFirst, at}, gap, slope};
 }
 
 void VekContactProfile::Judge() {
@@ -78,11 +75,16 @@ void VekContactProfile::Judge() {
   noise_ = kRounding * size;
   if (widest->gap.Norm() <= 4 * noise_) return;
   if (HasSharedPart(static_cast<int>(widest - places_))) return;
+  // Curves that keep their distance do not touch. At the ends of the stretch corners may change it.
+  constexpr double kEven = 1e-3;
+  const double usual = places_[kSamples / 2].gap.Norm(), change = std::max(4 * noise_, kEven * usual);
+  if (std::all_of(places_ + 1, places_ + kSamples - 1,
+                  [&](const Place& place) { return std::fabs(place.gap.Norm() - usual) <= change; }))
+    return;
   across_ = widest->gap / widest->gap.Norm();
   double bends[kSamples - 2], most = 0;
   for (int i = 1; i + 1 < kSamples; ++i) {
-    const bool isSeen = !places_[i - 1].isBeyond && !places_[i].isBeyond && !places_[i + 1].isBeyond;
-    bends[i - 1] = isSeen ? (places_[i - 1].gap - places_[i].gap * 2 + places_[i + 1].gap) * across_ : 0;
+    bends[i - 1] = (places_[i - 1].gap - places_[i].gap * 2 + places_[i + 1].gap) * across_;
     most = std::max(most, std::fabs(bends[i - 1]));
   }
   // Where most of the curves keep their distance, even a slow parting shows as a bend.

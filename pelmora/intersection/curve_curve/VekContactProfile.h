@@ -39,7 +39,6 @@ class VekContactProfile {
     double on[2];
     VekMathVector gap;    // from the second curve to the first
     VekMathVector slope;  // how the gap changes with the way
-    bool isBeyond;        // beyond an end of the second curve: the gap shows more than how the curves part
   };
   static constexpr int kSamples = 17;
   Place Look(double onFirst, double guess) const;
