@@ -542,6 +542,7 @@ struct VekCrvSurSearch::Passage {
 
 void VekCrvSurSearch::TakeWalk(const VekCrvSurFollower::Walk& walk) {
   std::vector<Mark> marks = MarkPlaces(walk);
+  MarkCorners(walk, marks);
   const auto isNear = [this](const Mark& mark) { return mark.node.distance <= kReached * tolerance_; };
   for (size_t first = 0; first < marks.size(); ++first) {
     if (!isNear(marks[first])) continue;
@@ -649,8 +650,11 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
   const auto crosses = [&](size_t i) {
     const VekCrvSurNode& node = walk.nodes[i];
     const double before = getHeightBefore();
-    if (std::fabs(node.rise) <= kLevel * node.speed) return i + 1 < n && before * walk.nodes[i + 1].height < 0;
-    return before == 0 || before * node.rise < 0;
+    if (std::fabs(node.rise) <= kLevel * node.speed) {
+      const double after = i + 1 < n ? walk.nodes[i + 1].height : 0;
+      return std::fabs(after) > flat && before * after < 0;
+    }
+    return marks.empty() || before * node.rise < 0;
   };
   for (size_t i = 0; i < n; ++i) {
     const VekCrvSurNode& a = walk.nodes[i];
@@ -699,6 +703,32 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
     }
   }
   return marks;
+}
+
+// From a corner to the next one, or to an end of the curve, the curve may run along the surface without being on it:
+// then both are places.
+void VekCrvSurSearch::MarkCorners(const VekCrvSurFollower::Walk& walk, std::vector<Mark>& marks) const {
+  const auto isAlong = [this](const Mark& mark) {
+    return mark.node.distance <= tolerance_ && std::fabs(mark.node.rise) <= kTangent * mark.node.speed;
+  };
+  // Of the curve or of the surface: within a place the slope is another one.
+  const auto isCorner = [this](const Mark& along, const Mark& beside) {
+    const VekCrvSurNode &a = along.node, &b = beside.node;
+    return std::fabs(b.w - a.w) * std::max(a.speed, b.speed) <= tolerance_ &&
+           std::fabs(a.rise * b.speed - b.rise * a.speed) > kTangent * a.speed * b.speed;
+  };
+  for (size_t first = 0, last = 0; first < marks.size(); first = last + 1) {
+    last = first;
+    if (!isAlong(marks[first])) continue;
+    while (last + 1 < marks.size() && isAlong(marks[last + 1])) ++last;
+    const bool startsThere =
+                   first > 0 ? isCorner(marks[first], marks[first - 1]) : walk.exits[0] == VekCrvSurExit::kEnd,
+               endsThere = last + 1 < marks.size() ? isCorner(marks[last], marks[last + 1])
+                                                   : walk.exits[1] == VekCrvSurExit::kEnd;
+    if (!startsThere || !endsThere || MeasureWay(marks, first, last) < tolerance_) continue;
+    for (Mark* const end : {&marks[first], &marks[last]})
+      if (end->kind == Mark::kPlain) end->kind = Mark::kContact;
+  }
 }
 
 double VekCrvSurSearch::MeasureWay(const std::vector<Mark>& marks, size_t from, size_t to) {
