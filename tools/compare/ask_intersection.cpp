@@ -90,9 +90,13 @@ static void AskCurveCurve(const Round& round, const std::string& name, VekCurve*
 
 static void AskCurves(const Round& round) {
   VekCurve* const curve = round.curves[0];
-  const VekCrvParam middle = GetParamAt(*curve, round.number % 2 ? 0.5 : 0.37);
+  const double ratio = round.number % 2 ? 0.5 : 0.37;
+  const VekCrvParam middle = GetParamAt(*curve, ratio);
   const VekMathPoint place = curve->EvalPoint(middle);
   VekMathVector along = curve->EvalFirstDeriv(middle);
+  const VekMathVector next = curve->EvalFirstDeriv(GetParamAt(*curve, ratio + 1e-9));
+  if ((next ^ along).Norm() > 1e-3 * next.Norm() * along.Norm())
+    along = next;  // at a corner: as the drawn curve goes on
   along.Normalize();
   if (RunsBack(*curve)) along = -along;
   const VekMathVector across = Describe(VekMathVector(3, 40, 5));
