@@ -711,10 +711,11 @@ void VekCrvSurSearch::MarkCorners(const VekCrvSurFollower::Walk& walk, std::vect
   const auto isAlong = [this](const Mark& mark) {
     return mark.node.distance <= tolerance_ && std::fabs(mark.node.rise) <= kTangent * mark.node.speed;
   };
-  // Of the curve or of the surface: within a place the slope is another one.
+  // Of the curve or of the surface: the slope is another one at once.
+  constexpr double kAtOnce = 0.1;  // tolerances
   const auto isCorner = [this](const Mark& along, const Mark& beside) {
     const VekCrvSurNode &a = along.node, &b = beside.node;
-    return std::fabs(b.w - a.w) * std::max(a.speed, b.speed) <= tolerance_ &&
+    return std::fabs(b.w - a.w) * std::max(a.speed, b.speed) <= kAtOnce * tolerance_ &&
            std::fabs(a.rise * b.speed - b.rise * a.speed) > kTangent * a.speed * b.speed;
   };
   for (size_t first = 0, last = 0; first < marks.size(); first = last + 1) {
