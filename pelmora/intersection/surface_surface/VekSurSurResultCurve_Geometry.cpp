@@ -268,23 +268,24 @@ class ArcMaker {
       for (int k = 0; k < 4; ++k) way[k] = (track[place][k] - track[end][k]) * (end == 0 ? 1 : -1);
       return Dot(way, vector) >= kAhead * std::sqrt(Dot(way, way) * Dot(vector, vector));
     };
-    int first = 0, last = n - 1;
+    int kept[2] = {0, n - 1};
     bool hasArc[2] = {};
-    for (const bool isStart : {true, false}) {
-      const int end = isStart ? 0 : n - 1, inwards = isStart ? 1 : -1;
+    for (const int k : {0, 1}) {
+      const int end = kept[k], inwards = k == 0 ? 1 : -1;
       if (!pair_.system->IsInSingularNeighbourhood(track[end])) continue;
-      int& next = isStart ? first : last;
-      next += inwards;
-      hasArc[isStart ? 0 : 1] = !IsJustBeyondCrease(track[end], track[next]);
-      while (hasArc[isStart ? 0 : 1] && first < last && !isAhead(end, next)) next += inwards;
+      kept[k] += inwards;
+      hasArc[k] = !IsJustBeyondCrease(track[end], track[kept[k]]);
+      while (hasArc[k] && kept[0] < kept[1] && !isAhead(end, kept[k])) kept[k] += inwards;
     }
-    if (first >= last || last - first == n - 1 || !Interpolate(*CopyPart(track, first, last), sets)) return false;
-    return (!hasArc[0] || AddArc(track[0], true, sets)) && (!hasArc[1] || AddArc(track[n - 1], false, sets));
+    if (kept[0] >= kept[1] || kept[1] - kept[0] == n - 1) return false;
+    return Interpolate(*CopyPart(track, kept[0], kept[1]), sets) && (!hasArc[0] || AddArc(track[0], true, sets)) &&
+           (!hasArc[1] || AddArc(track[n - 1], false, sets));
   }
 
-  // Whether an end lies outside the smooth part, so close to the next place that the curve may as well end there.
+  // Whether an end lies outside the smooth part, so close to the next place that the curve may as well end there. Where
+  // a fold leaves a wall, the surfaces part by less than the resolution over such a way.
   bool IsJustBeyondCrease(const double* end, const double* next) const {
-    constexpr double kNear = 100;  // in resolutions
+    constexpr double kNear = 300;  // in resolutions
     bool isBeyond = false;
     for (int k = 0; k < 4 && smoothPart_; ++k) {
       const double near = pair_.tolerance.Epsg();
