@@ -212,7 +212,8 @@ static void AskLongerSurfaces(const Round& round) {
     if (question.isUsed) meeting->SetSingularAngle(0.1), meeting->Run();
     answer << meeting->Run();
     VekSurParam met = place;
-    answer << meeting->GetReconvergedSurParam(met) << meeting->IsReconverged(0) << surface->EvalPoint(met);
+    answer << meeting->GetReconvergedSurParam(met) << meeting->IsReconverged(0);
+    if (meeting->IsReconverged(0)) answer << surface->EvalPoint(met);
   });
 }
 
