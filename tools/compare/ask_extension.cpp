@@ -29,6 +29,7 @@
 
 #include "OrdinaryEdge.h"
 #include "Questions.h"
+#include "VekConic.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactoryProtected.h"
@@ -108,6 +109,8 @@ static void AskLongerCurves(const Round& round) {
     const Round fresh(round.number);
     const VekCurve* const curve = question.option < 4 ? fresh.curves[0] : fresh.onPlane[question.option - 4];
     if (IsOtherKind(*curve) && answer.IsLeftOut()) return;  // each kind grows in its own way
+    // The maximal limits of an arc are one turn from where it starts.
+    if (RunsBack(*curve) && curve->IsATypeOf(VekConic::kType) && answer.IsLeftOut()) return;
     const bool isHigh = question.option % 2 != RunsBack(*curve);
     const double length = question.option < 2 ? 10_mm : 25_mm;
     const auto extend = [&] {
@@ -198,6 +201,8 @@ static void AskLongerSurfaces(const Round& round) {
   });
 
   round.Put("ExtrapolNurbsSurface", 3, [&](const Question& question, Answer& answer) {
+    // It grows at its low sides first, and at the high ones by a part of the length that it has then.
+    if (Description::Get().ChangesSurfaces() && answer.IsLeftOut()) return;
     const VekNurbsSurface* const surface = MakeNurbsCopy(question, round.surfaces[0]);
     const VekSurParam corner = GetParamAt(*surface, 1, 1);
     const VekMathVector2D lengths = DescribeLengths(*surface, question.option == 1 ? 0 : 10_mm, 15_mm);
