@@ -8,6 +8,8 @@
 #include "pelmora/construction/VekTangentLinePCrvPCrv.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
+struct VekTouch;
+
 class PELMORA_EXPORT VekTangentLinePCrvPCrvCx2 : public VekTangentLinePCrvPCrv {
  public:
   VekTangentLinePCrvPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* curve1,
@@ -43,8 +45,8 @@ class PELMORA_EXPORT VekTangentLinePCrvPCrvCx2 : public VekTangentLinePCrvPCrv {
 
   void RunOnPLines();
   void RunOnPCurves();
-  bool FindWhereCurvesTouch(std::vector<Solution>& touches) const;  // false when they run together
-  void Search(const VekCrvLimits& on1, const VekCrvLimits& on2);
+  bool FindWhereCurvesTouch(std::vector<VekTouch>& touches) const;  // false when they run together
+  void Search(const VekCrvLimits& on1, const VekCrvLimits& on2, const std::vector<VekTouch>& touches);
   void Add(const Solution& solution);
   bool IsOnSurface(const Solution& solution) const;
   const Solution& GetCurrent(const char* getter) const;

@@ -10,6 +10,7 @@ class VekCurvesByPlace;
 class VekFunctionIntersectionSurSur;
 class VekIntersectionCrvSur;
 class VekGeoQBRScaleManager;
+class VekMathInterval;
 class VekMathIntervalND;
 class VekMathPoint;
 class VekPlacesInSpace;
@@ -20,6 +21,7 @@ class VekSurSurResultLoop;
 class VekSurSurResultPoint;
 class VekSurSurSearch;
 class VekUnicodeString;
+struct VekCrease;
 struct VekRing;
 struct VekSurSurState;
 
@@ -238,9 +240,12 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   // Intersects a border of one surface, on which an unknown has a given value, with the other surface. Crossings become
   // start points, common stretches become curves.
   void IntersectFrontierSurface(int unknown, double value);
+  // Stores the stretches of a crease on which the surfaces cross or one rests on the other. `range`: of the unknown
+  // that runs along the crease.
+  void IntersectCrease(const VekCrease& crease, const VekMathInterval& range);
   // Stores the curve between two places that is straight on one surface; false when it leaves the other one.
   bool ComputePlineSurface(int side, const double* from, const double* to);
-  void StoreConfusion(VekIntersectionCrvSur& op, const VekPCurve& line, int side);
+  void StoreConfusion(VekIntersectionCrvSur& op, const VekPCurve& line, int side, VekSurSurResultCurveType type);
   bool CrossesFlatly(const double* uvrs);
   bool SeeFlatCrossing(const double* uvrs);
   void MarchFlatCrossing(VekSurSurResultPoint* start, VekCurvesByPlace& byPlace);

@@ -49,6 +49,9 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   // For a track along which the surfaces touch: sets the system of which it is the solution.
   void SetContactSystem(std::shared_ptr<VekMathImplicitSystem> system) { contactSystem_ = std::move(system); }
   bool IsContact() const { return contactSystem_ != nullptr; }
+  // For a stretch of a crease: it was found whole, and goes on nowhere beyond the crease.
+  void SetCrease() { isCrease_ = true; }
+  bool IsCrease() const { return isCrease_; }
 
   // --- Geometry; null when it cannot be created.
   virtual VekPCurve* GetPCurve(int side, int keep);
@@ -200,6 +203,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   std::unique_ptr<VekMathSetOfPointsND> data_[4];
   Shape shape_ = NotTested;
   bool isLine_ = false;  // known to be straight
+  bool isCrease_ = false;
   bool takesCircles_ = false;
   Circle circle_;  // for round ones
   bool checksInterpolation_ = true, takesFewArcs_ = false;

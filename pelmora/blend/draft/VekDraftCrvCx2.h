@@ -44,7 +44,7 @@ class VekDraftCrvCx2 : public VekDraftCrv {
   void DumpOutput(VekOzmOutput& out) override;
   void WriteOutput(VekOzmStream& stream) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
-  static VekDraftCrvCx2* Read(VekOzmStream& stream);
+  static VekDraftCrvCx2* Read(VekOzmStream& stream, short version);
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;

@@ -20,6 +20,9 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
+constexpr short kLawUnit = 2;  // the version from which on the unit of the laws is recorded
+constexpr short kVersion = kLawUnit;
+
 const VekString* VekDraftCrvCx2::GetOperatorId() {
   static const VekString constant("VekDraftCrv"), variable("VekVarDraftCrv");
   return draft_.edge ? &variable : &constant;
@@ -31,7 +34,7 @@ VekGeoOpTimer* VekDraftCrvCx2::GetTimer() {
 }
 
 VekExtOzmReplay* VekDraftCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kVersion);
 }
 
 void VekDraftCrvCx2::WriteInput(VekOzmStream& stream) {
@@ -42,6 +45,7 @@ void VekDraftCrvCx2::WriteInput(VekOzmStream& stream) {
   stream.WriteDouble(draft_.angle);
   stream.WriteDouble(draft_.height1);
   stream.WriteDouble(draft_.height2);
+  stream.WriteDouble(draft_.lawUnit);
   stream.WriteCrvLimits(draft_.limits, draft_.neutral);
   stream.WriteCrvLimits(necessary_ ? *necessary_ : draft_.limits, draft_.neutral);
   for (const int number :
@@ -49,7 +53,7 @@ void VekDraftCrvCx2::WriteInput(VekOzmStream& stream) {
     stream.WriteLong(number);
 }
 
-VekDraftCrvCx2* VekDraftCrvCx2::Read(VekOzmStream& stream) {
+VekDraftCrvCx2* VekDraftCrvCx2::Read(VekOzmStream& stream, short version) {
   VekScaledInput input(stream, "", "VekDraftCrv", 5, 4);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
@@ -64,6 +68,7 @@ VekDraftCrvCx2* VekDraftCrvCx2::Read(VekOzmStream& stream) {
   stream.ReadDouble(draft.angle);
   ScaleManager::ReadDouble(input.scale.get(), stream, 1, draft.height1);
   ScaleManager::ReadDouble(input.scale.get(), stream, 1, draft.height2);
+  if (version >= kLawUnit) stream.ReadDouble(draft.lawUnit);  // the law itself was scaled above
   VekCrvLimits necessary;
   ScaleManager::ReadCrvLimits(input.scale.get(), stream, draft.neutral, draft.limits);
   ScaleManager::ReadCrvLimits(input.scale.get(), stream, draft.neutral, necessary);
@@ -77,11 +82,11 @@ VekDraftCrvCx2* VekDraftCrvCx2::Read(VekOzmStream& stream) {
   return input.HandOver(std::move(op));
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDraftCrv(VekOzmStream& stream, short, short) {
-  return VekDraftCrvCx2::Read(stream);
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDraftCrv(VekOzmStream& stream, short, short version) {
+  return VekDraftCrvCx2::Read(stream, version);
 }
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekVarDraftCrv(VekOzmStream& stream, short, short) {
-  return VekDraftCrvCx2::Read(stream);
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekVarDraftCrv(VekOzmStream& stream, short, short version) {
+  return VekDraftCrvCx2::Read(stream, version);
 }
 static const VekReplayLoader constant("VekDraftCrv", &VekLoadVekDraftCrv);
 static const VekReplayLoader variable("VekVarDraftCrv", &VekLoadVekVarDraftCrv);

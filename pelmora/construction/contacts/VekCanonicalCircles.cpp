@@ -82,7 +82,7 @@ class Solver {
         found_(found),
         hasNoSense_(hasNoSense),
         hasRadius_(hasRadius),
-        fit_(hasRadius ? tolerance.Resolution() : tolerance.Epsg()) {}
+        fit_(tolerance.Resolution()) {}
   void Run(const int* senses);
 
  private:

@@ -1,6 +1,7 @@
 #include "pelmora/construction/VekTangentLinePCrvPCrvCx2.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekContactSearch.h"
 #include "VekGeoFactory.h"
@@ -66,11 +67,20 @@ void VekTangentLinePCrvPCrvCx2::RunOnPLines() {
     return;
   }
   const VekPCurve* const other = curves_[1 - line];
+  // A line that passes a contact within the resolution touches the curve but for rounding.
+  const auto isOnLine = [&](const VekCrvParam& contact, const VekMathVector2D& tangent) {
+    constexpr double kNearly = 0.05;  // sine
+    VekSurParam at;
+    other->GetSurParam(contact, at);
+    const VekMathVector2D to(at.GetParamU() - starts[line].GetParamU(), at.GetParamV() - starts[line].GetParamV());
+    return std::fabs(to ^ along[line]) <= GetModelTolerance().Resolution() * along[line].Norm() &&
+           tangent.IsParallel(along[line], kNearly);
+  };
   std::vector<VekCrvParam> contacts;
   isSingular_ = !VekFindTangentsThrough(*this, starts[line], other, limits_[1 - line], contacts) ||
                 std::any_of(contacts.begin(), contacts.end(), [&](const VekCrvParam& contact) {
                   const VekMathVector2D tangent = VekGetTangentUV(other, contact);
-                  return tangent.SquareNorm() > 0 && tangent.IsParallel(along[line]);
+                  return tangent.SquareNorm() > 0 && (tangent.IsParallel(along[line]) || isOnLine(contact, tangent));
                 });
 }
 
@@ -97,7 +107,13 @@ static std::vector<VekCrvLimits> Cut(const VekPCurve* curve, const VekCrvLimits&
 
 void VekTangentLinePCrvPCrvCx2::RunOnPCurves() {
   const VekTolerance& tolerance = GetModelTolerance();
-  std::vector<Solution> touches;
+  const VekPCurve* const curves[] = {curves_[0], curves_[1]};
+  if (const auto lines = VekFindTangentsOfCircles(curves, limits_)) {
+    for (const Solution& line : *lines) Add(line);
+    std::sort(solutions_.begin(), solutions_.end());
+    return;
+  }
+  std::vector<VekTouch> touches;
   if (curves_[0] == curves_[1]) {
     VekCrvLimits common = limits_[0];
     common.SetToIntersection(limits_[1]);
@@ -106,24 +122,31 @@ void VekTangentLinePCrvPCrvCx2::RunOnPCurves() {
     isSingular_ = !FindWhereCurvesTouch(touches);
   }
   if (isSingular_) return;
-  for (const Solution& touch : touches) Add(touch);
+  for (const VekTouch& touch : touches) Add(touch.place);
 
   // Around a place where the curves touch, chords are too short to have a direction, and no other line is to be found.
+  const double resolution = tolerance.Resolution();
+  const auto addPlaces = [&](int i, const VekTouch& touch, std::vector<double>& places) {
+    places.push_back(touch.place[i].GetParam());
+    for (const VekCrvParam& end : {limits_[i].GetLow(), limits_[i].GetHigh()})  // a closed curve has it at both
+      if (VekIsNear(curves_[i], touch.place[i], end, resolution)) places.push_back(end.GetParam());
+  };
   std::vector<double> places;
-  for (const Solution& touch : touches) places.push_back(touch[0].GetParam());
-  for (const VekCrvLimits& part : Cut(curves_[0], limits_[0], places, tolerance.Resolution(), false))
-    Search(part, limits_[1]);
-  for (const VekCrvLimits& part : Cut(curves_[0], limits_[0], places, tolerance.Resolution(), true)) {
+  for (const VekTouch& touch : touches) addPlaces(0, touch, places);
+  for (const VekCrvLimits& part : Cut(curves_[0], limits_[0], places, resolution, false))
+    Search(part, limits_[1], touches);
+  for (const VekCrvLimits& part : Cut(curves_[0], limits_[0], places, resolution, true)) {
     std::vector<double> others;
-    for (const Solution& touch : touches)
-      if (part.IsContaining(touch[0], tolerance.Epsg())) others.push_back(touch[1].GetParam());
-    for (const VekCrvLimits& other : Cut(curves_[1], limits_[1], others, tolerance.Resolution(), false))
-      Search(part, other);
+    for (const VekTouch& touch : touches)
+      if (VekIsNear(curves_[0], touch.place[0], part.GetLow(), resolution)) addPlaces(1, touch, others);
+    for (const VekCrvLimits& other : Cut(curves_[1], limits_[1], others, resolution, false))
+      Search(part, other, touches);
   }
   std::sort(solutions_.begin(), solutions_.end());
 }
 
-void VekTangentLinePCrvPCrvCx2::Search(const VekCrvLimits& on1, const VekCrvLimits& on2) {
+void VekTangentLinePCrvPCrvCx2::Search(const VekCrvLimits& on1, const VekCrvLimits& on2,
+                                       const std::vector<VekTouch>& touches) {
   if (isSingular_) return;
   VekContactSearch search(GetModelTolerance());
   for (const int i : {0, 1}) {
@@ -135,23 +158,40 @@ void VekTangentLinePCrvPCrvCx2::Search(const VekCrvLimits& on1, const VekCrvLimi
   // The chord runs along both tangents, which are parallel also where it has no direction.
   search.Run({{{{0, 1, 2}}, {-2, 0, 0}, 0}, {{{0, 1, 2}}, {0, -2, 0}, 0}, {{}, {2, -2, 0}, 0}});
   isSingular_ = search.HasContinuum() || search.GaveUp();
-  for (const VekContactSearch::Solution& found : search.GetSolutions()) Add({found[0].param, found[1].param});
+  for (const VekContactSearch::Solution& found : search.GetSolutions()) {
+    const auto isParted = [&](const VekTouch& touch) {  // by rounding, from the line where the curves touch
+      return VekIsNear(curves_[0], found[0].param, touch.place[0], 2 * touch.reach[0]) &&
+             VekIsNear(curves_[1], found[1].param, touch.place[1], 2 * touch.reach[1]);
+    };
+    if (std::none_of(touches.begin(), touches.end(), isParted)) Add({found[0].param, found[1].param});
+  }
 }
 
-bool VekTangentLinePCrvPCrvCx2::FindWhereCurvesTouch(std::vector<Solution>& touches) const {
-  const double nothing = GetModelTolerance().Epsg();
-  VekIntersectionPCrvPCrv meeting(GetFactory(), configuration_.Get(), curves_[0], limits_[0], curves_[1], limits_[1]);
-  meeting.SetConfusionTol(nothing);
-  meeting.SetTangentialTolerance(nothing);
-  meeting.Run();
-  if (meeting.GetNumberOfConfusions() > 0) return false;
-  for (meeting.BeginningPoint(); meeting.NextPoint();) {
-    const VekIntersectionPCrvPCrvSign sign = meeting.GetPointSignature(curves_[0]);
-    if (sign != VekIntersectionPCrvPCrvSignSameDirection && sign != VekIntersectionPCrvPCrvSignOppositeDirection)
-      continue;
-    Solution solution;
-    for (int i = 0; i < 2; ++i) meeting.GetCurveParam(curves_[i], solution[i], i + 1);
-    touches.push_back(solution);
+bool VekTangentLinePCrvPCrvCx2::FindWhereCurvesTouch(std::vector<VekTouch>& touches) const {
+  const VekPCurve* const curves[] = {curves_[0], curves_[1]};
+  const double resolution = GetModelTolerance().Resolution(), nothing = GetModelTolerance().Epsg();
+  VekIntersectionPCrvPCrv meeting(GetFactory(), configuration_.Get(), curves[0], limits_[0], curves[1], limits_[1]);
+  meeting.SetStabilizeConfusions(1);
+  // First exactly, then also where rounding parts the curves, or lets them cross twice beside the place.
+  for (const double accuracy : {nothing, resolution}) {
+    meeting.SetConfusionTol(accuracy);
+    meeting.SetTangentialTolerance(accuracy);
+    meeting.Run();
+    if (accuracy == nothing && meeting.GetNumberOfConfusions() > 0) return false;
+    for (meeting.BeginningPoint(); meeting.NextPoint();) {
+      Solution place;
+      for (int i = 0; i < 2; ++i) meeting.GetCurveParam(curves[i], place[i], i + 1);
+      const VekIntersectionPCrvPCrvSign sign = meeting.GetPointSignature(curves[0]);
+      std::optional<VekTouch> touch = VekFindTouchBeside(curves, limits_, place);
+      if (!touch && accuracy == nothing &&
+          (sign == VekIntersectionPCrvPCrvSignSameDirection || sign == VekIntersectionPCrvPCrvSignOppositeDirection))
+        touch = VekTouch{place};  // curves of one curvature
+      const auto isKnown = [&](const VekTouch& other) {
+        return VekIsNear(curves[0], other.place[0], touch->place[0], resolution) &&
+               VekIsNear(curves[1], other.place[1], touch->place[1], resolution);
+      };
+      if (touch && std::none_of(touches.begin(), touches.end(), isKnown)) touches.push_back(*touch);
+    }
   }
   return true;
 }

@@ -1,6 +1,7 @@
 #include "pelmora/construction/VekTangentLinePtPCrvCx2.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekGeoFactory.h"
 #include "VekLocked.h"
@@ -61,8 +62,8 @@ int VekTangentLinePtPCrvCx2::Run() {
   return 0;
 }
 
-// A point that lies on the curve but for its rounding has the tangent there. Seen exactly, no tangent passes through a
-// place a little inside a bend, and two pass through one a little outside.
+// A point that lies on the curve but for its rounding has the tangent there, and no other beside it. Seen exactly, no
+// tangent passes through a place a little inside a bend, and two pass through one a little outside.
 void VekTangentLinePtPCrvCx2::AddOwnTangent(const VekSurParam& place) {
   VekCrvParam foot;
   if (!curve_->InvertPoint(curve_->GetSurface()->EvalPoint(place), limits_, foot)) return;
@@ -70,9 +71,14 @@ void VekTangentLinePtPCrvCx2::AddOwnTangent(const VekSurParam& place) {
   VekMathVector2D along, bend;
   curve_->EvalUV(foot, VekCrvEvalCommand::EvalUpToSecondDerivative, &at, &along, &bend);
   const VekMathVector2D away(place.GetParamU() - at.GetParamU(), place.GetParamV() - at.GetParamV());
-  if (!((along ^ bend) * (along ^ away) > 0)) return;
   for (const VekCrvParam& contact : contacts_)
     if (VekIsAtContact(GetFactory(), curve_, contact, at)) return;
+  const double speed = along.Norm(), turn = std::fabs(along ^ bend);
+  if (!(turn > 0)) return;
+  const double reach = 2 * std::sqrt(2 * away.Norm() * speed * speed * speed / turn);
+  const size_t removed =
+      std::erase_if(contacts_, [&](const VekCrvParam& contact) { return VekIsNear(curve_, contact, foot, reach); });
+  if (removed == 0 && !((along ^ bend) * (along ^ away) > 0)) return;
   const auto isBefore = [](const VekCrvParam& a, const VekCrvParam& b) { return a.GetParam() < b.GetParam(); };
   contacts_.insert(std::upper_bound(contacts_.begin(), contacts_.end(), foot, isBefore), foot);
 }

@@ -1,15 +1,19 @@
 #include "VekTangentLineTools.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "SolveFunctionX.h"
 #include "VekArcStretches.h"
 #include "VekGeoFactory.h"
+#include "VekMathConstants.h"
 #include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekOzmComputeAngleScaleSafe.h"
 #include "VekOzmOperator.h"
 #include "VekOzmnull.h"
+#include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekSearchAttributes.h"
 #include "VekSurface.h"
@@ -79,6 +83,116 @@ bool VekFindTangentsThrough(const VekOzmOperator& op, const VekSurParam& place, 
   if (lines > 0 && lines == stretches.size()) return false;
   contacts = std::move(found);
   return true;
+}
+
+namespace {
+
+struct Ring {
+  Ring(const VekPCurve* curve, const VekCrvLimits& on)
+      : circle(static_cast<const VekPCircle*>(curve)), limits(on), radius(circle->GetRadius()) {
+    VekSurParam at;
+    circle->GetCenter(at);
+    centre.SetCoord(at.GetParamU(), at.GetParamV());
+  }
+  // The place in a direction from the centre; false outside the limits.
+  bool FindPlace(const VekMathVector2D& direction, VekCrvParam& param) const {
+    VekMathVector2D first, second;
+    circle->GetDirections(first, second);
+    const double low = limits.GetLowParam(), high = limits.GetHighParam();
+    const double slack[] = {VekGetSlack(circle, limits, 0), VekGetSlack(circle, limits, 1)};
+    const double t = VekOzmComputeAngleScaleSafe(circle->GetToleranceObject(),
+                                                 radius * std::atan2(second * direction, first * direction),
+                                                 low - slack[0], Vek2PI * radius);
+    if (t > high + std::max(slack[1], circle->GetToleranceObject().Epsg())) return false;
+    param = circle->CreateParam(std::clamp(t, low, high));
+    return true;
+  }
+  const VekPCircle* circle;
+  const VekCrvLimits& limits;
+  double radius;
+  VekMathPoint2D centre;
+};
+
+}  // namespace
+
+std::optional<std::vector<std::array<VekCrvParam, 2>>> VekFindTangentsOfCircles(const VekPCurve* const curves[2],
+                                                                                const VekCrvLimits limits[2]) {
+  if (!curves[0]->IsATypeOf(VekPCircle::kType) || !curves[1]->IsATypeOf(VekPCircle::kType)) return std::nullopt;
+  const Ring rings[] = {{curves[0], limits[0]}, {curves[1], limits[1]}};
+  const double resolution = curves[0]->GetToleranceObject().Resolution();
+  VekMathVector2D along = rings[1].centre - rings[0].centre;
+  const double distance = along.Norm();
+  if (!(distance > resolution)) return std::nullopt;
+  along = along * (1 / distance);
+  std::vector<std::array<VekCrvParam, 2>> contacts;
+  for (const int side : {1, -1}) {  // of the line on which the second circle lies, seen from the first
+    // The normal of a line, from the first centre: its part along the centres, and across them.
+    const double way = rings[0].radius - side * rings[1].radius, spare = distance - std::fabs(way);
+    if (spare < -resolution) continue;
+    const bool isOne = spare <= resolution;
+    const double part = isOne ? std::copysign(1, way) : way / distance;
+    const double across = isOne ? 0 : std::sqrt(spare * (distance + std::fabs(way))) / distance;
+    for (const int turn : {1, -1}) {
+      if (isOne && turn < 0) break;
+      const VekMathVector2D normal(part * along[0] - turn * across * along[1],
+                                   part * along[1] + turn * across * along[0]);
+      std::array<VekCrvParam, 2> line;
+      if (rings[0].FindPlace(normal, line[0]) && rings[1].FindPlace(normal * side, line[1])) contacts.push_back(line);
+    }
+  }
+  return contacts;
+}
+
+std::optional<VekTouch> VekFindTouchBeside(const VekPCurve* const curves[2], const VekCrvLimits limits[2],
+                                           const std::array<VekCrvParam, 2>& start) {
+  constexpr int kSteps = 12;
+  constexpr double kAcross = 0.3;  // sine between the tangents at the start
+  const double resolution = curves[0]->GetToleranceObject().Resolution();
+  VekTouch touch{start};
+  VekSurParam at[2];
+  VekMathVector2D tangent[2], bend[2], between;
+  for (int step = 0;; ++step) {
+    for (int i = 0; i < 2; ++i)
+      curves[i]->EvalUV(touch.place[i], VekCrvEvalCommand::EvalUpToSecondDerivative, &at[i], &tangent[i], &bend[i]);
+    between.SetCoord(at[1].GetParamU() - at[0].GetParamU(), at[1].GetParamV() - at[0].GetParamV());
+    const double sizes = tangent[0].Norm() * tangent[1].Norm(), turn = tangent[0] ^ tangent[1];
+    if (!(sizes > 0) || (step == 0 && std::fabs(turn) > kAcross * sizes)) return std::nullopt;
+    if (step == kSteps) {
+      if (std::fabs(turn) > 1e-8 * sizes || between.Norm() > resolution) return std::nullopt;
+      break;
+    }
+    // Newton's method for parallel tangents, the second place beside the first.
+    const double a = bend[0] ^ tangent[1], b = tangent[0] ^ bend[1], f = -turn;
+    const double c = bend[0] * between - tangent[0].SquareNorm(), d = tangent[0] * tangent[1],
+                 g = -(tangent[0] * between);
+    const double determinant = a * d - b * c;
+    if (determinant == 0) return std::nullopt;
+    const double change[] = {(f * d - b * g) / determinant, (a * g - f * c) / determinant};
+    for (int i = 0; i < 2; ++i) {
+      const double low = limits[i].GetLowParam(), high = limits[i].GetHighParam(), length = high - low;
+      const bool isClosed =
+          curves[i]->EvalPoint(limits[i].GetLow()).DistanceTo(curves[i]->EvalPoint(limits[i].GetHigh())) <= resolution;
+      double t = touch.place[i].GetParam() + change[i];
+      if (!(std::fabs(change[i]) < 0.5 * length)) return std::nullopt;
+      if (isClosed && (t < low || t > high)) t += t < low ? length : -length;
+      if (t < low - VekGetSlack(curves[i], limits[i], 0) || t > high + VekGetSlack(curves[i], limits[i], 1))
+        return std::nullopt;
+      touch.place[i] = curves[i]->CreateParam(std::clamp(t, low, high));
+    }
+  }
+  const VekMathVector2D normal = VekMathVector2D(-tangent[0][1], tangent[0][0]) * (1 / tangent[0].Norm());
+  const double gap = std::max(std::fabs(normal * between), curves[0]->GetToleranceObject().Epsg()),
+               first = normal * bend[0] / tangent[0].SquareNorm(), second = normal * bend[1] / tangent[1].SquareNorm();
+  if (first == second || first == 0 || second == 0) return touch;
+  touch.reach[0] = std::sqrt(std::fabs(2 * gap * second / (first * (first - second))));
+  touch.reach[1] = std::sqrt(std::fabs(2 * gap * first / (second * (first - second))));
+  return touch;
+}
+
+bool VekIsNear(const VekPCurve* curve, const VekCrvParam& a, const VekCrvParam& b, double length) {
+  VekSurParam here, there;
+  curve->GetSurParam(a, here), curve->GetSurParam(b, there);
+  return here.DistanceTo(there) < length;
 }
 
 bool VekIsAtContact(const VekGeoFactory* factory, const VekPCurve* curve, const VekCrvParam& contact,

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <optional>
 #include <vector>
 
 #include "VekCrvParam.h"
@@ -18,10 +20,27 @@ class VekSurParam;
 bool VekFindTangentsThrough(const VekOzmOperator& op, const VekSurParam& place, const VekPCurve* curve,
                             const VekCrvLimits& limits, std::vector<VekCrvParam>& contacts);
 
+// The contacts of the lines that touch two circles, in closed form. Circles that touch each other within the resolution
+// have one line there. None when one of the curves is no circle, or both have one middle.
+std::optional<std::vector<std::array<VekCrvParam, 2>>> VekFindTangentsOfCircles(const VekPCurve* const curves[2],
+                                                                                const VekCrvLimits limits[2]);
+
+// Where two curves touch each other, or come as near to it as the resolution. They have one common tangent there; seen
+// exactly, they have none or two, whose contacts lie within `reach` of the place on both curves.
+struct VekTouch {
+  std::array<VekCrvParam, 2> place;
+  std::array<double, 2> reach{0, 0};  // lengths in the parameter plane
+};
+// Finds the one beside a pair of places where the curves are close to each other and run nearly along each other.
+std::optional<VekTouch> VekFindTouchBeside(const VekPCurve* const curves[2], const VekCrvLimits limits[2],
+                                           const std::array<VekCrvParam, 2>& start);
+
 // How far beyond an end (0 or 1) of an open curve a contact still counts as that end, in its parameter. The end of an
 // arc may miss the contact by a part of the resolution, because its angle was rounded.
 double VekGetSlack(const VekPCurve* curve, const VekCrvLimits& limits, int end);
 
+// Whether two places of a curve are closer to each other than a length, in the parameter plane.
+bool VekIsNear(const VekPCurve* curve, const VekCrvParam& a, const VekCrvParam& b, double length);
 // Whether a place of the surface is the contact within the resolution, in space.
 bool VekIsAtContact(const VekGeoFactory* factory, const VekPCurve* curve, const VekCrvParam& contact,
                     const VekSurParam& place);

@@ -85,7 +85,6 @@ int VekDistanceExtremaCrvCrvAbstract::ResetResults() {
 // --- The run
 
 int VekDistanceExtremaCrvCrvAbstract::RunOperator() {
-  ResetResults();
   if (!VekIsGiven(curve_[0]) || !VekIsGiven(curve_[1]) || !GetFactory()) {
     VekOzmnull();
     return 0;

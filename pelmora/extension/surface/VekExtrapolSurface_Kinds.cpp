@@ -17,7 +17,6 @@
 #include "VekMathAxis.h"
 #include "VekMathInterruption.h"
 #include "VekMathNurbsBipar.h"
-#include "VekMathTransformation.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsBorders.h"
 #include "VekNurbsSurface.h"
@@ -104,15 +103,6 @@ void VekExtrapolSurface::Grow(VekSurface* surface, const Growth& growth) {
       if (basic->IsATypeOf(VekProcSurface::kType)) static_cast<VekProcSurface*>(basic)->Update();
       if (!basic->IsATypeOf(VekNurbsSurface::kType) || !origin->IsATypeOf(VekNurbsSurface::kType))
         return GrowWrapped(image, growth, former);
-      VekMathTransformation transformation;
-      image.GetTransformation(transformation);
-      VekNurbsBiparData data = static_cast<VekNurbsSurface*>(origin)->GetDefinition();
-      for (size_t i = 0; i < data.points.size(); i += 3) {
-        const VekMathPoint moved =
-            transformation * VekMathPoint(data.points[i], data.points[i + 1], data.points[i + 2]);
-        for (int k = 0; k < 3; ++k) data.points[i + k] = moved[k];
-      }
-      static_cast<VekNurbsSurface*>(basic)->SetDefinition(std::move(data));
       return image.Update();
     }
     case VekSpecSurfaceType:

@@ -127,6 +127,7 @@ VekSurLimits VekGetSearchedPart(const VekSurface& surface, const VekSurLimits& l
   bool isCut = false;
   for (int k = 0; k < 2; ++k) {
     if (!std::isfinite(high[k] - low[k])) return limits;
+    if (low[k] > high[k]) std::swap(low[k], high[k]), isCut = true;  // as surfaces take them
     if (!(high[k] - low[k] > kMuchWider * (last[k] - first[k])) || high[k] <= first[k] || low[k] >= last[k]) continue;
     low[k] = std::max(low[k], first[k]), high[k] = std::min(high[k], last[k]), isCut = true;
   }

@@ -14,6 +14,7 @@
 #include "VekSurSurTgState.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 
 namespace {
@@ -435,6 +436,8 @@ int VekIntersectionSurSurTg::RunOperator() {
     return 0;
   }
   state.hasRun = true;
+  VekRequireFinite(*this, "VekSurLimits", state.limits[0], state.limits[1]);
+  VekRequireFinite(*this, "VekCrvLimits", state.guideLimits[0], state.guideLimits[1]);
   for (const int end : {0, 1})
     if (const auto& given = state.ends[end]; state.style == VekSurSurTgState::Ends && given.isSet && given.type == 0)
       state.inits.push_back({{given.onSurface[0], given.onSurface[1]}, static_cast<short>(end)});

@@ -145,3 +145,71 @@ VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurP
   LeavePoles(pair, beside);
   return pair.system->JudgeMeeting(place, beside);
 }
+
+namespace {
+
+// Two half lines from one place, in the plane across a line along which a surface bends: its sides.
+struct Wedge {
+  VekMathPoint tip;
+  VekMathVector sides[2];
+};
+
+struct TangentPlane {
+  VekMathVector slopes[2], normal;
+  TangentPlane(const VekSurSurPair& pair, int side, const double* x) {
+    pair.surface[side]->EvalFirstDeriv(pair.CreateParam(side, x), slopes[0], slopes[1]);
+    normal = slopes[0] ^ slopes[1];
+  }
+};
+
+VekMathVector GetUnit(const VekMathVector& v) { return v * (1 / v.Norm()); }
+
+// At a place beside a crease that runs along a direction.
+Wedge GetWedge(const VekSurSurPair& pair, const VekCrease& crease, const double* x, const VekMathVector& along) {
+  Wedge wedge{pair.EvalPoint(crease.k / 2, x), {}};
+  for (const bool isBeyond : {false, true}) {
+    double y[4];
+    std::copy_n(x, 4, y);
+    y[crease.k] = isBeyond ? crease.value : std::nextafter(crease.value, -HUGE_VAL);
+    const TangentPlane plane(pair, crease.k / 2, y);
+    const VekMathVector way = GetUnit(along ^ plane.normal);
+    wedge.sides[isBeyond] = (way * plane.slopes[crease.k % 2] > 0) == isBeyond ? way : -way;
+  }
+  return wedge;
+}
+
+// The same on the other surface. Where that one is smooth, both sides are one tangent.
+Wedge GetOpposite(const VekSurSurPair& pair, int side, const double* x, const VekMathVector& along) {
+  constexpr double kParallel = 0.01;  // a sine
+  const TangentPlane plane(pair, side, x);
+  for (const VekCrease& crease : pair.creases)
+    if (crease.k / 2 == side && std::fabs(x[crease.k] - crease.value) * pair.speed[crease.k] <= pair.resolution &&
+        (GetUnit(plane.slopes[1 - crease.k % 2]) ^ along).Norm() <= kParallel)
+      return GetWedge(pair, crease, x, along);
+  const VekMathVector across = GetUnit(along ^ plane.normal);
+  return {pair.EvalPoint(side, x), {across, -across}};
+}
+
+}  // namespace
+
+bool VekMeetOnCrease(const VekSurSurPair& pair, const VekCrease& crease, const double* x) {
+  const int side = crease.k / 2;
+  const VekMathVector along = GetUnit(TangentPlane(pair, side, x).slopes[1 - crease.k % 2]);
+  const Wedge own = GetWedge(pair, crease, x, along), other = GetOpposite(pair, 1 - side, x, along);
+  const VekMathVector apart = other.tip - own.tip;
+  constexpr double kLeastSine = 1e-3;
+  for (const VekMathVector& a : own.sides)
+    for (const VekMathVector& b : other.sides) {
+      const double sine = (a ^ b) * along;
+      if (!(std::fabs(sine) >= kLeastSine)) {
+        if (!(a * b < 0)) return false;
+        continue;
+      }
+      // Within the resolution, the sides may cross beside the crease: too far off to be one place with it.
+      const double toCrossing[2] = {(apart ^ b) * along / sine, (apart ^ a) * along / sine};
+      if (std::min(toCrossing[0], toCrossing[1]) > 0 &&
+          std::max(toCrossing[0], toCrossing[1]) > kBesideContact * pair.resolution)
+        return false;
+    }
+  return true;
+}

@@ -3,6 +3,7 @@
 #include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
 
 class VekSurSurPair;
+struct VekCrease;
 
 // Moves a place to where both surfaces have one normal and lie over each other along it, inside the domain. Steps of
 // least length keep it near where there is a whole curve of such places. With `fixed`, that unknown gets the given
@@ -28,3 +29,7 @@ bool VekIsThinCrossing(const VekSurSurPair& pair, const double* x);
 
 // Decides whether the surfaces cross, touch or are apart around the common normal beside a place, also at poles.
 VekFunctionIntersectionSurSur::VekSurSurMeeting VekJudgeMeeting(const VekSurSurPair& pair, const double* x);
+
+// Whether a crease is a curve of its own at a place where it lies on the other surface: on neither side one surface
+// runs along the other. They cross there, or one rests on the other.
+bool VekMeetOnCrease(const VekSurSurPair& pair, const VekCrease& crease, const double* x);

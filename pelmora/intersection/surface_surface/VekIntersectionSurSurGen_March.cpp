@@ -308,6 +308,27 @@ bool LeavesBorder(VekSurSurResultCurve& border, const VekSurSurResultPoint& star
   return false;
 }
 
+// Whether a start lies beside a crease that is a curve of its own, and leads along it. Where a surface rests on a
+// crease but dips in by less than the resolution, the crease stands for both crossings.
+bool IsBesideCrease(VekSurSurResultCurve& crease, const VekSurSurResultPoint& start) {
+  if (!crease.IsCrease() || !start.HasTangent()) return false;
+  const VekSurSurPair& pair = crease.GetPair();
+  constexpr double kLeastSlope = 0.05;
+  const double* const x = start.GetUVRSPtr();
+  double ends[2][4], tangent[4], foot[4];
+  crease.GetExtremities(ends[0], ends[1]), start.GetTangent(tangent);
+  for (int k = 0; k < 4; ++k) {
+    const auto [low, high] = std::minmax(ends[0][k ^ 1], ends[1][k ^ 1]);
+    const double near = pair.resolution / pair.speed[k ^ 1];
+    if (ends[0][k] != ends[1][k] || x[k ^ 1] < low - near || x[k ^ 1] > high + near ||
+        std::fabs(tangent[k]) * pair.speed[k] > kLeastSlope * pair.ComputeLength(tangent))
+      continue;
+    pair.FindFoot(*crease.GetDefinitionPoints(), x, foot);
+    if (pair.KeepsTouching(x, foot)) return true;
+  }
+  return false;
+}
+
 // Takes a place on the seam of unknown k to the other end of the turn. Returns false for any other place.
 bool CrossSeam(const VekSurSurPair& pair, int k, double* x) {
   const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k);
@@ -478,6 +499,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
   VekPlacesInSpace ends;
   for (size_t i = 0; i < state_->curves.size() && !RequireWidePair()->creases.empty(); ++i)
     for (const bool isStart : {true, false}) {
+      if (state_->curves[i]->IsCrease()) continue;
       double end[4];
       state_->curves[i]->GetExtremity(isStart, end);
       GoOnBeyondCrease(end, ends);
@@ -640,7 +662,9 @@ void VekIntersectionSurSurGen::GoOnBeyondBorders() {
 
 bool VekIntersectionSurSurGen::IsCovered(VekSurSurResultPoint* start, bool checkTangent, VekCurvesByPlace* byPlace) {
   const auto isOn = [&](VekSurSurResultCurve& curve) {
-    return !LeavesBorder(curve, *start) && curve.EliminateInit(start, checkTangent, checkTangent) == 2;
+    if (LeavesBorder(curve, *start)) return false;
+    if (IsBesideCrease(curve, *start)) start->SetStatus(VekSurSurResultPoint::Covered);
+    return start->HasAnyStatus() || curve.EliminateInit(start, checkTangent, checkTangent) == 2;
   };
   if (byPlace) {
     for (const size_t i : byPlace->Find([&](const auto& reach) { return reach.Holds(start->GetUVRSPtr()); }))

@@ -126,6 +126,14 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
       }
     }
   for (const VekSurSurSearch::Find& touch : touches) StorePointSolution(touch.x, PtPlain, InitBorderSurface);
+  // A march along a crease has no room on either side of it, but for rounding.
+  constexpr double kLeastContact = 100;  // in resolutions
+  std::vector<std::array<double, 4>> places;
+  for (const VekCrease& crease : pair.creases) {
+    const auto isCurve = [&](const auto& place) { return VekMeetOnCrease(pair, crease, place.data()); };
+    if (search.RunsAlong(crease.k, crease.value, &places, kLeastContact) && std::ranges::any_of(places, isCurve))
+      IntersectCrease(crease, RequireWidePair()->domain.GetInterval(crease.k ^ 1));
+  }
   // Marches end at creases, so that each side has its own starts. Beside the crease the surface is smooth.
   constexpr double kBesideCrease = 10;  // in resolutions
   for (const VekCrease& crease : pair.creases)
@@ -133,7 +141,8 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
       const double line = crease.value + side * pair.resolution / pair.speed[crease.k];
       for (const VekSurSurSearch::Find& find : search.FindOnLine(crease.k, line))
         StorePointSolution(find.x, PtBothWays, InitLoop);
-      if (state_->searchesRegions) search.RunsAlong(crease.k, line, &state_->sharedPlaces);
+      if (state_->searchesRegions && search.RunsAlong(crease.k, line, &places) && !places.empty())
+        state_->sharedPlaces.push_back(places[places.size() / 2]);  // amid them
     }
   // Marches pass over faint creases. But a loop may turn back at these alone, where no search in a patch finds it.
   for (const int side : {0, 1})
@@ -309,6 +318,54 @@ struct WorkingLine {
   ~WorkingLine() { factory->Remove(line); }
 };
 
+// Returns the line of a surface on which an unknown has a value, between two values of the other one.
+VekPCurve* CreateLine(const VekSurSurPair& pair, int unknown, double value, const VekMathInterval& range) {
+  double ends[2][4] = {};
+  ends[0][unknown] = ends[1][unknown] = value;
+  ends[0][unknown ^ 1] = range.GetMin(), ends[1][unknown ^ 1] = range.GetMax();
+  const int side = unknown / 2;
+  return pair.factory->GetImplicitFactory()->CreatePLine(pair.CreateParam(side, ends[0]),
+                                                         pair.CreateParam(side, ends[1]), pair.surface[side]);
+}
+
+// Intersects such a line with the other surface.
+std::unique_ptr<VekIntersectionCrvSur> IntersectLine(const VekSurSurPair& pair, int unknown, VekPCurve* line) {
+  const int other = 1 - unknown / 2;
+  std::unique_ptr<VekIntersectionCrvSur> op(VekCreateIntersection(
+      pair.factory->GetImplicitFactory(), pair.configuration.Get(), line, pair.surface[other], VekSkillUnrun));
+  op->SetSurfaceLimits(pair.limits[other]);
+  op->SetNoPointAtConfusionExtremity(1);
+  op->SetMixedSolutionsTreatment();  // a closed line may lie on the other surface as a whole
+  op->Run();
+  return op;
+}
+
+// Which parts of a stretch of a crease that lies on the other surface are curves of their own. From one crossing crease
+// to the next the surface bends in one way.
+std::vector<VekMathInterval> FindPartsOfCrease(const VekSurSurPair& pair, const VekCrease& crease, double low,
+                                               double high) {
+  const int side = crease.k / 2, other = 1 - side, along = crease.k ^ 1;
+  std::vector<double> corners{low};
+  for (const VekCrease& crossing : pair.creases)
+    if (crossing.k == along && crossing.value > low && crossing.value < high) corners.push_back(crossing.value);
+  corners.push_back(high);
+  constexpr double kInside = 0.47;  // in the middle, saddles are level
+  std::vector<VekMathInterval> parts;
+  for (size_t i = 1; i < corners.size(); ++i) {
+    double x[4];
+    VekSurParam there;
+    x[crease.k] = crease.value, x[along] = std::lerp(corners[i - 1], corners[i], kInside);
+    if (!pair.surface[other]->InvertPoint(pair.EvalPoint(side, x), pair.limits[other], there)) continue;
+    there.GetParams(x[2 * other], x[2 * other + 1]);
+    if (!VekMeetOnCrease(pair, crease, x)) continue;
+    const bool goesOn = !parts.empty() && parts.back().GetMax() == corners[i - 1];
+    const double from = goesOn ? parts.back().GetMin() : corners[i - 1];
+    if (goesOn) parts.pop_back();
+    parts.emplace_back(from, corners[i]);
+  }
+  return parts;
+}
+
 // Places (w, u, v) along a straight confusion. There are some inside, for it may be closed in space.
 VekMathSetOfPointsND ReadLine(VekGeoFactory* factory, VekIntersectionCrvSur& op) {
   double ends[2][3];
@@ -370,6 +427,27 @@ bool ArePartedByBorder(const std::shared_ptr<VekSurSurPair>& pair, int unknown, 
 
 }  // namespace
 
+void VekIntersectionSurSurGen::IntersectCrease(const VekCrease& crease, const VekMathInterval& range) {
+  const VekSurSurPair& pair = *RequireWidePair();
+  const int along = crease.k ^ 1;
+  const WorkingLine line{pair.factory->GetImplicitFactory(), CreateLine(pair, crease.k, crease.value, range)};
+  if (!line.line) return;
+  const std::unique_ptr<VekIntersectionCrvSur> op = IntersectLine(pair, crease.k, line.line);
+  while (op->NextCurve()) {
+    StoreConfusion(*op, *line.line, crease.k / 2, CurveMarched);
+    VekSurSurResultCurve& curve = *state_->curves.back().Get();
+    curve.SetCrease();
+    double ends[2][4];
+    curve.GetExtremities(ends[0], ends[1]);
+    const auto [low, high] = std::minmax(ends[0][along], ends[1][along]);
+    const std::vector<VekMathInterval> parts = FindPartsOfCrease(pair, crease, low, high);
+    const bool isWhole = parts.size() == 1 && parts[0].GetMin() == low && parts[0].GetMax() == high;
+    if (isWhole && ReachesInto(RequireSearchPair().domain, pair, *curve.GetDefinitionPoints())) continue;
+    state_->curves.pop_back();
+    for (size_t i = 0; i < parts.size() && !isWhole; ++i) IntersectCrease(crease, parts[i]);
+  }
+}
+
 void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double value) {
   // What lies on a border is found as a whole, however little of it the search box holds.
   const VekMathInterval own = RequirePair().domain.GetInterval(unknown);
@@ -378,20 +456,10 @@ void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double valu
   const std::shared_ptr<VekSurSurPair>& shared = isBorder ? state_->pair : state_->searchPair;
   const VekSurSurPair& pair = *shared;
   const int side = unknown / 2, across = unknown % 2;
-  double ends[2][2];
-  ends[0][across] = ends[1][across] = value;
-  ends[0][1 - across] = pair.domain.GetMin(unknown ^ 1), ends[1][1 - across] = pair.domain.GetMax(unknown ^ 1);
-  VekGeoFactory* const factory = GetFactory()->GetImplicitFactory();
-  const WorkingLine border{
-      factory, factory->CreatePLine(pair.surface[side]->CreateParam(ends[0][0], ends[0][1]),
-                                    pair.surface[side]->CreateParam(ends[1][0], ends[1][1]), pair.surface[side])};
+  const WorkingLine border{pair.factory->GetImplicitFactory(),
+                           CreateLine(pair, unknown, value, pair.domain.GetInterval(unknown ^ 1))};
   if (!border.line) return;
-  const std::unique_ptr<VekIntersectionCrvSur> op(
-      VekCreateIntersection(factory, state_->configuration.Get(), border.line, pair.surface[1 - side], VekSkillUnrun));
-  op->SetSurfaceLimits(pair.limits[1 - side]);
-  op->SetNoPointAtConfusionExtremity(1);
-  op->SetMixedSolutionsTreatment();  // a closed border may lie on the other surface as a whole
-  op->Run();
+  const std::unique_ptr<VekIntersectionCrvSur> op = IntersectLine(pair, unknown, border.line);
   while (op->NextPoint()) {
     double x[4];
     VekSurParam place;
@@ -404,7 +472,7 @@ void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double valu
     if (ReachesInto(searched, pair, point)) StorePointSolution(x, PtBothWays, InitBorderSurface);
   }
   while (op->NextCurve()) {
-    StoreConfusion(*op, *border.line, side);
+    StoreConfusion(*op, *border.line, side, CurveOnBorder);
     if (!ReachesInto(searched, pair, *state_->curves.back()->GetDefinitionPoints())) {
       state_->curves.pop_back();
       continue;
@@ -443,12 +511,13 @@ bool VekIntersectionSurSurGen::ComputePlineSurface(int side, const double* from,
   const double start = std::min(found.GetLowParam(), found.GetHighParam()),
                end = std::max(found.GetLowParam(), found.GetHighParam());
   if (start > limits.GetLowParam() + near || end < limits.GetHighParam() - near) return false;
-  StoreConfusion(*op, *whole.line, side);
+  StoreConfusion(*op, *whole.line, side, CurveOnBorder);
   return true;
 }
 
 // The current confusion of a straight line with the other surface as a curve, in the sense of the line.
-void VekIntersectionSurSurGen::StoreConfusion(VekIntersectionCrvSur& op, const VekPCurve& line, int side) {
+void VekIntersectionSurSurGen::StoreConfusion(VekIntersectionCrvSur& op, const VekPCurve& line, int side,
+                                              VekSurSurResultCurveType type) {
   RequirePair();
   const int other = 1 - side;
   const VekCrvLimits limits = line.GetLimits();
@@ -486,7 +555,8 @@ void VekIntersectionSurSurGen::StoreConfusion(VekIntersectionCrvSur& op, const V
     for (int k = 0; k < 4; ++k) unit[k] = t[k] / std::sqrt(length);
     track->AddPointWithVector(x, unit);
   }
-  auto* curve = new VekSurSurResultCurve(state_->pair, std::move(track), CurveOnBorder);
+  auto* curve =
+      new VekSurSurResultCurve(type == CurveOnBorder ? state_->pair : RequireWidePair(), std::move(track), type);
   if (isLinear)
     curve->SetPLineFromDefinitionPoints();
   else

@@ -105,7 +105,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAt(const double* 
   }
   auto rest = std::make_unique<VekSurSurResultCurve>(pair_, std::move(parts[1]), creatorFlag_);
   if (smoothPart_) rest->SetSmoothPart(*smoothPart_);
-  rest->contactSystem_ = contactSystem_, rest->isLine_ = isLine_;
+  rest->contactSystem_ = contactSystem_, rest->isLine_ = isLine_, rest->isCrease_ = isCrease_;
   track_ = std::move(parts[0]);
   reach_.reset();
   shape_ = NotTested;
@@ -165,6 +165,7 @@ std::unique_ptr<VekSurSurResultCurve> VekSurSurResultCurve::CutAtCorner(const do
   std::move(parts[0]->data_, parts[0]->data_ + 4, data_);
   reach_.reset();
   shape_ = NotTested;
+  parts[1]->isCrease_ = isCrease_;
   return std::move(parts[1]);
 }
 

@@ -113,7 +113,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindOnLine(int k, double val
   return side == 0 ? Search(line, *sheets_[1], pairs, {k, value}) : Search(*sheets_[0], line, pairs, {k, value});
 }
 
-bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<double, 4>>* places) {
+bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<double, 4>>* places, double leastLength) {
   if (foldTest_) return false;
   const int side = k / 2;
   Sheet &line = GetLine(k, value), &other = *sheets_[1 - side];
@@ -122,8 +122,8 @@ bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<doub
   double whole = 0;
   for (int i = 0; i < line.GetSize(); ++i) whole += 2 * std::max(line[i].size[0], line[i].size[1]);
   // Shorter stretches are where a border crosses the other surface at a small angle, or touches it.
-  constexpr double kLeastShare = 0.5, kLeastLength = 1e4;  // of the line; in resolutions
-  const double least = std::min(kLeastShare * whole, kLeastLength * pair_.resolution);
+  constexpr double kLeastShare = 0.5;  // of the line
+  const double least = std::min(kLeastShare * whole, leastLength * pair_.resolution);
   if (nearLength_ < least) return false;
   const double smallSize = std::min(100 * smallest_, 0.05 * least);
   VekSurParam there;
@@ -173,7 +173,7 @@ bool VekSurSurSearch::RunsAlong(int k, double value, std::vector<std::array<doub
       return true;
     };
     if (sum(isAllOn) >= least) {
-      if (places && !shared.empty()) places->push_back(shared[shared.size() / 2]);
+      if (places) *places = std::move(shared);
       return true;
     }
     if (isDone) break;
@@ -891,9 +891,13 @@ bool VekSurSurSearch::Polish(const Cell& a, const Cell& b, const Condition& cond
     const double length = pair_.ComputeLength(step);
     if (!(length < 1e300)) return false;
     if (length <= 1e-3 * margin_ && length > 0.25 * last) return true;  // rounding reached
-    // On surfaces of large radii, rounding moves the place farther. Steps to a contact still halve.
+    // On surfaces of large radii, rounding of the gap moves the place farther. Steps to a contact shrink, if slowly,
+    // and where the surfaces go on in each other behind it, there is no gap to speak of.
     constexpr int kMany = 8;
-    if (n >= kMany && length <= margin_ && length > 0.75 * last) return true;
+    constexpr double kNoGap = 0.01;  // roundings
+    if (n >= kMany && length <= margin_ && length >= last &&
+        VekMathVector(f[0], f[1], f[2]).Norm() > kNoGap * pair_.system->GetRounding())
+      return true;
     if (length == 0) return true;
     last = length;
   }

@@ -49,8 +49,8 @@ class VekSurSurSearch {
   const std::vector<Find>& GetTouches() const { return touches_; }
   // Whether a good part of that line keeps within the resolution of the other surface. It need not meet it, or may do
   // so again and again. Mostly the search on the line has shown already that too little of it does. `places`, when
-  // given, gets one amid what does.
-  bool RunsAlong(int k, double value, std::vector<std::array<double, 4>>* places = nullptr);
+  // given, gets some of what does. `leastLength`, in resolutions, is enough of a long line.
+  bool RunsAlong(int k, double value, std::vector<std::array<double, 4>>* places = nullptr, double leastLength = 1e4);
   // Where the intersection runs along one slanted direction of the first parameter plane. A loop does so at least
   // twice.
   std::vector<Find> FindTurns();

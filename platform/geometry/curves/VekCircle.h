@@ -17,7 +17,7 @@ class PELMORA_EXPORT VekCircle : public VekConic {
             double radius, double startAngle, double endAngle);
 
   double GetRadius() const { return shape_.GetA(); }
-  void SetRadius(double radius);  // the angles of all limits stay
+  void SetRadius(double radius);  // the angles of all limits stay; what is built on it keeps its parameters
 
   int HasMathCurve() const override { return 1; }
   VekMathCurve* CreateMathCurve() const override;  // scale 1/R, shift 0

@@ -51,8 +51,8 @@ class PELMORA_EXPORT VekLaw : public VekGeometry {
   virtual std::vector<std::unique_ptr<VekMathFunctionX>> CreateArcs() const = 0;
   void Changed();
   void OnUnlocked() const override;
-  // Parameters and scale option. A scaled copy of a model does not scale its laws. Callers do that by ScaleParams and
-  // ScaleValues, with the exponents that they have stored.
+  // Parameters and scale option. A scaled copy of a model does not scale its laws. Callers do that, with the exponents
+  // that they have stored, but not to laws of fillets and drafts: these remember the unit in which to read theirs.
   void WriteCommon(VekGeometryWriter& out) const;
   static std::vector<double> ReadParams(VekGeometryReader& in);
   VekLaw* ReadScaleOption(VekGeometryReader& in);  // returns this

@@ -137,27 +137,17 @@ void VekCanonicalSurface::GetNaturalRange(int direction, double& low, double& hi
   high = map.ToNatural(direction == 1 ? u1 : v1);
 }
 
-void VekCanonicalSurface::SetMeridian(const Meridian& meridian) {
-  meridian_ = meridian;
-  DefinitionChanged(maxLimits_);
-}
-
-void VekCanonicalSurface::SetAxisOrigin(const VekMathPoint& origin) {
-  axis_.Set(origin, axis_.GetFirstDirection(), axis_.GetSecondDirection(), axis_.GetThirdDirection());
+void VekCanonicalSurface::Redefine(const VekMathAxis& axis, const Meridian& meridian) {
+  axis_ = axis, meridian_ = meridian;
   DefinitionChanged(maxLimits_);
 }
 
 void VekCanonicalSurface::SetUnitU(double unit) {
   const double factor = unit / mapU_.unit;
-  const auto rescale = [&](const VekSurLimits& limits) {
-    double u0, v0, u1, v1;
-    limits.GetExtremities(u0, v0, u1, v1);
-    return MakeLimits(u0 * factor, v0, u1 * factor, v1, reference_);
-  };
   mapU_.unit = unit;
-  SetCurrentLimits(rescale(GetLimits()));
-  maxLimits_ = rescale(maxLimits_);
-  DefinitionChanged(maxLimits_);
+  ScaleLimitsU(factor);
+  maxLimits_ = ScaleU(maxLimits_, factor);
+  DefinitionChanged(maxLimits_, factor);
 }
 
 double VekCanonicalSurface::GetPeriodU() const { return Vek2PI * mapU_.unit; }

@@ -59,9 +59,8 @@ class PELMORA_EXPORT VekCanonicalSurface : public VekSurface {
   VekCanonicalSurface(VekGeoFactory* holder, const VekMathAxis& axis, const Meridian& meridian,
                       const VekCanonicalExtent& extent);                 // current limits: the maximal ones
   void GetNaturalRange(int direction, double& low, double& high) const;  // over the current limits
-  void SetMeridian(const Meridian& meridian);                            // changes the shape in place
-  void SetAxisOrigin(const VekMathPoint& origin);
-  void SetUnitU(double unit);  // keeps the shape, rescales u
+  void Redefine(const VekMathAxis& axis, const Meridian& meridian);      // changes the shape in place
+  void SetUnitU(double unit);                                            // keeps the shape, rescales u
   bool HasExactImages() const override { return true; }
   void WriteFrame(VekGeometryWriter& out) const;
   static VekCanonicalExtent ReadFrame(VekGeometryReader& in, VekMathAxis& axis);

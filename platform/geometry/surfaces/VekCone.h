@@ -24,7 +24,7 @@ class PELMORA_EXPORT VekCone : public VekCanonicalSurface {
   double GetRadius() const { return meridian_.r0; }  // at w = 0
   double GetAngle() const { return angle_; }         // alpha
   double GetApexParam() const;                       // its v
-  void SetRadius(double radius);                     // sets the unit of u, k = radius; the shape stays
+  void SetRadius(double radius);                     // sets the unit of u: the shape stays, curves on it turn
   void GetApex(VekMathPoint& apex) const;
   double GetRadiusAt(double v) const;
   double GetDistanceToApex(double v) const;

@@ -29,8 +29,13 @@ VekCylinder::VekCylinder(VekGeoFactory* holder, const VekMathAxis& axis, double 
                          const VekCanonicalExtent& extent)
     : VekCanonicalSurface(holder, axis, {Checked(radius), 0, 0, 1}, extent) {}
 
-void VekCylinder::SetRadius(double radius) { SetMeridian({Checked(radius), 0, 0, 1}); }
-void VekCylinder::SetOrigin(const VekMathPoint& origin) { SetAxisOrigin(origin); }
+void VekCylinder::SetShape(const VekMathAxis& axis, double radius) { Redefine(axis, {Checked(radius), 0, 0, 1}); }
+void VekCylinder::SetRadius(double radius) { SetShape(axis_, radius); }
+void VekCylinder::SetOrigin(const VekMathPoint& origin) {
+  VekMathAxis axis;
+  axis.Set(origin, axis_.GetFirstDirection(), axis_.GetSecondDirection(), axis_.GetThirdDirection());
+  SetShape(axis, GetRadius());
+}
 
 std::unique_ptr<VekMathFunctionRN> VekCylinder::CreateImplicitEquation() const {
   return std::unique_ptr<VekMathFunctionRN>(VekCanonicalImplicitEquation::CreateCylinder(axis_, GetRadius()));

@@ -21,6 +21,7 @@ class PELMORA_EXPORT VekCylinder : public VekCanonicalSurface {
   void SetRadius(double radius);  // keeps the maps, hence the parameters
   void GetHeights(double& h0, double& h1) const { GetNaturalRange(2, h0, h1); }
   void SetOrigin(const VekMathPoint& origin);
+  void SetShape(const VekMathAxis& axis, double radius);  // keeps the maps, too
 
   VekIsoParameter GetStraightIso() const override { return VekIsoU; }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VekFollower.h"
 #include "VekWrappingSurface.h"
 
 // B(u, v) + d N(u, v): the surface at a signed distance along the reference's normal, with its parameters and patches.
@@ -8,8 +9,9 @@
 // the reference is one and the size stays positive, else a VekProcOffsetSurface. Chains of offsets keep their history
 // here.
 //
-// Offsets of free-form, extruded and turned surfaces follow when these change. Those of a plane, a cylinder or a cone
-// stay as they are when that is redefined (SetPlane, SetRadius, SetOrigin): make them anew.
+// An offset follows when its reference is redefined in place, and keeps its own limits. One of a cylinder stays a
+// cylinder when the reference becomes smaller than the distance; where nothing would be left it is too thin to tell
+// from its axis. Finished approximations stay as they are, and so do the sections of an offset fillet.
 class PELMORA_EXPORT VekOffsetSurface : public VekWrappingSurface {
  public:
   // `carrier` is the basic surface: one made by CreateCarrier, or a finished approximation whose parameters are then
@@ -29,8 +31,10 @@ class PELMORA_EXPORT VekOffsetSurface : public VekWrappingSurface {
 
   VekSurface* GetReferenceSurface() const { return reference_; }  // what it offsets; may itself be an offset
   double GetOffset() const { return offset_; }
+  void FollowReference(double scaleU) override;
 
  private:
   VekGeometryUse<VekSurface> reference_;
   double offset_;
+  VekFollower follower_;  // of the basic surface that the own one was computed from, if it can be redefined
 };

@@ -17,7 +17,7 @@ class PELMORA_EXPORT VekPlane : public VekSurface {
   static VekGeometry* Read(VekGeometryReader& in);
 
   void GetPlane(VekMathPlane& plane) const { plane = plane_; }
-  void SetPlane(const VekMathPlane& plane);  // redefines in place; parameters, limits and offsets stay
+  void SetPlane(const VekMathPlane& plane);  // redefines in place; parameters and limits stay
   const VekSurNaturalMap& GetMap(int direction) const { return direction == 1 ? mapU_ : mapV_; }  // 1 = u, 2 = v
   void GetAxis(VekMathPoint& origin, VekMathVector& first, VekMathVector& second) const;
 

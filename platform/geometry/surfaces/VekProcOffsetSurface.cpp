@@ -39,6 +39,14 @@ void VekProcOffsetSurface::Update(int, int, int, int) {
   DefinitionChanged(former);
 }
 
+void VekProcOffsetSurface::FollowScaleU(double factor) {
+  ScaleLimitsU(factor);
+  maxLimits_ = ScaleU(maxLimits_, factor);
+  DefinitionChanged(maxLimits_);
+}
+
+bool VekProcOffsetSurface::LiesBesideReference() const { return !base_->GetMaxLimits().IsIntersecting(maxLimits_); }
+
 unsigned VekProcOffsetSurface::GetChangeCounter() const {
   return VekSurface::GetChangeCounter() + base_->GetChangeCounter();
 }

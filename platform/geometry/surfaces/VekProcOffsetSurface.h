@@ -21,6 +21,9 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
   void GetPatchCounts(int& nU, int& nV) const;
   // The reference was extended in place: takes its patches. The shifts are the patches added at the starts.
   void Update(int formerNU, int formerNV, int shiftU, int shiftV);
+  void FollowScaleU(double factor);  // the reference has multiplied its values of u
+  // Whether the reference was put over other parameters, none of which it had before: then Update is needed, too.
+  bool LiesBesideReference() const;
 
   using VekSurface::GetMaxLimits;
   void GetMaxLimits(VekSurLimits& limits) const override;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekFollower.h"
 #include "VekGeoFactory.h"
 #include "VekGeoObInError.h"
 #include "VekIsClosed.h"
@@ -42,6 +43,7 @@ const VekTolerance& VekSurface::ToleranceOf(VekGeoFactory* holder) {
 }
 
 VekSurface::~VekSurface() {
+  if (followers_.load(std::memory_order_acquire)) VekFollower::ForgetAll(*this);
   delete cache_.load(std::memory_order_relaxed);
   Retired::Free(retired_.load(std::memory_order_relaxed));
 }
@@ -257,7 +259,7 @@ void VekSurface::Retire(std::shared_ptr<const void> block) const {
 
 void VekSurface::OnUnlocked() const { Retired::Free(retired_.exchange(nullptr, std::memory_order_acq_rel)); }
 
-void VekSurface::DefinitionChanged(const VekSurLimits& former) {
+void VekSurface::DefinitionChanged(const VekSurLimits& former, double scaleU) {
   if (VekSurfaceCache* const cache = cache_.exchange(nullptr, std::memory_order_acq_rel))
     Retire(std::shared_ptr<const void>(cache, [](VekSurfaceCache* old) { delete old; }));
   double bound[4], old[4], now[4];
@@ -269,7 +271,16 @@ void VekSurface::DefinitionChanged(const VekSurLimits& former) {
     bound[k] = bound[k] == old[k] || limits_.IsEmpty() ? now[k] : std::clamp(bound[k], now[k % 2], now[k % 2 + 2]);
   limits_.SetExtremities(bound[0], bound[1], bound[2], bound[3], reference_);
   MarkChanged();
+  if (followers_.load(std::memory_order_acquire)) VekFollower::TellAll(*this, scaleU);
 }
+
+VekSurLimits VekSurface::ScaleU(const VekSurLimits& limits, double factor) {
+  double u0, v0, u1, v1;
+  limits.GetExtremities(u0, v0, u1, v1);
+  return VekSurLimits(u0 * factor, v0, u1 * factor, v1, limits.GetReference());
+}
+
+void VekSurface::ScaleLimitsU(double factor) { limits_ = ScaleU(limits_, factor); }
 
 std::unique_ptr<VekMathFunctionXY> VekSurface::CreatePatchFunction(int i, int j, int coordinate) const {
   return std::make_unique<VekSurfaceFunctionXY>(*this, i, j, coordinate);

@@ -15,6 +15,7 @@
 #include "VekSurfaceTypes.h"
 
 class VekCurve;
+class VekFollower;
 class VekGeoFactory;
 class VekGeometryReader;
 class VekGeometryWriter;
@@ -198,9 +199,12 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   explicit VekSurface(VekGeoFactory* holder);
   static const VekTolerance& ToleranceOf(VekGeoFactory* holder);  // before the object exists; the default one for null
   void SetCurrentLimits(const VekSurLimits& limits) { limits_ = limits; }  // unchecked
-  // Called by a kind after its definition was replaced: retires functions and boxes, counts the change, and moves the
-  // current bounds that stood on the former maximal ones.
-  void DefinitionChanged(const VekSurLimits& formerMaxLimits);
+  // Called by a kind after its definition was replaced: retires functions and boxes, counts the change, moves the
+  // current bounds that stood on the former maximal ones, and tells the surfaces that follow this one. `scaleU`: by
+  // which all values of u were multiplied.
+  void DefinitionChanged(const VekSurLimits& formerMaxLimits, double scaleU = 1);
+  void ScaleLimitsU(double factor);  // the current ones
+  static VekSurLimits ScaleU(const VekSurLimits& limits, double factor);
   // Keeps a former part of the definition until no lock can need it any more.
   void Retire(std::shared_ptr<const void> block) const;
   void OnUnlocked() const override;
@@ -219,6 +223,7 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   VekSurParamReference ownReference_;
 
  private:
+  friend class VekFollower;
   friend class VekSurfaceFunctionXY;
   const VekSurfaceCache& GetCache() const;
   int EvalUnitNormal(const VekSurParam& param, const double* Su, const double* Sv, double* normal) const;
@@ -229,4 +234,5 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   mutable std::atomic<VekSurfaceCache*> cache_{nullptr};
   const uint64_t stamp_;
   mutable std::atomic<Retired*> retired_{nullptr};
+  mutable std::atomic<VekFollower*> followers_{nullptr};  // the first one
 };

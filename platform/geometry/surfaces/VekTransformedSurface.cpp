@@ -20,6 +20,7 @@ VekTransformedSurface::VekTransformedSurface(VekGeoFactory* holder, VekSurface* 
                                              const VekMathTransformation& transformation, VekSurface* carrier)
     : VekWrappingSurface(holder, carrier), reference_(reference), transformation_(transformation) {
   if (!reference) VekGeometricObjectsInputError::Raise("A transformed surface is given no surface to transform");
+  follower_.Follow(*reference->GetBasicSurface(), *this);
 }
 
 namespace {
@@ -39,6 +40,27 @@ VekSurNaturalMap ScaledHeights(const VekSurNaturalMap& map, double factor) {
   return {map.unit / factor, map.b * factor};
 }
 
+VekNurbsBiparData ImageOf(const VekNurbsSurface& nurbs, const VekMathTransformation& map) {
+  VekNurbsBiparData data = nurbs.GetDefinition();
+  for (size_t k = 0; k < data.points.size(); k += 3) (map * VekMathPoint(&data.points[k])).GetCoord(&data.points[k]);
+  return data;
+}
+
+VekMathPlane ImageOf(const VekPlane& plane, const VekMathTransformation& map) {
+  VekMathPlane old, moved;
+  plane.GetPlane(old);
+  moved.Set(map * old.GetOrigin(), map * old.GetFirstDirection(), map * old.GetSecondDirection());
+  return moved;
+}
+
+VekMathAxis ImageOfAxis(const VekCanonicalSurface& canonical, const VekMathTransformation& map) {
+  VekMathAxis old, axis;
+  canonical.GetAxis(old);
+  axis.Set(map * old.GetOrigin(), map * old.GetFirstDirection(), map * old.GetSecondDirection(),
+           map * old.GetThirdDirection());
+  return axis;
+}
+
 }  // namespace
 
 VekSurface* VekTransformedSurface::CreateCarrier(VekGeoFactory* holder, VekSurface* reference,
@@ -48,20 +70,12 @@ VekSurface* VekTransformedSurface::CreateCarrier(VekGeoFactory* holder, VekSurfa
   const double factor = SimilarityFactor(map);
   VekSurface* image = nullptr;
   if (const auto* const nurbs = dynamic_cast<const VekNurbsSurface*>(basic)) {
-    VekNurbsBiparData data = nurbs->GetDefinition();
-    for (size_t k = 0; k < data.points.size(); k += 3) (map * VekMathPoint(&data.points[k])).GetCoord(&data.points[k]);
-    image = VekMakeGeometry<VekNurbsSurface>(holder, std::move(data));
+    image = VekMakeGeometry<VekNurbsSurface>(holder, ImageOf(*nurbs, map));
   } else if (const auto* const plane = dynamic_cast<const VekPlane*>(basic); plane && factor > 0) {
-    VekMathPlane old, moved;
-    plane->GetPlane(old);
-    moved.Set(map * old.GetOrigin(), map * old.GetFirstDirection(), map * old.GetSecondDirection());
-    image = VekMakeGeometry<VekPlane>(holder, moved, ScaledHeights(plane->GetMap(1), factor),
+    image = VekMakeGeometry<VekPlane>(holder, ImageOf(*plane, map), ScaledHeights(plane->GetMap(1), factor),
                                       ScaledHeights(plane->GetMap(2), factor));
   } else if (const auto* const canonical = dynamic_cast<const VekCanonicalSurface*>(basic); canonical && factor > 0) {
-    VekMathAxis old, axis;
-    canonical->GetAxis(old);
-    axis.Set(map * old.GetOrigin(), map * old.GetFirstDirection(), map * old.GetSecondDirection(),
-             map * old.GetThirdDirection());
+    const VekMathAxis axis = ImageOfAxis(*canonical, map);
     VekCanonicalExtent extent = canonical->GetExtent();
     const auto* const cylinder = dynamic_cast<const VekCylinder*>(basic);
     const auto* const cone = dynamic_cast<const VekCone*>(basic);
@@ -78,6 +92,23 @@ VekSurface* VekTransformedSurface::CreateCarrier(VekGeoFactory* holder, VekSurfa
   if (!image) image = VekMakeGeometry<VekProcSurface>(holder, basic, map);
   image->SetLimits(reference->GetMaxLimits());
   return image;
+}
+
+void VekTransformedSurface::FollowReference(double scaleU) {
+  VekSurface *const own = GetBasicSurface(), *const basic = reference_->GetBasicSurface();
+  if (own->GetType() != basic->GetType()) return;  // a procedural image asks the reference
+  if (own->IsATypeOf(VekNurbsSurface::kType)) {
+    static_cast<VekNurbsSurface*>(own)->SetDefinition(ImageOf(*static_cast<VekNurbsSurface*>(basic), transformation_));
+  } else if (own->IsATypeOf(VekPlane::kType)) {
+    static_cast<VekPlane*>(own)->SetPlane(ImageOf(*static_cast<VekPlane*>(basic), transformation_));
+  } else if (own->IsATypeOf(VekCylinder::kType)) {
+    const auto& cylinder = *static_cast<VekCylinder*>(basic);
+    static_cast<VekCylinder*>(own)->SetShape(ImageOfAxis(cylinder, transformation_),
+                                             SimilarityFactor(transformation_) * cylinder.GetRadius());
+  } else if (own->IsATypeOf(VekCone::kType) && scaleU != 1) {
+    static_cast<VekCone*>(own)->SetRadius(scaleU * static_cast<VekCone*>(own)->GetParamUnit(1));
+    ScaleLimitsU(scaleU);
+  }
 }
 
 void VekTransformedSurface::VisitReferences(VekReferenceVisitor& visitor) const {

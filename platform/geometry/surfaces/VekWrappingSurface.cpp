@@ -20,6 +20,11 @@ void VekWrappingSurface::Update() {
   knownMaxLimits_ = now;
 }
 
+void VekWrappingSurface::ScaleLimitsU(double factor) {
+  knownMaxLimits_ = ScaleU(knownMaxLimits_, factor);
+  VekSurface::ScaleLimitsU(factor);
+}
+
 void VekWrappingSurface::GetMaxLimits(VekSurLimits& limits) const { basic_->GetLimits(limits); }
 void VekWrappingSurface::GetInternalLimits(VekSurLimits& limits) const { basic_->GetInternalLimits(limits); }
 const VekKnotVector* VekWrappingSurface::GetKnotVectorU() const { return basic_->GetKnotVectorU(); }

@@ -40,10 +40,13 @@ class PELMORA_EXPORT VekWrappingSurface : public VekSurface {
   void VisitReferences(VekReferenceVisitor& visitor) const override;
   // To be called after the basic surface changed its limits: current bounds that stood on its former ones follow.
   void Update();
+  // The surface that a VekFollower of this one follows was redefined, or its values of u were multiplied by `scaleU`.
+  virtual void FollowReference(double /*scaleU*/) {}
 
  protected:
   // Takes over the current limits of the basic surface, which must be one; null is an input error.
   VekWrappingSurface(VekGeoFactory* holder, VekSurface* basic);
+  void ScaleLimitsU(double factor);  // after the basic surface has scaled its own
 
  private:
   VekGeometryUse<VekSurface> basic_;

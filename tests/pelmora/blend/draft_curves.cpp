@@ -15,6 +15,7 @@
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCrvLimits.h"
+#include "VekDraftCrvCx2.h"
 #include "VekError.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
@@ -404,6 +405,15 @@ TEST(DraftCurves, CanBeReplayed) {
   CheckReplay("VekVarDraftCrv", [](bool other) {
     DraftWall wall;
     CreateOn(wall, wall.profile, other ? 50 : 60)->Run();
+  });
+  CheckReplay("VekVarDraftCrv", [](bool other) {  // as in a model that was scaled, without its laws
+    DraftWall wall;
+    VekSimpleDraftSurfaceCreationData draft;
+    draft.neutral = wall.profile, draft.limits = wall.profile->GetLimits();
+    draft.edge = wall.edge, draft.pcurve = wall.border, draft.orientation = 0;
+    draft.angleLaw = wall.angle, draft.secondLaw = wall.mapping, draft.lawUnit = 2;
+    draft.height1 = other ? -50 : -60, draft.height2 = -draft.height1;
+    VekDraftCrvCx2(wall.factory, wall.newest, draft).Run();
   });
 }
 

@@ -65,6 +65,19 @@ void Touch(Op& op, const VekPCurve* curve, int side = 0) {
 
 }  // namespace
 
+// Circles that touch from inside, typed with four decimals: one is a little inside the other, or they cross.
+TEST(CircleTriRelations, TouchWhereTwoCirclesTouchButForRounding) {
+  Model m;
+  for (int k = 0; k < 24; ++k) {
+    const auto round = [&](double length, double turn) { return std::round(1e4 * length * std::cos(k + turn)) / 1e4; };
+    const auto op = m.Make();
+    op->AddRelationByPoint({round(7, 0.1), round(7, 0.1 - VekPIBY2)});
+    Touch(*op, m.Circle(0, 0, 3)), Touch(*op, m.Circle(round(1, 0), round(1, -VekPIBY2), 2));
+    op->Run();
+    EXPECT_GT(op->GetNumberOfSolutions(), 0) << k;
+  }
+}
+
 TEST(CircleTriRelations, FindsTheCirclesOfEveryKindOfRelations) {
   const double root2 = std::sqrt(2), root3 = std::sqrt(3);
   const struct {

@@ -14,6 +14,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
 #include "VekPCircle.h"
+#include "VekPEllipse.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
@@ -152,6 +153,42 @@ TEST(TangentLines, TouchWhereTypedNumbersMeanIt) {
     own->NextTangentLine();
     EXPECT_NEAR(Distance(own->GetPLine(), 0, 0), 10 * scale, 1e-6 * scale);
   }
+}
+
+// Rounded to four decimals, curves that touch each other cross twice or have a gap, and a point lies beside its curve.
+TEST(TangentLines, TouchOnceWhereCurvesTouchButForRounding) {
+  struct Turned : Model {
+    using Model::Model;
+    double turn = 0;
+    VekSurParam At(double u, double v) const {
+      const double a = u * std::cos(turn) - v * std::sin(turn), b = u * std::sin(turn) + v * std::cos(turn);
+      return plane->CreateParam(std::round(1e4 * a) / 1e4 * s, std::round(1e4 * b) / 1e4 * s);
+    }
+    VekPCurve* Ring(double u, double a, double b) {
+      if (a == b) return factory->CreatePCircle(a * s, At(u, 0), 0, Vek2PI, plane);
+      return factory->CreatePEllipse(a * s, b * s, turn, At(u, 0), 0, Vek2PI, plane);
+    }
+  };
+  const struct {
+    double a, b;  // of the first ring, around the origin
+    double u, radius;
+    int lines;
+  } cases[] = {{3, 3, 1, 2, 1},  {3, 3, 0.997, 2, 0},  {3, 3, 5, 2, 3},  {3, 3, 1.003, 2, 2},
+               {10, 6, 8, 2, 1}, {10, 6, 7.997, 2, 0}, {10, 6, 12, 2, 3}};
+  for (const double scale : {1., 100.})
+    for (int k = 0; k < 12; ++k) {
+      Turned m(scale);
+      m.turn = k;
+      for (const auto& c : cases) {
+        VekPCurve *const first = m.Ring(0, c.a, c.b), *const second = m.Ring(c.u, c.radius, c.radius);
+        EXPECT_EQ(m.Find(first, second)->GetNumberOfTangentLines(), c.lines)
+            << c.a << ", " << c.u << " turned by " << k;
+        const VekSurParam tip = m.At(c.a, 0);
+        const auto through = m.Find(m.factory->CreatePointOnSurface(tip, m.plane), first);
+        EXPECT_EQ(through->GetNumberOfTangentLines(), 1);
+        EXPECT_TRUE(m.Find(first, m.factory->CreatePLine(m.At(c.a, -9), m.At(c.a, 9), m.plane))->IsSingular());
+      }
+    }
 }
 
 TEST(TangentLines, TouchFreeCurvesWhereverTheyCan) {

@@ -367,8 +367,8 @@ TEST(DistanceExtrema, StandInPairsAboutACurveThatIsNearlyACoaxialCircle) {
   EXPECT_EQ(near, far);
 }
 
-// The circle stands around the middle node of the spline: the arcs on both sides find the same two pairs there. Far from
-// the origin they round differently.
+// The circle stands around the middle node of the spline: the arcs on both sides find the same two pairs there. Far
+// from the origin they round differently.
 TEST(DistanceExtrema, AreToldOnceWhereArcsMeet) {
   Model model;
   const VekMathPoint centre(500000, -300000, 200000);
@@ -382,8 +382,8 @@ TEST(DistanceExtrema, AreToldOnceWhereArcsMeet) {
     }
     const VekCurve* const circle = model.factory->CreateCircle(
         20 + k, VekMathPlane(centre, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)), 1, 1 + Vek2PI);
-    const std::unique_ptr<VekDistanceExtremaCrvCrv> extremes(CreateVekDistanceExtremaCrvCrv(
-        model.factory, model.newest, circle, model.factory->CreateSpline(places)));
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> extremes(
+        CreateVekDistanceExtremaCrvCrv(model.factory, model.newest, circle, model.factory->CreateSpline(places)));
     extremes->Run();
     std::vector<std::array<double, 2>> found;
     VekCrvParam on[2];
@@ -412,15 +412,17 @@ TEST(DistanceExtrema, ABoundCanEndTheSearch) {
   }
 }
 
-TEST(DistanceExtrema, AreThoseOfTheLastRun) {
+// So callers can gather those of several stretches.
+TEST(DistanceExtrema, ASecondRunAddsItsOwn) {
   Model m;
-  const std::unique_ptr<VekDistanceExtremaCrvCrv> op(CreateVekDistanceExtremaCrvCrv(
-      m.factory, m.newest, m.Circle(10, VekMathPoint()), m.Circle(4, VekMathPoint(30, 0, 0))));
-  for (const double bound : {0., 20., 0.}) {
-    op->SetMaxDistance(bound, 1);
+  VekCurve *const wheel = m.Circle(10, VekMathPoint()), *const other = m.Circle(4, VekMathPoint(30, 0, 0));
+  const std::unique_ptr<VekDistanceExtremaCrvCrv> op(CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, wheel, other));
+  const VekCrvLimits onOther(6, 18, other->GetParamReference());  // the side towards the wheel
+  int expected = 0;
+  for (const double from : {20., 55.}) {  // the far side of the wheel, and the near one
+    op->SetLimits(VekCrvLimits(from, from + 15, wheel->GetParamReference()), onOther);
     op->Run();
-    EXPECT_EQ(op->IsStoppedAboveMaxDistance(), bound > 0);
-    EXPECT_EQ(op->GetNumberOfExtrema() == 4, bound == 0) << op->GetNumberOfExtrema();
+    EXPECT_EQ(op->GetNumberOfExtrema(), ++expected);
   }
 }
 

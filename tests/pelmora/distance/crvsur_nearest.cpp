@@ -126,6 +126,21 @@ TEST(CurveSurfaceDistance, TheFarthestPlaceMayLieInAShortArc) {
   }
 }
 
+TEST(CurveSurfaceDistance, SurfaceLimitsMayRunBackwards) {
+  TestModel model;
+  VekSurface* const sheet = Notched{43.1, 0.3, 8}.MakeSheet(model.factory);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(20, 3, 30), VekMathPoint(50, 9, 28));
+  const Operator op(VekCreateDistance(model.factory, model.newest, line, sheet, VekAbsoluteMinDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  const double distance = op->GetDistance();
+  double u0, v0, u1, v1;
+  sheet->GetLimits().GetExtremities(u0, v0, u1, v1);
+  op->SetLimits(VekSurLimits(u1, v1, u0, v0, sheet->GetParamReference()));
+  op->Run();
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), distance, 1e-9);
+}
+
 // As seen along the curve: creases, seams and ends of a formula are no places of their own.
 TEST(CurveSurfaceDistance, LocalMinimaAreThoseAlongTheCurve) {
   constexpr int kSamples = 120;

@@ -569,6 +569,83 @@ TEST(SurfaceSurface, ATubeInTheCornerOfAnAngleSharesOneLeg) {
   }
 }
 
+// A surface that meets another one on a crease alone does so along the whole common length, wherever both stand: it
+// rests on it, or is cut there. Corners have six decimals.
+TEST(SurfaceSurface, CreasesAreMetAlongTheirWholeLength) {
+  const Model m;
+  for (int turn = 0; turn < 20; ++turn) {
+    const double a = 0.7 * turn, b = 1.1 * turn;
+    const VekMathVector x(std::cos(a), std::sin(a), 0), y(-x[1] * std::cos(b), x[0] * std::cos(b), std::sin(b)),
+        z = x ^ y;
+    const auto at = [&](double u, double v, double w) {
+      const VekMathPoint exact = VekMathPoint(40000. * turn, 0, 0) + u * x + v * y + w * z;
+      constexpr double kUnit = 1e6;
+      return VekMathPoint(std::round(exact[0] * kUnit) / kUnit, std::round(exact[1] * kUnit) / kUnit,
+                          std::round(exact[2] * kUnit) / kUnit);
+    };
+    const auto makePlate = [&](double from, double to, const VekMathVector& across) {
+      VekPlane* const plate = m.factory->CreatePlane(VekMathPlane(at(0, 0, 0), across, y));
+      plate->SetLimits(VekSurLimits(-200, from, 200, to, plate->GetParamReference()));
+      return plate;
+    };
+    // Cubic patches with a sharp bend along a wavy line, which lies on the ground.
+    VekMathGridOfPoints poles(7, 4);
+    for (int i = 0; i < 7; ++i)
+      for (int j = 0; j < 4; ++j) poles(i, j) = at(20 * (i - 3) + 10 * (j % 2), 40 * j, 12 * std::abs(i - 3));
+    VekSurface* const tent =
+        m.factory->CreateNurbsSurface(MakeKnots(3, {0, 60, 120}, {3}), MakeKnots(3, {0, 120}), 0, poles, nullptr);
+    VekSurface* const angle = m.Extrude({at(-50, 0, 20), at(0, 0, 0), at(10, 0, 60)}, 100 * y);
+    VekSurface* const ridge = m.Extrude({at(-50, 30, -20), at(0, 30, 0), at(50, 30, -40)}, 100 * y);
+    const struct {
+      const char* name;
+      VekSurface *first, *second;
+      double length;
+    } cases[] = {{"on a plate", angle, makePlate(-100, 200, x), 100},
+                 {"on a narrow plate", angle, makePlate(30, 32, x), 2},
+                 {"on another crease", angle, ridge, 70},
+                 {"cut by a plate", angle, makePlate(-100, 200, x + z), 100},
+                 {"of a free-form surface", tent, makePlate(-100, 200, x), 120.74363}};
+    for (const auto& c : cases)
+      for (const bool isSwapped : {false, true}) {
+        SCOPED_TRACE(testing::Message() << c.name << ", " << turn << (isSwapped ? ", exchanged" : ""));
+        const auto op = isSwapped ? m.Intersect(c.second, c.first) : m.Intersect(c.first, c.second);
+        EXPECT_EQ(op->GetNumberOfPoints(), 0);
+        ASSERT_EQ(op->GetNumberOfCurves(), 1);
+        op->NextCurve();
+        const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(op->GetEdgeCurve()));
+        EXPECT_NEAR(mass->GetLength(), c.length, 1e-3);
+      }
+  }
+}
+
+// In rough land whose heights are whole numbers, a level line runs along creases, too: between cells that both rise,
+// and where one rises only up to the middle.
+TEST(SurfaceSurface, LevelLinesOfTurnedLandAreWhole) {
+  const Model m;
+  constexpr int kSize = 5;
+  std::vector<double> knots;
+  for (int i = 0; i < kSize; ++i) knots.push_back(10 * i);
+  double length = 0;  // of the land that stands upright
+  for (int turn = 0; turn < 12; ++turn) {
+    SCOPED_TRACE(turn);
+    const double a = 0.7 * turn, b = 1.1 * turn;
+    const VekMathVector x(std::cos(a), std::sin(a), 0), y(-x[1] * std::cos(b), x[0] * std::cos(b), std::sin(b));
+    VekMathGridOfPoints poles(kSize, kSize);
+    for (int i = 0; i < kSize; ++i)
+      for (int j = 0; j < kSize; ++j)
+        poles(i, j) = VekMathPoint(500, -300, 200) + 10 * i * x + 10 * j * y +
+                      ((2 * i * i + i * j + 2 * j) % 5 % 3 - 1) * (x ^ y);
+    VekSurface* const land = m.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, knots), 0, poles, nullptr);
+    const auto op = m.Intersect(land, m.Plane(VekMathPoint(500, -300, 200), x, y));
+    double sum = 0;
+    while (op->NextCurve())
+      sum += std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(op->GetEdgeCurve()))->GetLength();
+    if (turn == 0) length = sum;
+    EXPECT_GT(sum, 100);
+    EXPECT_NEAR(sum, length, 0.1);
+  }
+}
+
 // Two channels cross back to back. At 60 degrees, a corner of their common area lies just opposite the middle of a
 // side. So does the tip of a triangle, where one of them begins on an edge of the other.
 TEST(SurfaceSurface, ChannelsThatCrossBackToBackShareTheirBacks) {

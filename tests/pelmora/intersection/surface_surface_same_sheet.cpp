@@ -439,3 +439,25 @@ TEST(SameSheet, CopiesATenthApartShareWhatBothHold) {
       EXPECT_NEAR(area, c.area, 1e-2);
     }
 }
+
+// Land whose squares partly lie in the plane, or only touch it. Either face may come first.
+TEST(SameSheet, OutlinesOfLevelGroundEndInItsCorners) {
+  const TestModel model;
+  constexpr int kHeights[3][3] = {{-2, 0, 1}, {-2, 0, 0}, {0, -1, 0}};
+  VekMathGridOfPoints poles(3, 3);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, kHeights[i][j]);
+  const VekKnotVector knots = MakeKnots(1, {0, 10, 20});
+  VekSurface* const land = model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  VekSurface* const level = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  for (const bool isLandFirst : {true, false}) {
+    const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+        model.factory, model.newest, isLandFirst ? land : level, isLandFirst ? level : land, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      length += edge->EvalPoint(edge->GetStartLimit()).DistanceTo(edge->EvalPoint(edge->GetEndLimit()));
+    }
+    EXPECT_NEAR(length, 30, 1e-3) << isLandFirst;
+  }
+}

@@ -44,6 +44,7 @@
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/intersection/VekIntersectionSurSurTg.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 #include "pelmora/intersection/VekSurSurTgResultCurve.h"
@@ -473,6 +474,16 @@ TEST(TangentIntersection, GuidesHoldWhereTheSurfacesAreOne) {
     const VekMathPoint p = edge->EvalPoint(at);
     EXPECT_NEAR(p[1], wave(p[0]), 1e-3);
   }
+}
+
+TEST(TangentIntersection, LimitsThatAreNoNumbersAreRefused) {
+  const Parting m;
+  const VekPCurve* const guide = m.Guide(
+      m.floor, [](double) { return 0.; }, -30, 30);
+  const VekSurLimits given = m.floor->GetLimits(), none(-5, std::nan(""), 5, 5, m.floor->GetParamReference());
+  const std::unique_ptr<Op> op(VekCreateIntersectionSurSurTg(m.factory, m.newest, m.floor, m.floor, guide, guide, none,
+                                                             given, guide->GetLimits(), guide->GetLimits(), 1));
+  EXPECT_THROW(op->Run(), VekGeoOpeInputError::ThrowSmartPtr);
 }
 
 // Guides beside any intersection lead to it, whatever the surfaces are.

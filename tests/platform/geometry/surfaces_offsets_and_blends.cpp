@@ -2,8 +2,12 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
+#include <map>
+#include <vector>
 
 #include "VekCircle.h"
+#include "VekCone.h"
 #include "VekCrvLimits.h"
 #include "VekCylinder.h"
 #include "VekFilletSurface.h"
@@ -17,9 +21,11 @@
 #include "VekMathDirection.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
+#include "VekMathLine.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathTransformation.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
@@ -33,6 +39,7 @@
 #include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
+#include "VekTransformedSurface.h"
 #include "surfaces_scene.h"
 
 namespace {
@@ -51,6 +58,77 @@ VekNurbsBiparData TorusPatch(double major, double minor) {
       data.weights.push_back(weight[i] * weight[j]);
     }
   return data;
+}
+
+// Offsets and images hold numbers of their own, but are defined by their reference, however often that changes.
+TEST(SurfaceOffsets, FollowTheirReference) {
+  SurfaceScene scene;
+  VekGeoFactoryProtected* const maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory);
+  const VekMathVector x(0.6, 0.8, 0), y(-0.8, 0.6, 0), z(0, 0, 1);
+  const VekMathPoint elsewhere(7, -4, 2);
+  const VekMathAxis axis(VekMathPoint(), x, y, z), mirroredAxis(VekMathPoint(), y, x, z);
+  VekPlane* const plane = scene.factory->CreatePlane(VekMathPlane(VekMathPoint(1, 2, 3), x, y));
+  plane->SetLimits(VekSurLimits(0, 0, 9, 9, plane->GetParamReference()));
+  VekCylinder* const cylinder = scene.factory->CreateCylinder(axis, 5, -2, 9, 0, 4);
+  VekCylinder* const mirrored = scene.factory->CreateCylinder(mirroredAxis, 5, -2, 9, 0, 4);
+  VekCone* const cone = scene.factory->CreateCone(axis, 5, 1, 0, 4, 0, 9);
+  VekNurbsSurface* const free = VekMakeGeometry<VekNurbsSurface>(scene.factory, TorusPatch(9, 4));
+  VekNurbsBiparData moved = TorusPatch(9, 5);
+  moved.u = MakeKnots(2, {10, 12});
+  const struct {
+    VekSurface* base;
+    std::function<void()> change;
+    double accuracy = 1e-12;
+  } cases[] = {
+      {plane, [&] { plane->SetPlane(VekMathPlane(elsewhere, z, x)); }},
+      {cylinder, [&] { cylinder->SetOrigin(elsewhere); }},
+      {cylinder, [&] { cylinder->SetRadius(8); }},
+      {cylinder, [&] { cylinder->SetRadius(3); }, 1e-5},  // nothing is left of the offset
+      {cylinder, [&] { cylinder->SetRadius(0.5); }},      // it comes out on the other side
+      {cylinder, [&] { cylinder->SetRadius(6); }},
+      {mirrored, [&] { mirrored->SetRadius(8); }},
+      {cone, [&] { cone->SetRadius(1); }},  // other values of u
+      {free, [&] { free->SetDefinition(moved); }},
+  };
+  const VekMathTransformation turn(0.7, VekMathLine(elsewhere, x));
+  struct Images {
+    VekOffsetSurface *offset, *further;
+    VekTransformedSurface* turned;
+  };
+  std::map<VekSurface*, Images> made;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << "case " << &c - cases);
+    Images& images = made[c.base];
+    if (!images.offset) {
+      images.offset = maker->CreateOffsetSurface(c.base == mirrored ? 3 : -3, c.base, c.base->GetLimits());
+      images.further = maker->CreateOffsetSurface(1, images.offset, c.base->GetLimits());
+      VekSurface* const carrier =
+          VekTransformedSurface::CreateCarrier(scene.factory->GetImplicitFactory(), c.base, turn);
+      images.turned = VekMakeGeometry<VekTransformedSurface>(scene.factory, c.base, turn, carrier);
+    }
+    VekMathBox box;
+    images.offset->GetBoundingBox(box);  // must be forgotten
+    c.change();
+    images.offset->GetBoundingBox(box);
+    EXPECT_EQ(images.offset->GetLimits(), c.base->GetLimits());
+    for (int k = 0; k < 9; ++k) {
+      VekSurParam at;
+      at.SetParam(k % 3 / 2.0, k / 3 / 2.0, c.base->GetLimits());
+      const auto look = [&](const VekSurface* surface, double distance) {
+        const VekSurParam same = surface->CreateParam(at.GetParamU(), at.GetParamV());
+        VekMathVector normal;
+        surface->EvalNormal(same, normal);
+        return surface->EvalPoint(same) + normal * distance;
+      };
+      const VekMathPoint beside = look(images.offset, 0);
+      EXPECT_LT(beside.DistanceTo(look(c.base, images.offset->GetOffset())), c.accuracy);
+      EXPECT_LT(look(images.further, 0).DistanceTo(look(images.offset, 1)), c.accuracy);
+      EXPECT_LT(look(images.turned, 0).DistanceTo(turn * look(c.base, 0)), 1e-12);
+      EXPECT_TRUE(box.IsContaining(beside, 1e-9));
+    }
+    EXPECT_EQ(images.offset->GetBasicSurface()->GetType(),
+              c.base == free ? VekProcOffsetSurfaceType : c.base->GetType());
+  }
 }
 
 TEST(SurfaceOffsets, LieAtTheirDistance) {

@@ -219,6 +219,22 @@ TEST(SystemsRootsSpecial, JumpsAreSoonLeft) {
   EXPECT_LT(evaluations, 60000);
 }
 
+// As where two faces that are nearly parallel pass each other closely.
+TEST(SystemsRootsSpecial, TurnsWithinAShortWayAreNoJumps) {
+  for (int i = 0; i < 10; ++i) {
+    const double at = 0.2037 + 0.0517 * i;
+    Given system(2, [&](const double* x, double* f) {
+      const double way = 1e5 * (x[0] - at - 0.2 * x[1]);
+      f[0] = way / std::hypot(1, way), f[1] = x[1] - 0.4;
+    });
+    const double box[] = {0, 1, 0, 1};
+    VekMathSetOfPointsND roots(2);
+    ASSERT_EQ(system.Solve(VekMathIntervalND(2, box), roots), VekMathOK);
+    ASSERT_EQ(roots.GetNumberOfPoints(), 1) << at;
+    EXPECT_NEAR(roots[0][0], at + 0.08, 1e-9);
+  }
+}
+
 struct SpecialCase {
   const char* name;
   std::function<VekMathSystem*()> make;

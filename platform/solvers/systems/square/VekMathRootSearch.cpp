@@ -1,6 +1,8 @@
 #include <algorithm>
+#include <array>
 #include <cfloat>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "VekMathInterruption.h"
@@ -75,7 +77,9 @@ class Search {
   bool IsEmptyBySamples(double* cell) const;
   void Surprise(double* cell, int s, double* surprise) const;
   bool IsResolved(double* cell) const;
-  bool HasJump(double* cell) const;
+  using Place = std::array<double, kRoom>;
+  Place GetPlace(double* cell, int s) const;
+  bool HasJump(double* cell, std::optional<Place>& turn) const;
   void Treat(std::vector<double>& cell);
   void Halve(const std::vector<double>& cell, int k);
   int UnknownThatMoves(double* cell) const;
@@ -261,21 +265,45 @@ bool Search::IsResolved(double* cell) const {
   return true;
 }
 
+// Where a sample was taken.
+Search::Place Search::GetPlace(double* cell, int s) const {
+  Place place{};
+  for (int k = 0; k < n_; ++k) place[k] = 0.5 * (Low(cell)[k] + High(cell)[k]);
+  if (s == corners_) return place;
+  if (n_ > kMaxCornerDimension)
+    place[s / 2] = s & 1 ? High(cell)[s / 2] : Low(cell)[s / 2];
+  else
+    for (int k = 0; k < n_; ++k) place[k] = s >> k & 1 ? High(cell)[k] : Low(cell)[k];
+  return place;
+}
+
 // Whether the values of an equation have both signs, and are all far larger than its slopes can change them: a
-// direction turns round there, as where two planes are parallel. Smaller cells show the same.
-bool Search::HasJump(double* cell) const {
+// direction turns round there, as where two planes are parallel. Smaller cells show the same. When it doesn't leap, but
+// turns within a short way, `turn` becomes a place on this way, from where Newton's method sees the root.
+bool Search::HasJump(double* cell, std::optional<Place>& turn) const {
   constexpr double kFar = 10;
+  constexpr int kHalvings = 20;
   for (int i = 0; i < n_; ++i) {
     double least = DBL_MAX, steepest = 0;
-    bool hasSign[2] = {false, false};
+    int withSign[2] = {-1, -1};
     for (int s = 0; s <= corners_; ++s) {
       const double* const sample = Sample(cell, s);
       double change = 0;
       for (int k = 0; k < n_; ++k) change += std::fabs(sample[n_ + i * n_ + k]) * (High(cell)[k] - Low(cell)[k]);
       least = std::min(least, std::fabs(sample[i])), steepest = std::max(steepest, change);
-      hasSign[sample[i] > 0] = true;
+      withSign[sample[i] > 0] = s;
     }
-    if (hasSign[0] && hasSign[1] && least > kFar * steepest) return true;
+    if (withSign[0] < 0 || withSign[1] < 0 || !(least > kFar * steepest)) continue;
+    Place ends[2] = {GetPlace(cell, withSign[0]), GetPlace(cell, withSign[1])};
+    for (int halving = 0; halving < kHalvings && !turn; ++halving) {
+      Place middle{};
+      double f[kRoom];
+      for (int k = 0; k < n_; ++k) middle[k] = 0.5 * (ends[0][k] + ends[1][k]);
+      p_.Eval(middle.data(), f, nullptr);
+      ends[f[i] > 0] = middle;
+      if (std::fabs(f[i]) < 0.5 * least) turn = middle;
+    }
+    return true;
   }
   return false;
 }
@@ -526,8 +554,8 @@ void Search::Treat(std::vector<double>& storage) {
   for (int k = 0; k < n_; ++k) size = std::max(size, (High(cell)[k] - Low(cell)[k]) / Width(k));
   for (int k = 0; k < n_; ++k) x[k] = 0.5 * (Low(cell)[k] + High(cell)[k]);
   if (p_.HoldsNoRoot(Low(cell), High(cell))) return;
-  if (-std::log2(size) >= kFirstJump && HasJump(cell)) {
-    if (!IsExplained(cell)) Newton(x);
+  if (std::optional<Place> turn; - std::log2(size) >= kFirstJump && HasJump(cell, turn)) {
+    if (turn && !IsExplained(cell)) Newton(turn->data());
     return;
   }
 

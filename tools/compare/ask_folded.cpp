@@ -1,0 +1,41 @@
+// Questions about pairs of folded sheets. The program `ducts` judges the same pairs by what follows from polygons.
+
+#include <pelmora/factories/IntersectionFactories.h>
+#include <pelmora/intersection/VekIntersectionSurSur.h>
+
+#include <utility>
+
+#include "FoldedSheets.h"
+#include "Questions.h"
+#include "VekEdgeCurve.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+
+static void AskFoldedSheets(const Round& round) {
+  VekSurface* sheets[2][2];  // with sharp and with rounded folds
+  for (const int isRounded : {0, 1}) {
+    const FoldedPair pair(round.number + isRounded * FoldedPair::kRounded);
+    for (const int k : {0, 1}) sheets[isRounded][k] = round.Describe(MakeSurface(round.sketches, pair.sheets[k]));
+    if (Description::Get().Has("swapped")) std::swap(sheets[isRounded][0], sheets[isRounded][1]);
+  }
+  round.Put("FoldedSheets", 2, [&](const Question& question, Answer& answer) {
+    VekSurface** const pair = sheets[question.option];
+    const std::unique_ptr<VekIntersectionSurSur> meeting(
+        VekCreateIntersection(question.factory, question.rules, pair[0], pair[1], VekSkillUnrun));
+    if (question.isUsed) meeting->Run();
+    answer << meeting->Run();
+    std::vector<double> borders, curves;
+    while (meeting->NextSurface()) {
+      short *senses, n1, n2;
+      const VekListPtrVekEdgeCurve chain = meeting->GetSurfaceBoundaries(&senses, &n1, &n2);
+      double& border = borders.emplace_back();
+      for (int i = 1; i <= chain.Size(); ++i)
+        if (chain[i]) border += MeasureLength(*chain[i]);
+    }
+    while (meeting->NextCurve())
+      if (const VekPCurve* const curve = meeting->GetPCurve(0)) curves.push_back(MeasureLength(*curve));
+    answer.AddSorted(borders).AddSorted(curves);
+  });
+}
+
+int main(int count, char** arguments) { return AskAll(count, arguments, {AskFoldedSheets}); }
