@@ -47,7 +47,8 @@ int main() {
   VekNurbsSurface* garden = MakeGarden(model);
   VekCurve* path = model->CreatePLine(garden->CreateParam(5, 10), garden->CreateParam(95, 70), garden);
 
-  // The distance is a law, so that it may vary along the path. Side 1 lies on the left.
+  // The distance is a law. In place of the null, a second law may turn parameters of the path into those of the first:
+  // only then does the distance vary along the path. Side 1 lies on the left.
   VekParallelConnectTool tool(rules, 1, model->CreateConstantLaw(0, 1, 4), nullptr, 1, 0);
   auto* itf = static_cast<VekIPGMConnectTool*>(
       VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));

@@ -59,8 +59,8 @@ bool Description::KeepsGround() const {
 }
 
 bool Description::KeepsDirections() const {
-  const VekMathVector diagonal(1, 1, 1);
-  return (map_ * diagonal - diagonal * scale_).Norm() == 0 && KeepsBoxes();
+  const VekMathVector slanting(1, 2, 3);
+  return (map_ * slanting - slanting * scale_).Norm() == 0 && KeepsBoxes();
 }
 
 bool Description::KeepsPlaces() const {

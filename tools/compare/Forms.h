@@ -1,5 +1,7 @@
 #pragma once
 
+#include "VekMathVector.h"
+
 class VekCurve;
 class VekGeoFactory;
 class VekGeometry;
@@ -12,6 +14,7 @@ struct Parameters {
   double sum = 0;
   bool isOtherKind = false;            // a NURBS in place of another shape
   const VekCurve* original = nullptr;  // of a curve of another speed
+  VekMathVector apart;                 // from the original to the curve
 };
 
 // These functions return the same shape in the form that the scene wants (Description.h), in `factory`, or the shape

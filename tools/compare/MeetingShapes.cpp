@@ -61,7 +61,7 @@ static Shape* Copy(const Round& round, const Shape* shape, const VekMathVector& 
   copies.Add(shape);
   copies.Run();
   const auto copy = static_cast<Shape*>(copies.ReadImage(shape));
-  SetParametersOf(copy, shape);
+  SetParametersOf(copy, shape, by);
   return copy;
 }
 

@@ -117,8 +117,12 @@ static Parameters GetParameters(const VekGeometry& shape) {
   return found == forms.end() ? Parameters() : found->second.parameters;
 }
 
-void SetParametersOf(const VekGeometry* copy, const VekGeometry* original) {
-  if (const auto found = forms.find(original); found != forms.end()) forms.insert_or_assign(copy, found->second);
+void SetParametersOf(const VekGeometry* copy, const VekGeometry* original, const VekMathVector& apart) {
+  const auto found = forms.find(original);
+  if (found == forms.end()) return;
+  Form form = found->second;
+  form.parameters.apart = form.parameters.apart + apart;
+  forms.insert_or_assign(copy, form);
 }
 
 VekCrvParam GetParamAt(const VekCurve& curve, double ratio) {
@@ -126,7 +130,8 @@ VekCrvParam GetParamAt(const VekCurve& curve, double ratio) {
   if (parameters.runBack) ratio = 1 - ratio;
   VekCrvParam found;
   if (parameters.original && ratio > 0 && ratio < 1 &&
-      curve.InvertPoint(parameters.original->EvalPoint(GetParamAt(*parameters.original, ratio)), found))
+      curve.InvertPoint(parameters.original->EvalPoint(GetParamAt(*parameters.original, ratio)) + parameters.apart,
+                        found))
     return found;
   const VekCrvLimits limits = curve.GetLimits();
   const auto [low, high] = CutEndless(limits.GetLowParam(), limits.GetHighParam());
@@ -140,7 +145,7 @@ bool IsOtherKind(const VekGeometry& shape) { return GetParameters(shape).isOther
 double GetDrawnParam(const VekCurve& curve, const VekCrvParam& param) {
   const Parameters parameters = GetParameters(curve);
   VekCrvParam found;
-  if (parameters.original && parameters.original->InvertPoint(curve.EvalPoint(param), found)) {
+  if (parameters.original && parameters.original->InvertPoint(curve.EvalPoint(param) - parameters.apart, found)) {
     const bool isEnd = param.GetParam() == curve.GetLimits().GetHighParam();
     return isEnd ? parameters.original->GetLimits().GetHighParam() : found.GetParam();
   }
@@ -205,7 +210,7 @@ Round::Round(int number)
       sketchedPlane(sketches->CreatePlane(VekMathPlane())),
       newest_(VekCreateSoftwareConfiguration()) {
   constexpr double kCurvePart[][2] = {{0.2, 0.9}, {0.1, 0.6}},
-                   kSurfacePart[][4] = {{0.1, 1, 0, 0.7}, {0.2, 0.8, 0.3, 1}};
+                   kSurfacePart[][4] = {{0.1, 1, 0, 0.65}, {0.2, 0.8, 0.35, 1}};
   RandomCurves randomCurves(sketches, static_cast<unsigned>(number));
   RandomSurfaces randomSurfaces(sketches, static_cast<unsigned>(number));
   const bool isOrdinary = number % 3 < 2;

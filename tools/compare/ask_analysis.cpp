@@ -19,6 +19,8 @@
 #include <pelmora/extension/VekSurfaceCurvatureFunction.h>
 #include <pelmora/factories/AnalysisFactories.h>
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "MakeKnots.h"
@@ -55,7 +57,8 @@ static VekPCurve* MakeCurveOn(VekGeoFactory* factory, VekSurface* surface, int k
   const VekSurParam low = GetParamAt(*surface, 0, 0), high = GetParamAt(*surface, 1, 1);
   if (kind == 0) return factory->CreatePLine(low, high, surface);
   if (kind == 2) return factory->CreatePLine(low, GetParamAt(*surface, 0, 1), surface);
-  const double width = std::min(high.GetParamU() - low.GetParamU(), high.GetParamV() - low.GetParamV());
+  const double width =
+      std::min(std::abs(high.GetParamU() - low.GetParamU()), std::abs(high.GetParamV() - low.GetParamV()));
   return factory->CreatePCircle(0.4 * width, GetParamAt(*surface, 0.5, 0.5), surface);
 }
 
@@ -84,8 +87,15 @@ static void AskBendingOfCurve(const Round& round) {
     const int kind = question.option / 4;
     const bool isPart = question.option / 2 % 2;
     const VekPCurve* const flat = kind == 3 ? round.onPlane[0] : MakeCurveOn(question.factory, round.surfaces[0], kind);
-    const std::unique_ptr<VekMaxCurveCurvature> sharpest(VekCreateMaxCurveCurvature(
-        question.factory, question.rules, flat, GetPart(*flat, 0, isPart ? 0.6 : 1), question.option % 2 ? 1 : -1));
+    if (MeasureLength(*flat) < 0.001_mm) return;       // along a border that is a point
+    int left = GetSide(*flat->GetSurface()) * kSense;  // of the curve, in the parameters of the surface
+    if (left < 0 && kind == 1) {
+      if (isPart && answer.IsLeftOut()) return;  // the circle starts elsewhere
+      left = 1;                                  // and runs round the same side
+    }
+    const std::unique_ptr<VekMaxCurveCurvature> sharpest(
+        VekCreateMaxCurveCurvature(question.factory, question.rules, flat, GetPart(*flat, 0, isPart ? 0.6 : 1),
+                                   question.option % 2 ? left : -left));
     if (question.isUsed) sharpest->Run();
     answer << sharpest->Run() << kFine * sharpest->GetMaxCurvature();
   });
@@ -107,7 +117,11 @@ static void AskBendingOfSurface(const Round& round) {
         answer << fine * least << fine * largest;
         answer << kFine * bend->GetGaussianCurvature() << fine * bend->GetMeanCurvature();
         answer << bend->ProjectVector(Describe(VekMathVector(1, 2, 3)), a, b) << a << b;
-        if (bend->IsARegularParam()) answer << fine * bend->GetCurvatureAlongDirection(1, 2);
+        if (!bend->IsARegularParam()) continue;
+        VekMathVector alongU, alongV;
+        EvalFirstDeriv(*surface, GetParamAt(*surface, u, v), alongU, alongV);
+        bend->ProjectVector(alongU + alongV * 2, a, b);
+        answer << fine * bend->GetCurvatureAlongDirection(a, b);
       }
   });
 
@@ -251,6 +265,8 @@ static void AskWherePCurvesRun(const Round& round) {
     if (question.isUsed) patches->Run();
     if (question.option == 3) patches->SkipCurveLimits();
     answer << patches->Run() << patches->GetNumberOfPatches();
+    if (GetSide(*surface) != kSense && answer.IsLeftOut())
+      return;  // they have other numbers, and circles start elsewhere
     for (int i = 0; i < patches->GetNumberOfPatches(); ++i) {
       int u = 0, v = 0;
       const int passages = patches->GetPatch(i, u, v);
@@ -315,10 +331,11 @@ static void AskEdges(const Round& round) {
   round.Put("OzmSharpnessEvaluator", 3, [&](const Question& question, Answer& answer) {
     VekPointOnEdgeCurve* const points[] = {edge.start, edge.end};
     const VekCrvParam params[] = {edge.edge->GetStartLimit(), edge.edge->GetEndLimit()};
+    const short normals[] = {short(kSense), short(kSense)};  // of the faces, against those of their surfaces
     constexpr short kOrientations[] = {1, 1};
     const std::unique_ptr<VekOzmSharpnessEvaluator> joint(VekOzmSharpnessEvaluator::CreateSharpnessEvaluator(
         VekOzmSharpnessEvaluation(question.option + 1), question.rules, 0.01, points, params, kSense, edge.edge,
-        edge.curves, 1, kOrientations, kOrientations, edge.surfaces, 1, question.isUsed));
+        edge.curves, 1, normals, kOrientations, edge.surfaces, 1, question.isUsed));
     joint->Evaluate();
     VekTopSharpness result;
     answer << joint->GetSharpness(result) << result.sharpness << result.convexity;

@@ -298,9 +298,16 @@ static void AskGeodesics(const Round& round) {
   // These take long, and know neither configurations nor another run: they are asked once.
   const auto isAskedAgain = [](const Question& question) { return question.rules || question.isUsed; };
   const auto tell = [](Answer& answer, const VekListPtrVekPCurve& curves) {
-    std::vector<double> lengths;
-    for (int i = 1; i <= curves.Size(); ++i) lengths.push_back(MeasureLength(*curves[i]));
-    answer.AddSorted(lengths);
+    double length = 0;  // in all: the parameters decide where the first one starts
+    for (int i = 1; i <= curves.Size(); ++i) {
+      constexpr int kParts = 20;  // some have thousands of arcs
+      const double low = curves[i]->GetStartLimit().GetParam(), high = curves[i]->GetEndLimit().GetParam();
+      for (int part = 0; part < kParts; ++part)
+        length += MeasureLength(*curves[i], std::lerp(low, high, double(part) / kParts),
+                                std::lerp(low, high, (part + 1.) / kParts));
+    }
+    constexpr double kCoarse = 0.05;  // within its tolerance a curve may be longer
+    answer << kCoarse * length;
   };
   round.Put("GeodesicCircle", 2, [&](const Question& question, Answer& answer) {
     if (isAskedAgain(question)) return;
@@ -319,8 +326,10 @@ static void AskGeodesics(const Round& round) {
     const VekPCurve* const line = question.factory->CreatePLine(places[0], places[1], round.surfaces[0]);
     const VekPCurve* const bent =
         question.factory->CreatePNurbs(MakeKnots(1, {0, 50_mm, 100_mm}), 0, poles.data(), nullptr, round.surfaces[0]);
-    const std::unique_ptr<VekGeodesicOperator> parallel(CreateGeodesicParallel(
-        question.factory, question.option < 2 ? line : bent, question.option % 2 ? -5_mm : 5_mm, VekSkillUnrun));
+    const int left = GetSide(*surface) * Description::Get().GetSense();  // of a curve, in the parameters of the surface
+    const std::unique_ptr<VekGeodesicOperator> parallel(
+        CreateGeodesicParallel(question.factory, question.option < 2 ? line : bent,
+                               (question.option % 2 ? -left : left) * 5_mm, VekSkillUnrun));
     parallel->Run();
     tell(answer, parallel->GetResult());
   });

@@ -126,9 +126,11 @@ static void AskPlaces(const Round& round) {
   const VekSurface* const surface = round.surfaces[0];
   round.Put("ConfusionPtOnSurPtOnSur", 3, [&](const Question& question, Answer& answer) {
     const VekSurParam place = GetParamAt(*surface, 0, 0.3);
+    const bool isAlongU = GetDirection(*surface, 1) == 1;
     const VekSurParam other = question.option == 2
                                   ? GetParamAt(*surface, 1, 0.3)
-                                  : surface->CreateParam(place.GetParamU() + away[question.option], place.GetParamV());
+                                  : surface->CreateParam(place.GetParamU() + (isAlongU ? away[question.option] : 0),
+                                                         place.GetParamV() + (isAlongU ? 0 : away[question.option]));
     const std::unique_ptr<VekConfusionPtOnSurPtOnSur> comparison(
         VekCreateConfusion(question.factory, question.rules, place, place, surface, kTolerance, VekSkillUnrun));
     if (question.isUsed) comparison->Run();
@@ -150,6 +152,10 @@ static void AskSurfaces(const Round& round) {
         VekCreateIdentical(question.factory, question.rules, surface, other, VekSkillUnrun));
     if (question.isUsed)
       comparison->SetSurfaces(surface, round.surfaces[1]), comparison->Run(), comparison->SetSurfaces(surface, other);
+    // Each kind has its own tolerance for places beside each other.
+    if (question.option == 2 && IsOtherKind(*surface) && answer.IsLeftOut()) return;
+    // The oldest rules compare limits without a tolerance.
+    if (question.option == 4 && !question.rules && answer.IsLeftOut()) return;
     if (question.option == 4) comparison->SetLimits(&round.surfaceParts[0], nullptr);
     answer << comparison->Run() << comparison->IsIdentical() << comparison->GetOrientation();
   });
@@ -159,7 +165,7 @@ static void AskSurfaces(const Round& round) {
         VekCreateSurfaceClosure(question.factory, question.rules, surface));
     if (question.isUsed)
       closure->SetLimits(round.surfaceParts[0]), closure->Run(), closure->SetLimits(surface->GetLimits());
-    if (question.option % 2) closure->SetIsoparType(VekIsoV);
+    if (GetDirection(*surface, 1 + question.option % 2) == 2) closure->SetIsoparType(VekIsoV);
     if (question.option > 1) closure->SetLimits(round.surfaceParts[0]);
     answer << closure->Run() << closure->IsClosedG0() << closure->IsClosedG1();
   });

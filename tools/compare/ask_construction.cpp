@@ -7,22 +7,54 @@
 #include <pelmora/construction/VekTangentLinePCrvPCrv.h>
 #include <pelmora/construction/VekTangentLinePtPCrv.h>
 #include <pelmora/construction/VekTriTangentPCrv.h>
+#include <pelmora/curve_tools/VekCloneAndMovePCurve.h>
 #include <pelmora/factories/ConstructionFactories.h>
+#include <pelmora/factories/CurveToolsFactories.h>
+
+#include <cmath>
 
 #include "Questions.h"
 #include "VekMathDirection2D.h"
 #include "VekMathInterval.h"
 #include "VekMathPoint2D.h"
+#include "VekMathTransformation2D.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnSurface.h"
 
+// Also of circles that are larger than a model.
+static double Measure(const VekCurve& curve) {
+  return MeasureLength(curve, curve.GetStartLimit().GetParam(), curve.GetEndLimit().GetParam());
+}
+
 static double GetRadius(const Round& round) { return 5_mm * (1 + round.number % 6); }
 
+// Constructions see the parameters of the plane only. In turned scenes all is turned in these, too.
+static VekMathTransformation2D MakeTurn() {
+  const double angle = Description::Get().Has("turned") ? 1 : 0, c = std::cos(angle), s = std::sin(angle);
+  return {VekMath2x2Matrix(c, -s, s, c), VekMathVector2D(0, 0)};
+}
+static const VekMathTransformation2D kTurn = MakeTurn();
+
+struct Sketch {
+  explicit Sketch(const Round& round) {
+    for (int i = 0; i < 3; ++i) {
+      curves[i] = round.onPlane[i];
+      if (!Description::Get().Has("turned")) continue;
+      const std::unique_ptr<VekCloneAndMovePCurve> copy(CreateCloneAndMovePCurve(
+          round.factory, round.GetNewestRules(), curves[i], curves[i]->GetLimits(), round.plane, 1e-4_mm));
+      copy->SetTransformation2D(kTurn), copy->AllowReparameterisation();
+      copy->Run();
+      curves[i] = copy->GetResult();
+    }
+  }
+  VekPCurve* curves[3];
+};
+
 static VekPointOnSurface* MakePoint(const Round& round) {
-  const double u = 10_mm * (round.number % 11 - 5), v = 10_mm * (round.number % 9 - 4);
-  return round.factory->CreatePointOnSurface(round.plane->CreateParam(u, v), round.plane);
+  const VekMathPoint2D place = kTurn * VekMathPoint2D(10_mm * (round.number % 11 - 5), 10_mm * (round.number % 9 - 4));
+  return round.factory->CreatePointOnSurface(round.plane->CreateParam(place.GetX(), place.GetY()), round.plane);
 }
 
 // Bit `i` says on which side of a curve the circle lies.
@@ -36,13 +68,14 @@ static void TellLines(Operator& lines, Answer& answer) {
   std::vector<double> lengths;
   for (lines.BeginningTangentLine(); lines.NextTangentLine();) {
     const VekPLine* const line = lines.GetPLine();
-    lengths.push_back(line ? MeasureLength(*line) : -1);
+    lengths.push_back(line ? Measure(*line) : -1);
   }
   answer.AddSorted(lengths);
 }
 
 static void AskTangentLines(const Round& round) {
-  const auto& [first, second, third] = round.onPlane;
+  const Sketch sketch(round);
+  const auto& [first, second, third] = sketch.curves;
   const VekCrvLimits firstPart = GetPart(*first, 0.2, 0.9), secondPart = GetPart(*second, 0, 0.5);
   round.Put("TangentLinePCrvPCrv", 3, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekTangentLinePCrvPCrv> lines(
@@ -73,13 +106,14 @@ static void TellCorners(Operator& corners, Answer& answer) {
   std::vector<double> lengths;
   for (corners.BeginningCorner(); corners.NextCorner();) {
     const VekPCurve* const arc = corners.GetCircle();
-    lengths.push_back(arc ? MeasureLength(*arc) : -1);
+    lengths.push_back(arc ? Measure(*arc) : -1);
   }
   answer.AddSorted(lengths);
 }
 
 static void AskCorners(const Round& round) {
-  const auto& [first, second, third] = round.onPlane;
+  const Sketch sketch(round);
+  const auto& [first, second, third] = sketch.curves;
   const VekCrvLimits part = GetPart(*first, 0.2, 0.9);
   const double radius = GetRadius(round);
   round.Put("CornerPCrvPCrv", 6, [&](const Question& question, Answer& answer) {
@@ -113,7 +147,8 @@ static void AskCorners(const Round& round) {
 // --- Circles
 
 static void AskTriTangent(const Round& round) {
-  const auto& [first, second, third] = round.onPlane;
+  const Sketch sketch(round);
+  const auto& [first, second, third] = sketch.curves;
   const VekCrvLimits part = GetPart(*first, 0.2, 0.9);
   round.Put("TriTangentPCrv", 10, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekTriTangentPCrv> circles(
@@ -126,17 +161,17 @@ static void AskTriTangent(const Round& round) {
     std::vector<double> lengths;
     for (circles->BeginningPCircle(); circles->NextPCircle();) {
       const VekPCurve* const circle = circles->GetPCircle();
-      lengths.push_back(circle ? MeasureLength(*circle) : -1);
+      lengths.push_back(circle ? Measure(*circle) : -1);
     }
     answer.AddSorted(lengths);
   });
 }
 
-static void AddRelations(const Round& round, int option, VekCircleTriRelations& circles) {
-  const VekMathPoint2D place(10_mm, 20_mm), other(-30_mm, 10_mm);
+static void AddRelations(const Round& round, const Sketch& sketch, int option, VekCircleTriRelations& circles) {
+  const VekMathPoint2D place = kTurn * VekMathPoint2D(10_mm, 20_mm), other = kTurn * VekMathPoint2D(-30_mm, 10_mm);
   const double radius = GetRadius(round);
   const auto touch = [&](int i) {
-    circles.AddRelationTangentCurve(round.onPlane[i], round.onPlane[i]->GetLimits(), 0);
+    circles.AddRelationTangentCurve(sketch.curves[i], sketch.curves[i]->GetLimits(), 0);
   };
   switch (option) {
     case 0:
@@ -150,24 +185,25 @@ static void AddRelations(const Round& round, int option, VekCircleTriRelations& 
     case 4:
       return touch(0), touch(1), static_cast<void>(circles.AddRelationRadius(radius));
     case 5:
-      return touch(0), static_cast<void>(circles.AddRelationByTangent(place, VekMathVector2D(1, 0), 0));
+      return touch(0), static_cast<void>(circles.AddRelationByTangent(place, kTurn * VekMathVector2D(1, 0), 0));
     case 6:
       circles.AddRelationByPoint(place), circles.AddRelationByPoint(other), circles.AddRelationRadius(radius);
   }
 }
 
 static void AskRelations(const Round& round) {
+  const Sketch sketch(round);
   const VekSurLimits reach(-200_mm, -100_mm, 200_mm, 100_mm, round.plane->GetParamReference());
   round.Put("CircleTriRelations", 7, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekCircleTriRelations> circles(VekCreateCircleTriRelations(
         question.factory, question.rules, round.plane, reach, VekMathInterval(0.1_mm, 1000_mm)));
-    AddRelations(round, question.option, *circles);
+    AddRelations(round, sketch, question.option, *circles);
     if (question.isUsed) circles->Run();
     answer << circles->Run() << circles->GetDiagnostic();
     std::vector<double> lengths;
     for (circles->Beginning(); circles->Next();) {
       const VekPCircle* const circle = circles->CreatePCircleSolution(nullptr);
-      lengths.push_back(circle ? MeasureLength(*circle) : -1);
+      lengths.push_back(circle ? Measure(*circle) : -1);
     }
     answer.AddSorted(lengths);
   });
@@ -177,13 +213,15 @@ static void AskRelations(const Round& round) {
 
 static void Define(const Round& round, int option, VekPConicsComputation& conic) {
   const double a = (10 + round.number % 17) * 1_mm, b = (5 + round.number % 13) * 1_mm;
-  const VekMathPoint2D onEllipse[] = {{a, 0}, {0.8 * a, 0.6 * b}, {0, b}, {-0.8 * a, 0.6 * b}, {-a, 0}};
-  const VekMathPoint2D triangle[] = {{0, 0}, {a, 2 * b}, {2 * a, 0}};
+  VekMathPoint2D onEllipse[] = {{a, 0}, {0.8 * a, 0.6 * b}, {0, b}, {-0.8 * a, 0.6 * b}, {-a, 0}};
+  VekMathPoint2D triangle[] = {{0, 0}, {a, 2 * b}, {2 * a, 0}};
+  for (VekMathPoint2D& place : onEllipse) place = kTurn * place;
+  for (VekMathPoint2D& place : triangle) place = kTurn * place;
   switch (option) {
     case 0:
       return conic.SetPConicsDefinition(onEllipse);
     case 1:
-      return conic.SetPConicsDefinition(onEllipse, VekMathVector2D(0, 1), 0);
+      return conic.SetPConicsDefinition(onEllipse, kTurn * VekMathVector2D(0, 1), 0);
     case 2:
       return conic.SetPConicsDefinition(triangle, 0.3);
     case 3:
@@ -191,7 +229,7 @@ static void Define(const Round& round, int option, VekPConicsComputation& conic)
     case 4:
       return conic.SetPConicsDefinition(triangle, 0.7);
     case 5:
-      return conic.SetPConicsDefinition(triangle, VekMathPoint2D(a, 0.8 * b));
+      return conic.SetPConicsDefinition(triangle, kTurn * VekMathPoint2D(a, 0.8 * b));
   }
 }
 
@@ -204,7 +242,7 @@ static void AskConics(const Round& round) {
     conic->SetRelimitation(question.option >= kDefinitions);
     answer << conic->Run();
     const VekPCurve* const curve = conic->GetPConic();
-    answer << (curve ? curve->IsA() : "null") << (curve ? MeasureLength(*curve) : -1);
+    answer << (curve ? curve->IsA() : "null") << (curve ? Measure(*curve) : -1);
   });
 }
 

@@ -46,6 +46,8 @@
 #include "VekSimCurve.h"
 #include "VekSurface.h"
 
+static bool HasOtherParameters(const VekSurface& surface) { return GetSide(surface) != Description::Get().GetSense(); }
+
 static void AskMeasures(const Round& round) {
   const VekCurve* const curve = round.curves[0];
   const VekCrvLimits whole = GetPart(*curve, 0, 1), &part = round.curveParts[0];
@@ -82,7 +84,7 @@ static void AskMeasures(const Round& round) {
             : VekCreateCurveAffineSupport(question.factory, question.rules, curve, question.option == 1 ? part : whole,
                                           VekSkillUnrun));
     if (question.isUsed) support->Run();
-    if (question.option == 2) support->SetTolerance(5_mm);
+    if (question.option == 2) support->SetTolerance(4.9_mm);  // no whole number: radii are
     answer << support->Run() << support->GetDimension() << support->GetDistance();
     if (question.option == 2 || support->GetDimension() != 2) return;
     VekMathPlane plane;
@@ -186,6 +188,7 @@ static void AskWires(const Round& round) {
   });
 
   round.Put("GeoPreTransformation", 2, [&](const Question& question, Answer& answer) {
+    if (HasOtherParameters(*surface) && answer.IsLeftOut()) return;  // it is about them
     const VekPCurve* const slanting =
         question.factory->CreatePLine(GetParamAt(*surface, 0.3, 0.3), GetParamAt(*surface, 0.5, 0.6), surface);
     const VekPCurve* const curves[] = {question.option ? wire.lines[0] : slanting};
@@ -207,6 +210,7 @@ static void AskCopies(const Round& round) {
   });
 
   round.Put("CloneAndMovePCurve", 5, [&](const Question& question, Answer& answer) {
+    if (HasOtherParameters(*surface) && answer.IsLeftOut()) return;  // the copy keeps its own
     const VekPCurve* const curve = round.onPlane[question.option % 3];
     VekMath2x2Matrix unchanged;
     VekMathTransformation2D().GetMatrix(unchanged);
@@ -220,8 +224,10 @@ static void AskCopies(const Round& round) {
   });
 
   round.Put("ExtractIsoParametricCurve", 2, [&](const Question& question, Answer& answer) {
-    answer << VekExtractIsoParametricCurve(question.option + 1, GetParamAt(*surface, 0.3, 0.6), surface,
-                                           question.factory, question.rules);
+    // Endless lines are told by their starts.
+    if (HasOtherParameters(*surface) && surface->GetType() == VekPlane::kType && answer.IsLeftOut()) return;
+    answer << VekExtractIsoParametricCurve(GetDirection(*surface, question.option + 1), GetParamAt(*surface, 0.3, 0.6),
+                                           surface, question.factory, question.rules);
   });
 }
 
@@ -233,6 +239,7 @@ static void AskSurfacesOfPatches(const Round& round) {
     const std::unique_ptr<VekFrFApproxSurface> copy(VekCreateFrFApproxSurface(
         question.factory, question.rules, original, GetPart(*original, 0, 1, 0, 1), 0.001_mm, VekSkillRunNow));
     VekNurbsSurface* const surface = copy->GetResult();
+    SetParametersOf(surface, original);
     const Wire wire(question.factory, surface);
     const std::unique_ptr<VekBoxUVFrom3DLoop> patches(
         VekCreateBoxUVFrom3DLoop(question.factory, question.rules, surface));
@@ -250,6 +257,7 @@ static void AskSurfacesOfPatches(const Round& round) {
   });
 
   round.Put("PLineOnMultiSurface", 2, [&](const Question& question, Answer& answer) {
+    if (HasOtherParameters(*original) && answer.IsLeftOut()) return;  // the grid is made of them
     VekMultiSurface grid(2, 1);
     for (const int i : {0, 1}) grid.SetSurface(i, 0, original, GetPart(*original, 0.5 * i, 0.5 * (i + 1), 0, 1));
     double lowU, lowV, highU, highV;
@@ -285,6 +293,9 @@ static void AskBends(const Round& round) {
     pipe->Run();
     int reason = 0;
     answer << pipe->GetStatus() << pipe->GetFailureIndex(&reason) << reason << pipe->GetNumberOfCurves();
+    for (pipe->BeginningCurve(); pipe->NextCurve();) answer << MeasureLength(*pipe->GetCurve());
+    // Of two ways as short as each other, either is right.
+    if (!Description::Get().KeepsDirections() && answer.IsLeftOut()) return;
     for (pipe->BeginningCurve(); pipe->NextCurve();) answer << pipe->GetCurve();
   });
 

@@ -13,8 +13,6 @@
 #include <pelmora/factories/DistanceFactories.h>
 #include <pelmora/factories/ProjectionFactories.h>
 
-#include <cmath>
-
 #include "Questions.h"
 #include "VekCartesianPoint.h"
 #include "VekCurve.h"
@@ -55,6 +53,8 @@ static void AskPointCurve(const Round& round) {
         nearest->SetPointWithInit(round.place, GetParamAt(*curve, 0.4));
         break;
     }
+    // Only some kinds say that nothing is near enough, and descend from a start.
+    if (question.option > 0 && question.option % 2 == 0 && IsOtherKind(*curve) && answer.IsLeftOut()) return;
     answer << nearest->Run() << nearest->IsSolution() << nearest->GetDistance();
   });
 
@@ -69,6 +69,8 @@ static void AskPointCurve(const Round& round) {
   });
 
   round.Put("InclusionPtCrv", 3, [&](const Question& question, Answer& answer) {
+    // The oldest rules count the start of a closed curve twice, unless they know its shape.
+    if (question.option == 2 && !question.rules && IsOtherKind(*curve) && answer.IsLeftOut()) return;
     const double kTolerance = 0.5_mm;
     const VekMathPoint beside =
         curve->EvalPoint(GetParamAt(*curve, question.option == 2 ? 0 : 0.3)) + Describe(VekMathVector(0.3, 0, 0));
@@ -109,12 +111,14 @@ static void AskCurveCurve(const Round& round) {
         nearest->SetMaxDistance(1.1 * distance);
         break;
     }
+    const bool isTie = question.option > 2 && distance < question.factory->GetResolution();
+    if (isTie && answer.IsLeftOut()) return;  // rounding decides whether they are nearer than nothing
     answer << nearest->Run() << nearest->MinDistanceFound();
     if (nearest->MinDistanceFound()) answer << nearest->GetDistance();
   });
 
   round.Put("DistanceExtremaCrvCrv", 4, [&](const Question& question, Answer& answer) {
-    const double kMaxDistance = 60_mm;
+    const double kMaxDistance = 57_mm;  // never that of ordinary shapes, where rounding would decide
     const std::unique_ptr<VekDistanceExtremaCrvCrv> extremes(
         CreateVekDistanceExtremaCrvCrv(question.factory, question.rules, first, second));
     if (question.isUsed) extremes->SetLimits(firstPart, secondPart);  // a second run would add to the first
@@ -125,12 +129,8 @@ static void AskCurveCurve(const Round& round) {
     std::vector<double> distances;
     VekCrvParam onFirst, onSecond;
     double distance;
-    bool isTie = false;  // then rounding decides whether one is larger
-    for (extremes->BeginningExtremum(); extremes->NextExtremum();) {
+    for (extremes->BeginningExtremum(); extremes->NextExtremum();)
       extremes->GetExtremum(onFirst, onSecond, distance), distances.push_back(distance);
-      isTie |= std::fabs(distance - kMaxDistance) < question.factory->GetResolution();
-    }
-    if (isTie && answer.IsLeftOut()) return;
     answer << extremes->IsMaxDistanceReached() << extremes->IsStoppedAboveMaxDistance();
     if (question.option == 2) return;  // it stops at any of those that exceed the distance
     answer.AddSorted(distances) << extremes->GetNumberOfExtremumAreas();
@@ -178,7 +178,8 @@ static void AskPointSurface(const Round& round) {
       case 1:
         nearest->SetLimits(part);
         break;
-      case 2:
+      case 2:  // other minima are those of free forms
+        if (IsOtherKind(*surface) && answer.IsLeftOut()) return;
         nearest->SetSolutionMode(2);
         break;
       case 3:
@@ -213,9 +214,9 @@ static void AskPointSurface(const Round& round) {
     const VekSurParam foot = GetParamAt(*surface, question.option == 2 ? 0 : 0.4, 0.6);
     VekMathVector normal;
     surface->EvalNormal(foot, normal);
-    const std::unique_ptr<VekInclusionPtSur> places(
-        VekCreateInclusion(question.factory, question.rules, surface->EvalPoint(foot) + normal * (kTolerance / 2),
-                           surface, kTolerance, 1, VekSkillUnrun));
+    const std::unique_ptr<VekInclusionPtSur> places(VekCreateInclusion(
+        question.factory, question.rules, surface->EvalPoint(foot) + normal * (GetSide(*surface) * kTolerance / 2),
+        surface, kTolerance, 1, VekSkillUnrun));
     if (question.isUsed) places->SetLimits(part), places->Run(), places->SetLimits(whole);
     if (question.option == 1) places->SetBorderSolutionMode(false);
     answer << places->Run();

@@ -44,7 +44,7 @@ static const double kTolerance = 0.001_mm;
 
 static Notched MakeNotch(const Round& round) {
   OrdinaryShapes pick(round.factory, static_cast<unsigned>(round.number));
-  constexpr double kWidths[] = {0.1, 0.3, 0.9, 2}, kDepths[] = {0.01, 0.05, 0.3, 1};
+  constexpr double kWidths[] = {0.1, 0.3, 0.9, 2}, kDepths[] = {0.01, 0.05, 0.3, 1.5};  // no tolerance is one
   const double place = 0.1 * pick.Integer(10, 970);
   return {.place = place, .width = kWidths[pick.Integer(0, 3)], .depth = kDepths[pick.Integer(0, 3)]};
 }
@@ -91,7 +91,8 @@ static void AskWhatItIs(const Round& round) {
     answer << shape->Run();
     VekSurLimits limits;
     answer << (shape->GetSurface(limits) != nullptr);
-    answer << static_cast<int>(VekSurfaceToCanonic::IsRuledSurface(face, face->GetLimits(), kTolerance));
+    const int ruled = VekSurfaceToCanonic::IsRuledSurface(face, face->GetLimits(), kTolerance);
+    answer << (ruled == 1 || ruled == 2 ? GetDirection(*face, ruled) : ruled);
   });
   round.Put("SurfaceRecognizer", 2, [&](const Question& question, Answer& answer) {
     const VekSurface* const face = faces[question.option];
@@ -154,11 +155,11 @@ static void AskOnSurface(const Round& round) {
   const auto makeLine = [&](VekPlane* on) {
     return round.Describe(round.sketches->CreatePLine(on->CreateParam(0, 0), on->CreateParam(kLength, 0), on));
   };
-  VekPlane *const floor = round.plane, *const wall = round.Describe(drawnWall);
   VekPCurve *const curve = round.Describe(notched.MakePCurve(round.sketches, round.sketchedPlane)),
                    *const line = makeLine(round.sketchedPlane), *const onWall = makeLine(drawnWall);
+  VekPlane *const floor = round.plane, *const wall = round.Describe(drawnWall);  // it stays below its curve
   round.Put("CheckConfusion", 2, [&](const Question& question, Answer& answer) {
-    answer << VekCheckConfusion(question.factory, question.rules, question.option ? 0.1_mm : kTolerance, line,
+    answer << VekCheckConfusion(question.factory, question.rules, question.option ? 0.12_mm : kTolerance, line,
                                 line->GetStartLimit(), line->GetEndLimit(), curve, curve->GetStartLimit(),
                                 curve->GetEndLimit());
   });
@@ -212,7 +213,7 @@ static void AskEdits(const Round& round) {
   round.Put("NurbsSurfaceTools", 1, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekNurbsSurfaceTools> tools(
         VekCreateNurbsSurfaceTools(question.factory, question.rules, sheet));
-    tools->ChangeKnotVectorU(&knots, 0, 0);
+    GetDirection(*sheet, 1) == 1 ? tools->ChangeKnotVectorU(&knots, 0, 0) : tools->ChangeKnotVectorV(&knots, 0, 0);
     answer << tools->ComputeDeformation(deformation, u, v) << deformation;
   });
 }

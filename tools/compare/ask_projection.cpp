@@ -109,7 +109,7 @@ static void TellProjections(VekProjectionCrvSur& projection, const VekCurve& pro
 
 static void SetOption(const Round& round, int option, VekProjectionCrvSur& projection) {
   const VekSurface& surface = *round.surfaces[0];
-  const double near = 6_mm, far = 30_mm;
+  const double near = 6_mm, far = 31_mm;  // no distance of ordinary shapes, where rounding would decide
   switch (option) {
     case 1:
       return projection.SetLimits(round.surfaceParts[0]);
@@ -149,8 +149,8 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
       projection->Run();
       projection->SetLimits(curve->GetLimits()), projection->SetLimits(surface->GetLimits());
     }
-    // The start of option 12 lies on the round's curve.
-    if (question.option == 12 && curve != round.curves[0] && answer.IsLeftOut()) return;
+    // The start of option 12 is no place of a projection: where it leads is open.
+    if (question.option == 12 && answer.IsLeftOut()) return;
     SetOption(round, question.option, *projection);
     answer << projection->Run();
     TellProjections(*projection, question.option == 11 ? *round.curves[1] : *curve, answer);
@@ -186,6 +186,7 @@ static void AskConic(const Round& round) {
                                  Describe(VekMathPlane(VekMathPoint(5, 0, 0), VekMathVector(1, 0, 0))),
                                  Describe(VekMathPlane(VekMathPoint(), VekMathVector(1, 1, 1)))};
   round.Put("CanonicalProjectionCrvSur", 4, [&](const Question& question, Answer& answer) {
+    if (IsOtherKind(*curve) && answer.IsLeftOut()) return;  // it takes conics
     const std::unique_ptr<VekCanonicalProjectionCrvSur> projection(
         VekCreateCanonicalProjection(question.factory, question.rules, curve, planes[question.option % 3]));
     if (question.isUsed) projection->Run();
@@ -310,16 +311,19 @@ static void AskEquations(const Round& round) {
   const double direction[] = {slanting[0], slanting[1], slanting[2]},
                place[] = {round.place.GetX(), round.place.GetY(), round.place.GetZ()};
   round.Put("EquationsOfProjections", 1, [&](const Question& question, Answer& answer) {
-    const std::unique_ptr<VekMathFunctionX> tangent(VekCreateCurveTangentDotFunction(curve, direction)),
-        foot(VekCreateEquationProjectionPtCrv(question.rules, question.factory->GetToleranceObject(), place, curve, 1));
+    if (IsOtherKind(*curve) && answer.IsLeftOut()) return;  // their slopes depend on the parameter
+    const std::unique_ptr<VekMathFunctionX> tangent(VekCreateCurveTangentDotFunction(curve, direction));
     const std::unique_ptr<VekProjCrvSurSystem> systems[] = {
         std::unique_ptr<VekProjCrvSurSystem>(VekCreateProjCrvSurSystem(question.rules, surface, curve)),
         std::unique_ptr<VekProjCrvSurSystem>(VekCreateDirProjCrvSurSystem(question.rules, direction, surface, curve))};
     const VekSurParam onSurface = Foothold(round, *surface).at;
     for (const double ratio : {0.1, 0.5, 0.9}) {
-      const double at = GetParamAt(*curve, ratio).GetParam();
+      const VekCrvParam param = GetParamAt(*curve, ratio);
+      const double at = param.GetParam();
+      const std::unique_ptr<VekMathFunctionX> foot(VekCreateEquationProjectionPtCrv(
+          question.rules, question.factory->GetToleranceObject(), place, curve, param.GetArc()));
       answer << tangent->Eval(at);
-      IsOtherKind(*curve) ? answer.AddOpen(0.) : answer << foot->Eval(at);  // each kind has its own equation
+      answer << foot->Eval(param.GetLocalParam());
       const double unknowns[] = {onSurface.GetParamU(), onSurface.GetParamV(), at};
       double values[2];
       systems[0]->Eval(unknowns, values), answer << values[0] << values[1];
@@ -332,13 +336,23 @@ static void AskEquations(const Round& round) {
 
 // --- Samples of a curve
 
+static VekProjCrvSurDisAdm GetBorder(const VekSurface& surface, int drawn) {
+  if (drawn == VekProjCrvSurDisAdmNone) return VekProjCrvSurDisAdmNone;
+  const int direction = GetDirection(surface, drawn <= 2 ? 1 : 2);
+  double low[2], high[2];  // as they were drawn
+  GetParamAt(surface, 0, 0).GetParams(low[0], low[1]), GetParamAt(surface, 1, 1).GetParams(high[0], high[1]);
+  const bool isHigh = (drawn % 2 == 0) != (low[direction - 1] > high[direction - 1]);
+  return static_cast<VekProjCrvSurDisAdm>(2 * direction - 1 + isHigh);
+}
+
 // A used operator gets another curve and another surface, but no limits.
 static void AskSamples(const Round& round) {
   round.Put("ProjectionCrvSurDisGen", 5, [&](const Question& question, Answer& answer) {
+    if (IsOtherKind(*round.curves[0]) && answer.IsLeftOut()) return;  // samples are even in the parameter
     constexpr int kSteps = 10;
     VekProjectionCrvSurDisGen samples(question.factory, question.rules, round.curves[question.isUsed], nullptr,
                                       round.surfaces[question.isUsed], nullptr, kSteps);
-    samples.SetDeepAdmissibleAnal(static_cast<VekProjCrvSurDisAdm>(question.option));  // on a border, or none
+    samples.SetDeepAdmissibleAnal(GetBorder(*round.surfaces[0], question.option));  // on a border, or none
     if (question.isUsed) samples.Run(), samples.SetCurve(round.curves[0]), samples.SetSurface(round.surfaces[0]);
     answer << samples.Run();
     std::vector<double> distances;

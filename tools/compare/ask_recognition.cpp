@@ -11,7 +11,9 @@
 #include <pelmora/recognition/VekSurfaceRecognizer.h>
 #include <pelmora/recognition/VekSurfaceToCanonic.h>
 
+#include <cmath>
 #include <stdexcept>
+#include <utility>
 
 #include "OrdinaryEdge.h"
 #include "Questions.h"
@@ -86,8 +88,9 @@ static void AskCurves(const Round& round) {
   round.Put("CurveToCanonic of a chain", 2, [&](const Question& question, Answer& answer) {
     const VekCurve* const halves[] = {MakeNurbsCopy(question, original, GetPart(*original, 0, 0.4)),
                                       MakeNurbsCopy(question, original, GetPart(*original, 0.4, 0.9))};
-    const VekCrvParam starts[] = {halves[0]->GetStartLimit(), halves[1]->GetStartLimit()},
-                      ends[] = {halves[0]->GetEndLimit(), halves[1]->GetEndLimit()};
+    VekCrvParam starts[] = {halves[0]->GetStartLimit(), halves[1]->GetStartLimit()},
+                ends[] = {halves[0]->GetEndLimit(), halves[1]->GetEndLimit()};
+    if (RunsBack(*original)) std::swap(starts, ends);  // the chain still runs as it was drawn
     VekCrvLimits limits;
     if (question.option) {
       const std::unique_ptr<VekConvertCurveToCanonic> shape(VekCreateConvertCurveToCanonic(
@@ -221,7 +224,7 @@ static void ChooseWhatToDetect(Recognizer& face, int option) {
 }
 
 // The sizes of what was found. Those of other kinds stay 0.
-static void Tell(Answer& answer, const Recognizer& face) {
+static void Tell(Answer& answer, const Recognizer& face, bool hasRules) {
   VekMathAxis axis;
   double radius = 0, larger = 0, angle = 0, leastRadius = 0, largestRadius = 0, sweepRadius = 0, opening = 0, draft = 0;
   face.GetCylinderData(axis, radius), face.GetSphereData(axis, radius), face.GetTorusData(axis, radius, larger);
@@ -236,7 +239,7 @@ static void Tell(Answer& answer, const Recognizer& face) {
   face.GetDraftIsoparDir(direction);
   if (direction) face.GetDraftData(direction, axis, draft, nullptr);
   answer << face.GetSurfaceType() << radius << larger << angle << leastRadius << largestRadius << sweepRadius << opening
-         << draft * Description::Get().GetSense();
+         << (hasRules ? draft * Description::Get().GetSense() : std::fabs(draft));  // the oldest ones know no sides
 }
 
 static void AskFaces(const Round& round) {
@@ -258,7 +261,7 @@ static void AskFaces(const Round& round) {
     if (question.isUsed) ChooseWhatToDetect(*face, (question.option + 1) % 8), face->Run();
     ChooseWhatToDetect(*face, question.option);
     answer << face->Run();
-    Tell(answer, *face);
+    Tell(answer, *face, question.rules);
   };
   round.Put("SurfaceRecognizer", 8, [&](const Question& question, Answer& answer) { ask(question, answer, original); });
   round.Put("SurfaceRecognizer of a copy", 8, [&](const Question& question, Answer& answer) {

@@ -45,7 +45,6 @@ class PELMORA_EXPORT VekTangentLinePCrvPCrvCx2 : public VekTangentLinePCrvPCrv {
 
   void RunOnPLines();
   void RunOnPCurves();
-  bool FindWhereCurvesTouch(std::vector<VekTouch>& touches) const;  // false when they run together
   void Search(const VekCrvLimits& on1, const VekCrvLimits& on2, const std::vector<VekTouch>& touches);
   void Add(const Solution& solution);
   bool IsOnSurface(const Solution& solution) const;

@@ -162,12 +162,14 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   virtual uchar CheckInputs();   // false when there can be no solution
   virtual void Reset();          // deletes the answer and everything computed for it
   virtual int IsIntersecting();  // 0 when the surfaces certainly do not meet
-  // Four steps that each solve one special case, and return false for others. Here: both are parts of one sheet.
+  // Five steps that each solve one special case, and return false for others. Here: both are parts of one sheet.
   virtual bool ComputeSharedSheet();
   // Both surfaces are parts of one sphere, wherever their poles are.
   virtual bool ComputeSharedBall();
   // Both surfaces lie in one plane, whatever their kinds are.
   virtual bool ComputeSharedFlat();
+  // Both are folded from flat pieces.
+  virtual bool ComputeFoldedSheets();
   // Both surfaces are canonical and have the same axis.
   virtual bool ComputeCoaxialSections();
   virtual void ComputeBorderPoints();

@@ -42,14 +42,17 @@ void VekGeodesicDifferentialSystem::BoundStep(const double* Y, double& maxStep) 
 bool VekGeodesicDifferentialSystem::Start(const VekGeodesicChart& chart, const double xy[2],
                                           const VekMathVector& direction, double Y[4]) {
   VekGeodesicChart::Jet jet;
-  if (!chart.Eval(xy, jet)) return false;
+  Y[0] = xy[0], Y[1] = xy[1];
+  return chart.Eval(xy, jet) && Turn(jet, direction, Y);
+}
+
+bool VekGeodesicDifferentialSystem::Turn(const VekGeodesicChart::Jet& jet, const VekMathVector& direction, double* Y) {
   VekMathVector normal = jet.Sx ^ jet.Sy;
   normal.Normalize();
   const VekMathVector tangent = direction - normal * (direction * normal);
   const double size = tangent.Norm();
   constexpr double kAlongNormal = 1e-6;
   if (!(size > kAlongNormal * direction.Norm())) return false;
-  Y[0] = xy[0], Y[1] = xy[1];
   Y[2] = jet.Sx * tangent / size, Y[3] = jet.Sy * tangent / size;
   return true;
 }
@@ -59,10 +62,24 @@ VekMathVector VekGeodesicDifferentialSystem::GetTangent(const VekGeodesicChart::
          jet.Sy * ((jet.E * Y[3] - jet.F * Y[2]) / jet.determinant);
 }
 
+// How the border turns to the left within the surface on one of its sides.
+static double GetTurnOfBorder(const VekGeodesicChart::Jet& jet, bool acrossX) {
+  const VekMathVector &first = acrossX ? jet.Sy : jet.Sx, &second = acrossX ? jet.Syy : jet.Sxx;
+  return second * ((jet.Sx ^ jet.Sy) ^ first) / (std::sqrt(jet.determinant) * std::pow(first.SquareNorm(), 1.5));
+}
+
 void VekGeodesicDifferentialSystem::Cross(const VekGeodesicChart::Jet& from, const VekGeodesicChart::Jet& to,
-                                          bool acrossX, double Y[4]) {
+                                          bool acrossX, double* Y) const {
   VekMathVector tangent = GetTangent(from, Y), edge = acrossX ? to.Sy : to.Sx;
   edge.Normalize();
+  if (_Dimension == kWithNeighbours) {
+    // The neighbour crosses the border elsewhere. At a bent crease that has turned there, by another angle on each
+    // side.
+    constexpr double kGrazing = 1e-6;
+    const double sine = edge * ((from.Sx ^ from.Sy) ^ tangent) / std::sqrt(from.determinant);
+    if (std::fabs(sine) > kGrazing)
+      Y[5] += (GetTurnOfBorder(to, acrossX) - GetTurnOfBorder(from, acrossX)) * Y[4] / sine;
+  }
   const double along = tangent * edge;
   // Away from the border, to the side of the derivative that leads across it.
   const double way[2] = {from.G * Y[2] - from.F * Y[3], from.E * Y[3] - from.F * Y[2]};

@@ -37,9 +37,11 @@ class VekGeodesicDifferentialSystem : public VekMathDifferentialSystem {
 
   // The state that leaves a place in a direction; false where the surface or the direction has no tangent.
   static bool Start(const VekGeodesicChart& chart, const double xy[2], const VekMathVector& direction, double Y[4]);
+  // The same at the place of a state, for the derivatives on one side of it.
+  static bool Turn(const VekGeodesicChart::Jet& jet, const VekMathVector& direction, double* Y);
   // The same geodesic in another patch, across the line x = const or y = const between both. At a crease it goes on as
   // if the surface were unfolded.
-  static void Cross(const VekGeodesicChart::Jet& from, const VekGeodesicChart::Jet& to, bool acrossX, double Y[4]);
+  void Cross(const VekGeodesicChart::Jet& from, const VekGeodesicChart::Jet& to, bool acrossX, double* Y) const;
   // The tangent that belongs to a state.
   static VekMathVector GetTangent(const VekGeodesicChart::Jet& jet, const double* Y);
 

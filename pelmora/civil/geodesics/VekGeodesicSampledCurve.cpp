@@ -20,7 +20,7 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
       : VekMathVectorialFunctionX(nullptr, 2, tolerance), curve_(curve), chart_(chart) {}
 
   // Returns false where the geodesic ends before, and the place where it does.
-  bool TryEval(double ratio, double* f, double* df) const {
+  bool TryEval(double ratio, double* f, double* df, VekMathVector* velocity = nullptr) const {
     const Shot shot = curve_.Aim(ratio);
     const double distance = curve_.distance_;
     const VekGeodesicPath::Options options{1e-5 * _TolObject->Resolution(), false};
@@ -29,6 +29,7 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
     if (!path) return false;
     const VekGeodesicPath::End& end = path->GetEnd();
     if (f) f[0] = end.xy[0], f[1] = end.xy[1];
+    if (velocity) *velocity = end.left * end.apart;
     VekGeodesicChart::Jet jet;
     if (df && chart_.Eval(end.xy, jet)) VekGeodesicChart::Resolve(jet, end.left * end.apart, df);
     return end.length >= distance - _TolObject->Epsg();
@@ -64,24 +65,30 @@ void VekGeodesicSampledCurve::Run() {
     double at;
     bool isThere, isJump;  // a jump stands for a gap without width
     double xy[2];
+    VekMathPoint point;
+    VekMathVector velocity;  // of the point
   };
   // Through a pole the curve leaps in the parameters: it ends there, and another one starts.
-  const auto tryPlace = [&](double at, double* xy) {
-    return function.TryEval(at, xy, nullptr) && !chart.IsBesidePole(xy, tolerance.Resolution());
+  const auto tryPlace = [&](double at, double* xy, VekMathVector* velocity = nullptr) {
+    return function.TryEval(at, xy, nullptr, velocity) && !chart.IsBesidePole(xy, tolerance.Resolution());
   };
   const auto look = [&](double at) {
-    Sample sample{at, false, false, {0, 0}};
-    sample.isThere = tryPlace(at, sample.xy);
+    Sample sample{at, false, false, {0, 0}, {}, {}};
+    sample.isThere = tryPlace(at, sample.xy, &sample.velocity);
+    if (sample.isThere) sample.point = surface_->EvalPoint(chart.ToParam(sample.xy));
     return sample;
   };
   // On closed surfaces neighbours may end on both sides of the seam, as those do that pass a pole on different sides.
+  // Those that pass a peak on different sides end where their velocities do not lead.
   double low[2], high[2];
   chart.GetDomain(low, high);
   const auto isFar = [&](const Sample& a, const Sample& b) {
-    constexpr double kPart = 0.25;
-    return a.isThere && b.isThere &&
-           (std::fabs(a.xy[0] - b.xy[0]) > kPart * (high[0] - low[0]) ||
-            std::fabs(a.xy[1] - b.xy[1]) > kPart * (high[1] - low[1]));
+    constexpr double kPart = 0.25, kBend = 2e-3;  // of the domain; of the way, which is no straight one
+    if (!a.isThere || !b.isThere) return false;
+    const VekMathVector way = (a.velocity + b.velocity) * (0.5 * (b.at - a.at));
+    return std::fabs(a.xy[0] - b.xy[0]) > kPart * (high[0] - low[0]) ||
+           std::fabs(a.xy[1] - b.xy[1]) > kPart * (high[1] - low[1]) ||
+           (b.point - a.point - way).Norm() > std::fmax(tolerance.Resolution(), kBend * way.Norm());
   };
   constexpr int kSamples = 64, kHalvings = 40;
   std::vector<Sample> samples{look(0)};
@@ -93,7 +100,7 @@ void VekGeodesicSampledCurve::Run() {
         add(look(middle), halvings - 1);
         return add(next, halvings - 1);
       }
-      samples.push_back({middle, false, true, {0, 0}});
+      samples.push_back({middle, false, true, {0, 0}, {}, {}});
     }
     samples.push_back(next);
   };
@@ -105,10 +112,9 @@ void VekGeodesicSampledCurve::Run() {
     for (; next != breaks.end() && *next < at + kBeside; ++next) {
       const Sample before = look(*next - kBeside), after = look(*next + kBeside);
       add(before, kHalvings);
-      const auto getPoint = [&](const Sample& sample) { return surface_->EvalPoint(chart.ToParam(sample.xy)); };
-      const double leap = before.isThere && after.isThere ? getPoint(before).DistanceTo(getPoint(after)) : 0;
-      if (leap > std::fmax(tolerance.Resolution(), VekCornerSine * distance_))
-        samples.push_back({*next, false, true, {0, 0}});
+      if (before.isThere && after.isThere &&
+          before.point.DistanceTo(after.point) > std::fmax(tolerance.Resolution(), VekCornerSine * distance_))
+        samples.push_back({*next, false, true, {0, 0}, {}, {}});
       samples.push_back(after);
     }
     if (at > samples.back().at) add(look(at), kHalvings);

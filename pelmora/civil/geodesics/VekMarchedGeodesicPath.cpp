@@ -94,7 +94,8 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
   if (!chart_.Eval(Y, jet)) return false;
   GetWay(jet, Y, way);
   VekGeodesicChart::Patch patch = chart_.FindPatch(Y, way);
-  if (!chart_.Eval(Y, patch, jet)) return false;
+  const VekMathVector direction = System::GetTangent(jet, Y);
+  if (!chart_.Eval(Y, patch, jet) || !System::Turn(jet, direction, Y)) return false;
   for (int i = 0; i < kMostPatches && s < length && !IsLeaving(Y, jet); ++i) {
     VekMathInterruption::Check();
     double low[2], high[2];
@@ -136,7 +137,7 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
     const VekGeodesicChart::Patch next = chart_.FindPatch(Y, way);
     const VekGeodesicChart::Jet last = jet;
     if (!chart_.Eval(Y, next, jet)) return false;
-    System::Cross(last, jet, next.i != patch.i, Y);
+    system_.Cross(last, jet, next.i != patch.i, Y);
     patch = next;
   }
   if (stretches_.empty() || !(s > _TolObject->Epsg())) return false;

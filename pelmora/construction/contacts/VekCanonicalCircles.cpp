@@ -95,6 +95,12 @@ class Solver {
     std::optional<Cone> cone;
   };
   std::optional<Equations> WriteEquations(const int* senses) const;  // none when two of the shapes are one
+  // Two curves that touch each other, if only but for rounding, are touched by circles of some senses in one place.
+  struct Meeting {
+    size_t first, second;
+    VekMathPoint2D place;
+  };
+  std::optional<Meeting> FindMeeting(const int* senses) const;
   void SolveLinear(const std::vector<Linear>& linear);
   // The line on which both linear equations hold, then where it meets the cone.
   void MeetCone(const Linear& p, const Linear& q, const Cone& cone);
@@ -131,11 +137,15 @@ void Solver::Run(const int* senses) {
 std::optional<Solver::Equations> Solver::WriteEquations(const int* senses) const {
   Equations equations;
   std::vector<Linear>& linear = equations.linear;
+  const std::optional<Meeting> meeting = FindMeeting(senses);
   for (size_t i = 0; i < shapes_.size(); ++i) {
     const Shape& shape = shapes_[i];
-    if (shape.isOnCurve) continue;
-    const VekMathVector2D t = shape.met ? shape.GetTangentAt(shape.met->point) : shape.tangent;
-    const VekMathVector2D p = (shape.met ? shape.met->point : shape.point) - origin_;
+    if (shape.isOnCurve || (meeting && meeting->second == i)) continue;
+    const VekMathPoint2D* const only = shape.met                        ? &shape.met->point
+                                       : meeting && meeting->first == i ? &meeting->place
+                                                                        : nullptr;
+    const VekMathVector2D t = only ? shape.GetTangentAt(*only) : shape.tangent;
+    const VekMathVector2D p = (only ? *only : shape.point) - origin_;
     const double sense = senses[i];
     if (shape.contact->radius > 0) {
       linear.emplace_back(0, 0, 1, shape.contact->radius);
@@ -143,7 +153,7 @@ std::optional<Solver::Equations> Solver::WriteEquations(const int* senses) const
     }
     if (t.SquareNorm() > 0) {
       linear.emplace_back(-t[1], t[0], -sense, t ^ p);
-      if (!shape.isLine || shape.met) linear.emplace_back(t[0], t[1], 0, t * p);
+      if (!shape.isLine || only) linear.emplace_back(t[0], t[1], 0, t * p);
       continue;
     }
     const double size = sense * shape.size;
@@ -159,6 +169,28 @@ std::optional<Solver::Equations> Solver::WriteEquations(const int* senses) const
     linear.emplace_back(dx, dy, -ds, right);
   }
   return equations;
+}
+
+std::optional<Solver::Meeting> Solver::FindMeeting(const int* senses) const {
+  if (hasRadius_) return std::nullopt;  // the radius tells one solution from two
+  const auto isFree = [](const Shape& shape) { return shape.contact->curve && !shape.met; };
+  for (size_t i = 0; i < shapes_.size(); ++i)
+    for (size_t j = 0; j < shapes_.size(); ++j) {
+      const Shape &a = shapes_[i], &b = shapes_[j];
+      if (i == j || !isFree(a) || !isFree(b) || b.isLine) continue;
+      const double size = senses[j] * b.size;
+      if (a.isLine) {
+        const VekMathVector2D normal(-a.tangent[1], a.tangent[0]);
+        const double height = normal * (b.point - a.point);
+        if (std::fabs(height - senses[i] * size) <= fit_) return Meeting{i, j, b.point - normal * height};
+        continue;
+      }
+      const VekMathVector2D between = b.point - a.point;
+      const double distance = between.Norm(), own = senses[i] * a.size, change = own - size;
+      if (distance > fit_ && std::fabs(distance - std::fabs(change)) <= fit_)
+        return Meeting{i, j, a.point + between * (std::copysign(own, own * change) / distance)};
+    }
+  return std::nullopt;
 }
 
 void Solver::SolveLinear(const std::vector<Linear>& linear) {
@@ -261,8 +293,9 @@ bool Solver::Touch(const Shape& shape, double r, VekTangentCircle& circle, VekTa
     const double way = shape.size - r;  // of the centre from the middle, along the ray to the contact
     // An unknown radius is inexact by more than rounding where the given curves touch each other.
     const double least = hasRadius_ ? tolerance_.MinLength() : tolerance_.Resolution();
-    if (std::fabs(way) < least) return false;  // the same circle
-    contact.point = shape.point + from * (shape.size / way);
+    const double length = from.Norm();                          // that way but for what the circle misses the shape by
+    if (std::fabs(way) < least || !(length > 0)) return false;  // the same circle
+    contact.point = shape.point + from * (std::copysign(shape.size, shape.size * way) / length);
   }
   if (contact.side * shape.contact->side < 0) return false;
   return !shape.contact->curve || SetParam(shape, contact);

@@ -9,11 +9,10 @@
 #include "VekMathConstants.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
+#include "VekTangentLineTools.h"
 #include "VekToleranceOf.h"
 #include "pelmora/distance/VekInclusionPtPCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
-#include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
 namespace {
 
@@ -197,25 +196,29 @@ void Finder::AddThroughPointsOnCurves(const Contacts& contacts) {
     }
 }
 
+// Where two curves touch each other, if only but for rounding, one circle touches both: others beside it are the same.
 void Finder::AddWhereCurvesTouch(const Contacts& contacts) {
-  size_t curves[2], n = 0;
+  size_t on[2], n = 0;
   for (size_t i = 0; i < contacts.size(); ++i)
-    if (contacts[i].curve) curves[n++] = i;
-  const VekCircleContact &a = contacts[curves[0]], &b = contacts[curves[1]];
-  if (a.curve == b.curve) return;
-  std::unique_ptr<VekIntersectionPCrvPCrv> meeting(
-      VekCreateIntersection(factory_, configuration_, a.curve, a.limits, b.curve, b.limits, VekSkillRunNow));
-  for (meeting->BeginningPoint(); meeting->NextPoint();) {
-    const VekIntersectionPCrvPCrvSign sign = meeting->GetPointSignature(a.curve);
-    if (sign != VekIntersectionPCrvPCrvSignSameDirection && sign != VekIntersectionPCrvPCrvSignOppositeDirection)
-      continue;
-    Place place;
+    if (contacts[i].curve) on[n++] = i;
+  const VekPCurve* const curves[] = {contacts[on[0]].curve, contacts[on[1]].curve};
+  const VekCrvLimits limits[] = {contacts[on[0]].limits, contacts[on[1]].limits};
+  std::vector<VekTouch> touches;
+  if (curves[0] == curves[1] || !VekFindTouches(factory_, configuration_, curves, limits, touches)) return;
+  for (const VekTouch& touch : touches) {
+    std::erase_if(found_.circles, [&](const VekTangentCircle& circle) {
+      const double curvature = circle.contacts[on[0]].side / circle.radius;
+      const auto isBeside = [&](int i) {
+        return VekIsNear(curves[i], circle.contacts[on[i]].param, touch.place[i], 2 * touch.GetReach(i, curvature));
+      };
+      return isBeside(0) && isBeside(1);
+    });
+    Place place{{}, {}, touch.place[0]};
     VekSurParam at;
-    meeting->GetCurveParam(a.curve, place.param);
-    a.curve->EvalUV(place.param, VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &place.tangent);
+    curves[0]->EvalUV(place.param, VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &place.tangent);
     place.point.SetCoord(at.GetParamU(), at.GetParamV());
     place.tangent.Normalize();
-    AddWithDirection(contacts, curves[0], curves[1], place);
+    AddWithDirection(contacts, on[0], on[1], place);
   }
 }
 

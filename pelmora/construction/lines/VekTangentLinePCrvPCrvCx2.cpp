@@ -15,7 +15,6 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
-#include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
 VekTangentLinePCrvPCrvCx2::VekTangentLinePCrvPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                      const VekPCurve* curve1, const VekPCurve* curve2,
@@ -119,7 +118,7 @@ void VekTangentLinePCrvPCrvCx2::RunOnPCurves() {
     common.SetToIntersection(limits_[1]);
     isSingular_ = !common.IsEmpty() && common.GetHighParam() - common.GetLowParam() > tolerance.Epsg();
   } else {
-    isSingular_ = !FindWhereCurvesTouch(touches);
+    isSingular_ = !VekFindTouches(GetFactory(), configuration_.Get(), curves, limits_, touches);
   }
   if (isSingular_) return;
   for (const VekTouch& touch : touches) Add(touch.place);
@@ -160,40 +159,11 @@ void VekTangentLinePCrvPCrvCx2::Search(const VekCrvLimits& on1, const VekCrvLimi
   isSingular_ = search.HasContinuum() || search.GaveUp();
   for (const VekContactSearch::Solution& found : search.GetSolutions()) {
     const auto isParted = [&](const VekTouch& touch) {  // by rounding, from the line where the curves touch
-      return VekIsNear(curves_[0], found[0].param, touch.place[0], 2 * touch.reach[0]) &&
-             VekIsNear(curves_[1], found[1].param, touch.place[1], 2 * touch.reach[1]);
+      return VekIsNear(curves_[0], found[0].param, touch.place[0], 2 * touch.GetReach(0)) &&
+             VekIsNear(curves_[1], found[1].param, touch.place[1], 2 * touch.GetReach(1));
     };
     if (std::none_of(touches.begin(), touches.end(), isParted)) Add({found[0].param, found[1].param});
   }
-}
-
-bool VekTangentLinePCrvPCrvCx2::FindWhereCurvesTouch(std::vector<VekTouch>& touches) const {
-  const VekPCurve* const curves[] = {curves_[0], curves_[1]};
-  const double resolution = GetModelTolerance().Resolution(), nothing = GetModelTolerance().Epsg();
-  VekIntersectionPCrvPCrv meeting(GetFactory(), configuration_.Get(), curves[0], limits_[0], curves[1], limits_[1]);
-  meeting.SetStabilizeConfusions(1);
-  // First exactly, then also where rounding parts the curves, or lets them cross twice beside the place.
-  for (const double accuracy : {nothing, resolution}) {
-    meeting.SetConfusionTol(accuracy);
-    meeting.SetTangentialTolerance(accuracy);
-    meeting.Run();
-    if (accuracy == nothing && meeting.GetNumberOfConfusions() > 0) return false;
-    for (meeting.BeginningPoint(); meeting.NextPoint();) {
-      Solution place;
-      for (int i = 0; i < 2; ++i) meeting.GetCurveParam(curves[i], place[i], i + 1);
-      const VekIntersectionPCrvPCrvSign sign = meeting.GetPointSignature(curves[0]);
-      std::optional<VekTouch> touch = VekFindTouchBeside(curves, limits_, place);
-      if (!touch && accuracy == nothing &&
-          (sign == VekIntersectionPCrvPCrvSignSameDirection || sign == VekIntersectionPCrvPCrvSignOppositeDirection))
-        touch = VekTouch{place};  // curves of one curvature
-      const auto isKnown = [&](const VekTouch& other) {
-        return VekIsNear(curves[0], other.place[0], touch->place[0], resolution) &&
-               VekIsNear(curves[1], other.place[1], touch->place[1], resolution);
-      };
-      if (touch && std::none_of(touches.begin(), touches.end(), isKnown)) touches.push_back(*touch);
-    }
-  }
-  return true;
 }
 
 // Adds each line once. Lines are compared by their contacts in space.

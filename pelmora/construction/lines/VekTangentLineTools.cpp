@@ -19,6 +19,7 @@
 #include "VekSurface.h"
 #include "VekTangentLinePtPCrvEquation.h"
 #include "VekToleranceOf.h"
+#include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
 // Tangents at one place by more than this sine apart belong to two branches of the curve.
 static constexpr double kOtherBranch = 0.1;
@@ -122,7 +123,7 @@ std::optional<std::vector<std::array<VekCrvParam, 2>>> VekFindTangentsOfCircles(
   const double resolution = curves[0]->GetToleranceObject().Resolution();
   VekMathVector2D along = rings[1].centre - rings[0].centre;
   const double distance = along.Norm();
-  if (!(distance > resolution)) return std::nullopt;
+  if (distance <= resolution && std::fabs(rings[0].radius - rings[1].radius) <= resolution) return std::nullopt;
   along = along * (1 / distance);
   std::vector<std::array<VekCrvParam, 2>> contacts;
   for (const int side : {1, -1}) {  // of the line on which the second circle lies, seen from the first
@@ -181,12 +182,51 @@ std::optional<VekTouch> VekFindTouchBeside(const VekPCurve* const curves[2], con
     }
   }
   const VekMathVector2D normal = VekMathVector2D(-tangent[0][1], tangent[0][0]) * (1 / tangent[0].Norm());
-  const double gap = std::max(std::fabs(normal * between), curves[0]->GetToleranceObject().Epsg()),
-               first = normal * bend[0] / tangent[0].SquareNorm(), second = normal * bend[1] / tangent[1].SquareNorm();
-  if (first == second || first == 0 || second == 0) return touch;
-  touch.reach[0] = std::sqrt(std::fabs(2 * gap * second / (first * (first - second))));
-  touch.reach[1] = std::sqrt(std::fabs(2 * gap * first / (second * (first - second))));
+  touch.gap = std::max(std::fabs(normal * between), curves[0]->GetToleranceObject().Epsg());
+  for (int i = 0; i < 2; ++i) touch.curvature[i] = normal * bend[i] / tangent[i].SquareNorm();
   return touch;
+}
+
+double VekTouch::GetReach(int curve, double ofCircle) const {
+  const double own = curvature[curve] - ofCircle, other = curvature[1 - curve] - ofCircle;
+  return own == other || own == 0 || other == 0 ? 0 : std::sqrt(std::fabs(2 * gap * other / (own * (own - other))));
+}
+
+bool VekFindTouches(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* const curves[2],
+                    const VekCrvLimits limits[2], std::vector<VekTouch>& touches) {
+  const VekTolerance& tolerance = VekToleranceOf(factory);
+  const double resolution = tolerance.Resolution(), nothing = tolerance.Epsg();
+  VekIntersectionPCrvPCrv meeting(factory, configuration, curves[0], limits[0], curves[1], limits[1]);
+  meeting.SetStabilizeConfusions(1);
+  // First exactly, then also where rounding parts the curves, or lets them cross twice beside the place.
+  for (const double accuracy : {nothing, resolution}) {
+    meeting.SetConfusionTol(accuracy);
+    meeting.SetTangentialTolerance(accuracy);
+    meeting.Run();
+    if (accuracy == nothing && meeting.GetNumberOfConfusions() > 0) return false;
+    const auto add = [&](const std::array<VekCrvParam, 2>& place, bool isTangent) {
+      std::optional<VekTouch> touch = VekFindTouchBeside(curves, limits, place);
+      if (!touch && isTangent) touch = VekTouch{place};  // curves of one curvature
+      const auto isKnown = [&](const VekTouch& other) {
+        return VekIsNear(curves[0], other.place[0], touch->place[0], resolution) &&
+               VekIsNear(curves[1], other.place[1], touch->place[1], resolution);
+      };
+      if (touch && std::none_of(touches.begin(), touches.end(), isKnown)) touches.push_back(*touch);
+    };
+    std::array<VekCrvParam, 2> place;
+    for (meeting.BeginningPoint(); meeting.NextPoint();) {
+      for (int i = 0; i < 2; ++i) meeting.GetCurveParam(curves[i], place[i], i + 1);
+      const VekIntersectionPCrvPCrvSign sign = meeting.GetPointSignature(curves[0]);
+      add(place, accuracy == nothing && (sign == VekIntersectionPCrvPCrvSignSameDirection ||
+                                         sign == VekIntersectionPCrvPCrvSignOppositeDirection));
+    }
+    // Beside the closing point of a curve, a contact may look like a stretch that ends there.
+    for (meeting.BeginningConfusion(); meeting.NextConfusion();) {
+      for (int i = 0; i < 2; ++i) meeting.GetStartConfusionParam(curves[i], place[i], i + 1);
+      add(place, false);
+    }
+  }
+  return true;
 }
 
 bool VekIsNear(const VekPCurve* curve, const VekCrvParam& a, const VekCrvParam& b, double length) {

@@ -13,6 +13,7 @@ class VekMathVector2D;
 class VekOzmOperator;
 class VekPCurve;
 class VekPLine;
+class VekSoftwareConfiguration;
 class VekSurParam;
 
 // Where tangents of a curve pass through a place of its parameter plane, each line once, along the curve. False when
@@ -21,19 +22,27 @@ bool VekFindTangentsThrough(const VekOzmOperator& op, const VekSurParam& place, 
                             const VekCrvLimits& limits, std::vector<VekCrvParam>& contacts);
 
 // The contacts of the lines that touch two circles, in closed form. Circles that touch each other within the resolution
-// have one line there. None when one of the curves is no circle, or both have one middle.
+// have one line there. None when one of the curves is no circle, or both are the same.
 std::optional<std::vector<std::array<VekCrvParam, 2>>> VekFindTangentsOfCircles(const VekPCurve* const curves[2],
                                                                                 const VekCrvLimits limits[2]);
 
-// Where two curves touch each other, or come as near to it as the resolution. They have one common tangent there; seen
-// exactly, they have none or two, whose contacts lie within `reach` of the place on both curves.
+// Where two curves touch each other, or come as near to it as the resolution. One line touches both there, and one
+// circle of each size; seen exactly, there are none or two, whose contacts lie a little beside the place.
 struct VekTouch {
   std::array<VekCrvParam, 2> place;
-  std::array<double, 2> reach{0, 0};  // lengths in the parameter plane
+  double gap = 0;                         // 0 also where the curves have one curvature
+  std::array<double, 2> curvature{0, 0};  // seen to the left of the first curve
+
+  // How far from the place contacts may lie on a curve: those of lines, or of circles with a curvature, seen likewise.
+  double GetReach(int curve, double ofCircle = 0) const;
 };
 // Finds the one beside a pair of places where the curves are close to each other and run nearly along each other.
 std::optional<VekTouch> VekFindTouchBeside(const VekPCurve* const curves[2], const VekCrvLimits limits[2],
                                            const std::array<VekCrvParam, 2>& start);
+
+// All of them; false when the curves share a stretch.
+bool VekFindTouches(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* const curves[2],
+                    const VekCrvLimits limits[2], std::vector<VekTouch>& touches);
 
 // How far beyond an end (0 or 1) of an open curve a contact still counts as that end, in its parameter. The end of an
 // arc may miss the contact by a part of the resolution, because its angle was rounded.

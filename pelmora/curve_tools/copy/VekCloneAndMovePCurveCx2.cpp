@@ -86,10 +86,10 @@ bool VekCloneAndMovePCurveCx2::Clone() {
   VekMathTransformation1D change;
   VekPCurve* const made = curve_->CreateTransformed(factory_, target_, *transformation_, change);
   if (!made) return false;
-  double a, b;
-  change.GetCoef(a, b);
-  const double epsilon = factory_->GetToleranceObject().RelativeEpsilon();
-  const bool isChanged = std::fabs(a - 1) > epsilon || std::fabs(b) > epsilon;
+  double low, high;
+  curve_->GetLimits().GetExtremities(low, high);
+  const double epsilon = factory_->GetToleranceObject().Epsg();
+  const bool isChanged = std::fabs(change.Apply(low) - low) > epsilon || std::fabs(change.Apply(high) - high) > epsilon;
   isExact_ = !isChanged || mayReparametrise_;
   if (!isExact_ || isSimulation_) {
     factory_->Remove(made);
@@ -97,8 +97,6 @@ bool VekCloneAndMovePCurveCx2::Clone() {
   }
   if (isChanged) change_ = change;
   // The current limits follow those of the curve.
-  double low, high;
-  curve_->GetLimits().GetExtremities(low, high);
   made->SetLimits(VekCrvLimits(made->CreateParam(change.Apply(low)), made->CreateParam(change.Apply(high)), 1));
   result_ = made;
   return true;

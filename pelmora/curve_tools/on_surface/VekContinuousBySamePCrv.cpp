@@ -39,7 +39,6 @@ int VekContinuousBySamePCrv::RunOperator() {
     if (!other) continue;
 
     VekCrvParam onShared[2];
-    VekMathPoint onReference[2];
     double tolerance = 0;
     bool isMapped = true;
     for (int i = 0; i < 2 && isMapped; ++i) {
@@ -49,13 +48,9 @@ int VekContinuousBySamePCrv::RunOperator() {
       isMapped = edge->GetEquivalentParam(onEdge, edge, shared, onShared[i]) == 0 &&
                  edge->GetEquivalentParam(onEdge, edge, edge->GetRefCurve(), reference) == 0;
       if (!isMapped) break;
-      onReference[i] = edge->GetRefCurve()->EvalPoint(reference);
-      tolerance += onReference[i].DistanceTo(shared->EvalPoint(onShared[i]));
+      tolerance += edge->GetRefCurve()->EvalPoint(reference).DistanceTo(shared->EvalPoint(onShared[i]));
     }
     if (!isMapped) continue;
-    tolerance += onReference[0].DistanceTo(onReference[1]);
-    // An arc is longer than its chord. Without the resolution, two places of a bent curve could count as different
-    // though they are one point of the model.
     tolerance = std::max(tolerance, GetFactory()->GetResolution());
     const std::unique_ptr<VekConfusionPtOnCrvPtOnCrv> confusion(VekCreateConfusion(
         GetFactory(), configuration_.Get(), onShared[0], onShared[1], shared, tolerance, VekSkillRunNow));

@@ -227,6 +227,7 @@ void VekDistanceCrvSurCx2::Search() {
     }
   } else {
     found = plane ? FindHighest(*plane) : FindFarthest();
+    if (WantsAll() && !plane) found = KeepOneOfEach(found, true);
   }
   if (plane && !isEndless && type_ == VekLocalMinDist)
     std::erase_if(found, [&](const VekCrvSurPair& pair) {
@@ -270,9 +271,10 @@ std::vector<VekDistanceCrvSurCx2::SearchedParts> VekDistanceCrvSurCx2::FindSearc
 
 std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::KeepOneOfEach(const std::vector<VekCrvSurPair>& found,
                                                                bool joinsLines) {
+  const double sign = WantsLeast() ? 1 : -1;
   const auto fill = [&](VekBestPlaces& places, const VekCrvSurPair& pair) {
     places.x.assign(pair.wuv, pair.wuv + 3);
-    places.distance = std::sqrt(pair.squareDistance);
+    places.distance = sign * std::sqrt(pair.squareDistance);
     places.on[0] = curve_->EvalPoint(curve_->CreateParam(pair.wuv[0]));
     places.on[1] = surface_->EvalPoint(surface_->CreateParam(pair.wuv[1], pair.wuv[2]));
   };
@@ -288,7 +290,7 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::KeepOneOfEach(const std::vector
     if (moves != VekMoves::kNone) Descend(pair);
     variables_[0] = variables[0];
     fill(places, pair);
-    if (moves == VekMoves::kNone) places.distance = places.on[0].DistanceTo(places.on[1]);
+    if (moves == VekMoves::kNone) places.distance = sign * places.on[0].DistanceTo(places.on[1]);
   };
   all = VekKeepOneOfEach(std::move(all), variables, GetModelTolerance().Resolution(), joinsLines ? move : nullptr);
   std::vector<VekCrvSurPair> kept;

@@ -105,11 +105,13 @@ bool VekBoundedDescent::IsSaddle(const double* x) const {
   std::vector<double> gradient(n), h(n * n);
   function_.Eval(x, VekEvalUpToSecond, &f, gradient.data(), h.data());
   std::vector<size_t> free;
-  // A limit holds a variable only against a slope.
-  constexpr double kLevel = 1e-9;
+  // A limit holds a variable only against a slope. How well a place is known where the function is level: by shares of
+  // the range, and by lengths whose square is the noise.
+  constexpr double kLevel = 1e-9, kNear = 100;
   for (size_t i = 0; i < n; ++i) {
     double level = 0;  // of what the slope can change by
-    for (size_t k = 0; k < n; ++k) level += kLevel * std::fabs(h[n * i + k]) * (high_[k] - low_[k]);
+    for (size_t k = 0; k < n; ++k)
+      level += std::fabs(h[n * i + k]) * std::max(kLevel * (high_[k] - low_[k]), kNear * std::sqrt(noise_));
     const double slope = sign_ * gradient[i];
     if (!(x[i] <= low_[i] && slope > level) && !(x[i] >= high_[i] && slope < -level)) free.push_back(i);
   }

@@ -1,6 +1,7 @@
 #include "VekCreasedDescent.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "VekBoundedDescent.h"
@@ -25,15 +26,20 @@ size_t VekCreasedDescent::FindStretch(size_t k, double x) const {
   return size_t(std::upper_bound(ends.begin() + 1, ends.end() - 1, x) - ends.begin()) - 1;
 }
 
-// Slopes are wrong beyond a crease, so each descent stays between two creases.
+// Slopes are wrong beyond a crease, so each descent stays between two creases. On the upper one of these, the slopes
+// are those of the next stretch: the descent ends a rounding error before it.
 double VekCreasedDescent::Descend(const Area& area, Place& place, bool leavesSaddles) {
   std::vector<double> low, high;
   for (size_t k = 0; k < area.size(); ++k) {
-    low.push_back(variables_[k].stretches[area[k]]);
-    high.push_back(variables_[k].stretches[area[k] + 1]);
+    const std::vector<double>& ends = variables_[k].stretches;
+    const double end = ends[area[k] + 1];
+    low.push_back(ends[area[k]]);
+    high.push_back(area[k] + 2 < ends.size() && low[k] < end ? std::nextafter(end, low[k]) : end);
   }
   VekBoundedDescent descent(function_, low, high, climbs_, noise_, configuration_);
   const double value = descent.Run(place.data(), leavesSaddles);
+  for (size_t k = 0; k < area.size(); ++k)
+    if (place[k] >= high[k]) place[k] = variables_[k].stretches[area[k] + 1];
   diagnostic_ = descent.GetDiagnostic();
   return value;
 }

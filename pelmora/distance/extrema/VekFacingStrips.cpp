@@ -108,7 +108,7 @@ std::vector<VekFacingStrips> VekFindFacingStrips(const VekTurningShape shapes[2]
   const double gaps[2] = {Wrap(ahead - a.angle), Wrap(-ahead - b.angle)};
   const int nearer = gaps[0] <= gaps[1] ? 0 : 1;
   for (const int gap : {nearer, 1 - nearer})
-    if (gaps[gap] < VekPI) gap == 0 ? add(a.angle - kStrip, 0) : add(0, b.angle - kStrip);
+    if (gaps[gap] < VekPI - kStrip) gap == 0 ? add(a.angle - kStrip, 0) : add(0, b.angle - kStrip);
   return strips;
 }
 

@@ -75,8 +75,10 @@ class LineTest {
       move_(between, VekMoves::kNone);
       if (between.distance <= most) return between.distance >= least;  // a nearer place lies beyond a rise
       move_(between, VekMoves::kSecondShape);
+      const VekMathPoint &from = a.on[1], &to = b.on[1], &there = between.on[1];
+      const double way = from.DistanceTo(to);
       return between.distance >= least && between.distance <= most &&
-             std::min(MeasureWay(a, between), MeasureWay(between, b)) > kAtEnd * MeasureWay(a, b);
+             (way <= resolution_ || std::min(from.DistanceTo(there), there.DistanceTo(to)) > kAtEnd * way);
     });
   }
 

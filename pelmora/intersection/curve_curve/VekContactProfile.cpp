@@ -114,6 +114,19 @@ bool VekContactProfile::HasSharedPart(int widest) const {
   return false;
 }
 
+// Where a value changes its sign between two places.
+template <class Value>
+void VekContactProfile::FindChange(Place from, Place to, const Value& value, double& onFirst, double& onSecond) const {
+  constexpr int kMostHalvings = 60;
+  for (int i = 0; i < kMostHalvings; ++i) {
+    const double middle = 0.5 * (from.on[0] + to.on[0]);
+    if (middle == from.on[0] || middle == to.on[0]) break;
+    const Place between = Look(middle, 0.5 * (from.on[1] + to.on[1]));
+    (value(between) * value(from) > 0 ? from : to) = between;
+  }
+  onFirst = 0.5 * (from.on[0] + to.on[0]), onSecond = 0.5 * (from.on[1] + to.on[1]);
+}
+
 bool VekContactProfile::FindContact(double& onFirst, double& onSecond) const {
   // At an end of the stretch the sides may depend on rounding alone.
   for (const Place* end : {&places_[0], &places_[kSamples - 1]})
@@ -136,14 +149,7 @@ bool VekContactProfile::FindContact(double& onFirst, double& onSecond) const {
       to = places_[i];
       break;
     }
-  constexpr int kMostHalvings = 60;
-  for (int i = 0; i < kMostHalvings; ++i) {
-    const double middle = 0.5 * (from.on[0] + to.on[0]);
-    if (middle == from.on[0] || middle == to.on[0]) break;
-    const Place between = Look(middle, 0.5 * (from.on[1] + to.on[1]));
-    (value(between) * value(from) > 0 ? from : to) = between;
-  }
-  onFirst = 0.5 * (from.on[0] + to.on[0]), onSecond = 0.5 * (from.on[1] + to.on[1]);
+  FindChange(from, to, value, onFirst, onSecond);
   return true;
 }
 
@@ -161,14 +167,28 @@ bool VekContactProfile::HasTwoCrossings() const {
 
 bool VekContactProfile::IsCrossing() const {
   constexpr double kEvenly = 0.1;  // of the change
-  const VekMathVector first = places_[0].gap, change = places_[kSamples - 1].gap - first;
-  const double most = kEvenly * change.Norm();
-  double nearest = first.Norm();
-  for (int i = 0; i < kSamples; ++i) {
-    if ((places_[i].gap - first - change * (double(i) / (kSamples - 1))).Norm() > most) return false;
-    nearest = std::min(nearest, places_[i].gap.Norm());
+  // The gap turns with the curves, so its direction tells only whether they have changed sides since the last place.
+  double gaps[kSamples], nearest = HUGE_VAL;
+  for (int i = 0, side = 1; i < kSamples; ++i) {
+    if (HasCrossedBefore(i)) side = -side;
+    gaps[i] = side * places_[i].gap.Norm();
+    nearest = std::min(nearest, std::fabs(gaps[i]));
   }
+  const double change = gaps[kSamples - 1] - gaps[0], most = kEvenly * std::fabs(change);
+  for (int i = 0; i < kSamples; ++i)
+    if (std::fabs(gaps[i] - gaps[0] - change * (double(i) / (kSamples - 1))) > most) return false;
   return most > noise_ && nearest <= most;
+}
+
+bool VekContactProfile::FindCrossing(double& onFirst, double& onSecond) const {
+  for (int i = 1; i < kSamples; ++i) {
+    if (!HasCrossedBefore(i)) continue;
+    const VekMathVector side = places_[i - 1].gap;
+    FindChange(
+        places_[i - 1], places_[i], [&](const Place& place) { return place.gap * side; }, onFirst, onSecond);
+    return true;
+  }
+  return false;
 }
 
 bool VekContactProfile::FindNearerEnd(double& onFirst, double& onSecond) const {

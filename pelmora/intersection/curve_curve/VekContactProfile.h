@@ -23,6 +23,7 @@ class VekContactProfile {
   bool FindContact(double& onFirst, double& onSecond) const;
   bool HasTwoCrossings() const;
   bool IsCrossing() const;  // at an angle, if a small one: the gap changes evenly, from nothing or through it
+  bool FindCrossing(double& onFirst, double& onSecond) const;   // false when it is not inside the stretch
   bool FindNearerEnd(double& onFirst, double& onSecond) const;  // false: the curves are apart there
 
   // Whether the curves run together about a stretch, or a single pair of values, where they are within the tolerance:
@@ -42,6 +43,9 @@ class VekContactProfile {
   };
   static constexpr int kSamples = 17;
   Place Look(double onFirst, double guess) const;
+  template <class Value>
+  void FindChange(Place from, Place to, const Value& value, double& onFirst, double& onSecond) const;
+  bool HasCrossedBefore(int i) const { return i > 0 && places_[i].gap * places_[i - 1].gap < 0; }
   void Judge();
   bool HasSharedPart(int widest) const;
   bool FindEvenPart(int& first, int& last) const;

@@ -107,7 +107,6 @@ void VekCrvCrvSolution::EvaluateExtremityConfusion(VekBoolean& isPoint, VekBoole
   }
   double from[2], to[2];
   for (int i = 0; i < 2; ++i) from[i] = start_[i].GetParam(), to[i] = end_[i].GetParam();
-  const double length = curve_[0]->EvalPoint(start_[0]).DistanceTo(curve_[0]->EvalPoint(end_[0]));
   constexpr double kShort = 10;  // resolutions: within so few any two curves that meet run together
   if (VekGeoTools::VekGetConfusion(factory_, configuration_.Get(), start_[0], end_[0], curve_[0], kShort * resolution,
                                    0)) {
@@ -118,21 +117,25 @@ void VekCrvCrvSolution::EvaluateExtremityConfusion(VekBoolean& isPoint, VekBoole
   }
   // Curves may begin to coincide at an end of one of them, and stay together. That is no tangency.
   const VekContactProfile profile(*curve_[0], *curve_[1], from, to);
-  double at[2];
-  if (!profile.IsContact()) {
-    // Curves that cross meet in one place, however small the angle: in an end of one of them only when it is beside.
-    constexpr double kBeside = 1000;  // resolutions
-    isPoint = hasEnd && profile.IsCrossing();
-    if (isPoint && length >= kBeside * resolution &&
-        (profile.FindContact(at[0], at[1]) || profile.FindNearerEnd(at[0], at[1])))
-      on1 = curve_[0]->CreateParam(at[0]), on2 = curve_[1]->CreateParam(at[1]);
-    return;
+  const bool isCrossing = hasEnd && profile.IsCrossing();
+  if (!isCrossing) {
+    double low[2] = {from[0], from[1]}, high[2] = {to[0], to[1]};
+    if (!profile.IsContact() || VekContactProfile::FindSharedPart(curve_, limits_, resolution, low, high)) return;
   }
-  double low[2] = {from[0], from[1]}, high[2] = {to[0], to[1]};
-  if (VekContactProfile::FindSharedPart(curve_, limits_, resolution, low, high)) return;
+  // Curves that cross or touch meet in one place, however small the angle: in an end of one of them only when it is
+  // beside. How far they stay together tells that, since the stretch may have been cut at the crossing.
+  constexpr double kBeside = 1000;  // resolutions
   if (hasEnd) {
     isPoint = 1;
-  } else if (profile.FindContact(at[0], at[1])) {
-    isPoint = 1, on1 = curve_[0]->CreateParam(at[0]), on2 = curve_[1]->CreateParam(at[1]);
+    const bool rises = from[0] <= to[0];
+    VekContactProfile::FindReach(curve_, limits_, resolution, rises ? from : to, rises ? to : from);
+    const double length = curve_[0]
+                              ->EvalPoint(curve_[0]->CreateParam(from[0]))
+                              .DistanceTo(curve_[0]->EvalPoint(curve_[0]->CreateParam(to[0])));
+    if (length < kBeside * resolution) return;
   }
+  double at[2];
+  if (isCrossing ? profile.FindCrossing(at[0], at[1]) || profile.FindNearerEnd(at[0], at[1])
+                 : profile.FindContact(at[0], at[1]) || (hasEnd && profile.FindNearerEnd(at[0], at[1])))
+    isPoint = 1, on1 = curve_[0]->CreateParam(at[0]), on2 = curve_[1]->CreateParam(at[1]);
 }

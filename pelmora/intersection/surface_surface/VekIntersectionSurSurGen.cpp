@@ -91,9 +91,10 @@ int VekIntersectionSurSurGen::RunOperator() {
 
 void VekIntersectionSurSurGen::Run2() {
   if (!IsIntersecting()) return;
-  if (state_->searchesRegions && state_->searchesLoops && state_->searchBox.IsEmpty() && !state_->reaches[0] &&
-      !state_->reaches[1] &&
-      (ComputeSharedSheet() || ComputeSharedBall() || ComputeSharedFlat() || ComputeCoaxialSections()))
+  if (state_->searchesRegions && state_->searchesLoops && !state_->reaches[0] && !state_->reaches[1] &&
+      ((state_->searchBox.IsEmpty() &&
+        (ComputeSharedSheet() || ComputeSharedBall() || ComputeSharedFlat() || ComputeCoaxialSections())) ||
+       ComputeFoldedSheets()))
     return;
   if (state_->searchesRegions && ComputeSharedCopy()) return;
   ComputeBorderPoints();
@@ -181,7 +182,6 @@ uchar VekIntersectionSurSurGen::CheckInputs() {
 
 void VekIntersectionSurSurGen::Reset() {
   state_->points.clear(), state_->regions.clear(), state_->curves.clear(), state_->contacts.clear();
-  state_->sharedPlaces.clear();
   state_->point = state_->curve = state_->region = -1;
   state_->numberOfIndexes = 0, state_->areApproximations = false;
   state_->search.reset(), state_->searchPair.reset(), state_->pair.reset(), state_->widePair.reset();

@@ -137,13 +137,10 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
   // Marches end at creases, so that each side has its own starts. Beside the crease the surface is smooth.
   constexpr double kBesideCrease = 10;  // in resolutions
   for (const VekCrease& crease : pair.creases)
-    for (const double side : {-kBesideCrease, kBesideCrease}) {
-      const double line = crease.value + side * pair.resolution / pair.speed[crease.k];
-      for (const VekSurSurSearch::Find& find : search.FindOnLine(crease.k, line))
+    for (const double side : {-kBesideCrease, kBesideCrease})
+      for (const VekSurSurSearch::Find& find :
+           search.FindOnLine(crease.k, crease.value + side * pair.resolution / pair.speed[crease.k]))
         StorePointSolution(find.x, PtBothWays, InitLoop);
-      if (state_->searchesRegions && search.RunsAlong(crease.k, line, &places) && !places.empty())
-        state_->sharedPlaces.push_back(places[places.size() / 2]);  // amid them
-    }
   // Marches pass over faint creases. But a loop may turn back at these alone, where no search in a patch finds it.
   for (const int side : {0, 1})
     for (const VekCrease& crease : search.FindTurningLines(side, pair.features[side].FindFaintCreases())) {

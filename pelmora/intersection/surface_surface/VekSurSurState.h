@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <memory>
 #include <vector>
 
@@ -56,8 +55,7 @@ struct VekSurSurState {
   std::vector<VekSurSurCurveRef> curves;
   std::vector<std::unique_ptr<VekSurSurResultLoop>> regions;
   std::vector<VekSurSurCurveRef> contacts;  // lines from corners of regions; they join the curves after all regions
-  std::vector<std::array<double, 4>> sharedPlaces;  // beside creases, where the surfaces lie on each other
-  bool areApproximations = false;  // of each other, where they coincide: they cross again and again beside it
+  bool areApproximations = false;           // of each other, where they coincide: they cross again and again beside it
   int numberOfIndexes = 0;
 
   // --- The reader's cursors; -1 before the first

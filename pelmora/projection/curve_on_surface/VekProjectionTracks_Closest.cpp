@@ -291,8 +291,16 @@ std::vector<VekProjectionImage> VekKeepClosest(const VekProjectionPair& pair,
         nearest = current;
       if (nearest != current) {
         const double cut = contest.FindChange(current, nearest, at, w);
-        close(cut);
-        current = nearest, from = cut;
+        // Where branches begin in one place, rounding decides which one is taken first.
+        const auto isAsNear = [&](double place) {
+          return contest.GetDistance(nearest, place) <= contest.GetDistance(current, place) + kEqual * pair.resolution;
+        };
+        const double start = nearest == Contest::kNone ? HUGE_VAL : std::max(from, contest.GetLow(nearest));
+        const bool isFromStart = current != Contest::kNone && (start - from) * pair.speed[2] <= pair.resolution &&
+                                 isAsNear(start) && isAsNear(std::midpoint(start, cut));
+        if (!isFromStart) close(cut);
+        from = isFromStart ? start : cut;
+        current = nearest;
       }
       at = w;
     }

@@ -217,7 +217,7 @@ bool VekLayDownPath::Take(const std::shared_ptr<VekProjectionCrvSurGen>& project
       std::copy_n(ends[i], 2, stretch.uv[i]), stretch.w[i] = ends[i][2];
       stretch.distance = std::max(stretch.distance, stretch.ends[i].DistanceTo(EvalCurve(stretch.w[i])));
     }
-    if (stretch.distance > reach_.onSurfaces) {
+    if (IsBeyondReach(stretch.distance)) {
       isAll = false;
       continue;
     }
@@ -261,27 +261,34 @@ std::vector<std::pair<double, double>> VekLayDownPath::FindGaps(bool besideFar) 
 }
 
 void VekLayDownPath::FillGaps(bool besideFar) {
+  struct Tried {
+    int iu, iv;
+    double part[2];
+  };
   // A short branch is easily missed beside a long curve, and found when its part of the curve is projected alone.
   for (const auto& [low, high] : FindGaps(besideFar)) {
-    std::vector<std::pair<int, int>> cells;
+    std::vector<Tried> tried;
     for (const double share : {0.1, 0.5, 0.9}) {
       const Place place = Locate(std::lerp(low, high, share), nullptr);
-      if (place.distance > reach_.onSurfaces || !place.IsInside() ||
-          std::find(cells.begin(), cells.end(), std::pair(place.iu, place.iv)) != cells.end())
-        continue;
-      cells.emplace_back(place.iu, place.iv);
-      const size_t known = stretches_.size();
-      ProjectOnCell(place.iu, place.iv, VekCrvLimits(low, high, limits_.GetReference()), false);
-      if (stretches_.size() > known) continue;
-      // Beside an edge the branch may go on far below the surface behind it.
       const auto isThere = [&](double w) {
         const Place other = Locate(w, &place);
-        return other.iu == place.iu && other.iv == place.iv && other.IsInside();
+        return other.iu == place.iu && other.iv == place.iv && other.IsInside() && other.distance <= reach_.onSurfaces;
       };
-      double part[2] = {low, high};
-      for (double& end : part)
-        if (!isThere(end)) end = VekBisect(place.w, end, isThere).outside;
-      ProjectOnCell(place.iu, place.iv, VekCrvLimits(part[0], part[1], limits_.GetReference()), false);
+      if (place.distance > reach_.onSurfaces || !place.IsInside() ||
+          std::any_of(tried.begin(), tried.end(), [&](const Tried& one) {
+            return one.iu == place.iu && one.iv == place.iv && one.part[0] <= place.w && place.w <= one.part[1];
+          }))
+        continue;
+      Tried now{place.iu, place.iv, {low, high}};
+      const size_t known = stretches_.size();
+      ProjectOnCell(place.iu, place.iv, VekCrvLimits(low, high, limits_.GetReference()), false);
+      if (stretches_.size() == known) {
+        // Beside an edge the branch may go on far below the surface behind it, and elsewhere the curve may rise.
+        for (double& end : now.part)
+          if (!isThere(end)) end = VekBisect(place.w, end, isThere).outside;
+        ProjectOnCell(place.iu, place.iv, VekCrvLimits(now.part[0], now.part[1], limits_.GetReference()), false);
+      }
+      tried.push_back(now);
     }
   }
   for (const auto& [low, high] : FindGaps(besideFar)) FollowBorders(low, high);
@@ -760,7 +767,7 @@ std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool may
     std::vector<VekLaidStretch> way = FindNearWay(distance, mayLeap, start);
     // Where an image can't be made, or is farther than its branch seemed to be, there may be another way.
     const auto bad = std::find_if(way.begin(), way.end(), [&](VekLaidStretch& one) {
-      return !MakeImage(one) || one.distance > std::min(distance, reach_.onSurfaces);
+      return !MakeImage(one) || one.distance > distance || IsBeyondReach(one.distance);
     });
     if (bad == way.end()) {
       JoinOverPlaces(way);

@@ -66,7 +66,9 @@ class VekLayDownPath {
   // place of its own end. `before` may be null. When this curve goes on where that one ended, over a valley or an edge,
   // a piece leads from there to its first part.
   std::vector<VekLaidStretch> FindParts(const VekLaidStretch* before, bool goesOn, bool isFollowed);
-  bool IsAtEnd(double w) const { return GetMissing(w, limits_.GetHighParam()) == 0; }  // of the curve
+  bool IsAtEnd(double w) const { return GoesOn(w, limits_.GetHighParam()); }  // of the curve
+  // Whether next to nothing of the curve lies between what was laid down up to one parameter and what begins at another.
+  bool GoesOn(double reached, double w) const { return GetMissing(reached, w) == 0; }
 
   double GetStartDistance() { return Locate(limits_.GetLowParam(), nullptr).distance; }  // from the surfaces
 
@@ -78,6 +80,8 @@ class VekLayDownPath {
   bool IsNearest(const VekLaidStretch& stretch);
   // A way that is farther than that may have a nearer one beside it.
   double GetMore(double distance) const { return 1.2 * distance + resolution_; }
+  // A branch that was cut at the reach ends there, and its image may be a rounding error farther.
+  bool IsBeyondReach(double distance) const { return distance > reach_.onSurfaces + resolution_; }
   void Sort();  // in the order in which they can follow each other
   void ProjectOnCells(bool closestOnly);
   void ProjectNearest();

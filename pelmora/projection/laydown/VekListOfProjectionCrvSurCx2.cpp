@@ -129,8 +129,10 @@ bool VekListOfProjectionCrvSurCx2::ProjectCurve(int index, VekMultiSurface& grid
   const VekMathPoint start = curve->EvalPoint(limits.GetLow());
   const bool goesOn = before_ && end_.DistanceTo(start) <= GetModelTolerance().Resolution();
   end_ = curve->EvalPoint(limits.GetHigh());
+  bool isWhole = true;
   for (const VekLaidStretch& stretch : path.FindParts(before_.get(), goesOn, index < curves_->Size())) {
     Take(stretch.distance, index, stretch.iu, stretch.iv);
+    isWhole = isWhole && path.GoesOn(reached, stretch.w[0]);
     reached = stretch.w[1], before_ = std::make_unique<VekLaidStretch>(stretch);
     before_->projection.reset(), before_->image.reset();  // they hold locks on the geometry, and curves nobody takes
     if (stretch.isPlace) continue;
@@ -142,9 +144,9 @@ bool VekListOfProjectionCrvSurCx2::ProjectCurve(int index, VekMultiSurface& grid
     list->Append(image);
     ++count_;
   }
-  if (path.IsAtEnd(reached)) return true;
-  Measure(index, grid);
-  return false;
+  const bool isAtEnd = path.IsAtEnd(reached);
+  if (!isWhole || !isAtEnd) Measure(index, grid);
+  return isAtEnd;
 }
 
 void VekListOfProjectionCrvSurCx2::Take(double distance, int curve, int iu, int iv) {

@@ -86,10 +86,10 @@ bool VekRecognizeDraft(const VekRecognizedFace& face, const VekRecognitionReques
   const int direction = FindRulings(face);
   if (direction < 0) return false;
 
-  // The pulling direction is opposite to the rulings.
+  // The pulling direction is opposite to the rulings. Level ones leave it as it is.
   const std::vector<VekShapePoint> first = face.GetSection(direction, face.GetLow(direction));
   double angle = std::asin(std::clamp(sine, -1.0, 1.0));
-  if ((first.back().place - first[0].place) * pulling > 0) pulling = -pulling, angle = -angle;
+  if ((first.back().place - first[0].place) * pulling > face.tolerance) pulling = -pulling, angle = -angle;
   const bool keepsSide = KeepsSide(face, request);
   if (!keepsSide && direction == 0) angle = -angle;
   if (keepsSide && request.level < VekOzmVersionLevel_SurfaceRecognizer_DraftAngleCorrection) angle = std::fabs(angle);

@@ -86,9 +86,13 @@ double VekFrFNurbsMultiForm::GetRemovalTolerance(double distance) const {
   // Coordinates count one by one, hence the root.
   if (!IsRational()) return distance / std::sqrt(3.);
   const double least = *std::min_element(weights_.begin(), weights_.end());
+  return distance * least / (1 + GetReach()) / std::sqrt(3.);
+}
+
+double VekFrFNurbsMultiForm::GetReach() const {
   double reach = 0;
   for (const VekMathPoint& p : points_) reach = std::max(reach, (p - VekMathPoint()).Norm());
-  return distance * least / (1 + reach) / std::sqrt(3.);
+  return reach;
 }
 
 int VekFrFNurbsMultiForm::NaturalKnotRemoval(double knot, int times) {
@@ -214,7 +218,7 @@ std::vector<std::unique_ptr<VekFrFNurbsMultiForm>> VekFrFNurbsMultiForm::SplitAt
                                                                                        double deformation) const {
   VekBSpline spline = ToSpline();
   const int wanted = std::max(0, spline.degree - order);
-  const double noise = 1e-13 * GetPolygonLength() + 1e-12 * tolerance_.Scale();
+  const double noise = 1e-13 * (GetPolygonLength() + GetReach()) + 1e-12 * tolerance_.Scale();
   const double allowed = GetRemovalTolerance(deformation >= 0 ? std::max(deformation, noise) : noise);
   std::vector<double> cuts = {spline.knots.front()};
   for (int i = 1; i < knots_.GetNumberOfArcs(); ++i) {

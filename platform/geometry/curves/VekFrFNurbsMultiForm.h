@@ -104,6 +104,7 @@ class PELMORA_EXPORT VekFrFNurbsMultiForm : public VekMathNurbsMultiForm {
   void FromData(const VekNurbsData& data);
   void Append(const VekMathNurbsMultiForm& next, double gap);
   double GetRemovalTolerance(double distance) const;  // in the weighted coordinates of ToSpline
+  double GetReach() const;  // the largest distance of a control point from the origin
   std::vector<std::unique_ptr<VekFrFNurbsMultiForm>> SplitAtBreaks(int order, double deformation) const;
   VekSoftwareConfiguration* configuration_ = nullptr;
   int limited_ = 0;

@@ -11,11 +11,14 @@
 #include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
@@ -413,6 +416,70 @@ TEST_F(Surfaces, CirclesKeepTheirDistance) {
   // Too wide for the surface: what is there comes in pieces.
   op.reset(CreateGeodesicCircle(factory, hills, &middle, 52, &first, 0, 2 * M_PI, VekSkillRunNow));
   EXPECT_GE(op->GetResult().Size(), 2);
+}
+
+// Where patches meet, the derivatives of an offset leap. A geodesic leaves such a place in the direction that was
+// given.
+TEST_F(Surfaces, GeodesicsStartWherePatchesMeet) {
+  VekMathGridOfPoints poles(4, 4);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 4; ++j) poles(i, j) = VekMathPoint(20 * i, 20 * j, 10 * ((i + 2 * j) % 3));
+  const VekKnotVector knots = MakeKnots(2, {0, 30, 60});
+  VekSurface* const hills = factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  const VekSurface* const offset =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(2, hills, hills->GetLimits());
+  VekMathVector along, across, normal;
+  const VekSurParam middle = offset->CreateParam(30, 30);
+  offset->EvalFirstDeriv(middle, along, across), offset->EvalNormal(middle, normal);
+  along.Normalize();
+  for (int i = 0; i < 12; ++i) {
+    const VekMathVector direction = along * std::cos(i) + (normal ^ along) * std::sin(i);
+    const Shot shot = Shoot(offset, 30, 30, direction, 0.1);
+    EXPECT_LE(offset->EvalPoint(shot.end).DistanceTo(offset->EvalPoint(middle) + direction * 0.1), 1e-3) << i;
+  }
+}
+
+// Geodesics that pass the peak of a roof on different sides cross behind it: there one stretch ends and another starts.
+TEST_F(Surfaces, CirclesLeapBehindAPeak) {
+  VekMathGridOfPoints poles(3, 3);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j)
+      poles(i, j) = VekMathPoint(50 * (i - 1), 50 * (j - 1), -15 * std::abs(i - 1) - 10 * std::abs(j - 1));
+  const VekKnotVector knots = MakeKnots(1, {0, 50, 100});
+  const VekSurface* const roof = factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  const VekSurParam centre = roof->CreateParam(42, 45);
+  const std::unique_ptr<VekGeodesicOperator> op(
+      CreateGeodesicCircle(factory, roof, &centre, 20, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+  const VekListPtrVekPCurve pieces = op->GetResult();
+  double length = 0;
+  for (int i = 1; i <= pieces.Size(); ++i) {
+    const VekCrvLimits limits = pieces[i]->GetLimits();
+    VekMathPoint last = pieces[i]->EvalPoint(limits.GetLow());
+    for (int k = 1; k <= 1000; ++k) {
+      const VekMathPoint next = pieces[i]->EvalPoint(
+          pieces[i]->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), k / 1000.0)));
+      length += last.DistanceTo(next), last = next;
+    }
+  }
+  EXPECT_NEAR(length, 2 * M_PI * 20, 0.01);  // as on its flat sides
+}
+
+// The speed of the ends is known behind a bent crease, too: else a circle is made of many tiny arcs.
+TEST_F(Surfaces, CirclesCrossBentCreases) {
+  VekMathGridOfPoints poles(3, 3);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j)  // a floor, and a wall round it
+      poles(i, j) = VekMathPoint(50 * i, j == 0 ? 0 : i == 1 ? 90 : 50, j == 2 ? 50 : 0);
+  const VekSurface* const sheet =
+      factory->CreateNurbsSurface(MakeKnots(2, {0, 100}), MakeKnots(1, {0, 50, 100}), 0, poles, nullptr);
+  const VekSurParam centre = sheet->CreateParam(50, 35);
+  const std::unique_ptr<VekGeodesicOperator> op(
+      CreateGeodesicCircle(factory, sheet, &centre, 30, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+  int arcs = 0;
+  for (VekListPtrVekPCurve pieces = op->GetResult(); pieces.Size() > 0; pieces.RemoveAll())
+    for (int i = 1; i <= pieces.Size(); ++i) arcs += pieces[i]->GetNumberOfArcs();
+  EXPECT_GT(arcs, 0);
+  EXPECT_LT(arcs, 50);
 }
 
 TEST_F(Surfaces, ParallelsKeepTheirDistance) {

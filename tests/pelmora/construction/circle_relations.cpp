@@ -65,17 +65,45 @@ void Touch(Op& op, const VekPCurve* curve, int side = 0) {
 
 }  // namespace
 
-// Circles that touch from inside, typed with four decimals: one is a little inside the other, or they cross.
-TEST(CircleTriRelations, TouchWhereTwoCirclesTouchButForRounding) {
+// Curves that touch each other, typed with few decimals: they miss each other a little, or cross. Circles through a
+// point touch both where they meet, once, or elsewhere.
+TEST(CircleTriRelations, TouchCurvesThatTouchEachOtherButForRounding) {
   Model m;
-  for (int k = 0; k < 24; ++k) {
-    const auto round = [&](double length, double turn) { return std::round(1e4 * length * std::cos(k + turn)) / 1e4; };
-    const auto op = m.Make();
-    op->AddRelationByPoint({round(7, 0.1), round(7, 0.1 - VekPIBY2)});
-    Touch(*op, m.Circle(0, 0, 3)), Touch(*op, m.Circle(round(1, 0), round(1, -VekPIBY2), 2));
-    op->Run();
-    EXPECT_GT(op->GetNumberOfSolutions(), 0) << k;
-  }
+  for (const double digits : {1e3, 1e4, 1e6})
+    for (int k = 2; k < 24; k += 4) {
+      const auto at = [&](double u, double v) {
+        const double c = std::cos(k), s = std::sin(k);
+        return VekMathPoint2D(std::round(digits * (c * u - s * v)) / digits,
+                              std::round(digits * (s * u + c * v)) / digits);
+      };
+      const auto circle = [&](double u, double radius) { return m.Circle(at(u, 0)[0], at(u, 0)[1], radius); };
+      const VekMathPoint2D low = at(3, -50), high = at(3, 50), through = at(1, 17);
+      const VekPCurve *const ring = m.Circle(0, 0, 3), *const oval = m.Keep(m.factory->CreatePEllipse(
+                                                           10, 6, k, m.plane->CreateParam(0, 0), 0, Vek2PI, m.plane));
+      const struct {
+        const VekPCurve *first, *second;
+        int circles;
+      } cases[] = {{ring, circle(1, 2), 1},
+                   {ring, circle(5, 2), 3},
+                   {ring, m.Line(low[0], low[1], high[0], high[1]), 3},
+                   {oval, circle(8, 2), 3},
+                   {oval, circle(12, 2), 5}};
+      for (const auto& c : cases) {
+        const auto op = m.Make();
+        op->AddRelationByPoint(through);
+        Touch(*op, c.first), Touch(*op, c.second);
+        op->Run();
+        EXPECT_EQ(op->GetNumberOfSolutions(), c.circles) << "case " << &c - cases << " turned by " << k;
+        while (op->Next()) {
+          const VekPCircle* const found = op->CreatePCircleSolution(nullptr);
+          ASSERT_NE(found, nullptr);
+          VekSurParam centre;
+          found->GetCenter(centre);
+          const VekMathPoint2D middle(centre.GetParamU(), centre.GetParamV());
+          EXPECT_NEAR(middle.DistanceTo(through), found->GetRadius(), 1e-3);
+        }
+      }
+    }
 }
 
 TEST(CircleTriRelations, FindsTheCirclesOfEveryKindOfRelations) {

@@ -121,7 +121,8 @@ TEST(TangentLines, TouchTwoCircles) {
     double distance, radius;
     int lines;
     short singular;
-  } cases[] = {{9, 2, 4, 0}, {5, 2, 3, 0}, {4, 2, 2, 0}, {1, 2, 1, 0}, {0, 2, 0, 0}, {0, 3, 0, 1}, {3003, 3000, 3, 0}};
+  } cases[] = {{9, 2, 4, 0}, {5, 2, 3, 0}, {4, 2, 2, 0},        {1, 2, 1, 0},
+               {0, 2, 0, 0}, {0, 3, 0, 1}, {3e-4, 2.997, 0, 0}, {3003, 3000, 3, 0}};
   for (const double scale : {1., 100.})
     for (const auto& c : cases) {
       Model m(scale);

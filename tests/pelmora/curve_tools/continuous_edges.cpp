@@ -7,6 +7,7 @@
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
@@ -67,6 +68,12 @@ TEST(ContinuousEdges, MeetOnASharedCurveWithinTheirGaps) {
     op->Run();
     EXPECT_EQ(op->GetPCurveContinuity(), c.continuity);
   }
+
+  // Straight curves are as long as the way from point to point.
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(1, 2, 3), VekMathPoint(21, 32, 43));
+  const auto ends = m.Make(m.Edge(line, 0), m.Edge(line, 0), 0, line->GetLimits().GetHighParam());
+  ends->Run();
+  EXPECT_EQ(ends->GetPCurveContinuity(), 0);
 
   const auto strangers = m.Make(m.Edge(shared, 0), m.Edge(m.Circle(0), 0), 20, 20);
   strangers->Run();

@@ -232,3 +232,14 @@ TEST(AdjustedParameters, ComeBackInsideFromNearby) {
     EXPECT_EQ(v, c.adjustedV);
   }
 }
+
+// A line that is moved straight across itself keeps its parameters, but for rounding.
+TEST(MovedCurves, LinesMovedAcrossThemselves) {
+  Model m;
+  for (const double far : {0.1, 1234.5, 123456.7}) {
+    const auto op = m.Make(m.line, m.other);
+    op->SetTransformation2D(VekMathTransformation2D(VekMath2x2Matrix(), VekMathVector2D(3 * far, -5 * far)));
+    op->Run();
+    EXPECT_TRUE(op->IsExactImage()) << far;
+  }
+}

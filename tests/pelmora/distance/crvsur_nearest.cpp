@@ -108,6 +108,12 @@ TEST(CurveSurfaceDistance, FindsAllPlacesNearerThanTheirNeighbours) {
   op = run(shifted, sphere, VekAbsoluteMaxDist);
   ASSERT_TRUE(op->NextPoint());
   EXPECT_NEAR(op->GetDistance(), 45, 1e-6);
+  // A whole rim is as far away from a place on the axis. One place of it counts.
+  VekCylinder* const cup = model.factory->CreateCylinder(axis, 20, 0, 10, 0, Vek2PI);
+  op = run(model.factory->CreateLine(VekMathPoint(0, 0, 21), VekMathPoint(0, 0, 40)), cup, VekLocalMaxDist);
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), std::hypot(20, 40), 1e-6);
+  EXPECT_FALSE(op->NextPoint());
 }
 
 TEST(CurveSurfaceDistance, TheFarthestPlaceMayLieInAShortArc) {

@@ -28,6 +28,7 @@
 #include "VekOffsetSurface.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
+#include "VekPointOnSurface.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
@@ -288,6 +289,63 @@ TEST(SurfaceSurfaceDistance, OnePlaceStandsForAllWhereSurfacesRunAlongside) {
   EXPECT_NEAR(distances[1], 5, 1e-3);
 }
 
+// Where the distance is level at a limit, and falls behind, is no minimum, however far away from the origin it is.
+TEST(SurfaceSurfaceDistance, LocalMinimaAreNoSaddlesAtLimits) {
+  TestModel m;
+  for (const double away : {0., 3., 4., 9.}) {
+    const VekMathPoint centre(12000 * away, -5000 * away, 3000 * away);
+    const VekSurface *const pipe = m.factory->CreateCylinder(VekMathAxis(centre, kZ, kX, kY), 30, -10, 30, VekPIBY2,
+                                                             Vek2PI),
+                            *const ring = m.factory->CreateTorus(VekMathAxis(centre, kX, kY, kZ), 40, 0, Vek2PI, 10,
+                                                                 -VekPIBY2, VekPIBY2);
+    const Operator op(VekCreateDistance(m.factory, m.newest, pipe, ring, VekLocalMinDist, VekSkillRunNow));
+    int count = 0;
+    for (; op->NextPoint(); ++count) EXPECT_GT(std::fabs(op->GetDistance() - (50 - std::hypot(30, 30))), 0.1) << away;
+    EXPECT_EQ(count, 5) << away;
+  }
+}
+
+// Along a crease the way may lead down, though it rises on both sides.
+TEST(SurfaceSurfaceDistance, LocalMinimaAreNotHalfwayAlongACrease) {
+  TestModel m;
+  const VekSurface *const creased = RandomSurfaces(m.factory, 19).Make("creased NURBS"),
+                          *const tube =
+                              m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), kX, kY, kZ), 5, 0, 10, 0, 2);
+  const Operator op(VekCreateDistance(m.factory, m.newest, tube, creased, VekLocalMinDist, VekSkillRunNow));
+  double low[2], high[2], u, v;
+  creased->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  int count = 0;
+  for (; op->NextPoint(); ++count) {
+    const VekMathPoint place = op->GetPointOnSurface(tube)->GetMathPoint();
+    VekSurParam nearest;
+    op->GetPointOnSurface(creased)->GetSurParam(nearest);
+    nearest.GetParams(u, v);
+    for (const double du : {-0.03, 0., 0.03})
+      for (const double dv : {-0.03, 0., 0.03}) {
+        const VekSurParam beside =
+            creased->CreateParam(std::clamp(u + du, low[0], high[0]), std::clamp(v + dv, low[1], high[1]));
+        EXPECT_GT(creased->EvalPoint(beside).DistanceTo(place), op->GetDistance() - 1e-4) << u << " " << v;
+      }
+  }
+  EXPECT_GT(count, 4);
+}
+
+// Half a rim ends twice on the axis of another rim, all of which is equally near to either end.
+TEST(SurfaceSurfaceDistance, WhatAWholeRimIsNearToCountsOnItsOwn) {
+  TestModel m;
+  const VekSurface *const half = m.factory->CreateCone(VekMathAxis(VekMathPoint(), kY, kZ, kX), 10, VekPI / 4, 0, VekPI,
+                                                       0, 40),
+                          *const whole = m.factory->CreateCone(VekMathAxis(VekMathPoint(), kZ, kX, kY), 30, VekPI / 4,
+                                                               0, Vek2PI, 0, 40);
+  for (const bool isHalfFirst : {true, false}) {
+    const Operator op(VekCreateDistance(m.factory, m.newest, isHalfFirst ? half : whole, isHalfFirst ? whole : half,
+                                        VekLocalMinDist, VekSkillRunNow));
+    int ends = 0;
+    while (op->NextPoint()) ends += std::fabs(op->GetDistance() - std::hypot(10, 30)) < 1e-6;
+    EXPECT_EQ(ends, 2) << isHalfFirst;
+  }
+}
+
 // The same sheet of 100 x 100 patches twice, 3 apart: all its pieces are about as near to the other one.
 TEST(SurfaceSurfaceDistance, IsFoundBetweenManyPatchesThatRunAlongside) {
   TestModel model;
@@ -360,6 +418,11 @@ TEST(SurfaceSurfaceDistance, FindsAllBetweenPartsOfTurns) {
       {makeCylinder(10, 0, VekPI), makeCylinder(6, 1, 2), VekLocalMinDist, {4}},
       {makeCylinder(10, 0, VekPI), makeCylinder(6, VekPIBY2, 1.75 * VekPI), VekLocalMinDist, {4, getChord(VekPI / 4)}},
       {makeCylinder(10, 0, 1), makeCylinder(6, 2, 3), VekLocalMinDist, {getChord(1)}},
+      // Ends right across the axis are nowhere near, however these angles are rounded.
+      {makeCylinder(10, 3.25, 3.25 + 1.5 * VekPI),
+       makeCylinder(6, 3.25, 3.25 + VekPI),
+       VekLocalMinDist,
+       {4, getChord(VekPIBY2)}},
       {makeCylinder(10, 0, 1), makeCylinder(6, 2, 4), VekAbsoluteMinDist, {getChord(1)}},
       {model.factory->CreateTorus(axis, 12, 0, Vek2PI, 4, 0, Vek2PI),
        model.factory->CreateSphere(down, 8, VekPIBY2, 3.5, -VekPIBY2, VekPIBY2),

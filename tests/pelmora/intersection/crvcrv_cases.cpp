@@ -11,6 +11,7 @@
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
+#include "VekCylinder.h"
 #include "VekEllipse.h"
 #include "VekGeometryChecker.h"
 #include "VekKnotVector.h"
@@ -126,6 +127,14 @@ TEST(CurveCases, EveryMeetingOnceAndNoOther) {
            m.Line({-50, 0}, {50, 0}),
            m.Line({-9, -4.5e-4}, {50, 2.5e-3}),
            {{0, 0}}},
+          {"such lines that cross near an end, not in it",
+           m.Line({0, 0}, {100, 0}),
+           m.Line({-19.5, -1e-3}, {80.5, 4e-3}),
+           {{0.5, 0}}},
+          {"arcs that touch near an end, not in it",
+           m.Circle({0, 0}, 50, 0.5, 2.5),
+           m.Circle({0, 0.02}, 49.98, VekPIBY2 - 0.1, 3),
+           {{0, 50}}},
           {"an end on a line", m.Line({0, 0}, {20, 0}), m.Line({7, 0}, {7, 9}), {{7, 0}}},
           {"a crossing beside an end", m.Line({-9, 0}, {9, 0}), m.Line({0, 0.9e-3}, {10, -4.5}), {{0, 0}}},
           {"ends meeting", m.Line({0, 0}, {20, 0}), m.Line({0, 0}, {-3, 9}), {{0, 0}}},
@@ -165,6 +174,29 @@ TEST(CurveCases, EveryMeetingOnceAndNoOther) {
           ExpectPoints(m, op, curves, c.expected);
         }
     }
+}
+
+// The way from one to the other turns with them.
+TEST(CurveCases, HelicesAtNextToNoAngleMeetWhereTheyCross) {
+  const TestModel m;
+  VekSurface* const surface = m.factory->CreateCylinder(VekMathAxis(), 100, -100, 100, -1, 1);
+  const auto at = [&](double along, double across) {
+    return surface->CreateParam(0.6 * along - 0.8 * across, 0.8 * along + 0.6 * across);
+  };
+  VekPCurve *const first = m.factory->CreatePLine(at(-10, 0), at(40, 0), surface), *const second =
+                                                                                       m.factory->CreatePLine(
+                                                                                           at(-20, -1.4e-3),
+                                                                                           at(40, 2.8e-3), surface);
+  VekIntersectionCrvCrvCx2 op(m.factory, m.newest, first, second);
+  for (const bool inSpace : {false, true}) {
+    op.Force3DCompute(inSpace);
+    op.Run();
+    ASSERT_TRUE(op.NextPoint());
+    EXPECT_LT(
+        static_cast<VekCurve*>(first)->EvalPoint(op.GetCurveParam(first)).DistanceTo(surface->EvalPoint(at(0, 0))),
+        0.01);
+    EXPECT_FALSE(op.NextPoint());
+  }
 }
 
 // They are searched in the parameter plane, which knows less than space does.

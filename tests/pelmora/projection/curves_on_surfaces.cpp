@@ -587,6 +587,24 @@ TEST(CurvesOnSurfaces, KeepTheFormTheyHave) {
   }
 }
 
+// Two branches begin in one place of these hills. The nearer one is taken from there on, without a splinter of the
+// other.
+TEST(CurvesOnSurfaces, TheClosestOneHasNoSplinters) {
+  TestModel model;
+  constexpr double kHeights[4][3] = {{0, 0, 0}, {0, -10, 0}, {10, 10, 0}, {-10, 0, -10}};
+  VekMathGridOfPoints poles(4, 3);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 3; ++j) poles(i, j) = VekMathPoint(20 * j, kHeights[i][j], 20 * i);
+  VekSurface* const hills =
+      model.factory->CreateNurbsSurface(MakeKnots(2, {0, 30, 60}), MakeKnots(2, {0, 30}), 0, poles, nullptr);
+  VekCurve* const circle = model.factory->CreateCircle(
+      30, VekMathPlane(VekMathPoint(10, -10, 30), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)));
+  VekProjectionCrvSurGen op(model.factory, model.newest, circle, hills);
+  op.SetClosestProjection();
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 3);
+}
+
 TEST(CurvesOnSurfaces, ShortCurvesOnLargeSurfaces) {
   TestModel model;
   VekSurface* const sheet = MakeSheet(model.factory, 100, 100);

@@ -196,6 +196,32 @@ TEST(ListsOfCurves, DirectionsGapsAndBorders) {
                VekGeoOpeInputError::ThrowSmartPtr);
 }
 
+// A curve that rises is projected up to where it is too far, whatever rounding makes of that place. One that is too far
+// in its middle only is not projected, and its greatest distance is told.
+TEST(ListsOfCurves, EndWhereTheyAreTooFar) {
+  TestModel model;
+  const struct {
+    VekMathVector from, to;  // from a place on the axis of a pipe
+    double allowed, distance;
+    int count;
+  } cases[] = {{{3, 35, 4}, {10, 70, 20}, 20.29, std::hypot(10, 70) - 30, 1}, {{-40, 10, 0}, {40, 10, 0}, 15, 20, 0}};
+  for (const auto& c : cases)
+    for (const int i : {0, 29, 76}) {
+      const VekMathPoint origin(13.7 * i, 7.1 * i, -3.3 * i);
+      const VekMathAxis axis(origin, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+      VekListPtrVekCurve curves;
+      VekListPtrVekSurface surfaces;
+      curves.Append(model.factory->CreateLine(origin + c.from, origin + c.to));
+      surfaces.Append(model.factory->CreateCylinder(axis, 30, -50, 50, 0, 2 * std::acos(-1.0)));
+      const std::unique_ptr<VekListOfProjectionCrvSur> op(
+          VekCreateProjection(model.factory, model.newest, &curves, &surfaces, 1, 1, nullptr, VekSkillUnrun));
+      op->SetMaxDistance(c.allowed);
+      op->Run();
+      EXPECT_EQ(Images(*op, 1).count, c.count) << i;
+      EXPECT_NEAR(op->GetMaxDistance(), c.distance, 1e-3) << i;
+    }
+}
+
 // A line seen through a tube has an image on either side of it. How the tube is divided must not decide which is taken.
 TEST(ListsOfCurves, OnTheNearSideOfATube) {
   TestModel model;

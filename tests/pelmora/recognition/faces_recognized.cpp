@@ -849,6 +849,26 @@ TEST(FacesRecognized, OlderLevelsDoNotTellTheSideOfADraft) {
   }
 }
 
+// The angle of a leaning plane tells to which side it leans, also when the straight lines that were found run level.
+TEST(FacesRecognized, DraftWithLevelLines) {
+  Shapes model;
+  VekMathVector x, y, up;
+  kFrame.GetDirections(x, y, up);
+  for (int i = 0; i < 16; ++i) {
+    SCOPED_TRACE(i);
+    const VekMathVector level = x * std::cos(i) + y * std::sin(i);
+    VekPlane* const wall =
+        model.factory->CreatePlane(VekMathPlane(VekMathPoint(3, 4, 5), up - (up ^ level) * 0.5, level));
+    wall->SetLimits(VekSurLimits(0, 0, 60, 30, wall->GetParamReference()));
+    const auto op = model.Recognize(wall, [&](Recognizer& each) { each.SetDraftDetection(VekMathDirection(up)); });
+    VekMathAxis axis;
+    double found = 0;
+    op->GetDraftData(static_cast<Recognizer::Dir>(1), axis, found, nullptr);
+    EXPECT_NEAR(found, std::atan(0.5), 1e-9);
+    EXPECT_NEAR(axis.GetThirdDirection() * up, 1, 1e-9);
+  }
+}
+
 // Opposite places of a round edge are across from each other, too.
 TEST(FacesRecognized, ChamferRoundABoss) {
   Shapes model;

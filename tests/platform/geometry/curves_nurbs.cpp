@@ -233,6 +233,17 @@ TEST_F(Nurbs, BreaksAreFoundAndCut) {
     const double t = pieces[i]->GetLimits().GetLowParam() + 0.5;
     EXPECT_LT(pieces[i]->EvalPoint(pieces[i]->CreateParam(t)).DistanceTo(At(form, t)), 1e-13);
   }
+
+  // Far from the origin, rounding is no break.
+  VekFrFNurbsMultiForm far = Wave(3, Knots(3, {0, 1, 2, 3, 4}, {1, 1, 1}));
+  for (int i = 1; i <= far.GetNumberOfCPs(); ++i) {
+    VekMathPoint point;
+    far.GetOneControlPoint(i, 1, point);
+    far.SetOneControlPoint(i, 1, point + VekMathVector(123456.7, -54321.9, 98765.4));
+  }
+  for (const double knot : {1, 2, 3}) far.KnotInsertion(knot, 3, 1e-9);
+  const std::unique_ptr<VekNurbsCurve*[]> whole(far.ConvertToC2NurbsCurves(factory, n, -1));
+  EXPECT_EQ(n, 1);
 }
 
 TEST_F(Nurbs, CurvesBreakOnTheRidgeOfTheirSurface) {
