@@ -120,10 +120,8 @@ int VekMathCleverInterpol::Run(const VekMathSetOfPointsNDWithVectors& track, Vek
 // --- Nodes
 
 // Onto the curve, in the plane orthogonal to `along`. Unknowns on a bound of the domain keep it bit by bit. Where the
-// equations lose a rank, the solver may lead to another part of the curve: there X stays as it is. `length`: of the
-// interval in which X was foretold.
-bool VekMathCleverInterpol::Correct(double* X, const double* along, double length) {
-  constexpr double kMostCorrection = 0.1;  // of the interval
+// equations lose a rank, the solver may lead to another part of the curve: beyond `reach` X stays as it is.
+bool VekMathCleverInterpol::Correct(double* X, const double* along, double reach) {
   const int n = Unknowns();
   double exact[kRoom], normal[kRoom];
   std::copy_n(X, n, exact);
@@ -133,7 +131,7 @@ bool VekMathCleverInterpol::Correct(double* X, const double* along, double lengt
     std::copy_n(X, n, exact);
     if (!corrector.RunLeastNorm(exact)) return false;
   }
-  if (GetWay(X, exact) > kMostCorrection * length) return true;
+  if (GetWay(X, exact) > reach) return true;
   for (int k = 0; k < n; ++k) {
     const bool onBound = X[k] == domain_->GetMin(k) || X[k] == domain_->GetMax(k);
     if (!onBound || std::fabs(exact[k] - X[k]) > tolerance_->Epsg()) X[k] = exact[k];
