@@ -39,8 +39,11 @@ VekCurve* MakeTangent(const Round& round, const VekSurface& surface) {
 }
 
 VekCurve* MakeIsoCurve(const Round& round, const VekSurface& surface) {
-  return surface.CreateIsoParametricCurve(GetDirection(surface, 1 + round.number / 2 % 2), Foothold(round, surface).at,
-                                          round.factory);
+  const int drawn = 1 + round.number / 2 % 2;
+  VekCurve* const iso =
+      surface.CreateIsoParametricCurve(GetDirection(surface, drawn), Foothold(round, surface).at, round.factory);
+  if (iso && drawn == 2) RunAlongU(*iso, surface);
+  return iso;
 }
 
 VekPlane* MakePlaneThrough(const Round& round, const VekSurface& surface) {

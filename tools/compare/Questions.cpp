@@ -125,6 +125,17 @@ void SetParametersOf(const VekGeometry* copy, const VekGeometry* original, const
   forms.insert_or_assign(copy, form);
 }
 
+void RunAlongU(const VekCurve& curve, const VekSurface& surface) {
+  const auto found = forms.find(&surface);
+  if (found == forms.end() || !found->second.parameters.runBack) return;
+  Parameters parameters{.runBack = true, .sum = found->second.parameters.sum};
+  if (surface.IsATypeOf(VekPlane::kType)) {  // its lines begin at 0
+    const VekCrvLimits limits = curve.GetLimits();
+    parameters.sum = limits.GetLowParam() + limits.GetHighParam();
+  }
+  forms.insert_or_assign(&curve, Form{parameters, found->second.owner});
+}
+
 VekCrvParam GetParamAt(const VekCurve& curve, double ratio) {
   const Parameters parameters = GetParameters(curve);
   if (parameters.runBack) ratio = 1 - ratio;
@@ -139,6 +150,7 @@ VekCrvParam GetParamAt(const VekCurve& curve, double ratio) {
 }
 
 bool RunsBack(const VekCurve& curve) { return GetParameters(curve).runBack; }
+bool RunsBack(const VekSurface& surface) { return GetParameters(surface).runBack; }
 bool IsOtherKind(const VekGeometry& shape) { return GetParameters(shape).isOtherKind; }
 
 double GetDrawnParam(const VekCurve& curve, const VekCrvParam& param) {
@@ -192,13 +204,14 @@ double MeasureLength(const VekCurve& curve) {
 
 double MeasureLength(const VekCurve& curve, double from, double to) {
   constexpr int kChords = 200;
-  double length = 0;
-  VekMathPoint last = curve.EvalPoint(curve.CreateParam(from));
+  double length = 0, rough = 0;  // by all chords, and by half as many
+  VekMathPoint last = curve.EvalPoint(curve.CreateParam(from)), lastEven = last;
   for (int i = 1; i <= kChords; ++i) {
     const VekMathPoint next = curve.EvalPoint(curve.CreateParam(std::lerp(from, to, double(i) / kChords)));
     length += next.DistanceTo(last), last = next;
+    if (i % 2 == 0) rough += next.DistanceTo(lastEven), lastEven = next;
   }
-  return length;
+  return length + (length - rough) / 3;  // so the parameters and ends of the curve matter less
 }
 
 Round::Round(int number)

@@ -90,9 +90,13 @@ static void AskCurveCurve(const Round& round, const std::string& name, VekCurve*
 
 static void AskCurves(const Round& round) {
   VekCurve* const curve = round.curves[0];
-  const VekCrvParam middle = GetParamAt(*curve, round.number % 2 ? 0.5 : 0.37);
+  const double ratio = round.number % 2 ? 0.5 : 0.37;
+  const VekCrvParam middle = GetParamAt(*curve, ratio);
   const VekMathPoint place = curve->EvalPoint(middle);
   VekMathVector along = curve->EvalFirstDeriv(middle);
+  const VekMathVector next = curve->EvalFirstDeriv(GetParamAt(*curve, ratio + 1e-9));
+  if ((next ^ along).Norm() > 1e-3 * next.Norm() * along.Norm())
+    along = next;  // at a corner: as the drawn curve goes on
   along.Normalize();
   if (RunsBack(*curve)) along = -along;
   const VekMathVector across = Describe(VekMathVector(3, 40, 5));
@@ -191,7 +195,7 @@ static void TellMeetings(VekIntersectionCrvSur& meeting, const VekCurve& curve, 
 }
 
 // Asks for the first shared stretch once more, now from end to end.
-static void AskBetweenEnds(VekIntersectionCrvSur& meeting, bool triesOnly) {
+static void AskBetweenEnds(const VekCurve& curve, VekIntersectionCrvSur& meeting, bool triesOnly) {
   meeting.Run();
   if (!meeting.NextCurve()) return;
   const VekPCurve* const onSurface = meeting.GetPCurve();
@@ -201,7 +205,8 @@ static void AskBetweenEnds(VekIntersectionCrvSur& meeting, bool triesOnly) {
   meeting.GetCurveBoundaries(start, end);
   onSurface->GetSurParam(onSurface->GetStartLimit(), startOnSurface);
   onSurface->GetSurParam(onSurface->GetEndLimit(), endOnSurface);
-  if (meeting.GetOrientation() < 0) std::swap(startOnSurface, endOnSurface);
+  if (curve.EvalPoint(start).DistanceTo(onSurface->EvalPoint(onSurface->GetStartLimit())) > 0.01_mm)
+    std::swap(startOnSurface, endOnSurface);  // a circle on a plane may run back
   if (triesOnly)
     meeting.SetTryOnlyConfusion(start, startOnSurface, end, endOnSurface, true);
   else
@@ -233,9 +238,9 @@ static void SetOption(const Round& round, int option, const VekCurve& curve, Vek
     case 11:
       return meeting.SetCurveLimits(GetPart(curve, 0.5, 1));  // where a line through the surface meets it
     case 12:
-      return AskBetweenEnds(meeting, false);
+      return AskBetweenEnds(curve, meeting, false);
     case 13:
-      return AskBetweenEnds(meeting, true);
+      return AskBetweenEnds(curve, meeting, true);
     case 14:
       return meeting.SetSurface(round.surfaces[1]);
   }
@@ -252,7 +257,11 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
       meeting->Run();
       meeting->SetSurface(surface), meeting->SetCurve(curve);
     }
-    if (question.option == 5 && !Description::Get().KeepsBoxes() && answer.IsLeftOut()) return;
+    // The box spares pieces of the surface. What else these hold is found, too.
+    const bool hasSameBoxes = Description::Get().KeepsBoxes() && !IsOtherKind(*surface) && !IsOtherKind(*curve);
+    if (question.option == 5 && !hasSameBoxes && answer.IsLeftOut()) return;
+    const bool isPart = question.option == 1 || question.option == 11;  // of a line that may be endless
+    if (isPart && name != "chance" && RunsBack(*curve) && answer.IsLeftOut()) return;
     SetOption(round, question.option, *curve, *meeting);
     answer << meeting->Run();
     const bool isOwn = name == "iso" || name == "beside";  // of the surface: as a NURBS it has another speed

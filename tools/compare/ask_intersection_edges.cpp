@@ -153,7 +153,8 @@ static void AskPart(const Round& round) {
     const std::unique_ptr<VekIntCurveReducer> reducer(
         VekCreateIntCurveReducer(question.factory, question.rules, curve, 1, &needed, VekSkillUnrun));
     if (question.isUsed) reducer->Run();
-    answer << reducer->Run();
+    const int isReduced = reducer->Run();  // not when each arc is needed: others have other arcs
+    IsOtherKind(*surface) ? answer.AddOpen(isReduced) : answer << isReduced;
     const VekIntCurve* const part = reducer->GetIntCurve(0);
     const bool isWhole = !part || (part->GetLimits().GetLowParam() <= needed.GetMin() &&
                                    part->GetLimits().GetHighParam() >= needed.GetMax());
@@ -170,17 +171,17 @@ static void AskGuidedContact(const Round& round) {
                                round.sketches->CreatePlane(VekMathPlane())};
   drawn[1]->SetLimits(VekSurLimits(-100, -100, 100, 100, drawn[1]->GetParamReference()));
   VekSurface *const pipe = round.Describe(drawn[0]), *const floor = round.Describe(drawn[1]);
-  const double far = length * 1_mm;
-  const VekPCurve* const guides[] = {
-      round.factory->CreatePLine(pipe->CreateParam(0, 0), pipe->CreateParam(0, far), pipe),
-      round.factory->CreatePLine(floor->CreateParam(0, 0), floor->CreateParam(far, 0), floor)};
+  const auto onPipe = [&](double x) { return GetParamAt(*pipe, 0.5, x / length); };
+  const auto onFloor = [&](double x) { return GetParamAt(*floor, 0.5 + x / 200, 0.5); };
+  const VekPCurve* const guides[] = {round.factory->CreatePLine(onPipe(0), onPipe(length), pipe),
+                                     round.factory->CreatePLine(onFloor(0), onFloor(length), floor)};
   round.Put("IntersectionSurSurTg", 3, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekIntersectionSurSurTg> contact(VekCreateIntersectionSurSurTg(
         question.factory, question.rules, pipe, floor, guides[0], guides[1], pipe->GetLimits(), floor->GetLimits(),
         guides[0]->GetLimits(), guides[1]->GetLimits(), 1));
-    const double from = question.option ? 5_mm : 0;
-    contact->SetInit(0, pipe->CreateParam(0, from), floor->CreateParam(from, 0));
-    if (question.option < 2) contact->SetInit(1, pipe->CreateParam(0, far), floor->CreateParam(far, 0));
+    const double from = question.option ? 5 : 0;
+    contact->SetInit(0, onPipe(from), onFloor(from));
+    if (question.option < 2) contact->SetInit(1, onPipe(length), onFloor(length));
     answer << contact->Run() << contact->HasPossibleSolution();
     VekPointOnEdgeCurve *start = nullptr, *end = nullptr;
     const VekEdgeCurve* const edge = contact->GetEdgeCurve(start, end);
@@ -216,7 +217,7 @@ static void AskMovingCorners(const Round& round) {
   const Foothold foot(round, *surface);
   const VekPlane *const across = round.factory->CreatePlane(VekMathPlane(foot.place, foot.along)),
                         *const along = round.factory->CreatePlane(
-                            VekMathPlane(foot.place, (foot.normal ^ foot.along) * GetSide(*surface)));
+                            VekMathPlane(foot.place, (foot.normal ^ foot.along) * Description::Get().GetSense()));
   const VekPoint* const corner = round.factory->CreateCartesianPoint(foot.place);
   round.Put("Homotopy3Sur", 3, [&](const Question& question, Answer& answer) {
     const double offset = 3_mm * question.option;
@@ -249,12 +250,17 @@ static void AskMovingCorners(const Round& round) {
   });
 }
 
+// The cells of a grid lie along the parameters that the surface has.
 static std::unique_ptr<VekMultiSurface> Divide(VekSurface* surface, int cells) {
+  double lowU, lowV, highU, highV;
+  surface->GetLimits().GetExtremities(lowU, lowV, highU, highV);
   auto grid = std::make_unique<VekMultiSurface>(cells, cells);
-  const double step = 1. / cells;
+  const auto getCorner = [&](double i, double j) {
+    return surface->CreateParam(std::lerp(lowU, highU, i / cells), std::lerp(lowV, highV, j / cells));
+  };
   for (int i = 0; i < cells; ++i)
     for (int j = 0; j < cells; ++j)
-      grid->SetSurface(i, j, surface, GetPart(*surface, i * step, (i + 1) * step, j * step, (j + 1) * step));
+      grid->SetSurface(i, j, surface, VekSurLimits(getCorner(i, j), getCorner(i + 1, j + 1), 1));
   return grid;
 }
 
@@ -327,7 +333,7 @@ static void AskBody(const Round& round) {
     const VekMathSetOfPointsND& places = *lines->GetIntPoints();
     double sum = 0;
     for (int i = 0; i < places.GetNumberOfPoints(); ++i)
-      sum += std::fabs(places[i][2] / 1_mm) + std::fabs(places[i][3]);
+      sum += std::fabs((Description::Get().GetWayBack() * VekMathPoint(places[i])).GetZ()) + std::fabs(places[i][3]);
     answer << places.GetNumberOfPoints() << sum;
 
     VekPGMGeoFace** faces = nullptr;

@@ -50,6 +50,7 @@ static void AskAngles(const Round& round) {
   const double turn = Type(Vek2PI, decimals), top = Type(VekPIBY2, decimals);
   round.Put("TypedTurn", 3, [&](const Question& question, Answer& answer) {
     if (question.isUsed) return;
+    if (question.option && Description::Get().Has("nurbs") && answer.IsLeftOut()) return;  // the kind is told
     const VekMathPlane ground(VekMathPoint(), kX, kY);
     if (question.option == 0)
       answer << MeasureLength(*round.Describe(round.sketches->CreateCircle(radius, ground, 0, turn)));

@@ -69,8 +69,9 @@ class PELMORA_EXPORT VekIntersectionCrvSur : public VekGeoOperator {
   virtual void
   SetExtremitiesSearch() = 0;  // reports an end of the curve that lies within the tolerance of the surface: default
   virtual void UnsetExtremitiesSearch() = 0;
-  virtual void SetSearchBox(
-      const VekMathBox& box) = 0;  // restricts the search to a box; an empty box removes the restriction
+  // Spares the pieces of curve and surface that lie outside a box. The others may have results outside it, too. An
+  // empty box removes the restriction.
+  virtual void SetSearchBox(const VekMathBox& box) = 0;
   // Deletes the results, and searches only for a confusion from the first place to the second.
   virtual void ComputeConfusionBetweenPoints(const VekCrvParam& w1, const VekSurParam& uv1, const VekCrvParam& w2,
                                              const VekSurParam& uv2) = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBisect.h"
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
 #include "VekFindFoot.h"
@@ -74,6 +75,12 @@ void VekContactProfile::Judge() {
   noise_ = kRounding * size;
   if (widest->gap.Norm() <= 4 * noise_) return;
   if (HasSharedPart(static_cast<int>(widest - places_))) return;
+  // Curves that keep their distance do not touch. At the ends of the stretch corners may change it.
+  constexpr double kEven = 1e-3;
+  const double usual = places_[kSamples / 2].gap.Norm(), change = std::max(4 * noise_, kEven * usual);
+  if (std::all_of(places_ + 1, places_ + kSamples - 1,
+                  [&](const Place& place) { return std::fabs(place.gap.Norm() - usual) <= change; }))
+    return;
   across_ = widest->gap / widest->gap.Norm();
   double bends[kSamples - 2], most = 0;
   for (int i = 1; i + 1 < kSamples; ++i) {
@@ -348,25 +355,35 @@ bool VekContactProfile::FindSharedPart(const VekCurve* const curves[2], const Ve
   reach.Go(!rises, from), reach.Go(rises, to);
   if (from[0] == to[0] || from[1] == to[1]) return false;
   const VekContactProfile profile(*curves[0], *curves[1], from, to);
-  int first, last;
+  Place first, last;
   if (!profile.FindEvenPart(first, last)) return false;
   // The given ends are more exact, unless the curves stay together well beyond them.
-  const Place* places = profile.places_;
   const double step = std::fabs(to[0] - from[0]) / (kSamples - 1), sense = rises ? 1 : -1;
-  if (sense * (start[0] - places[first].on[0]) > step) std::copy_n(places[first].on, 2, start);
-  if (sense * (places[last].on[0] - end[0]) > step) std::copy_n(places[last].on, 2, end);
+  if (sense * (start[0] - first.on[0]) > step) std::copy_n(first.on, 2, start);
+  if (sense * (last.on[0] - end[0]) > step) std::copy_n(last.on, 2, end);
   return curves[0]
              ->EvalPoint(curves[0]->CreateParam(start[0]))
              .DistanceTo(curves[0]->EvalPoint(curves[0]->CreateParam(end[0]))) > tolerance;
 }
 
+// Where the gap becomes wider than `most` on the way between two places.
+VekContactProfile::Place VekContactProfile::FindParting(Place near, const Place& apart, double most) const {
+  VekBisect(near.on[0], apart.on[0], [&](double onFirst) {
+    const Place between = Look(onFirst, near.on[1]);
+    if (between.gap.Norm() > most) return false;
+    near = between;
+    return true;
+  });
+  return near;
+}
+
 // The longest part that the curves leave, on every side on which they go on, faster than they could from a contact
 // inside it: there the gap grows as a power of the way, the seventh at most.
-bool VekContactProfile::FindEvenPart(int& first, int& last) const {
+bool VekContactProfile::FindEvenPart(Place& start, Place& end) const {
   constexpr int kHighestOrder = 7, kLeast = 4;
   for (int length = kSamples - 2; length >= kLeast; --length)
-    for (first = 0; first + length < kSamples; ++first) {
-      last = first + length;
+    for (int first = 0; first + length < kSamples; ++first) {
+      int last = first + length;
       double within = 4 * noise_;
       // Curves that touch within the tolerance, yet not exactly, are apart at the contact as well: so the change of the
       // gap is compared, not only its size.
@@ -389,6 +406,8 @@ bool VekContactProfile::FindEvenPart(int& first, int& last) const {
       const double most = std::max(4 * noise_, kUsual * gaps[length / 2]);
       while (places_[first].gap.Norm() > most) ++first;
       while (places_[last].gap.Norm() > most) --last;
+      start = first > 0 ? FindParting(places_[first], places_[first - 1], most) : places_[first];
+      end = last + 1 < kSamples ? FindParting(places_[last], places_[last + 1], most) : places_[last];
       return true;
     }
   return false;

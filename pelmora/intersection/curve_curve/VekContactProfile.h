@@ -48,7 +48,8 @@ class VekContactProfile {
   bool HasCrossedBefore(int i) const { return i > 0 && places_[i].gap * places_[i - 1].gap < 0; }
   void Judge();
   bool HasSharedPart(int widest) const;
-  bool FindEvenPart(int& first, int& last) const;
+  bool FindEvenPart(Place& start, Place& end) const;
+  Place FindParting(Place near, const Place& apart, double most) const;
 
   const VekCurve* curve_[2];
   double low_, high_;  // on the second curve

@@ -384,7 +384,14 @@ void State::AddSharedEnds() {
       end = getEnd(first);
       if (end.gap > tangential) end = getEnd(1 - first);  // curves change their speed
     }
-    if (!RunTogether(ends[0], ends[1])) continue;
+    if (!RunTogether(ends[0], ends[1])) {  // they may part before, as at a corner
+      const VekCurve* const curves[2] = {curve[0], curve[1]};
+      double shared[2][2] = {{at.w[0], at.w[1]}, {at.w[0], at.w[1]}};
+      if (!VekContactProfile::FindSharedPart(curves, limits, confusion, shared[0], shared[1])) continue;
+      for (const int i : {0, 1})
+        ends[i] = {{shared[i][0], shared[i][1]}, At(0, shared[i][0]).DistanceTo(At(1, shared[i][1]))};
+      if (!RunTogether(ends[0], ends[1])) continue;
+    }
     for (const Place& end : ends)
       if (std::none_of(points.begin(), points.end(), [&](const Place& known) {
             return std::fabs(known.w[0] - end.w[0]) * speed[0] <= extremity &&

@@ -343,13 +343,46 @@ void VekCrvSurFollower::FindCorners(int arc) {
   });
 }
 
+bool VekCrvSurFollower::HasCorner(const VekCrvSurNode& a, const VekCrvSurNode& b) const {
+  const auto corner = std::ranges::upper_bound(corners_, std::min(a.local, b.local));
+  return corner != corners_.end() && *corner < std::max(a.local, b.local);
+}
+
+// Behind a corner the curve may run along the surface beyond a fold, while its foot would go back on this side. A short
+// way ahead both can be told apart: there the walk goes on when it is nearer beyond the fold.
+void VekCrvSurFollower::TurnOverFold(int way, VekCrvSurNode& node) {
+  constexpr double kAlong = 0.01, kAhead = 2, kBeside = 4;  // sine of a slope; in tolerances
+  if (std::fabs(node.rise) <= kAlong * node.speed || node.distance > tolerance_) return;
+  double from, to;
+  GetRange(node.arc, from, to);
+  const double ahead = kAhead * tolerance_ / node.speed;
+  if (((way > 0 ? to : from) - node.local) * way <= ahead) return;
+  VekCrvSurNode start = node;
+  Place(start, node.arc, node.local + way * ahead);
+  VekSurLimits patch;
+  surface_->GetPatchLimits(node.patch[0], node.patch[1], patch);
+  double lines[2][2];
+  patch.GetExtremities(lines[0][0], lines[1][0], lines[0][1], lines[1][1]);
+  VekCrvSurNode here = start;
+  double least = HUGE_VAL;
+  for (int k = 0; k < 2; ++k)
+    for (const int end : {0, 1}) {
+      const double line = lines[k][end];
+      if (line <= low[k] || line >= high[k] || std::fabs(line - node.uv[k]) * node.size[k] > kBeside * tolerance_)
+        continue;
+      if (least == HUGE_VAL && Evaluate(here)) least = 0.5 * here.distance;
+      VekCrvSurNode beyond = start;
+      beyond.uv[k] = line + (end ? 1 : -1) * kAhead * tolerance_ / node.size[k];
+      if (Evaluate(beyond) && beyond.distance < least) least = beyond.distance, node = beyond;
+    }
+}
+
 // Returns whether both nodes agree on the height and on the way of the foot.
 bool VekCrvSurFollower::IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& b) const {
   const double step = b.local - a.local, length = std::fabs(step) * std::max(a.speed, b.speed);
   if (length <= 0.01 * tolerance_) return true;
   // Half way between both nodes a corner looks like a bend, which would explain where they lie.
-  const auto corner = std::ranges::upper_bound(corners_, std::min(a.local, b.local));
-  if (corner != corners_.end() && *corner < std::max(a.local, b.local)) return false;
+  if (HasCorner(a, b)) return false;
   // Over a whole patch the surface may leave the curve and come back.
   for (int k = 0; k < 2; ++k)
     if (std::abs(a.patch[k] - b.patch[k]) > 1) return false;
@@ -435,6 +468,7 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
       if (!Evaluate(next)) return VekCrvSurExit::kTip;
       levelWhereStill(next);
       next.w = last.w;
+      TurnOverFold(way, next);
       nodes.push_back(next);
       FindCorners(next.arc);
       step = (to - from) / kStepsOfAnArc;
@@ -468,6 +502,7 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
       step = 0.5 * length;
       continue;
     }
+    if (HasCorner(last, next)) TurnOverFold(way, next);
     nodes.push_back(next);
     covered = next.w;
     if (isOut) return VekCrvSurExit::kBorder;

@@ -85,6 +85,8 @@ class VekCrvSurFollower {
   void GetRange(int arc, double& from, double& to) const;
   bool HasArrived(const VekCrvSurNode& node, double end) const;
   void FindCorners(int arc);
+  bool HasCorner(const VekCrvSurNode& a, const VekCrvSurNode& b) const;  // between them, on one arc
+  void TurnOverFold(int way, VekCrvSurNode& node);
   bool IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& b) const;
   bool StaysOnItsSide(const VekCrvSurNode& a, const VekCrvSurNode& b, double step) const;
   bool LeaveBorder(std::vector<VekCrvSurNode>& nodes);  // takes back what went too far

@@ -542,6 +542,7 @@ struct VekCrvSurSearch::Passage {
 
 void VekCrvSurSearch::TakeWalk(const VekCrvSurFollower::Walk& walk) {
   std::vector<Mark> marks = MarkPlaces(walk);
+  MarkCorners(walk, marks);
   const auto isNear = [this](const Mark& mark) { return mark.node.distance <= kReached * tolerance_; };
   for (size_t first = 0; first < marks.size(); ++first) {
     if (!isNear(marks[first])) continue;
@@ -579,7 +580,11 @@ bool VekCrvSurSearch::FindEndOfFlat(const VekCrvSurNode& flat, const VekCrvSurNo
     if (isFlat) end = node;
     return isFlat;
   });
-  return end.w != flat.w;
+  // A curve that only touches at the node leaves at once, but rises slowly: its height grows with the square of the
+  // way.
+  constexpr double kSlack = 10;
+  const double share = (end.w - flat.w) / (apart.w - flat.w);
+  return share * share * std::fabs(apart.height) > kSlack * height;
 }
 
 // Where the surface bends sharply under a curve that runs along it, the curve leaves it as over a border: moves the end
@@ -632,6 +637,25 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
     for (after = std::max(after, i); after < n && walk.nodes[after].rise == 0;) ++after;
     return after < n ? walk.nodes[after].rise : 0;
   };
+  // The height of the curve before, whose sign tells the side. Heights on the surface are rounding.
+  const auto getHeightBefore = [&] {
+    double side = 1;
+    for (auto mark = marks.rbegin(); mark != marks.rend(); ++mark) {
+      if (std::fabs(mark->node.height) > flat) return side * mark->node.height;
+      if (mark->kind == Mark::kCrossing) side = -side;
+    }
+    return 0.;
+  };
+  // Of a node on the surface. Where the curve is level, its rise is rounding, too: then the next node tells.
+  const auto crosses = [&](size_t i) {
+    const VekCrvSurNode& node = walk.nodes[i];
+    const double before = getHeightBefore();
+    if (std::fabs(node.rise) <= kLevel * node.speed) {
+      const double after = i + 1 < n ? walk.nodes[i + 1].height : 0;
+      return std::fabs(after) > flat && before * after < 0;
+    }
+    return marks.empty() || before * node.rise < 0;
+  };
   for (size_t i = 0; i < n; ++i) {
     const VekCrvSurNode& a = walk.nodes[i];
     Mark mark{Mark::kPlain, a};
@@ -640,7 +664,7 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
     if (flatBefore || flatAfter)
       mark.kind = Mark::kFlat;
     else if (std::fabs(a.height) <= flat && a.beside <= kOnBorder * tolerance_)
-      mark.kind = (marks.empty() ? -a.rise : marks.back().node.height) * a.rise < 0 ? Mark::kCrossing : Mark::kContact;
+      mark.kind = crosses(i) ? Mark::kCrossing : Mark::kContact;
     else if (i > 0 && walk.nodes[i - 1].arc != a.arc && walk.nodes[i - 1].height * walk.nodes[i - 1].rise < 0 &&
              a.height * a.rise > 0)
       mark.kind = Mark::kContact;  // at a corner
@@ -679,6 +703,33 @@ std::vector<VekCrvSurSearch::Mark> VekCrvSurSearch::MarkPlaces(const VekCrvSurFo
     }
   }
   return marks;
+}
+
+// From a corner to the next one, or to an end of the curve, the curve may run along the surface without being on it:
+// then both are places.
+void VekCrvSurSearch::MarkCorners(const VekCrvSurFollower::Walk& walk, std::vector<Mark>& marks) const {
+  const auto isAlong = [this](const Mark& mark) {
+    return mark.node.distance <= tolerance_ && std::fabs(mark.node.rise) <= kTangent * mark.node.speed;
+  };
+  // Of the curve or of the surface: the slope is another one at once.
+  constexpr double kAtOnce = 0.1;  // tolerances
+  const auto isCorner = [this](const Mark& along, const Mark& beside) {
+    const VekCrvSurNode &a = along.node, &b = beside.node;
+    return std::fabs(b.w - a.w) * std::max(a.speed, b.speed) <= kAtOnce * tolerance_ &&
+           std::fabs(a.rise * b.speed - b.rise * a.speed) > kTangent * a.speed * b.speed;
+  };
+  for (size_t first = 0, last = 0; first < marks.size(); first = last + 1) {
+    last = first;
+    if (!isAlong(marks[first])) continue;
+    while (last + 1 < marks.size() && isAlong(marks[last + 1])) ++last;
+    const bool startsThere =
+                   first > 0 ? isCorner(marks[first], marks[first - 1]) : walk.exits[0] == VekCrvSurExit::kEnd,
+               endsThere = last + 1 < marks.size() ? isCorner(marks[last], marks[last + 1])
+                                                   : walk.exits[1] == VekCrvSurExit::kEnd;
+    if (!startsThere || !endsThere || MeasureWay(marks, first, last) < tolerance_) continue;
+    for (Mark* const end : {&marks[first], &marks[last]})
+      if (end->kind == Mark::kPlain) end->kind = Mark::kContact;
+  }
 }
 
 double VekCrvSurSearch::MeasureWay(const std::vector<Mark>& marks, size_t from, size_t to) {
@@ -794,13 +845,22 @@ void VekCrvSurSearch::AddStretch(VekCrvSurStretch stretch) {
   stretches.push_back(std::move(stretch));
 }
 
-// Along a crease, walks from either side end at different corners. Where two stretches share a part, the second one
-// gets the whole.
+// Whether the curve goes on at b as it came to a, and no pole lies between.
+bool VekCrvSurSearch::IsNext(const VekCrvSurNode& a, const VekCrvSurNode& b) {
+  const VekSurfaceFeatures& features = follower_.GetFeatures();
+  for (int k = 0; k < 2; ++k)
+    if (std::fabs(a.uv[k] - b.uv[k]) * features.GetSpeed(k) > 3 * tolerance_) return false;
+  return IsSamePlace(a, b, false);
+}
+
+// Along a crease, walks from either side end at different corners, and over a crease both may end there. Where two
+// stretches share a part, or the second one begins where the first ends, the second one gets the whole.
 bool VekCrvSurSearch::Join(const VekCrvSurStretch& known, VekCrvSurStretch& stretch) {
   const bool isFirst = known.nodes.front().w < stretch.nodes.front().w;
   VekCrvSurStretch before = isFirst ? known : stretch, after = isFirst ? stretch : known;
   const double start = after.nodes.front().w, end = before.nodes.back().w;
-  if ((end - start) * after.nodes.front().speed <= tolerance_ || end > after.nodes.back().w) return false;
+  const bool isNext = IsNext(before.nodes.back(), after.nodes.front());
+  if ((!isNext && (end - start) * after.nodes.front().speed <= tolerance_) || end > after.nodes.back().w) return false;
   const auto areShared = [&](std::vector<VekCrvSurNode> nodes, VekCrvSurStretch& other) {
     const double nothing[2] = {0, 0};
     return std::ranges::all_of(nodes, [&](const VekCrvSurNode& node) {

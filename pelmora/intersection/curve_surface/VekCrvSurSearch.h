@@ -80,6 +80,7 @@ class VekCrvSurSearch {
   bool FindEndOfFlat(const VekCrvSurNode& flat, const VekCrvSurNode& apart, VekCrvSurNode& end);
   void EndAtFold(std::vector<Mark>& marks, Passage& passage, bool end);
   std::vector<Mark> MarkPlaces(const VekCrvSurFollower::Walk& walk);
+  void MarkCorners(const VekCrvSurFollower::Walk& walk, std::vector<Mark>& marks) const;
   bool IsBesideSeam(const std::vector<Mark>& marks, const Passage& passage);
   void TakePassage(std::vector<Mark>& marks, const Passage& passage);
   static double MeasureWay(const std::vector<Mark>& marks, size_t from, size_t to);
@@ -88,6 +89,7 @@ class VekCrvSurSearch {
   bool Join(const VekCrvSurStretch& known, VekCrvSurStretch& stretch);
   void JoinOverSeams();
   bool IsOnSeam(const VekCrvSurNode& node);
+  bool IsNext(const VekCrvSurNode& a, const VekCrvSurNode& b);
   bool IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b, bool acrossSeams);
   void AddPoint(const VekCrvSurNode& node);
   void JoinContacts();

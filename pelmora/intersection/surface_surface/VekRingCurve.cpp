@@ -54,6 +54,8 @@ std::unique_ptr<VekSurSurResultCurve> VekMakeRingCurve(const std::shared_ptr<Vek
   std::vector<Node> nodes;
   for (int i = 0; i < n; ++i)
     nodes.push_back(MakeNode(sides, std::lerp(start, end, static_cast<double>(i) / (n - 1)), from));
+  const double radius = pair->EvalPoint(nodes[0].x).DistanceTo(pair->EvalPoint(nodes[1].x)) /
+                        (2 * std::sin(0.5 * (nodes[1].angle - nodes[0].angle)));
   Refine(*pair, sides, from, nodes);
   for (Node& node : nodes)
     for (int k = 0; k < 4 && move; ++k) node.x[k] += move[k];
@@ -65,8 +67,10 @@ std::unique_ptr<VekSurSurResultCurve> VekMakeRingCurve(const std::shared_ptr<Vek
     for (const double c : node.first) square += c * c;
     for (int k = 0; k < 4; ++k) unit[k] = node.first[k] / std::sqrt(square);
     track->AddPointWithVector(node.x, unit);
-    data[0]->AddPoint(&node.angle), data[1]->AddPoint(node.x), data[2]->AddPoint(node.first);
-    data[3]->AddPoint(node.second);
+    const double length = radius * node.angle;  // a length, as every parameter of a curve
+    double slope[4], bend[4];
+    for (int k = 0; k < 4; ++k) slope[k] = node.first[k] / radius, bend[k] = node.second[k] / (radius * radius);
+    data[0]->AddPoint(&length), data[1]->AddPoint(node.x), data[2]->AddPoint(slope), data[3]->AddPoint(bend);
   }
   auto curve = std::make_unique<VekSurSurResultCurve>(pair, std::move(track), creatorFlag);
   if (!curve->IsPLinePLine() && !curve->IsPLinePCircle())

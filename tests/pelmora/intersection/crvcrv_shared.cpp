@@ -264,6 +264,35 @@ TEST(CurveCrossings, TellStretchesSharedWithAMovedCopy) {
       }
 }
 
+// Two outlines share their first and their last side. One has a corner more, and lies beside the other one by less than
+// the resolution.
+TEST(CurveCrossings, TellStretchesBetweenCornersWhole) {
+  const Model m;
+  const std::array<double, 2> profile[] = {{0, 0}, {33, 9}, {45, -40}, {81, 5}, {113, 0}};
+  for (const double away : {0., 1e-5, 3e-4})
+    for (int i = 0; i < 60; ++i) {
+      SCOPED_TRACE(testing::Message() << away << ", " << i);
+      std::vector<VekMathPoint> first, second;
+      for (const auto& [a, b] : profile) {
+        if (a != 45) first.push_back(m.At(a, b));
+        second.push_back(m.At(a + away * std::cos(i), b + away * std::sin(i)));
+      }
+      VekCurve* const curves[] = {
+          m.factory->CreateNurbsCurve(MakeKnots(1, {0, 33, 81, 113}), 0, VekMathSetOfPoints(first.data(), 4), nullptr),
+          m.factory->CreateNurbsCurve(MakeKnots(1, {0, 33, 45, 81, 113}), 0, VekMathSetOfPoints(second.data(), 5),
+                                      nullptr)};
+      const std::unique_ptr<VekIntersectionCrvCrv> op(VekCreateIntersection(
+          m.factory, m.newest, static_cast<const VekCurve*>(curves[0]), curves[1], VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      ASSERT_EQ(op->GetNumberOfCurves(), 2);
+      for (const auto& [from, to] : {std::array{0., 33.}, {81., 113.}}) {
+        op->NextCurve();
+        EXPECT_NEAR(op->GetCurveLimits(curves[0]).GetLowParam(), from, 0.002);
+        EXPECT_NEAR(op->GetCurveLimits(curves[0]).GetHighParam(), to, 0.002);
+      }
+    }
+}
+
 // So many arcs that the search leaves out what lies inside.
 TEST(CurveCrossings, TellLongSharedStretchesWhole) {
   const Model m(1);

@@ -846,6 +846,51 @@ TEST(CurveSurface, GrazingCrossingsBoundAStretch) {
   }
 }
 
+// The cubic z = x²(x + 7) / 10000 crosses the plane where a stretch begins, and only touches it at the end, where
+// rounding makes it rise or fall.
+TEST(CurveSurface, ContactsThatBoundAStretchAreNoCrossings) {
+  Model model;
+  for (int i = 0; i < 50; ++i) {
+    VekMathVector normal(std::sin(i), std::cos(2 * i), 0.5), along = normal ^ kX;
+    normal.Normalize(), along.Normalize();
+    VekPlane* const plane = model.factory->CreatePlane(VekMathPlane(model.P(0, 0, 0), normal));
+    std::vector<VekMathPoint> points;
+    for (const auto& [x, z] : {std::pair(-9., -162.), {-3., 540.}, {3., -918.}, {9., 1296.}})
+      points.push_back(model.P(0, 0, 0) + along * x + normal * (1e-4 * z));
+    VekCurve* const cubic =
+        model.factory->CreateNurbsCurve(MakeKnots(3, {0, 18}), 0, VekMathSetOfPoints(points.data(), 4), nullptr);
+    const Operator op(VekCreateIntersection(model.factory, model.newest, cubic, plane, VekSkillUnrun));
+    op->SetTolerance(0.1);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), 1);
+    ASSERT_EQ(op->GetNumberOfPoints(), 1) << i;
+    EXPECT_TRUE(op->NextPoint());
+    EXPECT_NEAR(op->GetCurveParam().GetParam(), 2, 1e-3);
+  }
+}
+
+// Parabolas that begin where they touch a plane, a hundred metres away: rounding keeps them on it for a while.
+TEST(CurveSurface, CurvesLeaveAtOnceWhereTheyTouch) {
+  Model model;
+  for (int i = 0; i < 60; ++i) {
+    VekMathVector normal(std::sin(i), std::cos(2 * i), 0.5), along = normal ^ kX;
+    normal.Normalize(), along.Normalize();
+    const VekMathPoint start = model.P(120'000, -50'000, i);
+    VekPlane* const plane = model.factory->CreatePlane(VekMathPlane(start, normal));
+    const double radius = 10 * (1 + i % 30), reach = 20;
+    const VekMathPoint points[] = {start, start + along * (0.5 * reach),
+                                   start + along * reach + normal * (0.5 * reach * reach / radius)};
+    VekCurve* const parabola =
+        model.factory->CreateNurbsCurve(MakeKnots(2, {0, reach}), 0, VekMathSetOfPoints(points, 3), nullptr);
+    const double from = i % 2 ? 0 : 1e-6;
+    const Operator op(VekCreateIntersection(model.factory, model.newest, parabola, plane, VekSkillUnrun));
+    op->SetCurveLimits(VekCrvLimits(from, reach, parabola->GetParamReference()));
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfPoints(), 1) << i;
+    EXPECT_EQ(op->GetNumberOfCurves(), 0) << i;
+  }
+}
+
 // A spring begins on the plane that cuts it along its axis, and comes back there after each half turn.
 TEST(CurveSurface, SpringsCrossAPlaneTwiceInEachTurn) {
   Model model;

@@ -24,7 +24,9 @@
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
@@ -314,6 +316,71 @@ TEST(CurveSurfaceShared, LinesLeaveFoldedSheetsAtTheirBends) {
       }
     }
   }
+}
+
+// From end to end, however sharp the bends are that both have, and wherever the sheet stands; also when it lies beside
+// the sheet by less than the resolution.
+TEST(CurveSurfaceShared, ACurveOfAFoldedSheetLiesOnIt) {
+  const TestModel m;
+  constexpr double kProfile[][2] = {{0, 0}, {33, 9}, {45, -40}, {81, 5}, {113, 0}};
+  const std::vector<double> knots = {0, 33, 45, 81, 113};
+  for (const double away : {0., 1e-7, 3e-4})
+    for (int i = 0; i < 40; ++i) {
+      SCOPED_TRACE(testing::Message() << away << ", " << i);
+      VekMathVector x(std::sin(i), std::cos(2 * i), 0.5), y = x ^ VekMathVector(1, 0, 0);
+      x.Normalize(), y.Normalize();
+      VekMathGridOfPoints poles(5, 2);
+      std::vector<VekMathPoint> corners;
+      for (int k = 0; k < 5; ++k) {
+        poles(k, 0) = VekMathPoint() + kProfile[k][0] * x + kProfile[k][1] * y,
+                 poles(k, 1) = poles(k, 0) + 90 * (x ^ y);
+        corners.push_back(poles(k, 0) + (30 + i) * (x ^ y) + away * (std::cos(i) * x + std::sin(i) * y));
+      }
+      VekSurface* const sheet =
+          m.factory->CreateNurbsSurface(MakeKnots(1, knots), MakeKnots(1, {0, 90}), 0, poles, nullptr);
+      VekCurve* const polygon =
+          m.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, VekMathSetOfPoints(corners.data(), 5), nullptr);
+      const std::unique_ptr<VekIntersectionCrvSur> op(
+          VekCreateIntersection(m.factory, m.newest, polygon, sheet, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      ASSERT_EQ(op->GetNumberOfCurves(), 1);
+      op->NextCurve();
+      EXPECT_NEAR(op->GetCurveBoundaries().GetLowParam(), 0, 1e-9);
+      EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam(), 113, 1e-9);
+    }
+}
+
+// A polygon comes down to a corner of a sheet, lies on it up to the next bend, and leaves it there; the same when it is
+// beside the sheet by less than the resolution.
+TEST(CurveSurfaceShared, APolygonLiesOnASheetFromCornerToCorner) {
+  const TestModel m;
+  const std::array<double, 2> profile[] = {{0, 0}, {33, 9}, {45, -40}},
+                              polygon[] = {{-10, 20}, {0, 0}, {33, 9}, {60, 50}, {90, 50}};
+  for (const double away : {0., 1e-7, 3e-4})
+    for (int i = 0; i < 40; ++i) {
+      SCOPED_TRACE(testing::Message() << away << ", " << i);
+      VekMathVector x(std::sin(i), std::cos(2 * i), 0.5), y = x ^ VekMathVector(1, 0, 0);
+      x.Normalize(), y.Normalize();
+      VekMathGridOfPoints poles(3, 2);
+      for (int k = 0; k < 3; ++k)
+        for (const int j : {0, 1})
+          poles(k, j) = VekMathPoint() + profile[k][0] * x + profile[k][1] * y + 90 * j * (x ^ y);
+      std::vector<VekMathPoint> corners;
+      for (const auto& [a, b] : polygon)
+        corners.push_back(VekMathPoint() + (a + away * std::cos(i)) * x + (b + away * std::sin(i)) * y +
+                          (30 + i) * (x ^ y));
+      VekSurface* const sheet =
+          m.factory->CreateNurbsSurface(MakeKnots(1, {0, 33, 45}), MakeKnots(1, {0, 90}), 0, poles, nullptr);
+      VekCurve* const curve = m.factory->CreateNurbsCurve(MakeKnots(1, {0, 33, 45, 81, 113}), 0,
+                                                          VekMathSetOfPoints(corners.data(), 5), nullptr);
+      const std::unique_ptr<VekIntersectionCrvSur> op(
+          VekCreateIntersection(m.factory, m.newest, curve, sheet, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      ASSERT_EQ(op->GetNumberOfCurves(), 1);
+      op->NextCurve();
+      EXPECT_NEAR(op->GetCurveBoundaries().GetLowParam(), 33, 0.001);
+      EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam(), 45, 0.001);
+    }
 }
 
 // Also when it lies just outside it: there the bend itself is the nearest place.

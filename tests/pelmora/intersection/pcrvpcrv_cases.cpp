@@ -371,6 +371,38 @@ TEST(PCurveCases, OperandsChangeAndErrorsNameTheirCause) {
             "2 VekPCurve VekSurface");
 }
 
+// Two outlines share their first and their last side. One has a corner more, and lies beside the other one by less than
+// the resolution.
+TEST(PCurveCases, OutlinesThatPartAtACornerShareWholeSides) {
+  const TestModel m;
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
+  const std::array<double, 2> profile[] = {{0, 0}, {33, 9}, {45, -40}, {81, 5}, {113, 0}};
+  for (int i = 0; i < 60; ++i) {
+    SCOPED_TRACE(i);
+    const double c = std::cos(0.1 * i), s = std::sin(0.1 * i), away = 1e-5;
+    std::vector<double> first, second;
+    for (const auto& [a, b] : profile) {
+      const double u = c * a - s * b, v = s * a + c * b;
+      if (a != 45) first.insert(first.end(), {u, v});
+      second.insert(second.end(), {u + away * std::cos(i), v + away * std::sin(i)});
+    }
+    const VekPCurve *const one =
+                               m.factory->CreatePNurbs(MakeKnots(1, {0, 33, 81, 113}), 0, first.data(), nullptr, plane),
+                           *const other = m.factory->CreatePNurbs(MakeKnots(1, {0, 33, 45, 81, 113}), 0, second.data(),
+                                                                  nullptr, plane);
+    const std::unique_ptr<VekIntersectionPCrvPCrv> op(
+        VekCreateIntersection(m.factory, m.newest, one, other, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    double shared = 0;
+    for (op->BeginningConfusion(); op->NextConfusion();) {
+      VekCrvLimits stretch;
+      op->GetConfusionLimits(one, stretch);
+      shared += stretch.GetHighParam() - stretch.GetLowParam();
+    }
+    EXPECT_NEAR(shared, 65, 0.002);
+  }
+}
+
 TEST(PCurveReplay, SolutionsAreRecordedAndCompared) {
   CheckReplay("VekIntersectionPCrvPCrv", [](bool first) {
     const Model m;
