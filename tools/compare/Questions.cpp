@@ -150,6 +150,7 @@ VekCrvParam GetParamAt(const VekCurve& curve, double ratio) {
 }
 
 bool RunsBack(const VekCurve& curve) { return GetParameters(curve).runBack; }
+bool RunsBack(const VekSurface& surface) { return GetParameters(surface).runBack; }
 bool IsOtherKind(const VekGeometry& shape) { return GetParameters(shape).isOtherKind; }
 
 double GetDrawnParam(const VekCurve& curve, const VekCrvParam& param) {

@@ -210,9 +210,11 @@ static void AskDrafts(const Round& round, const Scene& scene) {
 }
 
 static void AskParallels(const Round& round, const Scene& scene) {
+  // To the left of the guide, as seen from where the normal points: a mirror exchanges both.
+  const int left = GetSide(*scene.joint.surfaces[0]) * Description::Get().GetSense();
   const auto ask = [&](const Question& question, Answer& answer) {
     VekLaw* const distance = question.factory->CreateConstantLaw(0, 1, 5_mm);
-    VekParallelConnectTool tool(question.rules, question.option ? -1 : 1, distance, nullptr, 1, 0);
+    VekParallelConnectTool tool(question.rules, question.option ? -left : left, distance, nullptr, 1, 0);
     const ToolInterface itf(tool);
     VekCurve* const guide = scene.held;
     const std::unique_ptr<VekConnect> parallel(CreateConnect(question.factory, question.rules, guide, 1,

@@ -24,8 +24,12 @@
 #include <pelmora/intersection/VekBorderForPocketOffset.h>
 #include <pelmora/intersection/VekEdgeCurveOffset.h>
 
+#include <algorithm>
+#include <cmath>
+
 #include "OrdinaryEdge.h"
 #include "Questions.h"
+#include "VekConic.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactoryProtected.h"
@@ -41,7 +45,27 @@
 #include "VekPlane.h"
 #include "VekSurface.h"
 
-static const int kSense = Description::Get().GetSense();  // of the normals of all surfaces here: offsets follow them
+static const int kSense = Description::Get().GetSense();  // of the normals of edges' surfaces: offsets follow them
+
+using Growth = VekExtrapolSurface;
+
+// The same side and lengths for a surface that may have other parameters than it was drawn with.
+static Growth::VekSurfaceSide DescribeSide(const VekSurface& surface, Growth::VekSurfaceSide drawn) {
+  // Bits: low u, high u, low v, high v.
+  constexpr std::pair<Growth::VekSurfaceSide, int> kSides[] = {
+      {Growth::LowU, 1},     {Growth::HighU, 2},     {Growth::LowV, 4},      {Growth::HighV, 8},
+      {Growth::LowULowV, 5}, {Growth::HighULowV, 6}, {Growth::LowUHighV, 9}, {Growth::HighUHighV, 10},
+      {Growth::BothU, 3},    {Growth::BothV, 12},    {Growth::AllSides, 15}};
+  int ends = std::find_if(kSides, std::end(kSides), [&](const auto& side) { return side.first == drawn; })->second;
+  if (RunsBack(surface)) ends = (ends & 12) | (ends & 1) << 1 | (ends & 2) >> 1;
+  if (GetDirection(surface, 1) == 2) ends = (ends & 3) << 2 | ends >> 2;
+  return std::find_if(kSides, std::end(kSides), [&](const auto& side) { return side.second == ends; })->first;
+}
+
+static VekMathVector2D DescribeLengths(const VekSurface& surface, double alongU, double alongV) {
+  if (RunsBack(surface)) alongU = -alongU;
+  return GetDirection(surface, 1) == 1 ? VekMathVector2D(alongU, alongV) : VekMathVector2D(alongV, alongU);
+}
 
 static void Tell(Answer& answer, const VekSurLimits& limits) {
   double lowU = 0, lowV = 0, highU = 0, highV = 0;
@@ -60,8 +84,11 @@ static void TellReach(Answer& answer, const VekCurve* curve) {
 static void TellReach(Answer& answer, const VekSurface* surface) {
   const VekSurLimits limits = surface->GetMaxLimits();
   Tell(answer, limits);
-  if (limits.GetHigh().GetParamU() - limits.GetLow().GetParamU() < 10000_mm)
-    answer << surface->EvalPoint(limits.GetLow()) << surface->EvalPoint(limits.GetHigh());
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  if (std::max(high[0] - low[0], high[1] - low[1]) >= 10000_mm) return;
+  for (const double u : {low[0], high[0]})
+    for (const double v : {low[1], high[1]}) answer << surface->EvalPoint(surface->CreateParam(u, v));
 }
 
 static const VekCurve* MakeNurbsCopy(const Question& question, const VekCurve* curve) {
@@ -73,6 +100,7 @@ static const VekCurve* MakeNurbsCopy(const Question& question, const VekCurve* c
 static const VekNurbsSurface* MakeNurbsCopy(const Question& question, const VekSurface* surface) {
   const std::unique_ptr<VekFrFApproxSurface> copy(VekCreateFrFApproxSurface(
       question.factory, question.rules, surface, GetPart(*surface, 0, 1, 0, 1), 0.001_mm, VekSkillRunNow));
+  SetParametersOf(copy->GetResult(), surface);
   return copy->GetResult();
 }
 
@@ -81,6 +109,8 @@ static void AskLongerCurves(const Round& round) {
     const Round fresh(round.number);
     const VekCurve* const curve = question.option < 4 ? fresh.curves[0] : fresh.onPlane[question.option - 4];
     if (IsOtherKind(*curve) && answer.IsLeftOut()) return;  // each kind grows in its own way
+    // The maximal limits of an arc are one turn from where it starts.
+    if (RunsBack(*curve) && curve->IsATypeOf(VekConic::kType) && answer.IsLeftOut()) return;
     const bool isHigh = question.option % 2 != RunsBack(*curve);
     const double length = question.option < 2 ? 10_mm : 25_mm;
     const auto extend = [&] {
@@ -131,13 +161,13 @@ static void AskLongerCurves(const Round& round) {
     const VekNurbsSurface* const surface = MakeNurbsCopy(question, round.surfaces[0]);
     const VekCrvLimits curveLimits = curve->GetLimits();
     const VekSurLimits surfaceLimits = surface->GetLimits();
-    const VekSurParam corner = surfaceLimits.GetHigh();
+    const VekSurParam corner = GetParamAt(*surface, 1, 1);
     if (isCurve)
       delete CreateExtrapolation(question.factory, curve, curveLimits.GetHigh(), 15_mm, VekSkillRunNow, 1,
                                  question.rules);
     else
-      delete CreateExtrapolation(question.factory, surface, &corner, VekExtrapolSurface::HighU,
-                                 VekMathVector2D(15_mm, 0), 1, VekSkillRunNow, question.rules);
+      delete CreateExtrapolation(question.factory, surface, &corner, DescribeSide(*surface, Growth::HighU),
+                                 DescribeLengths(*surface, 15_mm, 0), 1, VekSkillRunNow, question.rules);
     const std::unique_ptr<VekDesextrapolator> shorter(
         isCurve
             ? VekCreateDesextrapolator(question.factory, question.rules, curve, &curveLimits, makesCopy, VekSkillUnrun)
@@ -153,29 +183,31 @@ static void AskLongerCurves(const Round& round) {
 
 static void AskLongerSurfaces(const Round& round) {
   round.Put("ExtrapolSurface", 12, [&](const Question& question, Answer& answer) {
-    using Sides = VekExtrapolSurface;
-    constexpr Sides::VekSurfaceSide kSides[] = {Sides::LowU,     Sides::HighU,     Sides::LowV,      Sides::HighV,
-                                                Sides::LowULowV, Sides::HighULowV, Sides::LowUHighV, Sides::HighUHighV,
-                                                Sides::BothU,    Sides::BothV,     Sides::AllSides,  Sides::HighV};
-    const Sides::VekSurfaceSide side = kSides[question.option];
+    constexpr Growth::VekSurfaceSide kSides[] = {
+        Growth::LowU,      Growth::HighU,      Growth::LowV,  Growth::HighV, Growth::LowULowV, Growth::HighULowV,
+        Growth::LowUHighV, Growth::HighUHighV, Growth::BothU, Growth::BothV, Growth::AllSides, Growth::HighV};
+    const Growth::VekSurfaceSide side = kSides[question.option];
     const Round fresh(round.number);
     const VekSurface* const surface = fresh.surfaces[0];
-    const VekSurLimits limits = surface->GetLimits();
-    const VekSurParam from = side == Sides::LowU || side == Sides::LowV ? limits.GetLow() : limits.GetHigh();
-    const auto form = question.option == 11 ? Sides::ParameterForm : Sides::LengthForm;
-    const std::unique_ptr<VekExtrapolSurface> longer(CreateExtrapolation(
-        fresh.factory, surface, &from, side, VekMathVector2D(10_mm, 15_mm), 1, VekSkillUnrun, question.rules, form));
+    const double corner = side == Growth::LowU || side == Growth::LowV ? 0 : 1;
+    const VekSurParam from = GetParamAt(*surface, corner, corner);
+    const auto form = question.option == 11 ? Growth::ParameterForm : Growth::LengthForm;
+    const std::unique_ptr<VekExtrapolSurface> longer(
+        CreateExtrapolation(fresh.factory, surface, &from, DescribeSide(*surface, side),
+                            DescribeLengths(*surface, 10_mm, 15_mm), 1, VekSkillUnrun, question.rules, form));
     if (question.isUsed) longer->Run();
     answer << longer->Run();
     TellReach(answer, surface);
   });
 
   round.Put("ExtrapolNurbsSurface", 3, [&](const Question& question, Answer& answer) {
+    // It grows at its low sides first, and at the high ones by a part of the length that it has then.
+    if (Description::Get().ChangesSurfaces() && answer.IsLeftOut()) return;
     const VekNurbsSurface* const surface = MakeNurbsCopy(question, round.surfaces[0]);
-    const VekSurParam corner = surface->GetLimits().GetHigh();
-    const VekMathVector2D lengths(question.option == 1 ? 0 : 10_mm, 15_mm);
+    const VekSurParam corner = GetParamAt(*surface, 1, 1);
+    const VekMathVector2D lengths = DescribeLengths(*surface, question.option == 1 ? 0 : 10_mm, 15_mm);
     VekMathVector alongU, alongV;
-    surface->EvalFirstDeriv(corner, alongU, alongV);
+    EvalFirstDeriv(*surface, corner, alongU, alongV);
     const std::unique_ptr<VekExtrapolNurbsSurface> longer(
         question.option == 2 ? CreateExtrapolation(question.factory, surface, alongU * 5_mm, corner)
                              : VekCreateExtrapolSurfaces(question.factory, question.rules, surface, lengths, corner));
@@ -189,7 +221,10 @@ static void AskLongerSurfaces(const Round& round) {
     VekMultiSurface grid(surface, GetPart(*surface, 0.1, 0.9, 0, 1));
     double limits[4];
     grid.GetGlobalLimits(limits[0], limits[1], limits[2], limits[3]);
-    const double wanted[] = {limits[0] - 3_mm, limits[1] - 2_mm, limits[2] + 6_mm, limits[3] + 4_mm};
+    double more[] = {3_mm, 2_mm, 6_mm, 4_mm};
+    if (RunsBack(*surface)) std::swap(more[0], more[2]);
+    if (GetDirection(*surface, 1) == 2) std::swap(more[0], more[1]), std::swap(more[2], more[3]);
+    const double wanted[] = {limits[0] - more[0], limits[1] - more[1], limits[2] + more[2], limits[3] + more[3]};
     const std::unique_ptr<VekExtrapolMultiSurface> wider(
         CreateExtrapolation(fresh.factory, question.rules, &grid, wanted, 1, 0));
     if (question.option) wider->SetExtensionModeOn();
@@ -206,13 +241,14 @@ static void AskLongerSurfaces(const Round& round) {
     const VekSurParam place = GetParamAt(*surface, 0.3, kPlaces[question.option]);
     VekMathVector normal;
     surface->EvalNormal(place, normal);
-    const VekMathLine line(surface->EvalPoint(place) + normal * 3_mm * kSense, normal);
+    const VekMathLine line(surface->EvalPoint(place) + normal * 3_mm * GetSide(*surface), normal);
     const std::unique_ptr<VekExtrapolAndReconvergeSharpCrvSur> meeting(
         VekCreateExtrapolAndReconvergeSharpCrvSur(fresh.factory, question.rules, surface, place, &line, 5_mm));
     if (question.isUsed) meeting->SetSingularAngle(0.1), meeting->Run();
     answer << meeting->Run();
     VekSurParam met = place;
-    answer << meeting->GetReconvergedSurParam(met) << meeting->IsReconverged(0) << surface->EvalPoint(met);
+    answer << meeting->GetReconvergedSurParam(met) << meeting->IsReconverged(0);
+    if (meeting->IsReconverged(0)) answer << surface->EvalPoint(met);
   });
 }
 
@@ -273,15 +309,16 @@ static void AskHowFarTheyReach(const Round& round) {
 
 static void AskOffsetsOfSurfaces(const Round& round) {
   VekSurface* const surface = round.surfaces[0];
+  const int side = GetSide(*surface);  // of its normal: offsets follow it
   const VekSurLimits whole = GetPart(*surface, 0, 1, 0, 1), &part = round.surfaceParts[0];
   round.Put("OffsetOperator", 6, [&](const Question& question, Answer& answer) {
     const Round fresh(round.number);
     VekSurface* const basis = fresh.surfaces[0];
     const VekSurLimits& corner = fresh.surfaceParts[0];
     if (question.option == 5) basis->SetLimits(corner);  // the rest is still there
-    const std::unique_ptr<VekOffsetOperator> offset(
-        VekCreateOffsetOperator(fresh.factory, question.rules, basis, kSense * (question.option == 1 ? -20_mm : 5_mm),
-                                question.option == 4 ? &corner : nullptr));
+    const std::unique_ptr<VekOffsetOperator> offset(VekCreateOffsetOperator(
+        fresh.factory, question.rules, basis, GetSide(*basis) * (question.option == 1 ? -20_mm : 5_mm),
+        question.option == 4 ? &corner : nullptr));
     if (question.option == 2) offset->SetApproximation(0.01_mm, 1, 2);
     if (question.option == 3) offset->SetApproximation(0.01_mm, 1), offset->SetCutting(1);
     if (question.isUsed) offset->Run();
@@ -294,14 +331,14 @@ static void AskOffsetsOfSurfaces(const Round& round) {
   });
 
   round.Put("MaxOffset", 3, [&](const Question& question, Answer& answer) {
-    if (question.option == 2 && kSense < 0 && answer.IsLeftOut()) return;  // it asks for the other side then
+    if (question.option == 2 && side < 0 && answer.IsLeftOut()) return;  // it asks for the other side then
     VekMaxOffset most(question.factory, question.rules, surface, question.option == 1 ? part : whole);
     if (question.option == 2) most.SetRunOption(VekMaxOffsetPositiveSide);
     if (question.isUsed) most.Run();
-    answer << most.Run() << most.GetPositiveFlag() << kSense * most.GetPositiveThreshold();
+    answer << most.Run() << most.GetPositiveFlag() << side * most.GetPositiveThreshold();
     if (question.option == 2) return;
-    answer << most.GetNegativeFlag() << kSense * most.GetNegativeThreshold();
-    for (const double distance : {5_mm * kSense, 25_mm * kSense}) {
+    answer << most.GetNegativeFlag() << side * most.GetNegativeThreshold();
+    for (const double distance : {5_mm * side, 25_mm * side}) {
       answer << most.IsoparametricPatches(distance);
       VekSurLimits* region = nullptr;
       for (most.Beginning(); most.GetNextRegion(&region) && region;) Tell(answer, *region);
@@ -323,30 +360,35 @@ static void AskOffsetsOfSurfaces(const Round& round) {
   round.Put("ValidOffset", 4, [&](const Question& question, Answer& answer) {
     const double offsets[] = {5_mm, -5_mm, 30_mm, -30_mm};
     const std::unique_ptr<VekValidOffset> valid(
-        VekCreateValidOffset(question.factory, question.rules, surface, kSense * offsets[question.option]));
+        VekCreateValidOffset(question.factory, question.rules, surface, side * offsets[question.option]));
     if (question.isUsed) valid->Run();
     valid->Run();
     answer << valid->GetNumberOfCurves();
     for (valid->BeginningCurve(); valid->NextCurve();) {
-      int side = 0;
-      const VekCurve* const line = valid->GetCurve(side);
-      answer << line << (kSense > 0 ? side : 3 - side) << valid->IsA3DPoint();  // 1 left, 2 right
+      int left = 0;  // 1 left, 2 right
+      const VekCurve* const line = valid->GetCurve(left);
+      answer << line << (side > 0 ? left : 3 - left) << valid->IsA3DPoint();
     }
   });
 }
 
 static void AskOffsetsOfCurves(const Round& round) {
   VekSurface* const surface = round.surfaces[0];
+  const int side = GetSide(*surface);  // of its normal: offsets follow it
   const VekSurParam low = GetParamAt(*surface, 0, 0), high = GetParamAt(*surface, 1, 1);
-  const double width = std::min(high.GetParamU() - low.GetParamU(), high.GetParamV() - low.GetParamV());
+  const double width =
+      std::min(std::fabs(high.GetParamU() - low.GetParamU()), std::fabs(high.GetParamV() - low.GetParamV()));
+  // A circle in the parameters would begin elsewhere.
+  const bool hasCircle = !Description::Get().ChangesSurfaces();
   const VekPCurve* const across[] = {
       round.factory->CreatePLine(low, high, surface),
       round.factory->CreatePCircle(width / 3, GetParamAt(*surface, 0.5, 0.5), surface),
       round.factory->CreatePLine(GetParamAt(*surface, 0, 0.5), GetParamAt(*surface, 1, 0.5), surface)};
   round.Put("OffsetPCurve", 3, [&](const Question& question, Answer& answer) {
+    if (question.option == 1 && !hasCircle && answer.IsLeftOut()) return;
     const VekPCurve* const curve = across[question.option];
     const VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)
-                                         ->CreateOffsetSurface(3_mm * kSense, surface, surface->GetLimits());
+                                         ->CreateOffsetSurface(3_mm * side, surface, surface->GetLimits());
     const std::unique_ptr<VekOffsetPCurve> carried(
         VekCreateOffsetPCurve(question.factory, question.rules, curve, curve->GetLimits(), offset, VekSkillUnrun));
     if (question.isUsed) carried->Run();
@@ -355,13 +397,14 @@ static void AskOffsetsOfCurves(const Round& round) {
   });
 
   round.Put("BorderForPocketOffset", 5, [&](const Question& question, Answer& answer) {
+    if (question.option % 3 == 1 && !hasCircle && answer.IsLeftOut()) return;
     const VekPCurve* const curve = across[question.option % 3];
     const VekCrvLimits limits = curve->GetLimits();
     const std::unique_ptr<VekBorderForPocketOffset> wall(
         VekCreateBorderForPocketOffset(question.factory, question.rules, curve, &limits, 0, 5_mm, VekSkillUnrun));
     if (question.option >= 3) wall->SetGeneralCase(question.option - 2);
     if (question.isUsed) wall->Run();
-    kSense > 0 ? wall->SetOffsets(-2_mm, 8_mm) : wall->SetOffsets(-8_mm, 2_mm);
+    side > 0 ? wall->SetOffsets(-2_mm, 8_mm) : wall->SetOffsets(-8_mm, 2_mm);
     answer << wall->Run() << wall->GetOrientation();
     const VekSurface* const border = wall->GetBorderSurface();
     if (border) answer << border->IsA() << wall->CreateTransversePLine(GetParamAt(*curve, 0.3));

@@ -17,6 +17,7 @@ SCALE = 1024        # of scaled scenes
 
 scene = sys.argv[3] if len(sys.argv) > 3 else ''
 if scene:
+    LENGTHS = 6e-3  # what ends where two surfaces touch may end three resolutions earlier, on both sides
     SLOWER = 1e9 if 'nurbs' in scene else 3
 # What a number of the new answers may be divided by: it may be a length, an area, a curvature ...
 units = [SCALE ** power for power in (0, 1, 2, 3, 4, 5, -1, -2)] if 'scaled' in scene else [1]

@@ -54,6 +54,8 @@ bool VekExtrapolConnect::Run(bool atHighEnd, double length) {
     Section last;
     VekBlendArc arc(1);
     if (blend_.IsClosedU() || !ReadSection(end, atHighEnd, last)) break;
+    // Where it has run out in a point, another blend may begin.
+    if ((last.points[1] - last.points[0]).Norm() <= factory_->GetResolution()) break;
     CrossSeams(last);
     double room = length;
     const std::vector<int> ahead = FindContactsAhead(end, atHighEnd, room);

@@ -380,17 +380,21 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane) 
   return tracks;
 }
 
-void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTrack>& tracks, bool keepIsoLines) {
+// Without a corner.
+static bool ContinuesIn(const VekReflectPlane& plane, const Track& a, const Track& b) {
   const double corner = plane.tolerance.UpperAngle();  // smaller ones are smoothed out by the arcs
+  double before[2], after[2];
+  if (!plane.IsSamePlace(Last(a), b[0])) return false;
+  a.GetVector(a.GetNumberOfPoints() - 1, before), b.GetVector(0, after);
+  for (int k = 0; k < 2; ++k) before[k] *= plane.speed[k], after[k] *= plane.speed[k];
+  const double sizes = std::hypot(before[0], before[1]) * std::hypot(after[0], after[1]);
+  return before[0] * after[0] + before[1] * after[1] > 0 &&
+         std::fabs(before[0] * after[1] - before[1] * after[0]) <= corner * sizes;
+}
+
+void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTrack>& tracks, bool keepIsoLines) {
   const auto goesOn = [&](const Track& a, const Track& b) {
-    double before[2], after[2];
-    if (!plane.IsSamePlace(Last(a), b[0])) return false;
-    a.GetVector(a.GetNumberOfPoints() - 1, before), b.GetVector(0, after);
-    for (int k = 0; k < 2; ++k) before[k] *= plane.speed[k], after[k] *= plane.speed[k];
-    const double sizes = std::hypot(before[0], before[1]) * std::hypot(after[0], after[1]);
-    return before[0] * after[0] + before[1] * after[1] > 0 &&
-           std::fabs(before[0] * after[1] - before[1] * after[0]) <= corner * sizes &&
-           !(keepIsoLines && IsIsoLine(plane, a) != IsIsoLine(plane, b));
+    return ContinuesIn(plane, a, b) && !(keepIsoLines && IsIsoLine(plane, a) != IsIsoLine(plane, b));
   };
   if (plane.creases.empty()) return;
   for (size_t i = 0; i < tracks.size(); ++i)
@@ -493,7 +497,7 @@ std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const V
   }
   pieces.push_back(std::move(piece));
   // A closed line starts somewhere between two cuts, unless the number of its pieces is even: then it starts at one.
-  if (pieces.size() > 2 && pieces.size() % 2 == 1 && std::equal((*track)[0], (*track)[0] + 2, Last(*track))) {
+  if (pieces.size() > 2 && pieces.size() % 2 == 1 && ContinuesIn(plane, *track, *track)) {
     pieces.back()->AddSet(*pieces.front(), 1);
     pieces.front() = std::move(pieces.back());
     pieces.pop_back();

@@ -11,6 +11,7 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekMathConstants.h"
+#include "VekMathHermite.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVector2D.h"
 #include "VekOzmVersionLevels.h"
@@ -31,7 +32,8 @@ namespace {
 
 // Arcs follow the true curve much closer than the resolution, because blends are built on them.
 constexpr double kArcTolerance = 0.01;
-constexpr int kSamples = 16;  // along a line or circle
+constexpr double kRough = 0.5;  // in resolutions: where the surfaces hardly part
+constexpr int kSamples = 16;    // along a line, a circle or an arc
 
 // At a pole or an apex the end has no curvature that differences could find. A short arc into it is straight enough.
 // `lengths`: those of the parameters' units by which the arcs are measured.
@@ -51,6 +53,16 @@ void StraightenEnds(const VekSurSurPair& pair, const double* lengths,
   }
 }
 
+std::unique_ptr<VekMathSetOfPointsNDWithVectors> CopyPart(const VekMathSetOfPointsNDWithVectors& track, int first,
+                                                          int last) {
+  auto part = std::make_unique<VekMathSetOfPointsNDWithVectors>(4, last - first + 1);
+  double vector[4];
+  for (int i = first; i <= last; ++i) track.GetVector(i, vector), part->AddPointWithVector(track[i], vector);
+  part->SetLastTangent(vector);
+  track.GetVector(first, vector), part->SetFirstTangent(vector);
+  return part;
+}
+
 // The track without its steps within a distance of its ends; null when there are none, or nothing else.
 std::unique_ptr<VekMathSetOfPointsNDWithVectors> CutEnds(const VekSurSurPair& pair,
                                                          const VekMathSetOfPointsNDWithVectors& track,
@@ -63,13 +75,7 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> CutEnds(const VekSurSurPair& pa
     return near == 1 ? 0 : near;
   };
   const int first = countNear(0, 1), last = n - 1 - countNear(n - 1, -1);
-  if (last - first < 2 || last - first == n - 1) return nullptr;
-  auto rest = std::make_unique<VekMathSetOfPointsNDWithVectors>(4, last - first + 1);
-  double vector[4];
-  for (int i = first; i <= last; ++i) track.GetVector(i, vector), rest->AddPointWithVector(track[i], vector);
-  rest->SetLastTangent(vector);
-  track.GetVector(first, vector), rest->SetFirstTangent(vector);
-  return rest;
+  return last - first < 2 || last - first == n - 1 ? nullptr : CopyPart(track, first, last);
 }
 
 // Moves the end of a track that is a little off the surfaces to the border that it should meet, along the track.
@@ -205,7 +211,7 @@ class ArcMaker {
     for (const double fold : {3., 10.})
       if (const auto rest = CutEnds(pair_, track, fold * pair_.resolution); rest && Interpolate(*rest, sets))
         return true;
-    return !isContact_ && FollowRoughly(track, sets);
+    return !isContact_ && (FollowRoughly(track, sets) || FollowFromContacts(track, sets));
   }
 
  private:
@@ -244,12 +250,81 @@ class ArcMaker {
   // Where the surfaces hardly part, a crossing may turn faster than arcs can: from one flat patch to the next, or
   // beside a saddle. The surfaces tell little of its place there, and what lies on both of them is as good.
   bool FollowRoughly(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
-    constexpr double kRough = 0.5;  // in resolutions
     const VekMathIntervalND part = smoothPart_ ? *smoothPart_ : pair_.domain;
     const int last = track.GetNumberOfPoints() - 1;
     const double gap = std::max(pair_.ComputeGap(track[0]), pair_.ComputeGap(track[last])) / pair_.resolution;
     return (gap <= kArcTolerance && Try({true, 1, true}, part, track, sets) == kGood) ||
            Try({true, 1, true, kRough}, part, track, sets) == kGood;
+  }
+
+  // At the corner of a region in which the surfaces coincide they have one tangent plane up to rounding. The true curve
+  // may pass beside such an end, and turn at once. One arc leads from there to the next place that lies ahead.
+  bool FollowFromContacts(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
+    const int n = track.GetNumberOfPoints();
+    const auto isAhead = [&](int end, int place) {
+      constexpr double kAhead = 0.99;  // the cosine of its direction to the way there
+      double way[4], vector[4];
+      track.GetVector(place, vector);
+      for (int k = 0; k < 4; ++k) way[k] = (track[place][k] - track[end][k]) * (end == 0 ? 1 : -1);
+      return Dot(way, vector) >= kAhead * std::sqrt(Dot(way, way) * Dot(vector, vector));
+    };
+    int kept[2] = {0, n - 1};
+    bool hasArc[2] = {};
+    for (const int k : {0, 1}) {
+      const int end = kept[k], inwards = k == 0 ? 1 : -1;
+      if (!pair_.system->IsInSingularNeighbourhood(track[end])) continue;
+      kept[k] += inwards;
+      hasArc[k] = !IsJustBeyondCrease(track[end], track[kept[k]]);
+      while (hasArc[k] && kept[0] < kept[1] && !isAhead(end, kept[k])) kept[k] += inwards;
+    }
+    if (kept[0] >= kept[1] || kept[1] - kept[0] == n - 1) return false;
+    return Interpolate(*CopyPart(track, kept[0], kept[1]), sets) && (!hasArc[0] || AddArc(track[0], true, sets)) &&
+           (!hasArc[1] || AddArc(track[n - 1], false, sets));
+  }
+
+  // Whether an end lies outside the smooth part, so close to the next place that the curve may as well end there. Where
+  // a fold leaves a wall, the surfaces part by less than the resolution over such a way.
+  bool IsJustBeyondCrease(const double* end, const double* next) const {
+    constexpr double kNear = 300;  // in resolutions
+    bool isBeyond = false;
+    for (int k = 0; k < 4 && smoothPart_; ++k) {
+      const double near = pair_.tolerance.Epsg();
+      isBeyond = isBeyond || end[k] < smoothPart_->GetMin(k) - near || end[k] > smoothPart_->GetMax(k) + near;
+    }
+    return isBeyond && pair_.EvalPoint(0, end).DistanceTo(pair_.EvalPoint(0, next)) <= kNear * pair_.resolution;
+  }
+
+  // Adds an arc between an end and the arcs, which bends evenly. False when it leaves the surfaces.
+  bool AddArc(const double* end, bool isStart, Sets& sets) const {
+    const int next = isStart ? 0 : sets[0]->GetNumberOfPoints() - 1;
+    const double sense = isStart ? 1 : -1;
+    double x[4], d[4], dd[4], way[4], first[4], second[4], middle[4];
+    sets[1]->GetPoint(next, x), sets[2]->GetPoint(next, d), sets[3]->GetPoint(next, dd);
+    for (int k = 0; k < 4; ++k) way[k] = sense * (x[k] - end[k]);
+    const double square = Dot(way, way), length = std::sqrt(square), along = Dot(way, d);
+    for (int k = 0; k < 4; ++k) {
+      first[k] = 2 * along / square * way[k] - d[k];
+      second[k] = sense * (d[k] - first[k]) / length;
+    }
+    for (int i = 1; i < kSamples; ++i) {
+      for (int k = 0; k < 4; ++k)
+        middle[k] = VekMathEvalHermiteQuintic(end[k], sense * length * first[k], square * second[k], x[k],
+                                              sense * length * d[k], square * dd[k], static_cast<double>(i) / kSamples);
+      if (pair_.ComputeGap(middle) > kRough * pair_.resolution) return false;
+    }
+    const double param = (*sets[0])[next][0] + (isStart ? 0 : length);
+    for (int i = 0; isStart && i < sets[0]->GetNumberOfPoints(); ++i)
+      sets[0]->SetCoordAtPoint(i, 0, (*sets[0])[i][0] + length);
+    const double* const data[] = {&param, end, first, second};
+    for (int i = 0; i < 4; ++i) sets[i]->InsertPoint(data[i], isStart ? 0 : next + 1);
+    return true;
+  }
+
+  // In the units by which arcs are measured.
+  double Dot(const double* a, const double* b) const {
+    double sum = 0;
+    for (int k = 0; k < 4; ++k) sum += lengths_[k] * lengths_[k] * a[k] * b[k];
+    return sum;
   }
 
   Outcome Try(const Manner& manner, const VekMathIntervalND& part, const VekMathSetOfPointsNDWithVectors& track,

@@ -845,6 +845,25 @@ TEST(LongerBlends, GrowAcrossAtOnce) {
     }
 }
 
+// Where two pipes of one width touch, the fillets of all their edges run out in one point.
+TEST(LongerBlends, EndInPoints) {
+  BlendModel model;
+  VekConstantFilletTool fillet(model.newest, 5);
+  for (const double height : {-10., 0., 10.}) {
+    const VekMathAxis along({-40, 0, height}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0});
+    const BlendSupport post{model.factory->CreateCylinder(VekMathAxis(), 30, -50, 50, 0, Vek2PI), 1},
+        beam{model.factory->CreateCylinder(along, 30, 0, 80, 0, Vek2PI), 1};
+    const std::unique_ptr<VekConnect> blend = model.Create(post, beam, fillet);
+    const BlendPiece part = MakePart({"", nullptr}, *blend);
+    Grow(model.newest, part.surface, 200);
+    const VekSurLimits all = part.surface->GetMaxLimits();
+    for (const VekSurParam& end : {all.GetLow(), all.GetHigh()}) {
+      const VekMathPoint place = part.surface->EvalPoint(end);
+      EXPECT_LT(place.DistanceTo({0, std::copysign(30, place.GetY()), height}), 1e-3);
+    }
+  }
+}
+
 // A fifth of a ring about a post grows until it closes, also over the seam of the post and the start of the spine. The
 // seam of an imported post is a slight crease; the post must not grow beyond it.
 TEST(LongerBlends, RunRoundARing) {

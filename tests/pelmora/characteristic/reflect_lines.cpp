@@ -710,6 +710,24 @@ TEST(ReflectLines, FollowEachOtherAcrossCreases) {
   }
 }
 
+// The ring around a saddle crosses the places where its curvature jumps. Only where the light changes its side, one
+// line ends and the next one begins.
+TEST(ReflectLines, AreAsManyAsTheSidesOfARing) {
+  TestModel model;
+  const VekKnotVector knots = MakeKnots(2, {0, 10, 20, 30, 40}, {1, 1, 1});
+  constexpr double kPlaces[] = {-20, -15, -5, 5, 15, 20};
+  VekMathGridOfPoints poles(6, 6);
+  for (int i = 0; i < 6; ++i)
+    for (int j = 0; j < 6; ++j) {
+      const double x = kPlaces[i], y = kPlaces[j];
+      poles(i, j) = VekMathPoint(x, y, (x * x - y * y) / 20 + 1e-4 * (x * x * x + y * y * y));
+    }
+  VekSurface* const surface = model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  const std::unique_ptr<VekReflectCurve> op(VekCreateReflectCurve(
+      model.factory, model.newest, surface, VekMathDirection(0, 0, 1), VekPI / 6, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfPCurves(), 4);
+}
+
 // The two silhouettes of a cylinder: the light passes them from opposite sides of the same tangent.
 // In the parameters of this surface the line turns by 7 degrees where tangents hardly do.
 TEST(ReflectLines, KeepToTheAngleInCorners) {

@@ -133,6 +133,69 @@ TEST(FoldedSheets, RoundedDuctsShareFloorAndLid) {
   }
 }
 
+// Walls that end in rounded folds share a corner. From there on the folds cross, where typed places leave open how:
+// both surfaces are as good as tangent to the walls.
+TEST(FoldedSheets, RoundedFoldsCrossFromTheCornerOfASharedWall) {
+  const TestModel m;
+  using Row = std::array<VekMathPoint, 4>;  // a wall, and the poles of a quarter of a circle
+  struct {
+    Row sheets[2][2];
+    double length;  // of all curves
+  } const cases[] = {
+      {{{{{{701.1285, -993.4031, 8.0535},
+           {687.3167, -993.8854, 403.8123},
+           {687.2469, -993.8879, 405.8111},
+           {685.2494, -993.9576, 405.7413}}},
+         {{{648.7793, 505.6832, 8.0535},
+           {634.9675, 505.2009, 403.8123},
+           {634.8977, 505.1984, 405.8111},
+           {632.9002, 505.1287, 405.7413}}}},
+        {{{{689.4329, -456.4842, -193.8234},
+           {678.0556, -130.6828, -193.8234},
+           {677.9858, -128.684, -193.8234},
+           {675.9883, -128.7538, -193.8932}}},
+         {{{637.1155, -458.3112, 1305.2628},
+           {625.7383, -132.5098, 1305.2628},
+           {625.6685, -130.511, 1305.2628},
+           {623.6709, -130.5807, 1305.193}}}}},
+       3.82},
+      {{{{{{51.1993, -522.6544, 317.843},
+           {64.6579, -545.9654, 217.3867},
+           {66.9873, -550, 200},
+           {58.294, -534.9427, 195.3413}}},
+         {{{917.2247, -22.6544, 317.843},
+           {930.6833, -45.9654, 217.3867},
+           {933.0127, -50, 200},
+           {924.3194, -34.9427, 195.3413}}}},
+        {{{{500, -300, 200}, {605.6551, -239, 200}, {621.2436, -230, 200}, {612.5502, -214.9427, 195.3413}}},
+         {{{435.2952, -187.9281, 682.9629},
+           {540.9503, -126.9281, 682.9629},
+           {556.5388, -117.9281, 682.9629},
+           {547.8454, -102.8708, 678.3042}}}}},
+       122.7}};
+  for (const auto& [sheets, length] : cases) {
+    VekSurface* surfaces[2];
+    for (int k = 0; k < 2; ++k) {
+      const Row& first = sheets[k][0];
+      VekMathGridOfPoints poles(5, 2);
+      for (const int j : {0, 1}) {
+        const Row& row = sheets[k][j];
+        poles(0, j) = row[0], poles(1, j) = row[0] + 0.5 * (row[1] - row[0]);
+        for (int i = 1; i < 4; ++i) poles(i + 1, j) = row[static_cast<size_t>(i)];
+      }
+      const double wall = first[0].DistanceTo(first[1]), fold = VekPI / 2 * first[1].DistanceTo(first[2]);
+      const double weights[] = {1, 1, 1, std::sqrt(0.5), 1, 1, 1, 1, std::sqrt(0.5), 1};
+      surfaces[k] =
+          m.factory->CreateNurbsSurface(MakeKnots(2, {0, wall, wall + fold}, {2}),
+                                        MakeKnots(1, {0, first[0].DistanceTo(sheets[k][1][0])}), 1, poles, weights);
+    }
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, surfaces[0], surfaces[1], VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    EXPECT_NEAR(Measure(m, *op).lines, length, 0.1);
+  }
+}
+
 // Each patch of a smooth roof is as good as flat, but its cut follows the roof, not these patches.
 TEST(FoldedSheets, AreNoSmoothSurfaces) {
   const TestModel m;
