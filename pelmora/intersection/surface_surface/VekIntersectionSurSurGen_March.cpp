@@ -451,7 +451,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
       if (n > 0) ReverseTangent(start, x, tangents);
       continue;
     }
-    // Curves that pass beside the place have starts of their own.
+    // Curves that pass beside the place mostly have starts of their own.
     if (VekJudgeMeeting(RequirePair(), x) == VekFunctionIntersectionSurSur::CrossingBeside) {
       start->SetStatus(VekSurSurResultPoint::Rejected), beside.push_back(start);
       continue;
