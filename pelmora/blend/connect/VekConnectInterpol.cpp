@@ -81,9 +81,7 @@ void VekConnectInterpol::MeasureSection(const double* X, const VekBlendContact*,
                                         VekMathVector*) const {
   double f[VekMathImplicitSystem::kMaxUnknowns];
   equation_->Eval(X, f);
-  const double square = std::inner_product(f, f + layout_.unknowns - 1, f, 0.0);
-  // Where the supports have one tangent plane, the values are rounding.
-  if (square <= tolerance_->SquareEpsg() || !equation_->IsSingularPoint(X)) squareLength += square;
+  for (int k = 0; k + 1 < layout_.unknowns; ++k) squareLength += f[k] * f[k];
 }
 
 int VekConnectInterpol::GetEndSense(const double* X) const {

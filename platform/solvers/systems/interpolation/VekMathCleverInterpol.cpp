@@ -119,11 +119,8 @@ int VekMathCleverInterpol::Run(const VekMathSetOfPointsNDWithVectors& track, Vek
 
 // --- Nodes
 
-// Onto the curve, in the plane orthogonal to `along`. Unknowns on a bound of the domain keep it bit by bit. Where the
-// equations lose a rank, the solver may lead to another part of the curve: there X stays as it is. `length`: of the
-// interval in which X was foretold.
-bool VekMathCleverInterpol::Correct(double* X, const double* along, double length) {
-  constexpr double kMostCorrection = 0.1;  // of the interval
+// Onto the curve, in the plane orthogonal to `along`. Unknowns on a bound of the domain keep it bit by bit.
+bool VekMathCleverInterpol::Correct(double* X, const double* along) {
   const int n = Unknowns();
   double exact[kRoom], normal[kRoom];
   std::copy_n(X, n, exact);
@@ -133,7 +130,6 @@ bool VekMathCleverInterpol::Correct(double* X, const double* along, double lengt
     std::copy_n(X, n, exact);
     if (!corrector.RunLeastNorm(exact)) return false;
   }
-  if (GetWay(X, exact) > kMostCorrection * length) return true;
   for (int k = 0; k < n; ++k) {
     const bool onBound = X[k] == domain_->GetMin(k) || X[k] == domain_->GetMax(k);
     if (!onBound || std::fabs(exact[k] - X[k]) > tolerance_->Epsg()) X[k] = exact[k];
@@ -164,10 +160,7 @@ void VekMathCleverInterpol::Complete(Node& node) {
   std::copy_n(First(node), Unknowns(), along);
   // Ends and exact points stay as the track has them; the others are solutions to rounding.
   const bool isEnd = node.track == 0 || (track_ && node.track + 1 == track_->GetNumberOfPoints());
-  if (node.track >= 0 && !isEnd && !node.exact) {
-    const size_t i = static_cast<size_t>(node.track);
-    Correct(node.X(), along, std::min(positions_[i] - positions_[i - 1], positions_[i + 1] - positions_[i]));
-  }
+  if (node.track >= 0 && !isEnd && !node.exact) Correct(node.X(), along);
   SetTangent(node, along);
   VekMathInterpol::Complete(node);
   IsValid(node);
@@ -218,7 +211,7 @@ int VekMathCleverInterpol::ComputeDataAt(double start, const Node& a, const Node
       if (arc.c[0][k] == bound && arc.Coordinate(k, arc.length) == bound &&
           std::fabs(node.X()[k] - bound) <= tolerance_->Epsg())
         node.X()[k] = bound;
-  if (!Correct(node.X(), along, arc.length)) return -2;
+  if (!Correct(node.X(), along)) return -2;
   SetTangent(node, along);
   VekMathInterpol::Complete(node);
   return IsValid(node) ? 0 : -2;
@@ -282,7 +275,7 @@ void VekMathCleverInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2
     // An equation whose gradient vanishes there looks independent, and says nothing. No track turns so much within a
     // step.
     constexpr double kMostTurn = 0.1;
-    if (Dot(d2X, d2X) * h * h > kMostTurn * kMostTurn) {
+    if (looksSingular && Dot(d2X, d2X) * h * h > kMostTurn * kMostTurn) {
       std::fill_n(d2X, n, 0.0);
       FindCurvatureBeside(X, dX, d2X);
     }
@@ -303,7 +296,7 @@ void VekMathCleverInterpol::FindCurvatureBeside(const double* X, const double* d
   const auto evaluate = [&](double way, double* tangent) {
     double at[kRoom];
     for (int k = 0; k < n; ++k) at[k] = X[k] + way * dX[k];
-    if (!WithinDomain(at, bounds_, 0) || !Correct(at, dX, reach) || system_->EvalTangent(at, tangent) != VekMathOK)
+    if (!WithinDomain(at, bounds_, 0) || !Correct(at, dX) || system_->EvalTangent(at, tangent) != VekMathOK)
       return false;
     MakeUnit(tangent);
     const double cosine = Dot(tangent, dX);
@@ -507,7 +500,7 @@ int VekMathCleverInterpol::AddPointAtParam(int& interval, double offset, VekMath
   if (!(size > 0)) return 1;
   for (int k = 0; k < Unknowns(); ++k) along[k] = First(node)[k] / size;
   const Node before = node;
-  if (Correct(node.X(), along, p[interval + 1][0] - p[interval - 1][0])) {
+  if (Correct(node.X(), along)) {
     SetTangent(node, along);
     ComputeDataAtPoint(node.X(), First(node), Second(node));
   } else {

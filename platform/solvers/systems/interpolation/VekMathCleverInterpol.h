@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cmath>
 #include <memory>
 
 #include "VekMathInterpol.h"
@@ -66,7 +65,7 @@ class PELMORA_EXPORT VekMathCleverInterpol : public VekMathInterpol {
   void Complete(Node& node) override;
   bool IsValid(Node& node);
   void SetTangent(Node& node, const double* along);
-  bool Correct(double* X, const double* along, double length = HUGE_VAL);
+  bool Correct(double* X, const double* along);
   void FindCurvatureBeside(const double* X, const double* dX, double* d2X);
   void FindBreaks(std::vector<Node>& nodes);
   bool FindBreak(const Node& a, const Node& b, Node& left, Node& right);
