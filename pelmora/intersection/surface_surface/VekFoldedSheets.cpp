@@ -405,7 +405,7 @@ Curve Joint::MakeCurve(const Piece& first, const Piece& last, bool isStraight) c
 
 // One curve along a border that turns at once on the other surface. A tiny arc leads around each corner.
 Curve Joint::JoinCurves(const std::vector<Curve>& curves) const {
-  constexpr double kCorner = 0.01;  // in resolutions
+  constexpr double kCorner = 0.1;  // in resolutions
   const double beside = kCorner * pair_.resolution;
   const auto move = [](VekFoldedSheets::Node& node, double way) {
     node.param += way;
