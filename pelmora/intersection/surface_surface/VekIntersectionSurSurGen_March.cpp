@@ -451,7 +451,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
       if (n > 0) ReverseTangent(start, x, tangents);
       continue;
     }
-    // Curves that pass beside the place have starts of their own.
+    // Curves that pass beside the place mostly have starts of their own.
     if (VekJudgeMeeting(RequirePair(), x) == VekFunctionIntersectionSurSur::CrossingBeside) {
       start->SetStatus(VekSurSurResultPoint::Rejected), beside.push_back(start);
       continue;
@@ -495,6 +495,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
     if (!start->HasAnyStatus() && !isTouch(*start) && CrossesFlatly(x)) MarchFlatCrossing(start, byPlace);
   }
   for (VekSurSurResultPoint* const start : beside) MarchCrossingBeside(start, byPlace);
+  for (const VekSurSurResultPoint* const start : beside) MarchBranchesBeside(start->GetUVRSPtr(), byPlace);
   // New curves may go on, too.
   VekPlacesInSpace ends;
   for (size_t i = 0; i < state_->curves.size() && !RequireWidePair()->creases.empty(); ++i)
@@ -531,6 +532,34 @@ void VekIntersectionSurSurGen::MarchCrossingBeside(VekSurSurResultPoint* start, 
   if (start->GetSingularPointType() != VekFunctionIntersectionSurSur::OneTangent) return;
   start->SetTangent(tangents);
   MarchContact(start);
+}
+
+// Where two branches pass each other closely, four arcs lead away. On a border that place may be the only start of one.
+void VekIntersectionSurSurGen::MarchBranchesBeside(const double* x, VekCurvesByPlace& byPlace) {
+  const VekSurSurPair& pair = RequirePair();
+  double tangents[4 * 3];
+  int n = 0;
+  ComputeMarchingTangent(x, n, tangents);
+  if (pair.system->GetLastSingularPointClassification() != VekFunctionIntersectionSurSur::TwoTangents) return;
+  constexpr double kAway = 10;  // times as far as the branches are from the place: there they have parted
+  const double away = kAway * std::max(kBesideContact * pair.resolution, pair.system->MeasureToCrossing(x));
+  for (int i = 0; i < 2 * n; ++i) {
+    const double* const tangent = tangents + 4 * (i / 2);
+    const double step = (i % 2 ? -away : away) / pair.ComputeLength(tangent);
+    double y[4], offset = 0;
+    bool isInside = true;
+    for (int k = 0; k < 4; ++k) {
+      y[k] = x[k] + step * tangent[k], offset -= tangent[k] * y[k];
+      isInside &= y[k] >= pair.domain.GetMin(k) && y[k] <= pair.domain.GetMax(k);
+    }
+    if (!isInside || pair.system->SolveOnHyperPlane(pair.domain, tangent, offset, y) != VekMathOK ||
+        pair.system->IsSingularPoint(y))
+      continue;
+    if (VekSurSurResultPoint* const start = StorePointSolution(y, PtBothWays, InitLoop)) {
+      MarchFlatCrossing(start, byPlace);
+      if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
+    }
+  }
 }
 
 // Whether surfaces that bend alike cross at an angle that mostly means a contact. From then on it doesn't.

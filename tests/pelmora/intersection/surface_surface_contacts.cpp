@@ -21,6 +21,7 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
@@ -687,6 +688,34 @@ TEST(Contacts, BranchWhoseSeamPassesBesideACrossing) {
       }
     }
     EXPECT_NEAR(lengths[0], lengths[1], 0.02) << c.radius;
+  }
+}
+
+// The same as free-form surfaces, which are not quite cylinders: the two ellipses pass each other by a hair where they
+// would cross, on the border of the branch. Half of each is there all the same.
+TEST(Contacts, FreeFormBranchAsWideAsItsPipe) {
+  const TestModel m;
+  const auto makePipe = [&](const VekMathAxis& axis, double from) {
+    const VekSurface* const exact = m.factory->CreateCylinder(axis, 20, from, 120, 0, Vek2PI);
+    const VekSurLimits limits = exact->GetLimits();
+    return VekMathNurbsBipar(exact, &limits, exact->GetToleranceObject()).ConvertToNurbsSurface(m.factory);
+  };
+  const VekMathVector x(2. / 3, 1. / 3, -2. / 3), y(1. / 3, 2. / 3, 2. / 3), z(2. / 3, -2. / 3, 1. / 3);
+  const double heading = 133 * VekPI / 180;
+  const VekMathVector level = x * std::cos(heading) + y * std::sin(heading), across = z ^ level;
+  VekSurface* const pipe = makePipe(VekMathAxis(VekMathPoint(), x, y, z), -120);
+  const struct {
+    double angle, length;  // degrees; half of both ellipses
+  } cases[] = {{90, 152.8079}, {60, 164.6637}, {35, 210.2667}};
+  for (const auto& c : cases) {
+    const double angle = c.angle * VekPI / 180;
+    const VekMathVector along = level * std::sin(angle) + z * std::cos(angle);
+    VekSurface* const branch = makePipe(VekMathAxis(VekMathPoint(), across, along ^ across, along), 0);
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, pipe, branch, VekSkillRunNow));
+    double length = 0;
+    while (op->NextCurve()) length += GetLength(*op);
+    EXPECT_NEAR(length, c.length, 0.02) << c.angle;
   }
 }
 
