@@ -239,80 +239,197 @@ bool VekSharedArea::PartClearly(const Piece& border) const {
   return false;
 }
 
-void VekSharedArea::ExploreAround(const double* given) {
-  Place place{{given[0], given[1], given[2], given[3]}}, wall, end;
-  // From the middle to a line, and along it to a crossing. All lines of the area are connected.
-  for (const int k : {0, 1})
-    for (const int sense : {1, -1}) {
-      if (!Travel(place, k, sense, wall, nullptr)) continue;
-      for (int m = 0; m < 4; ++m) {
-        const bool isOnLine =
-            std::any_of(lines_[m].begin(), lines_[m].end(), [&](double line) { return line == wall.x[m]; });
-        for (const int way : {1, -1})
-          if (isOnLine && Travel(wall, m ^ 1, way, end, nullptr) && IsNew(end, found_.crossings)) open_.push_back(end);
-      }
-      while (!open_.empty()) {
-        const Place crossing = open_.back();
-        open_.pop_back();
-        Walk(crossing);
-      }
-      return;
-    }
+
+// The cells that a place lies in.
+VekSharedArea::Pair VekSharedArea::FindPair(const Place& place) const {
+  Pair pair;
+  for (size_t k = 0; k < 4; ++k) {
+    const auto next = std::upper_bound(lines_[k].begin() + 1, lines_[k].end() - 1, place.x[k]);
+    pair[k] = next - lines_[k].begin() - 1;
+  }
+  return pair;
 }
 
-void VekSharedArea::Walk(const Place& crossing) {
-  const double apart = GetBeside(near_) * pair_->resolution;  // as lines may be that are one
-  for (int k = 0; k < 4; ++k)
-    for (size_t line = 0; line < lines_[k].size(); ++line) {
-      if (std::fabs(lines_[k][line] - crossing.x[k]) > apart / pair_->speed[k]) continue;
-      Place from = crossing;
-      from.x[k] = lines_[k][line];
-      for (const int sense : {1, -1}) {
-        Piece piece{k, line, from, {}, {}};
-        if (!Travel(from, k ^ 1, sense, piece.end, &piece.middle)) continue;
-        // From its other end, or on a line of the other surface that is the same.
-        if (!IsNew(piece.middle, found_.walked[k]) || IsKnown(piece.middle, found_.inside)) continue;
-        // Where one pole lies beside the other surface, most of a patch may be so near it that only the far corner
-        // shows that the surfaces part.
-        const auto isSharedBeside = [&](const Place& place, int way) {
-          Place beside;
-          if (!Travel(place, k, way, beside, nullptr)) return false;
-          // The way may end at a line of the other surface just before its own: by as much as the surfaces are apart.
-          const double near = near_ * pair_->resolution / pair_->speed[k];
-          const auto own =
-              std::ranges::find_if(lines_[k], [&](double line) { return std::fabs(line - beside.x[k]) <= near; });
-          if (own == lines_[k].end() || pair_->IsPole(k, *own)) return true;
-          Place end;
-          return Travel(beside, k ^ 1, 1, end, nullptr) && Travel(beside, k ^ 1, -1, end, nullptr);
-        };
-        const auto countSides = [&](const Place& place) {
-          return isSharedBeside(place, 1) + isSharedBeside(place, -1);
-        };
-        const int sides = countSides(piece.middle);
-        // Surfaces that nearly coincide keep within the resolution as far as the next line.
-        const auto partBeside = [&](size_t next) {
-          if (next >= lines_[k].size()) return true;
-          for (const Place& place : {piece.start, piece.middle, piece.end})
-            for (const double share : {0.5, 1.}) {
-              Place beside = place;
-              beside.x[k] = std::lerp(lines_[k][line], lines_[k][next], share);
-              if (!follower_->Project(k / 2, beside.x)) return true;
-            }
-          return false;
-        };
-        // They only cross there, or the line is a pole, which is one place.
-        if (sides == 0 && (!pair_->system->IsInSingularNeighbourhood(piece.middle.x) || pair_->IsPole(k, from.x[k]) ||
-                           !partBeside(line + 1) || !partBeside(line - 1)))
-          continue;
-        if (sides == 0 && IsNew(piece.middle, found_.middles)) found_.contacts.push_back(piece);
-        if (sides == 2 && IsNew(piece.middle, found_.inside)) found_.gaps.push_back(pair_->ComputeGap(piece.middle.x));
-        if (IsNew(piece.end, found_.crossings)) open_.push_back(piece.end);
-        if (sides == 1 && IsNew(piece.middle, found_.middles)) {
-          piece.inside = isSharedBeside(piece.middle, 1) ? 1 : -1;
-          found_.borders.push_back(piece);
+// What two cells share: its sides. Empty when they are not one.
+const VekSharedArea::Common& VekSharedArea::Compare(const Pair& cells, const Place& inside) {
+  const auto [at, isNew] = pairs_.try_emplace(cells);
+  if (!isNew) return at->second;
+  VekMathInterruption::Check();
+  std::vector<Piece>& pieces = at->second.sides;
+  const auto getLow = [&](int k) { return lines_[k][static_cast<size_t>(cells[static_cast<size_t>(k)])]; };
+  const auto getHigh = [&](int k) { return lines_[k][static_cast<size_t>(cells[static_cast<size_t>(k)]) + 1]; };
+  const auto isIn = [&](int side, const Place& place) {
+    for (int k = 2 * side; k < 2 * side + 2; ++k) {
+      const double near = GetBeside(near_) * pair_->resolution / pair_->speed[k];
+      if (place.x[k] < getLow(k) - near || place.x[k] > getHigh(k) + near) return false;
+    }
+    return true;
+  };
+  bool haveParted = false;
+  std::vector<Place> shared = {inside};
+  const auto getWay = [&](int side, double u, double v, const Place& from) {
+    return std::hypot((u - from.x[2 * side]) / (getHigh(2 * side) - getLow(2 * side)),
+                      (v - from.x[2 * side + 1]) / (getHigh(2 * side + 1) - getLow(2 * side + 1)));
+  };
+  const auto project = [&](int side, double u, double v, Place& place) {  // whether it lies in both cells
+    place = *std::ranges::min_element(
+        shared, [&](const Place& a, const Place& b) { return getWay(side, u, v, a) < getWay(side, u, v, b); });
+    const double way = getWay(side, u, v, place);
+    place.x[2 * side] = u, place.x[2 * side + 1] = v;
+    follower_->Project(side, place.x);
+    for (int k = 2 - 2 * side; k < 4 - 2 * side; ++k) {  // past its seam the other surface goes on
+      const VekMathInterval range = pair_->domain.GetInterval(k);
+      const double near = pair_->resolution / pair_->speed[k];
+      if (!pair_->features[k / 2].IsClosed(k % 2)) continue;
+      if (place.x[k] < range.GetMin() - near) place.x[k] += range.Length();
+      if (place.x[k] > range.GetMax() + near) place.x[k] -= range.Length();
+    }
+    if (!isIn(1 - side, place)) return false;
+    const bool isShared = pair_->ComputeGap(place.x) <= near_ * pair_->resolution;
+    haveParted |= !isShared;
+    constexpr double kBeside = 0.1;
+    if (isShared && way > kBeside) shared.push_back(place);
+    return isShared;
+  };
+  Place place;
+  // On a seam the place may belong to the other side of it.
+  for (const int side : {0, 1}) {
+    constexpr double kInwards = 0.05;
+    const double u = std::lerp(inside.x[2 * side], 0.5 * (getLow(2 * side) + getHigh(2 * side)), kInwards),
+                 v = std::lerp(inside.x[2 * side + 1], 0.5 * (getLow(2 * side + 1) + getHigh(2 * side + 1)), kInwards);
+    if (!project(side, u, v, place)) continue;
+    shared = {place};
+    break;
+  }
+  haveParted = false;
+  constexpr int kGrid = 5;
+  // The smaller cell: around a large one, the nearest place may be far away.
+  const auto getSize = [&](int side) {
+    return (getHigh(2 * side) - getLow(2 * side)) * pair_->speed[2 * side] * (getHigh(2 * side + 1) - getLow(2 * side + 1)) *
+           pair_->speed[2 * side + 1];
+  };
+  const int smaller = getSize(0) <= getSize(1) ? 0 : 1;
+  {
+    const int side = smaller;
+    std::vector<std::array<double, 2>> grid;
+    for (int i = 0; i < kGrid; ++i)
+      for (int j = 0; j < kGrid; ++j)
+        grid.push_back({std::lerp(getLow(2 * side), getHigh(2 * side), (i + 0.5) / kGrid),
+                        std::lerp(getLow(2 * side + 1), getHigh(2 * side + 1), (j + 0.5) / kGrid)});
+    std::ranges::sort(grid, {}, [&](const auto& uv) { return getWay(side, uv[0], uv[1], inside); });
+    for (const auto& [u, v] : grid)
+      if (!haveParted) project(side, u, v, place);
+  }
+  for (const int k : {2 * smaller, 2 * smaller + 1, 2 - 2 * smaller, 3 - 2 * smaller}) {
+    if (k == 2 - 2 * smaller) at->second.areOne = !haveParted;
+    for (const bool isHigh : {false, true}) {
+      const size_t line = static_cast<size_t>(cells[static_cast<size_t>(k)]) + isHigh;
+      if (pair_->IsPole(k, lines_[k][line])) continue;
+      const double low = getLow(k ^ 1), high = getHigh(k ^ 1);
+      const auto isShared = [&](double t, Place& x) {
+        return k % 2 ? project(k / 2, t, lines_[k][line], x) : project(k / 2, lines_[k][line], t, x);
+      };
+      constexpr int kSamples = 8;
+      double start = 0;
+      bool wasIn = false;
+      const auto bisect = [&](double in, double out) {
+        for (int n = 0; n < 50; ++n) (isShared(0.5 * (in + out), place) ? in : out) = 0.5 * (in + out);
+        return in;
+      };
+      for (int i = 0; i <= kSamples + 1; ++i) {
+        const double t = std::lerp(low, high, static_cast<double>(i) / kSamples),
+                     last = std::lerp(low, high, (i - 1.) / kSamples);
+        const bool isInNow = i <= kSamples && isShared(t, place);
+        if (isInNow && !wasIn) start = i == 0 ? t : bisect(t, last);
+        if (!isInNow && wasIn) {
+          const double end = i > kSamples ? high : bisect(last, t);
+          const double besidePole = kBesidePole * pair_->resolution / pair_->speed[k ^ 1];
+          if ((end - start) * pair_->speed[k ^ 1] > 2 * pair_->resolution) {
+            Piece piece{k, line, {}, {}, {}, isHigh ? -1 : 1};
+            if (isShared(start, piece.start) && isShared(0.5 * (start + end), piece.middle) && isShared(end, piece.end))
+              pieces.push_back(piece);
+          }
+          // So near a pole, longitudes on approximations have little in common.
+          if (!pieces.empty() && pieces.back().k == k && pieces.back().line == line) {
+            if (start - low <= besidePole && pair_->IsPole(k ^ 1, low)) pieces.back().start.x[k ^ 1] = low;
+            if (high - end <= besidePole && pair_->IsPole(k ^ 1, high)) pieces.back().end.x[k ^ 1] = high;
+          }
         }
+        wasIn = isInNow;
       }
     }
+  }
+  at->second.areOne &= !pieces.empty();
+  return at->second;
+}
+
+// The cells beyond a side. Lines of both surfaces may be one there.
+VekSharedArea::Beyond VekSharedArea::FindBeyond(const Pair& cells, const Piece& piece) const {
+  Beyond beyond{cells};
+  for (size_t k = 0; k < 4; ++k) {
+    const double near = std::max(GetBeside(near_), 1e-3) * pair_->resolution / pair_->speed[k];
+    for (const int end : {0, 1}) {
+      const double line = lines_[k][static_cast<size_t>(cells[k] + end)];
+      if (std::fabs(piece.start.x[k] - line) > near || std::fabs(piece.middle.x[k] - line) > near ||
+          std::fabs(piece.end.x[k] - line) > near)
+        continue;
+      beyond.isTwin |= static_cast<int>(k) < piece.k && static_cast<int>(k) / 2 != piece.k / 2;
+      beyond.cells[k] = cells[k] + (end ? 1 : -1);
+      beyond.isNowhere |= beyond.cells[k] < 0 || beyond.cells[k] + 1 >= std::ssize(lines_[k]);
+    }
+  }
+  return beyond;
+}
+
+void VekSharedArea::ExploreAround(const double* given) {
+  const Place seed{{given[0], given[1], given[2], given[3]}};
+  std::vector<std::pair<Pair, Place>> open = {{FindPair(seed), seed}}, apart;
+  if (pairsNear_ != near_) pairs_.clear(), known_.clear(), pairsNear_ = near_;
+  while (!open.empty()) {
+    const auto [cells, place] = open.back();
+    open.pop_back();
+    if (!known_.insert(cells).second) continue;
+    const Common common = Compare(cells, place);
+    for (const Piece& piece : common.sides) {
+      const Beyond beyond = FindBeyond(cells, piece);
+      if (!common.areOne || beyond.isTwin) continue;
+      if (beyond.isNowhere || !Compare(beyond.cells, piece.middle).areOne) {
+        found_.borders.push_back(piece);
+        if (!beyond.isNowhere) apart.emplace_back(beyond.cells, piece.middle);
+      } else {
+        found_.gaps.push_back(pair_->ComputeGap(piece.middle.x));
+        open.emplace_back(beyond.cells, piece.middle);
+      }
+    }
+  }
+  while (!apart.empty()) {
+    const auto [cells, place] = apart.back();
+    apart.pop_back();
+    if (!known_.insert(cells).second) continue;
+    const Common common = Compare(cells, place);
+    for (const Piece& piece : common.sides) {
+      const Beyond beyond = FindBeyond(cells, piece);
+      const auto endsOnLine = [&](const Place& end) {  // and not where the surfaces part
+        for (int k = 0; k < 4; ++k)
+          for (const double line : lines_[k])
+            if (std::fabs(piece.start.x[k] - piece.end.x[k]) * pair_->speed[k] > 2 * pair_->resolution &&
+                std::fabs(end.x[k] - line) <= GetBeside(near_) * pair_->resolution / pair_->speed[k])
+              return true;
+        return false;
+      };
+      if (!endsOnLine(piece.start) || !endsOnLine(piece.end)) continue;
+      if (common.areOne || beyond.isTwin || beyond.isNowhere || Compare(beyond.cells, piece.middle).areOne ||
+          !pair_->system->IsInSingularNeighbourhood(piece.middle.x))
+        continue;
+      if (IsNew(piece.middle, found_.middles)) found_.contacts.push_back(piece), found_.contacts.back().inside = 0;
+      for (const int way : {-1, 1}) {  // along it
+        Pair next = cells;
+        next[static_cast<size_t>(piece.k ^ 1)] += way;
+        const std::ptrdiff_t at = next[static_cast<size_t>(piece.k ^ 1)];
+        if (at >= 0 && at + 1 < std::ssize(lines_[piece.k ^ 1])) apart.emplace_back(next, way > 0 ? piece.end : piece.start);
+      }
+    }
+  }
 }
 
 std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std::vector<Piece> pieces,

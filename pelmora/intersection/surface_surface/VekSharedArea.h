@@ -1,8 +1,10 @@
 #pragma once
 
+#include <array>
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "VekOverlapFollower.h"
@@ -49,7 +51,18 @@ class VekSharedArea {
   void SetNear(double near);
   bool ExploreApproximations(const double* place);
   void ExploreAround(const double* place);
-  void Walk(const Place& crossing);
+  using Pair = std::array<std::ptrdiff_t, 4>;
+  Pair FindPair(const Place& place) const;
+  struct Common {
+    bool areOne = false;
+    std::vector<Piece> sides;
+  };
+  struct Beyond {
+    Pair cells;
+    bool isTwin = false, isNowhere = false;
+  };
+  const Common& Compare(const Pair& cells, const Place& inside);
+  Beyond FindBeyond(const Pair& cells, const Piece& piece) const;
   bool IsOnOuterBorder(const Piece& piece) const;
   bool AreApart(std::vector<double> gaps) const;
   bool PartClearly(const Piece& border) const;
@@ -66,5 +79,7 @@ class VekSharedArea {
     std::vector<double> gaps;  // between the surfaces, on lines inside areas
   } found_;
   bool hasApproximations_ = false, areOne_ = false;  // the surfaces, where they coincide
-  std::vector<Place> open_;                          // crossings that were not walked yet
+  std::map<Pair, Common> pairs_;
+  std::set<Pair> known_;
+  double pairsNear_ = 0;
 };
