@@ -7,6 +7,7 @@
 #include <set>
 #include <vector>
 
+#include "VekCellPair.h"
 #include "VekOverlapFollower.h"
 
 class VekSurSurPair;
@@ -14,9 +15,9 @@ class VekSurSurResultCurve;
 
 // The areas over which two surfaces lie on each other, also where they part inside both.
 //
-// Surfaces that are one over a part of a patch are one over all of it, so such areas end on borders of patches. These
-// lines of both surfaces are walked from crossing to crossing; a piece with something in common on one side alone is a
-// piece of the border. From its corners, lines may go on along which the surfaces only touch.
+// Surfaces that are one over a part of a patch are one over all of it, so such areas consist of whole cells: patches of
+// both surfaces, as far as these lie over each other. They are explored from cell to cell. Sides of cells beyond which
+// the surfaces part are the border. From its corners, lines may go on along which the surfaces only touch.
 class VekSharedArea {
  public:
   explicit VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair);
@@ -32,37 +33,33 @@ class VekSharedArea {
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeContacts() const { return MakeCurves(found_.contacts, true); }
 
  private:
-  struct Place {
-    double x[4];
+  using Place = VekCellPair::Place;
+  using Cells = std::array<std::ptrdiff_t, 4>;  // two cells, by the numbers of the lines before them
+  struct Start {                                // cells, and a place that both have
+    Cells cells;
+    Place place;
   };
   struct Piece {  // of the line on which unknown k has the value number `line`
     int k;
     size_t line;
     Place start, middle, end;
-    int inside = 0;  // on which side of a border the area lies: 1 towards higher values of k, or -1
-  };
-  // How far an unknown can go, the other one of its surface kept, until a line of either surface is met. False when the
-  // surfaces part on the way, or when there is no way.
-  bool Travel(const Place& from, int unknown, int sense, Place& end, Place* middle) const;
-  using Places = std::map<std::pair<long, long>, std::vector<Place>>;
-  std::pair<long, long> GetCell(const Place& place) const;
-  bool IsKnown(const Place& place, const Places& known) const;
-  bool IsNew(const Place& place, Places& known) const;  // which it joins
-  void SetNear(double near);
-  bool ExploreApproximations(const double* place);
-  void ExploreAround(const double* place);
-  using Pair = std::array<std::ptrdiff_t, 4>;
-  Pair FindPair(const Place& place) const;
-  struct Common {
-    bool areOne = false;
-    std::vector<Piece> sides;
+    int inside;  // on which side of a border the area lies: 1 towards higher values of k, or -1
   };
   struct Beyond {
-    Pair cells;
-    bool isTwin = false, isNowhere = false;
+    Cells cells;
+    bool areThere = true;  // false beyond the end of a surface
+    bool isTwin = false;   // the same side of the other cell counts
   };
-  const Common& Compare(const Pair& cells, const Place& inside);
-  Beyond FindBeyond(const Pair& cells, const Piece& piece) const;
+  void SetNear(double near);
+  bool ExploreApproximations(const double* place);
+  void ExploreAround(const Place& place);
+  void FindContacts(std::vector<Start> open);
+  Cells FindCells(const Place& place) const;
+  const VekCellPair& Compare(const Cells& cells, const Place& given);
+  Piece MakePiece(const Cells& cells, const VekCellPair::Piece& side) const;
+  bool IsOnLine(const Piece& piece, size_t k, double line) const;
+  Beyond FindBeyond(const Cells& cells, const Piece& piece) const;
+  bool IsWhole(const Piece& piece) const;
   bool IsOnOuterBorder(const Piece& piece) const;
   bool AreApart(std::vector<double> gaps) const;
   bool PartClearly(const Piece& border) const;
@@ -72,14 +69,11 @@ class VekSharedArea {
   std::vector<double> lines_[4];  // increasing, with the bounds of the domain
   double near_;                   // how far apart the surfaces may be where they coincide, in resolutions
   std::optional<VekOverlapFollower> follower_;
+  std::map<double, std::map<Cells, VekCellPair>> compared_;  // by that distance
+  std::map<double, std::set<Cells>> explored_;
   struct Found {
-    Places crossings, middles, inside;  // `middles`: of borders and contacts; `inside`: of pieces inside areas
-    Places walked[4];                   // the middles of all pieces on lines of each unknown
     std::vector<Piece> borders, contacts;
     std::vector<double> gaps;  // between the surfaces, on lines inside areas
   } found_;
   bool hasApproximations_ = false, areOne_ = false;  // the surfaces, where they coincide
-  std::map<Pair, Common> pairs_;
-  std::set<Pair> known_;
-  double pairsNear_ = 0;
 };
