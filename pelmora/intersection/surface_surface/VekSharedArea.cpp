@@ -141,16 +141,16 @@ VekSharedArea::Cells VekSharedArea::FindCells(const Place& place) const {
   return cells;
 }
 
-const VekCellPair& VekSharedArea::Compare(const Cells& cells, const Place& given) {
-  std::map<Cells, VekCellPair>& known = compared_[near_];
+const VekCommonPart& VekSharedArea::Compare(const Cells& cells, const Place& given) {
+  std::map<Cells, VekCommonPart>& known = compared_[near_];
   if (const auto at = known.find(cells); at != known.end()) return at->second;
   VekMathInterruption::Check();
-  Place low, high;
+  VekCommonPart::Cells bounds{{}, {}, near_, GetBeside(near_)};
   for (size_t k = 0; k < 4; ++k) {
     const size_t cell = static_cast<size_t>(cells[k]);
-    low[k] = lines_[k][cell], high[k] = lines_[k][cell + 1];
+    bounds.low[k] = lines_[k][cell], bounds.high[k] = lines_[k][cell + 1];
   }
-  return known.emplace(cells, VekCellPair(*pair_, *follower_, low, high, near_, GetBeside(near_), given)).first->second;
+  return known.emplace(cells, VekCommonPart::Find(*pair_, *follower_, bounds, given)).first->second;
 }
 
 bool VekSharedArea::IsOnLine(const Piece& piece, size_t k, double line) const {
@@ -179,13 +179,13 @@ void VekSharedArea::ExploreAround(const Place& place) {
     const auto [cells, given] = open.back();
     open.pop_back();
     if (!explored_[near_].insert(cells).second) continue;
-    const VekCellPair& pair = Compare(cells, given);
-    if (!pair.AreOne()) continue;
-    for (const VekCellPair::Piece& side : pair.GetSides()) {
+    const VekCommonPart& part = Compare(cells, given);
+    if (!part.areOne) continue;
+    for (const VekCommonPart::Side& side : part.sides) {
       const Piece piece = MakePiece(cells, side);
       const Beyond beyond = FindBeyond(cells, piece);
       if (beyond.isTwin) continue;
-      if (beyond.areThere && Compare(beyond.cells, piece.middle).AreOne()) {
+      if (beyond.areThere && Compare(beyond.cells, piece.middle).areOne) {
         found_.gaps.push_back(pair_->ComputeGap(piece.middle.data()));
         open.push_back({beyond.cells, piece.middle});
       } else {
@@ -204,12 +204,12 @@ void VekSharedArea::FindContacts(std::vector<Start> open) {
     const auto [cells, given] = open.back();
     open.pop_back();
     if (!explored_[near_].insert(cells).second) continue;
-    const VekCellPair& pair = Compare(cells, given);
-    if (pair.AreOne()) continue;
-    for (const VekCellPair::Piece& side : pair.GetSides()) {
+    const VekCommonPart& part = Compare(cells, given);
+    if (part.areOne) continue;
+    for (const VekCommonPart::Side& side : part.sides) {
       const Piece piece = MakePiece(cells, side);
       const Beyond beyond = FindBeyond(cells, piece);
-      if (beyond.isTwin || !beyond.areThere || !IsWhole(piece) || Compare(beyond.cells, piece.middle).AreOne() ||
+      if (beyond.isTwin || !beyond.areThere || !IsWhole(piece) || Compare(beyond.cells, piece.middle).areOne ||
           !pair_->system->IsInSingularNeighbourhood(piece.middle.data()))
         continue;
       if (!explored_[near_].contains(beyond.cells)) found_.contacts.push_back(piece);
@@ -224,7 +224,7 @@ void VekSharedArea::FindContacts(std::vector<Start> open) {
   }
 }
 
-VekSharedArea::Piece VekSharedArea::MakePiece(const Cells& cells, const VekCellPair::Piece& side) const {
+VekSharedArea::Piece VekSharedArea::MakePiece(const Cells& cells, const VekCommonPart::Side& side) const {
   return {side.k,     static_cast<size_t>(cells[static_cast<size_t>(side.k)] + side.isHigh),
           side.start, side.middle,
           side.end,   side.isHigh ? -1 : 1};

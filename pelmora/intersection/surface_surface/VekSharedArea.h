@@ -7,7 +7,7 @@
 #include <set>
 #include <vector>
 
-#include "VekCellPair.h"
+#include "VekCommonPart.h"
 #include "VekOverlapFollower.h"
 
 class VekSurSurPair;
@@ -33,7 +33,7 @@ class VekSharedArea {
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeContacts() const { return MakeCurves(found_.contacts, true); }
 
  private:
-  using Place = VekCellPair::Place;
+  using Place = VekCommonPart::Place;
   using Cells = std::array<std::ptrdiff_t, 4>;  // two cells, by the numbers of the lines before them
   struct Start {                                // cells, and a place that both have
     Cells cells;
@@ -55,8 +55,8 @@ class VekSharedArea {
   void ExploreAround(const Place& place);
   void FindContacts(std::vector<Start> open);
   Cells FindCells(const Place& place) const;
-  const VekCellPair& Compare(const Cells& cells, const Place& given);
-  Piece MakePiece(const Cells& cells, const VekCellPair::Piece& side) const;
+  const VekCommonPart& Compare(const Cells& cells, const Place& given);
+  Piece MakePiece(const Cells& cells, const VekCommonPart::Side& side) const;
   bool IsOnLine(const Piece& piece, size_t k, double line) const;
   Beyond FindBeyond(const Cells& cells, const Piece& piece) const;
   bool IsWhole(const Piece& piece) const;
@@ -69,7 +69,7 @@ class VekSharedArea {
   std::vector<double> lines_[4];  // increasing, with the bounds of the domain
   double near_;                   // how far apart the surfaces may be where they coincide, in resolutions
   std::optional<VekOverlapFollower> follower_;
-  std::map<double, std::map<Cells, VekCellPair>> compared_;  // by that distance
+  std::map<double, std::map<Cells, VekCommonPart>> compared_;  // by that distance
   std::map<double, std::set<Cells>> explored_;
   struct Found {
     std::vector<Piece> borders, contacts;

@@ -1,4 +1,4 @@
-#include "VekCellPair.h"
+#include "VekCommonPart.h"
 
 #include <algorithm>
 #include <cmath>
@@ -7,41 +7,68 @@
 #include "VekOverlapFollower.h"
 #include "VekSurSurPair.h"
 
-VekCellPair::VekCellPair(const VekSurSurPair& pair, const VekOverlapFollower& follower, const Place& low,
-                         const Place& high, double near, double beside, const Place& given)
-    : pair_(pair), follower_(follower), low_(low), high_(high), near_(near), beside_(beside), known_{given} {
+namespace {
+
+using Place = VekCommonPart::Place;
+
+class Comparison {
+ public:
+  Comparison(const VekSurSurPair& pair, const VekOverlapFollower& follower, const VekCommonPart::Cells& cells)
+      : pair_(pair), follower_(follower), cells_(cells), low_(cells.low), high_(cells.high) {}
+
+  VekCommonPart Run(const Place& given);
+
+ private:
+  bool IsInside(int side, const Place& x) const;
+  double GetSize(size_t side) const;
+  double GetWay(int side, double u, double v, const Place& from) const;
+  bool Find(int side, double u, double v, Place& x);
+  void FindStart(const Place& given);
+  void CompareInside(int side);
+  void AddSide(int k, bool isHigh);
+
+  const VekSurSurPair& pair_;
+  const VekOverlapFollower& follower_;
+  const VekCommonPart::Cells& cells_;
+  const Place &low_, &high_;
+  std::vector<Place> known_;  // places that both have: the nearest one starts the search for another one
+  bool haveParted_ = false;
+  std::vector<VekCommonPart::Side> sides_;
+};
+
+VekCommonPart Comparison::Run(const Place& given) {
   FindStart(given);
-  const auto getSize = [&](size_t side) {
-    return (high[2 * side] - low[2 * side]) * pair.speed[2 * side] * (high[2 * side + 1] - low[2 * side + 1]) *
-           pair.speed[2 * side + 1];
-  };
   // The smaller cell decides. From places of a large one that are far from it, the nearest place may be anywhere.
-  const int first = getSize(0) <= getSize(1) ? 0 : 1, second = 1 - first;
+  const int first = GetSize(0) <= GetSize(1) ? 0 : 1, second = 1 - first;
   CompareInside(first);
-  for (const int k : {2 * first, 2 * first + 1})
-    for (const bool isHigh : {false, true}) FindPieces(k, isHigh);
-  areOne_ = !haveParted_;
-  for (const int k : {2 * second, 2 * second + 1})
-    for (const bool isHigh : {false, true}) FindPieces(k, isHigh);
-  areOne_ = areOne_ && !sides_.empty();
+  for (const int k : {2 * first, 2 * first + 1}) AddSide(k, false), AddSide(k, true);
+  const bool areOne = !haveParted_;
+  for (const int k : {2 * second, 2 * second + 1}) AddSide(k, false), AddSide(k, true);
+  return {areOne && !sides_.empty(), sides_};
 }
 
-bool VekCellPair::IsInside(int side, const Place& x) const {
+double Comparison::GetSize(size_t side) const {
+  double size = 1;
+  for (const size_t k : {2 * side, 2 * side + 1}) size *= (high_[k] - low_[k]) * pair_.speed[k];
+  return size;
+}
+
+bool Comparison::IsInside(int side, const Place& x) const {
   for (size_t k = 2 * static_cast<size_t>(side); k < 2 * static_cast<size_t>(side) + 2; ++k) {
-    const double slack = beside_ * pair_.resolution / pair_.speed[k];
+    const double slack = cells_.beside * pair_.resolution / pair_.speed[k];
     if (x[k] < low_[k] - slack || x[k] > high_[k] + slack) return false;
   }
   return true;
 }
 
 // In widths of the cell.
-double VekCellPair::GetWay(int side, double u, double v, const Place& from) const {
+double Comparison::GetWay(int side, double u, double v, const Place& from) const {
   const size_t k = 2 * static_cast<size_t>(side);
   return std::hypot((u - from[k]) / (high_[k] - low_[k]), (v - from[k + 1]) / (high_[k + 1] - low_[k + 1]));
 }
 
 // Gives the place on the other cell to one on a cell; false where that does not lie over it, or has parted from it.
-bool VekCellPair::Find(int side, double u, double v, Place& x) {
+bool Comparison::Find(int side, double u, double v, Place& x) {
   x = *std::ranges::min_element(
       known_, [&](const Place& a, const Place& b) { return GetWay(side, u, v, a) < GetWay(side, u, v, b); });
   const double way = GetWay(side, u, v, x);
@@ -56,7 +83,7 @@ bool VekCellPair::Find(int side, double u, double v, Place& x) {
     if (value > range.GetMax() + near) value -= range.Length();
   }
   if (!IsInside(1 - side, x)) return false;
-  const bool isShared = pair_.ComputeGap(x.data()) <= near_ * pair_.resolution;
+  const bool isShared = pair_.ComputeGap(x.data()) <= cells_.near * pair_.resolution;
   haveParted_ |= !isShared;
   constexpr double kFar = 0.1;
   if (isShared && way > kFar) known_.push_back(x);
@@ -64,7 +91,8 @@ bool VekCellPair::Find(int side, double u, double v, Place& x) {
 }
 
 // On a seam the given place may belong to its other side.
-void VekCellPair::FindStart(const Place& given) {
+void Comparison::FindStart(const Place& given) {
+  known_ = {given};
   constexpr double kInwards = 0.05;
   for (const int side : {0, 1}) {
     const size_t k = 2 * static_cast<size_t>(side);
@@ -78,7 +106,7 @@ void VekCellPair::FindStart(const Place& given) {
   haveParted_ = false;
 }
 
-void VekCellPair::CompareInside(int side) {
+void Comparison::CompareInside(int side) {
   constexpr int kPlaces = 5;  // along each parameter
   const size_t k = 2 * static_cast<size_t>(side);
   std::vector<std::array<double, 2>> grid;
@@ -92,7 +120,7 @@ void VekCellPair::CompareInside(int side) {
   for (size_t i = 0; i < grid.size() && !haveParted_; ++i) Find(side, grid[i][0], grid[i][1], x);
 }
 
-void VekCellPair::FindPieces(int k, bool isHigh) {
+void Comparison::AddSide(int k, bool isHigh) {
   constexpr int kSteps = 8;
   const size_t own = static_cast<size_t>(k), along = own ^ 1;
   const double value = isHigh ? high_[own] : low_[own], low = low_[along], high = high_[along];
@@ -104,16 +132,16 @@ void VekCellPair::FindPieces(int k, bool isHigh) {
     return i == kSteps ? high : std::lerp(low, high, static_cast<double>(i) / kSteps);
   };
   const auto add = [&](double start, double end) {
-    Piece piece{k, isHigh, {}, {}, {}};
-    if ((end - start) * pair_.speed[along] <= 2 * pair_.resolution || !find(start, piece.start) ||
-        !find(0.5 * (start + end), piece.middle) || !find(end, piece.end))
+    VekCommonPart::Side side{k, isHigh, {}, {}, {}};
+    if ((end - start) * pair_.speed[along] <= 2 * pair_.resolution || !find(start, side.start) ||
+        !find(0.5 * (start + end), side.middle) || !find(end, side.end))
       return;
     // So near a pole, longitudes on approximations have little in common.
     constexpr double kBesidePole = 10;  // in resolutions
     const double beside = kBesidePole * pair_.resolution / pair_.speed[along];
-    if (start - low <= beside && pair_.IsPole(k ^ 1, low)) piece.start[along] = low;
-    if (high - end <= beside && pair_.IsPole(k ^ 1, high)) piece.end[along] = high;
-    sides_.push_back(piece);
+    if (start - low <= beside && pair_.IsPole(k ^ 1, low)) side.start[along] = low;
+    if (high - end <= beside && pair_.IsPole(k ^ 1, high)) side.end[along] = high;
+    sides_.push_back(side);
   };
   bool wasShared = isShared(low);
   double start = low;
@@ -124,4 +152,11 @@ void VekCellPair::FindPieces(int k, bool isHigh) {
     wasShared = isNow;
   }
   if (wasShared) add(start, high);
+}
+
+}  // namespace
+
+VekCommonPart VekCommonPart::Find(const VekSurSurPair& pair, const VekOverlapFollower& follower, const Cells& cells,
+                                  const Place& given) {
+  return Comparison(pair, follower, cells).Run(given);
 }
