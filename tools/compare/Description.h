@@ -26,6 +26,8 @@
 //   reloaded  the shapes of a round were saved and loaded
 //   swapped   operands are exchanged where the question is symmetric
 //   nurbs     known shapes are NURBS with the same parameters, within a tenth of the resolution
+//   seam      closed shapes begin elsewhere: pipes are turned about their axes, circles start at another angle
+//   paced     the parameters of free forms run from 0 to 1, however long they are
 //
 // Shapes are drawn as always, in the container `sketches` of a round. Round::Describe makes the shape of it that the
 // questions are about. Places and directions that are given as numbers pass the functions below, and lengths have a
@@ -36,7 +38,7 @@ class Description {
 
   bool IsPlain() const { return isPlain_; }  // as drawn
   bool Has(const char* name) const { return names_.count(name); }
-  bool ChangesSurfaces() const { return Has("exchanged") || Has("flipped") || Has("nurbs"); }
+  bool ChangesSurfaces() const;  // their parameters
   const VekMathTransformation& GetMap() const { return map_; }
   const VekMathTransformation& GetWayBack() const { return back_; }
   double GetScale() const { return scale_; }

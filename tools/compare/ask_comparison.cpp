@@ -100,10 +100,11 @@ static void AskSharedStretches(const Round& round) {
 static void AskPlaces(const Round& round) {
   const double away[] = {0.0004_mm, 0.5_mm};
   const VekCurve* const curve = round.curves[0];
-  const VekCrvParam onCurve = GetParamAt(*curve, 0);
+  const VekCrvParam onCurve = GetEnd(*curve, 0);
   round.Put("ConfusionPtOnCrvPtOnCrv", 3, [&](const Question& question, Answer& answer) {
-    const VekCrvParam other =
-        question.option == 2 ? GetParamAt(*curve, 1) : curve->CreateParam(onCurve.GetParam() + away[question.option]);
+    const VekCrvParam other = question.option == 2
+                                  ? GetEnd(*curve, 1)
+                                  : curve->CreateParam(onCurve.GetParam() + away[question.option] * GetPace(*curve));
     const std::unique_ptr<VekConfusionPtOnCrvPtOnCrv> comparison(
         VekCreateConfusion(question.factory, question.rules, onCurve, onCurve, curve, kTolerance, VekSkillUnrun));
     if (question.isUsed) comparison->Run();
@@ -125,12 +126,12 @@ static void AskPlaces(const Round& round) {
 
   const VekSurface* const surface = round.surfaces[0];
   round.Put("ConfusionPtOnSurPtOnSur", 3, [&](const Question& question, Answer& answer) {
-    const VekSurParam place = GetParamAt(*surface, 0, 0.3);
+    const VekSurParam place = GetBorder(*surface, 0, 0.3);
     const bool isAlongU = GetDirection(*surface, 1) == 1;
-    const VekSurParam other = question.option == 2
-                                  ? GetParamAt(*surface, 1, 0.3)
-                                  : surface->CreateParam(place.GetParamU() + (isAlongU ? away[question.option] : 0),
-                                                         place.GetParamV() + (isAlongU ? 0 : away[question.option]));
+    const double way = question.option == 2 ? 0 : away[question.option] * GetPace(*surface);
+    const VekSurParam other = question.option == 2 ? GetBorder(*surface, 1, 0.3)
+                                                   : surface->CreateParam(place.GetParamU() + (isAlongU ? way : 0),
+                                                                          place.GetParamV() + (isAlongU ? 0 : way));
     const std::unique_ptr<VekConfusionPtOnSurPtOnSur> comparison(
         VekCreateConfusion(question.factory, question.rules, place, place, surface, kTolerance, VekSkillUnrun));
     if (question.isUsed) comparison->Run();
@@ -200,10 +201,7 @@ static void AskFaces(const Round& round) {
   VekListPtrVekEdgeCurve edges;
   std::vector<VekCrvLimits> limits;
   for (int i = 0; i < 4; ++i) {
-    const auto makeSide = [&](VekSurface* on) {
-      return round.factory->CreatePLine(GetParamAt(*on, kCorners[i][0], kCorners[i][1]),
-                                        GetParamAt(*on, kCorners[i + 1][0], kCorners[i + 1][1]), on);
-    };
+    const auto makeSide = [&](VekSurface* on) { return DrawLine(on, kCorners[i], kCorners[i + 1]); };
     onSurface.Append(makeSide(surface)), onCopy.Append(makeSide(copy));
     edges.Append(Join(round, onSurface[i + 1], onCopy[i + 1], gap));
     limits.push_back(onSurface[i + 1]->GetLimits());

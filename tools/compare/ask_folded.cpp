@@ -3,6 +3,8 @@
 #include <pelmora/factories/IntersectionFactories.h>
 #include <pelmora/intersection/VekIntersectionSurSur.h>
 
+#include <cmath>
+#include <numeric>
 #include <utility>
 
 #include "FoldedSheets.h"
@@ -10,6 +12,26 @@
 #include "VekEdgeCurve.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
+
+// What the border of a region encloses in the parameters of a surface. They are lengths along both sides of a sheet.
+static double GetArea(VekIntersectionSurSur& meeting, VekSurface* surface) {
+  constexpr int kSteps = 32;
+  short *senses, sense;
+  const VekListPtrVekPCurve border = meeting.GetSurfaceBoundaries(surface, &senses, &sense);
+  double area = 0;
+  for (int i = 1; i <= border.Size(); ++i) {
+    if (!border[i]) continue;
+    VekSurParam last, next;
+    const VekCrvLimits limits = border[i]->GetLimits();
+    border[i]->GetSurParam(limits.GetLow(), last);
+    for (int k = 1; k <= kSteps; ++k, last = next) {
+      const double at = std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kSteps);
+      border[i]->GetSurParam(border[i]->CreateParam(at), next);
+      area += senses[i - 1] * (last.GetParamU() * next.GetParamV() - last.GetParamV() * next.GetParamU()) / 2;
+    }
+  }
+  return std::fabs(area) / (GetPace(*surface) * GetPace(*surface));
+}
 
 static void AskFoldedSheets(const Round& round) {
   VekSurface* sheets[2][2];  // with sharp and with rounded folds
@@ -25,7 +47,9 @@ static void AskFoldedSheets(const Round& round) {
     if (question.isUsed) meeting->Run();
     answer << meeting->Run();
     std::vector<double> borders, curves;
+    double area = 0;
     while (meeting->NextSurface()) {
+      area += GetArea(*meeting, pair[0]);
       short *senses, n1, n2;
       const VekListPtrVekEdgeCurve chain = meeting->GetSurfaceBoundaries(&senses, &n1, &n2);
       double& border = borders.emplace_back();
@@ -34,6 +58,9 @@ static void AskFoldedSheets(const Round& round) {
     }
     while (meeting->NextCurve())
       if (const VekPCurve* const curve = meeting->GetPCurve(0)) curves.push_back(MeasureLength(*curve));
+    answer << area << std::accumulate(curves.begin(), curves.end(), 0.);
+    // Regions and curves end where closed sheets begin.
+    if ((StartsElsewhere(*pair[0]) || StartsElsewhere(*pair[1])) && answer.IsLeftOut()) return;
     answer.AddSorted(borders).AddSorted(curves);
   });
 }
