@@ -2,6 +2,7 @@
 
 #include <set>
 #include <string>
+#include <utility>
 
 #include "VekMathBox.h"
 #include "VekMathDirection.h"
@@ -64,6 +65,13 @@ VekMathVector Describe(const VekMathVector& way);  // grows with the scene
 VekMathDirection Describe(const VekMathDirection& direction);
 VekMathPlane Describe(const VekMathPlane& plane);
 VekMathBox Describe(const VekMathBox& box);  // the smallest one around it
+
+// Two operands of a symmetric question, in the order that the scene wants.
+template <class Operand>
+std::pair<Operand, Operand> InOrder(Operand first, Operand second) {
+  if (Description::Get().Has("swapped")) std::swap(first, second);
+  return {first, second};
+}
 
 inline double operator""_mm(long double length) { return Description::Get().GetScale() * static_cast<double>(length); }
 inline double operator""_mm(unsigned long long length) {

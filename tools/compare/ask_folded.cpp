@@ -38,18 +38,18 @@ static void AskFoldedSheets(const Round& round) {
   for (const int isRounded : {0, 1}) {
     const FoldedPair pair(round.number + isRounded * FoldedPair::kRounded);
     for (const int k : {0, 1}) sheets[isRounded][k] = round.Describe(MakeSurface(round.sketches, pair.sheets[k]));
-    if (Description::Get().Has("swapped")) std::swap(sheets[isRounded][0], sheets[isRounded][1]);
   }
   round.Put("FoldedSheets", 2, [&](const Question& question, Answer& answer) {
-    VekSurface** const pair = sheets[question.option];
+    VekSurface* const drawn = sheets[question.option][0];  // the other one may differ by a few typed decimals
+    const auto [first, second] = InOrder(sheets[question.option][0], sheets[question.option][1]);
     const std::unique_ptr<VekIntersectionSurSur> meeting(
-        VekCreateIntersection(question.factory, question.rules, pair[0], pair[1], VekSkillUnrun));
+        VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
     if (question.isUsed) meeting->Run();
     answer << meeting->Run();
     std::vector<double> borders, curves;
     double area = 0;
     while (meeting->NextSurface()) {
-      area += GetArea(*meeting, pair[0]);
+      area += GetArea(*meeting, drawn);
       short *senses, n1, n2;
       const VekListPtrVekEdgeCurve chain = meeting->GetSurfaceBoundaries(&senses, &n1, &n2);
       double& border = borders.emplace_back();
@@ -57,10 +57,11 @@ static void AskFoldedSheets(const Round& round) {
         if (chain[i]) border += MeasureLength(*chain[i]);
     }
     while (meeting->NextCurve())
-      if (const VekPCurve* const curve = meeting->GetPCurve(0)) curves.push_back(MeasureLength(*curve));
+      if (const VekPCurve* const curve = meeting->GetPCurve(first == drawn ? 0 : 1))
+        curves.push_back(MeasureLength(*curve));
     answer << area << std::accumulate(curves.begin(), curves.end(), 0.);
     // Regions and curves end where closed sheets begin.
-    if ((StartsElsewhere(*pair[0]) || StartsElsewhere(*pair[1])) && answer.IsLeftOut()) return;
+    if ((StartsElsewhere(*first) || StartsElsewhere(*second)) && answer.IsLeftOut()) return;
     answer.AddSorted(borders).AddSorted(curves);
   });
 }

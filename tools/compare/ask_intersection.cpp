@@ -111,14 +111,17 @@ static void AskCurves(const Round& round) {
 static void AskPCurves(const Round& round, const std::string& name, const VekPCurve* first, const VekPCurve* second) {
   const VekCrvLimits firstPart = GetPart(*first, 0.2, 0.9), secondPart = GetPart(*second, 0.1, 0.6);
   round.Put("IntersectionPCrvPCrv-" + name, 8, [&](const Question& question, Answer& answer) {
+    const auto [one, other] = InOrder(std::pair(first, firstPart), std::pair(second, secondPart));
     const std::unique_ptr<VekIntersectionPCrvPCrv> meeting(
-        VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
+        VekCreateIntersection(question.factory, question.rules, one.first, other.first, VekSkillUnrun));
     if (question.isUsed) {
-      meeting->SetPCurves(first, firstPart, second, secondPart);
+      meeting->SetPCurves(one.first, one.second, other.first, other.second);
       meeting->Run();
-      meeting->SetPCurves(first, first->GetLimits(), second, second->GetLimits());
+      meeting->SetPCurves(one.first, one.first->GetLimits(), other.first, other.first->GetLimits());
     }
-    if (question.option == 1) meeting->SetPCurves(first, firstPart, second, secondPart);
+    if (question.option == 1) meeting->SetPCurves(one.first, one.second, other.first, other.second);
+    // It replaces the second curve.
+    if (question.option == 7 && Description::Get().Has("swapped") && answer.IsLeftOut()) return;
     if (question.option == 2) meeting->SetExtremityTol(kLooseTolerance);
     if (question.option == 3) meeting->SetConfusionTol(kLooseTolerance);
     if (question.option == 4) meeting->SetTangentialTolerance(kLooseTolerance);
@@ -129,7 +132,7 @@ static void AskPCurves(const Round& round, const std::string& name, const VekPCu
     const VekPCurve* const asked = question.option == 7 ? round.onPlane[2] : first;
     VekCrvParam place;
     for (meeting->BeginningPoint(); meeting->NextPoint();) {
-      meeting->GetCurveParam(asked, place, 1);
+      meeting->GetCurveParam(asked, place, Description::Get().Has("swapped") ? 2 : 1);
       answer << place.GetParam() << meeting->GetPointCrossing(asked);
     }
     for (meeting->BeginningConfusion(); meeting->NextConfusion();) {
