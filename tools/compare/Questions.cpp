@@ -9,6 +9,7 @@
 #include <ctime>
 #include <exception>
 #include <filesystem>
+#include <numeric>
 #include <utility>
 
 #include "Forms.h"
@@ -97,6 +98,11 @@ Answer& Answer::AddSorted(std::vector<double> numbers) {
   *this << numbers.size();
   for (const double number : numbers) *this << number;
   return *this;
+}
+
+Answer& Answer::AddPieces(const std::vector<double>& lengths) {
+  *this << std::accumulate(lengths.begin(), lengths.end(), 0.) << "[";
+  return AddSorted(lengths) << "]";
 }
 
 Answer& Answer::AddEither(double number, double other) {
@@ -310,16 +316,29 @@ double MeasureLength(const VekCurve& curve) {
   return MeasureLength(curve, CreateParam(curve, 0).GetParam(), CreateParam(curve, 1).GetParam());
 }
 
+// Between two places of a curve. Halves the stretch until no corner is cut off.
+static double MeasureStretch(const VekCurve& curve, double from, double to, const VekMathPoint& start,
+                             const VekMathPoint& end, int halvings) {
+  static const double kCut = 0.0005_mm;
+  const double middle = (from + to) / 2;
+  const VekMathPoint between = curve.EvalPoint(curve.CreateParam(middle));
+  const double length = between.DistanceTo(start) + between.DistanceTo(end), cut = length - start.DistanceTo(end);
+  if (cut < kCut || halvings == 0) return length + cut / 3;  // so the parameters and ends of the curve matter less
+  return MeasureStretch(curve, from, middle, start, between, halvings - 1) +
+         MeasureStretch(curve, middle, to, between, end, halvings - 1);
+}
+
 double MeasureLength(const VekCurve& curve, double from, double to) {
-  constexpr int kChords = 200;
-  double length = 0, rough = 0;  // by all chords, and by half as many
-  VekMathPoint last = curve.EvalPoint(curve.CreateParam(from)), lastEven = last;
-  for (int i = 1; i <= kChords; ++i) {
-    const VekMathPoint next = curve.EvalPoint(curve.CreateParam(std::lerp(from, to, double(i) / kChords)));
-    length += next.DistanceTo(last), last = next;
-    if (i % 2 == 0) rough += next.DistanceTo(lastEven), lastEven = next;
+  constexpr int kStretches = 100, kHalvings = 12;
+  double length = 0, last = from;
+  VekMathPoint start = curve.EvalPoint(curve.CreateParam(from));
+  for (int i = 1; i <= kStretches; ++i) {
+    const double next = std::lerp(from, to, double(i) / kStretches);
+    const VekMathPoint end = curve.EvalPoint(curve.CreateParam(next));
+    length += MeasureStretch(curve, last, next, start, end, kHalvings);
+    last = next, start = end;
   }
-  return length + (length - rough) / 3;  // so the parameters and ends of the curve matter less
+  return length;
 }
 
 Round::Round(int number)

@@ -4,7 +4,6 @@
 #include <pelmora/intersection/VekIntersectionSurSur.h>
 
 #include <cmath>
-#include <numeric>
 #include <utility>
 
 #include "FoldedSheets.h"
@@ -59,10 +58,9 @@ static void AskFoldedSheets(const Round& round) {
     while (meeting->NextCurve())
       if (const VekPCurve* const curve = meeting->GetPCurve(first == drawn ? 0 : 1))
         curves.push_back(MeasureLength(*curve));
-    answer << area << std::accumulate(curves.begin(), curves.end(), 0.);
-    // Regions and curves end where closed sheets begin.
-    if ((StartsElsewhere(*first) || StartsElsewhere(*second)) && answer.IsLeftOut()) return;
-    answer.AddSorted(borders).AddSorted(curves);
+    answer << area << "[";
+    answer.AddSorted(borders) << "]";
+    answer.AddPieces(curves);
   });
 }
 

@@ -286,7 +286,7 @@ static void AskCurvesAndSurface(const Round& round) {
 // --- Surfaces
 
 static void TellMeetings(VekIntersectionSurSur& meeting, VekSurface* first, Answer& answer) {
-  answer << meeting.GetNumberOfPoints() << meeting.GetNumberOfSurfaces();
+  answer << meeting.GetNumberOfPoints();
   std::vector<double> crossings, touches, borders;
   for (meeting.BeginningCurve(); meeting.NextCurve();) {
     const VekPCurve* const curve = meeting.GetPCurve(0);
@@ -301,7 +301,8 @@ static void TellMeetings(VekIntersectionSurSur& meeting, VekSurface* first, Answ
     for (int i = 1; i <= chain.Size(); ++i) length += MeasureLength(*chain[i]);
     borders.push_back(length);
   }
-  answer.AddSorted(crossings).AddSorted(touches).AddSorted(borders);
+  answer.AddPieces(crossings).AddPieces(touches) << !borders.empty() << "[";
+  answer.AddSorted(borders) << "]";
 }
 
 static void AskTwoSurfaces(const Round& round, const std::string& name, VekSurface* first, VekSurface* second,
@@ -414,7 +415,7 @@ static void TellOnCurve(const Round& round, const VekCurve& curve, const std::ve
   for (const VekCrvParam& point : points) places.push_back(curve.EvalPoint(point).DistanceTo(round.place));
   for (const VekCrvLimits& stretch : stretches)
     lengths.push_back(MeasureLength(curve, stretch.GetLowParam(), stretch.GetHighParam()));
-  answer.AddSorted(places).AddSorted(lengths);
+  answer.AddSorted(places).AddPieces(lengths);
 }
 
 static void AskDrawings(const Round& round) {

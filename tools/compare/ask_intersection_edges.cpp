@@ -287,8 +287,7 @@ static void AskGrids(const Round& round) {
     meeting->GetCurves(&curves);
     double length = 0;
     for (const VekCurve* const curve : curves) length += MeasureLength(*curve);
-    answer << length;
-    StartsElsewhere(*pipe) ? answer.AddOpen(curves.Size()) : answer << curves.Size();  // it cuts them where it begins
+    answer << length << "[" << curves.Size() << "]";
   });
 
   round.Put("CubicMultiSurfaceIntersectionCurve", 1, [&](const Question& question, Answer& answer) {

@@ -83,7 +83,7 @@ struct Projected {
   int covers;  // what the result says of itself
 };
 
-static void TellProjections(VekProjectionCrvSur& projection, const VekCurve& projected, bool isCut, Answer& answer) {
+static void TellProjections(VekProjectionCrvSur& projection, const VekCurve& projected, Answer& answer) {
   const auto getCover = [&] {
     return projection.IsComplete() + 2 * projection.IsPartial() + 4 * projection.IsCompletelyOnSurface() +
            8 * projection.IsPartiallyOnSurface();
@@ -100,14 +100,14 @@ static void TellProjections(VekProjectionCrvSur& projection, const VekCurve& pro
   }
   std::vector<double> distances;
   for (projection.BeginningPoint(); projection.NextPoint();) distances.push_back(projection.GetDistance());
-  answer.AddSorted(distances) << covered << length;
-  if (isCut && answer.IsLeftOut()) return;
+  answer.AddSorted(distances) << covered << length << "[";
   const double kSame = 0.01_mm;  // a rounding error must not change the order
   std::sort(all.begin(), all.end(), [=](const Projected& a, const Projected& b) {
     return std::round(a.from / kSame) != std::round(b.from / kSame) ? a.from < b.from : a.distance < b.distance;
   });
   answer << all.size();
   for (const Projected& one : all) answer << one.from << one.to << one.distance << one.length << one.covers;
+  answer << "]";
 }
 
 static void SetOption(const Round& round, int option, VekProjectionCrvSur& projection) {
@@ -162,7 +162,7 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
     const bool hasMaxDistance = (question.option >= 3 && question.option <= 5) || question.option == 9;
     if (isCut && hasMaxDistance && answer.IsLeftOut()) return;
     answer << projection->Run();
-    TellProjections(*projection, projected, isCut, answer);
+    TellProjections(*projection, projected, answer);
   });
 }
 
@@ -239,7 +239,7 @@ static void AskCurveCurve(const Round& round) {
 
 // --- Curves laid down on surfaces
 
-static void TellLaidDown(VekLayDownCrvSur& laidDown, bool isCut, Answer& answer) {
+static void TellLaidDown(VekLayDownCrvSur& laidDown, Answer& answer) {
   answer << laidDown.Run();
   int count = 0, curve, u, v;
   double length = 0;
@@ -250,7 +250,7 @@ static void TellLaidDown(VekLayDownCrvSur& laidDown, bool isCut, Answer& answer)
     if (onSurface) length += MeasureLength(*onSurface);
   }
   answer << length << laidDown.GetMaxDistance(curve, u, v) << laidDown.GetLayDownDistance();
-  isCut ? answer.AddOpen(count) : answer << count;
+  answer << "[" << count << "]";
 }
 
 static void AskLayDown(const Round& round) {
@@ -267,7 +267,7 @@ static void AskLayDown(const Round& round) {
     if (question.isUsed) laidDown->Run();
     if (question.option == 2) laidDown->SetExpandDomain(true);
     if (question.option == 3) laidDown->SetLayDownDistance(20_mm);
-    TellLaidDown(*laidDown, StartsElsewhere(*surface), answer);
+    TellLaidDown(*laidDown, answer);
   });
 
   round.Put("ListOfProjectionCrvSur", 3, [&](const Question& question, Answer& answer) {
