@@ -176,7 +176,8 @@ static void AskSurfaces(const Round& round) {
       closure->SetLimits(round.surfaceParts[0]), closure->Run(), closure->SetLimits(surface->GetLimits());
     if (GetDirection(*surface, 1 + question.option % 2) == 2) closure->SetIsoparType(VekIsoV);
     if (question.option > 1) closure->SetLimits(round.surfaceParts[0]);
-    answer << closure->Run() << closure->IsClosedG0() << closure->IsClosedG1();
+    answer << closure->Run() << closure->IsClosedG0();
+    StartsElsewhere(*surface) ? answer.AddOpen(closure->IsClosedG1()) : answer << closure->IsClosedG1();
   });
 }
 
