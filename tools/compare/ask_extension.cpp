@@ -265,7 +265,9 @@ static void AskHowFarTheyReach(const Round& round) {
         VekCreateExtrapolSurfaces(question.factory, question.rules, other, &from, first, &to));
     if (question.isUsed) reach->Run();
     answer << reach->Run();
-    if ((StartsElsewhere(*first) || StartsElsewhere(*other)) && answer.IsLeftOut()) return;  // they reach that far
+    // They reach as far as a closed one, and by a margin that is one of parameters.
+    const auto isOther = [](const VekSurface* surface) { return StartsElsewhere(*surface) || GetPace(*surface) != 1; };
+    if ((isOther(first) || isOther(other)) && answer.IsLeftOut()) return;
     VekSurLimits limits[2];
     reach->GetLimits(limits[0], limits[1]);
     answer.AddLimits(*other, limits[0]).AddLimits(*first, limits[1]);
@@ -281,6 +283,7 @@ static void AskHowFarTheyReach(const Round& round) {
         Describe(question.option ? VekMathDirection(1, 0, 0) : VekMathDirection(0, 0, 1)), 0.1);
     if (question.isUsed) meeting->Run();
     answer << meeting->Run();
+    if ((StartsElsewhere(*draft) || StartsElsewhere(*neutral)) && answer.IsLeftOut()) return;
     for (VekSurface* const surface : {draft, neutral}) {
       VekSurLimits limits;
       meeting->GetLimits(surface, limits);
