@@ -55,6 +55,13 @@ def is_same_word(a, b):
         return False
 
 
+def size(word):
+    try:
+        return abs(float(word))
+    except ValueError:
+        return float('inf')
+
+
 def drop_brackets(words):
     """What stands in them depends on where closed shapes begin."""
     return re.sub(r'\[.*?\]', '', ' '.join(words)).split()
@@ -70,7 +77,7 @@ def is_same(old, new):
     if not scene:
         return False
     rest = sorted(new, key='*'.__eq__)  # a star stands for any word
-    for a in old:
+    for a in sorted(old, key=size, reverse=True):  # any number is 0 in some unit
         found = next((i for i, b in enumerate(rest) if is_same_word(a, b)), None)
         if found is None:
             return False
