@@ -37,7 +37,7 @@ Description::Description() {
       map_ = VekMathTransformation(VekMath3x3Matrix(x * kScale, y * kScale, z * kScale), VekMathVector()) * map_;
       scale_ *= kScale;
     } else if (name != "reversed" && name != "exchanged" && name != "flipped" && name != "nurbs" && name != "edited" &&
-               name != "swapped" && name != "reloaded") {
+               name != "swapped" && name != "reloaded" && name != "backwards") {
       std::fprintf(stderr, "unknown scene: %s\n", name.c_str());
       std::exit(2);
     }

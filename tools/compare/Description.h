@@ -25,6 +25,7 @@
 //   edited    shapes had another place or size before, and were asked about then
 //   reloaded  the shapes of a round were saved and loaded
 //   swapped   operands are exchanged where the question is symmetric
+//   backwards limits of surfaces are given with their high corner first
 //   nurbs     known shapes are NURBS with the same parameters, within a tenth of the resolution
 //
 // Shapes are drawn as always, in the container `sketches` of a round. Round::Describe makes the shape of it that the

@@ -179,7 +179,8 @@ VekCrvLimits GetPart(const VekCurve& curve, double from, double to) {
 }
 
 VekSurLimits GetPart(const VekSurface& surface, double fromU, double toU, double fromV, double toV) {
-  return VekSurLimits(GetParamAt(surface, fromU, fromV), GetParamAt(surface, toU, toV), 1);
+  const VekSurLimits part(GetParamAt(surface, fromU, fromV), GetParamAt(surface, toU, toV), 1);
+  return Description::Get().Has("backwards") ? VekSurLimits(part.GetHigh(), part.GetLow()) : part;
 }
 
 int GetSide(const VekSurface& surface) {
