@@ -288,7 +288,8 @@ VekCrvLimits GetPart(const VekCurve& curve, double from, double to) {
 VekSurLimits GetPart(const VekSurface& surface, double fromU, double toU, double fromV, double toV) {
   const Parameters parameters = GetParameters(surface);
   MoveStretch(fromU, toU, parameters.start[0], false), MoveStretch(fromV, toV, parameters.start[1], false);
-  return VekSurLimits(CreateParam(surface, fromU, fromV), CreateParam(surface, toU, toV), 1);
+  const VekSurLimits part(CreateParam(surface, fromU, fromV), CreateParam(surface, toU, toV), 1);
+  return Description::Get().Has("backwards") ? VekSurLimits(part.GetHigh(), part.GetLow()) : part;
 }
 
 VekPCurve* DrawLine(VekSurface* surface, const double from[2], const double to[2]) {
