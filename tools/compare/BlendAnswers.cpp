@@ -136,3 +136,11 @@ double GrowMiddle(VekConnectPieceCx2& piece, VekSoftwareConfiguration* rules) {
   VekSurface* const surface = MakeMiddle(piece, alongV);
   return surface ? Grow(surface, alongV, rules) : 0;
 }
+
+void AnswerGrowth(std::vector<double> lengths, Answer& answer) {
+  constexpr double kShare = 0.01;
+  std::sort(lengths.begin(), lengths.end());
+  answer << "[" << lengths.size();
+  for (const double length : lengths) answer.AddAbout(length, kShare);
+  answer << "]";
+}

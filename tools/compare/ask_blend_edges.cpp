@@ -240,12 +240,12 @@ static void AskLongerBlends(const Round& round, const Scene& scene) {
     const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, joint.surfaces[0],
                                                           GetSide(*joint.surfaces[0]), joint.surfaces[1],
                                                           GetSide(*joint.surfaces[1]), itf.Get(), VekSkillRunNow));
-    answer << blend->GetNumberOfResults();
+    answer << "[" << blend->GetNumberOfResults() << "]";
     const bool haveOtherKinds = IsOtherKind(*joint.surfaces[0]) || IsOtherKind(*joint.surfaces[1]);
     if (haveOtherKinds && answer.IsLeftOut()) return;  // each kind of support grows in its own way
     std::vector<double> lengths;
     for (blend->Beginning(); blend->Next();) lengths.push_back(GrowMiddle(*blend->GetPiece(), question.rules));
-    answer.AddSorted(lengths);
+    AnswerGrowth(lengths, answer);
   };
   round.Put("LongerBlend of " + scene.joint.kind + ",", 2, ask);
 }

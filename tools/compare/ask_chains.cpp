@@ -74,7 +74,7 @@ static void AskImagesOfBlends(const Round& round) {
     const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, joint.surfaces[0],
                                                           GetSide(*joint.surfaces[0]), joint.surfaces[1],
                                                           GetSide(*joint.surfaces[1]), itf.Get(), VekSkillRunNow));
-    answer << blend->GetNumberOfResults();
+    answer << "[" << blend->GetNumberOfResults() << "]";
     const bool haveOtherKinds = IsOtherKind(*joint.surfaces[0]) || IsOtherKind(*joint.surfaces[1]);
     if (haveOtherKinds && answer.IsLeftOut()) return;  // each kind of support grows in its own way
     std::vector<double> lengths;
@@ -83,7 +83,7 @@ static void AskImagesOfBlends(const Round& round) {
       const VekSurface* const middle = MakeMiddle(*blend->GetPiece(), alongV);
       if (middle) lengths.push_back(Grow(MakeImage(question, middle, question.option < 2), alongV, question.rules));
     }
-    answer.AddSorted(lengths);
+    AnswerGrowth(lengths, answer);
   });
 }
 
@@ -127,8 +127,9 @@ static void AskImagesOfDrafts(const Round& round) {
     const VekSurface* const surface = draft->CreateDraftSurface(mapping);
     if (!surface) return void(answer << "none");
     VekSurface* const image = MakeImage(question, surface, question.option < 2);
-    answer << Grow(image, false, question.rules);
-    if (question.option % 2 && Description::Get().Has("seam") && answer.IsLeftOut()) return;  // the line is another one
+    AnswerGrowth({Grow(image, false, question.rules)}, answer);
+    // The face below grows first where u is low.
+    if (isOnFace && Description::Get().ChangesSurfaces() && answer.IsLeftOut()) return;
     answer << image;
   });
 }

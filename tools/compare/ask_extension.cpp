@@ -76,15 +76,22 @@ static void TellReach(Answer& answer, const VekCurve* curve) {
     answer << curve->EvalPoint(limits.GetLow()) << curve->EvalPoint(limits.GetHigh());
 }
 
-static void TellReach(Answer& answer, const VekSurface* surface) {
+// `former`: limits from which it has grown. What lies beyond two of them depends on which parameter is u.
+static void TellReach(Answer& answer, const VekSurface* surface, const VekSurLimits& former = VekSurLimits()) {
   const VekSurLimits limits = surface->GetMaxLimits();
   answer.AddLimits(*surface, limits);
   if (StartsElsewhere(*surface) && answer.IsLeftOut()) return;
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   if (std::max(high[0] - low[0], high[1] - low[1]) >= 10000_mm) return;
+  double inner[4] = {-HUGE_VAL, -HUGE_VAL, HUGE_VAL, HUGE_VAL};
+  if (!former.IsEmpty() && GetDirection(*surface, 1) == 2)
+    former.GetExtremities(inner[0], inner[1], inner[2], inner[3]);
   for (const double u : {low[0], high[0]})
-    for (const double v : {low[1], high[1]}) answer << surface->EvalPoint(surface->CreateParam(u, v));
+    for (const double v : {low[1], high[1]}) {
+      const bool isBeyondBoth = (u < inner[0] || u > inner[2]) && (v < inner[1] || v > inner[3]);
+      isBeyondBoth ? answer.AddOpenPlace() : answer << surface->EvalPoint(surface->CreateParam(u, v));
+    }
 }
 
 static const VekCurve* MakeNurbsCopy(const Question& question, const VekCurve* curve) {
@@ -195,9 +202,10 @@ static void AskLongerSurfaces(const Round& round) {
     const std::unique_ptr<VekExtrapolSurface> longer(CreateExtrapolation(
         fresh.factory, surface, &from, DescribeSide(*surface, side),
         DescribeLengths(*surface, 10_mm * unit, 15_mm * unit), 1, VekSkillUnrun, question.rules, form));
+    const VekSurLimits former = surface->GetMaxLimits();
     if (question.isUsed) longer->Run();
     answer << longer->Run();
-    TellReach(answer, surface);
+    TellReach(answer, surface, former);
   });
 
   round.Put("ExtrapolNurbsSurface", 3, [&](const Question& question, Answer& answer) {
@@ -212,6 +220,7 @@ static void AskLongerSurfaces(const Round& round) {
         question.option == 2 ? CreateExtrapolation(question.factory, surface, alongU * 5_mm, corner)
                              : VekCreateExtrapolSurfaces(question.factory, question.rules, surface, lengths, corner));
     if (question.isUsed) longer->Run();
+    longer->Run();
     TellReach(answer, surface);
   });
 
@@ -266,6 +275,9 @@ static void AskHowFarTheyReach(const Round& round) {
     if (question.isUsed) reach->Run();
     answer << reach->Run();
     if ((StartsElsewhere(*first) || StartsElsewhere(*other)) && answer.IsLeftOut()) return;  // they reach that far
+    const bool areBordersExchanged =
+        GetDirection(hasPlane && first->GetType() == VekPlane::kType ? *other : *first, 1) == 2;
+    if (areBordersExchanged && answer.IsLeftOut()) return;  // it widens v first
     VekSurLimits limits[2];
     reach->GetLimits(limits[0], limits[1]);
     answer.AddLimits(*other, limits[0]).AddLimits(*first, limits[1]);

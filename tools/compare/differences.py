@@ -47,10 +47,11 @@ def is_same_word(a, b):
         return True
     if '~' in b:  # either of two
         return any(is_same_word(a, one) for one in b.split('~'))
+    b, _, share = b.partition('@')  # of the number, by which it may differ
     if '.' not in a or '.' not in b:
         return False
     try:
-        return any(abs(float(a) - float(b) / unit) <= LENGTHS + 1e-6 * abs(float(a)) for unit in units)
+        return any(abs(float(a) - float(b) / unit) <= LENGTHS + float(share or 1e-6) * abs(float(a)) for unit in units)
     except ValueError:
         return False
 
