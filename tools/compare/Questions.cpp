@@ -355,7 +355,7 @@ Round::Round(int number)
       sketchedPlane(sketches->CreatePlane(VekMathPlane())),
       newest_(VekCreateSoftwareConfiguration()) {
   constexpr double kCurvePart[][2] = {{0.2, 0.9}, {0.1, 0.6}},
-                   kSurfacePart[][4] = {{0.1, 1, 0, 0.65}, {0.2, 0.8, 0.35, 1}};
+                   kSurfacePart[][4] = {{0.1, 1, 0.1, 0.65}, {0.2, 0.8, 0.35, 1}};
   RandomCurves randomCurves(sketches, static_cast<unsigned>(number));
   RandomSurfaces randomSurfaces(sketches, static_cast<unsigned>(number));
   const bool isOrdinary = number % 3 < 2;
