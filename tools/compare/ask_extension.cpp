@@ -76,22 +76,15 @@ static void TellReach(Answer& answer, const VekCurve* curve) {
     answer << curve->EvalPoint(limits.GetLow()) << curve->EvalPoint(limits.GetHigh());
 }
 
-// `former`: limits from which it has grown. What lies beyond two of them depends on which parameter is u.
-static void TellReach(Answer& answer, const VekSurface* surface, const VekSurLimits& former = VekSurLimits()) {
+static void TellReach(Answer& answer, const VekSurface* surface) {
   const VekSurLimits limits = surface->GetMaxLimits();
   answer.AddLimits(*surface, limits);
   if (StartsElsewhere(*surface) && answer.IsLeftOut()) return;
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   if (std::max(high[0] - low[0], high[1] - low[1]) >= 10000_mm) return;
-  double inner[4] = {-HUGE_VAL, -HUGE_VAL, HUGE_VAL, HUGE_VAL};
-  if (!former.IsEmpty() && GetDirection(*surface, 1) == 2)
-    former.GetExtremities(inner[0], inner[1], inner[2], inner[3]);
   for (const double u : {low[0], high[0]})
-    for (const double v : {low[1], high[1]}) {
-      const bool isBeyondBoth = (u < inner[0] || u > inner[2]) && (v < inner[1] || v > inner[3]);
-      isBeyondBoth ? answer.AddOpenPlace() : answer << surface->EvalPoint(surface->CreateParam(u, v));
-    }
+    for (const double v : {low[1], high[1]}) answer << surface->EvalPoint(surface->CreateParam(u, v));
 }
 
 static const VekCurve* MakeNurbsCopy(const Question& question, const VekCurve* curve) {
@@ -198,14 +191,26 @@ static void AskLongerSurfaces(const Round& round) {
     const VekSurParam from = GetParamAt(*surface, corner, corner);
     const auto form = question.option == 11 ? Growth::ParameterForm : Growth::LengthForm;
     const double pace = GetPace(*surface), unit = form == Growth::ParameterForm ? pace : 1;
-    if (pace != 1 && !question.rules && answer.IsLeftOut()) return;  // the oldest ones take lengths for parameters
+    // The oldest rules take lengths for parameters, and so do all at a pole.
+    VekMathVector alongU, alongV;
+    surface->EvalFirstDeriv(from, alongU, alongV);
+    const bool isAtPole = std::min(alongU.Norm(), alongV.Norm()) < 1e-9;
+    if (pace != 1 && (!question.rules || isAtPole) && answer.IsLeftOut()) return;
     const std::unique_ptr<VekExtrapolSurface> longer(CreateExtrapolation(
         fresh.factory, surface, &from, DescribeSide(*surface, side),
         DescribeLengths(*surface, 10_mm * unit, 15_mm * unit), 1, VekSkillUnrun, question.rules, form));
-    const VekSurLimits former = surface->GetMaxLimits();
+    double before[4], after[4];
+    surface->GetMaxLimits().GetExtremities(before[0], before[1], before[2], before[3]);
     if (question.isUsed) longer->Run();
     answer << longer->Run();
-    TellReach(answer, surface, former);
+    surface->GetMaxLimits().GetExtremities(after[0], after[1], after[2], after[3]);
+    const bool growsU = after[0] < before[0] || after[2] > before[2],
+               growsV = after[1] < before[1] || after[3] > before[3];
+    if (growsU && growsV && GetDirection(*surface, 1) == 2) {  // u first: the shape depends on it
+      answer.AddLimits(*surface, surface->GetMaxLimits());
+      if (answer.IsLeftOut()) return;
+    }
+    TellReach(answer, surface);
   });
 
   round.Put("ExtrapolNurbsSurface", 3, [&](const Question& question, Answer& answer) {
@@ -275,9 +280,9 @@ static void AskHowFarTheyReach(const Round& round) {
     if (question.isUsed) reach->Run();
     answer << reach->Run();
     if ((StartsElsewhere(*first) || StartsElsewhere(*other)) && answer.IsLeftOut()) return;  // they reach that far
-    const bool areBordersExchanged =
-        GetDirection(hasPlane && first->GetType() == VekPlane::kType ? *other : *first, 1) == 2;
-    if (areBordersExchanged && answer.IsLeftOut()) return;  // it widens v first
+    // It widens v first, and by a margin of parameters.
+    const VekSurface& widened = first->GetType() == VekPlane::kType ? *other : *first;
+    if ((GetDirection(widened, 1) == 2 || GetPace(widened) != 1) && answer.IsLeftOut()) return;
     VekSurLimits limits[2];
     reach->GetLimits(limits[0], limits[1]);
     answer.AddLimits(*other, limits[0]).AddLimits(*first, limits[1]);
