@@ -123,6 +123,12 @@ Answer& Answer::AddEither(double number, double other) {
   return *this;
 }
 
+Answer& Answer::AddAbout(double number, double share) {
+  *this << number;
+  if (!Description::Get().IsPlain()) text_ += "@" + std::to_string(share);
+  return *this;
+}
+
 bool Answer::IsLeftOut() {
   if (Description::Get().IsPlain()) return false;
   *this << "left-out";
