@@ -209,7 +209,7 @@ void VekSurSurResultCurve::GetMiddlePoint(double* uvrs) {
   if (!track_) return VekOzmnull();
   const int n = track_->GetNumberOfPoints();
   track_->GetPoint((n - 1) / 2, uvrs);
-  for (int k = 0; k < 4 && n == 2; ++k) uvrs[k] = 0.5 * (uvrs[k] + (*track_)[1][k]);  // a straight one
+  if (n == 2) VekSurSurPair::EvalOnTrack(*track_, 0.5, uvrs);
   if (n < 4 || (!pair_->IsSamePlace(uvrs, (*track_)[0]) && !pair_->IsSamePlace(uvrs, (*track_)[n - 1]))) return;
   // Most points lie close together at one end: the one that is farthest from both is inside.
   const VekMathPoint ends[2] = {pair_->EvalPoint(0, (*track_)[0]), pair_->EvalPoint(0, (*track_)[n - 1])};
