@@ -34,8 +34,11 @@ static double GetArea(VekIntersectionSurSur& meeting, VekSurface* surface) {
 
 static void AskFoldedSheets(const Round& round) {
   VekSurface* sheets[2][2];  // with sharp and with rounded folds
+  // Where arcs end, lines of contact have no clear end, and sides that end at a wall may be typed too far from it.
+  bool haveClearLines[2];
   for (const int isRounded : {0, 1}) {
     const FoldedPair pair(round.number + isRounded * FoldedPair::kRounded);
+    haveClearLines[isRounded] = !isRounded && pair.decimals > 3;
     for (const int k : {0, 1}) sheets[isRounded][k] = round.Describe(MakeSurface(round.sketches, pair.sheets[k]));
   }
   round.Put("FoldedSheets", 2, [&](const Question& question, Answer& answer) {
@@ -45,8 +48,8 @@ static void AskFoldedSheets(const Round& round) {
         VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
     if (question.isUsed) meeting->Run();
     answer << meeting->Run();
-    std::vector<double> borders, curves;
-    double area = 0;
+    std::vector<double> borders;
+    double area = 0, length = 0;  // of curves, which may come in more pieces or in fewer
     while (meeting->NextSurface()) {
       area += GetArea(*meeting, drawn);
       short *senses, n1, n2;
@@ -56,11 +59,11 @@ static void AskFoldedSheets(const Round& round) {
         if (chain[i]) border += MeasureLength(*chain[i]);
     }
     while (meeting->NextCurve())
-      if (const VekPCurve* const curve = meeting->GetPCurve(first == drawn ? 0 : 1))
-        curves.push_back(MeasureLength(*curve));
+      if (const VekPCurve* const curve = meeting->GetPCurve(first == drawn ? 0 : 1)) length += MeasureLength(*curve);
     answer << area << "[";
     answer.AddSorted(borders) << "]";
-    answer.AddPieces(curves);
+    answer << (length > 1_mm);
+    haveClearLines[question.option] ? answer << length : answer.AddOpen(length);
   });
 }
 
