@@ -336,7 +336,7 @@ double MeasureLength(const VekCurve& curve) {
 // Between two places of a curve. Halves the stretch until no corner is cut off.
 static double MeasureStretch(const VekCurve& curve, double from, double to, const VekMathPoint& start,
                              const VekMathPoint& end, int halvings) {
-  static const double kCut = 0.0005_mm;
+  static const double kCut = 0.00005_mm;  // there may be hundreds of corners
   const double middle = (from + to) / 2;
   const VekMathPoint between = curve.EvalPoint(curve.CreateParam(middle));
   const double length = between.DistanceTo(start) + between.DistanceTo(end), cut = length - start.DistanceTo(end);

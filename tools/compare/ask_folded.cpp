@@ -3,6 +3,7 @@
 #include <pelmora/factories/IntersectionFactories.h>
 #include <pelmora/intersection/VekIntersectionSurSur.h>
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -14,7 +15,7 @@
 
 // What the border of a region encloses in the parameters of a surface. They are lengths along both sides of a sheet.
 static double GetArea(VekIntersectionSurSur& meeting, VekSurface* surface) {
-  constexpr int kSteps = 32;
+  constexpr int kSteps = 1024;  // a border may have corners anywhere
   short *senses, sense;
   const VekListPtrVekPCurve border = meeting.GetSurfaceBoundaries(surface, &senses, &sense);
   double area = 0;
@@ -60,8 +61,10 @@ static void AskFoldedSheets(const Round& round) {
     }
     while (meeting->NextCurve())
       if (const VekPCurve* const curve = meeting->GetPCurve(first == drawn ? 0 : 1)) length += MeasureLength(*curve);
-    answer << area << "[";
-    answer.AddSorted(borders) << "]";
+    answer << area << "[" << borders.size();
+    std::sort(borders.begin(), borders.end());
+    for (const double border : borders) haveClearLines[question.option] ? answer << border : answer.AddOpen(border);
+    answer << "]";
     answer << (length > 1_mm);
     haveClearLines[question.option] ? answer << length : answer.AddOpen(length);
   });

@@ -212,8 +212,7 @@ class ArcMaker {
     for (const double fold : {3., 10.})
       if (const auto rest = CutEnds(pair_, track, fold * pair_.resolution); rest && Interpolate(*rest, sets))
         return true;
-    return (!isContact_ && (FollowRoughly(track, sets) || FollowFromContacts(track, sets))) ||
-           FollowClosely(track, sets);
+    return !isContact_ && (FollowRoughly(track, sets) || FollowFromContacts(track, sets) || FollowClosely(track, sets));
   }
 
  private:
@@ -285,7 +284,7 @@ class ArcMaker {
   }
 
   // What is left when arcs can't bend as the curve does: a chain of short ones from place to place, which only turn
-  // where two of them meet. So a curve that was marched always has a geometry, however suddenly it turns.
+  // where two of them meet. So a crossing always has a geometry, however suddenly it turns.
   bool FollowClosely(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
     constexpr size_t kMostPlaces = 1000;
     const VekMathIntervalND& part = smoothPart_ ? *smoothPart_ : pair_.domain;
@@ -345,7 +344,7 @@ class ArcMaker {
       for (int k = 0; k < 4; ++k)
         x[k] = VekMathEvalHermiteQuintic((*sets[1])[end - 1][k], length * (*sets[2])[end - 1][k], 0, (*sets[1])[end][k],
                                          length * (*sets[2])[end][k], 0, static_cast<double>(i) / kSamples);
-      if (pair_.ComputeGap(x) > kRough * pair_.resolution + ownGap_) return false;
+      if (pair_.ComputeGap(x) > kRough * pair_.resolution) return false;
     }
     return true;
   }

@@ -173,7 +173,7 @@ TEST(FoldedSheets, RoundedFoldsCrossFromTheCornerOfASharedWall) {
            {540.9503, -126.9281, 682.9629},
            {556.5388, -117.9281, 682.9629},
            {547.8454, -102.8708, 678.3042}}}}},
-       122.7}};
+       34.34}};
   for (const auto& [sheets, length] : cases) {
     VekSurface* surfaces[2];
     for (int k = 0; k < 2; ++k) {
