@@ -279,10 +279,10 @@ static void AskHowFarTheyReach(const Round& round) {
         VekCreateExtrapolSurfaces(question.factory, question.rules, other, &from, first, &to));
     if (question.isUsed) reach->Run();
     answer << reach->Run();
-    if ((StartsElsewhere(*first) || StartsElsewhere(*other)) && answer.IsLeftOut()) return;  // they reach that far
-    // It widens v first, and by a margin of parameters.
+    // They reach as far as a closed one; and it widens v first, by a margin of parameters.
+    const auto isOther = [](const VekSurface* surface) { return StartsElsewhere(*surface) || GetPace(*surface) != 1; };
     const VekSurface& widened = first->GetType() == VekPlane::kType ? *other : *first;
-    if ((GetDirection(widened, 1) == 2 || GetPace(widened) != 1) && answer.IsLeftOut()) return;
+    if ((isOther(first) || isOther(other) || GetDirection(widened, 1) == 2) && answer.IsLeftOut()) return;
     VekSurLimits limits[2];
     reach->GetLimits(limits[0], limits[1]);
     answer.AddLimits(*other, limits[0]).AddLimits(*first, limits[1]);
@@ -298,6 +298,7 @@ static void AskHowFarTheyReach(const Round& round) {
         Describe(question.option ? VekMathDirection(1, 0, 0) : VekMathDirection(0, 0, 1)), 0.1);
     if (question.isUsed) meeting->Run();
     answer << meeting->Run();
+    if ((StartsElsewhere(*draft) || StartsElsewhere(*neutral)) && answer.IsLeftOut()) return;
     for (VekSurface* const surface : {draft, neutral}) {
       VekSurLimits limits;
       meeting->GetLimits(surface, limits);
