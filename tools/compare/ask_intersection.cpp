@@ -289,11 +289,21 @@ static void AskCurvesAndSurface(const Round& round) {
 
 // --- Surfaces
 
-static void TellMeetings(VekIntersectionSurSur& meeting, VekSurface* first, Answer& answer) {
+static bool Passes(const VekCurve& curve, const VekMathBox& box) {
+  constexpr int kPlaces = 16;
+  for (int i = 0; i <= kPlaces; ++i)
+    if (box.IsContaining(curve.EvalPoint(GetParamAt(curve, static_cast<double>(i) / kPlaces)))) return true;
+  return false;
+}
+
+// `box`: where curves count, null for all.
+static void TellMeetings(VekIntersectionSurSur& meeting, VekSurface* first, Answer& answer,
+                         const VekMathBox* box = nullptr) {
   answer << meeting.GetNumberOfPoints();
   std::vector<double> crossings, touches, borders;
   for (meeting.BeginningCurve(); meeting.NextCurve();) {
     const VekPCurve* const curve = meeting.GetPCurve(0);
+    if (curve && box && !Passes(*curve, *box)) continue;
     const VekIntersectionSign sign = meeting.GetSignatureOn(first);
     const bool touching = sign == VekIntersectionSignSameDirection || sign == VekIntersectionSignOppositeDirection;
     (touching ? touches : crossings).push_back(curve ? MeasureLength(*curve) : -1);
@@ -334,9 +344,11 @@ static void AskTwoSurfaces(const Round& round, const std::string& name, VekSurfa
     if (question.option == 6) meeting->SetExtrapol(1);
     if (question.option == 7) meeting->SetCanonicalPCurveOnPlane();
     if (question.option == 8) meeting->Run(), meeting->SetLimits(nullptr, &secondPart);
+    // Operators for a plane and a known surface take no others.
+    if (question.option == 9 && IsOtherKind(*first) && answer.IsLeftOut()) return;
     if (question.option == 9) meeting->Run(), meeting->SetSurface(round.surfaces[1]);
     answer << meeting->Run();
-    TellMeetings(*meeting, first, answer);
+    TellMeetings(*meeting, first, answer, question.option == 3 ? &kBox : nullptr);  // what else is found is open
   });
 }
 
@@ -389,6 +401,7 @@ static void AskContact(const Round& round) {
   const VekSurface* const surface = round.surfaces[0];
   const VekPlane* const plane = MakeTouchingPlane(round, *surface);
   round.Put("TangentSurSurSingular", 1, [&](const Question& question, Answer& answer) {
+    if (RunsBack(*surface) && answer.IsLeftOut()) return;  // where patches meet, the one that begins there counts
     const std::unique_ptr<VekTangentSurSurSingular> contact(VekCreateTangentSurSurSingular(
         question.factory, question.rules, surface, Foothold(round, *surface).at, plane, plane->CreateParam(0, 0)));
     if (question.isUsed) contact->Run();
