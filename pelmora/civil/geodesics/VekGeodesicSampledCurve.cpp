@@ -136,7 +136,8 @@ void VekGeodesicSampledCurve::Run() {
     return look(VekBisect(there.at, gap.at, [&](double t) { return tryPlace(t, xy); }).inside);
   };
   constexpr int kSamples = 64, kHalvings = 40;
-  int leaps = 4000;  // halvings in all: behind a turn of the surface geodesics may leap everywhere
+  constexpr int kMostLooks = 400;  // between two samples: behind a turn of the surface geodesics may leap everywhere
+  int looks = 0;
   std::vector<Sample> samples{look(0)};
   const std::function<void(const Sample&, int)> add = [&](const Sample& next, int halvings) {
     const Sample last = samples.back();
@@ -148,8 +149,8 @@ void VekGeodesicSampledCurve::Run() {
       return;
     } else if (isFar(last, next)) {
       const double middle = 0.5 * (last.at + next.at);
-      if (halvings > 0 && leaps > 0) {
-        --leaps;
+      if (halvings > 0 && looks < kMostLooks) {
+        ++looks;
         add(look(middle), halvings - 1);
         return add(next, halvings - 1);
       }
@@ -161,6 +162,7 @@ void VekGeodesicSampledCurve::Run() {
   auto next = breaks.begin();
   for (int i = 1; i <= kSamples; ++i) {
     const double at = static_cast<double>(i) / kSamples;
+    looks = 0;
     constexpr double kBeside = 1e-9;
     for (; next != breaks.end() && *next < at + kBeside; ++next) {
       const Sample before = look(*next - kBeside), after = look(*next + kBeside);
