@@ -55,6 +55,7 @@ static void AskPointCurve(const Round& round) {
     }
     // Only some kinds say that nothing is near enough, and descend from a start.
     if (question.option > 0 && question.option % 2 == 0 && IsOtherKind(*curve) && answer.IsLeftOut()) return;
+    if (question.option == 4 && StartsElsewhere(*curve) && answer.IsLeftOut()) return;  // a descent ends there
     answer << nearest->Run() << nearest->IsSolution();
     if (nearest->IsSolution()) answer << nearest->GetDistance();
   });
