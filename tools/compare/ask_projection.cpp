@@ -223,8 +223,8 @@ static void AskCurveCurve(const Round& round) {
     if (question.option == 2) projection.SetLimitsOnTarget(round.curveParts[1]);
     if (question.option == 3) projection.SetAreWireLimits(false, false);
     if (question.option == 4) projection.DisableConstraint();
-    answer << projection.Run();
     if ((StartsElsewhere(*curve) || StartsElsewhere(*target)) && answer.IsLeftOut()) return;  // so do the images
+    answer << projection.Run();
     VekProjectionCrvCrv::Diagnostic start, end;
     projection.GetDiagnostics(start, end);
     answer << start << end;
