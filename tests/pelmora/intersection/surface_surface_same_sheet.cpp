@@ -223,14 +223,16 @@ TEST(SameSheet, BallsBesideEachOtherAreOne) {
   const TestModel m;
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(), x, y, z), 40);
-  for (const double turn : {0., 0.3, 1.7}) {
-    const VekMathVector pole = std::cos(turn) * z + std::sin(turn) * x;
+  for (VekMathVector pole : {VekMathVector(1, 2, 3), VekMathVector(1, 0, 1), VekMathVector(5, -1, 2)}) {
+    pole.Normalize();
+    VekMathVector first = pole ^ y;
+    first.Normalize();
     VekSurface* const beside =
-        m.factory->CreateSphere(VekMathAxis(VekMathPoint(0.0005, 0.0004, 0.0004), y ^ pole, y, pole), 40);
+        m.factory->CreateSphere(VekMathAxis(VekMathPoint(0.0005, 0.0004, 0.0004), first, pole ^ first, pole), 40);
     const std::unique_ptr<VekIntersectionSurSur> op(
         VekCreateIntersection(m.factory, m.newest, ball, beside, VekSkillRunNow));
-    EXPECT_EQ(op->GetNumberOfSurfaces(), 1) << turn;
-    EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0) << turn;
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1) << pole[0];
+    EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0) << pole[0];
   }
 }
 
