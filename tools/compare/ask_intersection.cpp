@@ -34,8 +34,10 @@
 static const VekMathBox kBox = Describe(VekMathBox(VekMathPoint(-35, -35, -35), VekMathPoint(25, 45, 35)));
 static const double kLooseTolerance = 0.1_mm, kHair = 0.0004_mm;  // the resolution is 0.001
 
-static std::vector<double> ListEnds(const VekCurve& curve, const VekCrvLimits& limits) {
-  return {GetDrawnParam(curve, limits.GetLow()), GetDrawnParam(curve, limits.GetHigh())};
+// How long a stretch of a curve is, and where it ends. That of a closed one may be cut where it begins.
+static void TellStretch(const VekCurve& curve, const VekCrvLimits& limits, Answer& answer) {
+  answer << MeasureLength(curve, limits.GetLowParam(), limits.GetHighParam()) << "[";
+  answer.AddSorted({GetDrawnParam(curve, limits.GetLow()), GetDrawnParam(curve, limits.GetHigh())}) << "]";
 }
 
 // --- Curve and curve
@@ -46,8 +48,7 @@ static void TellMeetings(VekIntersectionCrvCrv& meeting, const VekCurve* first, 
   for (meeting.BeginningPoint(); meeting.NextPoint();)
     places.push_back(GetDrawnParam(*first, meeting.GetCurveParam(first, side)));
   answer.AddSorted(places) << meeting.GetNumberOfCurves();
-  for (meeting.BeginningCurve(); meeting.NextCurve();)
-    answer.AddSorted(ListEnds(*first, meeting.GetCurveLimits(first)));
+  for (meeting.BeginningCurve(); meeting.NextCurve();) TellStretch(*first, meeting.GetCurveLimits(first), answer);
 }
 
 static void AskCurveCurve(const Round& round, const std::string& name, VekCurve* first, VekCurve* second) {
@@ -138,7 +139,7 @@ static void AskPCurves(const Round& round, const std::string& name, const VekPCu
     for (meeting->BeginningConfusion(); meeting->NextConfusion();) {
       VekCrvLimits stretch;
       meeting->GetConfusionLimits(asked, stretch);
-      answer.AddSorted(ListEnds(*asked, stretch));
+      TellStretch(*asked, stretch, answer);
     }
   });
 }
@@ -191,7 +192,7 @@ static void TellMeetings(VekIntersectionCrvSur& meeting, const VekCurve& curve, 
     answer << GetDrawnParam(curve, meeting.GetCurveParam()) << (sign == kTangential ? sign : sign * GetSide(surface));
   }
   for (meeting.BeginningCurve(); meeting.NextCurve();) {
-    answer.AddSorted(ListEnds(curve, meeting.GetCurveBoundaries()));
+    TellStretch(curve, meeting.GetCurveBoundaries(), answer);
     const VekPCurve* const onSurface = meeting.GetPCurve();
     answer << (onSurface ? MeasureLength(*onSurface) : -1);
   }
@@ -261,10 +262,13 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
       meeting->SetSurface(surface), meeting->SetCurve(curve);
     }
     // The box spares pieces of the surface. What else these hold is found, too.
-    const bool hasSameBoxes = Description::Get().KeepsBoxes() && !IsOtherKind(*surface) && !IsOtherKind(*curve);
+    const auto isOther = [](const VekGeometry& shape) { return IsOtherKind(shape) || StartsElsewhere(shape); };
+    const bool hasSameBoxes = Description::Get().KeepsBoxes() && !isOther(*surface) && !isOther(*curve);
     if (question.option == 5 && !hasSameBoxes && answer.IsLeftOut()) return;
     const bool isPart = question.option == 1 || question.option == 11;  // of a line that may be endless
     if (isPart && name != "chance" && RunsBack(*curve) && answer.IsLeftOut()) return;
+    // A closed curve touches the border of a part where it begins.
+    if (question.option == 2 && StartsElsewhere(*curve) && answer.IsLeftOut()) return;
     SetOption(round, question.option, *curve, *meeting);
     answer << meeting->Run();
     const bool isOwn = name == "iso" || name == "beside";  // of the surface: as a NURBS it has another speed
