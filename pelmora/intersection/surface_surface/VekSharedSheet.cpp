@@ -22,8 +22,7 @@ bool VekSharedSheet::IsOneBall(const VekSurSurPair& pair) {
   const std::optional<VekBallMap> first = VekBallMap::Find(pair, 0);
   const std::optional<VekBallMap> second = first ? VekBallMap::Find(pair, 1) : std::nullopt;
   if (!second) return false;
-  const double apart = first->centre.DistanceTo(second->centre);
-  return apart <= kRounding * pair.resolution && apart + std::fabs(first->radius - second->radius) <= pair.resolution;
+  return first->centre.DistanceTo(second->centre) + std::fabs(first->radius - second->radius) <= pair.resolution;
 }
 
 std::optional<VekSharedSheet> VekSharedSheet::Find(const VekSurSurPair& pair) {
