@@ -1,10 +1,13 @@
 #pragma once
 
+#include <array>
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
+#include "VekCommonPart.h"
 #include "VekOverlapFollower.h"
 
 class VekSurSurPair;
@@ -12,9 +15,9 @@ class VekSurSurResultCurve;
 
 // The areas over which two surfaces lie on each other, also where they part inside both.
 //
-// Surfaces that are one over a part of a patch are one over all of it, so such areas end on borders of patches. These
-// lines of both surfaces are walked from crossing to crossing; a piece with something in common on one side alone is a
-// piece of the border. From its corners, lines may go on along which the surfaces only touch.
+// Surfaces that are one over a part of a patch are one over all of it, so such areas consist of whole cells: patches of
+// both surfaces, as far as these lie over each other. They are explored from cell to cell. Sides of cells beyond which
+// the surfaces part are the border. From its corners, lines may go on along which the surfaces only touch.
 class VekSharedArea {
  public:
   explicit VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair);
@@ -30,43 +33,47 @@ class VekSharedArea {
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeContacts() const { return MakeCurves(found_.contacts, true); }
 
  private:
-  struct Place {
-    double x[4];
+  using Place = VekCommonPart::Place;
+  using Cells = std::array<std::ptrdiff_t, 4>;  // two cells, by the numbers of the lines before them
+  struct Start {                                // cells, and a place that both have
+    Cells cells;
+    Place place;
   };
   struct Piece {  // of the line on which unknown k has the value number `line`
     int k;
     size_t line;
     Place start, middle, end;
-    int inside = 0;  // on which side of a border the area lies: 1 towards higher values of k, or -1
+    int inside;  // on which side of a border the area lies: 1 towards higher values of k, or -1
   };
-  // How far an unknown can go, the other one of its surface kept, until a line of either surface is met. False when the
-  // surfaces part on the way, or when there is no way.
-  bool Travel(const Place& from, int unknown, int sense, Place& end, Place* middle) const;
-  using Places = std::map<std::pair<long, long>, std::vector<Place>>;
-  std::pair<long, long> GetCell(const Place& place) const;
-  bool IsKnown(const Place& place, const Places& known) const;
-  bool IsNew(const Place& place, Places& known) const;  // which it joins
+  struct Beyond {
+    Cells cells;
+    bool areThere = true;  // false beyond the end of a surface
+    bool isTwin = false;   // the same side of the other cell counts
+  };
   void SetNear(double near);
   bool ExploreApproximations(const double* place);
-  void ExploreAround(const double* place);
-  void Walk(const Place& crossing);
+  void ExploreAround(const Place& place);
+  void FindContacts(std::vector<Start> open);
+  Cells FindCells(const Place& place) const;
+  const VekCommonPart& Compare(const Cells& cells, const Place& given);
+  Piece MakePiece(const Cells& cells, const VekCommonPart::Side& side) const;
+  bool IsOnLine(const Piece& piece, size_t k, double line) const;
+  Beyond FindBeyond(const Cells& cells, const Piece& piece) const;
+  bool IsWhole(const Piece& piece) const;
   bool IsOnOuterBorder(const Piece& piece) const;
   bool AreApart(std::vector<double> gaps) const;
   bool PartClearly(const Piece& border) const;
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::vector<Piece> pieces, bool areContacts) const;
-  bool IsWhole(VekSurSurResultCurve& curve, int unknown, double low, double high) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
   std::vector<double> lines_[4];  // increasing, with the bounds of the domain
   double near_;                   // how far apart the surfaces may be where they coincide, in resolutions
   std::optional<VekOverlapFollower> follower_;
+  std::map<double, std::map<Cells, VekCommonPart>> compared_;  // by that distance
+  std::map<double, std::set<Cells>> explored_;
   struct Found {
-    Places crossings, middles, inside;  // `middles`: of borders and contacts; `inside`: of pieces inside areas
-    Places walked[4];                   // the middles of all pieces on lines of each unknown
     std::vector<Piece> borders, contacts;
     std::vector<double> gaps;  // between the surfaces, on lines inside areas
   } found_;
   bool hasApproximations_ = false, areOne_ = false;  // the surfaces, where they coincide
-  bool isWide_ = false;      // an area was found whose borders may lie beside each other by the resolution
-  std::vector<Place> open_;  // crossings that were not walked yet
 };
