@@ -2,161 +2,288 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
-#include "VekBisect.h"
-#include "VekOverlapFollower.h"
+#include "VekFlatCell.h"
 #include "VekSurSurPair.h"
+#include "VekSurface.h"
 
 namespace {
 
 using Place = VekCommonPart::Place;
 
-class Comparison {
+// A cell is evaluated by its own formula, also a hair beyond its sides: so no fold matters.
+class Cell {
  public:
-  Comparison(const VekSurSurPair& pair, const VekOverlapFollower& follower, const VekCommonPart::Cells& cells)
-      : pair_(pair), follower_(follower), cells_(cells), low_(cells.low), high_(cells.high) {}
+  Cell(const VekSurface& surface, const double* low, const double* high)
+      : surface_(surface), low_{low[0], low[1]}, high_{high[0], high[1]} {
+    const double middle[2] = {0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1])};
+    const VekSurParam param = surface.CreateParam(middle[0], middle[1]);
+    patch_[0] = param.GetPatchU(), patch_[1] = param.GetPatchV();
+    const Jet jet = Eval(middle);
+    for (const int d : {0, 1}) speed_[d] = jet.first[d].Norm();
+  }
 
-  VekCommonPart Run(const Place& given);
+  double GetSpeed(int d) const { return speed_[d]; }
+  VekMathPoint EvalPoint(const double* uv) const {
+    double jet[3];
+    surface_.EvalJet(patch_[0], patch_[1], uv[0], uv[1], 0, jet);
+    return VekMathPoint(jet);
+  }
+  double Invert(const VekMathPoint& point, double exact, double* uv) const;
 
  private:
-  bool IsInside(int side, const Place& x) const;
-  double GetSize(size_t side) const;
-  double GetWay(int side, double u, double v, const Place& from) const;
-  bool Find(int side, double u, double v, Place& x);
-  void FindStart(const Place& given);
-  void CompareInside(int side);
-  void AddSide(int k, bool isHigh);
+  struct Jet {
+    VekMathPoint point;
+    VekMathVector first[2];
+  };
+  Jet Eval(const double* uv) const {
+    double jet[9];
+    surface_.EvalJet(patch_[0], patch_[1], uv[0], uv[1], 1, jet);
+    return {VekMathPoint(jet), {VekMathVector(jet[3], jet[4], jet[5]), VekMathVector(jet[6], jet[7], jet[8])}};
+  }
 
-  const VekSurSurPair& pair_;
-  const VekOverlapFollower& follower_;
-  const VekCommonPart::Cells& cells_;
-  const Place &low_, &high_;
-  std::vector<Place> known_;  // places that both have: the nearest one starts the search for another one
-  bool haveParted_ = false;
-  std::vector<VekCommonPart::Side> sides_;
+  const VekSurface& surface_;
+  int patch_[2];
+  const double low_[2], high_[2];
+  double speed_[2];  // in space
 };
 
-VekCommonPart Comparison::Run(const Place& given) {
-  FindStart(given);
-  // The smaller cell decides. From places of a large one that are far from it, the nearest place may be anywhere.
-  const int first = GetSize(0) <= GetSize(1) ? 0 : 1, second = 1 - first;
-  CompareInside(first);
-  for (const int k : {2 * first, 2 * first + 1}) AddSide(k, false), AddSide(k, true);
-  const bool areOne = !haveParted_;
-  for (const int k : {2 * second, 2 * second + 1}) AddSide(k, false), AddSide(k, true);
-  return {areOne && !sides_.empty(), sides_};
-}
-
-double Comparison::GetSize(size_t side) const {
-  double size = 1;
-  for (const size_t k : {2 * side, 2 * side + 1}) size *= (high_[k] - low_[k]) * pair_.speed[k];
-  return size;
-}
-
-bool Comparison::IsInside(int side, const Place& x) const {
-  for (size_t k = 2 * static_cast<size_t>(side); k < 2 * static_cast<size_t>(side) + 2; ++k) {
-    const double slack = cells_.beside * pair_.resolution / pair_.speed[k];
-    if (x[k] < low_[k] - slack || x[k] > high_[k] + slack) return false;
-  }
-  return true;
-}
-
-// In widths of the cell.
-double Comparison::GetWay(int side, double u, double v, const Place& from) const {
-  const size_t k = 2 * static_cast<size_t>(side);
-  return std::hypot((u - from[k]) / (high_[k] - low_[k]), (v - from[k + 1]) / (high_[k + 1] - low_[k + 1]));
-}
-
-// Gives the place on the other cell to one on a cell; false where that does not lie over it, or has parted from it.
-bool Comparison::Find(int side, double u, double v, Place& x) {
-  x = *std::ranges::min_element(
-      known_, [&](const Place& a, const Place& b) { return GetWay(side, u, v, a) < GetWay(side, u, v, b); });
-  const double way = GetWay(side, u, v, x);
-  x[2 * static_cast<size_t>(side)] = u, x[2 * static_cast<size_t>(side) + 1] = v;
-  follower_.Project(side, x.data());
-  for (int k = 2 - 2 * side; k < 4 - 2 * side; ++k) {  // past its seam the other surface goes on
-    double& value = x[static_cast<size_t>(k)];
-    const VekMathInterval range = pair_.domain.GetInterval(k);
-    const double near = pair_.resolution / pair_.speed[k];
-    if (!pair_.features[k / 2].IsClosed(k % 2)) continue;
-    if (value < range.GetMin() - near) value += range.Length();
-    if (value > range.GetMax() + near) value -= range.Length();
-  }
-  if (!IsInside(1 - side, x)) return false;
-  const bool isShared = pair_.ComputeGap(x.data()) <= cells_.near * pair_.resolution;
-  haveParted_ |= !isShared;
-  constexpr double kFar = 0.1;
-  if (isShared && way > kFar) known_.push_back(x);
-  return isShared;
-}
-
-// On a seam the given place may belong to its other side.
-void Comparison::FindStart(const Place& given) {
-  known_ = {given};
-  constexpr double kInwards = 0.05;
-  for (const int side : {0, 1}) {
-    const size_t k = 2 * static_cast<size_t>(side);
-    Place x;
-    if (!Find(side, std::lerp(given[k], 0.5 * (low_[k] + high_[k]), kInwards),
-              std::lerp(given[k + 1], 0.5 * (low_[k + 1] + high_[k + 1]), kInwards), x))
+// Moves a place to the one of the cell that is nearest to a point, and from there along its tangents: so points beside
+// the cell get places beyond its sides. Returns the height of the point over the tangent plane.
+double Cell::Invert(const VekMathPoint& point, double exact, double* uv) const {
+  double at[2] = {std::clamp(uv[0], low_[0], high_[0]), std::clamp(uv[1], low_[1], high_[1])};
+  constexpr int kSteps = 20;
+  for (int n = 0;; ++n) {
+    const Jet jet = Eval(at);
+    const VekMathVector left = point - jet.point, &u = jet.first[0], &v = jet.first[1];
+    const double uu = u * u, uv2 = u * v, vv = v * v, lu = left * u, lv = left * v, area = uu * vv - uv2 * uv2;
+    constexpr double kLeastSine = 1e-6;
+    const bool isRegular = area > kLeastSine * kLeastSine * uu * vv;
+    const double steps[2] = {isRegular            ? (vv * lu - uv2 * lv) / area
+                             : uu >= vv && uu > 0 ? lu / uu
+                                                  : 0,
+                             isRegular ? (uu * lv - uv2 * lu) / area
+                             : vv > uu ? lv / vv
+                                       : 0};
+    double next[2], moved = 0;
+    for (const int d : {0, 1}) next[d] = std::clamp(at[d] + steps[d], low_[d], high_[d]);
+    for (const int d : {0, 1}) {
+      const double square = d ? uu : vv, along = d ? lu : lv;
+      if (next[d] == at[d] && steps[d] != 0 && square > 0)  // along its side
+        next[1 - d] = std::clamp(at[1 - d] + along / square, low_[1 - d], high_[1 - d]);
+    }
+    for (const int d : {0, 1}) moved = std::max(moved, std::fabs(next[d] - at[d]) * speed_[d]);
+    if (moved > exact && n < kSteps) {
+      std::copy_n(next, 2, at);
       continue;
-    known_ = {x};
-    break;
+    }
+    for (const int d : {0, 1}) uv[d] = at[d] + steps[d];
+    return (left - steps[0] * u - steps[1] * v).Norm();
   }
-  haveParted_ = false;
 }
 
-void Comparison::CompareInside(int side) {
-  constexpr int kPlaces = 5;  // along each parameter
-  const size_t k = 2 * static_cast<size_t>(side);
-  std::vector<std::array<double, 2>> grid;
-  for (int i = 0; i < kPlaces; ++i)
-    for (int j = 0; j < kPlaces; ++j)
-      grid.push_back({std::lerp(low_[k], high_[k], (i + 0.5) / kPlaces),
-                      std::lerp(low_[k + 1], high_[k + 1], (j + 0.5) / kPlaces)});
-  const Place start = known_[0];
-  std::ranges::sort(grid, {}, [&](const auto& uv) { return GetWay(side, uv[0], uv[1], start); });
-  Place x;
-  for (size_t i = 0; i < grid.size() && !haveParted_; ++i) Find(side, grid[i][0], grid[i][1], x);
+class Comparison {
+ public:
+  Comparison(const VekSurSurPair& pair, const Place& low, const Place& high, const Place& given)
+      : pair_(pair),
+        low_(low),
+        high_(high),
+        near_(kOneCorner * pair.resolution),
+        cells_{{*pair.surface[0], low.data(), high.data()}, {*pair.surface[1], low.data() + 2, high.data() + 2}},
+        last_(given) {}
+
+  VekCommonPart Run();
+
+ private:
+  struct Spot {  // on a side
+    double t;    // the unknown that runs along it
+    Place x;
+    double gap;
+  };
+  struct Line {  // a side of a cell
+    int k;
+    double value;
+    std::array<int, 4> one = {};  // sides of the other cell that it runs along: -1 the low one, 1 the high one
+  };
+  struct Stretch {
+    Spot start, end;
+  };
+  double GetSpeed(int k) const { return cells_[k / 2].GetSpeed(k % 2); }
+  Spot Find(const Line& line, double t);
+  struct Excess {
+    double length;
+    size_t k;  // where it is: beyond the low or high side of this unknown
+    int way;
+    auto operator<=>(const Excess&) const = default;
+  };
+  double GetExcess(const Place& x, size_t k, int way) const {
+    return (way < 0 ? low_[k] - x[k] : x[k] - high_[k]) * GetSpeed(static_cast<int>(k));
+  }
+  Excess GetExcess(const Line& line, const Place& x) const;
+  std::optional<double> Clip(const Line& line, const Spot& a, const Spot& b, double slack) const;
+  Spot FindEnd(const Line& line, Spot inside, Spot outside, double slack);
+  void Collect(const Line& line, const Spot& a, const Spot& b, double share, int depth, std::vector<Stretch>& all);
+  void AddSide(int k, bool isHigh);
+  void AddPiece(Line line, bool isHigh, const Stretch& stretch);
+  void CompareInside();
+
+  const VekSurSurPair& pair_;
+  const Place &low_, &high_;
+  const double near_;
+  const Cell cells_[2];
+  Place last_;
+  VekCommonPart part_{{}, 0};
+};
+
+VekCommonPart Comparison::Run() {
+  for (int k = 0; k < 4; ++k) AddSide(k, false), AddSide(k, true);
+  CompareInside();
+  return std::move(part_);
+}
+
+Comparison::Spot Comparison::Find(const Line& line, double t) {
+  const int side = line.k / 2;
+  last_[static_cast<size_t>(line.k)] = line.value, last_[static_cast<size_t>(line.k ^ 1)] = t;
+  constexpr double kExact = 1e-4;  // in resolutions; the last step is much better
+  const double gap = cells_[1 - side].Invert(cells_[side].EvalPoint(last_.data() + 2 * side), kExact * pair_.resolution,
+                                             last_.data() + 2 - 2 * side);
+  return {t, last_, gap};
+}
+
+// How far a place of a side lies beyond the other cell; negative for places over it.
+Comparison::Excess Comparison::GetExcess(const Line& line, const Place& x) const {
+  Excess most{-HUGE_VAL, 0, 0};
+  const size_t other = line.k < 2 ? 2 : 0;
+  for (size_t k = other; k < other + 2; ++k)
+    for (const int way : {-1, 1})
+      if (line.one[k] != way) most = std::max(most, {GetExcess(x, k, way), k, way});
+  return most;
+}
+
+// The middle of what the straight way between two places has over the other cell, and as much beside it; as a share.
+std::optional<double> Comparison::Clip(const Line& line, const Spot& a, const Spot& b, double slack) const {
+  double from = 0, to = 1;
+  const size_t other = line.k < 2 ? 2 : 0;
+  for (size_t k = other; k < other + 2; ++k) {
+    const double beside = slack / GetSpeed(static_cast<int>(k)), way = b.x[k] - a.x[k];
+    const double low = low_[k] - beside - a.x[k], high = high_[k] + beside - a.x[k];
+    if (way == 0) {
+      if (low > 0 || high < 0) return std::nullopt;
+      continue;
+    }
+    from = std::max(from, (way > 0 ? low : high) / way), to = std::min(to, (way > 0 ? high : low) / way);
+  }
+  if (from > to) return std::nullopt;
+  return 0.5 * (from + to);
+}
+
+// Between a place over the other cell and one beyond it, where the side leaves it.
+Comparison::Spot Comparison::FindEnd(const Line& line, Spot inside, Spot outside, double slack) {
+  constexpr int kSteps = 40;
+  constexpr double kExact = 1e-6;  // in resolutions
+  const double exact = kExact * pair_.resolution;
+  for (int n = 0; n < kSteps; ++n) {
+    const auto [out, k, way] = GetExcess(line, outside.x);
+    if (out - slack <= exact) return outside;
+    const double in = GetExcess(inside.x, k, way) - slack;
+    if (in >= -exact) return inside;
+    const Spot between = Find(line, std::lerp(inside.t, outside.t, in / (in - out + slack)));
+    (GetExcess(line, between.x).length <= slack ? inside : outside) = between;
+  }
+  return inside;
+}
+
+void Comparison::Collect(const Line& line, const Spot& a, const Spot& b, double share, int depth,
+                         std::vector<Stretch>& all) {
+  const Spot middle = Find(line, std::lerp(a.t, b.t, share));
+  double bend = 0;  // of the way from the straight one
+  const size_t other = line.k < 2 ? 2 : 0;
+  for (size_t k = other; k < other + 2; ++k)
+    bend = std::max(bend, std::fabs(middle.x[k] - std::lerp(a.x[k], b.x[k], share)) * GetSpeed(static_cast<int>(k)) /
+                              (4 * share * (1 - share)));
+  for (const auto& [from, to] : {std::pair(&a, &middle), std::pair(&middle, &b)}) {
+    const bool isIn[2] = {GetExcess(line, from->x).length <= near_, GetExcess(line, to->x).length <= near_};
+    if (isIn[0] || isIn[1]) {
+      const Spot start = isIn[0] ? *from : FindEnd(line, *to, *from, near_),
+                 end = isIn[1] ? *to : FindEnd(line, *from, *to, near_);
+      if (!all.empty() && all.back().end.t == start.t)
+        all.back().end = end;
+      else
+        all.push_back({start, end});
+    } else if (const auto where = Clip(line, *from, *to, near_ + 2 * bend); where && depth > 0) {
+      constexpr double kLeast = 0.05;
+      Collect(line, *from, *to, std::clamp(*where, kLeast, 1 - kLeast), depth - 1, all);
+    }
+  }
 }
 
 void Comparison::AddSide(int k, bool isHigh) {
-  constexpr int kSteps = 8;
   const size_t own = static_cast<size_t>(k), along = own ^ 1;
-  const double value = isHigh ? high_[own] : low_[own], low = low_[along], high = high_[along];
-  if (pair_.IsPole(k, value)) return;
-  const auto find = [&](double t, Place& x) { return k % 2 ? Find(k / 2, t, value, x) : Find(k / 2, value, t, x); };
-  Place x;
-  const auto isShared = [&](double t) { return find(t, x); };
-  const auto getStep = [&](int i) {
-    return i == kSteps ? high : std::lerp(low, high, static_cast<double>(i) / kSteps);
+  const Line line{k, isHigh ? high_[own] : low_[own], {}};
+  if (pair_.IsPole(k, line.value)) return;
+  constexpr int kDepth = 6;
+  std::vector<Stretch> stretches;
+  const Spot start = Find(line, low_[along]), end = Find(line, high_[along]);
+  Collect(line, start, end, 0.5, kDepth, stretches);
+  for (const Stretch& stretch : stretches) AddPiece(line, isHigh, stretch);
+}
+
+// Where it runs along a side of the other cell, both count as one. Otherwise it ends just there.
+void Comparison::AddPiece(Line line, bool isHigh, const Stretch& stretch) {
+  Spot spots[3] = {stretch.start, Find(line, 0.5 * (stretch.start.t + stretch.end.t)), stretch.end};
+  const size_t other = line.k < 2 ? 2 : 0;
+  for (size_t k = other; k < other + 2; ++k)
+    for (const int way : {-1, 1})
+      if (std::ranges::all_of(spots, [&](const Spot& spot) {
+            return std::fabs(spot.x[k] - (way < 0 ? low_[k] : high_[k])) * GetSpeed(static_cast<int>(k)) <= near_;
+          }))
+        line.one[k] = way;
+  const bool isTwin = line.k >= 2 && (line.one[0] || line.one[1]);
+  if (isTwin) return;
+  const Spot inner =
+      *std::ranges::min_element(spots, {}, [&](const Spot& spot) { return GetExcess(line, spot.x).length; });
+  if (GetExcess(line, inner.x).length > 0) return;
+  for (const int i : {0, 2})
+    if (GetExcess(line, spots[i].x).length > 0) spots[i] = FindEnd(line, inner, spots[i], 0);
+  if ((spots[2].t - spots[0].t) * GetSpeed(line.k ^ 1) <= near_) return;
+  spots[1] = Find(line, 0.5 * (spots[0].t + spots[2].t));
+  for (Spot& spot : spots)
+    for (size_t k = other; k < other + 2; ++k)
+      spot.x[k] = line.one[k] < 0 ? low_[k] : line.one[k] > 0 ? high_[k] : std::clamp(spot.x[k], low_[k], high_[k]);
+  std::array<int, 4> beyond = line.one;
+  beyond[static_cast<size_t>(line.k)] = isHigh ? 1 : -1;
+  part_.sides.push_back(
+      {line.k, beyond, spots[0].x, spots[1].x, spots[2].x, std::max({spots[0].gap, spots[1].gap, spots[2].gap})});
+}
+
+void Comparison::CompareInside() {
+  Place centre = {};
+  std::vector<Place> outline;
+  for (const VekCommonPart::Side& side : part_.sides)
+    for (const Place& x : {side.start, side.middle, side.end}) outline.push_back(x);
+  for (const Place& x : outline)
+    for (size_t k = 0; k < 4; ++k) centre[k] += x[k] / static_cast<double>(outline.size());
+  const auto compare = [&](const Place& x) {
+    last_ = x;
+    const Spot spot = Find({0, x[0], {}}, x[1]);
+    part_.gap = std::max(part_.gap, spot.gap);
+    return GetExcess({0, x[0], {}}, spot.x).length <= 0;
   };
-  const auto add = [&](double start, double end) {
-    VekCommonPart::Side side{k, isHigh, {}, {}, {}};
-    if ((end - start) * pair_.speed[along] <= 2 * pair_.resolution || !find(start, side.start) ||
-        !find(0.5 * (start + end), side.middle) || !find(end, side.end))
-      return;
-    // So near a pole, longitudes on approximations have little in common.
-    constexpr double kBesidePole = 10;  // in resolutions
-    const double beside = kBesidePole * pair_.resolution / pair_.speed[along];
-    if (start - low <= beside && pair_.IsPole(k ^ 1, low)) side.start[along] = low;
-    if (high - end <= beside && pair_.IsPole(k ^ 1, high)) side.end[along] = high;
-    sides_.push_back(side);
-  };
-  bool wasShared = isShared(low);
-  double start = low;
-  for (int i = 1; i <= kSteps; ++i) {
-    const bool isNow = isShared(getStep(i));
-    if (isNow && !wasShared) start = VekBisect(getStep(i), getStep(i - 1), isShared).inside;
-    if (!isNow && wasShared) add(start, VekBisect(getStep(i - 1), getStep(i), isShared).inside);
-    wasShared = isNow;
+  if (part_.sides.size() < 2 || !compare(centre)) {
+    part_ = {{}, HUGE_VAL};
+    return;
   }
-  if (wasShared) add(start, high);
+  for (const VekCommonPart::Side& side : part_.sides) part_.gap = std::max(part_.gap, side.gap);
+  for (const Place& x : outline) {
+    Place between;
+    for (size_t k = 0; k < 4; ++k) between[k] = 0.5 * (centre[k] + x[k]);
+    compare(between);
+  }
 }
 
 }  // namespace
 
-VekCommonPart VekCommonPart::Find(const VekSurSurPair& pair, const VekOverlapFollower& follower, const Cells& cells,
-                                  const Place& given) {
-  return Comparison(pair, follower, cells).Run(given);
+VekCommonPart VekCommonPart::Find(const VekSurSurPair& pair, const Place& low, const Place& high, const Place& given) {
+  return Comparison(pair, low, high, given).Run();
 }

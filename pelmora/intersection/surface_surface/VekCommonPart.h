@@ -3,28 +3,23 @@
 #include <array>
 #include <vector>
 
-class VekOverlapFollower;
 class VekSurSurPair;
 
-// What a smooth cell of one surface has in common with one of the other.
+// What a smooth cell of one surface has in common with one of the other: where one lies over the other.
 //
 // Places are (u1, v1, u2, v2).
 struct VekCommonPart {
   using Place = std::array<double, 4>;
-  struct Cells {
-    Place low, high;  // their bounds
-    double near;      // how far apart they may be where they are one, in resolutions
-    double beside;    // how far a side may run beside one of the other cell, in resolutions
-  };
-  struct Side {  // a piece of a side of one cell that lies on the other one
+  struct Side {  // a piece of a side of one cell that runs over the other one
     int k;       // the unknown that is constant there
-    bool isHigh;
+    std::array<int, 4>
+        beyond;  // by how many cells each unknown differs there: a side of the other cell may be the same
     Place start, middle, end;
+    double gap;  // between the cells along it
   };
-  bool areOne = false;  // they keep that near wherever one lies over the other
-  std::vector<Side> sides;
+  std::vector<Side> sides;  // none where the common part is no wider than a corner
+  double gap;               // the greatest between the cells
 
-  // `given`: a place that both have, or hardly beside it.
-  static VekCommonPart Find(const VekSurSurPair& pair, const VekOverlapFollower& follower, const Cells& cells,
-                            const Place& given);
+  // `low` and `high`: the bounds of both cells. `given`: a place near both.
+  static VekCommonPart Find(const VekSurSurPair& pair, const Place& low, const Place& high, const Place& given);
 };

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "VekFlatCell.h"
 #include "VekMathInterruption.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
@@ -131,116 +132,63 @@ bool VekSharedArea::PartClearly(const Piece& border) const {
   return false;
 }
 
-// The cells that a place lies in.
-VekSharedArea::Cells VekSharedArea::FindCells(const Place& place) const {
-  Cells cells;
+// All pairs of cells that a place lies in, or on the sides of.
+void VekSharedArea::AddCells(const Place& place) {
+  std::array<std::ptrdiff_t, 4> first, last;
   for (size_t k = 0; k < 4; ++k) {
-    const auto next = std::upper_bound(lines_[k].begin() + 1, lines_[k].end() - 1, place[k]);
-    cells[k] = next - lines_[k].begin() - 1;
+    const std::vector<double>& lines = lines_[k];
+    const double near = kOneCorner * pair_->resolution / pair_->speed[k];
+    first[k] = std::upper_bound(lines.begin() + 1, lines.end() - 1, place[k] - near) - lines.begin() - 1;
+    last[k] = std::upper_bound(lines.begin() + 1, lines.end() - 1, place[k] + near) - lines.begin() - 1;
   }
-  return cells;
+  for (Cells cells = first; cells[0] <= last[0]; ++cells[0])
+    for (cells[1] = first[1]; cells[1] <= last[1]; ++cells[1])
+      for (cells[2] = first[2]; cells[2] <= last[2]; ++cells[2])
+        for (cells[3] = first[3]; cells[3] <= last[3]; ++cells[3]) open_.push_back({cells, place});
 }
 
 const VekCommonPart& VekSharedArea::Compare(const Cells& cells, const Place& given) {
-  std::map<Cells, VekCommonPart>& known = compared_[near_];
-  if (const auto at = known.find(cells); at != known.end()) return at->second;
+  if (const auto at = parts_.find(cells); at != parts_.end()) return at->second;
   VekMathInterruption::Check();
-  VekCommonPart::Cells bounds{{}, {}, near_, GetBeside(near_)};
+  Place low, high;
   for (size_t k = 0; k < 4; ++k) {
     const size_t cell = static_cast<size_t>(cells[k]);
-    bounds.low[k] = lines_[k][cell], bounds.high[k] = lines_[k][cell + 1];
+    low[k] = lines_[k][cell], high[k] = lines_[k][cell + 1];
   }
-  return known.emplace(cells, VekCommonPart::Find(*pair_, *follower_, bounds, given)).first->second;
+  return parts_.emplace(cells, VekCommonPart::Find(*pair_, low, high, given)).first->second;
 }
 
-bool VekSharedArea::IsOnLine(const Piece& piece, size_t k, double line) const {
-  const double near = GetBeside(near_) * pair_->resolution / pair_->speed[k];
-  return std::ranges::all_of(std::array{&piece.start, &piece.middle, &piece.end},
-                             [&](const Place* place) { return std::fabs((*place)[k] - line) <= near; });
-}
-
-// The cells beyond a side. Where it lies on sides of both cells, these are the next ones of both surfaces.
-VekSharedArea::Beyond VekSharedArea::FindBeyond(const Cells& cells, const Piece& piece) const {
-  Beyond beyond{cells};
-  for (size_t k = 0; k < 4; ++k)
-    for (const int isHigh : {0, 1}) {
-      if (!IsOnLine(piece, k, lines_[k][static_cast<size_t>(cells[k] + isHigh)])) continue;
-      beyond.isTwin |= k / 2 < static_cast<size_t>(piece.k) / 2;
-      beyond.cells[k] += isHigh ? 1 : -1;
-      beyond.areThere &= beyond.cells[k] >= 0 && beyond.cells[k] + 1 < std::ssize(lines_[k]);
-    }
-  return beyond;
-}
-
-// From cell to cell, as long as they are one.
+// From cell to cell, as long as they are one, or touch along a side.
 void VekSharedArea::ExploreAround(const Place& place) {
-  std::vector<Start> open = {{FindCells(place), place}}, apart;
-  while (!open.empty()) {
-    const auto [cells, given] = open.back();
-    open.pop_back();
-    if (!explored_[near_].insert(cells).second) continue;
+  const double near = near_ * pair_->resolution;
+  AddCells(place);
+  while (!open_.empty()) {
+    const auto [cells, given] = open_.back();
+    open_.pop_back();
+    if (!found_.explored.insert(cells).second) continue;
     const VekCommonPart& part = Compare(cells, given);
-    if (!part.areOne) continue;
+    const bool areOne = part.gap <= near;
     for (const VekCommonPart::Side& side : part.sides) {
-      const Piece piece = MakePiece(cells, side);
-      const Beyond beyond = FindBeyond(cells, piece);
-      if (beyond.isTwin) continue;
-      if (beyond.areThere && Compare(beyond.cells, piece.middle).areOne) {
-        found_.gaps.push_back(pair_->ComputeGap(piece.middle.data()));
-        open.push_back({beyond.cells, piece.middle});
-      } else {
-        found_.borders.push_back(piece);
-        if (beyond.areThere) apart.push_back({beyond.cells, piece.middle});
+      if (side.gap > near) continue;
+      Cells beyond = cells;
+      bool isThere = true;  // false beyond the end of a surface
+      for (size_t k = 0; k < 4; ++k) {
+        beyond[k] += side.beyond[k];
+        isThere = isThere && beyond[k] >= 0 && beyond[k] + 1 < std::ssize(lines_[k]);
       }
+      const bool goesOn = isThere && Compare(beyond, side.middle).gap <= near;
+      const int way = side.beyond[static_cast<size_t>(side.k)];
+      const Piece piece{side.k,     static_cast<size_t>(cells[static_cast<size_t>(side.k)] + (way > 0)),
+                        side.start, side.middle,
+                        side.end,   -way};
+      if (areOne && goesOn) found_.gaps.push_back(pair_->ComputeGap(side.middle.data()));
+      if (areOne && !goesOn) found_.borders.push_back(piece);
+      if (isThere) open_.push_back({beyond, side.middle});
+      if (areOne || goesOn || !isThere || !pair_->system->IsInSingularNeighbourhood(side.middle.data())) continue;
+      if (!found_.explored.contains(beyond)) found_.contacts.push_back(piece);
+      AddCells(side.start), AddCells(side.end);
     }
   }
-  FindContacts(std::move(apart));
-}
-
-// From the corners of an area lines may go on along which the surfaces only touch: sides of cells that part on both
-// sides of them.
-void VekSharedArea::FindContacts(std::vector<Start> open) {
-  while (!open.empty()) {
-    const auto [cells, given] = open.back();
-    open.pop_back();
-    if (!explored_[near_].insert(cells).second) continue;
-    const VekCommonPart& part = Compare(cells, given);
-    if (part.areOne) continue;
-    for (const VekCommonPart::Side& side : part.sides) {
-      const Piece piece = MakePiece(cells, side);
-      const Beyond beyond = FindBeyond(cells, piece);
-      if (beyond.isTwin || !beyond.areThere || !IsWhole(piece) || Compare(beyond.cells, piece.middle).areOne ||
-          !pair_->system->IsInSingularNeighbourhood(piece.middle.data()))
-        continue;
-      if (!explored_[near_].contains(beyond.cells)) found_.contacts.push_back(piece);
-      const size_t along = static_cast<size_t>(piece.k ^ 1);
-      for (const int way : {-1, 1}) {
-        Cells next = cells;
-        next[along] += way;
-        if (next[along] >= 0 && next[along] + 1 < std::ssize(lines_[along]))
-          open.push_back({next, way > 0 ? piece.end : piece.start});
-      }
-    }
-  }
-}
-
-VekSharedArea::Piece VekSharedArea::MakePiece(const Cells& cells, const VekCommonPart::Side& side) const {
-  return {side.k,     static_cast<size_t>(cells[static_cast<size_t>(side.k)] + side.isHigh),
-          side.start, side.middle,
-          side.end,   side.isHigh ? -1 : 1};
-}
-
-// Whether it ends on lines that cross it, and not where the surfaces part.
-bool VekSharedArea::IsWhole(const Piece& piece) const {
-  return std::ranges::all_of(std::array{&piece.start, &piece.end}, [&](const Place* end) {
-    for (size_t k = 0; k < 4; ++k) {
-      const double near = pair_->resolution / pair_->speed[k];
-      if (std::fabs(piece.start[k] - piece.end[k]) > 2 * near &&
-          std::ranges::any_of(lines_[k], [&](double line) { return std::fabs((*end)[k] - line) <= near; }))
-        return true;
-    }
-    return false;
-  });
 }
 
 std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std::vector<Piece> pieces,

@@ -45,21 +45,11 @@ class VekSharedArea {
     Place start, middle, end;
     int inside;  // on which side of a border the area lies: 1 towards higher values of k, or -1
   };
-  struct Beyond {
-    Cells cells;
-    bool areThere = true;  // false beyond the end of a surface
-    bool isTwin = false;   // the same side of the other cell counts
-  };
   void SetNear(double near);
   bool ExploreApproximations(const double* place);
   void ExploreAround(const Place& place);
-  void FindContacts(std::vector<Start> open);
-  Cells FindCells(const Place& place) const;
+  void AddCells(const Place& place);
   const VekCommonPart& Compare(const Cells& cells, const Place& given);
-  Piece MakePiece(const Cells& cells, const VekCommonPart::Side& side) const;
-  bool IsOnLine(const Piece& piece, size_t k, double line) const;
-  Beyond FindBeyond(const Cells& cells, const Piece& piece) const;
-  bool IsWhole(const Piece& piece) const;
   bool IsOnOuterBorder(const Piece& piece) const;
   bool AreApart(std::vector<double> gaps) const;
   bool PartClearly(const Piece& border) const;
@@ -69,9 +59,10 @@ class VekSharedArea {
   std::vector<double> lines_[4];  // increasing, with the bounds of the domain
   double near_;                   // how far apart the surfaces may be where they coincide, in resolutions
   std::optional<VekOverlapFollower> follower_;
-  std::map<double, std::map<Cells, VekCommonPart>> compared_;  // by that distance
-  std::map<double, std::set<Cells>> explored_;
+  std::map<Cells, VekCommonPart> parts_;
+  std::vector<Start> open_;                     // cells that were not explored yet
   struct Found {
+    std::set<Cells> explored;
     std::vector<Piece> borders, contacts;
     std::vector<double> gaps;  // between the surfaces, on lines inside areas
   } found_;
