@@ -30,7 +30,7 @@ class Cell {
     surface_.EvalJet(patch_[0], patch_[1], uv[0], uv[1], 0, jet);
     return VekMathPoint(jet);
   }
-  double Invert(const VekMathPoint& point, double exact, double* uv) const;
+  double Invert(const VekMathPoint& point, double exact, double* uv, double* speed) const;
 
  private:
   struct Jet {
@@ -50,35 +50,35 @@ class Cell {
 };
 
 // Moves a place to the one of the cell that is nearest to a point, and from there along its tangents: so points beside
-// the cell get places beyond its sides. Returns the height of the point over the tangent plane.
-double Cell::Invert(const VekMathPoint& point, double exact, double* uv) const {
-  double at[2] = {std::clamp(uv[0], low_[0], high_[0]), std::clamp(uv[1], low_[1], high_[1])};
+// the cell get places beyond its sides. Returns the height of the point over the tangent plane. Also gives the speeds
+// of the parameters there.
+double Cell::Invert(const VekMathPoint& point, double exact, double* uv, double* speed) const {
+  constexpr double kInside = 0.01;  // from a pole no way leads out
+  double at[2];
+  for (const int d : {0, 1})
+    at[d] = std::clamp(uv[d], std::lerp(low_[d], high_[d], kInside), std::lerp(high_[d], low_[d], kInside));
   constexpr int kSteps = 20;
   for (int n = 0;; ++n) {
     const Jet jet = Eval(at);
     const VekMathVector left = point - jet.point, &u = jet.first[0], &v = jet.first[1];
-    const double uu = u * u, uv2 = u * v, vv = v * v, lu = left * u, lv = left * v, area = uu * vv - uv2 * uv2;
-    constexpr double kLeastSine = 1e-6;
-    const bool isRegular = area > kLeastSine * kLeastSine * uu * vv;
-    const double steps[2] = {isRegular            ? (vv * lu - uv2 * lv) / area
-                             : uu >= vv && uu > 0 ? lu / uu
-                                                  : 0,
-                             isRegular ? (uu * lv - uv2 * lu) / area
-                             : vv > uu ? lv / vv
-                                       : 0};
-    double next[2], moved = 0;
+    const double squares[2] = {u * u, v * v}, along[2] = {left * u, left * v}, skew = u * v;
+    constexpr double kStill = 1e-6;  // of the usual speed: the line is one point
+    const auto stepAlong = [&](int d) {
+      return squares[d] > kStill * kStill * speed_[d] * speed_[d] ? along[d] / squares[d] : 0;
+    };
+    double steps[2] = {stepAlong(0), stepAlong(1)}, next[2], moved = 0;
+    const double area = squares[0] * squares[1] - skew * skew;
+    if (steps[0] != 0 && steps[1] != 0 && area > kStill * kStill * squares[0] * squares[1])
+      for (const int d : {0, 1}) steps[d] = (squares[1 - d] * along[d] - skew * along[1 - d]) / area;
     for (const int d : {0, 1}) next[d] = std::clamp(at[d] + steps[d], low_[d], high_[d]);
-    for (const int d : {0, 1}) {
-      const double square = d ? uu : vv, along = d ? lu : lv;
-      if (next[d] == at[d] && steps[d] != 0 && square > 0)  // along its side
-        next[1 - d] = std::clamp(at[1 - d] + along / square, low_[1 - d], high_[1 - d]);
-    }
+    for (const int d : {0, 1})
+      if (next[1 - d] == at[1 - d]) next[d] = std::clamp(at[d] + stepAlong(d), low_[d], high_[d]);  // along a side
     for (const int d : {0, 1}) moved = std::max(moved, std::fabs(next[d] - at[d]) * speed_[d]);
     if (moved > exact && n < kSteps) {
       std::copy_n(next, 2, at);
       continue;
     }
-    for (const int d : {0, 1}) uv[d] = at[d] + steps[d];
+    for (const int d : {0, 1}) uv[d] = at[d] + steps[d], speed[d] = jet.first[d].Norm();
     return (left - steps[0] * u - steps[1] * v).Norm();
   }
 }
@@ -100,6 +100,7 @@ class Comparison {
     double t;    // the unknown that runs along it
     Place x;
     double gap;
+    double speed[2];  // of the parameters of the other surface
   };
   struct Line {  // a side of a cell
     int k;
@@ -117,10 +118,10 @@ class Comparison {
     int way;
     auto operator<=>(const Excess&) const = default;
   };
-  double GetExcess(const Place& x, size_t k, int way) const {
-    return (way < 0 ? low_[k] - x[k] : x[k] - high_[k]) * GetSpeed(static_cast<int>(k));
+  double GetExcess(const Spot& spot, size_t k, int way) const {
+    return (way < 0 ? low_[k] - spot.x[k] : spot.x[k] - high_[k]) * spot.speed[k % 2];
   }
-  Excess GetExcess(const Line& line, const Place& x) const;
+  Excess GetExcess(const Line& line, const Spot& spot) const;
   std::optional<double> Clip(const Line& line, const Spot& a, const Spot& b, double slack) const;
   Spot FindEnd(const Line& line, Spot inside, Spot outside, double slack);
   void Collect(const Line& line, const Spot& a, const Spot& b, double share, int depth, std::vector<Stretch>& all);
@@ -146,18 +147,20 @@ Comparison::Spot Comparison::Find(const Line& line, double t) {
   const int side = line.k / 2;
   last_[static_cast<size_t>(line.k)] = line.value, last_[static_cast<size_t>(line.k ^ 1)] = t;
   constexpr double kExact = 1e-4;  // in resolutions; the last step is much better
-  const double gap = cells_[1 - side].Invert(cells_[side].EvalPoint(last_.data() + 2 * side), kExact * pair_.resolution,
-                                             last_.data() + 2 - 2 * side);
-  return {t, last_, gap};
+  Spot spot{t, {}, 0, {}};
+  spot.gap = cells_[1 - side].Invert(cells_[side].EvalPoint(last_.data() + 2 * side), kExact * pair_.resolution,
+                                     last_.data() + 2 - 2 * side, spot.speed);
+  spot.x = last_;
+  return spot;
 }
 
 // How far a place of a side lies beyond the other cell; negative for places over it.
-Comparison::Excess Comparison::GetExcess(const Line& line, const Place& x) const {
+Comparison::Excess Comparison::GetExcess(const Line& line, const Spot& spot) const {
   Excess most{-HUGE_VAL, 0, 0};
   const size_t other = line.k < 2 ? 2 : 0;
   for (size_t k = other; k < other + 2; ++k)
     for (const int way : {-1, 1})
-      if (line.one[k] != way) most = std::max(most, {GetExcess(x, k, way), k, way});
+      if (line.one[k] != way) most = std::max(most, {GetExcess(spot, k, way), k, way});
   return most;
 }
 
@@ -184,12 +187,12 @@ Comparison::Spot Comparison::FindEnd(const Line& line, Spot inside, Spot outside
   constexpr double kExact = 1e-6;  // in resolutions
   const double exact = kExact * pair_.resolution;
   for (int n = 0; n < kSteps; ++n) {
-    const auto [out, k, way] = GetExcess(line, outside.x);
+    const auto [out, k, way] = GetExcess(line, outside);
     if (out - slack <= exact) return outside;
-    const double in = GetExcess(inside.x, k, way) - slack;
+    const double in = GetExcess(inside, k, way) - slack;
     if (in >= -exact) return inside;
     const Spot between = Find(line, std::lerp(inside.t, outside.t, in / (in - out + slack)));
-    (GetExcess(line, between.x).length <= slack ? inside : outside) = between;
+    (GetExcess(line, between).length <= slack ? inside : outside) = between;
   }
   return inside;
 }
@@ -203,7 +206,7 @@ void Comparison::Collect(const Line& line, const Spot& a, const Spot& b, double 
     bend = std::max(bend, std::fabs(middle.x[k] - std::lerp(a.x[k], b.x[k], share)) * GetSpeed(static_cast<int>(k)) /
                               (4 * share * (1 - share)));
   for (const auto& [from, to] : {std::pair(&a, &middle), std::pair(&middle, &b)}) {
-    const bool isIn[2] = {GetExcess(line, from->x).length <= near_, GetExcess(line, to->x).length <= near_};
+    const bool isIn[2] = {GetExcess(line, *from).length <= near_, GetExcess(line, *to).length <= near_};
     if (isIn[0] || isIn[1]) {
       const Spot start = isIn[0] ? *from : FindEnd(line, *to, *from, near_),
                  end = isIn[1] ? *to : FindEnd(line, *from, *to, near_);
@@ -231,21 +234,21 @@ void Comparison::AddSide(int k, bool isHigh) {
 
 // Where it runs along a side of the other cell, both count as one. Otherwise it ends just there.
 void Comparison::AddPiece(Line line, bool isHigh, const Stretch& stretch) {
+  constexpr double kLeaving = 0.99;  // sides that meet at a small angle are that far apart where the stretch ends
   Spot spots[3] = {stretch.start, Find(line, 0.5 * (stretch.start.t + stretch.end.t)), stretch.end};
   const size_t other = line.k < 2 ? 2 : 0;
   for (size_t k = other; k < other + 2; ++k)
     for (const int way : {-1, 1})
-      if (std::ranges::all_of(spots, [&](const Spot& spot) {
-            return std::fabs(spot.x[k] - (way < 0 ? low_[k] : high_[k])) * GetSpeed(static_cast<int>(k)) <= near_;
-          }))
+      if (std::ranges::all_of(spots,
+                              [&](const Spot& spot) { return std::fabs(GetExcess(spot, k, way)) <= kLeaving * near_; }))
         line.one[k] = way;
   const bool isTwin = line.k >= 2 && (line.one[0] || line.one[1]);
   if (isTwin) return;
   const Spot inner =
-      *std::ranges::min_element(spots, {}, [&](const Spot& spot) { return GetExcess(line, spot.x).length; });
-  if (GetExcess(line, inner.x).length > 0) return;
+      *std::ranges::min_element(spots, {}, [&](const Spot& spot) { return GetExcess(line, spot).length; });
+  if (GetExcess(line, inner).length > 0) return;
   for (const int i : {0, 2})
-    if (GetExcess(line, spots[i].x).length > 0) spots[i] = FindEnd(line, inner, spots[i], 0);
+    if (GetExcess(line, spots[i]).length > 0) spots[i] = FindEnd(line, inner, spots[i], 0);
   if ((spots[2].t - spots[0].t) * GetSpeed(line.k ^ 1) <= near_) return;
   spots[1] = Find(line, 0.5 * (spots[0].t + spots[2].t));
   for (Spot& spot : spots)
@@ -258,27 +261,28 @@ void Comparison::AddPiece(Line line, bool isHigh, const Stretch& stretch) {
 }
 
 void Comparison::CompareInside() {
-  Place centre = {};
-  std::vector<Place> outline;
+  Place centre = {};  // not of the ends: a pole has no longitude
   for (const VekCommonPart::Side& side : part_.sides)
-    for (const Place& x : {side.start, side.middle, side.end}) outline.push_back(x);
-  for (const Place& x : outline)
-    for (size_t k = 0; k < 4; ++k) centre[k] += x[k] / static_cast<double>(outline.size());
+    for (size_t k = 0; k < 4; ++k) centre[k] += side.middle[k] / static_cast<double>(part_.sides.size());
   const auto compare = [&](const Place& x) {
     last_ = x;
-    const Spot spot = Find({0, x[0], {}}, x[1]);
-    part_.gap = std::max(part_.gap, spot.gap);
-    return GetExcess({0, x[0], {}}, spot.x).length <= 0;
+    const Line line{0, x[0], {}};
+    const Spot spot = Find(line, x[1]);
+    const bool isInside = GetExcess(line, spot).length <= 0;
+    if (isInside) part_.gap = std::max(part_.gap, spot.gap);
+    return isInside;
   };
   if (part_.sides.size() < 2 || !compare(centre)) {
     part_ = {{}, HUGE_VAL};
     return;
   }
-  for (const VekCommonPart::Side& side : part_.sides) part_.gap = std::max(part_.gap, side.gap);
-  for (const Place& x : outline) {
-    Place between;
-    for (size_t k = 0; k < 4; ++k) between[k] = 0.5 * (centre[k] + x[k]);
-    compare(between);
+  for (const VekCommonPart::Side& side : part_.sides) {
+    part_.gap = std::max(part_.gap, side.gap);
+    for (const Place& x : {side.start, side.middle, side.end}) {
+      Place between;
+      for (size_t k = 0; k < 4; ++k) between[k] = 0.5 * (centre[k] + x[k]);
+      compare(between);
+    }
   }
 }
 

@@ -20,6 +20,26 @@ constexpr double kApproximation = 1;
 // How far lines and borders of both surfaces that are one may lie beside each other, in resolutions.
 double GetBeside(double near) { return near == kApproximation ? 1 : 1e-3; }
 
+// Half a turn has no nearest places. It is divided where hardly anything else ends.
+constexpr double kShares[] = {0.23, 0.49, 0.76};
+
+// Whether a surface turns far along an unknown, as shells of one piece do.
+bool IsRound(const VekSurSurPair& pair, int k) {
+  double x[4];
+  for (int i = 0; i < 4; ++i) x[i] = pair.domain.GetInterval(i).Middle();
+  const auto getTangent = [&](double value) {
+    VekMathVector first[2];
+    x[k] = value;
+    pair.surface[k / 2]->EvalFirstDeriv(pair.CreateParam(k / 2, x), first[0], first[1]);
+    return first[k % 2];
+  };
+  constexpr double kLeastCosine = 0.5;
+  const VekMathVector middle = getTangent(x[k]),
+                      ends[2] = {getTangent(pair.domain.GetMin(k)), getTangent(pair.domain.GetMax(k))};
+  return std::ranges::any_of(
+      ends, [&](const VekMathVector& end) { return end * middle < kLeastCosine * end.Norm() * middle.Norm(); });
+}
+
 }  // namespace
 
 VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_(pair) {
@@ -33,6 +53,8 @@ VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_
       const double own = k % 2 ? line.b : line.a, other = k % 2 ? line.a : line.b;
       if (own != 0 && other == 0 && line.c / own > low && line.c / own < high) lines_[k].push_back(line.c / own);
     }
+    if (lines_[k].size() == 2 && IsRound(*pair, k))
+      for (const double share : kShares) lines_[k].push_back(std::lerp(low, high, share));
     std::sort(lines_[k].begin(), lines_[k].end());
     lines_[k].erase(std::unique(lines_[k].begin(), lines_[k].end()), lines_[k].end());
   }
@@ -150,6 +172,9 @@ void VekSharedArea::AddCells(const Place& place) {
 const VekCommonPart& VekSharedArea::Compare(const Cells& cells, const Place& given) {
   if (const auto at = parts_.find(cells); at != parts_.end()) return at->second;
   VekMathInterruption::Check();
+  // Where a surface turns back, a cell lies on itself. Only its neighbours show how far.
+  if (pair_->surface[0] == pair_->surface[1] && cells[0] == cells[2] && cells[1] == cells[3])
+    return parts_.emplace(cells, VekCommonPart{{}, 0}).first->second;
   Place low, high;
   for (size_t k = 0; k < 4; ++k) {
     const size_t cell = static_cast<size_t>(cells[k]);
@@ -168,6 +193,12 @@ void VekSharedArea::ExploreAround(const Place& place) {
     if (!found_.explored.insert(cells).second) continue;
     const VekCommonPart& part = Compare(cells, given);
     const bool areOne = part.gap <= near;
+      fprintf(stderr, "%.1f cells %ld %ld | %ld %ld gap %g sides %zu\n", near_, long(cells[0]), long(cells[1]),
+              long(cells[2]), long(cells[3]), part.gap, part.sides.size());
+      for (auto& s : part.sides)
+        fprintf(stderr, "   k%d beyond %d %d %d %d  gap %g  %.6f %.6f %.6f %.6f .. %.6f %.6f %.6f %.6f\n", s.k,
+                s.beyond[0], s.beyond[1], s.beyond[2], s.beyond[3], s.gap, s.start[0], s.start[1], s.start[2],
+                s.start[3], s.end[0], s.end[1], s.end[2], s.end[3]);
     for (const VekCommonPart::Side& side : part.sides) {
       if (side.gap > near) continue;
       Cells beyond = cells;
@@ -176,19 +207,51 @@ void VekSharedArea::ExploreAround(const Place& place) {
         beyond[k] += side.beyond[k];
         isThere = isThere && beyond[k] >= 0 && beyond[k] + 1 < std::ssize(lines_[k]);
       }
-      const bool goesOn = isThere && Compare(beyond, side.middle).gap <= near;
+      const VekCommonPart* const next = isThere ? &Compare(beyond, side.middle) : nullptr;
+      const bool goesOn = next && next->gap <= near,
+                 isSingular = pair_->system->IsInSingularNeighbourhood(side.middle.data());
       const int way = side.beyond[static_cast<size_t>(side.k)];
-      const Piece piece{side.k,     static_cast<size_t>(cells[static_cast<size_t>(side.k)] + (way > 0)),
-                        side.start, side.middle,
-                        side.end,   -way};
+      Piece piece{side.k,     static_cast<size_t>(cells[static_cast<size_t>(side.k)] + (way > 0)),
+                  side.start, side.middle,
+                  side.end,   -way};
       if (areOne && goesOn) found_.gaps.push_back(pair_->ComputeGap(side.middle.data()));
       if (areOne && !goesOn) found_.borders.push_back(piece);
+      if (!areOne && goesOn && next->sides.empty() && isSingular) AddFold(piece);
       if (isThere) open_.push_back({beyond, side.middle});
-      if (areOne || goesOn || !isThere || !pair_->system->IsInSingularNeighbourhood(side.middle.data())) continue;
+      if (areOne || goesOn || !isThere || !isSingular || !EndsAtLines(piece) || pair_->surface[0] == pair_->surface[1])
+        continue;
+      piece.inside = 0;
       if (!found_.explored.contains(beyond)) found_.contacts.push_back(piece);
       AddCells(side.start), AddCells(side.end);
     }
   }
+}
+
+// Where a surface turns back and lies on itself, each place of the border has an image with both places exchanged.
+// Other sides of the area lead from one to the other.
+void VekSharedArea::AddFold(const Piece& piece) {
+  const auto getImage = [](const Place& x) { return Place{x[2], x[3], x[0], x[1]}; };
+  const Piece image{piece.k ^ 2, piece.line, getImage(piece.start), getImage(piece.middle), getImage(piece.end), 0};
+  if (std::ranges::any_of(found_.borders, [&](const Piece& known) {
+        return pair_->IsSamePlace(known.middle.data(), piece.middle.data());
+      }))
+    return;
+  found_.borders.push_back(piece), found_.borders.push_back(image);
+  for (const Place& end : {piece.start, piece.end})
+    found_.borders.push_back({piece.k ^ 1, 0, end, end, getImage(end), 0});
+}
+
+// Whether it ends on lines that cross it. Two lines that hardly part are no contact between them.
+bool VekSharedArea::EndsAtLines(const Piece& piece) const {
+  return std::ranges::all_of(std::array{&piece.start, &piece.end}, [&](const Place* end) {
+    for (size_t k = 0; k < 4; ++k) {
+      const double near = kOneCorner * pair_->resolution / pair_->speed[k];
+      if (std::fabs(piece.start[k] - piece.end[k]) > near &&
+          std::ranges::any_of(lines_[k], [&](double line) { return std::fabs((*end)[k] - line) <= near; }))
+        return true;
+    }
+    return false;
+  });
 }
 
 std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std::vector<Piece> pieces,
@@ -209,6 +272,14 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
     const int along = pieces[i].k ^ 1;
     const double low = pieces[i].start[along], high = pieces[last].end[along];
     auto curve = follower.Follow(pieces[i].k, pieces[i].middle.data(), low, high, areContacts);
+      double e[2][4] = {};
+      if (curve) curve->GetExtremities(e[0], e[1]);
+      fprintf(stderr,
+              "curve %d contact %d  k%d %.6f .. %.6f  at %.6f %.6f %.6f %.6f = %.6f %.6f %.6f %.6f .. %.6f %.6f %.6f "
+              "%.6f\n",
+              bool(curve), areContacts, pieces[i].k, low, high, pieces[i].middle[0], pieces[i].middle[1],
+              pieces[i].middle[2], pieces[i].middle[3], e[0][0], e[0][1], e[0][2], e[0][3], e[1][0], e[1][1], e[1][2],
+              e[1][3]);
     if (curve) curves.push_back(std::move(curve));
     i = last + 1;
   }

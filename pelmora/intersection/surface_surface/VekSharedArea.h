@@ -50,6 +50,8 @@ class VekSharedArea {
   void ExploreAround(const Place& place);
   void AddCells(const Place& place);
   const VekCommonPart& Compare(const Cells& cells, const Place& given);
+  void AddFold(const Piece& piece);
+  bool EndsAtLines(const Piece& piece) const;
   bool IsOnOuterBorder(const Piece& piece) const;
   bool AreApart(std::vector<double> gaps) const;
   bool PartClearly(const Piece& border) const;
