@@ -193,12 +193,6 @@ void VekSharedArea::ExploreAround(const Place& place) {
     if (!found_.explored.insert(cells).second) continue;
     const VekCommonPart& part = Compare(cells, given);
     const bool areOne = part.gap <= near;
-      fprintf(stderr, "%.1f cells %ld %ld | %ld %ld gap %g sides %zu\n", near_, long(cells[0]), long(cells[1]),
-              long(cells[2]), long(cells[3]), part.gap, part.sides.size());
-      for (auto& s : part.sides)
-        fprintf(stderr, "   k%d beyond %d %d %d %d  gap %g  %.6f %.6f %.6f %.6f .. %.6f %.6f %.6f %.6f\n", s.k,
-                s.beyond[0], s.beyond[1], s.beyond[2], s.beyond[3], s.gap, s.start[0], s.start[1], s.start[2],
-                s.start[3], s.end[0], s.end[1], s.end[2], s.end[3]);
     for (const VekCommonPart::Side& side : part.sides) {
       if (side.gap > near) continue;
       Cells beyond = cells;
@@ -272,14 +266,6 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
     const int along = pieces[i].k ^ 1;
     const double low = pieces[i].start[along], high = pieces[last].end[along];
     auto curve = follower.Follow(pieces[i].k, pieces[i].middle.data(), low, high, areContacts);
-      double e[2][4] = {};
-      if (curve) curve->GetExtremities(e[0], e[1]);
-      fprintf(stderr,
-              "curve %d contact %d  k%d %.6f .. %.6f  at %.6f %.6f %.6f %.6f = %.6f %.6f %.6f %.6f .. %.6f %.6f %.6f "
-              "%.6f\n",
-              bool(curve), areContacts, pieces[i].k, low, high, pieces[i].middle[0], pieces[i].middle[1],
-              pieces[i].middle[2], pieces[i].middle[3], e[0][0], e[0][1], e[0][2], e[0][3], e[1][0], e[1][1], e[1][2],
-              e[1][3]);
     if (curve) curves.push_back(std::move(curve));
     i = last + 1;
   }
