@@ -71,8 +71,11 @@ void VekSharedArea::SetNear(double near) {
 }
 
 void VekSharedArea::Explore(const double* place) {
-  // Between two borders beside a crossing at a small angle, too, surfaces may keep within the resolution.
-  if (!areOne_ && pair_->system->IsInSingularNeighbourhood(place) && ExploreApproximations(place)) return;
+  const size_t known = found_.gaps.size();
+  SetNear(kApproximation);
+  ExploreAround({place[0], place[1], place[2], place[3]});
+  hasApproximations_ |= AreApart({found_.gaps.begin() + static_cast<long>(known), found_.gaps.end()});
+  return;
   SetNear(kOne);
   ExploreAround({place[0], place[1], place[2], place[3]});
 }
@@ -256,7 +259,7 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
     return a.k != b.k ? a.k < b.k : a.line != b.line ? a.line < b.line : a.start[a.k ^ 1] < b.start[b.k ^ 1];
   });
   std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
-  const VekOverlapFollower follower(pair_, GetBeside(hasApproximations_ ? kApproximation : kOne));
+  const VekOverlapFollower follower(pair_, kOneCorner);
   for (size_t i = 0; i < pieces.size();) {
     size_t last = i;
     while (last + 1 < pieces.size() && pieces[last + 1].k == pieces[i].k && pieces[last + 1].line == pieces[i].line &&
