@@ -63,12 +63,11 @@ double Cell::Invert(const VekMathPoint& point, double exact, double* uv, double*
     const VekMathVector left = point - jet.point, &u = jet.first[0], &v = jet.first[1];
     const double squares[2] = {u * u, v * v}, along[2] = {left * u, left * v}, skew = u * v;
     constexpr double kStill = 1e-6;  // of the usual speed: the line is one point
-    const auto stepAlong = [&](int d) {
-      return squares[d] > kStill * kStill * speed_[d] * speed_[d] ? along[d] / squares[d] : 0;
-    };
+    const auto isStill = [&](int d) { return squares[d] <= kStill * kStill * speed_[d] * speed_[d]; };
+    const auto stepAlong = [&](int d) { return isStill(d) ? 0 : along[d] / squares[d]; };
     double steps[2] = {stepAlong(0), stepAlong(1)}, next[2], moved = 0;
     const double area = squares[0] * squares[1] - skew * skew;
-    if (steps[0] != 0 && steps[1] != 0 && area > kStill * kStill * squares[0] * squares[1])
+    if (!isStill(0) && !isStill(1) && area > kStill * kStill * squares[0] * squares[1])
       for (const int d : {0, 1}) steps[d] = (squares[1 - d] * along[d] - skew * along[1 - d]) / area;
     for (const int d : {0, 1}) next[d] = std::clamp(at[d] + steps[d], low_[d], high_[d]);
     for (const int d : {0, 1})
@@ -124,7 +123,7 @@ class Comparison {
   Excess GetExcess(const Line& line, const Spot& spot) const;
   std::optional<double> Clip(const Line& line, const Spot& a, const Spot& b, double slack) const;
   Spot FindEnd(const Line& line, Spot inside, Spot outside, double slack);
-  void Collect(const Line& line, const Spot& a, const Spot& b, double share, int depth, std::vector<Stretch>& all);
+  void Collect(const Line& line, const Spot& a, const Spot& b, double share, std::vector<Stretch>& all);
   void AddSide(int k, bool isHigh);
   void AddPiece(Line line, bool isHigh, const Stretch& stretch);
   void CompareInside();
@@ -197,8 +196,9 @@ Comparison::Spot Comparison::FindEnd(const Line& line, Spot inside, Spot outside
   return inside;
 }
 
-void Comparison::Collect(const Line& line, const Spot& a, const Spot& b, double share, int depth,
+void Comparison::Collect(const Line& line, const Spot& a, const Spot& b, double share,
                          std::vector<Stretch>& all) {
+  if ((b.t - a.t) * GetSpeed(line.k ^ 1) <= near_) return;
   const Spot middle = Find(line, std::lerp(a.t, b.t, share));
   double bend = 0;  // of the way from the straight one
   const size_t other = line.k < 2 ? 2 : 0;
@@ -214,9 +214,9 @@ void Comparison::Collect(const Line& line, const Spot& a, const Spot& b, double 
         all.back().end = end;
       else
         all.push_back({start, end});
-    } else if (const auto where = Clip(line, *from, *to, near_ + 2 * bend); where && depth > 0) {
+    } else if (const auto where = Clip(line, *from, *to, near_ + 2 * bend); where) {
       constexpr double kLeast = 0.05;
-      Collect(line, *from, *to, std::clamp(*where, kLeast, 1 - kLeast), depth - 1, all);
+      Collect(line, *from, *to, std::clamp(*where, kLeast, 1 - kLeast), all);
     }
   }
 }
@@ -225,10 +225,9 @@ void Comparison::AddSide(int k, bool isHigh) {
   const size_t own = static_cast<size_t>(k), along = own ^ 1;
   const Line line{k, isHigh ? high_[own] : low_[own], {}};
   if (pair_.IsPole(k, line.value)) return;
-  constexpr int kDepth = 6;
   std::vector<Stretch> stretches;
   const Spot start = Find(line, low_[along]), end = Find(line, high_[along]);
-  Collect(line, start, end, 0.5, kDepth, stretches);
+  Collect(line, start, end, 0.5, stretches);
   for (const Stretch& stretch : stretches) AddPiece(line, isHigh, stretch);
 }
 

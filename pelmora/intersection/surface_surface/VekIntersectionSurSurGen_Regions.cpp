@@ -133,6 +133,7 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   };
   VekSharedArea area(state_->pair);
   const bool isFirst = state_->regions.empty();
+  if (isFirst && !pair.creases.empty()) area.ExploreAll();
   double place[4];
   for (VekSurSurCurveRef& curve : state_->curves) {
     if (!isFirst) break;  // they were explored

@@ -9,6 +9,7 @@
 #include "VekOverlapFollower.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
+#include "VekSurfaceCells.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
 namespace {
@@ -75,6 +76,18 @@ void VekSharedArea::Explore(const double* place) {
       if (side.gap <= pair_->resolution) PassSide(cells, areOne, side);
   }
   if (parting_ > 0) borders_.resize(borders), contacts_.resize(contacts);
+}
+
+void VekSharedArea::ExploreAll() {
+  VekSurfaceCells first(pair_->surface[0], pair_->limits[0]), second(pair_->surface[1], pair_->limits[1]);
+  for (const auto& [i, j] : VekSurfaceCells::FindNear(first, second, pair_->resolution)) {
+    const VekSurfaceCell &a = first[i], &b = second[j];
+    const Place place = {a.c[0], a.c[1], b.c[0], b.c[1]};
+    AddCells(place);
+    const Cells cells = open_.back().first;
+    open_.clear();
+    if (!explored_.contains(cells) && Compare(cells, place).gap <= pair_->resolution) Explore(place.data());
+  }
 }
 
 // All pairs of cells that a place lies in, or on the sides of.

@@ -24,6 +24,8 @@ class VekSharedArea {
   bool IsCheap() const;  // to explore: there are few cells
   // Explores the area around a place where the surfaces touch, and the lines of contact there.
   void Explore(const double* place);
+  // Explores every area.
+  void ExploreAll();
   // Whether surfaces that lie on each other are not the same there, but approximations.
   bool HasApproximations() const { return apart_ > 0; }
   // The whole border of all that was explored, in as few pieces as it has corners.
