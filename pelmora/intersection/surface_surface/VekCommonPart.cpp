@@ -30,7 +30,11 @@ class Cell {
     surface_.EvalJet(patch_[0], patch_[1], uv[0], uv[1], 0, jet);
     return VekMathPoint(jet);
   }
-  double Invert(const VekMathPoint& point, double exact, double* uv, double* speed) const;
+  struct Foot {
+    double gap, distance;  // of the point, from the tangent plane there and from the cell
+    double speed[2];       // of the parameters there
+  };
+  Foot Invert(const VekMathPoint& point, double exact, double* uv) const;
 
  private:
   struct Jet {
@@ -50,9 +54,8 @@ class Cell {
 };
 
 // Moves a place to the one of the cell that is nearest to a point, and from there along its tangents: so points beside
-// the cell get places beyond its sides. Returns the height of the point over the tangent plane. Also gives the speeds
-// of the parameters there.
-double Cell::Invert(const VekMathPoint& point, double exact, double* uv, double* speed) const {
+// the cell get places beyond its sides.
+Cell::Foot Cell::Invert(const VekMathPoint& point, double exact, double* uv) const {
   constexpr double kInside = 0.01;  // from a pole no way leads out
   double at[2];
   for (const int d : {0, 1})
@@ -77,8 +80,8 @@ double Cell::Invert(const VekMathPoint& point, double exact, double* uv, double*
       std::copy_n(next, 2, at);
       continue;
     }
-    for (const int d : {0, 1}) uv[d] = at[d] + steps[d], speed[d] = jet.first[d].Norm();
-    return (left - steps[0] * u - steps[1] * v).Norm();
+    for (const int d : {0, 1}) uv[d] = at[d] + steps[d];
+    return {(left - steps[0] * u - steps[1] * v).Norm(), left.Norm(), {u.Norm(), v.Norm()}};
   }
 }
 
@@ -98,8 +101,7 @@ class Comparison {
   struct Spot {  // on a side
     double t;    // the unknown that runs along it
     Place x;
-    double gap;
-    double speed[2];  // of the parameters of the other surface
+    Cell::Foot foot;  // on the other cell
   };
   struct Line {  // a side of a cell
     int k;
@@ -118,12 +120,15 @@ class Comparison {
     auto operator<=>(const Excess&) const = default;
   };
   double GetExcess(const Spot& spot, size_t k, int way) const {
-    return (way < 0 ? low_[k] - spot.x[k] : spot.x[k] - high_[k]) * spot.speed[k % 2];
+    return (way < 0 ? low_[k] - spot.x[k] : spot.x[k] - high_[k]) * spot.foot.speed[k % 2];
   }
   Excess GetExcess(const Line& line, const Spot& spot) const;
+  bool HasParted(const Line& line, const Spot& spot) const {
+    return spot.foot.gap > pair_.resolution && GetExcess(line, spot).length <= 0;
+  }
   std::optional<double> Clip(const Line& line, const Spot& a, const Spot& b, double slack) const;
   Spot FindEnd(const Line& line, Spot inside, Spot outside, double slack);
-  void Collect(const Line& line, const Spot& a, const Spot& b, double share, std::vector<Stretch>& all);
+  bool Collect(const Line& line, const Spot& a, const Spot& b, double share, std::vector<Stretch>& all);
   void AddSide(int k, bool isHigh);
   void AddPiece(Line line, bool isHigh, const Stretch& stretch);
   void CompareInside();
@@ -138,7 +143,7 @@ class Comparison {
 
 VekCommonPart Comparison::Run() {
   for (int k = 0; k < 4; ++k) AddSide(k, false), AddSide(k, true);
-  CompareInside();
+  if (part_.gap < HUGE_VAL) CompareInside();
   return std::move(part_);
 }
 
@@ -146,11 +151,9 @@ Comparison::Spot Comparison::Find(const Line& line, double t) {
   const int side = line.k / 2;
   last_[static_cast<size_t>(line.k)] = line.value, last_[static_cast<size_t>(line.k ^ 1)] = t;
   constexpr double kExact = 1e-4;  // in resolutions; the last step is much better
-  Spot spot{t, {}, 0, {}};
-  spot.gap = cells_[1 - side].Invert(cells_[side].EvalPoint(last_.data() + 2 * side), kExact * pair_.resolution,
-                                     last_.data() + 2 - 2 * side, spot.speed);
-  spot.x = last_;
-  return spot;
+  const Cell::Foot foot = cells_[1 - side].Invert(cells_[side].EvalPoint(last_.data() + 2 * side),
+                                                  kExact * pair_.resolution, last_.data() + 2 - 2 * side);
+  return {t, last_, foot};
 }
 
 // How far a place of a side lies beyond the other cell; negative for places over it.
@@ -196,10 +199,12 @@ Comparison::Spot Comparison::FindEnd(const Line& line, Spot inside, Spot outside
   return inside;
 }
 
-void Comparison::Collect(const Line& line, const Spot& a, const Spot& b, double share,
-                         std::vector<Stretch>& all) {
-  if ((b.t - a.t) * GetSpeed(line.k ^ 1) <= near_) return;
+// Adds what a side has over the other cell between two places. False when they part there.
+bool Comparison::Collect(const Line& line, const Spot& a, const Spot& b, double share, std::vector<Stretch>& all) {
+  const double speed = GetSpeed(line.k ^ 1);
+  if ((b.t - a.t) * speed <= near_) return true;
   const Spot middle = Find(line, std::lerp(a.t, b.t, share));
+  if (HasParted(line, middle)) return false;
   double bend = 0;  // of the way from the straight one
   const size_t other = line.k < 2 ? 2 : 0;
   for (size_t k = other; k < other + 2; ++k)
@@ -214,11 +219,13 @@ void Comparison::Collect(const Line& line, const Spot& a, const Spot& b, double 
         all.back().end = end;
       else
         all.push_back({start, end});
-    } else if (const auto where = Clip(line, *from, *to, near_ + 2 * bend); where) {
+    } else if (std::min(from->foot.distance, to->foot.distance) <= near_ + (to->t - from->t) * speed) {
       constexpr double kLeast = 0.05;
-      Collect(line, *from, *to, std::clamp(*where, kLeast, 1 - kLeast), all);
+      const auto where = Clip(line, *from, *to, near_ + 2 * bend);
+      if (where && !Collect(line, *from, *to, std::clamp(*where, kLeast, 1 - kLeast), all)) return false;
     }
   }
+  return true;
 }
 
 void Comparison::AddSide(int k, bool isHigh) {
@@ -227,8 +234,10 @@ void Comparison::AddSide(int k, bool isHigh) {
   if (pair_.IsPole(k, line.value)) return;
   std::vector<Stretch> stretches;
   const Spot start = Find(line, low_[along]), end = Find(line, high_[along]);
-  Collect(line, start, end, 0.5, stretches);
-  for (const Stretch& stretch : stretches) AddPiece(line, isHigh, stretch);
+  if (HasParted(line, start) || HasParted(line, end) || !Collect(line, start, end, 0.5, stretches))
+    part_.gap = HUGE_VAL;
+  else
+    for (const Stretch& stretch : stretches) AddPiece(line, isHigh, stretch);
 }
 
 // Where it runs along a side of the other cell, both count as one. Otherwise it ends just there.
@@ -255,8 +264,8 @@ void Comparison::AddPiece(Line line, bool isHigh, const Stretch& stretch) {
       spot.x[k] = line.one[k] < 0 ? low_[k] : line.one[k] > 0 ? high_[k] : std::clamp(spot.x[k], low_[k], high_[k]);
   std::array<int, 4> beyond = line.one;
   beyond[static_cast<size_t>(line.k)] = isHigh ? 1 : -1;
-  part_.sides.push_back(
-      {line.k, beyond, spots[0].x, spots[1].x, spots[2].x, std::max({spots[0].gap, spots[1].gap, spots[2].gap})});
+  part_.sides.push_back({line.k, beyond, spots[0].x, spots[1].x, spots[2].x,
+                         std::max({spots[0].foot.gap, spots[1].foot.gap, spots[2].foot.gap})});
 }
 
 void Comparison::CompareInside() {
@@ -268,7 +277,7 @@ void Comparison::CompareInside() {
     const Line line{0, x[0], {}};
     const Spot spot = Find(line, x[1]);
     const bool isInside = GetExcess(line, spot).length <= 0;
-    if (isInside) part_.gap = std::max(part_.gap, spot.gap);
+    if (isInside) part_.gap = std::max(part_.gap, spot.foot.gap);
     return isInside;
   };
   if (part_.sides.size() < 2 || !compare(centre)) {
