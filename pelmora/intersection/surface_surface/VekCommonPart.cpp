@@ -123,8 +123,10 @@ class Comparison {
     return (way < 0 ? low_[k] - spot.x[k] : spot.x[k] - high_[k]) * spot.foot.speed[k % 2];
   }
   Excess GetExcess(const Line& line, const Spot& spot) const;
-  bool HasParted(const Line& line, const Spot& spot) const {
-    return spot.foot.gap > pair_.resolution && GetExcess(line, spot).length <= 0;
+  bool HasParted(const Line& line, const Spot& spot) {
+    const bool isOver = GetExcess(line, spot).length <= near_;
+    if (isOver) part_.gap = std::max(part_.gap, spot.foot.gap);
+    return isOver && spot.foot.gap > pair_.resolution;
   }
   std::optional<double> Clip(const Line& line, const Spot& a, const Spot& b, double slack) const;
   Spot FindEnd(const Line& line, Spot inside, Spot outside, double slack);
@@ -143,7 +145,7 @@ class Comparison {
 
 VekCommonPart Comparison::Run() {
   for (int k = 0; k < 4; ++k) AddSide(k, false), AddSide(k, true);
-  if (part_.gap < HUGE_VAL) CompareInside();
+  if (part_.gap <= pair_.resolution) CompareInside();
   return std::move(part_);
 }
 
@@ -234,10 +236,8 @@ void Comparison::AddSide(int k, bool isHigh) {
   if (pair_.IsPole(k, line.value)) return;
   std::vector<Stretch> stretches;
   const Spot start = Find(line, low_[along]), end = Find(line, high_[along]);
-  if (HasParted(line, start) || HasParted(line, end) || !Collect(line, start, end, 0.5, stretches))
-    part_.gap = HUGE_VAL;
-  else
-    for (const Stretch& stretch : stretches) AddPiece(line, isHigh, stretch);
+  if (HasParted(line, start) || HasParted(line, end) || !Collect(line, start, end, 0.5, stretches)) return;
+  for (const Stretch& stretch : stretches) AddPiece(line, isHigh, stretch);
 }
 
 // Where it runs along a side of the other cell, both count as one. Otherwise it ends just there.
@@ -272,15 +272,15 @@ void Comparison::CompareInside() {
   Place centre = {};  // not of the ends: a pole has no longitude
   for (const VekCommonPart::Side& side : part_.sides)
     for (size_t k = 0; k < 4; ++k) centre[k] += side.middle[k] / static_cast<double>(part_.sides.size());
+  std::vector<double> gaps;
   const auto compare = [&](const Place& x) {
     last_ = x;
     const Line line{0, x[0], {}};
     const Spot spot = Find(line, x[1]);
-    const bool isInside = GetExcess(line, spot).length <= 0;
-    if (isInside) part_.gap = std::max(part_.gap, spot.foot.gap);
-    return isInside;
+    if (GetExcess(line, spot).length <= 0) gaps.push_back(spot.foot.gap);
   };
-  if (part_.sides.size() < 2 || !compare(centre)) {
+  if (part_.sides.size() > 1) compare(centre);
+  if (gaps.empty()) {
     part_ = {{}, HUGE_VAL};
     return;
   }
@@ -292,6 +292,12 @@ void Comparison::CompareInside() {
       compare(between);
     }
   }
+  part_.gap = std::max(part_.gap, *std::ranges::max_element(gaps));
+  // Where a surface was changed, the first cells are hardly apart but at the far end.
+  constexpr double kNothing = 0.1, kFading = 0.05;  // in resolutions; of the greatest gap
+  const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
+  std::nth_element(gaps.begin(), middle, gaps.end());
+  if (part_.gap > kNothing * pair_.resolution && *middle < kFading * part_.gap) part_.gap = HUGE_VAL;
 }
 
 }  // namespace

@@ -70,8 +70,6 @@ void VekSharedArea::Explore(const double* place) {
     if (!explored_.insert(cells).second) continue;
     const VekCommonPart& part = Compare(cells, given);
     const bool areOne = part.gap <= pair_->resolution;
-    constexpr double kSame = 0.01;  // in resolutions
-    if (areOne) apart_ += part.gap > kSame * pair_->resolution ? 1 : -1;
     for (const VekCommonPart::Side& side : part.sides)
       if (side.gap <= pair_->resolution) PassSide(cells, areOne, side);
   }
@@ -138,8 +136,11 @@ void VekSharedArea::PassSide(const Cells& cells, bool areOne, const VekCommonPar
   const VekCommonPart& next = Compare(beyond, side.middle);
   const bool goesOn = next.gap <= pair_->resolution;
   if (areOne) {
-    constexpr double kLeap = 5;
-    if (!goesOn) borders_.push_back(piece), parting_ += next.gap < kLeap * Compare(cells, side.middle).gap ? 1 : -1;
+    constexpr double kLeap = 5, kSame = 0.01;  // times the distance inside; in resolutions
+    if (goesOn)
+      apart_ += side.gap > kSame * pair_->resolution ? 1 : -1;
+    else
+      borders_.push_back(piece), parting_ += next.gap < kLeap * Compare(cells, side.middle).gap ? 1 : -1;
     return;
   }
   if (!pair_->system->IsInSingularNeighbourhood(side.middle.data())) return;

@@ -55,6 +55,6 @@ class VekSharedArea {
   std::set<Cells> explored_;
   std::vector<std::pair<Cells, Place>> open_;  // not explored yet; with a place that both have
   std::vector<Piece> borders_, contacts_;
-  int apart_ = 0;    // how many more cells that are one are a little apart than are not
+  int apart_ = 0;    // on how many more sides inside areas the surfaces are a little apart than are not
   int parting_ = 0;  // across how many more borders the surfaces part slowly than at once
 };
