@@ -140,7 +140,7 @@ class Comparison {
   const double near_;
   const Cell cells_[2];
   Place last_;
-  VekCommonPart part_{{}, 0};
+  VekCommonPart part_;
 };
 
 VekCommonPart Comparison::Run() {
@@ -281,7 +281,7 @@ void Comparison::CompareInside() {
   };
   if (part_.sides.size() > 1) compare(centre);
   if (gaps.empty()) {
-    part_ = {{}, HUGE_VAL};
+    part_ = {{}, HUGE_VAL, false};
     return;
   }
   for (const VekCommonPart::Side& side : part_.sides) {
@@ -297,7 +297,8 @@ void Comparison::CompareInside() {
   constexpr double kNothing = 0.1, kFading = 0.05;  // in resolutions; of the greatest gap
   const auto middle = gaps.begin() + static_cast<long>(gaps.size() / 2);
   std::nth_element(gaps.begin(), middle, gaps.end());
-  if (part_.gap > kNothing * pair_.resolution && *middle < kFading * part_.gap) part_.gap = HUGE_VAL;
+  const bool isFading = part_.gap > kNothing * pair_.resolution && *middle < kFading * part_.gap;
+  part_.areOne = part_.gap <= pair_.resolution && !isFading;
 }
 
 }  // namespace

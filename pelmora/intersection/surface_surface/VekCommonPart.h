@@ -12,13 +12,14 @@ struct VekCommonPart {
   using Place = std::array<double, 4>;
   struct Side {  // a piece of a side of one cell that runs over the other one
     int k;       // the unknown that is constant there
-    std::array<int, 4>
-        beyond;  // by how many cells each unknown differs there: a side of the other cell may be the same
+    // By how many cells each unknown differs beyond it: a side of the other cell may be the same.
+    std::array<int, 4> beyond;
     Place start, middle, end;
     double gap;  // between the cells along it
   };
   std::vector<Side> sides;  // none where the common part is no wider than a corner
-  double gap;               // the greatest between the cells
+  double gap = 0;           // the greatest between the cells
+  bool areOne = false;      // they keep within the resolution, and don't just begin to part
 
   // `low` and `high`: the bounds of both cells. `given`: a place near both.
   static VekCommonPart Find(const VekSurSurPair& pair, const Place& low, const Place& high, const Place& given);

@@ -69,9 +69,8 @@ void VekSharedArea::Explore(const double* place) {
     open_.pop_back();
     if (!explored_.insert(cells).second) continue;
     const VekCommonPart& part = Compare(cells, given);
-    const bool areOne = part.gap <= pair_->resolution;
     for (const VekCommonPart::Side& side : part.sides)
-      if (side.gap <= pair_->resolution) PassSide(cells, areOne, side);
+      if (side.gap <= pair_->resolution) PassSide(cells, part, side);
   }
   if (parting_ > 0) borders_.resize(borders), contacts_.resize(contacts);
 }
@@ -84,7 +83,7 @@ void VekSharedArea::ExploreAll() {
     AddCells(place);
     const Cells cells = open_.back().first;
     open_.clear();
-    if (!explored_.contains(cells) && Compare(cells, place).gap <= pair_->resolution) Explore(place.data());
+    if (!explored_.contains(cells) && Compare(cells, place).areOne) Explore(place.data());
   }
 }
 
@@ -108,7 +107,7 @@ const VekCommonPart& VekSharedArea::Compare(const Cells& cells, const Place& giv
   VekMathInterruption::Check();
   // Where a surface turns back, a cell lies on itself. Only its neighbours show how far.
   if (pair_->surface[0] == pair_->surface[1] && cells[0] == cells[2] && cells[1] == cells[3])
-    return parts_.emplace(cells, VekCommonPart{{}, 0}).first->second;
+    return parts_.emplace(cells, VekCommonPart{{}, 0, true}).first->second;
   Place low, high;
   for (size_t k = 0; k < 4; ++k) {
     const size_t cell = static_cast<size_t>(cells[k]);
@@ -118,7 +117,7 @@ const VekCommonPart& VekSharedArea::Compare(const Cells& cells, const Place& giv
 }
 
 // Goes on to the cells beyond a side on which the surfaces touch.
-void VekSharedArea::PassSide(const Cells& cells, bool areOne, const VekCommonPart::Side& side) {
+void VekSharedArea::PassSide(const Cells& cells, const VekCommonPart& part, const VekCommonPart::Side& side) {
   Cells beyond = cells;
   bool isThere = true;  // false beyond the end of a surface
   for (size_t k = 0; k < 4; ++k) {
@@ -129,26 +128,25 @@ void VekSharedArea::PassSide(const Cells& cells, bool areOne, const VekCommonPar
   const int way = side.beyond[own];
   Piece piece{side.k, static_cast<size_t>(cells[own] + (way > 0)), side.start, side.middle, side.end, -way};
   if (!isThere) {
-    if (areOne) borders_.push_back(piece);
+    if (part.areOne) borders_.push_back(piece);
     return;
   }
   open_.emplace_back(beyond, side.middle);
   const VekCommonPart& next = Compare(beyond, side.middle);
-  const bool goesOn = next.gap <= pair_->resolution;
-  if (areOne) {
+  if (part.areOne) {
     constexpr double kLeap = 5, kSame = 0.01;  // times the distance inside; in resolutions
-    if (goesOn)
+    if (next.areOne)
       apart_ += side.gap > kSame * pair_->resolution ? 1 : -1;
     else
-      borders_.push_back(piece), parting_ += next.gap < kLeap * Compare(cells, side.middle).gap ? 1 : -1;
+      borders_.push_back(piece), parting_ += next.gap < kLeap * part.gap ? 1 : -1;
     return;
   }
   if (!pair_->system->IsInSingularNeighbourhood(side.middle.data())) return;
   if (pair_->surface[0] == pair_->surface[1]) {
-    if (goesOn && next.sides.empty()) AddFold(piece);
+    if (next.areOne && next.sides.empty()) AddFold(piece);
     return;
   }
-  if (goesOn || !EndsAtLines(piece)) return;
+  if (std::min(part.gap, next.gap) <= pair_->resolution || !EndsAtLines(piece)) return;
   piece.inside = 0;
   if (!explored_.contains(beyond)) contacts_.push_back(piece);
   AddCells(side.start), AddCells(side.end);

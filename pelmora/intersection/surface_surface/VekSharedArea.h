@@ -44,7 +44,7 @@ class VekSharedArea {
   };
   void AddCells(const Place& place);
   const VekCommonPart& Compare(const Cells& cells, const Place& given);
-  void PassSide(const Cells& cells, bool areOne, const VekCommonPart::Side& side);
+  void PassSide(const Cells& cells, const VekCommonPart& part, const VekCommonPart::Side& side);
   void AddFold(const Piece& piece);
   bool EndsAtLines(const Piece& piece) const;
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::vector<Piece> pieces, bool areContacts) const;
