@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "VekFlatCell.h"
 #include "VekSurSurPair.h"
@@ -128,9 +127,9 @@ class Comparison {
     if (isOver) part_.gap = std::max(part_.gap, spot.foot.gap);
     return isOver && spot.foot.gap > pair_.resolution;
   }
-  std::optional<double> Clip(const Line& line, const Spot& a, const Spot& b, double slack) const;
+  bool MayPass(const Line& line, const Spot& a, const Spot& b, double slack) const;
   Spot FindEnd(const Line& line, Spot inside, Spot outside, double slack);
-  bool Collect(const Line& line, const Spot& a, const Spot& b, double share, std::vector<Stretch>& all);
+  bool Collect(const Line& line, const Spot& a, const Spot& b, std::vector<Stretch>& all);
   void AddSide(int k, bool isHigh);
   void AddPiece(Line line, bool isHigh, const Stretch& stretch);
   void CompareInside();
@@ -168,21 +167,17 @@ Comparison::Excess Comparison::GetExcess(const Line& line, const Spot& spot) con
   return most;
 }
 
-// The middle of what the straight way between two places has over the other cell, and as much beside it; as a share.
-std::optional<double> Comparison::Clip(const Line& line, const Spot& a, const Spot& b, double slack) const {
+// Whether the straight way between two places comes that near to the other cell.
+bool Comparison::MayPass(const Line& line, const Spot& a, const Spot& b, double slack) const {
   double from = 0, to = 1;
   const size_t other = line.k < 2 ? 2 : 0;
   for (size_t k = other; k < other + 2; ++k) {
     const double beside = slack / GetSpeed(static_cast<int>(k)), way = b.x[k] - a.x[k];
     const double low = low_[k] - beside - a.x[k], high = high_[k] + beside - a.x[k];
-    if (way == 0) {
-      if (low > 0 || high < 0) return std::nullopt;
-      continue;
-    }
-    from = std::max(from, (way > 0 ? low : high) / way), to = std::min(to, (way > 0 ? high : low) / way);
+    if (way == 0 && (low > 0 || high < 0)) return false;
+    if (way != 0) from = std::max(from, (way > 0 ? low : high) / way), to = std::min(to, (way > 0 ? high : low) / way);
   }
-  if (from > to) return std::nullopt;
-  return 0.5 * (from + to);
+  return from <= to;
 }
 
 // Between a place over the other cell and one beyond it, where the side leaves it.
@@ -202,16 +197,15 @@ Comparison::Spot Comparison::FindEnd(const Line& line, Spot inside, Spot outside
 }
 
 // Adds what a side has over the other cell between two places. False when they part there.
-bool Comparison::Collect(const Line& line, const Spot& a, const Spot& b, double share, std::vector<Stretch>& all) {
+bool Comparison::Collect(const Line& line, const Spot& a, const Spot& b, std::vector<Stretch>& all) {
   const double speed = GetSpeed(line.k ^ 1);
   if ((b.t - a.t) * speed <= near_) return true;
-  const Spot middle = Find(line, std::lerp(a.t, b.t, share));
+  const Spot middle = Find(line, 0.5 * (a.t + b.t));
   if (HasParted(line, middle)) return false;
   double bend = 0;  // of the way from the straight one
   const size_t other = line.k < 2 ? 2 : 0;
   for (size_t k = other; k < other + 2; ++k)
-    bend = std::max(bend, std::fabs(middle.x[k] - std::lerp(a.x[k], b.x[k], share)) * GetSpeed(static_cast<int>(k)) /
-                              (4 * share * (1 - share)));
+    bend = std::max(bend, std::fabs(middle.x[k] - 0.5 * (a.x[k] + b.x[k])) * GetSpeed(static_cast<int>(k)));
   for (const auto& [from, to] : {std::pair(&a, &middle), std::pair(&middle, &b)}) {
     const bool isIn[2] = {GetExcess(line, *from).length <= near_, GetExcess(line, *to).length <= near_};
     if (isIn[0] || isIn[1]) {
@@ -221,10 +215,9 @@ bool Comparison::Collect(const Line& line, const Spot& a, const Spot& b, double 
         all.back().end = end;
       else
         all.push_back({start, end});
-    } else if (std::min(from->foot.distance, to->foot.distance) <= near_ + (to->t - from->t) * speed) {
-      constexpr double kLeast = 0.05;
-      const auto where = Clip(line, *from, *to, near_ + 2 * bend);
-      if (where && !Collect(line, *from, *to, std::clamp(*where, kLeast, 1 - kLeast), all)) return false;
+    } else if (std::min(from->foot.distance, to->foot.distance) <= near_ + (to->t - from->t) * speed &&
+               MayPass(line, *from, *to, near_ + 2 * bend) && !Collect(line, *from, *to, all)) {
+      return false;
     }
   }
   return true;
@@ -236,7 +229,7 @@ void Comparison::AddSide(int k, bool isHigh) {
   if (pair_.IsPole(k, line.value)) return;
   std::vector<Stretch> stretches;
   const Spot start = Find(line, low_[along]), end = Find(line, high_[along]);
-  if (HasParted(line, start) || HasParted(line, end) || !Collect(line, start, end, 0.5, stretches)) return;
+  if (HasParted(line, start) || HasParted(line, end) || !Collect(line, start, end, stretches)) return;
   for (const Stretch& stretch : stretches) AddPiece(line, isHigh, stretch);
 }
 
