@@ -12,29 +12,7 @@
 #include "VekSurfaceCells.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
-namespace {
-
-// Half a turn has no nearest places. It is divided where hardly anything else ends.
-constexpr double kShares[] = {0.23, 0.49, 0.76};
-
-// Whether a surface turns far along an unknown, as shells of one piece do.
-bool IsRound(const VekSurSurPair& pair, int k) {
-  double x[4];
-  for (int i = 0; i < 4; ++i) x[i] = pair.domain.GetInterval(i).Middle();
-  const auto getTangent = [&](double value) {
-    VekMathVector first[2];
-    x[k] = value;
-    pair.surface[k / 2]->EvalFirstDeriv(pair.CreateParam(k / 2, x), first[0], first[1]);
-    return first[k % 2];
-  };
-  constexpr double kLeastCosine = 0.5;
-  const VekMathVector middle = getTangent(x[k]),
-                      ends[2] = {getTangent(pair.domain.GetMin(k)), getTangent(pair.domain.GetMax(k))};
-  return std::ranges::any_of(
-      ends, [&](const VekMathVector& end) { return end * middle < kLeastCosine * end.Norm() * middle.Norm(); });
-}
-
-}  // namespace
+namespace {}  // namespace
 
 VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_(pair) {
   for (int k = 0; k < 4; ++k) {
@@ -46,8 +24,14 @@ VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_
       const double own = k % 2 ? line.b : line.a, other = k % 2 ? line.a : line.b;
       if (own != 0 && other == 0 && line.c / own > low && line.c / own < high) lines_[k].push_back(line.c / own);
     }
-    if (lines_[k].size() == 2 && IsRound(*pair, k))
-      for (const double share : kShares) lines_[k].push_back(std::lerp(low, high, share));
+    // Past half a turn no place is the nearest one. Such shells are divided where hardly anything else ends.
+    constexpr double kRound = 0.8;  // of the length: the chord
+    double ends[2][4];
+    for (int i = 0; i < 4; ++i) ends[0][i] = ends[1][i] = pair->domain.GetInterval(i).Middle();
+    ends[0][k] = low, ends[1][k] = high;
+    if (lines_[k].size() == 2 && pair->EvalPoint(k / 2, ends[0]).DistanceTo(pair->EvalPoint(k / 2, ends[1])) <
+                                     kRound * pair->speed[k] * (high - low))
+      for (const double share : {0.23, 0.49, 0.76}) lines_[k].push_back(std::lerp(low, high, share));
     std::sort(lines_[k].begin(), lines_[k].end());
     lines_[k].erase(std::unique(lines_[k].begin(), lines_[k].end()), lines_[k].end());
   }
