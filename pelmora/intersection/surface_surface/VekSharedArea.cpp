@@ -170,11 +170,16 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
   });
   std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
   const VekOverlapFollower follower(pair_, kOneCorner);
+  const auto isOneCorner = [&](const Place& a, const Place& b) {
+    const double near = kOneCorner * pair_->resolution;
+    return pair_->features[0].IsSamePlace(a.data(), b.data(), near) &&
+           pair_->features[1].IsSamePlace(a.data() + 2, b.data() + 2, near);
+  };
   for (size_t i = 0; i < pieces.size();) {
     size_t last = i;
     while (last + 1 < pieces.size() && pieces[last + 1].k == pieces[i].k && pieces[last + 1].line == pieces[i].line &&
            pieces[last + 1].inside == pieces[i].inside &&  // areas may touch at a corner
-           pair_->IsSamePlace(pieces[last].end.data(), pieces[last + 1].start.data()))
+           isOneCorner(pieces[last].end, pieces[last + 1].start))
       ++last;
     const int along = pieces[i].k ^ 1;
     const double low = pieces[i].start[along], high = pieces[last].end[along];
