@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "VekMathInterruption.h"
-#include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVector.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
@@ -147,7 +146,7 @@ bool VekOverlapFollower::Move(int side, const double* goal, double* x) const {
 bool VekOverlapFollower::MakeNode(int k, double value, const double* near, Node& node) const {
   const int side = k / 2, other = 1 - side, along = k ^ 1;
   std::copy_n(near, 4, node.x);
-  node.x[along] = value;
+  node.x[along] = node.param = value;
   if (!Project(side, node.x) || !IsInside(other, node.x)) return false;
   for (int d = 2 * other; d < 2 * other + 2; ++d)
     node.x[d] = std::clamp(node.x[d], pair_->domain.GetMin(d), pair_->domain.GetMax(d));
@@ -192,7 +191,7 @@ bool VekOverlapFollower::ExtendToPole(int k, double end, std::vector<Node>& node
                                pair_->domain.GetMin(i), pair_->domain.GetMax(i));
         node.first[i] += step * node.second[i];
       }
-      node.x[along] = end, node.x[d] = pole;
+      node.x[along] = node.param = end, node.x[d] = pole;
       nodes.push_back(node);
       return true;
     }
@@ -233,21 +232,17 @@ void VekOverlapFollower::Extend(int k, double end, std::vector<Node>& nodes) con
 void VekOverlapFollower::Refine(int k, std::vector<Node>& nodes) const {
   constexpr double kTolerance = 0.01;  // in resolutions
   constexpr size_t kMostNodes = 2000;
-  const int along = k ^ 1;
   for (size_t i = 0; i + 1 < nodes.size() && nodes.size() < kMostNodes;) {
     VekMathInterruption::Check();
     const Node &a = nodes[i], &b = nodes[i + 1];
-    const double h = b.x[along] - a.x[along];
     if (pair_->EvalPoint(k / 2, a.x).DistanceTo(pair_->EvalPoint(k / 2, b.x)) <= pair_->resolution) {
       ++i;  // past a pole the longitude leaps
       continue;
     }
     double middle[4], away[4];
-    for (int d = 0; d < 4; ++d)
-      middle[d] =
-          0.5 * (a.x[d] + b.x[d]) + 5 * h / 32 * (a.first[d] - b.first[d]) + h * h / 64 * (a.second[d] + b.second[d]);
+    VekEvalMiddle(a, b, middle);
     Node between;
-    if (!MakeNode(k, middle[along], middle, between)) {
+    if (!MakeNode(k, middle[k ^ 1], middle, between)) {
       ++i;
       continue;
     }
@@ -277,21 +272,10 @@ std::unique_ptr<VekSurSurResultCurve> VekOverlapFollower::Follow(int k, const do
   const double length = nodes.back().x[along] - nodes.front().x[along];
   if (length * pair_->speed[along] < kLeastLength * pair_->resolution && length < kWhole * (high - low)) return nullptr;
   Refine(k, nodes);
-  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
-  std::unique_ptr<VekMathSetOfPointsND> data[4];
-  for (int i = 0; i < 4; ++i) data[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
-  for (const Node& node : nodes) {
-    const double param = node.x[along] - nodes.front().x[along];
-    double square = 0, unit[4];
-    for (const double c : node.first) square += c * c;
-    for (int d = 0; d < 4; ++d) unit[d] = node.first[d] / std::sqrt(square);
-    track->AddPointWithVector(node.x, unit);
-    data[0]->AddPoint(&param), data[1]->AddPoint(node.x), data[2]->AddPoint(node.first), data[3]->AddPoint(node.second);
-  }
+  const double start = nodes.front().param;
+  for (Node& node : nodes) node.param -= start;
   using Engine = VekIntersectionSurSurGen;
-  auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(track),
-                                                      isContact ? Engine::CurveMarched : Engine::CurveOnBorder);
-  if (!curve->IsPLinePLine())
-    curve->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
+  auto curve = VekMakeCurve(pair_, nodes, isContact ? Engine::CurveMarched : Engine::CurveOnBorder);
+  if (!curve->IsPLinePLine()) VekSetArcs(nodes, *curve);
   return curve;
 }

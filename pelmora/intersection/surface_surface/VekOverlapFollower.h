@@ -3,6 +3,8 @@
 #include <memory>
 #include <vector>
 
+#include "VekCurveNode.h"
+
 class VekMathIntervalND;
 class VekSurSurPair;
 class VekSurSurResultCurve;
@@ -31,9 +33,7 @@ class VekOverlapFollower {
   bool IsInside(int side, const double* x) const;  // the domain, or hardly beside it
 
  private:
-  struct Node {
-    double x[4], first[4], second[4];  // derivatives by the parameter of the line
-  };
+  using Node = VekCurveNode;  // its parameter is the unknown along the line
   bool IsFoldedBeside(int side, const double* x) const;
   bool Approach(int side, const VekMathIntervalND* part, double* x) const;
   bool ApproachOverEdge(int side, double* x) const;
