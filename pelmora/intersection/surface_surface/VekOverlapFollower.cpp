@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "VekMathInterruption.h"
 #include "VekMathVector.h"
@@ -26,69 +27,24 @@ bool Decompose(const VekMathVector& vector, const VekMathVector& a, const VekMat
 bool VekOverlapFollower::Project(int side, double* x) const {
   double start[4];
   std::copy_n(x, 4, start);
-  return Approach(side, nullptr, x) || ApproachOverEdge(side, x) || ApproachBesideFold(side, start, x);
+  return Approach(side, nullptr, x) || ApproachInParts(side, start, x);
 }
 
-// On a crease a surface has the tangents beyond it, and a hair before it those before it. Where it is bent by a right
-// angle, neither lead to the other side.
-bool VekOverlapFollower::ApproachOverEdge(int side, double* x) const {
-  for (const VekCrease& crease : pair_->creases) {
-    if (crease.k / 2 == side || std::fabs(x[crease.k] - crease.value) * pair_->speed[crease.k] > pair_->resolution)
-      continue;
-    for (const double from : {std::nextafter(crease.value, -HUGE_VAL), crease.value}) {
-      double y[4];
-      std::copy_n(x, 4, y);
-      y[crease.k] = from;
-      if (Approach(side, nullptr, y)) return std::copy_n(y, 4, x), true;
-    }
-  }
-  return false;
-}
-
-// Tangents beyond a sharp fold lead away from what lies before it.
-bool VekOverlapFollower::ApproachBesideFold(int side, const double* start, double* x) const {
-  const int other = 1 - side;
-  if (!IsFoldedBeside(other, start)) return false;
-  std::vector<VekMathIntervalND> parts;
-  for (const double u : {1., -1.})
-    for (const double v : {1., -1.}) {
-      double beside[4];
-      std::copy_n(start, 4, beside);
-      beside[2 * other] += u * pair_->resolution / pair_->speed[2 * other];
-      beside[2 * other + 1] += v * pair_->resolution / pair_->speed[2 * other + 1];
-      const VekMathIntervalND part = pair_->GetSmoothPart(beside);
-      const auto isSame = [&](const VekMathIntervalND& known) {
-        return known.GetMin(2 * other) == part.GetMin(2 * other) &&
-               known.GetMin(2 * other + 1) == part.GetMin(2 * other + 1);
-      };
-      if (std::ranges::any_of(parts, isSame)) continue;
-      parts.push_back(part);
+// The tangents on one side of a crease may lead away from what lies on the other one. So each smooth part beside the
+// place is searched by itself.
+bool VekOverlapFollower::ApproachInParts(int side, const double* start, double* x) const {
+  const int u = 2 * (1 - side), v = u + 1;
+  if (std::ranges::none_of(pair_->creases, [&](const VekCrease& crease) { return crease.k / 2 != side; })) return false;
+  std::set<std::pair<double, double>> known;
+  for (const double aside : {1., -1.})
+    for (const double along : {1., -1.}) {
       double y[4];
       std::copy_n(start, 4, y);
-      if (!Approach(side, &part, y)) continue;
-      std::copy_n(y, 4, x);
-      return true;
-    }
-  return false;
-}
-
-// Whether a surface turns back at a crease beside a place on it.
-bool VekOverlapFollower::IsFoldedBeside(int side, const double* x) const {
-  if (std::ranges::none_of(pair_->creases, [&](const VekCrease& crease) { return crease.k / 2 == side; })) return false;
-  const VekMathIntervalND part = pair_->GetSmoothPart(x);
-  for (int d = 2 * side; d < 2 * side + 2; ++d)
-    for (const double line : {part.GetMin(d), std::nextafter(part.GetMax(d), HUGE_VAL)}) {
-      if (line <= pair_->domain.GetMin(d) || line >= pair_->domain.GetMax(d)) continue;
-      VekMathVector across[2][2];  // before and beyond it
-      for (const int i : {0, 1}) {
-        double y[4];
-        std::copy_n(x, 4, y);
-        y[d] = i == 0 ? std::nextafter(line, -HUGE_VAL) : line;
-        pair_->surface[side]->EvalFirstDeriv(pair_->CreateParam(side, y), across[i][0], across[i][1]);
-      }
-      constexpr double kSharply = 0.1;  // beyond a right angle
-      const VekMathVector &before = across[0][d % 2], &beyond = across[1][d % 2];
-      if (before * beyond < -kSharply * before.Norm() * beyond.Norm()) return true;
+      y[u] += aside * pair_->resolution / pair_->speed[u], y[v] += along * pair_->resolution / pair_->speed[v];
+      const VekMathIntervalND part = pair_->GetSmoothPart(y);
+      if (!known.insert({part.GetMin(u), part.GetMin(v)}).second) continue;
+      std::copy_n(start, 4, y);
+      if (Approach(side, &part, y)) return std::copy_n(y, 4, x), true;
     }
   return false;
 }
@@ -103,24 +59,17 @@ bool VekOverlapFollower::Approach(int side, const VekMathIntervalND* part, doubl
     if (part->GetMax(d) < pair_->domain.GetMax(d)) x[d] = std::min(x[d], part->GetMax(d));
   };
   constexpr int kSteps = 20;
-  double last[4];
-  int n = 0;
-  for (; n < kSteps; ++n) {
+  for (int n = 0; n < kSteps; ++n) {
     for (int d = 2 * other; d < 2 * other + 2 && part; ++d) stay(d);
     VekMathVector u, v;
     pair_->surface[other]->EvalFirstDeriv(pair_->CreateParam(other, x), u, v);
     double step[4] = {};
     if (!Decompose(goal - pair_->EvalPoint(other, x), u, v, step + 2 * other)) return false;
-    std::copy_n(x, 4, last);
     for (int d = 2 * other; d < 2 * other + 2; ++d) x[d] += step[d];
     const double length = pair_->ComputeLength(step);
     if (!(length < 1e300)) return false;
     if (length < 1e-6 * pair_->resolution) break;
   }
-  // Where a sharp edge is nearest, steps lead from either side of it to the other one, and never end.
-  for (const VekCrease& crease : pair_->creases)
-    if (n == kSteps && crease.k / 2 == other && (last[crease.k] < crease.value) != (x[crease.k] < crease.value))
-      x[crease.k] = crease.value;
   for (int d = 2 * other; d < 2 * other + 2 && part; ++d) stay(d);
   return pair_->ComputeGap(x) <= pair_->resolution;
 }
