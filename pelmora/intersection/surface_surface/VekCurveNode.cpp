@@ -2,13 +2,35 @@
 
 #include <cmath>
 
+#include "VekMathInterruption.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekSurSurPair.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
-void VekEvalMiddle(const VekCurveNode& a, const VekCurveNode& b, double* x) {
-  const double h = b.param - a.param;
-  for (int k = 0; k < 4; ++k)
-    x[k] = 0.5 * (a.x[k] + b.x[k]) + 5 * h / 32 * (a.first[k] - b.first[k]) + h * h / 64 * (a.second[k] + b.second[k]);
+void VekRefine(const VekSurSurPair& pair, std::vector<VekCurveNode>& nodes,
+               const std::function<bool(const VekCurveNode& guess, VekCurveNode& node)>& find) {
+  constexpr double kTolerance = 1e-3;  // in resolutions
+  for (size_t i = 0; i + 1 < nodes.size();) {
+    VekMathInterruption::Check();
+    const VekCurveNode &a = nodes[i], &b = nodes[i + 1];
+    const double h = b.param - a.param;
+    VekCurveNode middle, node;
+    middle.param = 0.5 * (a.param + b.param);
+    for (int k = 0; k < 4; ++k)
+      middle.x[k] =
+          0.5 * (a.x[k] + b.x[k]) + 5 * h / 32 * (a.first[k] - b.first[k]) + h * h / 64 * (a.second[k] + b.second[k]);
+    double away[4];
+    // Past a pole the longitude leaps.
+    bool isFine = pair.EvalPoint(a.x).DistanceTo(pair.EvalPoint(b.x)) <= pair.resolution || !find(middle, node);
+    if (!isFine) {
+      for (int k = 0; k < 4; ++k) away[k] = node.x[k] - middle.x[k];
+      isFine = pair.ComputeLength(away) <= kTolerance * pair.resolution;
+    }
+    if (isFine)
+      ++i;
+    else
+      nodes.insert(nodes.begin() + static_cast<long>(i) + 1, node);
+  }
 }
 
 std::vector<VekCurveNode> VekMakeLine(const double* from, const double* to) {

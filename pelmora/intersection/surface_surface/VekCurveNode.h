@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -16,7 +17,9 @@ struct VekCurveNode {
   VekCurveNode(double at, const double* place) : param(at) { std::copy_n(place, 4, x); }
 };
 
-void VekEvalMiddle(const VekCurveNode& a, const VekCurveNode& b, double* x);  // of the arc between them
+// Adds nodes until the arcs follow the curve. `find` gives the node that a guess stands for; false where there is none.
+void VekRefine(const VekSurSurPair& pair, std::vector<VekCurveNode>& nodes,
+               const std::function<bool(const VekCurveNode& guess, VekCurveNode& node)>& find);
 // A line, with places in between, as it may be closed in space.
 std::vector<VekCurveNode> VekMakeLine(const double* from, const double* to);
 // A curve with these nodes as its track. It makes arcs of its own where it needs them, unless it gets those of the

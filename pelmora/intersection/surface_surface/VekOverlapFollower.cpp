@@ -160,46 +160,13 @@ void VekOverlapFollower::Extend(int k, double end, std::vector<Node>& nodes) con
     const double way = std::fabs(left) <= 1.001 * std::fabs(step) ? left : step;  // not to leave a crumb
     double guess[4];
     for (int d = 0; d < 4; ++d) guess[d] = last.x[d] + way * last.first[d];
-    // Through a pole the line ends: behind it the other longitude begins.
-    const auto leaps = [&](const Node& node) {
-      constexpr double kPart = 0.25;
-      for (int d = 0; d < 4; ++d)
-        if (std::fabs(node.x[d] - guess[d]) > kPart * pair_->domain.GetInterval(d).Length()) return true;
-      return false;
-    };
     Node next;
-    if (MakeNode(k, way == left ? end : last.x[along] + way, guess, next) && !leaps(next)) {
+    if (MakeNode(k, way == left ? end : last.x[along] + way, guess, next)) {
       nodes.push_back(next);
       if (std::fabs(step) < std::fabs(longest)) step *= 2;  // small steps were needed past a pole only
     } else {
       step *= 0.5;
     }
-  }
-}
-
-// Adds nodes until the arcs between them follow the surfaces.
-void VekOverlapFollower::Refine(int k, std::vector<Node>& nodes) const {
-  constexpr double kTolerance = 0.01;  // in resolutions
-  constexpr size_t kMostNodes = 2000;
-  for (size_t i = 0; i + 1 < nodes.size() && nodes.size() < kMostNodes;) {
-    VekMathInterruption::Check();
-    const Node &a = nodes[i], &b = nodes[i + 1];
-    if (pair_->EvalPoint(k / 2, a.x).DistanceTo(pair_->EvalPoint(k / 2, b.x)) <= pair_->resolution) {
-      ++i;  // past a pole the longitude leaps
-      continue;
-    }
-    double middle[4], away[4];
-    VekEvalMiddle(a, b, middle);
-    Node between;
-    if (!MakeNode(k, middle[k ^ 1], middle, between)) {
-      ++i;
-      continue;
-    }
-    for (int d = 0; d < 4; ++d) away[d] = between.x[d] - middle[d];
-    if (pair_->ComputeLength(away) <= kTolerance * pair_->resolution)
-      ++i;
-    else
-      nodes.insert(nodes.begin() + static_cast<long>(i) + 1, between);
   }
 }
 
@@ -215,12 +182,7 @@ std::unique_ptr<VekSurSurResultCurve> VekOverlapFollower::Follow(int k, const do
   if (!ExtendToPole(k, low, nodes)) Extend(k, low, nodes);
   std::reverse(nodes.begin(), nodes.end());
   if (!ExtendToPole(k, high, nodes)) Extend(k, high, nodes);
-  // Surfaces that cross at a small angle part within this length. A shorter line that the caller wants between its ends
-  // is no such crossing.
-  constexpr double kLeastLength = 100, kWhole = 0.9;  // in resolutions; of the range
-  const double length = nodes.back().x[along] - nodes.front().x[along];
-  if (length * pair_->speed[along] < kLeastLength * pair_->resolution && length < kWhole * (high - low)) return nullptr;
-  Refine(k, nodes);
+  VekRefine(*pair_, nodes, [&](const Node& guess, Node& node) { return MakeNode(k, guess.param, guess.x, node); });
   const double start = nodes.front().param;
   for (Node& node : nodes) node.param -= start;
   using Engine = VekIntersectionSurSurGen;

@@ -39,7 +39,6 @@ class VekOverlapFollower {
   bool MakeNode(int k, double value, const double* near, Node& node) const;
   void Extend(int k, double end, std::vector<Node>& nodes) const;
   bool ExtendToPole(int k, double end, std::vector<Node>& nodes) const;
-  void Refine(int k, std::vector<Node>& nodes) const;
 
   const std::shared_ptr<VekSurSurPair> pair_;
   const double beside_;

@@ -20,23 +20,6 @@ VekCurveNode MakeNode(const VekRingOnSurface sides[2], double angle, double from
   return node;
 }
 
-// Adds nodes until the arcs of fifth degree between them follow the ring.
-void Refine(const VekSurSurPair& pair, const VekRingOnSurface sides[2], double from, std::vector<VekCurveNode>& nodes) {
-  constexpr double kTolerance = 1e-3;  // in resolutions
-  constexpr size_t kMostNodes = 2000;
-  constexpr double kLeastAngle = 1e-9;  // where the ring passes a pole, the longitude leaps
-  for (size_t i = 0; i + 1 < nodes.size() && nodes.size() < kMostNodes;) {
-    const VekCurveNode &a = nodes[i], &b = nodes[i + 1], between = MakeNode(sides, 0.5 * (a.param + b.param), from);
-    double away[4];
-    VekEvalMiddle(a, b, away);
-    for (int k = 0; k < 4; ++k) away[k] -= between.x[k];
-    if (b.param - a.param <= kLeastAngle || pair.ComputeLength(away) <= kTolerance * pair.resolution)
-      ++i;
-    else
-      nodes.insert(nodes.begin() + static_cast<long>(i) + 1, between);
-  }
-}
-
 }  // namespace
 
 std::unique_ptr<VekSurSurResultCurve> VekMakeRingCurve(const std::shared_ptr<VekSurSurPair>& pair,
@@ -50,7 +33,10 @@ std::unique_ptr<VekSurSurResultCurve> VekMakeRingCurve(const std::shared_ptr<Vek
     nodes.push_back(MakeNode(sides, std::lerp(start, end, static_cast<double>(i) / (n - 1)), from));
   const double radius = pair->EvalPoint(nodes[0].x).DistanceTo(pair->EvalPoint(nodes[1].x)) /
                         (2 * std::sin(0.5 * (nodes[1].param - nodes[0].param)));
-  Refine(*pair, sides, from, nodes);
+  VekRefine(*pair, nodes, [&](const VekCurveNode& guess, VekCurveNode& node) {
+    node = MakeNode(sides, guess.param, from);
+    return true;
+  });
   for (VekCurveNode& node : nodes) {
     node.param *= radius;  // a length, as every parameter of a curve
     for (int k = 0; k < 4; ++k) {
