@@ -7,7 +7,7 @@
 #include "VekSurSurPair.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
-void VekRefine(const VekSurSurPair& pair, std::vector<VekCurveNode>& nodes,
+void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode>& nodes,
                const std::function<bool(const VekCurveNode& guess, VekCurveNode& node)>& find) {
   constexpr double kTolerance = 1e-3;  // in resolutions
   for (size_t i = 0; i + 1 < nodes.size();) {
@@ -20,8 +20,7 @@ void VekRefine(const VekSurSurPair& pair, std::vector<VekCurveNode>& nodes,
       middle.x[k] =
           0.5 * (a.x[k] + b.x[k]) + 5 * h / 32 * (a.first[k] - b.first[k]) + h * h / 64 * (a.second[k] + b.second[k]);
     double away[4];
-    // Past a pole the longitude leaps.
-    bool isFine = pair.EvalPoint(a.x).DistanceTo(pair.EvalPoint(b.x)) <= pair.resolution || !find(middle, node);
+    bool isFine = pair.EvalPoint(a.x).DistanceTo(pair.EvalPoint(b.x)) <= least || !find(middle, node);
     if (!isFine) {
       for (int k = 0; k < 4; ++k) away[k] = node.x[k] - middle.x[k];
       isFine = pair.ComputeLength(away) <= kTolerance * pair.resolution;

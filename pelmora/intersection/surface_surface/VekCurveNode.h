@@ -17,8 +17,9 @@ struct VekCurveNode {
   VekCurveNode(double at, const double* place) : param(at) { std::copy_n(place, 4, x); }
 };
 
-// Adds nodes until the arcs follow the curve. `find` gives the node that a guess stands for; false where there is none.
-void VekRefine(const VekSurSurPair& pair, std::vector<VekCurveNode>& nodes,
+// Adds nodes until the arcs follow the curve, but none between two that are no farther apart than `least`: past a pole
+// the longitude leaps. `find` gives the node that a guess stands for; false where there is none.
+void VekRefine(const VekSurSurPair& pair, double least, std::vector<VekCurveNode>& nodes,
                const std::function<bool(const VekCurveNode& guess, VekCurveNode& node)>& find);
 // A line, with places in between, as it may be closed in space.
 std::vector<VekCurveNode> VekMakeLine(const double* from, const double* to);

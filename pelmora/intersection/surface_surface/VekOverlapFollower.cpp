@@ -13,6 +13,9 @@
 
 namespace {
 
+constexpr int kSteps = 32;         // to the nearest place, and along a line
+constexpr double kExactly = 1e-4;  // in resolutions: shorter steps change nothing
+
 // The steps along two directions that come nearest to a vector; false when the directions are one.
 bool Decompose(const VekMathVector& vector, const VekMathVector& a, const VekMathVector& b, double* steps) {
   const double aa = a * a, ab = a * b, bb = b * b, determinant = aa * bb - ab * ab;
@@ -58,7 +61,6 @@ bool VekOverlapFollower::Approach(int side, const VekMathIntervalND* part, doubl
     if (part->GetMin(d) > pair_->domain.GetMin(d)) x[d] = std::max(x[d], part->GetMin(d));
     if (part->GetMax(d) < pair_->domain.GetMax(d)) x[d] = std::min(x[d], part->GetMax(d));
   };
-  constexpr int kSteps = 20;
   for (int n = 0; n < kSteps; ++n) {
     for (int d = 2 * other; d < 2 * other + 2 && part; ++d) stay(d);
     VekMathVector u, v;
@@ -68,7 +70,7 @@ bool VekOverlapFollower::Approach(int side, const VekMathIntervalND* part, doubl
     for (int d = 2 * other; d < 2 * other + 2; ++d) x[d] += step[d];
     const double length = pair_->ComputeLength(step);
     if (!(length < 1e300)) return false;
-    if (length < 1e-6 * pair_->resolution) break;
+    if (length < kExactly * pair_->resolution) break;
   }
   for (int d = 2 * other; d < 2 * other + 2 && part; ++d) stay(d);
   return pair_->ComputeGap(x) <= pair_->resolution;
@@ -83,7 +85,6 @@ bool VekOverlapFollower::IsInside(int side, const double* x) const {
 }
 
 bool VekOverlapFollower::Move(int side, const double* goal, double* x) const {
-  constexpr int kSteps = 32;
   const double start[2] = {x[2 * side], x[2 * side + 1]};
   for (int i = 1; i <= kSteps; ++i) {
     for (int d = 0; d < 2; ++d) x[2 * side + d] = std::lerp(start[d], goal[d], static_cast<double>(i) / kSteps);
@@ -127,11 +128,11 @@ bool VekOverlapFollower::ExtendToPole(int k, double end, std::vector<Node>& node
       const double pole = isHigh ? pair_->domain.GetMax(d) : pair_->domain.GetMin(d);
       x[d] = pole;
       if (pair_->EvalPoint(other, x).DistanceTo(goal) > pair_->resolution) continue;
-      constexpr double kBeside = 10, kMost = 0.25;  // in resolutions; of the way
+      constexpr double kBeside = 10;  // in resolutions
       VekMathVector first[2];
       pair_->surface[side]->EvalFirstDeriv(pair_->CreateParam(side, x), first[0], first[1]);
       const double way = end - nodes.back().x[along], speed = first[along % 2].Norm(),
-                   last = std::min(kBeside * pair_->resolution / speed, kMost * std::fabs(way));
+                   last = std::min(kBeside * pair_->resolution / speed, std::fabs(way));
       Extend(k, end - std::copysign(last, way), nodes);
       Node node = nodes.back();
       const double step = end - node.x[along];
@@ -150,14 +151,13 @@ bool VekOverlapFollower::ExtendToPole(int k, double end, std::vector<Node>& node
 void VekOverlapFollower::Extend(int k, double end, std::vector<Node>& nodes) const {
   const int along = k ^ 1;
   const double first = nodes.back().x[along];
-  constexpr int kSteps = 32;
-  const double longest = (end - first) / kSteps, shortest = 1e-9 * pair_->domain.GetInterval(along).Length();
+  const double longest = (end - first) / kSteps, shortest = kExactly * pair_->resolution / pair_->speed[along];
   double step = longest;
   while (std::fabs(step) > shortest) {
     const Node& last = nodes.back();
     const double left = end - last.x[along];
     if (left == 0) return;
-    const double way = std::fabs(left) <= 1.001 * std::fabs(step) ? left : step;  // not to leave a crumb
+    const double way = left / std::max(1., std::round(left / step));  // which leaves no crumb
     double guess[4];
     for (int d = 0; d < 4; ++d) guess[d] = last.x[d] + way * last.first[d];
     Node next;
@@ -182,7 +182,9 @@ std::unique_ptr<VekSurSurResultCurve> VekOverlapFollower::Follow(int k, const do
   if (!ExtendToPole(k, low, nodes)) Extend(k, low, nodes);
   std::reverse(nodes.begin(), nodes.end());
   if (!ExtendToPole(k, high, nodes)) Extend(k, high, nodes);
-  VekRefine(*pair_, nodes, [&](const Node& guess, Node& node) { return MakeNode(k, guess.param, guess.x, node); });
+  if (nodes.size() == 1) return nullptr;
+  VekRefine(*pair_, pair_->resolution, nodes,
+            [&](const Node& guess, Node& node) { return MakeNode(k, guess.param, guess.x, node); });
   const double start = nodes.front().param;
   for (Node& node : nodes) node.param -= start;
   using Engine = VekIntersectionSurSurGen;

@@ -33,7 +33,8 @@ std::unique_ptr<VekSurSurResultCurve> VekMakeRingCurve(const std::shared_ptr<Vek
     nodes.push_back(MakeNode(sides, std::lerp(start, end, static_cast<double>(i) / (n - 1)), from));
   const double radius = pair->EvalPoint(nodes[0].x).DistanceTo(pair->EvalPoint(nodes[1].x)) /
                         (2 * std::sin(0.5 * (nodes[1].param - nodes[0].param)));
-  VekRefine(*pair, nodes, [&](const VekCurveNode& guess, VekCurveNode& node) {
+  constexpr double kLeastAngle = 1e-9;
+  VekRefine(*pair, kLeastAngle * radius, nodes, [&](const VekCurveNode& guess, VekCurveNode& node) {
     node = MakeNode(sides, guess.param, from);
     return true;
   });
