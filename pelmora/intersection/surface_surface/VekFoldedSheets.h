@@ -25,6 +25,4 @@ struct VekFoldedSheets {
 
   // Nothing for other surfaces.
   static std::optional<VekFoldedSheets> Find(const VekSurSurPair& pair);
-  // The borders of those areas that lie in flat cells as a whole, whatever the other cells are.
-  static std::vector<Border> FindFlatAreas(const VekSurSurPair& pair);
 };

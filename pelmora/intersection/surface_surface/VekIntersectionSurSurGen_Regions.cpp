@@ -95,20 +95,6 @@ std::unique_ptr<VekSurSurResultCurve> MakeFoldedCurve(const std::shared_ptr<VekS
   return curve;
 }
 
-// Whether a place lies in an area with this border on both surfaces.
-bool Holds(const VekSurSurPair& pair, const VekFoldedSheets::Border& border, const double* x) {
-  for (const size_t side : {0, 1}) {
-    VekRegionPolygon polygon;
-    for (const VekFoldedSheets::Curve& curve : border.curves)
-      for (const VekCurveNode& node : curve)
-        polygon.u.push_back(node.x[2 * side]), polygon.v.push_back(node.x[2 * side + 1]);
-    polygon.ends.push_back(polygon.u.size());
-    const double margin[2] = {pair.resolution / pair.speed[2 * side], pair.resolution / pair.speed[2 * side + 1]};
-    if (!polygon.Contains(x[2 * side], x[2 * side + 1], margin)) return false;
-  }
-  return true;
-}
-
 }  // namespace
 
 void VekIntersectionSurSurGen::ComputeInnerBorders() {
@@ -129,37 +115,24 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
   };
   VekSharedArea area(state_->pair);
   const bool isFirst = state_->regions.empty();
-  std::vector<VekFoldedSheets::Border> flat;
-  if (!pair.creases.empty()) flat = VekFoldedSheets::FindFlatAreas(pair);
-  const auto isInFlat = [&](const double* x) {
-    return std::ranges::any_of(flat, [&](const auto& border) { return Holds(pair, border, x); });
-  };
+  if (isFirst && !pair.creases.empty()) area.ExploreAll();
   double place[4];
   for (VekSurSurCurveRef& curve : state_->curves) {
     if (!isFirst) break;  // they were explored
     if (curve->GetCreatorFlag() != CurveOnBorder || (!endsInside(*curve.Get()) && !area.IsCheap())) continue;
     curve->GetMiddlePoint(place);
-    if (!isInFlat(place)) area.Explore(place);
+    area.Explore(place);
   }
   // An area that reaches no border shows itself by places of contact everywhere.
   for (const auto& start : state_->points) {
     if (!state_->search || !state_->search->HasContinuum() || start->_InitType != InitLoop) continue;
     start->GetUVRS(place);
     const auto holds = [&](const auto& region) { return IsPointInLoop(place, *region); };
-    if (std::none_of(state_->regions.begin(), state_->regions.end(), holds) && !isInFlat(place)) area.Explore(place);
+    if (std::none_of(state_->regions.begin(), state_->regions.end(), holds)) area.Explore(place);
   }
   state_->areApproximations |= area.HasApproximations();
   for (auto& contact : area.MakeContacts()) state_->contacts.emplace_back(contact.release());
   std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
-  const auto liesInFlat = [&](VekSurSurResultCurve& curve) {
-    double x[3][4];
-    curve.GetExtremities(x[0], x[2]), curve.GetMiddlePoint(x[1]);
-    return std::all_of(x, x + 3, isInFlat);
-  };
-  std::erase_if(borders, [&](const auto& border) { return liesInFlat(*border); });
-  for (size_t i = 0; i < flat.size() && isFirst; ++i)
-    for (const VekFoldedSheets::Curve& curve : flat[i].curves)
-      borders.push_back(MakeFoldedCurve(state_->pair, curve, true));
   // A place just beside a region leads to the same area again.
   std::erase_if(borders, [&](const auto& border) {
     border->GetMiddlePoint(place);
@@ -170,10 +143,9 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
     });
   });
   if (borders.empty()) return;
-  // They replace the stretches that go on until the surfaces are a resolution apart, and those of flat areas.
+  // They replace the stretches that go on until the surfaces are a resolution apart.
   for (VekSurSurCurveRef& curve : state_->curves)
-    if (curve->GetCreatorFlag() == CurveOnBorder && (endsInside(*curve.Get()) || liesInFlat(*curve.Get())))
-      curve->_RemovalMark = 1;
+    if (curve->GetCreatorFlag() == CurveOnBorder && endsInside(*curve.Get())) curve->_RemovalMark = 1;
   RemoveRedundantCurves();
   const size_t known = state_->curves.size();
   for (auto& border : borders) {
