@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
 
 #include "VekMathInterruption.h"
 #include "VekMathVector.h"
@@ -27,42 +26,11 @@ bool Decompose(const VekMathVector& vector, const VekMathVector& a, const VekMat
 
 }  // namespace
 
+// Steps by the best combination of both tangents. A place on the surface is reached in a few steps.
 bool VekOverlapFollower::Project(int side, double* x) const {
-  double start[4];
-  std::copy_n(x, 4, start);
-  return Approach(side, nullptr, x) || ApproachInParts(side, start, x);
-}
-
-// The tangents on one side of a crease may lead away from what lies on the other one. So each smooth part beside the
-// place is searched by itself.
-bool VekOverlapFollower::ApproachInParts(int side, const double* start, double* x) const {
-  const int u = 2 * (1 - side), v = u + 1;
-  if (std::ranges::none_of(pair_->creases, [&](const VekCrease& crease) { return crease.k / 2 != side; })) return false;
-  std::set<std::pair<double, double>> known;
-  for (const double aside : {1., -1.})
-    for (const double along : {1., -1.}) {
-      double y[4];
-      std::copy_n(start, 4, y);
-      y[u] += aside * pair_->resolution / pair_->speed[u], y[v] += along * pair_->resolution / pair_->speed[v];
-      const VekMathIntervalND part = pair_->GetSmoothPart(y);
-      if (!known.insert({part.GetMin(u), part.GetMin(v)}).second) continue;
-      std::copy_n(start, 4, y);
-      if (Approach(side, &part, y)) return std::copy_n(y, 4, x), true;
-    }
-  return false;
-}
-
-// Steps by the best combination of both tangents. A place on the surface is reached in a few steps. `part`: where the
-// other surface is smooth and shall not be left; null to go anywhere.
-bool VekOverlapFollower::Approach(int side, const VekMathIntervalND* part, double* x) const {
   const int other = 1 - side;
   const VekMathPoint goal = pair_->EvalPoint(side, x);
-  const auto stay = [&](int d) {
-    if (part->GetMin(d) > pair_->domain.GetMin(d)) x[d] = std::max(x[d], part->GetMin(d));
-    if (part->GetMax(d) < pair_->domain.GetMax(d)) x[d] = std::min(x[d], part->GetMax(d));
-  };
   for (int n = 0; n < kSteps; ++n) {
-    for (int d = 2 * other; d < 2 * other + 2 && part; ++d) stay(d);
     VekMathVector u, v;
     pair_->surface[other]->EvalFirstDeriv(pair_->CreateParam(other, x), u, v);
     double step[4] = {};
@@ -72,7 +40,6 @@ bool VekOverlapFollower::Approach(int side, const VekMathIntervalND* part, doubl
     if (!(length < 1e300)) return false;
     if (length < kExactly * pair_->resolution) break;
   }
-  for (int d = 2 * other; d < 2 * other + 2 && part; ++d) stay(d);
   return pair_->ComputeGap(x) <= pair_->resolution;
 }
 

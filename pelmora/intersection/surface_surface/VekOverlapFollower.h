@@ -5,7 +5,6 @@
 
 #include "VekCurveNode.h"
 
-class VekMathIntervalND;
 class VekSurSurPair;
 class VekSurSurResultCurve;
 
@@ -34,8 +33,6 @@ class VekOverlapFollower {
 
  private:
   using Node = VekCurveNode;  // its parameter is the unknown along the line
-  bool Approach(int side, const VekMathIntervalND* part, double* x) const;
-  bool ApproachInParts(int side, const double* start, double* x) const;
   bool MakeNode(int k, double value, const double* near, Node& node) const;
   void Extend(int k, double end, std::vector<Node>& nodes) const;
   bool ExtendToPole(int k, double end, std::vector<Node>& nodes) const;
