@@ -260,7 +260,7 @@ TEST(FoldedSheets, AreNoSmoothSurfaces) {
       VekCreateIntersection(m.factory, m.newest, makeRoof(), wall, VekSkillRunNow));
   ASSERT_EQ(op->GetNumberOfCurves(), 1);
   op->NextCurve();
-  const VekEdgeCurve* const cut = op->GetEdgeCurve();
+  const VekPCurve* const cut = op->GetPCurve(wall);
   for (int i = 0; i <= 200; ++i) {
     VekCrvParam at;
     at.SetParam(i / 200., cut->GetLimits());
