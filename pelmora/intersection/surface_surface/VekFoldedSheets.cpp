@@ -379,11 +379,7 @@ Curve Joint::MakeCurve(const Piece& first, const Piece& last, bool isStraight) c
     for (size_t k = 0; k < 4; ++k) start.first[k] = end.first[k] = (end.x[k] - start.x[k]) / length;
     return {start, end};
   }
-  constexpr int kSteps = 16;  // sides of trapezia are hyperbolas to each other
-  Curve curve;
-  for (int step = 0; step <= kSteps; ++step) {
-    const double param = length * step / kSteps;
-    const Place x = step == 0 ? first.start : step == kSteps ? first.end : first.cells.Invert(from + param * way);
+  const auto make = [&](double param, const Place& x) {
     VekCurveNode node(param, x.data());
     for (const size_t side : {0, 1}) {
       const VekFlatCell& cell = *first.cells.of[side];
@@ -396,8 +392,15 @@ Curve Joint::MakeCurve(const Piece& first, const Piece& last, bool isStraight) c
       double* const slope = node.first + 2 * side;
       solve(way, slope), solve(mixed * (-2 * slope[0] * slope[1]), node.second + 2 * side);
     }
-    curve.push_back(node);
-  }
+    return node;
+  };
+  const auto find = [&](const VekCurveNode& guess, VekCurveNode& node) {
+    node = make(guess.param, first.cells.Invert(from + guess.param * way));
+    return true;
+  };
+  Curve curve = {make(0, first.start), {}, make(length, first.end)};  // sides of trapezia are hyperbolas to each other
+  find({0.5 * length, curve[0].x}, curve[1]);
+  VekRefine(pair_, pair_.resolution, curve, find);
   return curve;
 }
 
