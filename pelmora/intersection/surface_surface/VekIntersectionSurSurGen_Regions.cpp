@@ -155,9 +155,6 @@ void VekIntersectionSurSurGen::ComputeInnerBorders() {
       StoreCurveSolution(border.release());
   }
   CutAtCrossings(false);  // along a border, surfaces may touch beyond the area
-  while (SplitAdmissibleCurve()) {
-  }
-  CleanCurveSolutions(false);
 }
 
 void VekIntersectionSurSurGen::ComputeConfusedFaces() {
@@ -390,13 +387,6 @@ bool VekIntersectionSurSurGen::ComputeSharedFlat() {
       double start[4], end[4];
       curve->GetExtremities(start, end);
       const bool isUp = start[line.k ^ 1] < end[line.k ^ 1];
-      constexpr double kNear = 10;  // in resolutions
-      const auto reaches = [&](double goal, const double* last) {
-        double x[4];
-        std::copy_n(last, 4, x), x[line.k ^ 1] = goal;
-        return pair.EvalPoint(line.k / 2, x).DistanceTo(pair.EvalPoint(line.k / 2, last)) <= kNear * pair.resolution;
-      };
-      if (!reaches(line.low, isUp ? start : end) || !reaches(line.high, isUp ? end : start)) return false;
       loop.senses.push_back(isUp == line.isForward ? 1 : -1);
       loop.curves.push_back(std::move(curve));
     }
