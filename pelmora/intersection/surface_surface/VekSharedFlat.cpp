@@ -332,10 +332,10 @@ void DividedPlane::FindEdges() {
       });
       VekAddFlatEnds(a, b, near_, {}, met), VekAddFlatEnds(b, a, near_, {}, met);
       for (const VekFlat place : met) {
-        cuts[i].push_back(std::clamp(a.Locate(place), a.low, a.high));
-        cuts[j].push_back(std::clamp(b.Locate(place), b.low, b.high));
-        bool unused;
-        const double gap = Norm(a.Project(place, 0, &unused) - b.Project(place, 0, &unused));
+        const double first = std::clamp(a.Locate(place), a.low, a.high),
+                     other = std::clamp(b.Locate(place), b.low, b.high);
+        cuts[i].push_back(first), cuts[j].push_back(other);
+        const double gap = Norm(a.Eval(first) - b.Eval(other));
         if (borders_[i].GetSide() != borders_[j].GetSide() && gap <= pair_.resolution) touches_.push_back(place);
       }
     }

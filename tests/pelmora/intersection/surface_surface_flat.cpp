@@ -75,7 +75,14 @@ TEST(FlatSurfaces, HoldWhatBothHold) {
       {"rings that overlap", ring(0, 0.75, 1.5, VekPI / 4), ring(1, 1, 2, 0), overlap},
       {"discs that hold each other's centre", ring(0, 0, 5, 0), ring(2, 0, 5, 0), ComputeLens(5, 5, 2)},
       {"discs that touch", ring(0, 0, 3, 0), ring(5, 0, 2, 1), 0, 0, 1},
+      {"discs that overlap by less than the resolution", ring(0, 0, 3, 0), ring(4.9995, 0, 2, 1), 0, 0, 1},
+      {"discs that overlap by more", ring(0, 0, 3, 0), ring(4.995, 0, 2, 1), ComputeLens(3, 2, 4.995)},
+      {"discs with a gap", ring(0, 0, 3, 0), ring(5.002, 0, 2, 1), 0},
       {"a disc in the hole of a ring", ring(0, 0, 2, 0), ring(0, 2, 3, 0), 0, 1},
+      {"a disc that is too large for the hole by less than the resolution", ring(0, 0, 2.0005, 0), ring(0, 2, 3, 0), 0,
+       1},
+      {"a disc beside the middle of the hole", ring(0, 0, 2, 0), ring(0.0008, 2, 3, 0), 0, 1},
+      {"a disc that is too small for the hole", ring(0, 0, 1.998, 0), ring(0, 2, 3, 0), 0},
   };
   for (const auto& c : cases)
     for (const bool isSwapped : {false, true}) {
