@@ -12,8 +12,7 @@
 
 namespace {
 
-constexpr double kRounding = 0.1;  // in resolutions: surfaces that cross by less are one
-constexpr double kExact = 0.01;    // in resolutions: how well lines and circles are borders
+constexpr double kExact = 0.01;  // in resolutions: how well planes, lines and circles stand for surfaces and borders
 
 // A part of a border of one surface that is one line or circle.
 struct Border {
@@ -113,7 +112,6 @@ bool DividedPlane::FindPlane() {
   if (!(normal.Norm() > 0)) return false;
   normal.Normalize(), u.Normalize();
   origin_ = pair_.EvalPoint(0, x), x_ = u, y_ = normal ^ u;
-  double low = 0, high = 0;
   for (const int side : {1, 0}) {
     const std::vector<double> breaks[2] = {FindBreaks(pair_, 2 * side), FindBreaks(pair_, 2 * side + 1)};
     if ((breaks[0].size() - 1) * (breaks[1].size() - 1) > kMostPatches) return false;
@@ -125,8 +123,7 @@ bool DividedPlane::FindPlane() {
             x[2 * side] = std::lerp(breaks[0][i], breaks[0][i + 1], s);
             x[2 * side + 1] = std::lerp(breaks[1][j], breaks[1][j + 1], t);
             const double height = (pair_.EvalPoint(side, x) - origin_) * normal;
-            if (std::fabs(height) > (side == 0 ? kRounding : 1) * pair_.resolution) return false;
-            low = std::min(low, height), high = std::max(high, height);
+            if (std::fabs(height) > (side == 0 ? kExact : 1) * pair_.resolution) return false;
             pair_.surface[side]->EvalFirstDeriv(pair_.CreateParam(side, x), u, v);
             const double up = (u ^ v) * normal;
             if (up == 0 || up * sense < 0) return false;  // folded
@@ -134,7 +131,7 @@ bool DividedPlane::FindPlane() {
           }
     isUpright_[side] = sense > 0;
   }
-  return std::min(-low, high) <= kRounding * pair_.resolution;
+  return true;
 }
 
 VekFlat DividedPlane::EvalOnBorder(int k, double value, double along) const {
@@ -423,7 +420,7 @@ bool DividedPlane::MakeLine(const std::vector<Stretch>& stretches, bool isForwar
   };
   // Borders that are nearly one: the inner one lies on both surfaces.
   const Stretch& own = *std::max_element(stretches.begin(), stretches.end(), [&](const Stretch& a, const Stretch& b) {
-    return getInward(a) < getInward(b) - kRounding * pair_.resolution;
+    return getInward(a) < getInward(b) - kExact * pair_.resolution;
   });
   const Border& border = borders_[own.border];
   const double w = 0.5 * (own.start + own.end);
