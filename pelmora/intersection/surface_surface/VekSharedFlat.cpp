@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "VekFlatCell.h"
 #include "VekFlatCurve.h"
 #include "VekMathConstants.h"
 #include "VekMathVector.h"
@@ -32,7 +33,7 @@ struct Border {
 // The plane, divided by the borders of both surfaces. Each edge is part of two loops, one on either side.
 class DividedPlane {
  public:
-  explicit DividedPlane(const VekSurSurPair& pair) : pair_(pair), near_(4 * pair.resolution) {}
+  explicit DividedPlane(const VekSurSurPair& pair) : pair_(pair), near_(kOneCorner * pair.resolution) {}
 
   bool FindPlane();  // false where the surfaces don't lie in one
   bool FindBorders();
