@@ -12,30 +12,6 @@
 #include "VekSurfaceCells.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
-namespace {
-
-// Half a turn has no nearest places. It is divided where hardly anything else ends.
-constexpr double kShares[] = {0.23, 0.49, 0.76};
-
-// Whether a surface turns far along an unknown, as shells of one piece do.
-bool IsRound(const VekSurSurPair& pair, int k) {
-  double x[4];
-  for (int i = 0; i < 4; ++i) x[i] = pair.domain.GetInterval(i).Middle();
-  const auto getTangent = [&](double value) {
-    VekMathVector first[2];
-    x[k] = value;
-    pair.surface[k / 2]->EvalFirstDeriv(pair.CreateParam(k / 2, x), first[0], first[1]);
-    return first[k % 2];
-  };
-  constexpr double kLeastCosine = 0.5;
-  const VekMathVector middle = getTangent(x[k]),
-                      ends[2] = {getTangent(pair.domain.GetMin(k)), getTangent(pair.domain.GetMax(k))};
-  return std::ranges::any_of(
-      ends, [&](const VekMathVector& end) { return end * middle < kLeastCosine * end.Norm() * middle.Norm(); });
-}
-
-}  // namespace
-
 VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_(pair) {
   for (int k = 0; k < 4; ++k) {
     const double low = pair->domain.GetMin(k), high = pair->domain.GetMax(k);
@@ -46,20 +22,25 @@ VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_
       const double own = k % 2 ? line.b : line.a, other = k % 2 ? line.a : line.b;
       if (own != 0 && other == 0 && line.c / own > low && line.c / own < high) lines_[k].push_back(line.c / own);
     }
-    if (lines_[k].size() == 2 && IsRound(*pair, k))
-      for (const double share : kShares) lines_[k].push_back(std::lerp(low, high, share));
+    // Past half a turn no place is the nearest one. Such shells are divided where hardly anything else ends.
+    constexpr double kRound = 0.8;  // of the length: the chord
+    double from[4], to[4];
+    for (int i = 0; i < 4; ++i) from[i] = to[i] = pair->domain.GetInterval(i).Middle();
+    from[k] = low, to[k] = high;
+    const double chord = pair->EvalPoint(k / 2, from).DistanceTo(pair->EvalPoint(k / 2, to));
+    if (lines_[k].size() == 2 && chord < kRound * pair->speed[k] * (high - low))
+      for (const double share : {0.23, 0.49, 0.76}) lines_[k].push_back(std::lerp(low, high, share));
     std::sort(lines_[k].begin(), lines_[k].end());
     lines_[k].erase(std::unique(lines_[k].begin(), lines_[k].end()), lines_[k].end());
   }
 }
 
 bool VekSharedArea::IsCheap() const {
-  constexpr size_t kMostPatches = 2500;
-  return lines_[0].size() * lines_[1].size() + lines_[2].size() * lines_[3].size() <= kMostPatches;
+  constexpr size_t kMostCells = 2500;  // takes as long as a search for curves
+  return lines_[0].size() * lines_[1].size() + lines_[2].size() * lines_[3].size() <= kMostCells;
 }
 
-// Approximations that are worse than the resolution in places share nothing. Their distance grows from cell to cell;
-// where a surface was changed, it leaps.
+// Approximations that are worse than the resolution in places share nothing: they never part clearly.
 void VekSharedArea::Explore(const double* place) {
   const size_t borders = borders_.size(), contacts = contacts_.size();
   parting_ = 0;
@@ -75,6 +56,7 @@ void VekSharedArea::Explore(const double* place) {
   if (parting_ > 0) borders_.resize(borders), contacts_.resize(contacts);
 }
 
+// Sharply folded walls may share an area that no border leads to.
 void VekSharedArea::ExploreAll() {
   VekSurfaceCells first(pair_->surface[0], pair_->limits[0]), second(pair_->surface[1], pair_->limits[1]);
   for (const auto& [i, j] : VekSurfaceCells::FindNear(first, second, pair_->resolution)) {
@@ -116,6 +98,19 @@ const VekCommonPart& VekSharedArea::Compare(const Cells& cells, const Place& giv
   return parts_.emplace(cells, VekCommonPart::Find(*pair_, low, high, given)).first->second;
 }
 
+// Whether the surfaces are far apart somewhere beyond a side, before they come together again.
+bool VekSharedArea::PartClearly(Cells cells, const VekCommonPart::Side& side) {
+  constexpr double kClearly = 20;  // in resolutions
+  for (;;) {
+    for (size_t k = 0; k < 4; ++k) {
+      cells[k] += side.beyond[k];
+      if (cells[k] < 0 || cells[k] + 1 >= std::ssize(lines_[k])) return false;
+    }
+    const VekCommonPart& part = Compare(cells, side.middle);
+    if (part.areOne || part.gap > kClearly * pair_->resolution) return !part.areOne;
+  }
+}
+
 // Goes on to the cells beyond a side on which the surfaces touch.
 void VekSharedArea::PassSide(const Cells& cells, const VekCommonPart& part, const VekCommonPart::Side& side) {
   Cells beyond = cells;
@@ -134,11 +129,11 @@ void VekSharedArea::PassSide(const Cells& cells, const VekCommonPart& part, cons
   open_.emplace_back(beyond, side.middle);
   const VekCommonPart& next = Compare(beyond, side.middle);
   if (part.areOne) {
-    constexpr double kLeap = 5, kSame = 0.01;  // times the distance inside; in resolutions
+    constexpr double kSame = 0.01;  // in resolutions
     if (next.areOne)
       apart_ += side.gap > kSame * pair_->resolution ? 1 : -1;
     else
-      borders_.push_back(piece), parting_ += next.gap < kLeap * part.gap ? 1 : -1;
+      borders_.push_back(piece), parting_ += PartClearly(cells, side) ? -1 : 1;
     return;
   }
   if (!pair_->system->IsInSingularNeighbourhood(side.middle.data())) return;
@@ -186,11 +181,16 @@ std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeCurves(std
   });
   std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
   const VekOverlapFollower follower(pair_, kOneCorner);
+  const auto isOneCorner = [&](const Place& a, const Place& b) {
+    const double near = kOneCorner * pair_->resolution;
+    return pair_->features[0].IsSamePlace(a.data(), b.data(), near) &&
+           pair_->features[1].IsSamePlace(a.data() + 2, b.data() + 2, near);
+  };
   for (size_t i = 0; i < pieces.size();) {
     size_t last = i;
     while (last + 1 < pieces.size() && pieces[last + 1].k == pieces[i].k && pieces[last + 1].line == pieces[i].line &&
            pieces[last + 1].inside == pieces[i].inside &&  // areas may touch at a corner
-           pair_->IsSamePlace(pieces[last].end.data(), pieces[last + 1].start.data()))
+           isOneCorner(pieces[last].end, pieces[last + 1].start))
       ++last;
     const int along = pieces[i].k ^ 1;
     const double low = pieces[i].start[along], high = pieces[last].end[along];

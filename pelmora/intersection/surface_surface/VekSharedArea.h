@@ -45,6 +45,7 @@ class VekSharedArea {
   void AddCells(const Place& place);
   const VekCommonPart& Compare(const Cells& cells, const Place& given);
   void PassSide(const Cells& cells, const VekCommonPart& part, const VekCommonPart::Side& side);
+  bool PartClearly(Cells cells, const VekCommonPart::Side& side);
   void AddFold(const Piece& piece);
   bool EndsAtLines(const Piece& piece) const;
   std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::vector<Piece> pieces, bool areContacts) const;
@@ -56,5 +57,5 @@ class VekSharedArea {
   std::vector<std::pair<Cells, Place>> open_;  // not explored yet; with a place that both have
   std::vector<Piece> borders_, contacts_;
   int apart_ = 0;    // on how many more sides inside areas the surfaces are a little apart than are not
-  int parting_ = 0;  // across how many more borders the surfaces part slowly than at once
+  int parting_ = 0;  // across how many more borders the surfaces hardly part than clearly
 };
