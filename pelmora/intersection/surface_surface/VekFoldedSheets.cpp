@@ -375,16 +375,12 @@ Curve Joint::MakeCurve(const Piece& first, const Piece& last, bool isStraight) c
   const double length = way.Norm();
   way /= length;
   if (isStraight) {
-    VekFoldedSheets::Node start{0, first.start, {}, {}}, end{length, last.end, {}, {}};
+    VekCurveNode start(0, first.start.data()), end(length, last.end.data());
     for (size_t k = 0; k < 4; ++k) start.first[k] = end.first[k] = (end.x[k] - start.x[k]) / length;
     return {start, end};
   }
-  constexpr int kSteps = 16;  // sides of trapezia are hyperbolas to each other
-  Curve curve;
-  for (int step = 0; step <= kSteps; ++step) {
-    const double param = length * step / kSteps;
-    const Place x = step == 0 ? first.start : step == kSteps ? first.end : first.cells.Invert(from + param * way);
-    VekFoldedSheets::Node node{param, x, {}, {}};
+  const auto make = [&](double param, const Place& x) {
+    VekCurveNode node(param, x.data());
     for (const size_t side : {0, 1}) {
       const VekFlatCell& cell = *first.cells.of[side];
       VekMathVector u, v, mixed;
@@ -393,11 +389,18 @@ Curve Joint::MakeCurve(const Piece& first, const Piece& last, bool isStraight) c
       const auto solve = [&](const VekMathVector& goal, double* steps) {
         steps[0] = (goal ^ v) * cell.GetNormal() / area, steps[1] = (u ^ goal) * cell.GetNormal() / area;
       };
-      double* const slope = node.first.data() + 2 * side;
-      solve(way, slope), solve(mixed * (-2 * slope[0] * slope[1]), node.second.data() + 2 * side);
+      double* const slope = node.first + 2 * side;
+      solve(way, slope), solve(mixed * (-2 * slope[0] * slope[1]), node.second + 2 * side);
     }
-    curve.push_back(node);
-  }
+    return node;
+  };
+  const auto find = [&](const VekCurveNode& guess, VekCurveNode& node) {
+    node = make(guess.param, first.cells.Invert(from + guess.param * way));
+    return true;
+  };
+  Curve curve = {make(0, first.start), {}, make(length, first.end)};  // sides of trapezia are hyperbolas to each other
+  find({0.5 * length, curve[0].x}, curve[1]);
+  VekRefine(pair_, pair_.resolution, curve, find);
   return curve;
 }
 
@@ -405,14 +408,14 @@ Curve Joint::MakeCurve(const Piece& first, const Piece& last, bool isStraight) c
 Curve Joint::JoinCurves(const std::vector<Curve>& curves) const {
   constexpr double kCorner = 0.1;  // in resolutions
   const double beside = kCorner * pair_.resolution;
-  const auto move = [](VekFoldedSheets::Node& node, double way) {
+  const auto move = [](VekCurveNode& node, double way) {
     node.param += way;
     for (size_t k = 0; k < 4; ++k) node.x[k] += way * node.first[k];
   };
   Curve all;
   for (const Curve& curve : curves) {
     const double passed = all.empty() ? 0 : all.back().param + beside;
-    for (VekFoldedSheets::Node node : curve) {
+    for (VekCurveNode node : curve) {
       node.param += passed;
       all.push_back(node);
     }
