@@ -19,6 +19,7 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathInterval.h"
+#include "VekMathLine.h"
 #include "VekMathPlane.h"
 #include "VekMathPoint2D.h"
 #include "VekPCircle.h"
@@ -79,7 +80,22 @@ static void AskAngles(const Round& round) {
 
 // --- Directions
 
-// A branch as wide as its pipe, or half as wide.
+// The length of a curve, where a piece counts the more the farther it is from an axis: wholly at the given distance.
+static double MeasureAround(const VekMathLine& axis, double distance, const VekCurve& curve) {
+  constexpr int kChords = 2000;
+  const auto evaluate = [&](int i) { return curve.EvalPoint(GetParamAt(curve, static_cast<double>(i) / kChords)); };
+  double sum = 0;
+  VekMathPoint last = evaluate(0);
+  for (int i = 1; i <= kChords; ++i) {
+    const VekMathPoint next = evaluate(i), middle = last + 0.5 * (next - last);
+    sum += next.DistanceTo(last) * (middle - axis.Project(middle)).SquareNorm() / (distance * distance);
+    last = next;
+  }
+  return sum;
+}
+
+// A branch as wide as its pipe, or half as wide. As wide, two curves cross in two places. There a hair decides how they
+// pass each other: so lengths count little beside the line through both.
 static void AskBranch(const Round& round) {
   const double radius = GetRadius(round), heading = 7 * round.number * VekPI / 180,
                slope = (40 + round.number % 30) * VekPI / 180;
@@ -91,13 +107,16 @@ static void AskBranch(const Round& round) {
     VekSurface* const branch = round.Describe(
         round.sketches->CreateCylinder(VekMathAxis(VekMathPoint(), across, along ^ across, along),
                                        question.option ? 0.5 * radius : radius, 0, 4 * radius, 0, Vek2PI));
+    const auto [first, second] = InOrder(pipe, branch);
     const std::unique_ptr<VekIntersectionSurSur> meeting(
-        VekCreateIntersection(question.factory, question.rules, pipe, branch, VekSkillUnrun));
+        VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
     if (question.isUsed) meeting->Run();
     answer << meeting->Run();
+    const VekMathLine crossings(Describe(VekMathPoint()), Describe(VekMathDirection(across)));
     double length = 0;
     while (meeting->NextCurve())
-      if (const VekPCurve* const curve = meeting->GetPCurve(0)) length += MeasureLength(*curve);
+      if (const VekPCurve* const curve = meeting->GetPCurve(0))
+        length += MeasureAround(crossings, radius * 1_mm, *curve);
     answer << length;
   });
 }
@@ -114,8 +133,9 @@ static void AskContacts(const Round& round) {
   // A slot: its sides touch both arcs at their ends.
   VekPCurve *const left = makeArc(0, VekPIBY2, 3 * VekPIBY2), *const right = makeArc(3 * radius, -VekPIBY2, VekPIBY2);
   round.Put("TypedSlot", 1, [&](const Question& question, Answer& answer) {
+    const auto [first, second] = InOrder(left, right);
     const std::unique_ptr<VekTangentLinePCrvPCrv> lines(
-        VekCreateTangentLinePCrvPCrv(question.factory, question.rules, left, right, VekSkillUnrun, 1));
+        VekCreateTangentLinePCrvPCrv(question.factory, question.rules, first, second, VekSkillUnrun, 1));
     if (question.isUsed) lines->Run();
     answer << lines->Run() << lines->GetNumberOfTangentLines();
   });
@@ -135,8 +155,8 @@ static void AskContacts(const Round& round) {
     const std::unique_ptr<VekCircleTriRelations> circles(VekCreateCircleTriRelations(
         question.factory, question.rules, round.plane, reach, VekMathInterval(0.1_mm, 1000_mm)));
     const VekMathPoint2D end(10 + round.number % 7, 20 + round.number % 11);
-    circles->AddRelationByPoint(VekMathPoint2D(0, 0));
-    circles->AddRelationByPoint(VekMathPoint2D(end.GetX() * 1_mm, end.GetY() * 1_mm));
+    const auto [first, second] = InOrder(VekMathPoint2D(0, 0), VekMathPoint2D(end.GetX() * 1_mm, end.GetY() * 1_mm));
+    circles->AddRelationByPoint(first), circles->AddRelationByPoint(second);
     circles->AddRelationRadius(Type(0.5 * std::hypot(end.GetX(), end.GetY()), 3) * 1_mm);
     if (question.isUsed) circles->Run();
     answer << circles->Run() << circles->GetDiagnostic();
