@@ -36,7 +36,7 @@ VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_
 }
 
 bool VekSharedArea::IsCheap() const {
-  constexpr size_t kMostCells = 2500;  // takes as long as a search for curves
+  constexpr size_t kMostCells = 2500;  // more of them take longer than all else
   return lines_[0].size() * lines_[1].size() + lines_[2].size() * lines_[3].size() <= kMostCells;
 }
 

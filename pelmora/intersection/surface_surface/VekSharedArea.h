@@ -24,7 +24,7 @@ class VekSharedArea {
   bool IsCheap() const;  // to explore: there are few cells
   // Explores the area around a place where the surfaces touch, and the lines of contact there.
   void Explore(const double* place);
-  // Explores every area.
+  // Explores every area, from all pairs of cells that lie near each other.
   void ExploreAll();
   // Whether surfaces that lie on each other are not the same there, but approximations.
   bool HasApproximations() const { return apart_ > 0; }
