@@ -8,22 +8,16 @@
 
 VekClosedChainFinder::VekClosedChainFinder(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves)
     : used_(curves.size()) {
-  struct Place {
-    VekMathPoint point;
-    std::array<double, 4> x;
-  };
-  std::vector<Place> places;
+  std::vector<std::array<double, 4>> places;
   constexpr double kFar = 10;  // in resolutions: surely another place
-  const double squareFar = kFar * kFar * pair.resolution * pair.resolution;
   VekPlacesInSpace points;
   const auto number = [&](const double* x) {
     const VekMathPoint point = pair.EvalPoint(x);
     size_t first = places.size();
     points.VisitNear(point, kFar * pair.resolution, [&](size_t i) {
-      if (i < first && places[i].point.SquareDistanceTo(point) <= squareFar && pair.IsSamePlace(places[i].x.data(), x))
-        first = i;
+      if (i < first && pair.IsSamePlace(places[i].data(), x)) first = i;
     });
-    if (first == places.size()) places.push_back({point, {x[0], x[1], x[2], x[3]}}), points.Add(point);
+    if (first == places.size()) places.push_back({x[0], x[1], x[2], x[3]}), points.Add(point);
     return first;
   };
   for (const VekSurSurCurveRef& curve : curves) {
@@ -55,10 +49,6 @@ bool VekClosedChainFinder::Next(std::vector<VekChainLink>& chain) {
     used_[from_] = false;
   }
   return false;
-}
-
-void VekClosedChainFinder::GiveBack(const std::vector<VekChainLink>& chain) {
-  for (size_t i = 1; i < chain.size(); ++i) used_[chain[i].curve] = false;
 }
 
 bool VekClosedChainFinder::GoOn(std::vector<VekChainLink>& chain, size_t at, size_t goal) {

@@ -19,8 +19,6 @@ class VekClosedChainFinder {
   VekClosedChainFinder(const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves);
 
   bool Next(std::vector<VekChainLink>& chain);  // false when there is no other one
-  // Lets other chains have the curves of one that goes around nothing, but for its first.
-  void GiveBack(const std::vector<VekChainLink>& chain);
 
  private:
   bool GoOn(std::vector<VekChainLink>& chain, size_t at, size_t goal);

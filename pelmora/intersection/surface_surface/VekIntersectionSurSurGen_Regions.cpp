@@ -58,10 +58,6 @@ bool LeavesBox(const VekSurSurPair& pair, const VekSurSurPair& searched, const d
       const double near = pair.resolution / pair.speed[k];
       return std::fabs(ends[0][k] - bound) <= near && std::fabs(ends[1][k] - bound) <= near;
     };
-    for (const int end : {0, 1})
-      if (ends[end][k] < searched.domain.GetMin(k) - pair.resolution / pair.speed[k] ||
-          ends[end][k] > searched.domain.GetMax(k) + pair.resolution / pair.speed[k])
-        return true;
     if (isAlong(searched.domain.GetMin(k)) && !isAlong(pair.domain.GetMin(k))) return true;
     if (isAlong(searched.domain.GetMax(k)) && !isAlong(pair.domain.GetMax(k))) return true;
   }
@@ -245,10 +241,8 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
     const double least = kLeastSize * pair.resolution;
     if (!inner.FindInside(least / pair.speed[0], least / pair.speed[1], x[0], x[1]) ||
         !FindPartner(*state_->curves[chain[0].curve].Get(), x) ||
-        !pair.system->IsInSingularNeighbourhood(x)) {  // they only cross there
-      finder.GiveBack(chain);
+        !pair.system->IsInSingularNeighbourhood(x))  // they only cross there
       continue;
-    }
     std::vector<VekSurSurResultCurve*> edges;
     std::vector<short> senses;
     for (const VekChainLink& link : chain)

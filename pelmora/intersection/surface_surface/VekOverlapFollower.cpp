@@ -17,8 +17,9 @@ constexpr double kExactly = 1e-4;  // in resolutions: shorter steps change nothi
 
 // The steps along two directions that come nearest to a vector; false when the directions are one.
 bool Decompose(const VekMathVector& vector, const VekMathVector& a, const VekMathVector& b, double* steps) {
+  constexpr double kParallel = 1e-12;  // the square of the sine between them
   const double aa = a * a, ab = a * b, bb = b * b, determinant = aa * bb - ab * ab;
-  if (!(determinant > 1e-12 * aa * bb)) return false;
+  if (!(determinant > kParallel * aa * bb)) return false;
   const double va = vector * a, vb = vector * b;
   steps[0] = (bb * va - ab * vb) / determinant, steps[1] = (aa * vb - ab * va) / determinant;
   return true;
@@ -37,7 +38,7 @@ bool VekOverlapFollower::Project(int side, double* x) const {
     if (!Decompose(goal - pair_->EvalPoint(other, x), u, v, step + 2 * other)) return false;
     for (int d = 2 * other; d < 2 * other + 2; ++d) x[d] += step[d];
     const double length = pair_->ComputeLength(step);
-    if (!(length < 1e300)) return false;
+    if (!std::isfinite(length)) return false;
     if (length < kExactly * pair_->resolution) break;
   }
   return pair_->ComputeGap(x) <= pair_->resolution;

@@ -19,7 +19,7 @@ class VekOverlapFollower {
       : pair_(pair), beside_(beside) {}
 
   // The whole stretch through a place on which the line of unknown k stays on the other surface, within the domain.
-  // Null where the line only crosses it.
+  // Null where the line leaves it at once on both sides.
   std::unique_ptr<VekSurSurResultCurve> Follow(int k, const double* place) const;
   // The same within a range of the unknown that runs along the line. `isContact`: they part on both sides of it.
   std::unique_ptr<VekSurSurResultCurve> Follow(int k, const double* place, double low, double high,

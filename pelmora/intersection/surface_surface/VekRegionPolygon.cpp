@@ -152,7 +152,7 @@ void VekAddHoles(VekRegionPolygon& polygon, const VekSurSurPair& pair, const std
   for (const VekSurSurCurveRef& curve : curves)
     if (VekIsInnerBorder(*curve.Get())) inner.push_back(VekSurSurCurveRef::Share(curve.Get()));
   if (inner.empty()) return;
-  const double margin[2] = {1e-9 / pair.speed[2 * side], 1e-9 / pair.speed[2 * side + 1]};
+  const double margin[2] = {pair.resolution / pair.speed[2 * side], pair.resolution / pair.speed[2 * side + 1]};
   VekClosedChainFinder finder(pair, inner);
   for (std::vector<VekChainLink> chain; finder.Next(chain);) {
     const VekRegionPolygon hole = VekMakePolygon(inner, chain, side);

@@ -311,6 +311,7 @@ TEST(FoldedSheets, ShareWhatLiesWithinTheResolution) {
       {"a wall that stands on the floor", {{{50, 0, 0.0005}, {50, 0, 30}, {140, 0, 60}}}, 0, 0, 100, 0},
       {"a wall that ends above the floor", {{{50, 0, 0.005}, {50, 0, 30}, {140, 0, 60}}}, 0, 0, 0, 0},
       {"a mouth that stands on the floor", {{{10, 10, 0}, {50, 10, 0}, {50, 60, 0}}, {0, 0, 30}}, 0, 0, 90, 0},
+      {"a cut over a faint fold", {{{20, 0, 10}, {50, 0, 10}, {80, 0, 10.015}}, {0, 60, -30}}, 0, 0, 60, 0},
       {"borders that touch", {{{50, 100.0005, -50}, {50, 100.0005, 20}, {60, 100.0005, 40}}}, 0, 0, 0, 1},
       {"borders that touch at a fold", {{{50, 100, -50}, {50, 100, 0.0004}, {60, 100, 40}}}, 0, 0, 0, 1},
       {"borders that pass each other", {{{50, 100.005, -50}, {50, 100.005, 20}, {60, 100.005, 40}}}, 0, 0, 0, 0},
@@ -322,6 +323,7 @@ TEST(FoldedSheets, ShareWhatLiesWithinTheResolution) {
     const std::unique_ptr<VekIntersectionSurSur> op(
         VekCreateIntersection(m.factory, m.newest, sheets[0], sheets[1], VekSkillRunNow));
     EXPECT_EQ(op->GetNumberOfPoints(), c.points);
+    EXPECT_EQ(op->GetNumberOfCurves(), c.lines > 0 ? 1 : 0);
     int corners = 0;
     while (op->NextSurface()) {  // its border runs alike on both sheets
       short *senses, sense;
