@@ -1223,10 +1223,8 @@ TEST(ConstantFillet, RefusesWhatMakesNoSense) {
   FilletModel model;
   VekConstantFilletTool tool(model.newest, 6);
   const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {model.Hill(), 1}, tool);
-  for (const auto& [u0, v0, u1, v1] :
-       {std::array{50., 0., 10., 80.}, {10., 80., 50., 0.}, {std::nan(""), 0., 50., 80.}})
-    EXPECT_THROW(blend->SetSupportLimits(0, VekSurLimits(u0, v0, u1, v1, model.floor->GetParamReference())),
-                 VekGeoOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(blend->SetSupportLimits(0, VekSurLimits(std::nan(""), 0, 50, 80, model.floor->GetParamReference())),
+               VekGeoOpeInputError::ThrowSmartPtr);
   const double tooFew[3] = {30, 6, 30};
   VekMathSetOfPointsND starts(3);
   starts.AddPoint(tooFew);
@@ -1235,6 +1233,22 @@ TEST(ConstantFillet, RefusesWhatMakesNoSense) {
   blend->SetStartingPoints(nullptr, VekIntersectionSignUnknown, false);
   blend->Run();
   EXPECT_EQ(blend->GetNumberOfResults(), 1);
+}
+
+// A part of a support is the same from whichever corner it is given.
+TEST(ConstantFillet, TakesLimitsFromAnyCorner) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 6);
+  std::vector<int> points[2];
+  for (const bool isFirstHigh : {false, true}) {
+    std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {model.wall, 1}, tool);
+    const double u[2] = {10, 50};
+    blend->SetSupportLimits(0, VekSurLimits(u[isFirstHigh], -80, u[!isFirstHigh], 0, model.floor->GetParamReference()));
+    for (const BlendPiece& piece : model.Blend(std::move(blend)))
+      points[isFirstHigh].push_back(piece.piece->GetNumberOfPoints());
+  }
+  EXPECT_FALSE(points[0].empty());
+  EXPECT_EQ(points[0], points[1]);
 }
 
 TEST(ConstantFillet, RefusesRadiiThatNoBallHas) {

@@ -458,6 +458,20 @@ TEST(SameSheet, CopiesATenthApartShareWhatBothHold) {
     }
 }
 
+// Land with two level squares that have only a corner in common.
+TEST(SameSheet, AreasMayTouchAtACorner) {
+  const TestModel model;
+  VekMathGridOfPoints poles(3, 3);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, i == j && i != 1 ? 5 : 0);
+  const VekKnotVector knots = MakeKnots(1, {0, 10, 20});
+  VekSurface* const land = model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  VekSurface* const level = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(model.factory, model.newest, land, level, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 2);
+}
+
 // Land whose squares partly lie in the plane, or only touch it. Either face may come first.
 TEST(SameSheet, OutlinesOfLevelGroundEndInItsCorners) {
   const TestModel model;
