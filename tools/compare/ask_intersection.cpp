@@ -336,6 +336,8 @@ static void AskTwoSurfaces(const Round& round, const std::string& name, VekSurfa
     if (question.option == 1) meeting->SetLimits(&firstPart, &secondPart);
     if (question.option == 2) meeting->HoldDomain(&firstPart, nullptr);
     if (question.option == 3 && !Description::Get().KeepsBoxes() && answer.IsLeftOut()) return;
+    // A curve is cut where a closed surface begins, and only one of its pieces may pass the box.
+    if (question.option == 3 && (StartsElsewhere(*first) || StartsElsewhere(*second)) && answer.IsLeftOut()) return;
     if (question.option == 3) meeting->SearchInBox(kBox);
     const bool reaches = question.option == 4 || question.option == 5;  // beyond the parts: NURBS end there
     if (reaches && (IsOtherKind(*first) || IsOtherKind(*second)) && answer.IsLeftOut()) return;

@@ -310,12 +310,26 @@ VekIntersectionSign VekSurSurResultCurve::GetSignatureOn(int side) {
   // All regular places of a branch agree, so the clearest one decides. A contact has none, whatever rounding makes of
   // it.
   const auto* track = IsContact() ? nullptr : dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
-  double best = 0;
-  for (int i = 0; track && i < track->GetNumberOfPoints(); ++i) {
-    double x[4], t[4];
-    track->GetPointWithVector(i, x, t);
-    const double sideHere = EvalSide(x, t);
-    if (std::fabs(sideHere) > std::fabs(best)) best = sideHere;
+  const auto findClearest = [&](int k, double value) {  // with that value of unknown k, if any
+    double best = 0;
+    for (int i = 0; track && i < track->GetNumberOfPoints(); ++i) {
+      double x[4], t[4];
+      track->GetPointWithVector(i, x, t);
+      if (k >= 0) x[k] = value;
+      const double sideHere = EvalSide(x, t);
+      if (std::fabs(sideHere) > std::fabs(best)) best = sideHere;
+    }
+    return best;
+  };
+  double best = findClearest(-1, 0);
+  // Along a crease both sides of it count. Where they disagree, one surface rests on it.
+  for (const auto& [k, value] : pair_->creases) {
+    const double near = pair_->tolerance.Epsg() / pair_->speed[k];
+    int i = 0;
+    while (track && i < track->GetNumberOfPoints() && std::fabs((*track)[i][k] - value) <= near) ++i;
+    if (i == 0 || i < track->GetNumberOfPoints()) continue;
+    const double above = findClearest(k, value), below = findClearest(k, std::nextafter(value, -HUGE_VAL));
+    best = above * below < 0 ? 0 : std::fabs(above) > std::fabs(below) ? above : below;
   }
   const bool isSmooth = creatorFlag_ == VekIntersectionSurSurGen::CurveOnBorder && std::fabs(best) <= kSmoothSine;
   if (isSmooth && std::fabs(best) > pair_->tolerance.AngularTolerance()) {

@@ -835,3 +835,32 @@ TEST(Contacts, NestedPipesThatCrossByAHair) {
     EXPECT_EQ(lines, 2) << angle;
   }
 }
+
+// A crease of the land lies in the plane. At either end one side of it is level: both sides together show whether the
+// land passes the plane there or rests on it.
+TEST(Contacts, BothSidesOfACreaseTellWhetherItCrosses) {
+  const TestModel m;
+  for (const bool crosses : {false, true}) {
+    const double heights[3][2] = {{crosses ? -1. : 1., 0}, {0, 0}, {0, 1}};
+    VekMathGridOfPoints poles(3, 2);
+    for (int i = 0; i < 3; ++i)
+      for (const int j : {0, 1}) poles(i, j) = VekMathPoint(10 * i, 10 * j, heights[i][j]);
+    VekSurface* const land =
+        m.factory->CreateNurbsSurface(MakeKnots(1, {0, 10, 20}), MakeKnots(1, {0, 10}), 0, poles, nullptr);
+    VekPlane* const level = m.factory->CreatePlane(VekMathPlane());
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, land, level, VekSkillRunNow));
+    int creases = 0;
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const curve = op->GetEdgeCurve();
+      const VekCrvLimits limits = curve->GetLimits();
+      const VekMathPoint middle =
+          curve->EvalPoint(curve->CreateParam(0.5 * (limits.GetLowParam() + limits.GetHighParam())));
+      if (std::fabs(middle[0] - 10) > 1e-3) continue;
+      ++creases;
+      const VekIntersectionSign sign = op->GetSignatureOn(land);
+      EXPECT_EQ(sign == VekIntersectionSignPositive || sign == VekIntersectionSignNegative, crosses);
+    }
+    EXPECT_EQ(creases, 1);
+  }
+}
