@@ -86,7 +86,7 @@ void VekGeodesicDifferentialSystem::Cross(const VekGeodesicChart::Jet& from, con
   VekMathVector across = acrossX ? to.Sx : to.Sy;
   across = across - edge * (across * edge);
   across.Normalize();
-  const double away = std::sqrt(std::fmax(0, 1 - along * along));
+  const double away = (tangent - edge * along).Norm();  // exact, also for a path beside the border
   tangent = edge * along + across * (way[acrossX ? 0 : 1] < 0 ? -away : away);
   Y[2] = tangent * to.Sx, Y[3] = tangent * to.Sy;
 }

@@ -15,6 +15,7 @@
 #include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
 #include "VekNurbsSurface.h"
@@ -66,6 +67,18 @@ struct Surfaces : testing::Test, TestModel {
     }
   }
 };
+
+double GetLength(const VekCurve& curve) {
+  const VekCrvLimits limits = curve.GetLimits();
+  VekMathPoint last = curve.EvalPoint(limits.GetLow());
+  double length = 0;
+  for (int k = 1; k <= 1000; ++k) {
+    const VekMathPoint next =
+        curve.EvalPoint(curve.CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), k / 1000.0)));
+    length += last.DistanceTo(next), last = next;
+  }
+  return length;
+}
 
 TEST_F(Surfaces, GeodesicsOfAPlaneAreLines) {
   const VekPlane* const plane =
@@ -137,6 +150,22 @@ TEST_F(Surfaces, GeodesicCirclesGoRoundThePolesOfASphere) {
       }
     }
   }
+}
+
+// A path along the border of two patches, into a pole, is led aside by nothing.
+TEST_F(Surfaces, GeodesicCirclesCloseBehindTheCentre) {
+  const double radius = 10, distance = 20;
+  const VekSphere* const sphere = factory->CreateSphere(VekMathAxis(), radius);
+  const VekSurLimits limits = sphere->GetLimits();
+  const VekSurface* const free =
+      VekMathNurbsBipar(sphere, &limits, sphere->GetToleranceObject()).ConvertToNurbsSurface(factory);
+  const VekSurParam centre = free->CreateParam(M_PI * radius, 0);
+  const std::unique_ptr<VekGeodesicOperator> op(
+      CreateGeodesicCircle(factory, free, &centre, distance, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+  const VekListPtrVekPCurve pieces = op->GetResult();
+  double length = 0;
+  for (int i = 1; i <= pieces.Size(); ++i) length += GetLength(*pieces[i]);
+  EXPECT_NEAR(length, 2 * M_PI * radius * std::sin(distance / radius), 0.01);
 }
 
 // Up a meridian of a dome that is a turned arc, however large it is, and into the tips of cones.
@@ -452,15 +481,7 @@ TEST_F(Surfaces, CirclesLeapBehindAPeak) {
       CreateGeodesicCircle(factory, roof, &centre, 20, nullptr, 0, 2 * M_PI, VekSkillRunNow));
   const VekListPtrVekPCurve pieces = op->GetResult();
   double length = 0;
-  for (int i = 1; i <= pieces.Size(); ++i) {
-    const VekCrvLimits limits = pieces[i]->GetLimits();
-    VekMathPoint last = pieces[i]->EvalPoint(limits.GetLow());
-    for (int k = 1; k <= 1000; ++k) {
-      const VekMathPoint next = pieces[i]->EvalPoint(
-          pieces[i]->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), k / 1000.0)));
-      length += last.DistanceTo(next), last = next;
-    }
-  }
+  for (int i = 1; i <= pieces.Size(); ++i) length += GetLength(*pieces[i]);
   EXPECT_NEAR(length, 2 * M_PI * 20, 0.01);  // as on its flat sides
 }
 
