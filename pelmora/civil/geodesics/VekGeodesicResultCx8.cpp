@@ -19,7 +19,10 @@ VekGeodesicResultCx8::VekGeodesicResultCx8(const VekGeodesicChart& chart, VekMat
   VekMathExplicitInterpol interpolation(configuration, 2, &curve, tolerance * tolerance, modelTolerance);
   interpolation.SetSkipAll(1);
   interpolation.SetParametrizedByDistance(byLength);
-  isFollowed_ = interpolation.Run(places, params_, points_, first_, second_) == 0;
+  // In resolutions. Beside a fold of the surface, arcs may leave the curve in the chart, but not in space.
+  constexpr double kFar = 100;
+  isFollowed_ = interpolation.Run(places, params_, points_, first_, second_) == 0 &&
+                interpolation.GetMaxError() <= kFar * kFar * modelTolerance.SquareResolution();
   VekMathPoint last, middle, next;
   VekMathPoint2D lastPlace;
   for (int i = 0; i < points_.GetNumberOfPoints(); ++i, last = next) {

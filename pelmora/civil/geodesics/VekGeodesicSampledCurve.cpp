@@ -41,7 +41,7 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
   void Eval(const double& t, double* f, double* df, double* d2f) const override {
     TryEval(t, f, df);
     if (!d2f) return;
-    constexpr double kStep = 1e-4;
+    constexpr double kStep = 1e-6;
     const double a = std::fmax(t - kStep, _Domain.GetMin()), b = std::fmin(t + kStep, _Domain.GetMax());
     double before[2] = {0, 0}, after[2] = {0, 0};
     TryEval(a, nullptr, before);
@@ -120,6 +120,17 @@ void VekGeodesicSampledCurve::Run() {
     if (at > samples.back().at) add(look(at), kHalvings);
   }
 
+  const auto interpolate = [&](double start, double end) {
+    const int parts = std::max(2, static_cast<int>(std::ceil((end - start) * kSamples / 4)));
+    VekMathSetOfPointsND places(1);
+    for (int k = 0; k <= parts; ++k) {
+      const double place = k < parts ? start + (end - start) * k / parts : end;
+      places.AddPoint(&place);
+    }
+    function.SetRange(start, end);
+    return std::make_unique<VekGeodesicResultCx8>(chart, function, places, 0.1 * tolerance.Resolution(), true,
+                                                  tolerance, nullptr);
+  };
   // The stretches on which there are places; their ends are found by halving.
   const auto find = [&](const Sample& there, const Sample& gap) {
     if (gap.isJump) return there.at;
@@ -133,15 +144,14 @@ void VekGeodesicSampledCurve::Run() {
     if (isThere && !wasThere) start = i > 0 ? find(samples[i], samples[i - 1]) : 0;
     if (!isThere && wasThere) {
       const double end = i < count ? find(samples[i - 1], samples[i]) : 1;
-      const int parts = std::max(2, static_cast<int>(std::ceil((end - start) * kSamples / 4)));
-      VekMathSetOfPointsND places(1);
-      for (int k = 0; k <= parts; ++k) {
-        const double place = k < parts ? start + (end - start) * k / parts : end;
-        places.AddPoint(&place);
+      auto result = interpolate(start, end);
+      if (!result->IsFollowed()) {
+        // Right beside a fold of the surface, rounding decides where a geodesic leads: the last resolution is left out.
+        const auto getMargin = [&](double at) { return tolerance.Resolution() / look(at).velocity.Norm(); };
+        const double from = start + getMargin(start), to = end - getMargin(end);
+        if (from < to) result = interpolate(from, to);
       }
-      function.SetRange(start, end);
-      results_.push_back(std::make_unique<VekGeodesicResultCx8>(chart, function, places, 0.1 * tolerance.Resolution(),
-                                                                true, tolerance, nullptr));
+      results_.push_back(std::move(result));
     }
   }
 }

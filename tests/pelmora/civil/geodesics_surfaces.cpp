@@ -468,6 +468,27 @@ TEST_F(Surfaces, GeodesicsStartWherePatchesMeet) {
   }
 }
 
+// An offset that is too wide for its hills turns back in folds. No geodesic crosses them, and what is told lies on the
+// surface.
+TEST_F(Surfaces, CirclesEndAtFolds) {
+  VekMathGridOfPoints poles(4, 4);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 4; ++j) poles(i, j) = VekMathPoint(20 * i, 20 * j, 10 * ((i + 2 * j) % 3));
+  const VekKnotVector knots = MakeKnots(2, {0, 30, 60});
+  VekSurface* const hills = factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  const VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(
+      -25, hills, hills->GetLimits());
+  const double distance = 12;
+  const VekSurParam centre = offset->CreateParam(15, 32);
+  const std::unique_ptr<VekGeodesicOperator> op(
+      CreateGeodesicCircle(factory, offset, &centre, distance, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+  const VekListPtrVekPCurve pieces = op->GetResult();
+  double length = 0;
+  for (int i = 1; i <= pieces.Size(); ++i) length += GetLength(*pieces[i]);
+  EXPECT_GT(length, distance);
+  EXPECT_LT(length, 2 * M_PI * distance);
+}
+
 // Geodesics that pass the peak of a roof on different sides cross behind it: there one stretch ends and another starts.
 TEST_F(Surfaces, CirclesLeapBehindAPeak) {
   VekMathGridOfPoints poles(3, 3);
