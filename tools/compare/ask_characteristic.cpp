@@ -93,15 +93,20 @@ static void AskSweep(const Round& round) {
 
 // --- Places of a curve
 
+// The point at which the search starts may stand for more than its place: for a whole stretch, or for the end of a
+// closed curve.
 template <class Operator>
-static void TellPlaces(Operator& found, const VekCurve& curve, Answer& answer) {
-  std::vector<double> places;
+static void TellPlaces(Operator& found, const VekCurve& curve, Answer& answer, const VekPointOnCurve* start = nullptr) {
+  std::vector<std::pair<double, bool>> places;
   VekCrvParam param;
   for (found.BeginningPoint(); found.NextPoint();) {
-    found.GetPointOnCurve()->GetParam(param);
-    places.push_back(GetDrawnParam(curve, param));
+    const VekPointOnCurve* const point = found.GetPointOnCurve();
+    point->GetParam(param);
+    places.emplace_back(GetDrawnParam(curve, param), point == start);
   }
-  answer.AddSorted(places);
+  std::sort(places.begin(), places.end());
+  answer << places.size();
+  for (const auto& [place, isStart] : places) isStart ? answer.AddOpen(place) : answer << place;
 }
 
 template <class Operator>
@@ -130,6 +135,7 @@ static void AskTangents(const Round& round) {
   VekPointOnCurve *const whole[] = {makePoint(all.GetLow()), makePoint(all.GetHigh())}, *const part[] = {
                                                                                             makePoint(some.GetLow()),
                                                                                             makePoint(some.GetHigh())};
+  const auto getStart = [&](const Question& question) { return question.option == 1 ? part[0] : whole[0]; };
   VekMathVector along = curve->EvalFirstDeriv(GetParamAt(*curve, 0.4));
   const VekMathDirection direction = round.number % 2 ? VekMathDirection(along) : Describe(VekMathDirection(1, 0, 0));
 
@@ -139,7 +145,7 @@ static void AskTangents(const Round& round) {
     if (question.isUsed) places->SetLimits(part[0], part[1]), places->Run(), places->SetLimits(whole[0], whole[1]);
     SetOption(question.option, part, *places);
     answer << places->Run();
-    TellPlaces(*places, *curve, answer), TellStretches(*places, *curve, answer);
+    TellPlaces(*places, *curve, answer, getStart(question)), TellStretches(*places, *curve, answer);
   });
 
   round.Put("TangentAcrossRevolDir", 4, [&](const Question& question, Answer& answer) {
@@ -149,7 +155,7 @@ static void AskTangents(const Round& round) {
     if (question.isUsed) places->SetLimits(part[0], part[1]), places->Run(), places->SetLimits(whole[0], whole[1]);
     SetOption(question.option, part, *places);
     answer << places->Run();
-    TellPlaces(*places, *curve, answer);
+    TellPlaces(*places, *curve, answer, getStart(question));
   });
 }
 
@@ -174,6 +180,8 @@ static void AskNormals(const Round& round) {
     const std::unique_ptr<VekExtractNormalAcrossRevolDir> places(
         VekCreateNormalAcrossRevolDir(question.factory, question.rules, line, Describe(VekMathPoint(5, 0, 0)), light,
                                       GetParamAt(*line, 0), getEnd(question), VekSkillUnrun));
+    // Without a tolerance, a copy that is a NURBS has no stretches.
+    if (question.option != 2 && IsOtherKind(*surface) && answer.IsLeftOut()) return;
     tell(*places, question, answer);
   });
 }
