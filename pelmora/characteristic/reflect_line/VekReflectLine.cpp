@@ -441,9 +441,50 @@ void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTr
   }
 }
 
-std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const VekReflectTrack& track) {
+// Between two places of a track the light may change sides and come back. Returns the track with a place in each such
+// stretch.
+static VekReflectTrack VisitOtherSides(const VekReflectPlane& plane, const Track& track) {
+  constexpr double kNear = 0.5;  // a sine: from farther the light does not change sides within a step
+  constexpr int kSteps = 16;
+  const int last = track.GetNumberOfPoints() - 1;
+  std::vector<double> sides;
+  for (int i = 0; i <= last; ++i) {
+    double vector[2];
+    track.GetVector(i, vector);
+    sides.push_back(plane.GetSide(track[i], vector));
+  }
+  struct Visit {
+    double at;  // counted from place to place
+    double x[2], tangent[2];
+  };
+  std::vector<Visit> visits;
+  for (int i = 0; i <= last; ++i)
+    for (const int sense : {-1, 1}) {
+      const int from = std::max(i - 1, 0), to = std::min(i + 1, last);
+      const double side = sense * sides[i], before = sense * sides[from], after = sense * sides[to];
+      if (side < -kNear || side > plane.leastSide || before > side || after > side) continue;
+      if (std::min(before, after) >= -plane.leastSide) continue;  // rounding all along
+      Visit visit;
+      const auto getSide = [&](double at) {
+        const int k = std::min(static_cast<int>(at), last - 1);
+        const bool isFound = plane.SolveBetween(track[k], track[k + 1], at - k, visit.x) &&
+                             plane.GetTangent(visit.x, track[k], track[k + 1], visit.tangent);
+        return isFound ? sense * plane.GetSide(visit.x, visit.tangent) : -1;
+      };
+      visit.at = VekFindPeak(getSide, from, to, kSteps);
+      if (getSide(visit.at) > plane.leastSide) visits.push_back(visit);
+    }
+  std::sort(visits.begin(), visits.end(), [](const Visit& a, const Visit& b) { return a.at > b.at; });
+  auto visiting = std::make_unique<Track>(track);
+  for (const Visit& visit : visits)
+    visiting->InsertPointWithVector(visit.x, visit.tangent, static_cast<int>(visit.at) + 1);
+  return visiting;
+}
+
+std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const VekReflectTrack& whole) {
   constexpr int kHalvings = 50;
   constexpr double kLeast = 1e-6;  // smaller sines are rounding
+  const VekReflectTrack track = VisitOtherSides(plane, *whole);
   std::vector<double> sides;
   std::vector<size_t> cuts;  // the first place beyond each
   size_t next = 0;           // after the last place with a sign

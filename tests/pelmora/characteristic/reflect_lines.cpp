@@ -822,23 +822,32 @@ TEST(ReflectLines, TellTheSideOfTheLight) {
 // Closed lines that begin where the light changes its side, and lines that end on a crease or fold.
 TEST(ReflectLines, HaveTheLightOnOneSide) {
   TestModel model;
-  VekSurface* const torus = model.factory->CreateTorus(VekMathAxis(), 20, 0, Vek2PI, 10, 0, Vek2PI);
-  const std::unique_ptr<VekReflectCurve> op(
-      VekCreateReflectCurve(model.factory, model.newest, torus, VekMathDirection(1, 0, 0), VekPI / 6, VekSkillRunNow));
-  int sides = 0;
-  while (op->NextCurve()) {
-    const VekPCurve* const curve = op->GetPCurve();
-    const VekCrvLimits limits = curve->GetLimits();
-    for (int i = 1; i < 20; ++i, ++sides) {
-      const VekCrvParam at = curve->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), i / 20.));
-      VekSurParam on;
-      VekMathVector normal;
-      curve->GetSurParam(at, on), torus->EvalNormal(on, normal);
-      const double side = (curve->EvalFirstDeriv(at) ^ normal)[0];
-      EXPECT_GT(op->GetSignatureOn() == VekReflectCurveSignPositive ? side : -side, -1e-2);
+  const struct {
+    VekSurface* surface;
+    VekMathDirection light;
+    double angle;
+  } cases[] = {{model.factory->CreateTorus(VekMathAxis(), 20, 0, Vek2PI, 10, 0, Vek2PI), {1, 0, 0}, VekPI / 6},
+               // It changes its side, and changes back, between two places of a track.
+               {RandomSurfaces(model.factory, 1).Make("long NURBS"), {1, 0.3, 0.2}, VekPI / 4}};
+  for (const auto& [surface, light, angle] : cases) {
+    const std::unique_ptr<VekReflectCurve> op(
+        VekCreateReflectCurve(model.factory, model.newest, surface, light, angle, VekSkillRunNow));
+    EXPECT_GT(op->GetNumberOfPCurves(), 0);
+    while (op->NextCurve()) {
+      const VekPCurve* const curve = op->GetPCurve();
+      const VekCrvLimits limits = curve->GetLimits();
+      constexpr int kParts = 200;
+      for (int i = 1; i < kParts; ++i) {
+        const VekCrvParam at =
+            curve->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), i / double{kParts}));
+        VekSurParam on;
+        VekMathVector normal, along = curve->EvalFirstDeriv(at);
+        curve->GetSurParam(at, on), surface->EvalNormal(on, normal), along.Normalize();
+        const double side = (along ^ normal) * light;
+        EXPECT_GT(op->GetSignatureOn() == VekReflectCurveSignPositive ? side : -side, -1.1e-2);
+      }
     }
   }
-  EXPECT_GT(sides, 0);
   Tally tally;
   Compare("pointed NURBS", 28, false, tally), Compare("offset NURBS", 12, false, tally);
   EXPECT_EQ(tally.wrong, 0);
