@@ -728,6 +728,16 @@ TEST(ReflectLines, AreAsManyAsTheSidesOfARing) {
   EXPECT_EQ(op->GetNumberOfPCurves(), 4);
 }
 
+TEST(ReflectLines, KeepApartBesideACrossing) {
+  for (const double scale : {1e-3, 1., 1e3}) {  // silhouettes of the ring cross where these lines pass each other
+    TestModel model(scale);
+    VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 20 * scale, 0, Vek2PI, 10 * scale, 0, Vek2PI);
+    const std::unique_ptr<VekReflectCurve> op(VekCreateReflectCurve(
+        model.factory, model.newest, ring, VekMathDirection(1, 0, 0), VekPIBY2 - 1e-3, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPCurves(), 8) << scale;
+  }
+}
+
 // The two silhouettes of a cylinder: the light passes them from opposite sides of the same tangent.
 // In the parameters of this surface the line turns by 7 degrees where tangents hardly do.
 TEST(ReflectLines, KeepToTheAngleInCorners) {
