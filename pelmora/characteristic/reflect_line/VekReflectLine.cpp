@@ -441,38 +441,52 @@ void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTr
   }
 }
 
+constexpr double kLeastSine = 1e-6;  // smaller ones are rounding
+
 // Between two places of a track the light may change sides and come back. Returns the track with a place in each such
 // stretch.
 static VekReflectTrack VisitOtherSides(const VekReflectPlane& plane, const Track& track) {
-  constexpr double kNear = 0.5;  // a sine: from farther the light does not change sides within a step
+  constexpr double kNear = 0.2;  // a sine: from farther the light does not change sides within a step
   constexpr int kSteps = 16;
-  const int last = track.GetNumberOfPoints() - 1;
-  std::vector<double> sides;
-  for (int i = 0; i <= last; ++i) {
-    double vector[2];
-    track.GetVector(i, vector);
-    sides.push_back(plane.GetSide(track[i], vector));
-  }
   struct Visit {
     double at;  // counted from place to place
-    double x[2], tangent[2];
+    double side = 0;
+    double x[2] = {0, 0}, tangent[2] = {0, 0};
   };
+  const int last = track.GetNumberOfPoints() - 1;
+  const auto go = [&](double at) {
+    const int k = std::min(static_cast<int>(at), last - 1);
+    Visit visit{.at = at};
+    if (!plane.SolveBetween(track[k], track[k + 1], at - k, visit.x) ||
+        !plane.GetTangent(visit.x, track[k], track[k + 1], visit.tangent))
+      return Visit{.at = -1};
+    visit.side = plane.GetSide(visit.x, visit.tangent);
+    return visit;
+  };
+  const auto isRounding = [](const Visit& a, const Visit& b) {  // along ridges there are no tangents
+    return std::max(std::fabs(a.side), std::fabs(b.side)) <= kLeastSine;
+  };
+  std::vector<Visit> places;  // all of the track, and some between them
+  for (int i = 0; i <= last; ++i) {
+    Visit place{.at = static_cast<double>(i)};
+    track.GetPointWithVector(i, place.x, place.tangent);
+    place.side = plane.GetSide(place.x, place.tangent);
+    if (i > 0 && std::max(std::fabs(place.side), std::fabs(places.back().side)) < kNear &&
+        !isRounding(places.back(), place))
+      if (const Visit middle = go(i - 0.5); middle.at > 0) places.push_back(middle);
+    places.push_back(place);
+  }
   std::vector<Visit> visits;
-  for (int i = 0; i <= last; ++i)
+  for (size_t i = 0; i < places.size(); ++i)
     for (const int sense : {-1, 1}) {
-      const int from = std::max(i - 1, 0), to = std::min(i + 1, last);
-      const double side = sense * sides[i], before = sense * sides[from], after = sense * sides[to];
-      if (side < -kNear || side > plane.leastSide || before > side || after > side) continue;
-      if (std::min(before, after) >= -plane.leastSide) continue;  // rounding all along
-      Visit visit;
-      const auto getSide = [&](double at) {
-        const int k = std::min(static_cast<int>(at), last - 1);
-        const bool isFound = plane.SolveBetween(track[k], track[k + 1], at - k, visit.x) &&
-                             plane.GetTangent(visit.x, track[k], track[k + 1], visit.tangent);
-        return isFound ? sense * plane.GetSide(visit.x, visit.tangent) : -1;
-      };
-      visit.at = VekFindPeak(getSide, from, to, kSteps);
-      if (getSide(visit.at) > plane.leastSide) visits.push_back(visit);
+      const Visit &from = places[i > 0 ? i - 1 : 0], &to = places[std::min(i + 1, places.size() - 1)];
+      const double side = sense * places[i].side, before = sense * from.side, after = sense * to.side;
+      if (side < -kNear || before > side || after > side) continue;
+      if (isRounding(from, places[i]) && isRounding(places[i], to)) continue;
+      Visit best = places[i];
+      if (side <= plane.leastSide)
+        best = go(VekFindPeak([&](double at) { return sense * go(at).side; }, from.at, to.at, kSteps));
+      if (sense * best.side > plane.leastSide && best.at != std::floor(best.at)) visits.push_back(best);
     }
   std::sort(visits.begin(), visits.end(), [](const Visit& a, const Visit& b) { return a.at > b.at; });
   auto visiting = std::make_unique<Track>(track);
@@ -483,7 +497,6 @@ static VekReflectTrack VisitOtherSides(const VekReflectPlane& plane, const Track
 
 std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const VekReflectTrack& whole) {
   constexpr int kHalvings = 50;
-  constexpr double kLeast = 1e-6;  // smaller sines are rounding
   const VekReflectTrack track = VisitOtherSides(plane, *whole);
   std::vector<double> sides;
   std::vector<size_t> cuts;  // the first place beyond each
@@ -513,7 +526,7 @@ std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const V
     double vector[2];
     track->GetVector(at, vector);
     const bool isCut = std::find(cuts.begin(), cuts.end(), i) != cuts.end();
-    if (isCut && std::fabs(sides[i]) <= kLeast) {
+    if (isCut && std::fabs(sides[i]) <= kLeastSine) {
       cut((*track)[at], vector);
       continue;
     }
