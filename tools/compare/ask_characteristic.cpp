@@ -32,11 +32,22 @@ static double Incline(double angle, const VekSurface& surface) { return GetSide(
 
 // --- Lines of a surface
 
+// Closed lines may begin anywhere, and turn sharply.
+static double Measure(const VekPCurve& line) {
+  constexpr int kParts = 16;
+  const double start = GetParamAt(line, 0).GetParam(), end = GetParamAt(line, 1).GetParam();
+  double length = 0;
+  for (int i = 0; i < kParts; ++i)
+    length +=
+        MeasureLength(line, std::lerp(start, end, i / double{kParts}), std::lerp(start, end, (i + 1) / double{kParts}));
+  return length;
+}
+
 static void TellLines(VekReflectCurve& lines, Answer& answer) {
   std::vector<double> lengths;
   for (lines.BeginningCurve(); lines.NextCurve();) {
     const VekPCurve* const line = lines.GetPCurve();
-    lengths.push_back(line ? MeasureLength(*line) : -1);
+    lengths.push_back(line ? Measure(*line) : -1);
   }
   int areas = 0;
   for (lines.BeginningSurface(); lines.NextSurface();) ++areas;
