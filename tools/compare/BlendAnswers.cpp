@@ -43,7 +43,7 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
   std::vector<double> lengths[2], widths, widthsBack;
   std::vector<std::string> kinds;
   int closed = 0;
-  answer << blend.Run() << blend.GetNumberOfResults();
+  answer << blend.Run() << "[" << blend.GetNumberOfResults() << "]";
   for (blend.Beginning(); blend.Next();) {
     VekConnectPieceCx2& piece = *blend.GetPiece();
     const int along = piece.GetGuide(0) ? 0 : 1;  // the other contact may be a point
@@ -73,17 +73,18 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
     widthsBack.push_back(MeasureWidth(*surface, direction, true));
   }
   std::sort(kinds.begin(), kinds.end());
+  answer.AddPieces(lengths[0]).AddPieces(lengths[1]) << "[";
   for (const std::string& kind : kinds) answer << kind.c_str();
   answer << closed;
-  answer.AddSorted(lengths[0]).AddSorted(lengths[1]);
-  if (Description::Get().IsPlain()) return void(answer.AddSorted(widths));
+  if (Description::Get().IsPlain()) return void(answer.AddSorted(widths) << "]");
   answer << widths.size();
   for (size_t i = 0; i < widths.size(); ++i) answer.AddEither(widths[i], widthsBack[i]);
+  answer << "]";
 }
 
 void AnswerContacts(VekConnect& blend, int support, Answer& answer) {
   std::vector<double> lengths;
-  answer << blend.Run() << blend.GetNumberOfResults();
+  answer << blend.Run() << "[" << blend.GetNumberOfResults() << "]";
   for (blend.Beginning(); blend.Next();) {
     const VekCurve* const contact = blend.GetPiece()->GetGuide(support);
     VekCrvParam start, end;
@@ -92,7 +93,7 @@ void AnswerContacts(VekConnect& blend, int support, Answer& answer) {
     blend.GetPiece()->GetSupportCurveLimits(start, end, orientation, support);
     lengths.push_back(MeasureLength(*contact, start.GetParam(), end.GetParam()));
   }
-  answer.AddSorted(lengths);
+  answer.AddPieces(lengths);
 }
 
 VekSurface* MakeMiddle(VekConnectPieceCx2& piece, bool& alongV) {
@@ -110,24 +111,33 @@ VekSurface* MakeMiddle(VekConnectPieceCx2& piece, bool& alongV) {
   return surface;
 }
 
+// Of the line through the middle.
+static double MeasureAlong(VekSurface& surface, bool alongV) {
+  const VekSurParam from = alongV ? GetParamAt(surface, 0.5, 0) : GetParamAt(surface, 0, 0.5),
+                    to = alongV ? GetParamAt(surface, 0.5, 1) : GetParamAt(surface, 1, 0.5);
+  return MeasureLength(*surface.GetFactory()->CreatePLine(from, to, &surface));
+}
+
 double Grow(VekSurface* surface, bool alongV, VekSoftwareConfiguration* rules) {
-  const auto getAlong = [&](const VekSurParam& place) { return alongV ? place.GetParamV() : place.GetParamU(); };
-  const double more = 3 * (getAlong(surface->GetMaxLimits().GetHigh()) - getAlong(surface->GetMaxLimits().GetLow()));
+  surface->SetLimits(surface->GetMaxLimits());
+  const double more = 3 * MeasureAlong(*surface, alongV);
   for (const bool isHigh : {false, true}) {
     const VekSurLimits limits = surface->GetMaxLimits();
     const VekSurParam from = isHigh ? limits.GetHigh() : limits.GetLow();
     const auto side = static_cast<VekExtrapolSurface::VekSurfaceSide>(1 + 2 * alongV + isHigh);
-    const double way = isHigh ? more : -more;
+    // How fast its parameters run depends on the supports.
+    VekMathVector tangents[2];
+    surface->EvalFirstDeriv(alongV ? GetParamAt(*surface, 0.5, isHigh) : GetParamAt(*surface, isHigh, 0.5), tangents[0],
+                            tangents[1]);
+    const double way = (isHigh ? more : -more) / tangents[alongV].Norm();
     VekExtrapolSurface(surface->GetFactory(), surface, &from, side,
                        alongV ? VekMathVector2D(0, way) : VekMathVector2D(way, 0), 0, rules,
                        VekExtrapolSurface::ParameterForm)
         .Run();
   }
   surface->SetLimits(surface->GetMaxLimits());
-  const VekSurParam from = alongV ? GetParamAt(*surface, 0.5, 0) : GetParamAt(*surface, 0, 0.5),
-                    to = alongV ? GetParamAt(*surface, 0.5, 1) : GetParamAt(*surface, 1, 0.5);
-  const VekPCurve* const middle = surface->GetFactory()->CreatePLine(from, to, surface);
-  return MeasureLength(*middle);
+  constexpr double kCoarse = 0.1;  // it goes on about as far as it was asked to
+  return kCoarse * MeasureAlong(*surface, alongV);
 }
 
 double GrowMiddle(VekConnectPieceCx2& piece, VekSoftwareConfiguration* rules) {

@@ -40,6 +40,7 @@
 #include "VekMathVector2D.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
@@ -52,14 +53,16 @@ static constexpr double kRatios[] = {0, 0.4, 1};  // along the limits
 static constexpr double kFine = 1000;             // curvatures are small numbers: they are told in thousandths
 static const int kSense = Description::Get().GetSense();
 
+// The curvature of free forms that were closed may leap where they did so, which is inside when they begin elsewhere.
+static bool MayLeap(const VekSurface& surface) {
+  return StartsElsewhere(surface) && surface.GetType() == VekNurbsSurface::kType;
+}
+
 // Curves across a surface: from corner to corner, a circle in its middle, and along its border.
 static VekPCurve* MakeCurveOn(VekGeoFactory* factory, VekSurface* surface, int kind) {
-  const VekSurParam low = GetParamAt(*surface, 0, 0), high = GetParamAt(*surface, 1, 1);
-  if (kind == 0) return factory->CreatePLine(low, high, surface);
-  if (kind == 2) return factory->CreatePLine(low, GetParamAt(*surface, 0, 1), surface);
-  const double width =
-      std::min(std::abs(high.GetParamU() - low.GetParamU()), std::abs(high.GetParamV() - low.GetParamV()));
-  return factory->CreatePCircle(0.4 * width, GetParamAt(*surface, 0.5, 0.5), surface);
+  constexpr double kLow[] = {0, 0}, kHigh[] = {1, 1}, kAside[] = {0, 1};
+  if (kind != 1) return DrawLine(surface, kLow, kind == 0 ? kHigh : kAside);
+  return factory->CreatePCircle(0.4 * GetWidth(*surface), GetParamAt(*surface, 0.5, 0.5), surface);
 }
 
 static void AskBendingOfCurve(const Round& round) {
@@ -87,6 +90,7 @@ static void AskBendingOfCurve(const Round& round) {
     const int kind = question.option / 4;
     const bool isPart = question.option / 2 % 2;
     const VekPCurve* const flat = kind == 3 ? round.onPlane[0] : MakeCurveOn(question.factory, round.surfaces[0], kind);
+    if (kind < 3 && MayLeap(*round.surfaces[0]) && answer.IsLeftOut()) return;
     if (MeasureLength(*flat) < 0.001_mm) return;       // along a border that is a point
     int left = GetSide(*flat->GetSurface()) * kSense;  // of the curve, in the parameters of the surface
     if (left < 0 && kind == 1) {
@@ -103,8 +107,10 @@ static void AskBendingOfCurve(const Round& round) {
 
 static void AskBendingOfSurface(const Round& round) {
   const VekSurface* const surface = round.surfaces[0];
-  const double side = GetSide(*surface), fine = kFine * side;  // curvatures change their sign with the normal
+  const double pace = GetPace(*surface), side = GetSide(*surface),
+               fine = kFine * side;  // curvatures change their sign with the normal
   round.Put("LocalAnalysis2D", 2, [&](const Question& question, Answer& answer) {
+    if (MayLeap(*surface) && answer.IsLeftOut()) return;
     std::unique_ptr<VekLocalAnalysis2D> bend(
         VekCreateLocalAnalysis(question.rules, surface, GetParamAt(*surface, 0.7, 0.6)));
     if (question.isUsed) bend->GetGaussianCurvature(), bend->GetMeanCurvature();
@@ -114,9 +120,12 @@ static void AskBendingOfSurface(const Round& round) {
         bend->SetParam(GetParamAt(*surface, u, v));
         double least, largest, a, b;
         bend->GetMinMaxCurvature(least, largest);
-        answer << fine * least << fine * largest;
-        answer << kFine * bend->GetGaussianCurvature() << fine * bend->GetMeanCurvature();
-        answer << bend->ProjectVector(Describe(VekMathVector(1, 2, 3)), a, b) << a << b;
+        const auto tell = [&](double curvature) {  // in a pole it is endless
+          bend->IsARegularParam() ? answer << curvature : answer.AddOpen(curvature);
+        };
+        tell(fine * least), tell(fine * largest);
+        tell(kFine * bend->GetGaussianCurvature()), tell(fine * bend->GetMeanCurvature());
+        answer << bend->ProjectVector(Describe(VekMathVector(1, 2, 3)), a, b) << a / pace << b / pace;
         if (!bend->IsARegularParam()) continue;
         VekMathVector alongU, alongV;
         EvalFirstDeriv(*surface, GetParamAt(*surface, u, v), alongU, alongV);
@@ -126,6 +135,8 @@ static void AskBendingOfSurface(const Round& round) {
   });
 
   round.Put("CleanedLocalAnalysis2D", 2, [&](const Question& question, Answer& answer) {
+    // Beside a pole, a step of the parameters decides.
+    if ((MayLeap(*surface) || pace != 1) && answer.IsLeftOut()) return;
     const std::unique_ptr<VekCleanedLocalAnalysis2D> bend(
         CreateCleanedLocalAnalysis2D(question.factory, question.rules, surface, question.option ? 0.01_mm : 0));
     if (question.isUsed) bend->Run();
@@ -140,6 +151,7 @@ static void AskBendingOfSurface(const Round& round) {
   });
 
   round.Put("SurNormal", 1, [&](const Question& question, Answer& answer) {
+    if (MayLeap(*surface) && answer.IsLeftOut()) return;
     const std::unique_ptr<VekSurNormal> normal(
         VekCreateVekSurNormal(question.factory, question.rules, question.isUsed ? round.surfaces[1] : surface));
     double values[6][3];
@@ -149,7 +161,9 @@ static void AskBendingOfSurface(const Round& round) {
         const VekSurParam place = GetParamAt(*surface, u, v);
         answer << normal->EvalUpToSecondDeriv(values[0], values[1], values[2], values[3], values[4], values[5],
                                               place.GetParamU(), place.GetParamV());
-        for (const auto& [x, y, z] : values) answer << VekMathVector(x, y, z) * fine;
+        constexpr int kOrders[] = {0, 1, 1, 2, 2, 2};
+        for (int i = 0; i < 6; ++i)
+          answer << VekMathVector(values[i][0], values[i][1], values[i][2]) * (fine * std::pow(pace, kOrders[i]));
       }
   });
 }
@@ -183,8 +197,8 @@ static void AskFunctionsOfCurvature(const Round& round) {
   });
 
   round.Put("LocalComparison2D", 2, [&](const Question& question, Answer& answer) {
-    const bool hasOwnParameters = Description::Get().Has("exchanged") || Description::Get().Has("flipped");
-    if (question.option && hasOwnParameters && answer.IsLeftOut()) return;  // it compares places of the same ones
+    const bool isOther = HasOtherParameters(*surface) || HasOtherParameters(*round.surfaces[1]);
+    if (question.option && isOther && answer.IsLeftOut()) return;  // it compares places of the same ones
     const VekSurface* const offset =
         VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)
             ->CreateOffsetSurface(2_mm * GetSide(*surface), round.surfaces[0], surface->GetLimits());
@@ -245,6 +259,7 @@ static void AskWhetherSound(const Round& round) {
 
   round.Put("CheckSurface", 3, [&](const Question& question, Answer& answer) {
     const VekSurface* const surface = round.surfaces[0];
+    if (MayLeap(*surface) && answer.IsLeftOut()) return;
     const std::unique_ptr<VekCheckSurface> check(VekCreateCheckSurface(question.factory, question.rules, surface));
     if (question.isUsed) check->SetLimits(round.surfaceParts[0]), check->Run(), check->SetLimits(surface->GetLimits());
     if (question.option == 1) check->SetLimits(round.surfaceParts[0]);
@@ -265,15 +280,15 @@ static void AskWherePCurvesRun(const Round& round) {
     if (question.isUsed) patches->Run();
     if (question.option == 3) patches->SkipCurveLimits();
     answer << patches->Run() << patches->GetNumberOfPatches();
-    if (GetSide(*surface) != kSense && answer.IsLeftOut())
-      return;  // they have other numbers, and circles start elsewhere
+    // They have other numbers, and circles or borders start elsewhere.
+    if ((GetSide(*surface) != kSense || StartsElsewhere(*surface)) && answer.IsLeftOut()) return;
     for (int i = 0; i < patches->GetNumberOfPatches(); ++i) {
       int u = 0, v = 0;
       const int passages = patches->GetPatch(i, u, v);
       answer << u << v << passages;
       VekCrvLimits limits;
       for (int j = 0; j < passages && patches->GetCurveLimits(i, j, limits) == 0; ++j)
-        answer << limits.GetLowParam() << limits.GetHighParam();
+        answer << limits.GetLowParam() / GetPace(*surface) << limits.GetHighParam() / GetPace(*surface);
     }
   });
 
@@ -292,9 +307,7 @@ static void AskWherePCurvesRun(const Round& round) {
     int reduced[4] = {};
     ProtectedGetSurfaceValidMaxBox(question.factory, surface, GetParamAt(*surface, 0.4, 0.5), box, reduced, 0,
                                    question.rules, nullptr);
-    double lowU = 0, lowV = 0, highU = 0, highV = 0;
-    if (!box.IsEmpty()) box.GetExtremities(lowU, lowV, highU, highV);
-    answer << lowU << lowV << highU << highV << reduced[0] << reduced[1];
+    answer.AddLimits(*surface, box) << reduced[0] << reduced[1];
   });
 }
 

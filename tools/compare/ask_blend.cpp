@@ -50,16 +50,18 @@ static constexpr Way kWays[] = {{},
                                 {.place = 0.5, .isPart = true}};
 static constexpr int kWaysOfRandom = 6;
 
+// Returns null when no tool means the same in the scene.
 using MakeTool = std::function<std::unique_ptr<VekConnectTool>(const Question& question)>;
 
 // These blends run once. So what was used before is the tool, by a blend on parts of the supports.
 static void AskBetween(const Round& round, const Joint& joint, const std::string& tool, const MakeTool& make) {
   const auto ask = [&](const Question& question, Answer& answer) {
     const Way& way = kWays[question.option];
-    const int first = way.isSwapped, second = 1 - first;
+    const int first = way.isSwapped != Description::Get().Has("swapped"), second = 1 - first;
     VekSurface* const surfaces[] = {joint.surfaces[first], joint.surfaces[second]};
     const VekSurLimits parts[] = {GetPart(*surfaces[0], 0.1, 1, 0, 0.9), GetPart(*surfaces[1], 0, 0.8, 0.1, 1)};
     const std::unique_ptr<VekConnectTool> told = make(question);
+    if (!told && answer.IsLeftOut()) return;
     const ToolInterface itf(*told);
     const auto create = [&](bool isPart) {
       std::unique_ptr<VekConnect> blend(CreateConnect(
@@ -94,8 +96,10 @@ static void AskConstantSizes(const Round& round, const Joint& joint) {
     tool->SetConicalSection(0.6);
     return tool;
   });
-  AskBetween(round, joint, "FilletR1R2",
-             [](const Question& question) { return std::make_unique<VekFilletR1R2Tool>(question.rules, 4_mm, 6_mm); });
+  AskBetween(round, joint, "FilletR1R2", [](const Question& question) {
+    const auto [first, second] = InOrder(4_mm, 6_mm);
+    return std::make_unique<VekFilletR1R2Tool>(question.rules, first, second);
+  });
   AskBetween(round, joint, "ChordalFillet",
              [](const Question& question) { return std::make_unique<VekChordalFilletTool>(question.rules, 5_mm); });
 }
@@ -111,8 +115,10 @@ static void AskChamfers(const Round& round, const Joint& joint) {
                   {"ChamferDA1", VekChamferDA1ToolType, 5_mm, kAngle},
                   {"ChamferApproxD1D2", VekChamferApproxD1D2ToolType, 4_mm, 4_mm}};
   for (const auto& chamfer : chamfers)
-    AskBetween(round, joint, chamfer.name, [&](const Question& question) {
-      return std::make_unique<VekChamferTool>(question.rules, chamfer.first, chamfer.second, chamfer.type);
+    AskBetween(round, joint, chamfer.name, [&](const Question& question) -> std::unique_ptr<VekConnectTool> {
+      if (chamfer.second == kAngle && Description::Get().Has("swapped")) return nullptr;  // it is one at the first
+      const auto [first, second] = InOrder(chamfer.first, chamfer.second);
+      return std::make_unique<VekChamferTool>(question.rules, first, second, chamfer.type);
     });
 }
 
@@ -159,7 +165,8 @@ static void AskVariableSizes(const Round& round, const Joint& joint) {
   VekCompositeLaw *const first = MakeLinear(round.factory, 0, 1, 4_mm, 6_mm), *const second = MakeLinear(
                                                                                   round.factory, 0, 1, 5_mm, 3_mm);
   AskBetween(round, joint, "VariableFilletD1D2", [&](const Question& question) {
-    return std::make_unique<VekVariableFilletD1D2Tool>(question.rules, edge, first, second, ratio, ratio, nullptr);
+    const auto [one, other] = InOrder(first, second);
+    return std::make_unique<VekVariableFilletD1D2Tool>(question.rules, edge, one, other, ratio, ratio, nullptr);
   });
 }
 

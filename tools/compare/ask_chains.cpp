@@ -68,6 +68,7 @@ static void AskImagesOfBlends(const Round& round) {
   const auto makeJoint = [&] { return MakeJoint(round); };
   Put(round, "LongerImage of " + makeJoint().kind + ",", 4, [&](const Question& question, Answer& answer) {
     const Joint joint = makeJoint();
+    if (HasOtherMiddles(joint) && answer.IsLeftOut()) return;
     VekConstantFilletTool fillet(question.rules, 5_mm);
     VekChamferTool chamfer(question.rules, 5_mm, 3_mm, VekChamferD1D2ToolType);
     const ToolInterface itf(question.option % 2 ? static_cast<VekConnectTool&>(chamfer) : fillet);
@@ -123,7 +124,9 @@ static void AskImagesOfDrafts(const Round& round) {
     const VekSurface* const surface = draft->CreateDraftSurface(mapping);
     if (!surface) return void(answer << "none");
     VekSurface* const image = MakeImage(question, surface, question.option < 2);
-    answer << Grow(image, false, question.rules) << image;
+    if (question.option % 2 && Description::Get().Has("seam") && answer.IsLeftOut()) return;  // the line ends there
+    answer << Grow(image, false, question.rules);
+    answer << image;
   });
 }
 
@@ -140,6 +143,7 @@ static void AskEdgesOfPipes(const Round& round) {
   };
   VekSurface *const pipe = makePipe(kX), *const branch = makePipe(along);
   Put(round, "FilletOfNamedEdge", 4, [&](const Question& question, Answer& answer) {
+    if (StartsElsewhere(*pipe) && answer.IsLeftOut()) return;  // there are other edges
     constexpr double kPlaces[] = {0, 0.001, 0.999, 1};
     VekConstantFilletTool fillet(question.rules, 1_mm);
     const ToolInterface itf(fillet);

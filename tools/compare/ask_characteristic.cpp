@@ -51,7 +51,7 @@ static void TellLines(VekReflectCurve& lines, Answer& answer) {
   }
   int areas = 0;
   for (lines.BeginningSurface(); lines.NextSurface();) ++areas;
-  answer.AddSorted(lengths) << areas;
+  answer.AddPieces(lengths) << areas;
 }
 
 using MakeLines = std::function<VekReflectCurve*(const Question&)>;
@@ -104,8 +104,12 @@ static void AskSweep(const Round& round) {
 
 // --- Places of a curve
 
-// The point at which the search starts may stand for more than its place: for a whole stretch, or for the end of a
-// closed curve.
+// A number that tells a place, whatever the parameters of its curve.
+static double Tell(const VekCurve& curve, const VekCrvParam& param) {
+  return curve.EvalPoint(param).DistanceTo(Describe(VekMathPoint(1000, 300, 100)));
+}
+
+// The point at which the search starts may stand for a whole stretch.
 template <class Operator>
 static void TellPlaces(Operator& found, const VekCurve& curve, Answer& answer, const VekPointOnCurve* start = nullptr) {
   std::vector<std::pair<double, bool>> places;
@@ -113,7 +117,7 @@ static void TellPlaces(Operator& found, const VekCurve& curve, Answer& answer, c
   for (found.BeginningPoint(); found.NextPoint();) {
     const VekPointOnCurve* const point = found.GetPointOnCurve();
     point->GetParam(param);
-    places.emplace_back(GetDrawnParam(curve, param), point == start);
+    places.emplace_back(Tell(curve, param), point == start);
   }
   std::sort(places.begin(), places.end());
   answer << places.size();
@@ -126,7 +130,7 @@ static void TellStretches(Operator& found, const VekCurve& curve, Answer& answer
   VekCrvLimits limits;
   for (found.BeginningCurve(); found.NextCurve();) {
     found.GetPartOfCurves(limits);
-    ends.push_back(GetDrawnParam(curve, limits.GetLow())), ends.push_back(GetDrawnParam(curve, limits.GetHigh()));
+    ends.push_back(Tell(curve, limits.GetLow())), ends.push_back(Tell(curve, limits.GetHigh()));
   }
   answer.AddSorted(ends);
 }

@@ -55,7 +55,8 @@ static void AskPointCurve(const Round& round) {
     }
     // Only some kinds say that nothing is near enough, and descend from a start.
     if (question.option > 0 && question.option % 2 == 0 && IsOtherKind(*curve) && answer.IsLeftOut()) return;
-    answer << nearest->Run() << nearest->IsSolution() << nearest->GetDistance();
+    answer << nearest->Run() << nearest->IsSolution();
+    if (nearest->IsSolution()) answer << nearest->GetDistance();
   });
 
   round.Put("DistanceMinMaxPtCrv", 5, [&](const Question& question, Answer& answer) {
@@ -69,11 +70,12 @@ static void AskPointCurve(const Round& round) {
   });
 
   round.Put("InclusionPtCrv", 3, [&](const Question& question, Answer& answer) {
+    if (question.option == 2 && StartsElsewhere(*curve) && answer.IsLeftOut()) return;
     // The oldest rules count the start of a closed curve twice, unless they know its shape.
     if (question.option == 2 && !question.rules && IsOtherKind(*curve) && answer.IsLeftOut()) return;
     const double kTolerance = 0.5_mm;
-    const VekMathPoint beside =
-        curve->EvalPoint(GetParamAt(*curve, question.option == 2 ? 0 : 0.3)) + Describe(VekMathVector(0.3, 0, 0));
+    const VekCrvParam foot = question.option == 2 ? GetEnd(*curve, 0) : GetParamAt(*curve, 0.3);
+    const VekMathPoint beside = curve->EvalPoint(foot) + Describe(VekMathVector(0.3, 0, 0));
     const std::unique_ptr<VekInclusionPtCrv> passages(
         VekCreateInclusion(question.factory, question.rules, beside, curve, kTolerance));
     if (question.isUsed) passages->SetLimits(part), passages->Run(), passages->SetLimits(whole);
@@ -126,6 +128,7 @@ static void AskCurveCurve(const Round& round) {
     if (question.option == 2) extremes->SetMaxDistance(kMaxDistance, true);
     if (question.option == 3) extremes->SetLinear(true);
     answer << extremes->Run();
+
     std::vector<double> distances;
     VekCrvParam onFirst, onSecond;
     double distance;
@@ -133,7 +136,7 @@ static void AskCurveCurve(const Round& round) {
       extremes->GetExtremum(onFirst, onSecond, distance), distances.push_back(distance);
     answer << extremes->IsMaxDistanceReached() << extremes->IsStoppedAboveMaxDistance();
     if (question.option == 2) return;  // it stops at any of those that exceed the distance
-    answer.AddSorted(distances) << extremes->GetNumberOfExtremumAreas();
+    answer.AddFeet(distances) << extremes->GetNumberOfExtremumAreas();
   });
 }
 
@@ -194,7 +197,7 @@ static void AskPointSurface(const Round& round) {
         break;
     }
     nearest->Run();
-    answer.AddSorted(ListDistances(*nearest)) << nearest->GetMinDistance();
+    answer.AddFeet(ListDistances(*nearest)) << nearest->GetMinDistance();
   });
 
   round.Put("ProjectionPtSur", 4, [&](const Question& question, Answer& answer) {
@@ -206,12 +209,12 @@ static void AskPointSurface(const Round& round) {
     if (question.option == 1) feet->SetLimits(&part);
     if (question.option == 2) feet->SetInteriorSolMode(true);
     answer << feet->Run() << feet->GetNumberOfCurves() << feet->GetNumberOfSurfaces();
-    answer.AddSorted(ListDistances(*feet));
+    answer.AddFeet(ListDistances(*feet));
   });
 
   round.Put("InclusionPtSur", 3, [&](const Question& question, Answer& answer) {
     const double kTolerance = 0.1_mm;
-    const VekSurParam foot = GetParamAt(*surface, question.option == 2 ? 0 : 0.4, 0.6);
+    const VekSurParam foot = question.option == 2 ? GetBorder(*surface, 0, 0.6) : GetParamAt(*surface, 0.4, 0.6);
     VekMathVector normal;
     surface->EvalNormal(foot, normal);
     const std::unique_ptr<VekInclusionPtSur> places(VekCreateInclusion(

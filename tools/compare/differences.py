@@ -3,6 +3,7 @@ differences. With SCENE, the new ones are about scenes that were described other
 come in another order, curves may run back, and lengths may have grown with the scene."""
 import collections
 import os
+import re
 import sys
 
 # Scenes that change what these families are about.
@@ -54,7 +55,14 @@ def is_same_word(a, b):
         return False
 
 
+def drop_brackets(words):
+    """What stands in them depends on where closed shapes begin."""
+    return re.sub(r'\[.*?\]', '', ' '.join(words)).split()
+
+
 def is_same(old, new):
+    if 'seam' in scene:
+        old, new = drop_brackets(old), drop_brackets(new)
     if len(old) != len(new):
         return False
     if all(map(is_same_word, old, new)):

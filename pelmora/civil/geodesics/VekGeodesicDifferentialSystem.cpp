@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 #include "VekTolerance.h"
 
@@ -15,11 +14,10 @@ int VekGeodesicDifferentialSystem::Eval(const double* Y, double, double* dY) {
   // The acceleration in space points along the normal, so p and q change only with the derivatives of the surface.
   const VekMathVector tangent = Sx * dx + Sy * dy, bendX = Sxx * dx + Sxy * dy, bendY = Sxy * dx + Syy * dy;
   dY[0] = dx, dY[1] = dy, dY[2] = tangent * bendX, dY[3] = tangent * bendY;
-  const VekMathVector bend = bendX * dx + bendY * dy, normal = Sx ^ Sy;  // its square is the determinant
+  const VekMathVector bend = bendX * dx + bendY * dy;
   VekGeodesicChart::Resolve(jet, -bend, second_);
-  normal_ = normal;
-  if (!(last_.SquareNorm() > 0)) last_ = normal;
   if (_Dimension == kWithNeighbours) {
+    const VekMathVector normal = Sx ^ Sy;  // its square is the determinant
     const double gauss =
         ((Sxx * normal) * (Syy * normal) - (Sxy * normal) * (Sxy * normal)) / (determinant * determinant);
     dY[4] = Y[5], dY[5] = -gauss * Y[4];
@@ -27,11 +25,9 @@ int VekGeodesicDifferentialSystem::Eval(const double* Y, double, double* dY) {
   return 0;
 }
 
-int VekGeodesicDifferentialSystem::ComputeNextPoint(double, const double*, const double*) {
+int VekGeodesicDifferentialSystem::ComputeNextPoint(double, const double* Y, const double*) {
   constexpr int kGoOn = 0, kEnd = 32;
-  constexpr double kTurnedOver = -0.9;  // cosine; within a step a sound surface turns less
-  const VekMathVector last = std::exchange(last_, normal_);
-  return normal_ * last < kTurnedOver * normal_.Norm() * last.Norm() ? kEnd : kGoOn;
+  return chart_.GetSide(Y) == side_ ? kGoOn : kEnd;
 }
 
 void VekGeodesicDifferentialSystem::GetTolerances(double& first, double& second) const {

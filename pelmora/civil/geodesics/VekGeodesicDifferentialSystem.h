@@ -25,13 +25,14 @@ class VekGeodesicDifferentialSystem : public VekMathDifferentialSystem {
   void SetPatch(const VekGeodesicChart::Patch& patch) {
     patch_ = patch;
     for (double(&borders)[2] : poles_) borders[0] = -HUGE_VAL, borders[1] = HUGE_VAL;
-    last_ = VekMathVector();
   }
   // Sets the low or high value (side 0 or 1) at which an unknown of the patch ends in a pole.
   void SetPole(int k, int side, double border) { poles_[k][side] = border; }
 
+  // Ends marches that leave this side of an offset (VekGeodesicChart::GetSide): no geodesic crosses a fold.
+  void SetSide(int side) { side_ = side; }
+
   int Eval(const double* Y, double s, double* dY) override;
-  // Ends a march that has crossed a fold, where the surface turns back: no geodesic does.
   int ComputeNextPoint(double s, const double* Y, const double* dY) override;
   void GetTolerances(double& first, double& second) const override;
   void BoundStep(const double* Y, double& maxStep) const override;
@@ -54,5 +55,5 @@ class VekGeodesicDifferentialSystem : public VekMathDifferentialSystem {
   double poles_[2][2] = {{-HUGE_VAL, HUGE_VAL}, {-HUGE_VAL, HUGE_VAL}};  // endless: there is none
   double precision_ = 0;
   double second_[2] = {0, 0};
-  VekMathVector normal_, last_;  // of the last evaluation, of the last point of the march
+  int side_ = 1;
 };
