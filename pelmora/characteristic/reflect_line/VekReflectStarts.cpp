@@ -229,7 +229,11 @@ bool VekReflectStarts::EncloseTurned(const Cell& cell, Bounds& bounds) const {
   if (!(isCanonical ? least > 0 : least >= -kAtPole)) return false;
   const VekMathVector axis = frame.GetFirstDirection() ^ frame.GetSecondDirection(),
                       light = eye ? VekMathVector(frame.GetOrigin(), *eye) : VekMathVector(plane_.light.direction);
-  const VekMathVector level = axis * (axis * light), aside = light - level, ahead = aside ^ axis;
+  constexpr double kAlongAxis = 1e-14;  // of the light: then it makes the same angle all round, but for rounding
+  const VekMathVector level = axis * (axis * light);
+  VekMathVector aside = light - level;
+  if (aside.Norm() <= kAlongAxis * light.Norm()) aside = VekMathVector();
+  const VekMathVector ahead = aside ^ axis;
   const double turn = half[round] / unit;
   const Interval cosine(turn < VekPI ? std::cos(turn) : -1, 1),
       sine(turn < VekPIBY2 ? -std::sin(turn) : -1, turn < VekPIBY2 ? std::sin(turn) : 1);
