@@ -53,10 +53,10 @@ VekReflectTrack KeepInside(const VekMathIntervalND& box, const Track& track) {
 
 constexpr double kInside = 10;  // in resolutions
 
-// Whether a line passes a place on a border, or misses it by a part of the resolution. `inwards`: a step of an unknown
-// that leads inside, of `kInside` if there is room.
+// Whether a line passes a place on a border, or misses it by no more than the resolution. `inwards`: a step of an
+// unknown that leads inside, of `kInside` if there is room.
 bool IsBesideLine(const VekReflectPlane& plane, const double* x, int unknown, double inwards) {
-  constexpr double kSameAngle = 1e-7, kBeside = 0.05;  // the latter as a part of the step
+  constexpr double kSameAngle = 1e-7, kBeside = 0.1;  // the latter as a part of the step
   double inside[2] = {x[0], x[1]};
   inside[unknown] += inwards;
   return plane.GetAngleError(x) <= std::max(kSameAngle, kBeside * plane.GetAngleError(inside));
@@ -102,8 +102,8 @@ struct SmoothPart {
   VekReflectTrack lines[2][2];  // along the low and the high border of each unknown
 
  private:
-  // A fillet leaves its support along the border only as exactly as it was made. A line beside the border by a part of
-  // the resolution is the border.
+  // A fillet leaves its support along the border only as exactly as it was made. A line beside the border by no
+  // more than the resolution is the border.
   VekReflectTrack FindBorderLine(int k, bool isHigh) const {
     constexpr int kTests = 11;
     const double end = isHigh ? plane.domain.GetMax(k) : plane.domain.GetMin(k);

@@ -149,7 +149,8 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
     Cell cell = whole;
     double margins[2];
     for (int k = 0; k < 2; ++k) {
-      margins[k] = kMargin * (patch.high[k] - patch.low[k]);
+      const double width = patch.high[k] - patch.low[k];
+      margins[k] = std::max(kMargin * width, std::min(1.1 * plane.resolution / plane.speed[k], 0.01 * width));
       if (!plane.isPole[k][0] || patch.low[k] > plane.domain.GetMin(k)) cell.low[k] -= margins[k];
       if (!plane.isPole[k][1] || patch.high[k] < plane.domain.GetMax(k)) cell.high[k] += margins[k];
     }

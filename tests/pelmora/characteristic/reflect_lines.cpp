@@ -452,14 +452,22 @@ TEST(ReflectLines, AreTheBorderForARoundedAngle) {
   TestModel model;
   VekSurface* const edge = model.factory->CreateTorus(VekMathAxis(), 30, 0, Vek2PI, 5, 0, VekPIBY2);
   VekSurface* const half = model.factory->CreateSphere(VekMathAxis(), 35, 0, Vek2PI, 0, VekPIBY2);
-  for (VekSurface* const surface : {edge, half})
-    for (const double angle : {1.5708, 1.57079}) {
-      const auto op = Light{nullptr, VekMathDirection(0, 0, 1), angle}.Run(model, surface);
-      ASSERT_EQ(op->GetNumberOfPCurves(), 1) << angle;
-      op->NextCurve();
-      EXPECT_NEAR(GetLength(op->GetPCurve()), Vek2PI * 35, 0.01);
-      EXPECT_TRUE(op->GetPCurve()->IsATypeOf(VekPLine::kType));  // at once, and exact
-    }
+  VekSurface* const small = model.factory->CreateSphere(VekMathAxis(), 4, 0, Vek2PI, 0, VekPIBY2);
+  const struct {
+    VekSurface* surface;
+    double angle, radius;
+  } cases[] = {{edge, 1.5708, 35},
+               {edge, 1.57079, 35},
+               {half, 1.5708, 35},
+               {half, 1.57079, 35},
+               {small, 1.571, 4}};  // the last one is off by most of the resolution
+  for (const auto& [surface, angle, radius] : cases) {
+    const auto op = Light{nullptr, VekMathDirection(0, 0, 1), angle}.Run(model, surface);
+    ASSERT_EQ(op->GetNumberOfPCurves(), 1) << angle;
+    op->NextCurve();
+    EXPECT_NEAR(GetLength(op->GetPCurve()), Vek2PI * radius, 0.01);
+    EXPECT_TRUE(op->GetPCurve()->IsATypeOf(VekPLine::kType));  // at once, and exact
+  }
 }
 
 // A line that touches the seam of a ring goes on there, whatever the knots are.
