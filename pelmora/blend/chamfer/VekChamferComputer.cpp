@@ -61,8 +61,8 @@ struct Chamfer {
   // A section of a given width may lie in the second support for a moment: its first contact touches the edge there.
   double GetRoom(const double* x) const {
     constexpr double kTouching = 1e-9;
-    if (!HasAngle()) return 1;
-    return FindSine(x) + (type == VekChamferDA1ToolType ? kTouching : -leastSine);
+    const double least = HasAngle() ? FindSine(x) + (type == VekChamferDA1ToolType ? kTouching : -leastSine) : 1;
+    return least * sides[0].GetModelScale();
   }
 };
 
