@@ -45,13 +45,20 @@ static double Measure(const VekPCurve& line) {
 
 static void TellLines(VekReflectCurve& lines, Answer& answer) {
   std::vector<double> lengths;
+  std::vector<VekMathPoint> middles;
+  double sum = 0;  // without those that lie on the other side of a seam, too
   for (lines.BeginningCurve(); lines.NextCurve();) {
     const VekPCurve* const line = lines.GetPCurve();
     lengths.push_back(line ? Measure(*line) : -1);
+    const VekMathPoint middle = line ? line->EvalPoint(GetParamAt(*line, 0.5)) : VekMathPoint();
+    const auto isThere = [&](const VekMathPoint& other) { return other.DistanceTo(middle) < 0.002_mm; };
+    if (std::none_of(middles.begin(), middles.end(), isThere)) sum += lengths.back();
+    middles.push_back(middle);
   }
   int areas = 0;
   for (lines.BeginningSurface(); lines.NextSurface();) ++areas;
-  answer.AddPieces(lengths) << areas;
+  answer << sum << "[";
+  answer.AddSorted(lengths) << "]" << areas;
 }
 
 using MakeLines = std::function<VekReflectCurve*(const Question&)>;
@@ -63,6 +70,7 @@ static void AskLines(const Round& round, const std::string& name, const MakeLine
     if (question.isUsed) lines->SetLimits(&part), lines->Run(), lines->SetLimits(&whole);
     if (question.option == 1) lines->SetLimits(&part);
     if (question.option == 2) lines->EnableExtractIsoCurves();
+    if (question.option == 3 && StartsElsewhere(*round.surfaces[0]) && answer.IsLeftOut()) return;  // other borders
     if (question.option == 3) lines->EnableBorderSolutionFilter();
     answer << lines->Run();
     TellLines(*lines, answer);
@@ -120,8 +128,12 @@ static void TellPlaces(Operator& found, const VekCurve& curve, Answer& answer, c
     places.emplace_back(Tell(curve, param), point == start);
   }
   std::sort(places.begin(), places.end());
+  const size_t all = places.size();  // also those at both ends of a closed curve
+  const auto isSame = [](const auto& a, const auto& b) { return b.first - a.first < 0.0001_mm; };
+  places.erase(std::unique(places.begin(), places.end(), isSame), places.end());
   answer << places.size();
   for (const auto& [place, isStart] : places) isStart ? answer.AddOpen(place) : answer << place;
+  answer << "[" << all << "]";
 }
 
 template <class Operator>
