@@ -57,16 +57,17 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
       kinds.push_back("null");
       continue;
     }
-    std::string ends[2];
     kinds.push_back(surface->GetBasicSurface()->IsA());
     for (const int i : {0, 1}) {
       const auto* const border = dynamic_cast<const VekCurve*>(borders[i]);
       lengths[i].push_back(border ? MeasureLength(*border) : 0);
-      kinds.back() += std::string("/") + (borders[i] ? borders[i]->IsA() : "null");
-      ends[i] = std::string("/") + (borders[2 + i] ? borders[2 + i]->IsA() : "null");
     }
-    std::sort(ends, ends + 2);
-    kinds.back() += ends[0] + ends[1];
+    for (VekGeometry* const* pair : {borders, borders + 2}) {  // contacts, and ends: in no order
+      std::string names[2];
+      for (const int i : {0, 1}) names[i] = std::string("/") + (pair[i] ? pair[i]->IsA() : "null");
+      std::sort(names, names + 2);
+      kinds.back() += names[0] + names[1];
+    }
     closed += piece.HasCoincidentPoints();
     piece.GetConnectSurfaceDirection(direction, sense, first, second);
     widths.push_back(MeasureWidth(*surface, direction, false));

@@ -222,6 +222,15 @@ VekEdgeCurve* DescribeEdge(const Round& round, VekSurface* const surfaces[2], Ve
   return nearest == edges.end() ? nullptr : *nearest;
 }
 
+bool RunAlike(const VekEdgeCurve& drawn, const VekEdgeCurve& described) {
+  const double kNear = 0.01_mm;
+  const auto isNear = [&](double at, double there) {
+    const VekMathPoint place = Describe(drawn.EvalPoint(GetParamAt(drawn, at)));
+    return place.DistanceTo(described.EvalPoint(GetParamAt(described, there))) <= kNear;
+  };
+  return (isNear(0.2, 0.2) && isNear(0.7, 0.7)) || (isNear(0.2, 0.8) && isNear(0.7, 0.3));
+}
+
 }  // namespace
 
 bool HasOtherMiddles(const Joint& joint) {
@@ -242,8 +251,9 @@ Joint MakeJoint(const Round& round) {
   }
   VekSurface* const described[] = {round.Describe(joint.surfaces[0]), round.Describe(joint.surfaces[1])};
   try {
-    joint.edge = FindLongestEdge(round.sketches, round.GetNewestRules(), joint);
-    joint.edge = DescribeEdge(round, described, joint.edge);
+    VekEdgeCurve* const drawn = FindLongestEdge(round.sketches, round.GetNewestRules(), joint);
+    joint.edge = DescribeEdge(round, described, drawn);
+    joint.isEdgeAsDrawn = !joint.edge || RunAlike(*drawn, *joint.edge);
   } catch (VekError::ThrowSmartPtr&) {  // then there are no blends beside it
   }
   std::copy_n(described, 2, joint.surfaces);

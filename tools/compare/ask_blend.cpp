@@ -59,7 +59,9 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
     const Way& way = kWays[question.option];
     const int first = way.isSwapped != Description::Get().Has("swapped"), second = 1 - first;
     VekSurface* const surfaces[] = {joint.surfaces[first], joint.surfaces[second]};
-    const VekSurLimits parts[] = {GetPart(*surfaces[0], 0.1, 1, 0, 0.9), GetPart(*surfaces[1], 0, 0.8, 0.1, 1)};
+    const int one = Description::Get().Has("swapped"), other = 1 - one;  // each keeps its part
+    VekSurLimits parts[2];
+    parts[one] = GetPart(*surfaces[one], 0.1, 1, 0, 0.9), parts[other] = GetPart(*surfaces[other], 0, 0.8, 0.1, 1);
     const std::unique_ptr<VekConnectTool> told = make(question);
     if (!told && answer.IsLeftOut()) return;
     const ToolInterface itf(*told);
@@ -74,6 +76,7 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
     const std::unique_ptr<VekConnect> blend = create(way.isPart);
     if (way.place != Way::kNone) {
       if (!joint.edge) return void(answer << "no edge");
+      if (!joint.isEdgeAsDrawn && answer.IsLeftOut()) return;
       // A closed edge that was found anew may begin elsewhere.
       if (way.isPart && Description::Get().ChangesSurfaces() && answer.IsLeftOut()) return;
       const VekCrvParam place = GetParamAt(*joint.edge, way.place);
@@ -143,20 +146,24 @@ static VekCompositeLaw* MakeLinear(VekGeoFactory* factory, double from, double t
 static void AskVariableSizes(const Round& round, const Joint& joint) {
   VekCurve* const edge = joint.edge;
   if (!edge) return;
+  const auto ask = [&](const char* name, const MakeTool& make) {  // sizes follow the edge
+    AskBetween(round, joint, name,
+               [&](const Question& question) { return joint.isEdgeAsDrawn ? make(question) : nullptr; });
+  };
   VekLaw* const mapping = MakeMapping(round.factory, *edge);
   VekLaw* const size = MakeLaw(round.factory, 4_mm, 7_mm);
-  AskBetween(round, joint, "VariableFillet", [&](const Question& question) {
+  ask("VariableFillet", [&](const Question& question) {
     return std::make_unique<VekVariableFilletTool>(question.rules, edge, size, mapping);
   });
-  AskBetween(round, joint, "SmoothVariableFillet", [&](const Question& question) {
+  ask("SmoothVariableFillet", [&](const Question& question) {
     auto tool = std::make_unique<VekVariableFilletTool>(question.rules, edge, size, mapping);
     tool->SetContinuityMode(VekVariableFilletTool::G1);
     return tool;
   });
-  AskBetween(round, joint, "VariableChordalFillet", [&](const Question& question) {
+  ask("VariableChordalFillet", [&](const Question& question) {
     return std::make_unique<VekVariableChordalFilletTool>(question.rules, edge, size, mapping);
   });
-  AskBetween(round, joint, "VariableCircleFillet", [&](const Question& question) {
+  ask("VariableCircleFillet", [&](const Question& question) {
     return std::make_unique<VekVariableCircleFilletTool>(question.rules, edge, edge, size, mapping);
   });
 
@@ -164,7 +171,7 @@ static void AskVariableSizes(const Round& round, const Joint& joint) {
   VekCompositeLaw* const ratio = MakeLinear(round.factory, limits.GetLowParam(), limits.GetHighParam(), 0, 1);
   VekCompositeLaw *const first = MakeLinear(round.factory, 0, 1, 4_mm, 6_mm), *const second = MakeLinear(
                                                                                   round.factory, 0, 1, 5_mm, 3_mm);
-  AskBetween(round, joint, "VariableFilletD1D2", [&](const Question& question) {
+  ask("VariableFilletD1D2", [&](const Question& question) {
     const auto [one, other] = InOrder(first, second);
     return std::make_unique<VekVariableFilletD1D2Tool>(question.rules, edge, one, other, ratio, ratio, nullptr);
   });
@@ -172,7 +179,10 @@ static void AskVariableSizes(const Round& round, const Joint& joint) {
 
 static void AskBetweenSurfaces(const Round& round) {
   const Joint joint = MakeJoint(round);
-  const auto ask = [&](const Question&, Answer& answer) { answer << (joint.edge ? MeasureLength(*joint.edge) : 0.); };
+  const auto ask = [&](const Question&, Answer& answer) {
+    if (!joint.isEdgeAsDrawn && answer.IsLeftOut()) return;
+    answer << (joint.edge ? MeasureLength(*joint.edge) : 0.);
+  };
   round.Put("CommonEdge of " + joint.kind + ",", 1, ask);  // on which many of the others depend
   AskConstantSizes(round, joint);
   AskChamfers(round, joint);
