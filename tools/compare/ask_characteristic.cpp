@@ -32,15 +32,33 @@ static double Incline(double angle, const VekSurface& surface) { return GetSide(
 
 // --- Lines of a surface
 
+// Closed lines may begin anywhere, and turn sharply.
+static double Measure(const VekPCurve& line) {
+  constexpr int kParts = 16;
+  const double start = GetParamAt(line, 0).GetParam(), end = GetParamAt(line, 1).GetParam();
+  double length = 0;
+  for (int i = 0; i < kParts; ++i)
+    length +=
+        MeasureLength(line, std::lerp(start, end, i / double{kParts}), std::lerp(start, end, (i + 1) / double{kParts}));
+  return length;
+}
+
 static void TellLines(VekReflectCurve& lines, Answer& answer) {
   std::vector<double> lengths;
+  std::vector<VekMathPoint> middles;
+  double sum = 0;  // without those that lie on the other side of a seam, too
   for (lines.BeginningCurve(); lines.NextCurve();) {
     const VekPCurve* const line = lines.GetPCurve();
-    lengths.push_back(line ? MeasureLength(*line) : -1);
+    lengths.push_back(line ? Measure(*line) : -1);
+    const VekMathPoint middle = line ? line->EvalPoint(GetParamAt(*line, 0.5)) : VekMathPoint();
+    const auto isThere = [&](const VekMathPoint& other) { return other.DistanceTo(middle) < 0.002_mm; };
+    if (std::none_of(middles.begin(), middles.end(), isThere)) sum += lengths.back();
+    middles.push_back(middle);
   }
   int areas = 0;
   for (lines.BeginningSurface(); lines.NextSurface();) ++areas;
-  answer.AddPieces(lengths) << areas;
+  answer << sum << "[";
+  answer.AddSorted(lengths) << "]" << areas;
 }
 
 using MakeLines = std::function<VekReflectCurve*(const Question&)>;
@@ -52,6 +70,7 @@ static void AskLines(const Round& round, const std::string& name, const MakeLine
     if (question.isUsed) lines->SetLimits(&part), lines->Run(), lines->SetLimits(&whole);
     if (question.option == 1) lines->SetLimits(&part);
     if (question.option == 2) lines->EnableExtractIsoCurves();
+    if (question.option == 3 && StartsElsewhere(*round.surfaces[0]) && answer.IsLeftOut()) return;  // other borders
     if (question.option == 3) lines->EnableBorderSolutionFilter();
     answer << lines->Run();
     TellLines(*lines, answer);
@@ -98,15 +117,23 @@ static double Tell(const VekCurve& curve, const VekCrvParam& param) {
   return curve.EvalPoint(param).DistanceTo(Describe(VekMathPoint(1000, 300, 100)));
 }
 
+// The point at which the search starts may stand for a whole stretch.
 template <class Operator>
-static void TellPlaces(Operator& found, const VekCurve& curve, Answer& answer) {
-  std::vector<double> places;
+static void TellPlaces(Operator& found, const VekCurve& curve, Answer& answer, const VekPointOnCurve* start = nullptr) {
+  std::vector<std::pair<double, bool>> places;
   VekCrvParam param;
   for (found.BeginningPoint(); found.NextPoint();) {
-    found.GetPointOnCurve()->GetParam(param);
-    places.push_back(Tell(curve, param));
+    const VekPointOnCurve* const point = found.GetPointOnCurve();
+    point->GetParam(param);
+    places.emplace_back(Tell(curve, param), point == start);
   }
-  answer.AddSorted(places);
+  std::sort(places.begin(), places.end());
+  const size_t all = places.size();  // also those at both ends of a closed curve
+  const auto isSame = [](const auto& a, const auto& b) { return b.first - a.first < 0.0001_mm; };
+  places.erase(std::unique(places.begin(), places.end(), isSame), places.end());
+  answer << places.size();
+  for (const auto& [place, isStart] : places) isStart ? answer.AddOpen(place) : answer << place;
+  answer << "[" << all << "]";
 }
 
 template <class Operator>
@@ -135,6 +162,7 @@ static void AskTangents(const Round& round) {
   VekPointOnCurve *const whole[] = {makePoint(all.GetLow()), makePoint(all.GetHigh())}, *const part[] = {
                                                                                             makePoint(some.GetLow()),
                                                                                             makePoint(some.GetHigh())};
+  const auto getStart = [&](const Question& question) { return question.option == 1 ? part[0] : whole[0]; };
   VekMathVector along = curve->EvalFirstDeriv(GetParamAt(*curve, 0.4));
   const VekMathDirection direction = round.number % 2 ? VekMathDirection(along) : Describe(VekMathDirection(1, 0, 0));
 
@@ -144,7 +172,7 @@ static void AskTangents(const Round& round) {
     if (question.isUsed) places->SetLimits(part[0], part[1]), places->Run(), places->SetLimits(whole[0], whole[1]);
     SetOption(question.option, part, *places);
     answer << places->Run();
-    TellPlaces(*places, *curve, answer), TellStretches(*places, *curve, answer);
+    TellPlaces(*places, *curve, answer, getStart(question)), TellStretches(*places, *curve, answer);
   });
 
   round.Put("TangentAcrossRevolDir", 4, [&](const Question& question, Answer& answer) {
@@ -154,7 +182,7 @@ static void AskTangents(const Round& round) {
     if (question.isUsed) places->SetLimits(part[0], part[1]), places->Run(), places->SetLimits(whole[0], whole[1]);
     SetOption(question.option, part, *places);
     answer << places->Run();
-    TellPlaces(*places, *curve, answer);
+    TellPlaces(*places, *curve, answer, getStart(question));
   });
 }
 
@@ -179,6 +207,8 @@ static void AskNormals(const Round& round) {
     const std::unique_ptr<VekExtractNormalAcrossRevolDir> places(
         VekCreateNormalAcrossRevolDir(question.factory, question.rules, line, Describe(VekMathPoint(5, 0, 0)), light,
                                       GetParamAt(*line, 0), getEnd(question), VekSkillUnrun));
+    // Without a tolerance, a copy that is a NURBS has no stretches.
+    if (question.option != 2 && IsOtherKind(*surface) && answer.IsLeftOut()) return;
     tell(*places, question, answer);
   });
 }

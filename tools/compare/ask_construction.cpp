@@ -17,6 +17,7 @@
 #include "VekMathDirection2D.h"
 #include "VekMathInterval.h"
 #include "VekMathPoint2D.h"
+#include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
@@ -30,35 +31,50 @@ static double Measure(const VekCurve& curve) {
 
 static double GetRadius(const Round& round) { return 5_mm * (1 + round.number % 6); }
 
-// Constructions see the parameters of the plane only. In turned scenes all is turned in these, too.
-static VekMathTransformation2D MakeTurn() {
-  const double angle = Description::Get().Has("turned") ? 1 : 0, c = std::cos(angle), s = std::sin(angle);
-  return {VekMath2x2Matrix(c, -s, s, c), VekMathVector2D(0, 0)};
+// Constructions see the parameters of the plane only. In scenes that are turned or moved, or have other parameters, all
+// is so in these, too.
+static VekMathTransformation2D MakeMap() {
+  const Description& now = Description::Get();
+  const double angle = now.Has("turned") ? 1 : 0, c = std::cos(angle), s = std::sin(angle);
+  VekMathTransformation2D map(VekMath2x2Matrix(c, -s, s, c),
+                              now.Has("moved") ? VekMathVector2D(12000_mm, -5000_mm) : VekMathVector2D(0, 0));
+  if (now.Has("flipped")) map = VekMathTransformation2D(VekMath2x2Matrix(-1, 0, 0, 1), VekMathVector2D(0, 0)) * map;
+  if (now.Has("exchanged")) map = VekMathTransformation2D(VekMath2x2Matrix(0, 1, 1, 0), VekMathVector2D(0, 0)) * map;
+  return map;
 }
-static const VekMathTransformation2D kTurn = MakeTurn();
+static const VekMathTransformation2D kMap = MakeMap();
+static const bool kIsMirrored = Description::Get().Has("flipped") != Description::Get().Has("exchanged");
 
 struct Sketch {
   explicit Sketch(const Round& round) {
+    const Description& now = Description::Get();
     for (int i = 0; i < 3; ++i) {
       curves[i] = round.onPlane[i];
-      if (!Description::Get().Has("turned")) continue;
+      if (!now.Has("turned") && !now.Has("moved") && !now.Has("flipped") && !now.Has("exchanged")) continue;
       const std::unique_ptr<VekCloneAndMovePCurve> copy(CreateCloneAndMovePCurve(
           round.factory, round.GetNewestRules(), curves[i], curves[i]->GetLimits(), round.plane, 1e-4_mm));
-      copy->SetTransformation2D(kTurn), copy->AllowReparameterisation();
+      copy->SetTransformation2D(kMap), copy->AllowReparameterisation();
       copy->Run();
       curves[i] = copy->GetResult();
+      VekMathTransformation1D change;
+      const bool runsBack = copy->GetParameterTransformation(change) && change.Apply(1) < change.Apply(0);
+      senses[i] = runsBack != kIsMirrored ? -1 : 1;
     }
   }
+  // On which side of a curve a circle lies: bit `i` of `sides` says so, for the curve as it was drawn.
+  int GetSide(int sides, int i) const { return (sides >> i & 1 ? 1 : -1) * senses[i]; }
+
   VekPCurve* curves[3];
+  int senses[3] = {1, 1, 1};
 };
 
+// Curves of mirrored sketches begin elsewhere, or run back: a part of them is another one.
+static bool IsOtherPart(Answer& answer) { return kIsMirrored && answer.IsLeftOut(); }
+
 static VekPointOnSurface* MakePoint(const Round& round) {
-  const VekMathPoint2D place = kTurn * VekMathPoint2D(10_mm * (round.number % 11 - 5), 10_mm * (round.number % 9 - 4));
+  const VekMathPoint2D place = kMap * VekMathPoint2D(10_mm * (round.number % 11 - 5), 10_mm * (round.number % 9 - 4));
   return round.factory->CreatePointOnSurface(round.plane->CreateParam(place.GetX(), place.GetY()), round.plane);
 }
-
-// Bit `i` says on which side of a curve the circle lies.
-static int GetSide(int sides, int i) { return sides >> i & 1 ? 1 : -1; }
 
 // --- Straight lines. Their sense is free.
 
@@ -82,6 +98,7 @@ static void AskTangentLines(const Round& round) {
     const std::unique_ptr<VekTangentLinePCrvPCrv> lines(
         VekCreateTangentLinePCrvPCrv(question.factory, question.rules, one, other, VekSkillUnrun, 1));
     if (question.isUsed) lines->SetLimits(first, firstPart), lines->Run(), lines->SetLimits(first, first->GetLimits());
+    if (question.option > 0 && IsOtherPart(answer)) return;
     if (question.option > 0) lines->SetLimits(first, firstPart);
     if (question.option > 1) lines->SetLimits(second, secondPart);
     answer << lines->Run();
@@ -92,6 +109,7 @@ static void AskTangentLines(const Round& round) {
     const std::unique_ptr<VekTangentLinePtPCrv> lines(
         VekCreateTangentLinePtPCrv(question.factory, question.rules, MakePoint(round), first, VekSkillUnrun, 1));
     if (question.isUsed) lines->SetLimits(firstPart), lines->Run(), lines->SetLimits(first->GetLimits());
+    if (question.option == 1 && IsOtherPart(answer)) return;
     if (question.option == 1) lines->SetLimits(firstPart);
     if (question.option == 2) lines->SetPCurve(third), lines->SetLimits(third->GetLimits());
     answer << lines->Run();
@@ -120,27 +138,30 @@ static void AskCorners(const Round& round) {
   round.Put("CornerPCrvPCrv", 6, [&](const Question& question, Answer& answer) {
     const bool isIndicated = question.option == 4;
     const auto [one, other] = InOrder(first, second);
-    const auto [side, otherSide] = InOrder(GetSide(question.option, 0), GetSide(question.option, 1));
+    const auto [side, otherSide] = InOrder(sketch.GetSide(question.option, 0), sketch.GetSide(question.option, 1));
     const std::unique_ptr<VekCornerPCrvPCrv> corners(
         isIndicated
             ? VekCreateCorner(question.factory, question.rules, one, other, MakePoint(round), radius, VekSkillUnrun)
             : VekCreateCornerPCrvPCrv(question.factory, question.rules, one, side, other, otherSide, radius,
                                       VekSkillUnrun));
     if (question.isUsed) corners->SetLimits(first, part), corners->Run(), corners->SetLimits(first, first->GetLimits());
+    if (question.option == 5 && IsOtherPart(answer)) return;
     if (question.option == 5) corners->SetLimits(first, part);
     answer << corners->Run();
     TellCorners(*corners, answer);
   });
 
+  const VekMathPoint2D origin = kMap * VekMathPoint2D(0, 0);
   round.Put("CornerPtPCrv", 4, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekCornerPtPCrv> corners(
-        question.option == 2
-            ? VekCreateCorner(question.factory, question.rules, MakePoint(round), first,
-                              round.factory->CreatePointOnSurface(round.plane->CreateParam(0, 0), round.plane), radius,
-                              VekSkillUnrun)
-            : VekCreateCornerPtPCrv(question.factory, question.rules, MakePoint(round), first,
-                                    GetSide(question.option, 0), radius, VekSkillUnrun));
+        question.option == 2 ? VekCreateCorner(question.factory, question.rules, MakePoint(round), first,
+                                               round.factory->CreatePointOnSurface(
+                                                   round.plane->CreateParam(origin.GetX(), origin.GetY()), round.plane),
+                                               radius, VekSkillUnrun)
+                             : VekCreateCornerPtPCrv(question.factory, question.rules, MakePoint(round), first,
+                                                     sketch.GetSide(question.option, 0), radius, VekSkillUnrun));
     if (question.isUsed) corners->Run();
+    if (question.option == 3 && IsOtherPart(answer)) return;
     if (question.option == 3) corners->SetLimits(first, part);
     answer << corners->Run();
     TellCorners(*corners, answer);
@@ -155,11 +176,12 @@ static void AskTriTangent(const Round& round) {
   const VekCrvLimits part = GetPart(*first, 0.2, 0.9);
   round.Put("TriTangentPCrv", 10, [&](const Question& question, Answer& answer) {
     const auto [one, last] = InOrder(first, third);
-    const auto [side, lastSide] = InOrder(GetSide(question.option, 0), GetSide(question.option, 2));
-    const std::unique_ptr<VekTriTangentPCrv> circles(VekCreateTriTangentPCrv(question.factory, question.rules, one,
-                                                                             side, second, GetSide(question.option, 1),
-                                                                             last, lastSide, VekSkillUnrun));
+    const auto [side, lastSide] = InOrder(sketch.GetSide(question.option, 0), sketch.GetSide(question.option, 2));
+    const std::unique_ptr<VekTriTangentPCrv> circles(
+        VekCreateTriTangentPCrv(question.factory, question.rules, one, side, second, sketch.GetSide(question.option, 1),
+                                last, lastSide, VekSkillUnrun));
     if (question.isUsed) circles->SetLimits(first, part), circles->Run(), circles->SetLimits(first, first->GetLimits());
+    if (question.option == 8 && IsOtherPart(answer)) return;
     if (question.option == 8) circles->SetLimits(first, part);
     if (question.option == 9) circles->SetRadiusLimits(5_mm, 40_mm);
     answer << circles->Run();
@@ -173,7 +195,7 @@ static void AskTriTangent(const Round& round) {
 }
 
 static void AddRelations(const Round& round, const Sketch& sketch, int option, VekCircleTriRelations& circles) {
-  const VekMathPoint2D place = kTurn * VekMathPoint2D(10_mm, 20_mm), other = kTurn * VekMathPoint2D(-30_mm, 10_mm);
+  const VekMathPoint2D place = kMap * VekMathPoint2D(10_mm, 20_mm), other = kMap * VekMathPoint2D(-30_mm, 10_mm);
   const double radius = GetRadius(round);
   const auto touch = [&](int i) {
     circles.AddRelationTangentCurve(sketch.curves[i], sketch.curves[i]->GetLimits(), 0);
@@ -190,7 +212,7 @@ static void AddRelations(const Round& round, const Sketch& sketch, int option, V
     case 4:
       return touch(0), touch(1), static_cast<void>(circles.AddRelationRadius(radius));
     case 5:
-      return touch(0), static_cast<void>(circles.AddRelationByTangent(place, kTurn * VekMathVector2D(1, 0), 0));
+      return touch(0), static_cast<void>(circles.AddRelationByTangent(place, kMap * VekMathVector2D(1, 0), 0));
     case 6:
       circles.AddRelationByPoint(place), circles.AddRelationByPoint(other), circles.AddRelationRadius(radius);
   }
@@ -198,7 +220,10 @@ static void AddRelations(const Round& round, const Sketch& sketch, int option, V
 
 static void AskRelations(const Round& round) {
   const Sketch sketch(round);
-  const VekSurLimits reach(-200_mm, -100_mm, 200_mm, 100_mm, round.plane->GetParamReference());
+  const VekMathPoint2D middle = kMap * VekMathPoint2D(0, 0);
+  const double reachU = Description::Get().Has("exchanged") ? 100_mm : 200_mm, reachV = 300_mm - reachU;
+  const VekSurLimits reach(middle.GetX() - reachU, middle.GetY() - reachV, middle.GetX() + reachU,
+                           middle.GetY() + reachV, round.plane->GetParamReference());
   round.Put("CircleTriRelations", 7, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekCircleTriRelations> circles(VekCreateCircleTriRelations(
         question.factory, question.rules, round.plane, reach, VekMathInterval(0.1_mm, 1000_mm)));
@@ -220,13 +245,13 @@ static void Define(const Round& round, int option, VekPConicsComputation& conic)
   const double a = (10 + round.number % 17) * 1_mm, b = (5 + round.number % 13) * 1_mm;
   VekMathPoint2D onEllipse[] = {{a, 0}, {0.8 * a, 0.6 * b}, {0, b}, {-0.8 * a, 0.6 * b}, {-a, 0}};
   VekMathPoint2D triangle[] = {{0, 0}, {a, 2 * b}, {2 * a, 0}};
-  for (VekMathPoint2D& place : onEllipse) place = kTurn * place;
-  for (VekMathPoint2D& place : triangle) place = kTurn * place;
+  for (VekMathPoint2D& place : onEllipse) place = kMap * place;
+  for (VekMathPoint2D& place : triangle) place = kMap * place;
   switch (option) {
     case 0:
       return conic.SetPConicsDefinition(onEllipse);
     case 1:
-      return conic.SetPConicsDefinition(onEllipse, kTurn * VekMathVector2D(0, 1), 0);
+      return conic.SetPConicsDefinition(onEllipse, kMap * VekMathVector2D(0, 1), 0);
     case 2:
       return conic.SetPConicsDefinition(triangle, 0.3);
     case 3:
@@ -234,7 +259,7 @@ static void Define(const Round& round, int option, VekPConicsComputation& conic)
     case 4:
       return conic.SetPConicsDefinition(triangle, 0.7);
     case 5:
-      return conic.SetPConicsDefinition(triangle, kTurn * VekMathPoint2D(a, 0.8 * b));
+      return conic.SetPConicsDefinition(triangle, kMap * VekMathPoint2D(a, 0.8 * b));
   }
 }
 

@@ -230,10 +230,12 @@ void VekFrFApproxXCx2::Halve(double middle) {
 double VekFrFApproxXCx2::GetLeastBridge(double place) const {
   const int part = function_.GetComponentDimension(), dimension = function_.GetDimension();
   std::vector<double> value(dimension), first(dimension);
-  function_.Eval(place, VekFrFApproxFunctionX::kStart, value.data(), first.data(), nullptr);
   double speed = 0;
-  for (int i = 0; i < dimension; i += part)
-    speed = std::max(speed, std::sqrt(std::inner_product(&first[i], &first[i] + part, &first[i], 0.0)));
+  for (const auto side : {VekFrFApproxFunctionX::kEnd, VekFrFApproxFunctionX::kStart}) {
+    function_.Eval(place, side, value.data(), first.data(), nullptr);
+    for (int i = 0; i < dimension; i += part)
+      speed = std::max(speed, std::sqrt(std::inner_product(&first[i], &first[i] + part, &first[i], 0.0)));
+  }
   const double range = high_ - low_, length = 0.05 * lengths_.Scale();
   return std::clamp(speed > 0 ? length / speed : length, range / 2000, range / 200);
 }

@@ -53,10 +53,10 @@ VekReflectTrack KeepInside(const VekMathIntervalND& box, const Track& track) {
 
 constexpr double kInside = 10;  // in resolutions
 
-// Whether a line passes a place on a border, or misses it by a part of the resolution. `inwards`: a step of an unknown
-// that leads inside, of `kInside` if there is room.
+// Whether a line passes a place on a border, or misses it by no more than the resolution. `inwards`: a step of an
+// unknown that leads inside, of `kInside` if there is room.
 bool IsBesideLine(const VekReflectPlane& plane, const double* x, int unknown, double inwards) {
-  constexpr double kSameAngle = 1e-7, kBeside = 0.05;  // the latter as a part of the step
+  constexpr double kSameAngle = 1e-7, kBeside = 0.1;  // the latter as a part of the step
   double inside[2] = {x[0], x[1]};
   inside[unknown] += inwards;
   return plane.GetAngleError(x) <= std::max(kSameAngle, kBeside * plane.GetAngleError(inside));
@@ -102,8 +102,8 @@ struct SmoothPart {
   VekReflectTrack lines[2][2];  // along the low and the high border of each unknown
 
  private:
-  // A fillet leaves its support along the border only as exactly as it was made. A line beside the border by a part of
-  // the resolution is the border.
+  // A fillet leaves its support along the border only as exactly as it was made. A line beside the border by no
+  // more than the resolution is the border.
   VekReflectTrack FindBorderLine(int k, bool isHigh) const {
     constexpr int kTests = 11;
     const double end = isHigh ? plane.domain.GetMax(k) : plane.domain.GetMin(k);
@@ -441,9 +441,63 @@ void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTr
   }
 }
 
-std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const VekReflectTrack& track) {
+constexpr double kLeastSine = 1e-6;  // smaller ones are rounding
+
+// Between two places of a track the light may change sides and come back. Returns the track with a place in each such
+// stretch.
+static VekReflectTrack VisitOtherSides(const VekReflectPlane& plane, const Track& track) {
+  constexpr double kNear = 0.2;  // a sine: from farther the light does not change sides within a step
+  constexpr int kSteps = 16;
+  struct Visit {
+    double at;  // counted from place to place
+    double side = 0;
+    double x[2] = {0, 0}, tangent[2] = {0, 0};
+  };
+  const int last = track.GetNumberOfPoints() - 1;
+  const auto go = [&](double at) {
+    const int k = std::min(static_cast<int>(at), last - 1);
+    Visit visit{.at = at};
+    if (!plane.SolveBetween(track[k], track[k + 1], at - k, visit.x) ||
+        !plane.GetTangent(visit.x, track[k], track[k + 1], visit.tangent))
+      return Visit{.at = -1};
+    visit.side = plane.GetSide(visit.x, visit.tangent);
+    return visit;
+  };
+  const auto isRounding = [](const Visit& a, const Visit& b) {  // along ridges there are no tangents
+    return std::max(std::fabs(a.side), std::fabs(b.side)) <= kLeastSine;
+  };
+  std::vector<Visit> places;  // all of the track, and some between them
+  for (int i = 0; i <= last; ++i) {
+    Visit place{.at = static_cast<double>(i)};
+    track.GetPointWithVector(i, place.x, place.tangent);
+    place.side = plane.GetSide(place.x, place.tangent);
+    if (i > 0 && std::max(std::fabs(place.side), std::fabs(places.back().side)) < kNear &&
+        !isRounding(places.back(), place))
+      if (const Visit middle = go(i - 0.5); middle.at > 0) places.push_back(middle);
+    places.push_back(place);
+  }
+  std::vector<Visit> visits;
+  for (size_t i = 0; i < places.size(); ++i)
+    for (const int sense : {-1, 1}) {
+      const Visit &from = places[i > 0 ? i - 1 : 0], &to = places[std::min(i + 1, places.size() - 1)];
+      const double side = sense * places[i].side, before = sense * from.side, after = sense * to.side;
+      if (side < -kNear || before > side || after > side) continue;
+      if (isRounding(from, places[i]) && isRounding(places[i], to)) continue;
+      Visit best = places[i];
+      if (side <= plane.leastSide)
+        best = go(VekFindPeak([&](double at) { return sense * go(at).side; }, from.at, to.at, kSteps));
+      if (sense * best.side > plane.leastSide && best.at != std::floor(best.at)) visits.push_back(best);
+    }
+  std::sort(visits.begin(), visits.end(), [](const Visit& a, const Visit& b) { return a.at > b.at; });
+  auto visiting = std::make_unique<Track>(track);
+  for (const Visit& visit : visits)
+    visiting->InsertPointWithVector(visit.x, visit.tangent, static_cast<int>(visit.at) + 1);
+  return visiting;
+}
+
+std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const VekReflectTrack& whole) {
   constexpr int kHalvings = 50;
-  constexpr double kLeast = 1e-6;  // smaller sines are rounding
+  const VekReflectTrack track = VisitOtherSides(plane, *whole);
   std::vector<double> sides;
   std::vector<size_t> cuts;  // the first place beyond each
   size_t next = 0;           // after the last place with a sign
@@ -472,7 +526,7 @@ std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const V
     double vector[2];
     track->GetVector(at, vector);
     const bool isCut = std::find(cuts.begin(), cuts.end(), i) != cuts.end();
-    if (isCut && std::fabs(sides[i]) <= kLeast) {
+    if (isCut && std::fabs(sides[i]) <= kLeastSine) {
       cut((*track)[at], vector);
       continue;
     }

@@ -74,6 +74,7 @@ VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration
     const double angle = isOpposite ? VekPI - light.angle : light.angle;
     equation = std::make_unique<VekFunctionReflectCurve>(config, xyz, where, angle, bounds, *unknownTolerance);
   }
+  if (!light.eye) equation->SetEpsSol(tolerance.LengthFactor() / longest);  // of a cosine, whatever the model's scale
 }
 
 VekReflectPlane::~VekReflectPlane() = default;

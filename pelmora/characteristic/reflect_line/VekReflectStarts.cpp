@@ -149,7 +149,8 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
     Cell cell = whole;
     double margins[2];
     for (int k = 0; k < 2; ++k) {
-      margins[k] = kMargin * (patch.high[k] - patch.low[k]);
+      const double width = patch.high[k] - patch.low[k];
+      margins[k] = std::max(kMargin * width, std::min(1.1 * plane.resolution / plane.speed[k], 0.01 * width));
       if (!plane.isPole[k][0] || patch.low[k] > plane.domain.GetMin(k)) cell.low[k] -= margins[k];
       if (!plane.isPole[k][1] || patch.high[k] < plane.domain.GetMax(k)) cell.high[k] += margins[k];
     }
@@ -229,7 +230,11 @@ bool VekReflectStarts::EncloseTurned(const Cell& cell, Bounds& bounds) const {
   if (!(isCanonical ? least > 0 : least >= -kAtPole)) return false;
   const VekMathVector axis = frame.GetFirstDirection() ^ frame.GetSecondDirection(),
                       light = eye ? VekMathVector(frame.GetOrigin(), *eye) : VekMathVector(plane_.light.direction);
-  const VekMathVector level = axis * (axis * light), aside = light - level, ahead = aside ^ axis;
+  constexpr double kAlongAxis = 1e-14;  // of the light: then it makes the same angle all round, but for rounding
+  const VekMathVector level = axis * (axis * light);
+  VekMathVector aside = light - level;
+  if (aside.Norm() <= kAlongAxis * light.Norm()) aside = VekMathVector();
+  const VekMathVector ahead = aside ^ axis;
   const double turn = half[round] / unit;
   const Interval cosine(turn < VekPI ? std::cos(turn) : -1, 1),
       sine(turn < VekPIBY2 ? -std::sin(turn) : -1, turn < VekPIBY2 ? std::sin(turn) : 1);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "VekBisect.h"
+#include "VekOffsetSurface.h"
 #include "VekSurface.h"
 
 VekGeodesicChart::VekGeodesicChart(const VekSurface& surface, const VekSurLimits& limits, const VekSurParam& origin)
@@ -54,6 +55,17 @@ bool VekGeodesicChart::Eval(const double xy[2], const Patch& patch, Jet& jet) co
   jet.determinant = jet.E * jet.G - jet.F * jet.F;
   constexpr double kFlat = 1e-20;  // the unit makes a sound surface's determinant about 1 somewhere
   return jet.determinant > kFlat;
+}
+
+int VekGeodesicChart::GetSide(const double xy[2]) const {
+  const VekSurface* const basic = surface_->GetBasicSurface();
+  if (!basic->IsATypeOf(VekOffsetSurface::kType)) return 1;
+  const VekSurface* const reference = static_cast<const VekOffsetSurface*>(basic)->GetReferenceSurface();
+  const VekSurParam param = ToParam(xy);
+  VekMathVector own, normal;
+  basic->EvalNormal(basic->CreateParam(param.GetParamU(), param.GetParamV()), own);
+  reference->EvalNormal(reference->CreateParam(param.GetParamU(), param.GetParamV()), normal);
+  return own * normal < 0 ? -1 : 1;
 }
 
 bool VekGeodesicChart::IsPole(int k, double border, const double xy[2]) const {

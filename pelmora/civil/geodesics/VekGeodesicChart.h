@@ -32,6 +32,8 @@ class VekGeodesicChart {
   // border.
   bool Eval(const double xy[2], Jet& jet) const;
   bool Eval(const double xy[2], const Patch& patch, Jet& jet) const;
+  // Where an offset is too wide for the bends of its reference, it turns over: returns -1 there, else 1.
+  int GetSide(const double xy[2]) const;
   // Whether the border of an unknown at a value, beside a place, is one point.
   bool IsPole(int k, double border, const double xy[2]) const;
   bool IsBesidePole(const double xy[2], double distance) const;

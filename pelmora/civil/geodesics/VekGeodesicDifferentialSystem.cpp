@@ -25,6 +25,11 @@ int VekGeodesicDifferentialSystem::Eval(const double* Y, double, double* dY) {
   return 0;
 }
 
+int VekGeodesicDifferentialSystem::ComputeNextPoint(double, const double* Y, const double*) {
+  constexpr int kGoOn = 0, kEnd = 32;
+  return chart_.GetSide(Y) == side_ ? kGoOn : kEnd;
+}
+
 void VekGeodesicDifferentialSystem::GetTolerances(double& first, double& second) const {
   constexpr double kPart = 1e-11;  // of the way from the start
   first = precision_;
@@ -86,7 +91,7 @@ void VekGeodesicDifferentialSystem::Cross(const VekGeodesicChart::Jet& from, con
   VekMathVector across = acrossX ? to.Sx : to.Sy;
   across = across - edge * (across * edge);
   across.Normalize();
-  const double away = std::sqrt(std::fmax(0, 1 - along * along));
+  const double away = (tangent - edge * along).Norm();  // exact, also for a path beside the border
   tangent = edge * along + across * (way[acrossX ? 0 : 1] < 0 ? -away : away);
   Y[2] = tangent * to.Sx, Y[3] = tangent * to.Sy;
 }

@@ -29,7 +29,11 @@ class VekGeodesicDifferentialSystem : public VekMathDifferentialSystem {
   // Sets the low or high value (side 0 or 1) at which an unknown of the patch ends in a pole.
   void SetPole(int k, int side, double border) { poles_[k][side] = border; }
 
+  // Ends marches that leave this side of an offset (VekGeodesicChart::GetSide): no geodesic crosses a fold.
+  void SetSide(int side) { side_ = side; }
+
   int Eval(const double* Y, double s, double* dY) override;
+  int ComputeNextPoint(double s, const double* Y, const double* dY) override;
   void GetTolerances(double& first, double& second) const override;
   void BoundStep(const double* Y, double& maxStep) const override;
   // Of the last evaluation: the second derivatives of the place.
@@ -51,4 +55,5 @@ class VekGeodesicDifferentialSystem : public VekMathDifferentialSystem {
   double poles_[2][2] = {{-HUGE_VAL, HUGE_VAL}, {-HUGE_VAL, HUGE_VAL}};  // endless: there is none
   double precision_ = 0;
   double second_[2] = {0, 0};
+  int side_ = 1;
 };

@@ -19,7 +19,10 @@ VekGeodesicResultCx8::VekGeodesicResultCx8(const VekGeodesicChart& chart, VekMat
   VekMathExplicitInterpol interpolation(configuration, 2, &curve, tolerance * tolerance, modelTolerance);
   interpolation.SetSkipAll(1);
   interpolation.SetParametrizedByDistance(byLength);
-  isFollowed_ = interpolation.Run(places, params_, points_, first_, second_) == 0;
+  // In resolutions. Beside a fold of the surface, arcs may leave the curve in the chart, but not in space.
+  constexpr double kFar = 100;
+  isFollowed_ = interpolation.Run(places, params_, points_, first_, second_) == 0 &&
+                interpolation.GetMaxError() <= kFar * kFar * modelTolerance.SquareResolution();
   VekMathPoint last, middle, next;
   VekMathPoint2D lastPlace;
   for (int i = 0; i < points_.GetNumberOfPoints(); ++i, last = next) {
@@ -30,6 +33,11 @@ VekGeodesicResultCx8::VekGeodesicResultCx8(const VekGeodesicChart& chart, VekMat
       const double between[2] = {0.5 * (lastPlace[0] + place[0]), 0.5 * (lastPlace[1] + place[1])};
       surface_->EvalPoint(chart.ToParam(between), middle);
       length_ += last.DistanceTo(middle) + middle.DistanceTo(next);
+      // An arc much longer than its chord swings out between the places at which its error was measured.
+      constexpr double kLonger = 3;
+      const double chord = lastPlace.DistanceTo(place);
+      if (byLength && params_[i][0] - params_[i - 1][0] > kLonger * chord + kFar * modelTolerance.Resolution())
+        isFollowed_ = false;
     }
     lastPlace = place;
     const double uv[2] = {param.GetParamU(), param.GetParamV()};

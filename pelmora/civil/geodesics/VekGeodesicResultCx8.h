@@ -19,6 +19,7 @@ class VekGeodesicResultCx8 {
   VekGeodesicResultCx8(const VekGeodesicChart& chart, VekMathVectorialFunctionX& curve,
                        const VekMathSetOfPointsND& places, double tolerance, bool byLength,
                        const VekTolerance& modelTolerance, VekSoftwareConfiguration* configuration);
+  bool IsFollowed() const { return isFollowed_; }
   // New geometry: a p-line when the curve is straight in the parameter plane. Null when it is shorter than the
   // resolution, or could not be followed.
   VekPCurve* CreatePCurve(VekGeoFactory* factory, Diagnostic& diagnostic) const;

@@ -48,6 +48,7 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
     if (df && chart_.Eval(end.xy, jet)) VekGeodesicChart::Resolve(jet, away, df);
     return left <= _TolObject->Epsg();
   }
+  bool HasSeam() const { return features_.IsClosed(0) || features_.IsClosed(1); }
   void SetRange(double low, double high) { _Domain = VekMathInterval(low, high); }
 
   void Eval(const double& t, double* f) const override { Eval(t, f, nullptr, nullptr); }
@@ -55,7 +56,7 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
   void Eval(const double& t, double* f, double* df, double* d2f) const override {
     TryEval(t, f, df);
     if (!d2f) return;
-    constexpr double kStep = 1e-4;
+    constexpr double kStep = 1e-6;
     const double a = std::fmax(t - kStep, _Domain.GetMin()), b = std::fmin(t + kStep, _Domain.GetMax());
     double before[2] = {0, 0}, after[2] = {0, 0};
     TryEval(a, nullptr, before);
@@ -135,17 +136,19 @@ void VekGeodesicSampledCurve::Run() {
     double xy[2];
     return look(VekBisect(there.at, gap.at, [&](double t) { return tryPlace(t, xy); }).inside);
   };
-  constexpr int kSamples = 64, kHalvings = 40;
-  constexpr int kMostLooks = 400;  // between two samples: behind a turn of the surface geodesics may leap everywhere
+  constexpr int kSamples = 64, kHalvings = 24;
+  constexpr int kMostLooks = 100;  // between two samples: behind a turn of the surface geodesics may leap everywhere
   int looks = 0;
   std::vector<Sample> samples{look(0)};
   const std::function<void(const Sample&, int)> add = [&](const Sample& next, int halvings) {
     const Sample last = samples.back();
     if (last.isThere && !next.isThere) {
-      if (const Sample edge = findEdge(last, next); edge.at > last.at) add(edge, halvings);
+      // Up to the edge there may be a seam. Without one, only folds make leaps there: rounding decides where they are.
+      if (const Sample edge = findEdge(last, next); edge.at > last.at)
+        function.HasSeam() ? add(edge, halvings) : samples.push_back(edge);
     } else if (!last.isThere && next.isThere) {
       samples.push_back(findEdge(next, last));
-      if (samples.back().at < next.at) add(next, halvings);
+      if (samples.back().at < next.at) function.HasSeam() ? add(next, halvings) : samples.push_back(next);
       return;
     } else if (isFar(last, next)) {
       const double middle = 0.5 * (last.at + next.at);
@@ -175,6 +178,17 @@ void VekGeodesicSampledCurve::Run() {
     if (at > samples.back().at) add(look(at), kHalvings);
   }
 
+  const auto interpolate = [&](double start, double end) {
+    const int parts = std::max(2, static_cast<int>(std::ceil((end - start) * kSamples / 4)));
+    VekMathSetOfPointsND places(1);
+    for (int k = 0; k <= parts; ++k) {
+      const double place = k < parts ? start + (end - start) * k / parts : end;
+      places.AddPoint(&place);
+    }
+    function.SetRange(start, end);
+    return std::make_unique<VekGeodesicResultCx8>(chart, function, places, 0.1 * tolerance.Resolution(), true,
+                                                  tolerance, nullptr);
+  };
   // The stretches on which there are places. Where geodesics part at a crease, slivers are left between the leaps.
   double start = 0;
   const size_t count = samples.size();
@@ -184,15 +198,14 @@ void VekGeodesicSampledCurve::Run() {
     if (!isThere && wasThere) {
       const double end = samples[i - 1].at;
       if ((end - start) * samples[i - 1].velocity.Norm() <= tolerance.Resolution()) continue;
-      const int parts = std::max(2, static_cast<int>(std::ceil((end - start) * kSamples / 4)));
-      VekMathSetOfPointsND places(1);
-      for (int k = 0; k <= parts; ++k) {
-        const double place = k < parts ? start + (end - start) * k / parts : end;
-        places.AddPoint(&place);
+      auto result = interpolate(start, end);
+      if (!result->IsFollowed()) {
+        // Right beside a fold of the surface, rounding decides where a geodesic leads: the last resolution is left out.
+        const auto getMargin = [&](double at) { return tolerance.Resolution() / look(at).velocity.Norm(); };
+        const double from = start + getMargin(start), to = end - getMargin(end);
+        if (from < to) result = interpolate(from, to);
       }
-      function.SetRange(start, end);
-      results_.push_back(std::make_unique<VekGeodesicResultCx8>(chart, function, places, 0.1 * tolerance.Resolution(),
-                                                                true, tolerance, nullptr));
+      results_.push_back(std::move(result));
     }
   }
 }

@@ -96,6 +96,7 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
   VekGeodesicChart::Jet jet;
   double s = straightUntil_, way[2];
   if (!chart_.Eval(Y, jet)) return false;
+  system_.SetSide(chart_.GetSide(Y));
   GetWay(jet, Y, way);
   VekGeodesicChart::Patch patch = chart_.FindPatch(Y, way);
   const VekMathVector direction = System::GetTangent(jet, Y);

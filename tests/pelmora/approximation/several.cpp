@@ -119,6 +119,20 @@ TEST(ApproxAndCutting, PiecesEndAtTheCorners) {
   EXPECT_EQ(op->Run(), 0);
 }
 
+// Whether a corner can be rounded within the tolerance does not depend on the sense of the curve.
+TEST(ApproxAndCutting, CornersAreTheSameFromBothSides) {
+  const TestModel model;
+  const VekMathPoint corners[] = {VekMathPoint(0, 0, 0), VekMathPoint(10, 0, 0), VekMathPoint(20, 10, 10)};
+  for (const bool isReversed : {false, true}) {
+    VekMathSetOfPoints poles(3);
+    for (int i = 0; i < 3; ++i) poles[i] = corners[isReversed ? 2 - i : i];
+    const VekCurve* const bent = model.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20}), 0, poles, nullptr);
+    const std::unique_ptr<VekRegularApproxAndCuttingCurve> op(
+        VekCreateApproxAndCuttingCurve(model.factory, model.newest, bent, bent->GetLimits(), 2, 1, 1e-2));
+    EXPECT_EQ(op->Run(), 1) << isReversed;
+  }
+}
+
 // A half circle of two rational arcs, whose second derivative jumps between them.
 TEST(ApproxAndCutting, ParametersMayBeShort) {
   const TestModel model;

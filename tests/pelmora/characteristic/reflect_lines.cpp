@@ -452,14 +452,22 @@ TEST(ReflectLines, AreTheBorderForARoundedAngle) {
   TestModel model;
   VekSurface* const edge = model.factory->CreateTorus(VekMathAxis(), 30, 0, Vek2PI, 5, 0, VekPIBY2);
   VekSurface* const half = model.factory->CreateSphere(VekMathAxis(), 35, 0, Vek2PI, 0, VekPIBY2);
-  for (VekSurface* const surface : {edge, half})
-    for (const double angle : {1.5708, 1.57079}) {
-      const auto op = Light{nullptr, VekMathDirection(0, 0, 1), angle}.Run(model, surface);
-      ASSERT_EQ(op->GetNumberOfPCurves(), 1) << angle;
-      op->NextCurve();
-      EXPECT_NEAR(GetLength(op->GetPCurve()), Vek2PI * 35, 0.01);
-      EXPECT_TRUE(op->GetPCurve()->IsATypeOf(VekPLine::kType));  // at once, and exact
-    }
+  VekSurface* const small = model.factory->CreateSphere(VekMathAxis(), 4, 0, Vek2PI, 0, VekPIBY2);
+  const struct {
+    VekSurface* surface;
+    double angle, radius;
+  } cases[] = {{edge, 1.5708, 35},
+               {edge, 1.57079, 35},
+               {half, 1.5708, 35},
+               {half, 1.57079, 35},
+               {small, 1.571, 4}};  // the last one is off by most of the resolution
+  for (const auto& [surface, angle, radius] : cases) {
+    const auto op = Light{nullptr, VekMathDirection(0, 0, 1), angle}.Run(model, surface);
+    ASSERT_EQ(op->GetNumberOfPCurves(), 1) << angle;
+    op->NextCurve();
+    EXPECT_NEAR(GetLength(op->GetPCurve()), Vek2PI * radius, 0.01);
+    EXPECT_TRUE(op->GetPCurve()->IsATypeOf(VekPLine::kType));  // at once, and exact
+  }
 }
 
 // A line that touches the seam of a ring goes on there, whatever the knots are.
@@ -728,6 +736,16 @@ TEST(ReflectLines, AreAsManyAsTheSidesOfARing) {
   EXPECT_EQ(op->GetNumberOfPCurves(), 4);
 }
 
+TEST(ReflectLines, KeepApartBesideACrossing) {
+  for (const double scale : {1e-3, 1., 1e3}) {  // silhouettes of the ring cross where these lines pass each other
+    TestModel model(scale);
+    VekSurface* const ring = model.factory->CreateTorus(VekMathAxis(), 20 * scale, 0, Vek2PI, 10 * scale, 0, Vek2PI);
+    const std::unique_ptr<VekReflectCurve> op(VekCreateReflectCurve(
+        model.factory, model.newest, ring, VekMathDirection(1, 0, 0), VekPIBY2 - 1e-3, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPCurves(), 8) << scale;
+  }
+}
+
 // The two silhouettes of a cylinder: the light passes them from opposite sides of the same tangent.
 // In the parameters of this surface the line turns by 7 degrees where tangents hardly do.
 TEST(ReflectLines, KeepToTheAngleInCorners) {
@@ -822,23 +840,32 @@ TEST(ReflectLines, TellTheSideOfTheLight) {
 // Closed lines that begin where the light changes its side, and lines that end on a crease or fold.
 TEST(ReflectLines, HaveTheLightOnOneSide) {
   TestModel model;
-  VekSurface* const torus = model.factory->CreateTorus(VekMathAxis(), 20, 0, Vek2PI, 10, 0, Vek2PI);
-  const std::unique_ptr<VekReflectCurve> op(
-      VekCreateReflectCurve(model.factory, model.newest, torus, VekMathDirection(1, 0, 0), VekPI / 6, VekSkillRunNow));
-  int sides = 0;
-  while (op->NextCurve()) {
-    const VekPCurve* const curve = op->GetPCurve();
-    const VekCrvLimits limits = curve->GetLimits();
-    for (int i = 1; i < 20; ++i, ++sides) {
-      const VekCrvParam at = curve->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), i / 20.));
-      VekSurParam on;
-      VekMathVector normal;
-      curve->GetSurParam(at, on), torus->EvalNormal(on, normal);
-      const double side = (curve->EvalFirstDeriv(at) ^ normal)[0];
-      EXPECT_GT(op->GetSignatureOn() == VekReflectCurveSignPositive ? side : -side, -1e-2);
+  const struct {
+    VekSurface* surface;
+    VekMathDirection light;
+    double angle;
+  } cases[] = {{model.factory->CreateTorus(VekMathAxis(), 20, 0, Vek2PI, 10, 0, Vek2PI), {1, 0, 0}, VekPI / 6},
+               // It changes its side, and changes back, between two places of a track.
+               {RandomSurfaces(model.factory, 1).Make("long NURBS"), {1, 0.3, 0.2}, VekPI / 4}};
+  for (const auto& [surface, light, angle] : cases) {
+    const std::unique_ptr<VekReflectCurve> op(
+        VekCreateReflectCurve(model.factory, model.newest, surface, light, angle, VekSkillRunNow));
+    EXPECT_GT(op->GetNumberOfPCurves(), 0);
+    while (op->NextCurve()) {
+      const VekPCurve* const curve = op->GetPCurve();
+      const VekCrvLimits limits = curve->GetLimits();
+      constexpr int kParts = 200;
+      for (int i = 1; i < kParts; ++i) {
+        const VekCrvParam at =
+            curve->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), i / double{kParts}));
+        VekSurParam on;
+        VekMathVector normal, along = curve->EvalFirstDeriv(at);
+        curve->GetSurParam(at, on), surface->EvalNormal(on, normal), along.Normalize();
+        const double side = (along ^ normal) * light;
+        EXPECT_GT(op->GetSignatureOn() == VekReflectCurveSignPositive ? side : -side, -1.1e-2);
+      }
     }
   }
-  EXPECT_GT(sides, 0);
   Tally tally;
   Compare("pointed NURBS", 28, false, tally), Compare("offset NURBS", 12, false, tally);
   EXPECT_EQ(tally.wrong, 0);

@@ -15,6 +15,7 @@
 #include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
 #include "VekNurbsSurface.h"
@@ -66,6 +67,18 @@ struct Surfaces : testing::Test, TestModel {
     }
   }
 };
+
+double GetLength(const VekCurve& curve) {
+  const VekCrvLimits limits = curve.GetLimits();
+  VekMathPoint last = curve.EvalPoint(limits.GetLow());
+  double length = 0;
+  for (int k = 1; k <= 1000; ++k) {
+    const VekMathPoint next =
+        curve.EvalPoint(curve.CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), k / 1000.0)));
+    length += last.DistanceTo(next), last = next;
+  }
+  return length;
+}
 
 TEST_F(Surfaces, GeodesicsOfAPlaneAreLines) {
   const VekPlane* const plane =
@@ -139,20 +152,27 @@ TEST_F(Surfaces, GeodesicCirclesGoRoundThePolesOfASphere) {
   }
 }
 
+// A path along the border of two patches, into a pole, is led aside by nothing.
+TEST_F(Surfaces, GeodesicCirclesCloseBehindTheCentre) {
+  const double radius = 10, distance = 20;
+  const VekSphere* const sphere = factory->CreateSphere(VekMathAxis(), radius);
+  const VekSurLimits limits = sphere->GetLimits();
+  const VekSurface* const free =
+      VekMathNurbsBipar(sphere, &limits, sphere->GetToleranceObject()).ConvertToNurbsSurface(factory);
+  const VekSurParam centre = free->CreateParam(M_PI * radius, 0);
+  const std::unique_ptr<VekGeodesicOperator> op(
+      CreateGeodesicCircle(factory, free, &centre, distance, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+  const VekListPtrVekPCurve pieces = op->GetResult();
+  double length = 0;
+  for (int i = 1; i <= pieces.Size(); ++i) length += GetLength(*pieces[i]);
+  EXPECT_NEAR(length, 2 * M_PI * radius * std::sin(distance / radius), 0.01);
+}
+
 // Wherever a pipe begins, it unrolls to the same plane: circles and parallels are whole.
 TEST_F(Surfaces, GeodesicCirclesAndParallelsGoOnOverSeams) {
   const auto measure = [](const VekListPtrVekPCurve& curves) {
     double length = 0;
-    for (int i = 1; i <= curves.Size(); ++i) {
-      const VekCrvLimits limits = curves[i]->GetLimits();
-      VekMathPoint last = curves[i]->EvalPoint(limits.GetLow());
-      for (int k = 1; k <= 500; ++k) {
-        VekCrvParam at;
-        at.SetParam(k / 500., limits);
-        const VekMathPoint next = curves[i]->EvalPoint(at);
-        length += next.DistanceTo(last), last = next;
-      }
-    }
+    for (int i = 1; i <= curves.Size(); ++i) length += GetLength(*curves[i]);
     return length;
   };
   for (const double seam : {0., 0.2, 3.}) {
@@ -474,6 +494,27 @@ TEST_F(Surfaces, GeodesicsStartWherePatchesMeet) {
   }
 }
 
+// An offset that is too wide for its hills turns back in folds. No geodesic crosses them, and what is told lies on the
+// surface.
+TEST_F(Surfaces, CirclesEndAtFolds) {
+  VekMathGridOfPoints poles(4, 4);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 4; ++j) poles(i, j) = VekMathPoint(20 * i, 20 * j, 10 * ((i + 2 * j) % 3));
+  const VekKnotVector knots = MakeKnots(2, {0, 30, 60});
+  VekSurface* const hills = factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  const VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(
+      -25, hills, hills->GetLimits());
+  const double distance = 12;
+  const VekSurParam centre = offset->CreateParam(15, 32);
+  const std::unique_ptr<VekGeodesicOperator> op(
+      CreateGeodesicCircle(factory, offset, &centre, distance, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+  const VekListPtrVekPCurve pieces = op->GetResult();
+  double length = 0;
+  for (int i = 1; i <= pieces.Size(); ++i) length += GetLength(*pieces[i]);
+  EXPECT_GT(length, distance);
+  EXPECT_LT(length, 2 * M_PI * distance);
+}
+
 // Beside the line where an offset surface turns back, its parameters are passed at any speed, however they run.
 TEST_F(Surfaces, CirclesEndWhereAnOffsetTurnsBack) {
   constexpr double kRadius = 8;
@@ -513,15 +554,7 @@ TEST_F(Surfaces, CirclesLeapBehindAPeak) {
       CreateGeodesicCircle(factory, roof, &centre, 20, nullptr, 0, 2 * M_PI, VekSkillRunNow));
   const VekListPtrVekPCurve pieces = op->GetResult();
   double length = 0;
-  for (int i = 1; i <= pieces.Size(); ++i) {
-    const VekCrvLimits limits = pieces[i]->GetLimits();
-    VekMathPoint last = pieces[i]->EvalPoint(limits.GetLow());
-    for (int k = 1; k <= 1000; ++k) {
-      const VekMathPoint next = pieces[i]->EvalPoint(
-          pieces[i]->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), k / 1000.0)));
-      length += last.DistanceTo(next), last = next;
-    }
-  }
+  for (int i = 1; i <= pieces.Size(); ++i) length += GetLength(*pieces[i]);
   EXPECT_NEAR(length, 2 * M_PI * 20, 0.01);  // as on its flat sides
 }
 
