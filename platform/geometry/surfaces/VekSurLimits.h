@@ -10,12 +10,12 @@ class VekCrvParam;
 class VekMathTransformation2D;
 
 // A rectangle in the parameter plane of a surface, with one state word: 0 = a finite rectangle, else empty or not
-// given.
+// given. It has no sense: corners that are given the other way round are put in order.
 class PELMORA_EXPORT VekSurLimits : public VekPooled {
  public:
   VekSurLimits() = default;  // not given: state non-zero
-  // Verification 0 stores the corners as they are. Verification 1 wants them on one reference (else input error), sorts
-  // them and attaches them inwards: a high value on an inner knot to the patch that ends there.
+  // Verification 0 stores the corners as they are attached. Verification 1 wants them on one reference (else input
+  // error) and attaches them inwards: a high value on an inner knot to the patch that ends there.
   VekSurLimits(const VekSurParam& low, const VekSurParam& high, int verification = 0);
   VekSurLimits(double uLow, double vLow, double uHigh, double vHigh, const VekSurParamReference* reference);
 
@@ -41,7 +41,7 @@ class PELMORA_EXPORT VekSurLimits : public VekPooled {
 
   void SetLow(const VekSurParam& low) { low_ = low; }
   void SetHigh(const VekSurParam& high) { high_ = high; }
-  void SetExtremities(const VekSurParam& low, const VekSurParam& high) { low_ = low, high_ = high, state_ = 0; }
+  void SetExtremities(const VekSurParam& low, const VekSurParam& high) { *this = VekSurLimits(low, high); }
   // A null reference keeps the present one.
   void SetExtremities(double uLow, double vLow, double uHigh, double vHigh,
                       const VekSurParamReference* reference = nullptr);
