@@ -100,14 +100,15 @@ const VekCommonPart& VekSharedArea::Compare(const Cells& cells, const Place& giv
 
 // Whether the surfaces are far apart somewhere beyond a side, before they come together again.
 bool VekSharedArea::PartClearly(Cells cells, const VekCommonPart::Side& side) {
-  constexpr double kClearly = 20;  // in resolutions
+  constexpr double kClearly = 5;  // times as far as inside
+  const double gap = Compare(cells, side.middle).gap;
   for (;;) {
     for (size_t k = 0; k < 4; ++k) {
       cells[k] += side.beyond[k];
       if (cells[k] < 0 || cells[k] + 1 >= std::ssize(lines_[k])) return false;
     }
     const VekCommonPart& part = Compare(cells, side.middle);
-    if (part.areOne || part.gap > kClearly * pair_->resolution) return !part.areOne;
+    if (part.areOne || part.gap > kClearly * gap) return !part.areOne;
   }
 }
 
