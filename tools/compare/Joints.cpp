@@ -205,21 +205,23 @@ VekEdgeCurve* FindLongestEdge(VekGeoFactory* factory, VekSoftwareConfiguration* 
   return longest;
 }
 
-// The edge of the described surfaces that is the drawn one.
-VekEdgeCurve* DescribeEdge(const Round& round, VekSurface* const surfaces[2], VekEdgeCurve* drawn) {
-  if (!drawn || !Description::Get().ChangesSurfaces()) return round.Describe(drawn);
-  const VekMathPoint middle = Describe(drawn->EvalPoint(GetParamAt(*drawn, 0.5)));
-  const auto getDistance = [&](const VekEdgeCurve* edge) {
-    constexpr int kSteps = 200;
-    double least = edge->EvalPoint(edge->GetStartLimit()).DistanceTo(middle);
-    for (int i = 1; i <= kSteps; ++i)
-      least = std::min(least, edge->EvalPoint(GetParamAt(*edge, double(i) / kSteps)).DistanceTo(middle));
-    return least;
-  };
-  const std::vector<VekEdgeCurve*> edges = FindEdges(round.factory, round.GetNewestRules(), surfaces);
-  const auto nearest = std::min_element(edges.begin(), edges.end(),
-                                        [&](const auto* a, const auto* b) { return getDistance(a) < getDistance(b); });
-  return nearest == edges.end() ? nullptr : *nearest;
+// Finds the edge of the described surfaces that is the drawn one.
+void DescribeEdge(const Round& round, const VekEdgeCurve* drawn, Joint& joint) {
+  constexpr int kSteps = 200;
+  const VekMathPoint middle = Describe(drawn->EvalPoint(GetParamAt(*drawn, 0.5))),
+                     beside = Describe(drawn->EvalPoint(GetParamAt(*drawn, 0.5 + 0.5 / kSteps)));
+  double least = HUGE_VAL;
+  for (VekEdgeCurve* const edge : FindEdges(round.factory, round.GetNewestRules(), joint.surfaces))
+    for (int i = 0; i < kSteps; ++i) {
+      const VekMathPoint from = edge->EvalPoint(GetParamAt(*edge, double(i) / kSteps)),
+                         to = edge->EvalPoint(GetParamAt(*edge, double(i + 1) / kSteps));
+      const double distance = from.DistanceTo(middle) + to.DistanceTo(middle);
+      if (distance >= least) continue;
+      least = distance, joint.edge = edge, joint.runsBack = (to - from) * (beside - middle) < 0;
+    }
+  if (!joint.edge) return;
+  const VekMathPoint start = Describe(drawn->EvalPoint(GetParamAt(*drawn, 0)));
+  joint.beginsElsewhere = joint.edge->EvalPoint(GetParamAt(*joint.edge, joint.runsBack)).DistanceTo(start) > 0.1_mm;
 }
 
 }  // namespace
@@ -234,12 +236,16 @@ Joint MakeJoint(const Round& round) {
     const auto& [name, first, second] = kOrdinary[static_cast<size_t>(number - number / 3) % std::size(kOrdinary)];
     joint = {name, {(supports.*first)(), (supports.*second)()}};
   }
+  VekEdgeCurve* drawn = nullptr;
   VekSurface* const described[] = {round.Describe(joint.surfaces[0]), round.Describe(joint.surfaces[1])};
   try {
-    joint.edge = FindLongestEdge(round.sketches, round.GetNewestRules(), joint);
-    joint.edge = DescribeEdge(round, described, joint.edge);
+    drawn = FindLongestEdge(round.sketches, round.GetNewestRules(), joint);
   } catch (VekError::ThrowSmartPtr&) {  // then there are no blends beside it
   }
   std::copy_n(described, 2, joint.surfaces);
+  if (!Description::Get().ChangesSurfaces())
+    joint.edge = round.Describe(drawn);
+  else if (drawn)
+    DescribeEdge(round, drawn, joint);
   return joint;
 }

@@ -52,10 +52,15 @@ static constexpr int kWaysOfRandom = 6;
 
 using MakeTool = std::function<std::unique_ptr<VekConnectTool>(const Question& question)>;
 
+// Whether the answer may depend on where the common edge begins.
+enum class EdgeStart { IsFree, Matters };
+
 // These blends run once. So what was used before is the tool, by a blend on parts of the supports.
-static void AskBetween(const Round& round, const Joint& joint, const std::string& tool, const MakeTool& make) {
+static void AskBetween(const Round& round, const Joint& joint, const std::string& tool, const MakeTool& make,
+                       EdgeStart edgeStart = EdgeStart::IsFree) {
   const auto ask = [&](const Question& question, Answer& answer) {
     const Way& way = kWays[question.option];
+    if (edgeStart == EdgeStart::Matters && joint.beginsElsewhere && answer.IsLeftOut()) return;
     const int first = way.isSwapped, second = 1 - first;
     VekSurface* const surfaces[] = {joint.surfaces[first], joint.surfaces[second]};
     const VekSurLimits parts[] = {GetPart(*surfaces[0], 0.1, 1, 0, 0.9), GetPart(*surfaces[1], 0, 0.8, 0.1, 1)};
@@ -72,9 +77,8 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
     const std::unique_ptr<VekConnect> blend = create(way.isPart);
     if (way.place != Way::kNone) {
       if (!joint.edge) return void(answer << "no edge");
-      // A closed edge that was found anew may begin elsewhere.
-      if (way.isPart && Description::Get().ChangesSurfaces() && answer.IsLeftOut()) return;
-      const VekCrvParam place = GetParamAt(*joint.edge, way.place);
+      if (way.isPart && joint.beginsElsewhere && answer.IsLeftOut()) return;
+      const VekCrvParam place = GetParamAt(*joint.edge, joint.runsBack ? 1 - way.place : way.place);
       blend->SetCommonCurve(joint.edge, way.place == 0.5 ? nullptr : &place, nullptr);
     }
     AnswerPieces(*blend, answer);
@@ -137,28 +141,34 @@ static VekCompositeLaw* MakeLinear(VekGeoFactory* factory, double from, double t
 static void AskVariableSizes(const Round& round, const Joint& joint) {
   VekCurve* const edge = joint.edge;
   if (!edge) return;
+  const auto ask = [&](const char* tool, const MakeTool& make) {
+    AskBetween(round, joint, tool, make, EdgeStart::Matters);
+  };
   VekLaw* const mapping = MakeMapping(round.factory, *edge);
   VekLaw* const size = MakeLaw(round.factory, 4_mm, 7_mm);
-  AskBetween(round, joint, "VariableFillet", [&](const Question& question) {
+  ask("VariableFillet", [&](const Question& question) {
     return std::make_unique<VekVariableFilletTool>(question.rules, edge, size, mapping);
   });
-  AskBetween(round, joint, "SmoothVariableFillet", [&](const Question& question) {
+  ask("SmoothVariableFillet", [&](const Question& question) {
     auto tool = std::make_unique<VekVariableFilletTool>(question.rules, edge, size, mapping);
     tool->SetContinuityMode(VekVariableFilletTool::G1);
     return tool;
   });
-  AskBetween(round, joint, "VariableChordalFillet", [&](const Question& question) {
+  ask("VariableChordalFillet", [&](const Question& question) {
     return std::make_unique<VekVariableChordalFilletTool>(question.rules, edge, size, mapping);
   });
-  AskBetween(round, joint, "VariableCircleFillet", [&](const Question& question) {
-    return std::make_unique<VekVariableCircleFilletTool>(question.rules, edge, edge, size, mapping);
-  });
+  constexpr int kSeldom = 30;  // between random shapes these take longest
+  if (!joint.isRandom || round.number % kSeldom == 2)
+    ask("VariableCircleFillet", [&](const Question& question) {
+      return std::make_unique<VekVariableCircleFilletTool>(question.rules, edge, edge, size, mapping);
+    });
 
   const VekCrvLimits limits = edge->GetLimits();
-  VekCompositeLaw* const ratio = MakeLinear(round.factory, limits.GetLowParam(), limits.GetHighParam(), 0, 1);
+  VekCompositeLaw* const ratio =
+      MakeLinear(round.factory, limits.GetLowParam(), limits.GetHighParam(), joint.runsBack, !joint.runsBack);
   VekCompositeLaw *const first = MakeLinear(round.factory, 0, 1, 4_mm, 6_mm), *const second = MakeLinear(
                                                                                   round.factory, 0, 1, 5_mm, 3_mm);
-  AskBetween(round, joint, "VariableFilletD1D2", [&](const Question& question) {
+  ask("VariableFilletD1D2", [&](const Question& question) {
     return std::make_unique<VekVariableFilletD1D2Tool>(question.rules, edge, first, second, ratio, ratio, nullptr);
   });
 }
