@@ -42,10 +42,25 @@ struct Chamfer {
     const double most = type == VekChamferD1A1ToolType ? first / width : 0;  // of the sines in the triangle
     return std::atan2(std::sin(second), std::cos(second) - most);
   }
+  // The contacts stand at `first` and `second`. A section may touch both supports where these have one tangent plane.
+  // The normals do not tell its direction there, but its contacts do: a little of that direction changes no solution.
+  template <class Real>
+  void FindGapOfSetbacks(const VekPlace<Real>& a, const VekPlace<Real>& b, Real* f) const {
+    constexpr double kOfContacts = 1e-6, kLeastSquare = 1e-24;
+    const Real cosine = a.N * b.N;
+    const VekTriple<Real> way = (a.P - b.P) * ((Real(1) + cosine) * Real(kOfContacts / (first + second))),
+                          out1 = b.N - a.N * cosine + way - a.N * (way * a.N),
+                          out2 = a.N - b.N * cosine - way + b.N * (way * b.N);
+    const Real square2 = out2 * out2 + Real(kLeastSquare);
+    VekCoincide(a.P - out1 * (Real(first) / VekSqrt(out1 * out1 + Real(kLeastSquare))),
+                // Contacts that are one have no direction at all, and are no section.
+                b.P - out2 * (Real(second) / VekSqrt(square2)) + b.N * (Real(kLeastSquare * second) / square2), f);
+  }
   template <class Real>
   void operator()(const Real* x, Real* f) const {
     constexpr double kLeastSquare = 1e-20;  // between parallel planes there is no such line: the contacts would be one
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
+    if (type == VekChamferD1D2ToolType) return FindGapOfSetbacks(a, b, f);
     const VekTriple<Real> along = a.N ^ b.N;
     const Real cosine = a.N * b.N, sine = VekSqrt(along * along + Real(kLeastSquare));
     Real setbacks[2];

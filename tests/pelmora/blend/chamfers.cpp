@@ -18,8 +18,10 @@
 #include "VekIntCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathLine.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathTransformation.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
@@ -29,6 +31,7 @@
 #include "VekPoint.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
+#include "VekTorus.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
 #include "pelmora/blend/VekConnect.h"
@@ -580,6 +583,25 @@ TEST(Chamfers, KeepTheirAngleToSharpSupports) {
   const std::vector<BlendPiece> blends = model.Blend(rod, ground, tool);
   ASSERT_FALSE(blends.empty());
   for (const BlendPiece& blend : blends) ExpectChamfer(blend, rod, ground, tool);
+}
+
+// A post touches the outside of a ring in one place. The chamfers of the edges that cross there pass it, too, where
+// both supports have one tangent plane.
+TEST(Chamfers, PassThePlaceWhereTheirSupportsTouch) {
+  for (const double turn : {0., 0.6, 0.8, 1.}) {
+    BlendModel model;
+    const VekMathTransformation way(turn, VekMathLine(VekMathPoint(), VekMathVector(1, 2, 3)));
+    const VekMathVector x = way * VekMathVector(1, 0, 0), y = way * VekMathVector(0, 1, 0), z = x ^ y;
+    const VekMathPoint centre;
+    const BlendSupport post{
+        model.factory->CreateCylinder(VekMathAxis(centre + x * 10, -y, x, z), 30, -30, 40, 0, Vek2PI), 1},
+        ring{model.factory->CreateTorus(VekMathAxis(centre, y, -x, z), 30, 0, Vek2PI, 10, 0, Vek2PI), 1};
+    VekChamferTool tool(model.newest, 5, 3, VekChamferD1D2ToolType);
+    const std::vector<double> answer = RunAndMeasure(*model.Create(post, ring, tool), 2);
+    EXPECT_EQ(answer[0], 4) << turn;
+    EXPECT_NEAR(answer[1], 382.749, 2e-3) << turn;
+    EXPECT_NEAR(answer[2], 407.267, 2e-3) << turn;
+  }
 }
 
 // Where the supports become parallel to each other a section may stand in any direction: the march leaves crumbs there.
