@@ -604,6 +604,31 @@ TEST(Chamfers, PassThePlaceWhereTheirSupportsTouch) {
   }
 }
 
+// Where two pipes of one radius cross, their chamfers end in sections that touch both: these lie in one plane.
+TEST(Chamfers, EndWhereTheyTouchBothSupports) {
+  BlendModel model;
+  const double radius = 30, setbacks[] = {5, 3}, width = setbacks[0] + setbacks[1];
+  const VekMathVector x(0.6, 0.8, 0), y(0, 0, 1), z = x ^ y;
+  const VekMathPoint centre(10, 20, 30);
+  VekChamferTool tool(model.newest, setbacks[0], setbacks[1], VekChamferD1D2ToolType);
+  const auto makePipe = [&](const VekMathVector& along) {
+    const VekMathAxis axis(centre, x, along ^ x, along);
+    return BlendSupport{model.factory->CreateCylinder(axis, radius, -50, 50, 0, Vek2PI), 1};
+  };
+  const std::vector<BlendPiece> blends = model.Blend(makePipe(z), makePipe(y), tool);
+  EXPECT_EQ(blends.size(), 4);
+  for (const BlendPiece& blend : blends)
+    for (const int i : {0, 1}) {
+      const auto* const border = dynamic_cast<const VekCurve*>(blend.borders[size_t(i)]);
+      ASSERT_TRUE(border);
+      for (const VekCrvParam& end : {border->GetStartLimit(), border->GetEndLimit()}) {
+        const VekMathVector place = border->EvalPoint(end) - centre;
+        EXPECT_NEAR(std::fabs(place * x), radius, 1e-5);
+        EXPECT_NEAR(std::fabs(place * (i == 0 ? z : y)), std::sqrt(setbacks[i] * width), 1e-4);
+      }
+    }
+}
+
 // Where the supports become parallel to each other a section may stand in any direction: the march leaves crumbs there.
 TEST(Chamfers, LeaveNoCrumbsWhereTheirSupportsAreParallel) {
   BlendModel model;

@@ -548,22 +548,7 @@ bool VekMathMarcher::ArriveAtSingularPoint(const double* along, int k, Node& nex
     for (int j = 0; j < n_; ++j) beside[j] = j == k ? next.x[j] : next.x[j] + 0.1 * settings_.maxStep * t[j];
     if (std::fabs(GetSine(t, k)) < kRealCrossing && s_.IsNull(beside, norm)) next.singular = false;
   }
-  if (next.singular) next.sign = FindSignBefore(next);
   return diagnostic != VekMathOK || count > 0;
-}
-
-// The orientation with which the march comes to a singular point. It tells whether the step has crossed another branch.
-int VekMathMarcher::FindSignBefore(const Node& next) {
-  constexpr double kBefore = 0.9;
-  VekMathArc arc;
-  arc.SetHermite(n_, now_.x, now_.t, next.x, next.t, ArcLength(now_.x, now_.t, next.x, next.t));
-  double x[kRoom], along[kRoom], t[kRoom];
-  arc.Point(kBefore * arc.length, x);
-  arc.Tangent(kBefore * arc.length, along);
-  VekMathCorrector corrector(s_);
-  if (!corrector.Run(x, along) || corrector.total > kMaxCorrection * arc.length) return 0;
-  corrector.Tangent(t);
-  return VekMathDot(n_, t, along) < 0 ? -corrector.sign : corrector.sign;
 }
 
 // Points on a bound up to rounding are put on it. Those beyond it by less than the tolerance stay where the solution

@@ -67,7 +67,6 @@ class VekMathMarcher {
   void KeepFreeUnknowns(const double* foretold, Node& next);
   bool HoldOnBounds(Node& next);
   double Surprise(const double* foretold, const double* t, double length) const;
-  int FindSignBefore(const Node& next);
   bool ArriveAtSingularPoint(const double* along, int k, Node& next);
   void FollowOrientation(const Node& next);
   bool StepAcross(Node& next);
