@@ -604,6 +604,19 @@ TEST(Chamfers, PassThePlaceWhereTheirSupportsTouch) {
   }
 }
 
+// Both contacts arrive at the place where the supports touch. Far from the origin one seems to pass there before.
+TEST(Chamfers, HaveSurfacesUpToWhereTheirSupportsTouch) {
+  BlendModel model;
+  const auto getAxis = [](double shift, double seam) {
+    const double c = std::cos(seam), s = std::sin(seam);
+    return VekMathAxis(VekMathPoint(120'000 + shift, -50'000, 0), {c, s, 0}, {-s, c, 0}, {0, 0, 1});
+  };
+  const BlendSupport post{model.factory->CreateCylinder(getAxis(10, 3 * VekPIBY2), 30, -30, 40, 0, Vek2PI), 1},
+      ring{model.factory->CreateTorus(getAxis(0, VekPIBY2), 30, 0, Vek2PI, 10, 0, Vek2PI), 1};
+  VekChamferTool tool(model.newest, 4, 4, VekChamferApproxD1D2ToolType);
+  for (const BlendPiece& blend : model.Blend(post, ring, tool)) EXPECT_TRUE(blend.surface);
+}
+
 // Where two pipes of one radius cross, their chamfers end in sections that touch both: these lie in one plane.
 TEST(Chamfers, EndWhereTheyTouchBothSupports) {
   BlendModel model;
