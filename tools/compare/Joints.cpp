@@ -242,6 +242,10 @@ Joint MakeJoint(const Round& round) {
     drawn = FindLongestEdge(round.sketches, round.GetNewestRules(), joint);
   } catch (VekError::ThrowSmartPtr&) {  // then there are no blends beside it
   }
+  const auto isAny = [&](unsigned kind) {
+    return joint.surfaces[0]->IsATypeOf(kind) || joint.surfaces[1]->IsATypeOf(kind);
+  };
+  joint.isPlaneAndCylinder = isAny(VekPlane::kType) && isAny(VekCylinder::kType);
   std::copy_n(described, 2, joint.surfaces);
   if (!Description::Get().ChangesSurfaces())
     joint.edge = round.Describe(drawn);

@@ -52,15 +52,22 @@ static constexpr int kWaysOfRandom = 6;
 
 using MakeTool = std::function<std::unique_ptr<VekConnectTool>(const Question& question)>;
 
-// Whether the answer may depend on where the common edge begins.
-enum class EdgeStart { IsFree, Matters };
+// What the answer may depend on, besides the shapes.
+enum class DependsOn {
+  Nothing,
+  EdgeStart,   // where the common edge begins
+  KnownForms,  // between a plane and a cylinder the newest rules make exact blends, which ignore where the supports end
+};
 
 // These blends run once. So what was used before is the tool, by a blend on parts of the supports.
 static void AskBetween(const Round& round, const Joint& joint, const std::string& tool, const MakeTool& make,
-                       EdgeStart edgeStart = EdgeStart::IsFree) {
+                       DependsOn dependsOn = DependsOn::Nothing) {
   const auto ask = [&](const Question& question, Answer& answer) {
     const Way& way = kWays[question.option];
-    if (edgeStart == EdgeStart::Matters && joint.beginsElsewhere && answer.IsLeftOut()) return;
+    if (dependsOn == DependsOn::EdgeStart && joint.beginsElsewhere && answer.IsLeftOut()) return;
+    if (dependsOn == DependsOn::KnownForms && joint.isPlaneAndCylinder && question.rules &&
+        (IsOtherKind(*joint.surfaces[0]) || IsOtherKind(*joint.surfaces[1])) && answer.IsLeftOut())
+      return;
     const int first = way.isSwapped, second = 1 - first;
     VekSurface* const surfaces[] = {joint.surfaces[first], joint.surfaces[second]};
     const VekSurLimits parts[] = {GetPart(*surfaces[0], 0.1, 1, 0, 0.9), GetPart(*surfaces[1], 0, 0.8, 0.1, 1)};
@@ -89,10 +96,12 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
 
 static void AskConstantSizes(const Round& round, const Joint& joint) {
   for (const double radius : {2., 5., 10.})
-    AskBetween(round, joint, "ConstantFillet" + std::to_string(static_cast<int>(radius)),
-               [&](const Question& question) {
-                 return std::make_unique<VekConstantFilletTool>(question.rules, radius * 1_mm);
-               });
+    AskBetween(
+        round, joint, "ConstantFillet" + std::to_string(static_cast<int>(radius)),
+        [&](const Question& question) {
+          return std::make_unique<VekConstantFilletTool>(question.rules, radius * 1_mm);
+        },
+        DependsOn::KnownForms);
   AskBetween(round, joint, "ConicalFillet", [](const Question& question) {
     auto tool = std::make_unique<VekConstantFilletTool>(question.rules, 5_mm);
     tool->SetConicalSection(0.6);
@@ -115,9 +124,12 @@ static void AskChamfers(const Round& round, const Joint& joint) {
                   {"ChamferDA1", VekChamferDA1ToolType, 5_mm, kAngle},
                   {"ChamferApproxD1D2", VekChamferApproxD1D2ToolType, 4_mm, 4_mm}};
   for (const auto& chamfer : chamfers)
-    AskBetween(round, joint, chamfer.name, [&](const Question& question) {
-      return std::make_unique<VekChamferTool>(question.rules, chamfer.first, chamfer.second, chamfer.type);
-    });
+    AskBetween(
+        round, joint, chamfer.name,
+        [&](const Question& question) {
+          return std::make_unique<VekChamferTool>(question.rules, chamfer.first, chamfer.second, chamfer.type);
+        },
+        DependsOn::KnownForms);
 }
 
 // Sizes that grow from `start` to the middle of the edge, and shrink to the same one at its end: so a closed edge has
@@ -142,7 +154,7 @@ static void AskVariableSizes(const Round& round, const Joint& joint) {
   VekCurve* const edge = joint.edge;
   if (!edge) return;
   const auto ask = [&](const char* tool, const MakeTool& make) {
-    AskBetween(round, joint, tool, make, EdgeStart::Matters);
+    AskBetween(round, joint, tool, make, DependsOn::EdgeStart);
   };
   VekLaw* const mapping = MakeMapping(round.factory, *edge);
   VekLaw* const size = MakeLaw(round.factory, 4_mm, 7_mm);

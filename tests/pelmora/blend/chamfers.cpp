@@ -9,8 +9,13 @@
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekBlendArc.h"
+#include "VekBlendKind.h"
+#include "VekBlendLayout.h"
+#include "VekBlendTrack.h"
 #include "VekBlendTwists.h"
 #include "VekCone.h"
+#include "VekConnectSupport.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekError.h"
@@ -640,6 +645,40 @@ TEST(Chamfers, EndWhereTheyTouchBothSupports) {
         EXPECT_NEAR(std::fabs(place * (i == 0 ? z : y)), std::sqrt(setbacks[i] * width), 1e-4);
       }
     }
+}
+
+// A contact may run along a circle and back, as beside a place where the other support folds.
+TEST(Chamfers, HaveContactsThatTurnBackOnCircles) {
+  constexpr double kRadius = 20, kFarthest = 0.5;
+  constexpr int kRows = 32;
+  BlendModel model;
+  const VekChamferTool tool(model.newest, 5, 3, VekChamferD1D2ToolType);
+  const VekBlendKind& kind = VekBlendKind::Find(VekBlendSupports::SurfaceSurface, tool);
+  VekConnectSupport supports[2];
+  for (const int i : {0, 1}) {
+    const double height = 10 * i;
+    supports[i].SetSurface(model.Plane({0, 0, height}, {1, 0, height}, {0, 1, height}, -50, -50, 50, 50), 1);
+  }
+  VekBlendArc arc(kind.layout->size);
+  for (int k = 0; k <= kRows; ++k) {
+    const double t = VekPI * k / kRows, angle = kFarthest * std::sin(t), turn = kFarthest * std::cos(t),
+                 c = kRadius * std::cos(angle), s = kRadius * std::sin(angle);
+    const double row[] = {0, t, c, s, 0, t, 0, c, s, 10},
+                 d1[] = {0, 1, -s * turn, c * turn, 0, 1, 0, -s * turn, c * turn, 0},
+                 bend[] = {s * angle - c * turn * turn, -c * angle - s * turn * turn},
+                 d2[] = {0, 0, bend[0], bend[1], 0, 0, 0, bend[0], bend[1], 0};
+    arc.AddRow(t, row, d1, d2);
+  }
+  const auto piece =
+      kind.createPiece(model.factory, model.newest, kind, supports, tool, VekBlendRegular, std::move(arc));
+  const VekCurve* const contact = piece->GetGuide(1);
+  double length = 0;
+  for (int k = 0; k < kRows; ++k) {
+    VekCrvParam ends[2];
+    for (const int i : {0, 1}) ends[i].SetParam(double(k + i) / kRows, contact->GetLimits());
+    length += contact->EvalPoint(ends[0]).DistanceTo(contact->EvalPoint(ends[1]));
+  }
+  EXPECT_NEAR(length, 2 * kFarthest * kRadius, 0.01);
 }
 
 // Where the supports become parallel to each other a section may stand in any direction: the march leaves crumbs there.
