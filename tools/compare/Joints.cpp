@@ -220,8 +220,11 @@ void DescribeEdge(const Round& round, const VekEdgeCurve* drawn, Joint& joint) {
       least = distance, joint.edge = edge, joint.runsBack = (to - from) * (beside - middle) < 0;
     }
   if (!joint.edge) return;
-  const VekMathPoint start = Describe(drawn->EvalPoint(GetParamAt(*drawn, 0)));
-  joint.beginsElsewhere = joint.edge->EvalPoint(GetParamAt(*joint.edge, joint.runsBack)).DistanceTo(start) > 0.1_mm;
+  for (const double ratio : {0., 0.25, 0.5, 0.75}) {
+    const VekMathPoint place = Describe(drawn->EvalPoint(GetParamAt(*drawn, ratio))),
+                       now = joint.edge->EvalPoint(GetParamAt(*joint.edge, joint.runsBack ? 1 - ratio : ratio));
+    if (now.DistanceTo(place) > 0.001_mm) joint.hasOtherParameters = true;
+  }
 }
 
 }  // namespace

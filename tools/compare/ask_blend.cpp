@@ -55,7 +55,7 @@ using MakeTool = std::function<std::unique_ptr<VekConnectTool>(const Question& q
 // What the answer may depend on, besides the shapes.
 enum class DependsOn {
   Nothing,
-  EdgeStart,   // where the common edge begins
+  EdgeParameters,  // those of the common edge
   KnownForms,  // between a plane and a cylinder the newest rules make exact blends, which ignore where the supports end
 };
 
@@ -64,7 +64,7 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
                        DependsOn dependsOn = DependsOn::Nothing) {
   const auto ask = [&](const Question& question, Answer& answer) {
     const Way& way = kWays[question.option];
-    if (dependsOn == DependsOn::EdgeStart && joint.beginsElsewhere && answer.IsLeftOut()) return;
+    if (dependsOn == DependsOn::EdgeParameters && joint.hasOtherParameters && answer.IsLeftOut()) return;
     if (dependsOn == DependsOn::KnownForms && joint.isPlaneAndCylinder && question.rules &&
         (IsOtherKind(*joint.surfaces[0]) || IsOtherKind(*joint.surfaces[1])) && answer.IsLeftOut())
       return;
@@ -84,7 +84,7 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
     const std::unique_ptr<VekConnect> blend = create(way.isPart);
     if (way.place != Way::kNone) {
       if (!joint.edge) return void(answer << "no edge");
-      if (way.isPart && joint.beginsElsewhere && answer.IsLeftOut()) return;
+      if (way.isPart && joint.hasOtherParameters && answer.IsLeftOut()) return;
       const VekCrvParam place = GetParamAt(*joint.edge, joint.runsBack ? 1 - way.place : way.place);
       blend->SetCommonCurve(joint.edge, way.place == 0.5 ? nullptr : &place, nullptr);
     }
@@ -154,7 +154,7 @@ static void AskVariableSizes(const Round& round, const Joint& joint) {
   VekCurve* const edge = joint.edge;
   if (!edge) return;
   const auto ask = [&](const char* tool, const MakeTool& make) {
-    AskBetween(round, joint, tool, make, DependsOn::EdgeStart);
+    AskBetween(round, joint, tool, make, DependsOn::EdgeParameters);
   };
   VekLaw* const mapping = MakeMapping(round.factory, *edge);
   VekLaw* const size = MakeLaw(round.factory, 4_mm, 7_mm);
