@@ -195,6 +195,34 @@ class Along {
   VekMathCorrector corrector_;
 };
 
+// A point of the curve between two others, as the tangent at the first one foretells: where the curve
+// turns sharply, its chord is no way to it. The second one may be singular.
+bool FindBetween(VekMathImplicitSystem& system, const double* a, const double* b, double* x) {
+  constexpr double kFarthest = 0.1;  // of the way
+  const int n = system.GetNumberOfUnknowns();
+  double chord[kRoom], tangents[2][kRoom], along[kRoom], foretold[kRoom];
+  for (int k = 0; k < n; ++k) chord[k] = b[k] - a[k];
+  const double length = std::sqrt(VekMathDot(n, chord, chord));
+  if (!(length > 0) || system.EvalTangent(a, tangents[0]) != VekMathOK) return false;
+  const double ahead = VekMathDot(n, tangents[0], chord) / length, sense = ahead < 0 ? -1 : 1;
+  for (int k = 0; k < n; ++k) {
+    tangents[0][k] *= sense;
+    tangents[1][k] = 2 * std::fabs(ahead) * chord[k] / length - tangents[0][k];
+  }
+  VekMathArc arc;
+  arc.SetHermite(n, a, tangents[0], b, tangents[1], length);
+  for (const double part : {0.5, 0.25, 0.1}) {
+    arc.Point(part * length, x);
+    arc.Tangent(part * length, along);
+    std::copy_n(x, n, foretold);
+    if (!VekMathCorrector(system).Run(x, along)) continue;
+    double off = 0;
+    for (int k = 0; k < n; ++k) off += (x[k] - foretold[k]) * (x[k] - foretold[k]);
+    if (std::sqrt(off) <= kFarthest * part * length) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 int VekMathImplicitSystem::FindConstraintChangeOfSign(const VekMathIntervalND& domain, const double* xa, double ga,
@@ -206,7 +234,7 @@ int VekMathImplicitSystem::FindConstraintChangeOfSign(const VekMathIntervalND& d
 
 // Narrows the chord between the two points, each trial corrected onto the curve. The result lies on the side where the
 // constraint is not negative.
-int VekMathImplicitSystem::FindConstraintChangeOfSign(const VekMathIntervalND&, const double* xa, double ga,
+int VekMathImplicitSystem::FindConstraintChangeOfSign(const VekMathIntervalND& domain, const double* xa, double ga,
                                                       const double* xc, double gc, double* x, double& g) {
   if ((ga < 0) == (gc < 0)) return -1;
   const int n = dimension_;
@@ -244,6 +272,14 @@ int VekMathImplicitSystem::FindConstraintChangeOfSign(const VekMathIntervalND&, 
     bool isFound = curve.At(s, trial) && isBeside();
     for (const double part : {0.5, 0.75, 0.25})
       if (!isFound) s = std::lerp(low, high, part), isFound = curve.At(s, trial) && isBeside();
+    if (!isFound && FindBetween(*this, xLow, xHigh, trial)) {
+      double middle[kRoom], value = 0;
+      std::copy_n(trial, n, middle);
+      EvalWatchedConstraint(state_->soughtConstraint, middle, value);
+      if ((value < 0) == (gLow < 0))
+        return VekMathImplicitSystem::FindConstraintChangeOfSign(domain, middle, value, xHigh, gHigh, x, g);
+      return VekMathImplicitSystem::FindConstraintChangeOfSign(domain, xLow, gLow, middle, value, x, g);
+    }
     if (!isFound) break;
     double value = 0;
     EvalWatchedConstraint(state_->soughtConstraint, trial, value);
