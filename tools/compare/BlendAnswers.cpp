@@ -42,7 +42,7 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
   std::vector<double> lengths[2], widths;
   std::vector<std::string> kinds;
   int closed = 0;
-  answer << blend.Run() << blend.GetNumberOfResults();
+  answer << blend.Run() << "[" << blend.GetNumberOfResults() << "]";
   for (blend.Beginning(); blend.Next();) {
     VekConnectPieceCx2& piece = *blend.GetPiece();
     const int along = piece.GetGuide(0) ? 0 : 1;  // the other contact may be a point
@@ -71,14 +71,15 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
     widths.push_back(MeasureWidth(*surface, direction));
   }
   std::sort(kinds.begin(), kinds.end());
+  answer.AddPieces(lengths[0]).AddPieces(lengths[1]) << "[";
   for (const std::string& kind : kinds) answer << kind.c_str();
   answer << closed;
-  answer.AddSorted(lengths[0]).AddSorted(lengths[1]).AddSorted(widths);
+  answer.AddSorted(widths) << "]";
 }
 
 void AnswerContacts(VekConnect& blend, int support, Answer& answer) {
   std::vector<double> lengths;
-  answer << blend.Run() << blend.GetNumberOfResults();
+  answer << blend.Run() << "[" << blend.GetNumberOfResults() << "]";
   for (blend.Beginning(); blend.Next();) {
     const VekCurve* const contact = blend.GetPiece()->GetGuide(support);
     VekCrvParam start, end;
@@ -87,7 +88,7 @@ void AnswerContacts(VekConnect& blend, int support, Answer& answer) {
     blend.GetPiece()->GetSupportCurveLimits(start, end, orientation, support);
     lengths.push_back(MeasureLength(*contact, start.GetParam(), end.GetParam()));
   }
-  answer.AddSorted(lengths);
+  answer.AddPieces(lengths);
 }
 
 VekSurface* MakeMiddle(VekConnectPieceCx2& piece, bool& alongV) {

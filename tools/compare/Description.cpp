@@ -1,9 +1,12 @@
 #include "Description.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <iterator>
 #include <sstream>
 #include <string>
+#include <string_view>
 
 #include "VekMath3x3Matrix.h"
 #include "VekMathLine.h"
@@ -12,6 +15,10 @@ const Description& Description::Get() {
   static const Description description;
   return description;
 }
+
+// Those that leave all shapes where they are.
+static constexpr std::string_view kOthers[] = {"reversed", "exchanged", "flipped", "nurbs",   "seam",
+                                               "paced",    "edited",    "swapped", "reloaded"};
 
 Description::Description() {
   const char* const scene = std::getenv("SCENE");
@@ -36,13 +43,16 @@ Description::Description() {
       constexpr double kScale = 1024;
       map_ = VekMathTransformation(VekMath3x3Matrix(x * kScale, y * kScale, z * kScale), VekMathVector()) * map_;
       scale_ *= kScale;
-    } else if (name != "reversed" && name != "exchanged" && name != "flipped" && name != "nurbs" && name != "edited" &&
-               name != "swapped" && name != "reloaded") {
+    } else if (std::find(std::begin(kOthers), std::end(kOthers), name) == std::end(kOthers)) {
       std::fprintf(stderr, "unknown scene: %s\n", name.c_str());
       std::exit(2);
     }
   }
   map_.Inverse(back_);
+}
+
+bool Description::ChangesSurfaces() const {
+  return Has("exchanged") || Has("flipped") || Has("nurbs") || Has("seam") || Has("paced");
 }
 
 bool Description::KeepsBoxes() const {

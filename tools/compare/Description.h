@@ -2,6 +2,7 @@
 
 #include <set>
 #include <string>
+#include <utility>
 
 #include "VekMathBox.h"
 #include "VekMathDirection.h"
@@ -26,6 +27,8 @@
 //   reloaded  the shapes of a round were saved and loaded
 //   swapped   operands are exchanged where the question is symmetric
 //   nurbs     known shapes are NURBS with the same parameters, within a tenth of the resolution
+//   seam      closed shapes begin elsewhere: pipes are turned about their axes, circles start at another angle
+//   paced     the parameters of free forms run from 0 to 1, however long they are
 //
 // Shapes are drawn as always, in the container `sketches` of a round. Round::Describe makes the shape of it that the
 // questions are about. Places and directions that are given as numbers pass the functions below, and lengths have a
@@ -36,7 +39,7 @@ class Description {
 
   bool IsPlain() const { return isPlain_; }  // as drawn
   bool Has(const char* name) const { return names_.count(name); }
-  bool ChangesSurfaces() const { return Has("exchanged") || Has("flipped") || Has("nurbs"); }
+  bool ChangesSurfaces() const;  // their parameters
   const VekMathTransformation& GetMap() const { return map_; }
   const VekMathTransformation& GetWayBack() const { return back_; }
   double GetScale() const { return scale_; }
@@ -62,6 +65,13 @@ VekMathVector Describe(const VekMathVector& way);  // grows with the scene
 VekMathDirection Describe(const VekMathDirection& direction);
 VekMathPlane Describe(const VekMathPlane& plane);
 VekMathBox Describe(const VekMathBox& box);  // the smallest one around it
+
+// Two operands of a symmetric question, in the order that the scene wants.
+template <class Operand>
+std::pair<Operand, Operand> InOrder(Operand first, Operand second) {
+  if (Description::Get().Has("swapped")) std::swap(first, second);
+  return {first, second};
+}
 
 inline double operator""_mm(long double length) { return Description::Get().GetScale() * static_cast<double>(length); }
 inline double operator""_mm(unsigned long long length) {

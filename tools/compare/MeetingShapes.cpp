@@ -42,7 +42,7 @@ VekCurve* MakeIsoCurve(const Round& round, const VekSurface& surface) {
   const int drawn = 1 + round.number / 2 % 2;
   VekCurve* const iso =
       surface.CreateIsoParametricCurve(GetDirection(surface, drawn), Foothold(round, surface).at, round.factory);
-  if (iso && drawn == 2) RunAlongU(*iso, surface);
+  if (iso) RunAlong(*iso, surface, 3 - drawn);
   return iso;
 }
 
@@ -78,8 +78,8 @@ VekSurface* MakeCopy(const Round& round, const VekSurface* surface, const VekMat
 
 VekPCurve* MakeLineOn(const Round& round, VekSurface* surface) {
   const double skew = round.number % 4 ? 0.3 : 0;
-  return round.factory->CreatePLine(GetParamAt(*surface, 0.1, 0.5 - skew), GetParamAt(*surface, 0.9, 0.5 + skew),
-                                    surface);
+  const double from[] = {0.1, 0.5 - skew}, to[] = {0.9, 0.5 + skew};
+  return DrawLine(surface, from, to);
 }
 
 VekEdgeCurve* Join(const Round& round, VekPCurve* first, VekPCurve* second, double gap) {

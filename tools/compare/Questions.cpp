@@ -9,15 +9,19 @@
 #include <ctime>
 #include <exception>
 #include <filesystem>
+#include <numeric>
 #include <utility>
 
 #include "Forms.h"
 #include "RandomCurves.h"
 #include "RandomSurfaces.h"
+#include "VekCloneManager.h"
 #include "VekCurve.h"
 #include "VekError.h"
+#include "VekNurbsSurface.h"
 #include "VekOzmContainer.h"
 #include "VekPCurve.h"
+#include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSaveContainer.h"
 #include "VekSurface.h"
@@ -70,18 +74,22 @@ Answer& Answer::operator<<(const VekMathPoint& place) {
   return *this << drawn.GetX() << drawn.GetY() << drawn.GetZ();
 }
 
+static constexpr double kRatios[] = {0, 0.5, 1};  // at which results are told
+
 Answer& Answer::operator<<(const VekCurve* curve) {
   if (!curve) return *this << "null";
   *this << curve->IsA();
-  for (const double ratio : {0., 0.5, 1.}) *this << curve->EvalPoint(GetParamAt(*curve, ratio));
+  const bool isOpen = Description::Get().Has("seam") && curve->IsClosed();  // where it begins
+  for (const double ratio : kRatios) isOpen ? AddOpenPlace() : *this << curve->EvalPoint(GetParamAt(*curve, ratio));
   return *this;
 }
 
 Answer& Answer::operator<<(const VekSurface* surface) {
   if (!surface) return *this << "null";
   *this << surface->IsA();
-  for (const double u : {0., 0.5, 1.})
-    for (const double v : {0., 0.5, 1.}) *this << surface->EvalPoint(GetParamAt(*surface, u, v));
+  const bool isOpen = Description::Get().Has("seam") && (surface->IsClosedU() || surface->IsClosedV());
+  for (const double u : kRatios)
+    for (const double v : kRatios) isOpen ? AddOpenPlace() : *this << surface->EvalPoint(GetParamAt(*surface, u, v));
   return *this;
 }
 
@@ -92,12 +100,9 @@ Answer& Answer::AddSorted(std::vector<double> numbers) {
   return *this;
 }
 
-Answer& Answer::AddEither(double number, double other) {
-  *this << number;
-  const size_t end = text_.size();
-  *this << other;
-  text_[end] = '~';
-  return *this;
+Answer& Answer::AddPieces(const std::vector<double>& lengths) {
+  *this << std::accumulate(lengths.begin(), lengths.end(), 0.) << "[";
+  return AddSorted(lengths) << "]";
 }
 
 bool Answer::IsLeftOut() {
@@ -125,45 +130,103 @@ void SetParametersOf(const VekGeometry* copy, const VekGeometry* original, const
   forms.insert_or_assign(copy, form);
 }
 
-void RunAlongU(const VekCurve& curve, const VekSurface& surface) {
+void RunAlong(const VekCurve& curve, const VekSurface& surface, int drawn) {
   const auto found = forms.find(&surface);
-  if (found == forms.end() || !found->second.parameters.runBack) return;
-  Parameters parameters{.runBack = true, .sum = found->second.parameters.sum};
-  if (surface.IsATypeOf(VekPlane::kType)) {  // its lines begin at 0
-    const VekCrvLimits limits = curve.GetLimits();
-    parameters.sum = limits.GetLowParam() + limits.GetHighParam();
-  }
+  if (found == forms.end()) return;
+  const Parameters& own = found->second.parameters;
+  const int i = drawn - 1;
+  Parameters parameters{.runBack = drawn == 1 && own.runBack};
+  parameters.start[0] = own.start[i];
+  curve.GetLimits().GetExtremities(parameters.low[0], parameters.high[0]);
+  parameters.own[0] = parameters.low[0];
+  if (surface.GetType() == VekNurbsSurface::kType)  // others give curves with parameters of their own
+    parameters.low[0] = own.low[i], parameters.high[0] = own.high[i], parameters.pace = own.pace;
   forms.insert_or_assign(&curve, Form{parameters, found->second.owner});
 }
 
-VekCrvParam GetParamAt(const VekCurve& curve, double ratio) {
+// Where a place of the drawn shape lies on one that begins elsewhere, both from 0 to 1.
+static double GetFromStart(double drawn, double start) { return drawn < start ? drawn - start + 1 : drawn - start; }
+
+// At a ratio along the curve as it begins now.
+static VekCrvParam CreateParam(const VekCurve& curve, double ratio) {
   const Parameters parameters = GetParameters(curve);
   if (parameters.runBack) ratio = 1 - ratio;
+  const auto getParam = [&](const VekCurve& on) {
+    const auto [low, high] = CutEndless(on.GetLimits().GetLowParam(), on.GetLimits().GetHighParam());
+    return on.CreateParam(std::lerp(low, high, ratio));
+  };
   VekCrvParam found;
-  if (parameters.original && ratio > 0 && ratio < 1 &&
-      curve.InvertPoint(parameters.original->EvalPoint(GetParamAt(*parameters.original, ratio)) + parameters.apart,
-                        found))
+  const VekCurve* const original = parameters.original;
+  if (original && ratio > 0 && ratio < 1 &&
+      curve.InvertPoint(original->EvalPoint(getParam(*original)) + parameters.apart, found))
     return found;
-  const VekCrvLimits limits = curve.GetLimits();
-  const auto [low, high] = CutEndless(limits.GetLowParam(), limits.GetHighParam());
-  return curve.CreateParam(std::lerp(low, high, ratio));
+  return getParam(curve);
+}
+
+VekCrvParam GetParamAt(const VekCurve& curve, double ratio) {
+  return CreateParam(curve, GetFromStart(ratio, GetParameters(curve).start[0]));
 }
 
 bool RunsBack(const VekCurve& curve) { return GetParameters(curve).runBack; }
 bool RunsBack(const VekSurface& surface) { return GetParameters(surface).runBack; }
 bool IsOtherKind(const VekGeometry& shape) { return GetParameters(shape).isOtherKind; }
-
-double GetDrawnParam(const VekCurve& curve, const VekCrvParam& param) {
-  const Parameters parameters = GetParameters(curve);
-  VekCrvParam found;
-  if (parameters.original && parameters.original->InvertPoint(curve.EvalPoint(param) - parameters.apart, found)) {
-    const bool isEnd = param.GetParam() == curve.GetLimits().GetHighParam();
-    return isEnd ? parameters.original->GetLimits().GetHighParam() : found.GetParam();
-  }
-  return parameters.runBack ? parameters.sum - param.GetParam() : param.GetParam();
+bool StartsElsewhere(const VekGeometry& shape) {
+  const Parameters parameters = GetParameters(shape);
+  return parameters.start[0] > 0 || parameters.start[1] > 0;
 }
 
-VekSurParam GetParamAt(const VekSurface& surface, double ratioU, double ratioV) {
+// The parameter as it was drawn, of a curve (i = 0), or of a surface along its drawn u (0) or v (1). It may lie on
+// another turn.
+static double GetDrawnParam(const Parameters& parameters, double param, int i) {
+  const double length = parameters.high[i] - parameters.low[i], way = (param - parameters.own[i]) / parameters.pace;
+  const bool runsBack = parameters.runBack && i == 0;
+  return parameters.low[i] + (runsBack ? length - way : way) + parameters.start[i] * length;
+}
+
+double GetDrawnParam(const VekCurve& curve, const VekCrvParam& param) {
+  const auto found = forms.find(&curve);
+  if (found == forms.end()) return param.GetParam();
+  const Parameters& parameters = found->second.parameters;
+  double own = param.GetParam();
+  const bool isInside = own > curve.GetLimits().GetLowParam() && own < curve.GetLimits().GetHighParam();
+  VekCrvParam onOriginal;
+  if (parameters.original && isInside &&
+      parameters.original->InvertPoint(curve.EvalPoint(param) - parameters.apart, onOriginal))
+    own = onOriginal.GetParam();
+  const double drawn = GetDrawnParam(parameters, own, 0), length = parameters.high[0] - parameters.low[0];
+  return parameters.start[0] > 0 && drawn > parameters.high[0] ? drawn - length : drawn;
+}
+
+Answer& Answer::AddLimits(const VekSurface& surface, const VekSurLimits& limits) {
+  double low[2] = {}, high[2] = {};
+  if (!limits.IsEmpty()) limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const auto found = forms.find(&surface);
+  if (found != forms.end() && !limits.IsEmpty()) {
+    const Parameters& parameters = found->second.parameters;
+    if (parameters.areExchanged) std::swap(low[0], low[1]), std::swap(high[0], high[1]);
+    for (const int i : {0, 1}) {
+      const double length = parameters.high[i] - parameters.low[i];
+      low[i] = GetDrawnParam(parameters, low[i], i), high[i] = GetDrawnParam(parameters, high[i], i);
+      if (low[i] > high[i]) std::swap(low[i], high[i]);
+      if (parameters.start[i] == 0) continue;
+      const double turn = high[i] - low[i] > length * (1 - 1e-9) ? parameters.start[i] * length
+                          : low[i] > parameters.high[i]          ? length
+                                                                 : 0;
+      low[i] -= turn, high[i] -= turn;
+    }
+  }
+  return *this << low[0] << low[1] << high[0] << high[1];
+}
+
+double GetPace(const VekGeometry& shape) { return GetParameters(shape).pace; }
+
+bool HasOtherParameters(const VekGeometry& shape) {
+  const Parameters parameters = GetParameters(shape);
+  return parameters.areExchanged || parameters.runBack || parameters.pace != 1 || StartsElsewhere(shape);
+}
+
+// At ratios along the surface as it begins now.
+static VekSurParam CreateParam(const VekSurface& surface, double ratioU, double ratioV) {
   const Parameters parameters = GetParameters(surface);
   if (parameters.runBack) ratioU = 1 - ratioU;
   if (parameters.areExchanged) std::swap(ratioU, ratioV);
@@ -174,12 +237,49 @@ VekSurParam GetParamAt(const VekSurface& surface, double ratioU, double ratioV) 
   return surface.CreateParam(std::lerp(lowU, highU, ratioU), std::lerp(lowV, highV, ratioV));
 }
 
+VekSurParam GetParamAt(const VekSurface& surface, double ratioU, double ratioV) {
+  const Parameters parameters = GetParameters(surface);
+  return CreateParam(surface, GetFromStart(ratioU, parameters.start[0]), GetFromStart(ratioV, parameters.start[1]));
+}
+
+VekCrvParam GetEnd(const VekCurve& curve, int end) { return CreateParam(curve, end); }
+
+VekSurParam GetBorder(const VekSurface& surface, int end, double ratioV) {
+  return CreateParam(surface, end, GetFromStart(ratioV, GetParameters(surface).start[1]));
+}
+
+namespace {
+struct HasSeamInside {};  // raised for a stretch of the drawn shape that crosses the place where it begins now
+}  // namespace
+
+// Turns the ends of a stretch of the drawn shape into those on one that begins elsewhere. What lies between or on the
+// borders of the drawn shape does so on the other one, unless it slants: then it would be another line.
+static void MoveStretch(double& from, double& to, double start, bool isSlanting) {
+  const auto isBorder = [](double ratio) { return ratio == 0 || ratio == 1; };
+  const bool isWhole = isBorder(from) && isBorder(to);
+  if (start == 0 || (isWhole && !isSlanting)) return;
+  if (isWhole || (std::min(from, to) < start && start < std::max(from, to))) throw HasSeamInside();
+  from = GetFromStart(from, start), to = GetFromStart(to, start);
+}
+
 VekCrvLimits GetPart(const VekCurve& curve, double from, double to) {
-  return VekCrvLimits(GetParamAt(curve, from), GetParamAt(curve, to), 1);
+  MoveStretch(from, to, GetParameters(curve).start[0], false);
+  return VekCrvLimits(CreateParam(curve, from), CreateParam(curve, to), 1);
 }
 
 VekSurLimits GetPart(const VekSurface& surface, double fromU, double toU, double fromV, double toV) {
-  return VekSurLimits(GetParamAt(surface, fromU, fromV), GetParamAt(surface, toU, toV), 1);
+  const Parameters parameters = GetParameters(surface);
+  MoveStretch(fromU, toU, parameters.start[0], false), MoveStretch(fromV, toV, parameters.start[1], false);
+  return VekSurLimits(CreateParam(surface, fromU, fromV), CreateParam(surface, toU, toV), 1);
+}
+
+VekPCurve* DrawLine(VekSurface* surface, const double from[2], const double to[2]) {
+  const Parameters parameters = GetParameters(*surface);
+  double ends[2][2] = {{from[0], to[0]}, {from[1], to[1]}};
+  const bool isSlanting = from[0] != to[0] && from[1] != to[1];
+  for (const int i : {0, 1}) MoveStretch(ends[i][0], ends[i][1], parameters.start[i], isSlanting);
+  return surface->GetFactory()->CreatePLine(CreateParam(*surface, ends[0][0], ends[1][0]),
+                                            CreateParam(*surface, ends[0][1], ends[1][1]), surface);
 }
 
 int GetSide(const VekSurface& surface) {
@@ -190,6 +290,7 @@ int GetSide(const VekSurface& surface) {
 void EvalFirstDeriv(const VekSurface& surface, const VekSurParam& at, VekMathVector& alongU, VekMathVector& alongV) {
   const Parameters parameters = GetParameters(surface);
   surface.EvalFirstDeriv(at, alongU, alongV);
+  alongU = alongU * parameters.pace, alongV = alongV * parameters.pace;
   if (parameters.areExchanged) std::swap(alongU, alongV);
   if (parameters.runBack) alongU = -alongU;
 }
@@ -198,20 +299,38 @@ int GetDirection(const VekSurface& surface, int drawn) {
   return GetParameters(surface).areExchanged ? 3 - drawn : drawn;
 }
 
+double GetWidth(const VekSurface& surface) {
+  const VekSurParam low = CreateParam(surface, 0, 0), high = CreateParam(surface, 1, 1);
+  return std::min(std::fabs(high.GetParamU() - low.GetParamU()), std::fabs(high.GetParamV() - low.GetParamV()));
+}
+
 double MeasureLength(const VekCurve& curve) {
-  return MeasureLength(curve, GetParamAt(curve, 0).GetParam(), GetParamAt(curve, 1).GetParam());
+  return MeasureLength(curve, CreateParam(curve, 0).GetParam(), CreateParam(curve, 1).GetParam());
+}
+
+// Between two places of a curve. Halves the stretch until no corner is cut off.
+static double MeasureStretch(const VekCurve& curve, double from, double to, const VekMathPoint& start,
+                             const VekMathPoint& end, int halvings) {
+  static const double kCut = 0.0005_mm;
+  const double middle = (from + to) / 2;
+  const VekMathPoint between = curve.EvalPoint(curve.CreateParam(middle));
+  const double length = between.DistanceTo(start) + between.DistanceTo(end), cut = length - start.DistanceTo(end);
+  if (cut < kCut || halvings == 0) return length + cut / 3;  // so the parameters and ends of the curve matter less
+  return MeasureStretch(curve, from, middle, start, between, halvings - 1) +
+         MeasureStretch(curve, middle, to, between, end, halvings - 1);
 }
 
 double MeasureLength(const VekCurve& curve, double from, double to) {
-  constexpr int kChords = 200;
-  double length = 0, rough = 0;  // by all chords, and by half as many
-  VekMathPoint last = curve.EvalPoint(curve.CreateParam(from)), lastEven = last;
-  for (int i = 1; i <= kChords; ++i) {
-    const VekMathPoint next = curve.EvalPoint(curve.CreateParam(std::lerp(from, to, double(i) / kChords)));
-    length += next.DistanceTo(last), last = next;
-    if (i % 2 == 0) rough += next.DistanceTo(lastEven), lastEven = next;
+  constexpr int kStretches = 100, kHalvings = 12;
+  double length = 0, last = from;
+  VekMathPoint start = curve.EvalPoint(curve.CreateParam(from));
+  for (int i = 1; i <= kStretches; ++i) {
+    const double next = std::lerp(from, to, double(i) / kStretches);
+    const VekMathPoint end = curve.EvalPoint(curve.CreateParam(next));
+    length += MeasureStretch(curve, last, next, start, end, kHalvings);
+    last = next, start = end;
   }
-  return length + (length - rough) / 3;  // so the parameters and ends of the curve matter less
+  return length;
 }
 
 Round::Round(int number)
@@ -241,8 +360,6 @@ Round::Round(int number)
 
   plane = sketchedPlane;
   const auto describe = [&](auto&... shapes) { ((shapes = Describe(shapes)), ...); };
-  if (Description::Get().Has("reloaded"))
-    Reload({curves[0], curves[1], surfaces[0], surfaces[1], plane, onPlane[0], onPlane[1], onPlane[2]});
   describe(curves[0], surfaces[0], curves[1], surfaces[1], plane, onPlane[0], onPlane[1], onPlane[2]);
   for (int i = 0; i < 2; ++i) {
     curveParts[i] = GetPart(*curves[i], kCurvePart[i][0], kCurvePart[i][1]);
@@ -251,42 +368,68 @@ Round::Round(int number)
   }
 }
 
-// Describes these shapes, saves them, and goes on with what the file contains.
-void Round::Reload(std::initializer_list<const VekGeometry*> sketched) {
-  for (const VekGeometry* const shape : sketched) Describe(shape);
+// Saves what a container holds, closes it, and opens the file.
+static VekGeoFactory* SaveAndLoad(VekGeoFactory* factory) {
   const std::string path = std::filesystem::temp_directory_path() / ("questions-" + std::to_string(getpid()));
   VekSaveContainer(factory, path.c_str());
+  VekCloseOzmContainer(factory);
   VekGeoFactory* const loaded = VekLoadContainer(path.c_str());
   std::filesystem::remove(path);
+  return loaded;
+}
+
+// The copies of all that is in `sketches`, by the manager that made them.
+template <class Manager>
+static std::unordered_map<const VekGeometry*, VekGeometry*> ListImages(VekGeoFactory* sketches, const Manager& copies) {
+  std::unordered_map<const VekGeometry*, VekGeometry*> images;
+  const VekOzmContainer* const all = VekOzmContainer::GetContainer(sketches, VekOzmExplicit);
+  for (const VekGeometry* one = all->Next(nullptr); one; one = all->Next(one))
+    if (VekGeometry* const image = copies.ReadImage(one)) images[one] = image;
+  return images;
+}
+
+// Copies a shape, as the scene wants it moved, and all that it is built on. What was copied before is shared.
+std::unordered_map<const VekGeometry*, VekGeometry*> Round::Copy(const VekGeometry* drawn) const {
+  VekGeoFactory* const file = Description::Get().Has("reloaded") ? VekCreateOzmContainer(0.001_mm) : nullptr;
+  VekTransfoManager copies(Description::Get().GetMap(), file ? file : factory, VekTransfoManager::kCopy, nullptr);
+  if (!file)
+    for (const auto& [former, image] : described_) copies.Add(former, image);
+  copies.Add(drawn);
+  copies.Run();
+  std::unordered_map<const VekGeometry*, VekGeometry*> images = ListImages(sketches, copies);
+  if (!file) return images;
+  std::unordered_map<const VekGeometry*, unsigned> tags;
+  for (const auto& [one, image] : images) tags[one] = image->GetPersistentTag();
+  VekGeoFactory* const loaded = SaveAndLoad(file);
   const VekOzmContainer* const all = VekOzmContainer::GetContainer(loaded, VekOzmExplicit);
-  for (auto& [drawn, image] : described_) {
-    const auto form = forms.extract(image);
-    image = all->FindObject(image->GetPersistentTag());
-    if (form) forms.insert_or_assign(image, Form{form.mapped().parameters, loaded});
-  }
-  VekCloseOzmContainer(std::exchange(factory, loaded));
+  VekCloneManager clones(factory, VekCloneManagerCopy, nullptr);
+  for (const auto& [former, image] : described_)
+    if (tags.count(former)) clones.Add(all->FindObject(tags[former]), image);
+  clones.Add(all->FindObject(tags.at(drawn)));
+  clones.Run();
+  for (auto& [one, image] : images) image = clones.ReadImage(all->FindObject(tags[one]));
+  VekCloseOzmContainer(loaded);
+  return images;
 }
 
 const VekGeometry* Round::DescribeGeometry(const VekGeometry* drawn) const {
   if (Description::Get().IsPlain() || !drawn) return drawn;
   if (const auto found = described_.find(drawn); found != described_.end()) return found->second;
-  VekTransfoManager copies(Description::Get().GetMap(), factory, VekTransfoManager::kCopy, nullptr);
-  for (const auto& [former, image] : described_) copies.Add(former, image);
-  copies.Add(drawn);
-  copies.Run();
-  const VekOzmContainer* const all = VekOzmContainer::GetContainer(sketches, VekOzmExplicit);
-  for (const VekGeometry* one = all->Next(nullptr); one; one = all->Next(one))
-    if (VekGeometry* const image = copies.ReadImage(one)) described_[one] = image;
-  VekGeometry*& image = described_.at(drawn);
-  if (Description::Get().Has("edited")) EditThereAndBack(factory, image);
+  const auto images = Copy(drawn);
+  VekGeometry* image = images.at(drawn);
+  if (Description::Get().Has("edited"))
+    for (const auto& [one, part] : images)
+      if (!described_.count(one)) EditThereAndBack(factory, part, image);
+  described_.insert(images.begin(), images.end());
   Parameters parameters;
+  VekGeometry* const copy = image;
   if (image->IsATypeOf(VekCurve::kType) && !image->IsATypeOf(VekPCurve::kType))
     image = ChangeForm(factory, static_cast<VekCurve*>(image), parameters);
   else if (image->IsATypeOf(VekSurface::kType) && !IsDrawnOn(drawn))
     image = ChangeForm(factory, static_cast<VekSurface*>(image), parameters);
-  if (parameters.areExchanged || parameters.runBack || parameters.isOtherKind)
-    forms.insert_or_assign(image, Form{parameters, factory});
-  return image;
+  if (image == copy) return image;
+  forms.insert_or_assign(image, Form{parameters, factory});
+  return described_[drawn] = image;
 }
 
 // Curves on a surface would have to change with it.
@@ -317,6 +460,8 @@ void Round::Put(const std::string& name, int options, const Ask& ask) const {
         const std::clock_t start = std::clock();  // of the processor: other programs do not count
         try {
           ask({factory, hasRules ? newest_ : nullptr, option, isUsed}, answer);
+        } catch (const HasSeamInside&) {
+          answer.IsLeftOut();
         } catch (VekError::ThrowSmartPtr& error) {
           answer << "error" << error->IsA() << error->GetId();
         } catch (const std::exception& error) {

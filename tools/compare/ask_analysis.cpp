@@ -54,12 +54,9 @@ static const int kSense = Description::Get().GetSense();
 
 // Curves across a surface: from corner to corner, a circle in its middle, and along its border.
 static VekPCurve* MakeCurveOn(VekGeoFactory* factory, VekSurface* surface, int kind) {
-  const VekSurParam low = GetParamAt(*surface, 0, 0), high = GetParamAt(*surface, 1, 1);
-  if (kind == 0) return factory->CreatePLine(low, high, surface);
-  if (kind == 2) return factory->CreatePLine(low, GetParamAt(*surface, 0, 1), surface);
-  const double width =
-      std::min(std::abs(high.GetParamU() - low.GetParamU()), std::abs(high.GetParamV() - low.GetParamV()));
-  return factory->CreatePCircle(0.4 * width, GetParamAt(*surface, 0.5, 0.5), surface);
+  constexpr double kLow[] = {0, 0}, kHigh[] = {1, 1}, kAside[] = {0, 1};
+  if (kind != 1) return DrawLine(surface, kLow, kind == 0 ? kHigh : kAside);
+  return factory->CreatePCircle(0.4 * GetWidth(*surface), GetParamAt(*surface, 0.5, 0.5), surface);
 }
 
 static void AskBendingOfCurve(const Round& round) {
@@ -103,7 +100,8 @@ static void AskBendingOfCurve(const Round& round) {
 
 static void AskBendingOfSurface(const Round& round) {
   const VekSurface* const surface = round.surfaces[0];
-  const double side = GetSide(*surface), fine = kFine * side;  // curvatures change their sign with the normal
+  const double pace = GetPace(*surface), side = GetSide(*surface),
+               fine = kFine * side;  // curvatures change their sign with the normal
   round.Put("LocalAnalysis2D", 2, [&](const Question& question, Answer& answer) {
     std::unique_ptr<VekLocalAnalysis2D> bend(
         VekCreateLocalAnalysis(question.rules, surface, GetParamAt(*surface, 0.7, 0.6)));
@@ -116,7 +114,7 @@ static void AskBendingOfSurface(const Round& round) {
         bend->GetMinMaxCurvature(least, largest);
         answer << fine * least << fine * largest;
         answer << kFine * bend->GetGaussianCurvature() << fine * bend->GetMeanCurvature();
-        answer << bend->ProjectVector(Describe(VekMathVector(1, 2, 3)), a, b) << a << b;
+        answer << bend->ProjectVector(Describe(VekMathVector(1, 2, 3)), a, b) << a / pace << b / pace;
         if (!bend->IsARegularParam()) continue;
         VekMathVector alongU, alongV;
         EvalFirstDeriv(*surface, GetParamAt(*surface, u, v), alongU, alongV);
@@ -149,7 +147,9 @@ static void AskBendingOfSurface(const Round& round) {
         const VekSurParam place = GetParamAt(*surface, u, v);
         answer << normal->EvalUpToSecondDeriv(values[0], values[1], values[2], values[3], values[4], values[5],
                                               place.GetParamU(), place.GetParamV());
-        for (const auto& [x, y, z] : values) answer << VekMathVector(x, y, z) * fine;
+        constexpr int kOrders[] = {0, 1, 1, 2, 2, 2};
+        for (int i = 0; i < 6; ++i)
+          answer << VekMathVector(values[i][0], values[i][1], values[i][2]) * (fine * std::pow(pace, kOrders[i]));
       }
   });
 }
@@ -183,8 +183,8 @@ static void AskFunctionsOfCurvature(const Round& round) {
   });
 
   round.Put("LocalComparison2D", 2, [&](const Question& question, Answer& answer) {
-    const bool hasOwnParameters = Description::Get().Has("exchanged") || Description::Get().Has("flipped");
-    if (question.option && hasOwnParameters && answer.IsLeftOut()) return;  // it compares places of the same ones
+    const bool isOther = HasOtherParameters(*surface) || HasOtherParameters(*round.surfaces[1]);
+    if (question.option && isOther && answer.IsLeftOut()) return;  // it compares places of the same ones
     const VekSurface* const offset =
         VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)
             ->CreateOffsetSurface(2_mm * GetSide(*surface), round.surfaces[0], surface->GetLimits());
@@ -273,7 +273,7 @@ static void AskWherePCurvesRun(const Round& round) {
       answer << u << v << passages;
       VekCrvLimits limits;
       for (int j = 0; j < passages && patches->GetCurveLimits(i, j, limits) == 0; ++j)
-        answer << limits.GetLowParam() << limits.GetHighParam();
+        answer << limits.GetLowParam() / GetPace(*surface) << limits.GetHighParam() / GetPace(*surface);
     }
   });
 
@@ -292,9 +292,7 @@ static void AskWherePCurvesRun(const Round& round) {
     int reduced[4] = {};
     ProtectedGetSurfaceValidMaxBox(question.factory, surface, GetParamAt(*surface, 0.4, 0.5), box, reduced, 0,
                                    question.rules, nullptr);
-    double lowU = 0, lowV = 0, highU = 0, highV = 0;
-    if (!box.IsEmpty()) box.GetExtremities(lowU, lowV, highU, highV);
-    answer << lowU << lowV << highU << highV << reduced[0] << reduced[1];
+    answer.AddLimits(*surface, box) << reduced[0] << reduced[1];
   });
 }
 

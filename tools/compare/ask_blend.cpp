@@ -13,6 +13,7 @@
 
 #include <functional>
 #include <iterator>
+#include <utility>
 
 #include "BlendAnswers.h"
 #include "Joints.h"
@@ -50,6 +51,7 @@ static constexpr Way kWays[] = {{},
                                 {.place = 0.5, .isPart = true}};
 static constexpr int kWaysOfRandom = 6;
 
+// Returns null when no tool means the same in the scene.
 using MakeTool = std::function<std::unique_ptr<VekConnectTool>(const Question& question)>;
 
 // What the answer may depend on, besides the shapes.
@@ -68,10 +70,14 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
     if (dependsOn == DependsOn::KnownForms && joint.isPlaneAndCylinder && question.rules &&
         (IsOtherKind(*joint.surfaces[0]) || IsOtherKind(*joint.surfaces[1])) && answer.IsLeftOut())
       return;
-    const int first = way.isSwapped, second = 1 - first;
+    const bool isExchanged = Description::Get().Has("swapped");
+    const int first = way.isSwapped != isExchanged, second = 1 - first;
     VekSurface* const surfaces[] = {joint.surfaces[first], joint.surfaces[second]};
-    const VekSurLimits parts[] = {GetPart(*surfaces[0], 0.1, 1, 0, 0.9), GetPart(*surfaces[1], 0, 0.8, 0.1, 1)};
+    VekSurLimits parts[] = {GetPart(*surfaces[isExchanged], 0.1, 1, 0, 0.9),
+                            GetPart(*surfaces[!isExchanged], 0, 0.8, 0.1, 1)};
+    if (isExchanged) std::swap(parts[0], parts[1]);
     const std::unique_ptr<VekConnectTool> told = make(question);
+    if (!told && answer.IsLeftOut()) return;
     const ToolInterface itf(*told);
     const auto create = [&](bool isPart) {
       std::unique_ptr<VekConnect> blend(CreateConnect(
@@ -107,8 +113,10 @@ static void AskConstantSizes(const Round& round, const Joint& joint) {
     tool->SetConicalSection(0.6);
     return tool;
   });
-  AskBetween(round, joint, "FilletR1R2",
-             [](const Question& question) { return std::make_unique<VekFilletR1R2Tool>(question.rules, 4_mm, 6_mm); });
+  AskBetween(round, joint, "FilletR1R2", [](const Question& question) {
+    const auto [first, second] = InOrder(4_mm, 6_mm);
+    return std::make_unique<VekFilletR1R2Tool>(question.rules, first, second);
+  });
   AskBetween(round, joint, "ChordalFillet",
              [](const Question& question) { return std::make_unique<VekChordalFilletTool>(question.rules, 5_mm); });
 }
@@ -126,8 +134,10 @@ static void AskChamfers(const Round& round, const Joint& joint) {
   for (const auto& chamfer : chamfers)
     AskBetween(
         round, joint, chamfer.name,
-        [&](const Question& question) {
-          return std::make_unique<VekChamferTool>(question.rules, chamfer.first, chamfer.second, chamfer.type);
+        [&](const Question& question) -> std::unique_ptr<VekConnectTool> {
+          if (chamfer.second == kAngle && Description::Get().Has("swapped")) return nullptr;  // it is one at the first
+          const auto [first, second] = InOrder(chamfer.first, chamfer.second);
+          return std::make_unique<VekChamferTool>(question.rules, first, second, chamfer.type);
         },
         DependsOn::KnownForms);
 }
@@ -181,7 +191,8 @@ static void AskVariableSizes(const Round& round, const Joint& joint) {
   VekCompositeLaw *const first = MakeLinear(round.factory, 0, 1, 4_mm, 6_mm), *const second = MakeLinear(
                                                                                   round.factory, 0, 1, 5_mm, 3_mm);
   ask("VariableFilletD1D2", [&](const Question& question) {
-    return std::make_unique<VekVariableFilletD1D2Tool>(question.rules, edge, first, second, ratio, ratio, nullptr);
+    const auto [one, other] = InOrder(first, second);
+    return std::make_unique<VekVariableFilletD1D2Tool>(question.rules, edge, one, other, ratio, ratio, nullptr);
   });
 }
 

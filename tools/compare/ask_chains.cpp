@@ -123,7 +123,9 @@ static void AskImagesOfDrafts(const Round& round) {
     const VekSurface* const surface = draft->CreateDraftSurface(mapping);
     if (!surface) return void(answer << "none");
     VekSurface* const image = MakeImage(question, surface, question.option < 2);
-    answer << Grow(image, false, question.rules) << image;
+    answer << Grow(image, false, question.rules);
+    if (question.option % 2 && Description::Get().Has("seam") && answer.IsLeftOut()) return;  // the line is another one
+    answer << image;
   });
 }
 
@@ -140,6 +142,7 @@ static void AskEdgesOfPipes(const Round& round) {
   };
   VekSurface *const pipe = makePipe(kX), *const branch = makePipe(along);
   Put(round, "FilletOfNamedEdge", 4, [&](const Question& question, Answer& answer) {
+    if (StartsElsewhere(*pipe) && answer.IsLeftOut()) return;  // there are other edges
     constexpr double kPlaces[] = {0, 0.001, 0.999, 1};
     VekConstantFilletTool fillet(question.rules, 1_mm);
     const ToolInterface itf(fillet);

@@ -40,7 +40,7 @@ static void TellLines(VekReflectCurve& lines, Answer& answer) {
   }
   int areas = 0;
   for (lines.BeginningSurface(); lines.NextSurface();) ++areas;
-  answer.AddSorted(lengths) << areas;
+  answer.AddPieces(lengths) << areas;
 }
 
 using MakeLines = std::function<VekReflectCurve*(const Question&)>;
@@ -93,13 +93,18 @@ static void AskSweep(const Round& round) {
 
 // --- Places of a curve
 
+// A number that tells a place, whatever the parameters of its curve.
+static double Tell(const VekCurve& curve, const VekCrvParam& param) {
+  return curve.EvalPoint(param).DistanceTo(Describe(VekMathPoint(1000, 300, 100)));
+}
+
 template <class Operator>
 static void TellPlaces(Operator& found, const VekCurve& curve, Answer& answer) {
   std::vector<double> places;
   VekCrvParam param;
   for (found.BeginningPoint(); found.NextPoint();) {
     found.GetPointOnCurve()->GetParam(param);
-    places.push_back(GetDrawnParam(curve, param));
+    places.push_back(Tell(curve, param));
   }
   answer.AddSorted(places);
 }
@@ -110,7 +115,7 @@ static void TellStretches(Operator& found, const VekCurve& curve, Answer& answer
   VekCrvLimits limits;
   for (found.BeginningCurve(); found.NextCurve();) {
     found.GetPartOfCurves(limits);
-    ends.push_back(GetDrawnParam(curve, limits.GetLow())), ends.push_back(GetDrawnParam(curve, limits.GetHigh()));
+    ends.push_back(Tell(curve, limits.GetLow())), ends.push_back(Tell(curve, limits.GetHigh()));
   }
   answer.AddSorted(ends);
 }

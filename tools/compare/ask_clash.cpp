@@ -92,6 +92,7 @@ static std::vector<double> TellRegion(const VekClash2DClashRegion& constRegion) 
     if (region.GetCurrentPenetration(edge, param, place, direction, depth)) deepest = std::max(deepest, depth);
   double segments = 0, border = 0;
   const double length = region.GetMasterLengths(segments, border);
+
   return {double(region.GetKind()), deepest, double(region.GetNumberOfCrossings()), length};
 }
 
@@ -149,8 +150,13 @@ static void AskClash(const Round& round) {
   const int count = static_cast<int>(bodies.size());
   round.Put("Clash2D", 7, [&](const Question& question, Answer& answer) {
     if (!Description::Get().KeepsGround() && answer.IsLeftOut()) return;  // bodies must lie there
+    // It measures the borders of the first body, and stops at the first pair that is too deep.
+    const bool needsOrder = question.option == 2 || question.option == 3;
+    if (needsOrder && Description::Get().Has("swapped") && answer.IsLeftOut()) return;
     const std::unique_ptr<VekClash2D> clash(CreateVekClash2D(question.factory, question.rules, kTolerance));
-    for (int i = 0; i < count; ++i) answer << clash->AddBody(bodies[static_cast<size_t>(i)], i, nullptr, 0, true);
+    const auto [first, last] = InOrder(0, count - 1);
+    for (int i = first; i >= 0 && i < count; i += first <= last ? 1 : -1)
+      answer << clash->AddBody(bodies[static_cast<size_t>(i)], i, nullptr, 0, true);
     if (question.isUsed) Move(*clash, 5_mm), clash->Run(), Move(*clash, 0);
     SetOption(question.option, *clash);
     TellClash(*clash, count, answer);

@@ -39,14 +39,15 @@ static void AskStretches(const Round& round) {
   const VekCurve *const curve = round.curves[0], *const copy = MakeNeighbour(round);
   const auto at = [&](const VekCurve* of, double ratio) { return GetParamAt(*of, ratio); };
   round.Put("ConfusionCrvCrv", 7, [&](const Question& question, Answer& answer) {
-    const double from = question.option == 1 ? 0.25 : 0.2;
+    const auto [first, second] = InOrder(curve, copy);
+    const auto [from, fromOnSecond] = InOrder(0.2, question.option == 1 ? 0.25 : 0.2);
     const std::unique_ptr<VekConfusionCrvCrv> comparison(
-        VekCreateConfusion(question.factory, question.rules, curve, copy, kTolerance, at(curve, 0.2), at(curve, 0.9),
-                           at(copy, from), at(copy, 0.9)));
+        VekCreateConfusion(question.factory, question.rules, first, second, kTolerance, at(first, from), at(first, 0.9),
+                           at(second, fromOnSecond), at(second, 0.9)));
     if (question.isUsed) {
-      comparison->SetParams(at(curve, 0.1), at(curve, 0.3), at(copy, 0.1), at(copy, 0.3));
+      comparison->SetParams(at(first, 0.1), at(first, 0.3), at(second, 0.1), at(second, 0.3));
       comparison->Run();
-      comparison->SetParams(at(curve, 0.2), at(curve, 0.9), at(copy, from), at(copy, 0.9));
+      comparison->SetParams(at(first, from), at(first, 0.9), at(second, fromOnSecond), at(second, 0.9));
     }
     if (question.option == 2) comparison->SetTolerance(kLooseTolerance);
     if (question.option == 3) comparison->UnsetOnlyPropagation();
@@ -58,17 +59,19 @@ static void AskStretches(const Round& round) {
   });
 
   round.Put("ConfusionPropagationCrvCrv", 2, [&](const Question& question, Answer& answer) {
+    const auto [first, second] = InOrder(curve, copy);
+    const auto [end, endOnSecond] = InOrder(0.9, 0.6);
     const std::unique_ptr<VekConfusionPropagationCrvCrv> walk(VekCreateConfusionPropagation(
-        question.factory, question.rules, at(curve, 0.2), at(curve, 0.9), curve, at(copy, 0.2), at(copy, 0.6), copy,
-        question.option ? kLooseTolerance : kTolerance));
+        question.factory, question.rules, at(first, 0.2), at(first, end), first, at(second, 0.2),
+        at(second, endOnSecond), second, question.option ? kLooseTolerance : kTolerance));
     if (question.isUsed) walk->Run();
     walk->Run();
     answer << walk->GetConfusion() << walk->GetTotalConfusion();
     if (!walk->GetConfusion()) return;
     for (const VekCurve* const of : {curve, copy}) {
-      VekCrvParam end;
-      walk->GetConfusionEndOnCurve(of, end);
-      answer << GetDrawnParam(*of, end);
+      VekCrvParam last;
+      walk->GetConfusionEndOnCurve(of, last);
+      answer << GetDrawnParam(*of, last);
     }
   });
 }
@@ -78,9 +81,11 @@ static void AskSharedStretches(const Round& round) {
   const VekCurve* const others[] = {MakeNeighbour(round), round.curves[1], curve};
   round.Put("TryConfusionCrvCrv", 5, [&](const Question& question, Answer& answer) {
     const VekCurve* const other = others[question.option % 3];
+    const auto [first, second] = InOrder(curve, other);
+    const auto [part, partOfSecond] = InOrder(GetPart(*curve, 0.2, 0.9), GetPart(*other, 0.1, 0.6));
     const std::unique_ptr<VekTryConfusionCrvCrv> shared(
-        VekCreateTryConfusionCrvCrv(question.factory, question.rules, curve, GetPart(*curve, 0.2, 0.9), other,
-                                    GetPart(*other, 0.1, 0.6), question.option == 3 ? kLooseTolerance : kTolerance));
+        VekCreateTryConfusionCrvCrv(question.factory, question.rules, first, part, second, partOfSecond,
+                                    question.option == 3 ? kLooseTolerance : kTolerance));
     if (question.isUsed) shared->Run();
     if (question.option == 4) shared->SetStableRefCurve(1);
     answer << shared->Run() << shared->GetConfusion();
@@ -100,10 +105,11 @@ static void AskSharedStretches(const Round& round) {
 static void AskPlaces(const Round& round) {
   const double away[] = {0.0004_mm, 0.5_mm};
   const VekCurve* const curve = round.curves[0];
-  const VekCrvParam onCurve = GetParamAt(*curve, 0);
+  const VekCrvParam onCurve = GetEnd(*curve, 0);
   round.Put("ConfusionPtOnCrvPtOnCrv", 3, [&](const Question& question, Answer& answer) {
-    const VekCrvParam other =
-        question.option == 2 ? GetParamAt(*curve, 1) : curve->CreateParam(onCurve.GetParam() + away[question.option]);
+    const VekCrvParam other = question.option == 2
+                                  ? GetEnd(*curve, 1)
+                                  : curve->CreateParam(onCurve.GetParam() + away[question.option] * GetPace(*curve));
     const std::unique_ptr<VekConfusionPtOnCrvPtOnCrv> comparison(
         VekCreateConfusion(question.factory, question.rules, onCurve, onCurve, curve, kTolerance, VekSkillUnrun));
     if (question.isUsed) comparison->Run();
@@ -125,12 +131,12 @@ static void AskPlaces(const Round& round) {
 
   const VekSurface* const surface = round.surfaces[0];
   round.Put("ConfusionPtOnSurPtOnSur", 3, [&](const Question& question, Answer& answer) {
-    const VekSurParam place = GetParamAt(*surface, 0, 0.3);
+    const VekSurParam place = GetBorder(*surface, 0, 0.3);
     const bool isAlongU = GetDirection(*surface, 1) == 1;
-    const VekSurParam other = question.option == 2
-                                  ? GetParamAt(*surface, 1, 0.3)
-                                  : surface->CreateParam(place.GetParamU() + (isAlongU ? away[question.option] : 0),
-                                                         place.GetParamV() + (isAlongU ? 0 : away[question.option]));
+    const double way = question.option == 2 ? 0 : away[question.option] * GetPace(*surface);
+    const VekSurParam other = question.option == 2 ? GetBorder(*surface, 1, 0.3)
+                                                   : surface->CreateParam(place.GetParamU() + (isAlongU ? way : 0),
+                                                                          place.GetParamV() + (isAlongU ? 0 : way));
     const std::unique_ptr<VekConfusionPtOnSurPtOnSur> comparison(
         VekCreateConfusion(question.factory, question.rules, place, place, surface, kTolerance, VekSkillUnrun));
     if (question.isUsed) comparison->Run();
@@ -148,15 +154,17 @@ static void AskSurfaces(const Round& round) {
                                       MakeCopy(round, surface, along * 0.0004_mm), round.surfaces[1]};
   round.Put("IdenticalSurSur", 5, [&](const Question& question, Answer& answer) {
     const VekSurface* const other = others[question.option % 4];
+    const auto [first, second] = InOrder(surface, other);
     const std::unique_ptr<VekIdenticalSurSur> comparison(
-        VekCreateIdentical(question.factory, question.rules, surface, other, VekSkillUnrun));
+        VekCreateIdentical(question.factory, question.rules, first, second, VekSkillUnrun));
     if (question.isUsed)
-      comparison->SetSurfaces(surface, round.surfaces[1]), comparison->Run(), comparison->SetSurfaces(surface, other);
+      comparison->SetSurfaces(surface, round.surfaces[1]), comparison->Run(), comparison->SetSurfaces(first, second);
     // Each kind has its own tolerance for places beside each other.
     if (question.option == 2 && IsOtherKind(*surface) && answer.IsLeftOut()) return;
     // The oldest rules compare limits without a tolerance.
     if (question.option == 4 && !question.rules && answer.IsLeftOut()) return;
-    if (question.option == 4) comparison->SetLimits(&round.surfaceParts[0], nullptr);
+    const auto [part, whole] = InOrder<const VekSurLimits*>(&round.surfaceParts[0], nullptr);
+    if (question.option == 4) comparison->SetLimits(part, whole);
     answer << comparison->Run() << comparison->IsIdentical() << comparison->GetOrientation();
   });
 
@@ -183,7 +191,8 @@ static void AskGeometry(const Round& round) {
     const auto& pair = pairs[question.option % 4];
     if (question.isUsed) comparison->SetGeometries(pairs[1][0], pairs[1][1]), comparison->Run();
     if (question.option == 4) comparison->SetCheckCurrentLimits(true), comparison->SetCheckMaximumLimits(true);
-    comparison->SetGeometries(pair[0], pair[1]);
+    const auto [one, other] = InOrder(pair[0], pair[1]);
+    comparison->SetGeometries(one, other);
     answer << comparison->Run() << static_cast<int>(comparison->GetOutcome());
   });
 }
@@ -200,10 +209,7 @@ static void AskFaces(const Round& round) {
   VekListPtrVekEdgeCurve edges;
   std::vector<VekCrvLimits> limits;
   for (int i = 0; i < 4; ++i) {
-    const auto makeSide = [&](VekSurface* on) {
-      return round.factory->CreatePLine(GetParamAt(*on, kCorners[i][0], kCorners[i][1]),
-                                        GetParamAt(*on, kCorners[i + 1][0], kCorners[i + 1][1]), on);
-    };
+    const auto makeSide = [&](VekSurface* on) { return DrawLine(on, kCorners[i], kCorners[i + 1]); };
     onSurface.Append(makeSide(surface)), onCopy.Append(makeSide(copy));
     edges.Append(Join(round, onSurface[i + 1], onCopy[i + 1], gap));
     limits.push_back(onSurface[i + 1]->GetLimits());
@@ -215,9 +221,11 @@ static void AskFaces(const Round& round) {
   sizes.Append(4);
   round.Put("ConfusionSurSur", 3, [&](const Question& question, Answer& answer) {
     if (!question.rules) return;  // it has none
-    const std::unique_ptr<VekConfusionSurSur> comparison(VekCreateConfusion(question.factory, question.rules, surface,
-                                                                            copy, sizes, onSurface, onCopy, edges, all,
-                                                                            kTolerance, VekSkillUnrun));
+    const auto [first, second] = InOrder(surface, copy);
+    const auto [onFirst, onSecond] = InOrder(&onSurface, &onCopy);
+    const std::unique_ptr<VekConfusionSurSur> comparison(VekCreateConfusion(question.factory, question.rules, first,
+                                                                            second, sizes, *onFirst, *onSecond, edges,
+                                                                            all, kTolerance, VekSkillUnrun));
     if (question.isUsed) comparison->Run();
     if (question.option == 1) comparison->SetConfusionTolerance(kLooseTolerance);
     if (question.option == 2) comparison->SetCheckForIdenticalCanonicals(true);
@@ -279,9 +287,11 @@ static void AskJointOfFaces(const Round& round) {
   };
   VekPointOnEdgeCurve *const start = makePoint(0), *const middle = makePoint(0.5), *const end = makePoint(1);
   round.Put("ConnectCheckerOfSurfaces", 3, [&](const Question& question, Answer& answer) {
-    const std::unique_ptr<VekConnectCheckerInterfaceOfSurfaces> joint(
-        VekCreateConnectChecker(question.factory, question.rules, edge, surface, second->GetSurface(), start, end,
-                                first, second, 1, question.option == 1 ? 1 : -1));
+    const auto [face, otherFace] = InOrder(surface, second->GetSurface());
+    const auto [border, otherBorder] = InOrder(first, second);
+    const auto [side, otherSide] = InOrder(1, question.option == 1 ? 1 : -1);
+    const std::unique_ptr<VekConnectCheckerInterfaceOfSurfaces> joint(VekCreateConnectChecker(
+        question.factory, question.rules, edge, face, otherFace, start, end, border, otherBorder, side, otherSide));
     joint->SetTypeOfEvaluation(1 + 2 + 4);
     if (question.option == 2) joint->SetNewSpecs(1), joint->SetTypeOfDiscretization(1);
     if (question.isUsed) joint->Run();
@@ -321,8 +331,9 @@ static void AskDrawing(const Round& round) {
   VekCurve *const curve = Drawings(round).inSpace[0], *const copy =
                                                           MakeCopy(round, curve, Describe(VekMathVector(0.0005, 0, 0)));
   round.Put("TryConfusionCrvCrv-drawing", 1, [&](const Question& question, Answer& answer) {
+    const auto [first, second] = InOrder(curve, copy);
     const std::unique_ptr<VekTryConfusionCrvCrv> shared(VekCreateTryConfusionCrvCrv(
-        question.factory, question.rules, curve, curve->GetLimits(), copy, copy->GetLimits(), kTolerance));
+        question.factory, question.rules, first, first->GetLimits(), second, second->GetLimits(), kTolerance));
     if (question.isUsed) shared->Run();
     answer << shared->Run();
     std::vector<double> lengths;

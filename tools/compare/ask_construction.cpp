@@ -78,8 +78,9 @@ static void AskTangentLines(const Round& round) {
   const auto& [first, second, third] = sketch.curves;
   const VekCrvLimits firstPart = GetPart(*first, 0.2, 0.9), secondPart = GetPart(*second, 0, 0.5);
   round.Put("TangentLinePCrvPCrv", 3, [&](const Question& question, Answer& answer) {
+    const auto [one, other] = InOrder(first, second);
     const std::unique_ptr<VekTangentLinePCrvPCrv> lines(
-        VekCreateTangentLinePCrvPCrv(question.factory, question.rules, first, second, VekSkillUnrun, 1));
+        VekCreateTangentLinePCrvPCrv(question.factory, question.rules, one, other, VekSkillUnrun, 1));
     if (question.isUsed) lines->SetLimits(first, firstPart), lines->Run(), lines->SetLimits(first, first->GetLimits());
     if (question.option > 0) lines->SetLimits(first, firstPart);
     if (question.option > 1) lines->SetLimits(second, secondPart);
@@ -118,11 +119,13 @@ static void AskCorners(const Round& round) {
   const double radius = GetRadius(round);
   round.Put("CornerPCrvPCrv", 6, [&](const Question& question, Answer& answer) {
     const bool isIndicated = question.option == 4;
+    const auto [one, other] = InOrder(first, second);
+    const auto [side, otherSide] = InOrder(GetSide(question.option, 0), GetSide(question.option, 1));
     const std::unique_ptr<VekCornerPCrvPCrv> corners(
         isIndicated
-            ? VekCreateCorner(question.factory, question.rules, first, second, MakePoint(round), radius, VekSkillUnrun)
-            : VekCreateCornerPCrvPCrv(question.factory, question.rules, first, GetSide(question.option, 0), second,
-                                      GetSide(question.option, 1), radius, VekSkillUnrun));
+            ? VekCreateCorner(question.factory, question.rules, one, other, MakePoint(round), radius, VekSkillUnrun)
+            : VekCreateCornerPCrvPCrv(question.factory, question.rules, one, side, other, otherSide, radius,
+                                      VekSkillUnrun));
     if (question.isUsed) corners->SetLimits(first, part), corners->Run(), corners->SetLimits(first, first->GetLimits());
     if (question.option == 5) corners->SetLimits(first, part);
     answer << corners->Run();
@@ -151,9 +154,11 @@ static void AskTriTangent(const Round& round) {
   const auto& [first, second, third] = sketch.curves;
   const VekCrvLimits part = GetPart(*first, 0.2, 0.9);
   round.Put("TriTangentPCrv", 10, [&](const Question& question, Answer& answer) {
-    const std::unique_ptr<VekTriTangentPCrv> circles(
-        VekCreateTriTangentPCrv(question.factory, question.rules, first, GetSide(question.option, 0), second,
-                                GetSide(question.option, 1), third, GetSide(question.option, 2), VekSkillUnrun));
+    const auto [one, last] = InOrder(first, third);
+    const auto [side, lastSide] = InOrder(GetSide(question.option, 0), GetSide(question.option, 2));
+    const std::unique_ptr<VekTriTangentPCrv> circles(VekCreateTriTangentPCrv(question.factory, question.rules, one,
+                                                                             side, second, GetSide(question.option, 1),
+                                                                             last, lastSide, VekSkillUnrun));
     if (question.isUsed) circles->SetLimits(first, part), circles->Run(), circles->SetLimits(first, first->GetLimits());
     if (question.option == 8) circles->SetLimits(first, part);
     if (question.option == 9) circles->SetRadiusLimits(5_mm, 40_mm);

@@ -46,8 +46,6 @@
 #include "VekSimCurve.h"
 #include "VekSurface.h"
 
-static bool HasOtherParameters(const VekSurface& surface) { return GetSide(surface) != Description::Get().GetSense(); }
-
 static void AskMeasures(const Round& round) {
   const VekCurve* const curve = round.curves[0];
   const VekCrvLimits whole = GetPart(*curve, 0, 1), &part = round.curveParts[0];
@@ -55,6 +53,7 @@ static void AskMeasures(const Round& round) {
     const auto getStart = [&](const VekCrvLimits& of) { return RunsBack(*curve) ? of.GetHigh() : of.GetLow(); };
     const auto getEnd = [&](const VekCrvLimits& of) { return RunsBack(*curve) ? of.GetLow() : of.GetHigh(); };
     const VekCrvParam start = getStart(part), end = question.option == 1 ? getStart(whole) : getEnd(part);
+    if (question.option == 1 && StartsElsewhere(*curve) && answer.IsLeftOut()) return;
     VekCurve* const owner = round.curves[0];
     const std::unique_ptr<VekCrvLength> length(
         question.option < 2 ? VekCreateCrvLength(question.rules, curve, start, end, 1e-4_mm)
@@ -143,9 +142,7 @@ struct Wire {
   Wire(VekGeoFactory* factory, VekSurface* surface) {
     constexpr double kCorners[][2] = {{0.2, 0.2}, {0.5, 0.2}, {0.8, 0.2}, {0.8, 0.7}, {0.2, 0.7}, {0.2, 0.2}};
     for (int i = 0; i < kEdges; ++i) {
-      const auto &from = kCorners[i], &to = kCorners[i + 1];
-      VekPCurve* const line =
-          factory->CreatePLine(GetParamAt(*surface, from[0], from[1]), GetParamAt(*surface, to[0], to[1]), surface);
+      VekPCurve* const line = DrawLine(surface, kCorners[i], kCorners[i + 1]);
       VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateSimCurve(line);
       lines[i] = line, edges[i] = edge;
       starts[i] = factory->CreatePointOnEdgeCurve(line, line->GetStartLimit(), edge);
@@ -184,7 +181,8 @@ static void AskWires(const Round& round) {
     const std::unique_ptr<VekOrientationLoop> loop(
         VekCreateOrientationLoop(question.factory, question.rules, count, wire.lines, starts.data(), ends.data()));
     if (question.isUsed) loop->Run();
-    answer << loop->Run() << loop->GetOrientation() << loop->GetArea();
+    const double pace = GetPace(*surface);
+    answer << loop->Run() << loop->GetOrientation() << loop->GetArea() / (pace * pace);
   });
 
   round.Put("GeoPreTransformation", 2, [&](const Question& question, Answer& answer) {
@@ -248,12 +246,14 @@ static void AskSurfacesOfPatches(const Round& round) {
     if (question.option == 2) patches->AddCurve(round.curves[0], GetPart(*round.curves[0], 0, 1));
     if (question.isUsed) patches->Run();
     answer << patches->Run() << patches->GetDiagnostic() << patches->GetTypeOfCurves();
+    if (StartsElsewhere(*surface) && answer.IsLeftOut()) return;  // it has other patches
     VekMathBox2D box;
     patches->GetBoxUV(box);
     if (box.IsEmpty()) return;
     VekMathPoint2D low, high;
     box.GetLow(low), box.GetHigh(high);
-    answer << low.GetX() << low.GetY() << high.GetX() << high.GetY();
+    answer.AddLimits(*surface,
+                     VekSurLimits(low.GetX(), low.GetY(), high.GetX(), high.GetY(), surface->GetParamReference()));
   });
 
   round.Put("PLineOnMultiSurface", 2, [&](const Question& question, Answer& answer) {

@@ -72,8 +72,8 @@ static void AskPointCurve(const Round& round) {
     // The oldest rules count the start of a closed curve twice, unless they know its shape.
     if (question.option == 2 && !question.rules && IsOtherKind(*curve) && answer.IsLeftOut()) return;
     const double kTolerance = 0.5_mm;
-    const VekMathPoint beside =
-        curve->EvalPoint(GetParamAt(*curve, question.option == 2 ? 0 : 0.3)) + Describe(VekMathVector(0.3, 0, 0));
+    const VekCrvParam foot = question.option == 2 ? GetEnd(*curve, 0) : GetParamAt(*curve, 0.3);
+    const VekMathPoint beside = curve->EvalPoint(foot) + Describe(VekMathVector(0.3, 0, 0));
     const std::unique_ptr<VekInclusionPtCrv> passages(
         VekCreateInclusion(question.factory, question.rules, beside, curve, kTolerance));
     if (question.isUsed) passages->SetLimits(part), passages->Run(), passages->SetLimits(whole);
@@ -211,7 +211,7 @@ static void AskPointSurface(const Round& round) {
 
   round.Put("InclusionPtSur", 3, [&](const Question& question, Answer& answer) {
     const double kTolerance = 0.1_mm;
-    const VekSurParam foot = GetParamAt(*surface, question.option == 2 ? 0 : 0.4, 0.6);
+    const VekSurParam foot = question.option == 2 ? GetBorder(*surface, 0, 0.6) : GetParamAt(*surface, 0.4, 0.6);
     VekMathVector normal;
     surface->EvalNormal(foot, normal);
     const std::unique_ptr<VekInclusionPtSur> places(VekCreateInclusion(

@@ -67,23 +67,19 @@ static VekMathVector2D DescribeLengths(const VekSurface& surface, double alongU,
   return GetDirection(surface, 1) == 1 ? VekMathVector2D(alongU, alongV) : VekMathVector2D(alongV, alongU);
 }
 
-static void Tell(Answer& answer, const VekSurLimits& limits) {
-  double lowU = 0, lowV = 0, highU = 0, highV = 0;
-  if (!limits.IsEmpty()) limits.GetExtremities(lowU, lowV, highU, highV);
-  answer << lowU << lowV << highU << highV;
-}
-
 // How far it can be used, and where it ends then.
 static void TellReach(Answer& answer, const VekCurve* curve) {
   const VekCrvLimits limits = curve->GetMaxLimits();
-  answer << limits.GetLowParam() << limits.GetHighParam();
+  if (StartsElsewhere(*curve) && answer.IsLeftOut()) return;
+  answer << GetDrawnParam(*curve, limits.GetLow()) << GetDrawnParam(*curve, limits.GetHigh());
   if (limits.GetHighParam() - limits.GetLowParam() < 10000_mm)
     answer << curve->EvalPoint(limits.GetLow()) << curve->EvalPoint(limits.GetHigh());
 }
 
 static void TellReach(Answer& answer, const VekSurface* surface) {
   const VekSurLimits limits = surface->GetMaxLimits();
-  Tell(answer, limits);
+  answer.AddLimits(*surface, limits);
+  if (StartsElsewhere(*surface) && answer.IsLeftOut()) return;
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   if (std::max(high[0] - low[0], high[1] - low[1]) >= 10000_mm) return;
@@ -94,6 +90,7 @@ static void TellReach(Answer& answer, const VekSurface* surface) {
 static const VekCurve* MakeNurbsCopy(const Question& question, const VekCurve* curve) {
   const std::unique_ptr<VekFrFApproxCurve> copy(VekCreateFrFApproxCurve(
       question.factory, question.rules, curve, GetPart(*curve, 0, 1), 0.001_mm, 1, VekSkillRunNow));
+  SetParametersOf(copy->GetCurve(), curve);
   return copy->GetCurve();
 }
 
@@ -176,6 +173,7 @@ static void AskLongerCurves(const Round& round) {
     if (question.isUsed) shorter->AdjustLimits();
     answer << shorter->Run();
     VekGeometry* const result = shorter->GetResult();
+    if (makesCopy && result) SetParametersOf(result, isCurve ? static_cast<const VekGeometry*>(curve) : surface);
     if (isCurve && result) TellReach(answer, static_cast<const VekCurve*>(result));
     if (!isCurve && result) TellReach(answer, static_cast<const VekSurface*>(result));
   });
@@ -192,9 +190,11 @@ static void AskLongerSurfaces(const Round& round) {
     const double corner = side == Growth::LowU || side == Growth::LowV ? 0 : 1;
     const VekSurParam from = GetParamAt(*surface, corner, corner);
     const auto form = question.option == 11 ? Growth::ParameterForm : Growth::LengthForm;
-    const std::unique_ptr<VekExtrapolSurface> longer(
-        CreateExtrapolation(fresh.factory, surface, &from, DescribeSide(*surface, side),
-                            DescribeLengths(*surface, 10_mm, 15_mm), 1, VekSkillUnrun, question.rules, form));
+    const double pace = GetPace(*surface), unit = form == Growth::ParameterForm ? pace : 1;
+    if (pace != 1 && !question.rules && answer.IsLeftOut()) return;  // the oldest ones take lengths for parameters
+    const std::unique_ptr<VekExtrapolSurface> longer(CreateExtrapolation(
+        fresh.factory, surface, &from, DescribeSide(*surface, side),
+        DescribeLengths(*surface, 10_mm * unit, 15_mm * unit), 1, VekSkillUnrun, question.rules, form));
     if (question.isUsed) longer->Run();
     answer << longer->Run();
     TellReach(answer, surface);
@@ -224,14 +224,15 @@ static void AskLongerSurfaces(const Round& round) {
     double more[] = {3_mm, 2_mm, 6_mm, 4_mm};
     if (RunsBack(*surface)) std::swap(more[0], more[2]);
     if (GetDirection(*surface, 1) == 2) std::swap(more[0], more[1]), std::swap(more[2], more[3]);
-    const double wanted[] = {limits[0] - more[0], limits[1] - more[1], limits[2] + more[2], limits[3] + more[3]};
+    const double pace = GetPace(*surface), wanted[] = {limits[0] - more[0] * pace, limits[1] - more[1] * pace,
+                                                       limits[2] + more[2] * pace, limits[3] + more[3] * pace};
     const std::unique_ptr<VekExtrapolMultiSurface> wider(
         CreateExtrapolation(fresh.factory, question.rules, &grid, wanted, 1, 0));
     if (question.option) wider->SetExtensionModeOn();
     if (question.isUsed) wider->Run();
     answer << wider->Run() << wider->IsExtrapolated();
     grid.GetGlobalLimits(limits[0], limits[1], limits[2], limits[3]);
-    answer << limits[2] - limits[0] << limits[3] - limits[1];
+    answer << (limits[2] - limits[0]) / pace << (limits[3] - limits[1]) / pace;
   });
 
   round.Put("ExtrapolAndReconvergeSharpCrvSur", 3, [&](const Question& question, Answer& answer) {
@@ -264,9 +265,10 @@ static void AskHowFarTheyReach(const Round& round) {
         VekCreateExtrapolSurfaces(question.factory, question.rules, other, &from, first, &to));
     if (question.isUsed) reach->Run();
     answer << reach->Run();
+    if ((StartsElsewhere(*first) || StartsElsewhere(*other)) && answer.IsLeftOut()) return;  // they reach that far
     VekSurLimits limits[2];
     reach->GetLimits(limits[0], limits[1]);
-    Tell(answer, limits[0]), Tell(answer, limits[1]);
+    answer.AddLimits(*other, limits[0]).AddLimits(*first, limits[1]);
   });
 
   round.Put("ContextualSurfaceExtrapol", 2, [&](const Question& question, Answer& answer) {
@@ -282,7 +284,7 @@ static void AskHowFarTheyReach(const Round& round) {
     for (VekSurface* const surface : {draft, neutral}) {
       VekSurLimits limits;
       meeting->GetLimits(surface, limits);
-      Tell(answer, limits);
+      answer.AddLimits(*surface, limits);
     }
   });
 
@@ -303,7 +305,7 @@ static void AskHowFarTheyReach(const Round& round) {
     }
     VekSurLimits boxes[2];
     reach->GetBoxOnSurfaces(boxes[0], boxes[1]);
-    Tell(answer, boxes[0]), Tell(answer, boxes[1]);
+    answer.AddLimits(*edge.surfaces[0], boxes[0]).AddLimits(*edge.surfaces[1], boxes[1]);
   });
 }
 
@@ -341,7 +343,7 @@ static void AskOffsetsOfSurfaces(const Round& round) {
     for (const double distance : {5_mm * side, 25_mm * side}) {
       answer << most.IsoparametricPatches(distance);
       VekSurLimits* region = nullptr;
-      for (most.Beginning(); most.GetNextRegion(&region) && region;) Tell(answer, *region);
+      for (most.Beginning(); most.GetNextRegion(&region) && region;) answer.AddLimits(*surface, *region);
     }
   });
 
@@ -375,18 +377,17 @@ static void AskOffsetsOfSurfaces(const Round& round) {
 static void AskOffsetsOfCurves(const Round& round) {
   VekSurface* const surface = round.surfaces[0];
   const int side = GetSide(*surface);  // of its normal: offsets follow it
-  const VekSurParam low = GetParamAt(*surface, 0, 0), high = GetParamAt(*surface, 1, 1);
-  const double width =
-      std::min(std::fabs(high.GetParamU() - low.GetParamU()), std::fabs(high.GetParamV() - low.GetParamV()));
   // A circle in the parameters would begin elsewhere.
-  const bool hasCircle = !Description::Get().ChangesSurfaces();
-  const VekPCurve* const across[] = {
-      round.factory->CreatePLine(low, high, surface),
-      round.factory->CreatePCircle(width / 3, GetParamAt(*surface, 0.5, 0.5), surface),
-      round.factory->CreatePLine(GetParamAt(*surface, 0, 0.5), GetParamAt(*surface, 1, 0.5), surface)};
+  const bool hasCircle = !Description::Get().Has("exchanged") && !Description::Get().Has("flipped");
+  const auto makeAcross = [&](int kind) -> const VekPCurve* {
+    constexpr double kFrom[] = {0, 0}, kTo[] = {1, 1}, kLeft[] = {0, 0.5}, kRight[] = {1, 0.5};
+    if (kind == 0) return DrawLine(surface, kFrom, kTo);
+    if (kind == 2) return DrawLine(surface, kLeft, kRight);
+    return round.factory->CreatePCircle(GetWidth(*surface) / 3, GetParamAt(*surface, 0.5, 0.5), surface);
+  };
   round.Put("OffsetPCurve", 3, [&](const Question& question, Answer& answer) {
     if (question.option == 1 && !hasCircle && answer.IsLeftOut()) return;
-    const VekPCurve* const curve = across[question.option];
+    const VekPCurve* const curve = makeAcross(question.option);
     const VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(question.factory)
                                          ->CreateOffsetSurface(3_mm * side, surface, surface->GetLimits());
     const std::unique_ptr<VekOffsetPCurve> carried(
@@ -398,7 +399,8 @@ static void AskOffsetsOfCurves(const Round& round) {
 
   round.Put("BorderForPocketOffset", 5, [&](const Question& question, Answer& answer) {
     if (question.option % 3 == 1 && !hasCircle && answer.IsLeftOut()) return;
-    const VekPCurve* const curve = across[question.option % 3];
+    if (question.option % 3 == 2 && StartsElsewhere(*surface) && answer.IsLeftOut()) return;  // and so does the curve
+    const VekPCurve* const curve = makeAcross(question.option % 3);
     const VekCrvLimits limits = curve->GetLimits();
     const std::unique_ptr<VekBorderForPocketOffset> wall(
         VekCreateBorderForPocketOffset(question.factory, question.rules, curve, &limits, 0, 5_mm, VekSkillUnrun));

@@ -3,6 +3,7 @@
 #include <pelmora/factories/IntersectionFactories.h>
 #include <pelmora/intersection/VekIntersectionSurSur.h>
 
+#include <cmath>
 #include <utility>
 
 #include "FoldedSheets.h"
@@ -11,21 +12,43 @@
 #include "VekPCurve.h"
 #include "VekSurface.h"
 
+// What the border of a region encloses in the parameters of a surface. They are lengths along both sides of a sheet.
+static double GetArea(VekIntersectionSurSur& meeting, VekSurface* surface) {
+  constexpr int kSteps = 32;
+  short *senses, sense;
+  const VekListPtrVekPCurve border = meeting.GetSurfaceBoundaries(surface, &senses, &sense);
+  double area = 0;
+  for (int i = 1; i <= border.Size(); ++i) {
+    if (!border[i]) continue;
+    VekSurParam last, next;
+    const VekCrvLimits limits = border[i]->GetLimits();
+    border[i]->GetSurParam(limits.GetLow(), last);
+    for (int k = 1; k <= kSteps; ++k, last = next) {
+      const double at = std::lerp(limits.GetLowParam(), limits.GetHighParam(), double(k) / kSteps);
+      border[i]->GetSurParam(border[i]->CreateParam(at), next);
+      area += senses[i - 1] * (last.GetParamU() * next.GetParamV() - last.GetParamV() * next.GetParamU()) / 2;
+    }
+  }
+  return std::fabs(area) / (GetPace(*surface) * GetPace(*surface));
+}
+
 static void AskFoldedSheets(const Round& round) {
   VekSurface* sheets[2][2];  // with sharp and with rounded folds
   for (const int isRounded : {0, 1}) {
     const FoldedPair pair(round.number + isRounded * FoldedPair::kRounded);
     for (const int k : {0, 1}) sheets[isRounded][k] = round.Describe(MakeSurface(round.sketches, pair.sheets[k]));
-    if (Description::Get().Has("swapped")) std::swap(sheets[isRounded][0], sheets[isRounded][1]);
   }
   round.Put("FoldedSheets", 2, [&](const Question& question, Answer& answer) {
-    VekSurface** const pair = sheets[question.option];
+    VekSurface* const drawn = sheets[question.option][0];  // the other one may differ by a few typed decimals
+    const auto [first, second] = InOrder(sheets[question.option][0], sheets[question.option][1]);
     const std::unique_ptr<VekIntersectionSurSur> meeting(
-        VekCreateIntersection(question.factory, question.rules, pair[0], pair[1], VekSkillUnrun));
+        VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
     if (question.isUsed) meeting->Run();
     answer << meeting->Run();
     std::vector<double> borders, curves;
+    double area = 0;
     while (meeting->NextSurface()) {
+      area += GetArea(*meeting, drawn);
       short *senses, n1, n2;
       const VekListPtrVekEdgeCurve chain = meeting->GetSurfaceBoundaries(&senses, &n1, &n2);
       double& border = borders.emplace_back();
@@ -33,8 +56,11 @@ static void AskFoldedSheets(const Round& round) {
         if (chain[i]) border += MeasureLength(*chain[i]);
     }
     while (meeting->NextCurve())
-      if (const VekPCurve* const curve = meeting->GetPCurve(0)) curves.push_back(MeasureLength(*curve));
-    answer.AddSorted(borders).AddSorted(curves);
+      if (const VekPCurve* const curve = meeting->GetPCurve(first == drawn ? 0 : 1))
+        curves.push_back(MeasureLength(*curve));
+    answer << area << "[";
+    answer.AddSorted(borders) << "]";
+    answer.AddPieces(curves);
   });
 }
 

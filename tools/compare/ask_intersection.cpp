@@ -111,14 +111,17 @@ static void AskCurves(const Round& round) {
 static void AskPCurves(const Round& round, const std::string& name, const VekPCurve* first, const VekPCurve* second) {
   const VekCrvLimits firstPart = GetPart(*first, 0.2, 0.9), secondPart = GetPart(*second, 0.1, 0.6);
   round.Put("IntersectionPCrvPCrv-" + name, 8, [&](const Question& question, Answer& answer) {
+    const auto [one, other] = InOrder(std::pair(first, firstPart), std::pair(second, secondPart));
     const std::unique_ptr<VekIntersectionPCrvPCrv> meeting(
-        VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
+        VekCreateIntersection(question.factory, question.rules, one.first, other.first, VekSkillUnrun));
     if (question.isUsed) {
-      meeting->SetPCurves(first, firstPart, second, secondPart);
+      meeting->SetPCurves(one.first, one.second, other.first, other.second);
       meeting->Run();
-      meeting->SetPCurves(first, first->GetLimits(), second, second->GetLimits());
+      meeting->SetPCurves(one.first, one.first->GetLimits(), other.first, other.first->GetLimits());
     }
-    if (question.option == 1) meeting->SetPCurves(first, firstPart, second, secondPart);
+    if (question.option == 1) meeting->SetPCurves(one.first, one.second, other.first, other.second);
+    // It replaces the second curve.
+    if (question.option == 7 && Description::Get().Has("swapped") && answer.IsLeftOut()) return;
     if (question.option == 2) meeting->SetExtremityTol(kLooseTolerance);
     if (question.option == 3) meeting->SetConfusionTol(kLooseTolerance);
     if (question.option == 4) meeting->SetTangentialTolerance(kLooseTolerance);
@@ -129,7 +132,7 @@ static void AskPCurves(const Round& round, const std::string& name, const VekPCu
     const VekPCurve* const asked = question.option == 7 ? round.onPlane[2] : first;
     VekCrvParam place;
     for (meeting->BeginningPoint(); meeting->NextPoint();) {
-      meeting->GetCurveParam(asked, place, 1);
+      meeting->GetCurveParam(asked, place, Description::Get().Has("swapped") ? 2 : 1);
       answer << place.GetParam() << meeting->GetPointCrossing(asked);
     }
     for (meeting->BeginningConfusion(); meeting->NextConfusion();) {
@@ -283,7 +286,7 @@ static void AskCurvesAndSurface(const Round& round) {
 // --- Surfaces
 
 static void TellMeetings(VekIntersectionSurSur& meeting, VekSurface* first, Answer& answer) {
-  answer << meeting.GetNumberOfPoints() << meeting.GetNumberOfSurfaces();
+  answer << meeting.GetNumberOfPoints();
   std::vector<double> crossings, touches, borders;
   for (meeting.BeginningCurve(); meeting.NextCurve();) {
     const VekPCurve* const curve = meeting.GetPCurve(0);
@@ -298,7 +301,8 @@ static void TellMeetings(VekIntersectionSurSur& meeting, VekSurface* first, Answ
     for (int i = 1; i <= chain.Size(); ++i) length += MeasureLength(*chain[i]);
     borders.push_back(length);
   }
-  answer.AddSorted(crossings).AddSorted(touches).AddSorted(borders);
+  answer.AddPieces(crossings).AddPieces(touches) << !borders.empty() << "[";
+  answer.AddSorted(borders) << "]";
 }
 
 static void AskTwoSurfaces(const Round& round, const std::string& name, VekSurface* first, VekSurface* second,
@@ -411,7 +415,7 @@ static void TellOnCurve(const Round& round, const VekCurve& curve, const std::ve
   for (const VekCrvParam& point : points) places.push_back(curve.EvalPoint(point).DistanceTo(round.place));
   for (const VekCrvLimits& stretch : stretches)
     lengths.push_back(MeasureLength(curve, stretch.GetLowParam(), stretch.GetHighParam()));
-  answer.AddSorted(places).AddSorted(lengths);
+  answer.AddSorted(places).AddPieces(lengths);
 }
 
 static void AskDrawings(const Round& round) {

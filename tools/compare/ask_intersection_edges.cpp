@@ -67,12 +67,6 @@ struct EdgeScene {
   VekPlane* plane;
 };
 
-static double GetParam(const VekPointOnEdgeCurve* point) {
-  VekCrvParam param;
-  point->GetParam(param);
-  return param.GetParam();
-}
-
 static void AskEdgeAndSurface(const Round& round) {
   const EdgeScene scene(round);
   if (!scene.edge) return;
@@ -88,7 +82,7 @@ static void AskEdgeAndSurface(const Round& round) {
     }
     if (question.option == 1) meeting->SetLimits(scene.middle, scene.end);
     answer << meeting->Run() << meeting->GetNumberOfPoints() << meeting->GetNumberOfCurves();
-    while (meeting->NextPoint()) answer << GetParam(meeting->GetPointOnEdgeCurve()) << meeting->GetSignature();
+    while (meeting->NextPoint()) answer << meeting->GetPointOnEdgeCurve()->GetMathPoint() << meeting->GetSignature();
   });
 
   round.Put("CrossingInterEdgeCrvSur", 5, [&](const Question& question, Answer& answer) {
@@ -100,7 +94,8 @@ static void AskEdgeAndSurface(const Round& round) {
     if (question.option == 2) crossings->SetTolerance(0.05_mm);
     if (question.option == 3) crossings->SetExtremityAdjust(true);
     answer << crossings->Run() << crossings->GetNumberOfCurves() << crossings->GetTotalConfusion();
-    while (crossings->NextPoint()) answer << GetParam(crossings->GetPointOnEdgeCurve()) << crossings->GetSignature();
+    while (crossings->NextPoint())
+      answer << crossings->GetPointOnEdgeCurve()->GetMathPoint() << crossings->GetSignature();
   });
 
   round.Put("ReportEdgeCrvSur", 2, [&](const Question& question, Answer& answer) {
@@ -135,7 +130,7 @@ static void AskTwoEdges(const Round& round) {
     answer << meeting->Run() << meeting->GetNumberOfCurves();
     std::vector<double> places;
     for (meeting->BeginningPoint(); meeting->NextPoint();)
-      places.push_back(GetParam(meeting->GetPointOnEdgeCurve(scene.edge)));
+      places.push_back(meeting->GetPointOnEdgeCurve(scene.edge)->GetMathPoint().DistanceTo(round.place));
     answer.AddSorted(places);
   });
 }
@@ -194,7 +189,8 @@ static void AskVertex(const Round& round) {
   const VekSurface* const surface = round.surfaces[0];
   const Foothold foot(round, *surface);
   const auto beside = [&](double u, double v) {
-    return surface->CreateParam(foot.at.GetParamU() + u, foot.at.GetParamV() + v);
+    const double pace = GetPace(*surface);
+    return surface->CreateParam(foot.at.GetParamU() + u * pace, foot.at.GetParamV() + v * pace);
   };
   const VekSurParam ring[] = {beside(-0.01_mm, -0.01_mm), beside(0.02_mm, -0.01_mm), beside(0.02_mm, 0.01_mm),
                               beside(-0.01_mm, 0.01_mm)};
@@ -246,7 +242,7 @@ static void AskMovingCorners(const Round& round) {
     answer << path->Run() << path->GetDiagnostic() << path->GetReachedRatio();
     VekCrvParam reached;
     path->GetCurveParam(reached);
-    if (path->GetDiagnostic()) answer << reached.GetParam();
+    if (path->GetDiagnostic()) answer << scene.edge->EvalPoint(reached);
   });
 }
 
@@ -291,7 +287,7 @@ static void AskGrids(const Round& round) {
     meeting->GetCurves(&curves);
     double length = 0;
     for (const VekCurve* const curve : curves) length += MeasureLength(*curve);
-    answer << curves.Size() << length;
+    answer << length << "[" << curves.Size() << "]";
   });
 
   round.Put("CubicMultiSurfaceIntersectionCurve", 1, [&](const Question& question, Answer& answer) {
@@ -320,9 +316,7 @@ static void AskBody(const Round& round) {
   constexpr double kCorners[5][2] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}};
   VekDomain* const loop = face->AddLoop(true);
   for (int i = 0; i < 4; ++i) {
-    VekPCurve* const border =
-        round.factory->CreatePLine(GetParamAt(*tube, kCorners[i][0], kCorners[i][1]),
-                                   GetParamAt(*tube, kCorners[i + 1][0], kCorners[i + 1][1]), tube);
+    VekPCurve* const border = DrawLine(tube, kCorners[i], kCorners[i + 1]);
     loop->AddEdge(border, border->GetStartLimit(), border->GetEndLimit(), 1);
   }
   round.Put("GeoOctreeSolver", 1, [&](const Question& question, Answer& answer) {

@@ -27,6 +27,8 @@
 static void AskLengths(const Round& round) {
   const VekCurve* const curve = round.curves[0];
   const VekCrvLimits whole = GetPart(*curve, 0, 1), &part = round.curveParts[0];
+  const bool countsFromElsewhere = RunsBack(*curve) || StartsElsewhere(*curve),
+             hasOtherSpeed = Description::Get().Has("nurbs") || GetPace(*curve) != 1;
   round.Put("CrvLengths", 4, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekCrvLengths> lengths(VekCreateVekCrvLengths(
         question.rules, question.isUsed ? round.curves[1] : curve, question.isUsed ? VekSkillRunNow : VekSkillUnrun));
@@ -35,10 +37,10 @@ static void AskLengths(const Round& round) {
     lengths->SetCurveInterval(measured.GetLowParam(), measured.GetHighParam());
     if (question.option == 2) lengths->SetTolerance(0.1_mm);
     answer << lengths->Run() << lengths->GetCurveLength();
-    if (RunsBack(*curve) && answer.IsLeftOut()) return;                             // the others count from the start
+    if (countsFromElsewhere && answer.IsLeftOut()) return;
     if (question.option == 2 && IsOtherKind(*curve) && answer.IsLeftOut()) return;  // nor are they exact
     const int order = question.option == 3 ? 1 : 0;
-    if (order && Description::Get().Has("nurbs") && answer.IsLeftOut()) return;  // they have another speed
+    if (order && hasOtherSpeed && answer.IsLeftOut()) return;
     for (const double ratio : {0.3, 0.8}) {
       answer << lengths->GetLengthFromCurveParam(GetParamAt(*curve, ratio).GetParam(), order);
       const double param = lengths->GetCurveParamFromLength(ratio * lengths->GetCurveLength(), order);
@@ -54,12 +56,12 @@ static void AskLengths(const Round& round) {
     if (question.isUsed) measures->Run(), measures->SetCurve(curve);
     measures->SetCurveInterval(measured.GetLowParam(), measured.GetHighParam());
     answer << measures->Run() << measures->GetTotalCurveMeasure();
-    if (RunsBack(*curve) && answer.IsLeftOut()) return;  // it counts from the start
+    if (countsFromElsewhere && answer.IsLeftOut()) return;
     answer << measures->GetMeasureFromCurveParam(GetParamAt(*curve, 0.6).GetParam(), 0);
   });
 
   round.Put("NormDerivFunction", 1, [&](const Question& question, Answer& answer) {
-    if (Description::Get().Has("nurbs") && answer.IsLeftOut()) return;  // they have another speed
+    if (hasOtherSpeed && answer.IsLeftOut()) return;
     const std::unique_ptr<VekMathFunctionX> speed(VekCreateNormDerivFunction(question.rules, curve));
     for (const double ratio : {0.1, 0.47, 0.9}) answer << speed->Eval(GetParamAt(*curve, ratio).GetParam());
   });
@@ -92,7 +94,7 @@ static void AskOtherParameters(const Round& round) {
 
   round.Put("CurveUserParameterization", 2, [&](const Question& question, Answer& answer) {
     // The function is one of the former parameters.
-    if ((RunsBack(*curve) || Description::Get().Has("nurbs")) && answer.IsLeftOut()) return;
+    if ((HasOtherParameters(*curve) || Description::Get().Has("nurbs")) && answer.IsLeftOut()) return;
     const double coefficients[] = {3_mm, question.option ? -2. : 2.};
     VekMathPolynomX function(1, coefficients);
     const std::unique_ptr<VekCurveUserParameterization> byFunction(VekCreateCurveUserParameterization(
@@ -148,8 +150,11 @@ static void AskMassOfCurve(const Round& round) {
     answer << mass.GetMassProperties(low, high, &length, &centre, nullptr) << length << centre;
     answer << mass.GetLengthFromParams(high, low) << mass.IdenticalParams(low, high, 0.9 * length);
     const bool runsBack = RunsBack(*curve);  // then these lengths count from the other end
-    answer << GetDrawnParam(*curve, mass.GetParamFromLength(runsBack ? high : low, (runsBack ? -length : length) / 3));
-    answer << GetDrawnParam(*curve, mass.GetParamFromLength(runsBack ? low : high, (runsBack ? length : -length) / 4));
+    const double third = GetDrawnParam(
+                     *curve, mass.GetParamFromLength(runsBack ? high : low, (runsBack ? -length : length) / 3)),
+                 quarter = GetDrawnParam(
+                     *curve, mass.GetParamFromLength(runsBack ? low : high, (runsBack ? length : -length) / 4));
+    StartsElsewhere(*curve) ? answer.AddOpen(third).AddOpen(quarter) : answer << third << quarter;
     // Far from the origin, rounding covers what is left when they are moved back.
     if (Description::Get().Has("moved") && answer.IsLeftOut()) return;
     const VekMath3x3Matrix moments = MoveBack(mass.GetInertiaMatrix(low, high) / length, centre);
@@ -161,10 +166,8 @@ static void AskMassOfCurve(const Round& round) {
 // The borders of a face: along the limits of its surface, or a circle; perhaps with a round hole.
 static std::vector<std::vector<VekPCurve*>> MakeLoops(VekGeoFactory* factory, VekSurface* surface, bool isRound,
                                                       bool hasHole) {
-  const VekSurParam low = GetParamAt(*surface, 0, 0), high = GetParamAt(*surface, 1, 1),
-                    middle = GetParamAt(*surface, 0.5, 0.5);
-  const double width =
-      std::min(std::abs(high.GetParamU() - low.GetParamU()), std::abs(high.GetParamV() - low.GetParamV()));
+  const VekSurParam middle = GetParamAt(*surface, 0.5, 0.5);
+  const double width = GetWidth(*surface);
   std::vector<std::vector<VekPCurve*>> loops(1);
   if (isRound) {
     loops[0] = {factory->CreatePCircle(0.4 * width, middle, surface)};
@@ -173,8 +176,7 @@ static std::vector<std::vector<VekPCurve*>> MakeLoops(VekGeoFactory* factory, Ve
     const bool runsLeft = GetSide(*surface) == Description::Get().GetSense();  // in the parameters of the surface
     for (int i = 0; i < 4; ++i) {
       const double *const from = kCorners[runsLeft ? i : 4 - i], *const to = kCorners[runsLeft ? i + 1 : 3 - i];
-      loops[0].push_back(
-          factory->CreatePLine(GetParamAt(*surface, from[0], from[1]), GetParamAt(*surface, to[0], to[1]), surface));
+      loops[0].push_back(DrawLine(surface, from, to));
     }
   }
   if (hasHole) loops.push_back({factory->CreatePCircle(0.1 * width, middle, surface)});

@@ -122,17 +122,19 @@ static void AskWhetherSame(const Round& round) {
   const Notched notched = MakeNotch(round);
   const Notched even{.place = 61, .depth = 0};
   const VekCurve *const curve = round.Describe(notched.MakeLine(round.sketches)), *const line = MakeLine(round);
-  const VekCrvParam starts[] = {curve->GetStartLimit(), line->GetStartLimit()},
-                    ends[] = {curve->GetEndLimit(), line->GetEndLimit()};
+
   round.Put("ConfusionCrvCrv", 1, [&](const Question& question, Answer& answer) {
-    const std::unique_ptr<VekConfusionCrvCrv> comparison(VekCreateConfusion(
-        question.factory, question.rules, curve, line, kTolerance, starts[0], ends[0], starts[1], ends[1]));
+    const auto [first, second] = InOrder(curve, line);
+    const std::unique_ptr<VekConfusionCrvCrv> comparison(
+        VekCreateConfusion(question.factory, question.rules, first, second, kTolerance, first->GetStartLimit(),
+                           first->GetEndLimit(), second->GetStartLimit(), second->GetEndLimit()));
     if (question.isUsed) comparison->Run();
     answer << comparison->Run() << comparison->GetConfusion();
   });
   round.Put("TryConfusionCrvCrv", 1, [&](const Question& question, Answer& answer) {
+    const auto [first, second] = InOrder(curve, line);
     const std::unique_ptr<VekTryConfusionCrvCrv> shared(VekCreateTryConfusionCrvCrv(
-        question.factory, question.rules, curve, curve->GetLimits(), line, line->GetLimits(), kTolerance));
+        question.factory, question.rules, first, first->GetLimits(), second, second->GetLimits(), kTolerance));
     if (question.isUsed) shared->Run();
     answer << shared->Run() << shared->GetConfusion();
   });
@@ -140,8 +142,9 @@ static void AskWhetherSame(const Round& round) {
                                                                                          round.Describe(even.MakeSheet(
                                                                                              round.sketches));
   round.Put("IdenticalSurSur", 1, [&](const Question& question, Answer& answer) {
+    const auto [first, second] = InOrder(sheet, flat);
     const std::unique_ptr<VekIdenticalSurSur> comparison(
-        VekCreateIdentical(question.factory, question.rules, sheet, flat, VekSkillUnrun));
+        VekCreateIdentical(question.factory, question.rules, first, second, VekSkillUnrun));
     if (question.isUsed) comparison->Run();
     answer << comparison->Run() << comparison->IsIdentical();
   });
@@ -159,13 +162,15 @@ static void AskOnSurface(const Round& round) {
                    *const line = makeLine(round.sketchedPlane), *const onWall = makeLine(drawnWall);
   VekPlane *const floor = round.plane, *const wall = round.Describe(drawnWall);  // it stays below its curve
   round.Put("CheckConfusion", 2, [&](const Question& question, Answer& answer) {
-    answer << VekCheckConfusion(question.factory, question.rules, question.option ? 0.12_mm : kTolerance, line,
-                                line->GetStartLimit(), line->GetEndLimit(), curve, curve->GetStartLimit(),
-                                curve->GetEndLimit());
+    const auto [first, second] = InOrder(line, curve);
+    answer << VekCheckConfusion(question.factory, question.rules, question.option ? 0.12_mm : kTolerance, first,
+                                first->GetStartLimit(), first->GetEndLimit(), second, second->GetStartLimit(),
+                                second->GetEndLimit());
   });
   round.Put("IntersectionPCrvPCrv", 1, [&](const Question& question, Answer& answer) {
-    const std::unique_ptr<VekIntersectionPCrvPCrv> meeting(VekCreateIntersection(
-        question.factory, question.rules, static_cast<const VekPCurve*>(line), curve, VekSkillUnrun));
+    const auto [first, second] = InOrder<const VekPCurve*>(line, curve);
+    const std::unique_ptr<VekIntersectionPCrvPCrv> meeting(
+        VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
     if (question.isUsed) meeting->Run();
     answer << meeting->Run() << meeting->GetNumberOfPoints();
     std::vector<double> ends;
@@ -261,15 +266,17 @@ static void AskMeetings(const Round& round) {
   const Notched notched = MakeNotch(round);
   const VekCurve *const curve = round.Describe(notched.MakeLine(round.sketches)), *const line = MakeLine(round);
   round.Put("IntersectionCrvCrv", 1, [&](const Question& question, Answer& answer) {
+    const auto [first, second] = InOrder(curve, line);
     const std::unique_ptr<VekIntersectionCrvCrv> meeting(
-        VekCreateIntersection(question.factory, question.rules, curve, line, VekSkillUnrun));
+        VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
     if (question.isUsed) meeting->Run();
     answer << meeting->Run() << meeting->GetNumberOfPoints() << meeting->GetNumberOfCurves();
   });
   VekSurface *const sheet = round.Describe(notched.MakeSheet(round.sketches)), *const plane = MakePlane(round, 0);
   round.Put("IntersectionSurSur", 1, [&](const Question& question, Answer& answer) {
+    const auto [first, second] = InOrder<VekSurface*>(sheet, plane);
     const std::unique_ptr<VekIntersectionSurSur> meeting(
-        VekCreateIntersection(question.factory, question.rules, sheet, plane, VekSkillUnrun));
+        VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
     if (question.isUsed) meeting->Run();
     answer << meeting->Run() << meeting->GetNumberOfPoints() << meeting->GetNumberOfCurves()
            << meeting->GetNumberOfSurfaces();

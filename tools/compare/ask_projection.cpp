@@ -89,22 +89,25 @@ static void TellProjections(VekProjectionCrvSur& projection, const VekCurve& pro
            8 * projection.IsPartiallyOnSurface();
   };
   std::vector<Projected> all;
+  double covered = 0, length = 0;  // of the curve, and of all projections
   for (projection.BeginningCurve(); projection.NextCurve();) {
     VekCrvLimits limits;
     projection.GetLimitsOnCurve(limits);
     const VekPCurve* const curve = projection.GetPCurve();
     all.push_back({GetDrawnParam(projected, limits.GetLow()), GetDrawnParam(projected, limits.GetHigh()),
                    projection.GetDistance(), curve ? MeasureLength(*curve) : -1, getCover()});
+    covered += MeasureLength(projected, limits.GetLowParam(), limits.GetHighParam()), length += all.back().length;
   }
+  std::vector<double> distances;
+  for (projection.BeginningPoint(); projection.NextPoint();) distances.push_back(projection.GetDistance());
+  answer.AddSorted(distances) << covered << length << "[";
   const double kSame = 0.01_mm;  // a rounding error must not change the order
   std::sort(all.begin(), all.end(), [=](const Projected& a, const Projected& b) {
     return std::round(a.from / kSame) != std::round(b.from / kSame) ? a.from < b.from : a.distance < b.distance;
   });
   answer << all.size();
   for (const Projected& one : all) answer << one.from << one.to << one.distance << one.length << one.covers;
-  std::vector<double> distances;
-  for (projection.BeginningPoint(); projection.NextPoint();) distances.push_back(projection.GetDistance());
-  answer.AddSorted(distances);
+  answer << "]";
 }
 
 static void SetOption(const Round& round, int option, VekProjectionCrvSur& projection) {
@@ -152,8 +155,14 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
     // The start of option 12 is no place of a projection: where it leads is open.
     if (question.option == 12 && answer.IsLeftOut()) return;
     SetOption(round, question.option, *projection);
+    const VekCurve& projected = question.option == 11 ? *round.curves[1] : *curve;
+    const VekSurface& target = question.option == 10 ? *round.surfaces[1] : *surface;
+    // A largest distance drops whole pieces, and these end where closed shapes begin.
+    const bool isCut = StartsElsewhere(projected) || StartsElsewhere(target);
+    const bool hasMaxDistance = (question.option >= 3 && question.option <= 5) || question.option == 9;
+    if (isCut && hasMaxDistance && answer.IsLeftOut()) return;
     answer << projection->Run();
-    TellProjections(*projection, question.option == 11 ? *round.curves[1] : *curve, answer);
+    TellProjections(*projection, projected, answer);
   });
 }
 
@@ -186,7 +195,8 @@ static void AskConic(const Round& round) {
                                  Describe(VekMathPlane(VekMathPoint(5, 0, 0), VekMathVector(1, 0, 0))),
                                  Describe(VekMathPlane(VekMathPoint(), VekMathVector(1, 1, 1)))};
   round.Put("CanonicalProjectionCrvSur", 4, [&](const Question& question, Answer& answer) {
-    if (IsOtherKind(*curve) && answer.IsLeftOut()) return;  // it takes conics
+    if (IsOtherKind(*curve) && answer.IsLeftOut()) return;      // it takes conics
+    if (StartsElsewhere(*curve) && answer.IsLeftOut()) return;  // seen from the side, they are cut where they begin
     const std::unique_ptr<VekCanonicalProjectionCrvSur> projection(
         VekCreateCanonicalProjection(question.factory, question.rules, curve, planes[question.option % 3]));
     if (question.isUsed) projection->Run();
@@ -239,7 +249,8 @@ static void TellLaidDown(VekLayDownCrvSur& laidDown, Answer& answer) {
     const VekPCurve* const onSurface = laidDown.GetCurve(support, limits);
     if (onSurface) length += MeasureLength(*onSurface);
   }
-  answer << count << length << laidDown.GetMaxDistance(curve, u, v) << laidDown.GetLayDownDistance();
+  answer << length << laidDown.GetMaxDistance(curve, u, v) << laidDown.GetLayDownDistance();
+  answer << "[" << count << "]";
 }
 
 static void AskLayDown(const Round& round) {
@@ -269,6 +280,7 @@ static void AskLayDown(const Round& round) {
     projection->SetMaxDistance(20_mm);
     if (question.isUsed) projection->Run();
     answer << projection->Run();
+    if (StartsElsewhere(*surface) && answer.IsLeftOut()) return;  // the largest distance drops whole pieces
     VekListPtrVekPCurve** lists = nullptr;
     answer << projection->GetResult(lists) << projection->GetMaxDistance();
     double length = 0;
@@ -311,7 +323,9 @@ static void AskEquations(const Round& round) {
   const double direction[] = {slanting[0], slanting[1], slanting[2]},
                place[] = {round.place.GetX(), round.place.GetY(), round.place.GetZ()};
   round.Put("EquationsOfProjections", 1, [&](const Question& question, Answer& answer) {
-    if (IsOtherKind(*curve) && answer.IsLeftOut()) return;  // their slopes depend on the parameter
+    // Their slopes depend on the parameters.
+    const bool hasOtherSpeed = IsOtherKind(*curve) || GetPace(*curve) != 1 || GetPace(*surface) != 1;
+    if (hasOtherSpeed && answer.IsLeftOut()) return;
     const std::unique_ptr<VekMathFunctionX> tangent(VekCreateCurveTangentDotFunction(curve, direction));
     const std::unique_ptr<VekProjCrvSurSystem> systems[] = {
         std::unique_ptr<VekProjCrvSurSystem>(VekCreateProjCrvSurSystem(question.rules, surface, curve)),
@@ -338,17 +352,16 @@ static void AskEquations(const Round& round) {
 
 static VekProjCrvSurDisAdm GetBorder(const VekSurface& surface, int drawn) {
   if (drawn == VekProjCrvSurDisAdmNone) return VekProjCrvSurDisAdmNone;
-  const int direction = GetDirection(surface, drawn <= 2 ? 1 : 2);
-  double low[2], high[2];  // as they were drawn
-  GetParamAt(surface, 0, 0).GetParams(low[0], low[1]), GetParamAt(surface, 1, 1).GetParams(high[0], high[1]);
-  const bool isHigh = (drawn % 2 == 0) != (low[direction - 1] > high[direction - 1]);
-  return static_cast<VekProjCrvSurDisAdm>(2 * direction - 1 + isHigh);
+  const bool isAcrossU = drawn <= 2, isHigh = (drawn % 2 == 0) != (isAcrossU && RunsBack(surface));
+  return static_cast<VekProjCrvSurDisAdm>(2 * GetDirection(surface, isAcrossU ? 1 : 2) - 1 + isHigh);
 }
 
 // A used operator gets another curve and another surface, but no limits.
 static void AskSamples(const Round& round) {
   round.Put("ProjectionCrvSurDisGen", 5, [&](const Question& question, Answer& answer) {
-    if (IsOtherKind(*round.curves[0]) && answer.IsLeftOut()) return;  // samples are even in the parameter
+    // Samples are even in the parameter.
+    if ((IsOtherKind(*round.curves[0]) || StartsElsewhere(*round.curves[0])) && answer.IsLeftOut()) return;
+    if (question.option && StartsElsewhere(*round.surfaces[0]) && answer.IsLeftOut()) return;  // and so do its borders
     constexpr int kSteps = 10;
     VekProjectionCrvSurDisGen samples(question.factory, question.rules, round.curves[question.isUsed], nullptr,
                                       round.surfaces[question.isUsed], nullptr, kSteps);

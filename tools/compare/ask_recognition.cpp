@@ -57,9 +57,12 @@ static void Tell(Answer& answer, const VekCurve* result, const VekCrvLimits& lim
     answer << "null";
     return;
   }
+  answer << result->IsA();
   const VekCrvParam middle = result->CreateParam((limits.GetLowParam() + limits.GetHighParam()) / 2);
-  answer << result->IsA() << result->EvalPoint(limits.GetLow()) << result->EvalPoint(middle)
-         << result->EvalPoint(limits.GetHigh());
+  const VekMathPoint start = result->EvalPoint(limits.GetLow()), end = result->EvalPoint(limits.GetHigh());
+  const bool isOpen = Description::Get().Has("seam") && start.DistanceTo(end) < kTolerance;  // where it begins
+  for (const VekMathPoint& place : {start, result->EvalPoint(middle), end})
+    isOpen ? answer.AddOpenPlace() : answer << place;
 }
 
 static void AskCurves(const Round& round) {
@@ -250,9 +253,7 @@ static void AskFaces(const Round& round) {
     const VekPCurve* borders[4];
     VekCrvLimits borderLimits[4];
     for (int i = 0; i < 4; ++i) {
-      borders[i] = question.factory->CreatePLine(GetParamAt(*surface, kCorners[i][0], kCorners[i][1]),
-                                                 GetParamAt(*surface, kCorners[i + 1][0], kCorners[i + 1][1]),
-                                                 const_cast<VekSurface*>(surface));
+      borders[i] = DrawLine(const_cast<VekSurface*>(surface), kCorners[i], kCorners[i + 1]);
       borderLimits[i] = borders[i]->GetLimits();
     }
     const VekSurLimits limits = GetPart(*surface, 0, 1, 0, 1);
@@ -295,6 +296,7 @@ static void AskProfile(const Round& round) {
     if (question.option == 1) profile->SetTolerance(0.1_mm);
     if (question.isUsed) profile->Run();
     answer << profile->Run();
+    if (StartsElsewhere(*references[1]) && answer.IsLeftOut()) return;  // it cuts the profile there
     VekListPtrVekCurve pieces;
     VekListPtrVekCrvLimits pieceLimits;
     VekRawCollint senses;

@@ -91,8 +91,9 @@ static void AskBranch(const Round& round) {
     VekSurface* const branch = round.Describe(
         round.sketches->CreateCylinder(VekMathAxis(VekMathPoint(), across, along ^ across, along),
                                        question.option ? 0.5 * radius : radius, 0, 4 * radius, 0, Vek2PI));
+    const auto [first, second] = InOrder(pipe, branch);
     const std::unique_ptr<VekIntersectionSurSur> meeting(
-        VekCreateIntersection(question.factory, question.rules, pipe, branch, VekSkillUnrun));
+        VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
     if (question.isUsed) meeting->Run();
     answer << meeting->Run();
     double length = 0;
@@ -114,8 +115,9 @@ static void AskContacts(const Round& round) {
   // A slot: its sides touch both arcs at their ends.
   VekPCurve *const left = makeArc(0, VekPIBY2, 3 * VekPIBY2), *const right = makeArc(3 * radius, -VekPIBY2, VekPIBY2);
   round.Put("TypedSlot", 1, [&](const Question& question, Answer& answer) {
+    const auto [first, second] = InOrder(left, right);
     const std::unique_ptr<VekTangentLinePCrvPCrv> lines(
-        VekCreateTangentLinePCrvPCrv(question.factory, question.rules, left, right, VekSkillUnrun, 1));
+        VekCreateTangentLinePCrvPCrv(question.factory, question.rules, first, second, VekSkillUnrun, 1));
     if (question.isUsed) lines->Run();
     answer << lines->Run() << lines->GetNumberOfTangentLines();
   });
@@ -135,8 +137,8 @@ static void AskContacts(const Round& round) {
     const std::unique_ptr<VekCircleTriRelations> circles(VekCreateCircleTriRelations(
         question.factory, question.rules, round.plane, reach, VekMathInterval(0.1_mm, 1000_mm)));
     const VekMathPoint2D end(10 + round.number % 7, 20 + round.number % 11);
-    circles->AddRelationByPoint(VekMathPoint2D(0, 0));
-    circles->AddRelationByPoint(VekMathPoint2D(end.GetX() * 1_mm, end.GetY() * 1_mm));
+    const auto [first, second] = InOrder(VekMathPoint2D(0, 0), VekMathPoint2D(end.GetX() * 1_mm, end.GetY() * 1_mm));
+    circles->AddRelationByPoint(first), circles->AddRelationByPoint(second);
     circles->AddRelationRadius(Type(0.5 * std::hypot(end.GetX(), end.GetY()), 3) * 1_mm);
     if (question.isUsed) circles->Run();
     answer << circles->Run() << circles->GetDiagnostic();

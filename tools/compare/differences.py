@@ -3,6 +3,7 @@ differences. With SCENE, the new ones are about scenes that were described other
 come in another order, curves may run back, and lengths may have grown with the scene."""
 import collections
 import os
+import re
 import sys
 
 # Scenes that change what these families are about.
@@ -44,8 +45,6 @@ def is_same_word(a, b):
         a, b = a.lstrip('-'), b.lstrip('-')
     if a == b or b == '*':
         return True
-    if '~' in b:  # either of two
-        return any(is_same_word(a, one) for one in b.split('~'))
     if '.' not in a or '.' not in b:
         return False
     try:
@@ -54,7 +53,14 @@ def is_same_word(a, b):
         return False
 
 
+def drop_brackets(words):
+    """What stands in them depends on where closed shapes begin."""
+    return re.sub(r'\[.*?\]', '', ' '.join(words)).split()
+
+
 def is_same(old, new):
+    if 'seam' in scene:
+        old, new = drop_brackets(old), drop_brackets(new)
     if len(old) != len(new):
         return False
     if all(map(is_same_word, old, new)):
