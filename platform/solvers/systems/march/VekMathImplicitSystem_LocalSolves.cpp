@@ -273,12 +273,18 @@ int VekMathImplicitSystem::FindConstraintChangeOfSign(const VekMathIntervalND& d
     for (const double part : {0.5, 0.75, 0.25})
       if (!isFound) s = std::lerp(low, high, part), isFound = curve.At(s, trial) && isBeside();
     if (!isFound && FindBetween(*this, xLow, xHigh, trial)) {
-      double middle[kRoom], value = 0;
+      constexpr double kZero = 1e-6;  // of the values at both ends; more where they lie on two branches
+      double middle[kRoom], zero[kRoom], value = 0, rest = 0;
       std::copy_n(trial, n, middle);
       EvalWatchedConstraint(state_->soughtConstraint, middle, value);
-      if ((value < 0) == (gLow < 0))
-        return VekMathImplicitSystem::FindConstraintChangeOfSign(domain, middle, value, xHigh, gHigh, x, g);
-      return VekMathImplicitSystem::FindConstraintChangeOfSign(domain, xLow, gLow, middle, value, x, g);
+      const bool isBefore = (value < 0) == (gLow < 0);
+      const int answer =
+          isBefore ? VekMathImplicitSystem::FindConstraintChangeOfSign(domain, middle, value, xHigh, gHigh, zero, rest)
+                   : VekMathImplicitSystem::FindConstraintChangeOfSign(domain, xLow, gLow, middle, value, zero, rest);
+      if (answer == 0 && std::fabs(rest) <= kZero * largest) {
+        std::copy_n(zero, n, x), g = rest;
+        return 0;
+      }
     }
     if (!isFound) break;
     double value = 0;
