@@ -56,16 +56,16 @@ void AnswerPieces(VekConnect& blend, Answer& answer, int first, int second) {
       kinds.push_back("null");
       continue;
     }
-    std::string ends[2];
+    std::string sides[2], ends[2];
     kinds.push_back(surface->GetBasicSurface()->IsA());
     for (const int i : {0, 1}) {
       const auto* const border = dynamic_cast<const VekCurve*>(borders[i]);
       lengths[i].push_back(border ? MeasureLength(*border) : 0);
-      kinds.back() += std::string("/") + (borders[i] ? borders[i]->IsA() : "null");
+      sides[i] = std::string("/") + (borders[i] ? borders[i]->IsA() : "null");
       ends[i] = std::string("/") + (borders[2 + i] ? borders[2 + i]->IsA() : "null");
     }
-    std::sort(ends, ends + 2);
-    kinds.back() += ends[0] + ends[1];
+    std::sort(sides, sides + 2), std::sort(ends, ends + 2);
+    kinds.back() += sides[0] + sides[1] + ends[0] + ends[1];
     closed += piece.HasCoincidentPoints();
     piece.GetConnectSurfaceDirection(direction, sense, first, second);
     widths.push_back(MeasureWidth(*surface, direction));

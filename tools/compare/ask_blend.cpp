@@ -90,7 +90,8 @@ static void AskBetween(const Round& round, const Joint& joint, const std::string
     const std::unique_ptr<VekConnect> blend = create(way.isPart);
     if (way.place != Way::kNone) {
       if (!joint.edge) return void(answer << "no edge");
-      if (way.isPart && joint.hasOtherParameters && answer.IsLeftOut()) return;
+      // The seam of a support may end the edge.
+      if ((way.isPart || Description::Get().Has("seam")) && joint.hasOtherParameters && answer.IsLeftOut()) return;
       const VekCrvParam place = GetParamAt(*joint.edge, joint.runsBack ? 1 - way.place : way.place);
       blend->SetCommonCurve(joint.edge, way.place == 0.5 ? nullptr : &place, nullptr);
     }
@@ -198,7 +199,10 @@ static void AskVariableSizes(const Round& round, const Joint& joint) {
 
 static void AskBetweenSurfaces(const Round& round) {
   const Joint joint = MakeJoint(round);
-  const auto ask = [&](const Question&, Answer& answer) { answer << (joint.edge ? MeasureLength(*joint.edge) : 0.); };
+  const auto ask = [&](const Question&, Answer& answer) {
+    if (Description::Get().Has("seam") && joint.hasOtherParameters && answer.IsLeftOut()) return;
+    answer << (joint.edge ? MeasureLength(*joint.edge) : 0.);
+  };
   round.Put("CommonEdge of " + joint.kind + ",", 1, ask);  // on which many of the others depend
   AskConstantSizes(round, joint);
   AskChamfers(round, joint);
