@@ -106,24 +106,33 @@ VekSurface* MakeMiddle(VekConnectPieceCx2& piece, bool& alongV) {
   return surface;
 }
 
+// Of the line through the middle.
+static double MeasureAlong(VekSurface& surface, bool alongV) {
+  const VekSurParam from = alongV ? GetParamAt(surface, 0.5, 0) : GetParamAt(surface, 0, 0.5),
+                    to = alongV ? GetParamAt(surface, 0.5, 1) : GetParamAt(surface, 1, 0.5);
+  return MeasureLength(*surface.GetFactory()->CreatePLine(from, to, &surface));
+}
+
 double Grow(VekSurface* surface, bool alongV, VekSoftwareConfiguration* rules) {
-  const auto getAlong = [&](const VekSurParam& place) { return alongV ? place.GetParamV() : place.GetParamU(); };
-  const double more = 3 * (getAlong(surface->GetMaxLimits().GetHigh()) - getAlong(surface->GetMaxLimits().GetLow()));
+  surface->SetLimits(surface->GetMaxLimits());
+  const double more = 3 * MeasureAlong(*surface, alongV);
   for (const bool isHigh : {false, true}) {
     const VekSurLimits limits = surface->GetMaxLimits();
     const VekSurParam from = isHigh ? limits.GetHigh() : limits.GetLow();
     const auto side = static_cast<VekExtrapolSurface::VekSurfaceSide>(1 + 2 * alongV + isHigh);
-    const double way = isHigh ? more : -more;
+    // How fast its parameters run depends on the supports.
+    VekMathVector tangents[2];
+    surface->EvalFirstDeriv(alongV ? GetParamAt(*surface, 0.5, isHigh) : GetParamAt(*surface, isHigh, 0.5), tangents[0],
+                            tangents[1]);
+    const double way = (isHigh ? more : -more) / tangents[alongV].Norm();
     VekExtrapolSurface(surface->GetFactory(), surface, &from, side,
                        alongV ? VekMathVector2D(0, way) : VekMathVector2D(way, 0), 0, rules,
                        VekExtrapolSurface::ParameterForm)
         .Run();
   }
   surface->SetLimits(surface->GetMaxLimits());
-  const VekSurParam from = alongV ? GetParamAt(*surface, 0.5, 0) : GetParamAt(*surface, 0, 0.5),
-                    to = alongV ? GetParamAt(*surface, 0.5, 1) : GetParamAt(*surface, 1, 0.5);
-  const VekPCurve* const middle = surface->GetFactory()->CreatePLine(from, to, surface);
-  return MeasureLength(*middle);
+  constexpr double kCoarse = 0.1;  // it goes on about as far as it was asked to
+  return kCoarse * MeasureAlong(*surface, alongV);
 }
 
 double GrowMiddle(VekConnectPieceCx2& piece, VekSoftwareConfiguration* rules) {

@@ -229,6 +229,12 @@ void DescribeEdge(const Round& round, const VekEdgeCurve* drawn, Joint& joint) {
 
 }  // namespace
 
+bool HasOtherMiddles(const Joint& joint) {
+  return std::any_of(joint.surfaces, joint.surfaces + 2, [&](const VekSurface* surface) {
+    return StartsElsewhere(*surface) || (joint.isRandom && GetPace(*surface) != 1);
+  });
+}
+
 Joint MakeJoint(const Round& round) {
   const int number = round.number;
   Joint joint;

@@ -105,6 +105,16 @@ Answer& Answer::AddPieces(const std::vector<double>& lengths) {
   return AddSorted(lengths) << "]";
 }
 
+Answer& Answer::AddFeet(std::vector<double> distances) {
+  static const double kSame = 0.0001_mm;
+  const std::vector<double> all = distances;
+  std::sort(distances.begin(), distances.end());
+  distances.erase(std::unique(distances.begin(), distances.end(), [](double a, double b) { return b - a < kSame; }),
+                  distances.end());
+  AddSorted(distances) << "[";
+  return AddSorted(all) << "]";
+}
+
 bool Answer::IsLeftOut() {
   if (Description::Get().IsPlain()) return false;
   *this << "left-out";
@@ -341,7 +351,7 @@ Round::Round(int number)
       sketchedPlane(sketches->CreatePlane(VekMathPlane())),
       newest_(VekCreateSoftwareConfiguration()) {
   constexpr double kCurvePart[][2] = {{0.2, 0.9}, {0.1, 0.6}},
-                   kSurfacePart[][4] = {{0.1, 1, 0, 0.65}, {0.2, 0.8, 0.35, 1}};
+                   kSurfacePart[][4] = {{0.1, 1, 0.1, 0.65}, {0.2, 0.8, 0.35, 1}};
   RandomCurves randomCurves(sketches, static_cast<unsigned>(number));
   RandomSurfaces randomSurfaces(sketches, static_cast<unsigned>(number));
   const bool isOrdinary = number % 3 < 2;
@@ -412,9 +422,18 @@ std::unordered_map<const VekGeometry*, VekGeometry*> Round::Copy(const VekGeomet
   return images;
 }
 
+static std::clock_t describing = 0;  // does not count
+
 const VekGeometry* Round::DescribeGeometry(const VekGeometry* drawn) const {
   if (Description::Get().IsPlain() || !drawn) return drawn;
   if (const auto found = described_.find(drawn); found != described_.end()) return found->second;
+  const std::clock_t start = std::clock();
+  const VekGeometry* const image = MakeImage(drawn);
+  describing += std::clock() - start;
+  return image;
+}
+
+VekGeometry* Round::MakeImage(const VekGeometry* drawn) const {
   const auto images = Copy(drawn);
   VekGeometry* image = images.at(drawn);
   if (Description::Get().Has("edited"))
@@ -457,7 +476,7 @@ void Round::Put(const std::string& name, int options, const Ask& ask) const {
                      hasRules ? "newest rules" : "no rules", isUsed ? "used" : "new", kinds.c_str());
         std::fflush(answers);
         Answer answer;
-        const std::clock_t start = std::clock();  // of the processor: other programs do not count
+        const std::clock_t start = std::clock() - describing;  // of the processor: other programs do not count
         try {
           ask({factory, hasRules ? newest_ : nullptr, option, isUsed}, answer);
         } catch (const HasSeamInside&) {
@@ -467,7 +486,7 @@ void Round::Put(const std::string& name, int options, const Ask& ask) const {
         } catch (const std::exception& error) {
           answer << "exception" << error.what();
         }
-        const double time = double(std::clock() - start) / CLOCKS_PER_SEC;
+        const double time = double(std::clock() - describing - start) / CLOCKS_PER_SEC;
         std::fprintf(answers, "%.6f|%s\n", time, answer.GetText().c_str());
       }
 }

@@ -40,6 +40,7 @@
 #include "VekMathVector2D.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
@@ -51,6 +52,11 @@
 static constexpr double kRatios[] = {0, 0.4, 1};  // along the limits
 static constexpr double kFine = 1000;             // curvatures are small numbers: they are told in thousandths
 static const int kSense = Description::Get().GetSense();
+
+// Free forms that were closed may have a crease where they did so, which lies inside of them when they begin elsewhere.
+static bool MayHaveCrease(const VekSurface& surface) {
+  return StartsElsewhere(surface) && surface.GetType() == VekNurbsSurface::kType;
+}
 
 // Curves across a surface: from corner to corner, a circle in its middle, and along its border.
 static VekPCurve* MakeCurveOn(VekGeoFactory* factory, VekSurface* surface, int kind) {
@@ -84,6 +90,7 @@ static void AskBendingOfCurve(const Round& round) {
     const int kind = question.option / 4;
     const bool isPart = question.option / 2 % 2;
     const VekPCurve* const flat = kind == 3 ? round.onPlane[0] : MakeCurveOn(question.factory, round.surfaces[0], kind);
+    if (kind < 3 && MayHaveCrease(*round.surfaces[0]) && answer.IsLeftOut()) return;
     if (MeasureLength(*flat) < 0.001_mm) return;       // along a border that is a point
     int left = GetSide(*flat->GetSurface()) * kSense;  // of the curve, in the parameters of the surface
     if (left < 0 && kind == 1) {
@@ -103,6 +110,7 @@ static void AskBendingOfSurface(const Round& round) {
   const double pace = GetPace(*surface), side = GetSide(*surface),
                fine = kFine * side;  // curvatures change their sign with the normal
   round.Put("LocalAnalysis2D", 2, [&](const Question& question, Answer& answer) {
+    if (MayHaveCrease(*surface) && answer.IsLeftOut()) return;
     std::unique_ptr<VekLocalAnalysis2D> bend(
         VekCreateLocalAnalysis(question.rules, surface, GetParamAt(*surface, 0.7, 0.6)));
     if (question.isUsed) bend->GetGaussianCurvature(), bend->GetMeanCurvature();
@@ -112,8 +120,11 @@ static void AskBendingOfSurface(const Round& round) {
         bend->SetParam(GetParamAt(*surface, u, v));
         double least, largest, a, b;
         bend->GetMinMaxCurvature(least, largest);
-        answer << fine * least << fine * largest;
-        answer << kFine * bend->GetGaussianCurvature() << fine * bend->GetMeanCurvature();
+        const auto tell = [&](double curvature) {  // in a pole it is endless
+          bend->IsARegularParam() ? answer << curvature : answer.AddOpen(curvature);
+        };
+        tell(fine * least), tell(fine * largest);
+        tell(kFine * bend->GetGaussianCurvature()), tell(fine * bend->GetMeanCurvature());
         answer << bend->ProjectVector(Describe(VekMathVector(1, 2, 3)), a, b) << a / pace << b / pace;
         if (!bend->IsARegularParam()) continue;
         VekMathVector alongU, alongV;
@@ -124,6 +135,8 @@ static void AskBendingOfSurface(const Round& round) {
   });
 
   round.Put("CleanedLocalAnalysis2D", 2, [&](const Question& question, Answer& answer) {
+    // Beside a pole, a step of the parameters decides.
+    if ((MayHaveCrease(*surface) || pace != 1) && answer.IsLeftOut()) return;
     const std::unique_ptr<VekCleanedLocalAnalysis2D> bend(
         CreateCleanedLocalAnalysis2D(question.factory, question.rules, surface, question.option ? 0.01_mm : 0));
     if (question.isUsed) bend->Run();
@@ -138,6 +151,7 @@ static void AskBendingOfSurface(const Round& round) {
   });
 
   round.Put("SurNormal", 1, [&](const Question& question, Answer& answer) {
+    if (MayHaveCrease(*surface) && answer.IsLeftOut()) return;
     const std::unique_ptr<VekSurNormal> normal(
         VekCreateVekSurNormal(question.factory, question.rules, question.isUsed ? round.surfaces[1] : surface));
     double values[6][3];
@@ -245,6 +259,7 @@ static void AskWhetherSound(const Round& round) {
 
   round.Put("CheckSurface", 3, [&](const Question& question, Answer& answer) {
     const VekSurface* const surface = round.surfaces[0];
+    if (MayHaveCrease(*surface) && answer.IsLeftOut()) return;
     const std::unique_ptr<VekCheckSurface> check(VekCreateCheckSurface(question.factory, question.rules, surface));
     if (question.isUsed) check->SetLimits(round.surfaceParts[0]), check->Run(), check->SetLimits(surface->GetLimits());
     if (question.option == 1) check->SetLimits(round.surfaceParts[0]);
@@ -265,8 +280,8 @@ static void AskWherePCurvesRun(const Round& round) {
     if (question.isUsed) patches->Run();
     if (question.option == 3) patches->SkipCurveLimits();
     answer << patches->Run() << patches->GetNumberOfPatches();
-    if (GetSide(*surface) != kSense && answer.IsLeftOut())
-      return;  // they have other numbers, and circles start elsewhere
+    // They have other numbers, and circles or borders start elsewhere.
+    if ((GetSide(*surface) != kSense || StartsElsewhere(*surface)) && answer.IsLeftOut()) return;
     for (int i = 0; i < patches->GetNumberOfPatches(); ++i) {
       int u = 0, v = 0;
       const int passages = patches->GetPatch(i, u, v);

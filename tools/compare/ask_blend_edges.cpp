@@ -229,6 +229,7 @@ static void AskParallels(const Round& round, const Scene& scene) {
 static void AskLongerBlends(const Round& round, const Scene& scene) {
   const auto ask = [&](const Question& question, Answer& answer) {
     const Joint joint = MakeJoint(round);
+    if (HasOtherMiddles(joint) && answer.IsLeftOut()) return;
     VekConstantFilletTool fillet(question.rules, 5_mm);
     VekChamferTool chamfer(question.rules, 5_mm, 3_mm, VekChamferD1D2ToolType);
     const ToolInterface itf(question.option ? static_cast<VekConnectTool&>(chamfer) : fillet);

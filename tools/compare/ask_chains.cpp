@@ -68,6 +68,7 @@ static void AskImagesOfBlends(const Round& round) {
   const auto makeJoint = [&] { return MakeJoint(round); };
   Put(round, "LongerImage of " + makeJoint().kind + ",", 4, [&](const Question& question, Answer& answer) {
     const Joint joint = makeJoint();
+    if (HasOtherMiddles(joint) && answer.IsLeftOut()) return;
     VekConstantFilletTool fillet(question.rules, 5_mm);
     VekChamferTool chamfer(question.rules, 5_mm, 3_mm, VekChamferD1D2ToolType);
     const ToolInterface itf(question.option % 2 ? static_cast<VekConnectTool&>(chamfer) : fillet);
@@ -123,8 +124,8 @@ static void AskImagesOfDrafts(const Round& round) {
     const VekSurface* const surface = draft->CreateDraftSurface(mapping);
     if (!surface) return void(answer << "none");
     VekSurface* const image = MakeImage(question, surface, question.option < 2);
+    if (question.option % 2 && Description::Get().Has("seam") && answer.IsLeftOut()) return;  // the line ends there
     answer << Grow(image, false, question.rules);
-    if (question.option % 2 && Description::Get().Has("seam") && answer.IsLeftOut()) return;  // the line is another one
     answer << image;
   });
 }

@@ -292,6 +292,7 @@ static void AskGeodesics(const Round& round) {
     VekMathVector tangent;
     double reached = 0;
     way->GetEndPoint(end, tangent, reached);
+    if (StartsElsewhere(*surface) && answer.IsLeftOut()) return;  // it ends there
     answer << surface->EvalPoint(end) << tangent << reached << way->GetGeodesic().Size();
   });
 

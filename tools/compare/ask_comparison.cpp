@@ -159,8 +159,9 @@ static void AskSurfaces(const Round& round) {
         VekCreateIdentical(question.factory, question.rules, first, second, VekSkillUnrun));
     if (question.isUsed)
       comparison->SetSurfaces(surface, round.surfaces[1]), comparison->Run(), comparison->SetSurfaces(first, second);
-    // Each kind has its own tolerance for places beside each other.
-    if (question.option == 2 && IsOtherKind(*surface) && answer.IsLeftOut()) return;
+    // Each kind has its own tolerance for places beside each other, and some begin at a place of the first one.
+    const bool isOther = IsOtherKind(*surface) || Description::Get().Has("swapped");
+    if (question.option == 2 && isOther && answer.IsLeftOut()) return;
     // The oldest rules compare limits without a tolerance.
     if (question.option == 4 && !question.rules && answer.IsLeftOut()) return;
     const auto [part, whole] = InOrder<const VekSurLimits*>(&round.surfaceParts[0], nullptr);
@@ -175,7 +176,8 @@ static void AskSurfaces(const Round& round) {
       closure->SetLimits(round.surfaceParts[0]), closure->Run(), closure->SetLimits(surface->GetLimits());
     if (GetDirection(*surface, 1 + question.option % 2) == 2) closure->SetIsoparType(VekIsoV);
     if (question.option > 1) closure->SetLimits(round.surfaceParts[0]);
-    answer << closure->Run() << closure->IsClosedG0() << closure->IsClosedG1();
+    answer << closure->Run() << closure->IsClosedG0();
+    StartsElsewhere(*surface) ? answer.AddOpen(closure->IsClosedG1()) : answer << closure->IsClosedG1();
   });
 }
 

@@ -246,7 +246,8 @@ static void AskSurfacesOfPatches(const Round& round) {
     if (question.option == 2) patches->AddCurve(round.curves[0], GetPart(*round.curves[0], 0, 1));
     if (question.isUsed) patches->Run();
     answer << patches->Run() << patches->GetDiagnostic() << patches->GetTypeOfCurves();
-    if (StartsElsewhere(*surface) && answer.IsLeftOut()) return;  // it has other patches
+    const bool hasOtherPatches = StartsElsewhere(*surface) || GetPace(*surface) != 1;
+    if (hasOtherPatches && answer.IsLeftOut()) return;
     VekMathBox2D box;
     patches->GetBoxUV(box);
     if (box.IsEmpty()) return;

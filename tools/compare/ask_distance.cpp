@@ -55,7 +55,8 @@ static void AskPointCurve(const Round& round) {
     }
     // Only some kinds say that nothing is near enough, and descend from a start.
     if (question.option > 0 && question.option % 2 == 0 && IsOtherKind(*curve) && answer.IsLeftOut()) return;
-    answer << nearest->Run() << nearest->IsSolution() << nearest->GetDistance();
+    answer << nearest->Run() << nearest->IsSolution();
+    if (nearest->IsSolution()) answer << nearest->GetDistance();
   });
 
   round.Put("DistanceMinMaxPtCrv", 5, [&](const Question& question, Answer& answer) {
@@ -69,6 +70,7 @@ static void AskPointCurve(const Round& round) {
   });
 
   round.Put("InclusionPtCrv", 3, [&](const Question& question, Answer& answer) {
+    if (question.option == 2 && StartsElsewhere(*curve) && answer.IsLeftOut()) return;
     // The oldest rules count the start of a closed curve twice, unless they know its shape.
     if (question.option == 2 && !question.rules && IsOtherKind(*curve) && answer.IsLeftOut()) return;
     const double kTolerance = 0.5_mm;
@@ -126,6 +128,7 @@ static void AskCurveCurve(const Round& round) {
     if (question.option == 2) extremes->SetMaxDistance(kMaxDistance, true);
     if (question.option == 3) extremes->SetLinear(true);
     answer << extremes->Run();
+
     std::vector<double> distances;
     VekCrvParam onFirst, onSecond;
     double distance;
@@ -133,7 +136,7 @@ static void AskCurveCurve(const Round& round) {
       extremes->GetExtremum(onFirst, onSecond, distance), distances.push_back(distance);
     answer << extremes->IsMaxDistanceReached() << extremes->IsStoppedAboveMaxDistance();
     if (question.option == 2) return;  // it stops at any of those that exceed the distance
-    answer.AddSorted(distances) << extremes->GetNumberOfExtremumAreas();
+    answer.AddFeet(distances) << extremes->GetNumberOfExtremumAreas();
   });
 }
 
@@ -194,7 +197,7 @@ static void AskPointSurface(const Round& round) {
         break;
     }
     nearest->Run();
-    answer.AddSorted(ListDistances(*nearest)) << nearest->GetMinDistance();
+    answer.AddFeet(ListDistances(*nearest)) << nearest->GetMinDistance();
   });
 
   round.Put("ProjectionPtSur", 4, [&](const Question& question, Answer& answer) {
@@ -206,7 +209,7 @@ static void AskPointSurface(const Round& round) {
     if (question.option == 1) feet->SetLimits(&part);
     if (question.option == 2) feet->SetInteriorSolMode(true);
     answer << feet->Run() << feet->GetNumberOfCurves() << feet->GetNumberOfSurfaces();
-    answer.AddSorted(ListDistances(*feet));
+    answer.AddFeet(ListDistances(*feet));
   });
 
   round.Put("InclusionPtSur", 3, [&](const Question& question, Answer& answer) {

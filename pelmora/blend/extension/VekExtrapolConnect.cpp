@@ -567,27 +567,32 @@ bool VekExtrapolConnect::GrowSupports(const Section& from, double length) const 
   bool hasGrown = false;
   for (int i = 0; i < sides.GetNumber(); ++i) {
     const double *const x = from.x + sides.GetParam(i), *const way = from.way + sides.GetParam(i);
-    const auto ends = [&](int k, double low, double high) {
+    // `speed`: a unit of the parameter is so long.
+    const auto ends = [&](int k, double low, double high, double speed) {
       double behind[2];
-      return way[k] != 0 && (way[k] > 0 ? high - x[k] : x[k] - low) <= factory_->GetResolution() &&
+      return way[k] != 0 && (way[k] > 0 ? high - x[k] : x[k] - low) * speed <= factory_->GetResolution() &&
              !FindBehindSeam(sides[i], k, way[k] > 0, x, behind);
     };
     if (auto* const curve = const_cast<VekCurve*>(sides[i].GetCurve())) {
       const VekCrvLimits most = curve->GetMaxLimits();
-      if (!ends(0, most.GetLowParam(), most.GetHighParam())) continue;
+      const VekCrvParam at = curve->CreateParam(*x);
+      if (!ends(0, most.GetLowParam(), most.GetHighParam(), curve->EvalFirstDeriv(at).Norm())) continue;
       const VekCrvLimits own = curve->GetLimits();
-      hasGrown |= TryToGrow(
-          VekExtrapolCurve(factory_, curve, curve->CreateParam(*x), length, way[0] > 0 ? 1 : -1, configuration_));
+      hasGrown |= TryToGrow(VekExtrapolCurve(factory_, curve, at, length, way[0] > 0 ? 1 : -1, configuration_));
       if (i >= recipe_.count) curve->SetLimits(own);  // by them a spine tells how its blends stand beside its bends
     } else if (auto* const surface = const_cast<VekSurface*>(sides[i].GetSurface())) {
       double most[4];
       surface->GetMaxLimits().GetExtremities(most[0], most[1], most[2], most[3]);
       const VekSurParam at = surface->CreateParam(x[0], x[1]);
+      VekMathVector tangents[2];
+      surface->EvalFirstDeriv(at, tangents[0], tangents[1]);
       for (int k = 0; k < 2; ++k) {
-        if (!ends(k, most[k], most[2 + k])) continue;
+        const double speed = tangents[k].Norm();
+        if (!ends(k, most[k], most[2 + k], speed) || !(speed > 0)) continue;
         const auto side = static_cast<VekExtrapolSurface::VekSurfaceSide>(1 + 2 * k + (way[k] > 0));
+        const double more = length / speed;
         hasGrown |= TryToGrow(VekExtrapolSurface(factory_, surface, &at, side,
-                                                 k == 0 ? VekMathVector2D(length, 0) : VekMathVector2D(0, length), 0,
+                                                 k == 0 ? VekMathVector2D(more, 0) : VekMathVector2D(0, more), 0,
                                                  configuration_, VekExtrapolSurface::ParameterForm));
       }
     }

@@ -123,7 +123,8 @@ VekTriTangentSearch::VekTriTangentSearch(const VekBlendSides& sides, const VekMa
     : sides_(sides),
       findArm_(std::move(findArm)),
       obstacles_(obstacles),
-      least_(sides[0].GetSurface()->GetToleranceObject().Epsg()) {
+      least_(sides[0].GetSurface()->GetToleranceObject().Epsg()),
+      leastRadius_(domain.GetMin(kRadius)) {
   for (int i = 0; i < 3; ++i) {
     const double low[2] = {domain.GetMin(2 * i), domain.GetMin(2 * i + 1)},
                  high[2] = {domain.GetMax(2 * i), domain.GetMax(2 * i + 1)};
@@ -301,6 +302,18 @@ bool VekTriTangentSearch::Cut(const Triple& triple) {
   return true;
 }
 
+// Where outer supports touch each other, sections shrink to nothing and grow again behind it: that is the end of one
+// fillet and the beginning of another, however straight the way is. Returns whether cells hold such a place, or lie so
+// close to one that a section may be found on its other side.
+bool VekTriTangentSearch::MayVanish(const Triple& triple) const {
+  constexpr double kNull = 1.001, kThin = 10;  // times the least radius: fillets that stay below it are none
+  constexpr double kBeside = 2;                // times the size of the cells
+  if (triple.radii.GetMin() > kNull * leastRadius_ || triple.radii.GetMax() <= kThin * leastRadius_) return false;
+  const VekTriTangentCell &first = GetCell(triple, 0), &last = GetCell(triple, 2);
+  const double turn = first.GetTurn() + first.offNormal + last.GetTurn() + last.offNormal;
+  return (first.normal + last.normal).Norm() <= kBeside * turn;  // otherwise they cross
+}
+
 bool VekTriTangentSearch::Next(double* x) {
   constexpr double kMuchLess = 0.7;  // of a range of radii: then it is worth to look again
   while (!triples_.empty() && count_ < kMostTriples) {
@@ -321,7 +334,7 @@ bool VekTriTangentSearch::Next(double* x) {
     double at[kUnknowns] = {};
     const Model::Answer answer = model.Solve(at);
     if (answer == Model::Answer::None) continue;
-    bool isClear = answer == Model::Answer::Line;
+    bool isClear = answer == Model::Answer::Line && !MayVanish(triple);
     for (int k = 0; k < 6; ++k) isClear = isClear && !GetCell(triple, k / 2).hasManyPatches[k % 2];
     if (!isClear && Cut(triple)) continue;
     for (int k = 0; k < 6; ++k) {

@@ -54,13 +54,15 @@ class VekTriTangentSearch {
   void StandUpright(const Triple& triple, Model& model) const;
   bool LeanMiddle(const Triple& triple, Model& model) const;
   bool FindMeetings(const Triple& triple, Model& model, VekMathInterval& radii) const;
+  bool MayVanish(const Triple& triple) const;
   bool Cut(const Triple& triple);
   bool GuessInRest(double* x);
 
   const VekBlendSides& sides_;
   const Arm findArm_;
   const std::vector<VekMathVector>* const obstacles_;
-  const double least_;  // shorter ways count as none
+  const double least_;        // shorter ways count as none
+  const double leastRadius_;  // of the search
   std::deque<VekTriTangentCell> trees_[3];
   std::deque<Triple> triples_;
   int count_ = 0;

@@ -16,7 +16,8 @@ std::unique_ptr<VekGeodesicPath> VekGeodesicPath::Shoot(const VekGeodesicChart& 
   return VekMarchedGeodesicPath::Make(chart, start, direction, length, neighbour, options, tolerance, configuration);
 }
 
-void VekGeodesicPath::SetEnd(const double xy[2], const VekMathVector& tangent, double length, double apart) {
+void VekGeodesicPath::SetEnd(const double xy[2], const VekMathVector& tangent, double length,
+                             const Neighbour& neighbour) {
   end_.param = chart_.ToParam(xy);
   end_.xy[0] = xy[0], end_.xy[1] = xy[1];
   end_.tangent = tangent;
@@ -25,5 +26,5 @@ void VekGeodesicPath::SetEnd(const double xy[2], const VekMathVector& tangent, d
   chart_.GetSurface().EvalNormal(end_.param, normal);
   end_.left = normal ^ end_.tangent;
   end_.length = length;
-  end_.apart = apart;
+  end_.neighbour = neighbour;
 }

@@ -24,7 +24,7 @@ class VekGeodesicPath : public VekMathVectorialFunctionX {
     VekMathVector tangent;  // of length 1
     VekMathVector left;     // the unit normal of the tangent within the surface
     double length;          // reached
-    double apart;           // the neighbour's distance, when one was given
+    Neighbour neighbour;    // there, when one was given
   };
 
   // Null when there is none: a direction along the normal, a start outside the limits or on their border towards the
@@ -39,7 +39,7 @@ class VekGeodesicPath : public VekMathVectorialFunctionX {
  protected:
   VekGeodesicPath(const VekGeodesicChart& chart, const VekTolerance& tolerance, VekSoftwareConfiguration* configuration)
       : VekMathVectorialFunctionX(configuration, 2, tolerance), chart_(chart) {}
-  void SetEnd(const double xy[2], const VekMathVector& tangent, double length, double apart);
+  void SetEnd(const double xy[2], const VekMathVector& tangent, double length, const Neighbour& neighbour);
 
   const VekGeodesicChart& chart_;
 

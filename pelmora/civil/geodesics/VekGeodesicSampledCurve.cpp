@@ -9,6 +9,7 @@
 #include "VekPCurve.h"
 #include "VekSmoothEdge.h"
 #include "VekSurface.h"
+#include "VekSurfaceFeatures.h"
 #include "VekToleranceOf.h"
 #include "pelmora/factories/CivilFactories.h"
 #include "pelmora/framework/VekFrFOpeInputError.h"
@@ -16,23 +17,36 @@
 // The curve by its ratio, in the chart. The end of a geodesic moves across it, as fast as its neighbours part.
 class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
  public:
-  Function(const VekGeodesicSampledCurve& curve, const VekGeodesicChart& chart, const VekTolerance& tolerance)
-      : VekMathVectorialFunctionX(nullptr, 2, tolerance), curve_(curve), chart_(chart) {}
+  Function(const VekGeodesicSampledCurve& curve, const VekSurLimits& limits, const VekGeodesicChart& chart,
+           const VekTolerance& tolerance)
+      : VekMathVectorialFunctionX(nullptr, 2, tolerance),
+        curve_(curve),
+        limits_(limits),
+        features_(*curve.surface_, limits),
+        chart_(chart) {}
 
   // Returns false where the geodesic ends before, and the place where it does.
   bool TryEval(double ratio, double* f, double* df, VekMathVector* velocity = nullptr) const {
-    const Shot shot = curve_.Aim(ratio);
-    const double distance = curve_.distance_;
+    constexpr int kMostTurns = 1000;
+    Shot shot = curve_.Aim(ratio);
+    double left = curve_.distance_;
     const VekGeodesicPath::Options options{1e-5 * _TolObject->Resolution(), false};
-    const std::unique_ptr<VekGeodesicPath> path = VekGeodesicPath::Shoot(
-        chart_, shot.start, shot.direction, distance, &shot.neighbour, options, *_TolObject, nullptr);
-    if (!path) return false;
-    const VekGeodesicPath::End& end = path->GetEnd();
+    VekGeodesicPath::End end;
+    for (int turn = 0; turn < kMostTurns; ++turn) {
+      const std::unique_ptr<VekGeodesicPath> path = VekGeodesicPath::Shoot(
+          chart_, shot.start, shot.direction, left, &shot.neighbour, options, *_TolObject, nullptr);
+      if (!path && turn == 0 && CrossSeam(shot.start, shot.start)) continue;
+      if (!path) return false;
+      end = path->GetEnd(), left -= end.length;
+      if (left <= _TolObject->Epsg() || !CrossSeam(end.param, shot.start)) break;
+      shot.direction = end.tangent, shot.neighbour = end.neighbour;
+    }
+    const VekMathVector away = end.left * end.neighbour.apart;
     if (f) f[0] = end.xy[0], f[1] = end.xy[1];
-    if (velocity) *velocity = end.left * end.apart;
+    if (velocity) *velocity = away;
     VekGeodesicChart::Jet jet;
-    if (df && chart_.Eval(end.xy, jet)) VekGeodesicChart::Resolve(jet, end.left * end.apart, df);
-    return end.length >= distance - _TolObject->Epsg();
+    if (df && chart_.Eval(end.xy, jet)) VekGeodesicChart::Resolve(jet, away, df);
+    return left <= _TolObject->Epsg();
   }
   void SetRange(double low, double high) { _Domain = VekMathInterval(low, high); }
 
@@ -50,7 +64,24 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
   }
 
  private:
+  // The parameters that a place on a seam has on its other side. Returns false on other borders.
+  bool CrossSeam(const VekSurParam& place, VekSurParam& behind) const {
+    double low[2], high[2], at[2];
+    limits_.GetExtremities(low[0], low[1], high[0], high[1]), place.GetParams(at[0], at[1]);
+    for (int k = 0; k < 2; ++k) {
+      const bool isHigh = high[k] - at[k] < at[k] - low[k];
+      const double gap = std::fabs(at[k] - (isHigh ? high : low)[k]) * chart_.GetUnit(k);
+      if (gap > _TolObject->Resolution() || !features_.IsClosed(k) || !features_.GoesOn(k, isHigh)) continue;
+      at[k] = (isHigh ? low : high)[k];
+      behind = curve_.surface_->CreateParam(at[0], at[1]);
+      return true;
+    }
+    return false;
+  }
+
   const VekGeodesicSampledCurve& curve_;
+  const VekSurLimits limits_;
+  const VekSurfaceFeatures features_;
   const VekGeodesicChart& chart_;
 };
 
@@ -59,11 +90,11 @@ void VekGeodesicSampledCurve::Run() {
   VekSurLimits limits;
   surface_->GetLimits(limits);
   const VekGeodesicChart chart(*surface_, limits, Aim(0.5).start);
-  Function function(*this, chart, tolerance);
+  Function function(*this, limits, chart, tolerance);
 
   struct Sample {
     double at;
-    bool isThere, isJump;  // a jump stands for a gap without width
+    bool isThere;
     double xy[2];
     VekMathPoint point;
     VekMathVector velocity;  // of the point
@@ -73,7 +104,7 @@ void VekGeodesicSampledCurve::Run() {
     return function.TryEval(at, xy, nullptr, velocity) && !chart.IsBesidePole(xy, tolerance.Resolution());
   };
   const auto look = [&](double at) {
-    Sample sample{at, false, false, {0, 0}, {}, {}};
+    Sample sample{at, false, {0, 0}, {}, {}};
     sample.isThere = tryPlace(at, sample.xy, &sample.velocity);
     if (sample.isThere) sample.point = surface_->EvalPoint(chart.ToParam(sample.xy));
     return sample;
@@ -90,17 +121,28 @@ void VekGeodesicSampledCurve::Run() {
            std::fabs(a.xy[1] - b.xy[1]) > kPart * (high[1] - low[1]) ||
            (b.point - a.point - way).Norm() > std::fmax(tolerance.Resolution(), kBend * way.Norm());
   };
+  // The last place before a gap, or the first one behind it.
+  const auto findEdge = [&](const Sample& there, const Sample& gap) {
+    double xy[2];
+    return look(VekBisect(there.at, gap.at, [&](double t) { return tryPlace(t, xy); }).inside);
+  };
   constexpr int kSamples = 64, kHalvings = 40;
   std::vector<Sample> samples{look(0)};
   const std::function<void(const Sample&, int)> add = [&](const Sample& next, int halvings) {
     const Sample last = samples.back();
-    if (isFar(last, next)) {
+    if (last.isThere && !next.isThere) {
+      if (const Sample edge = findEdge(last, next); edge.at > last.at) add(edge, halvings);
+    } else if (!last.isThere && next.isThere) {
+      samples.push_back(findEdge(next, last));
+      if (samples.back().at < next.at) add(next, halvings);
+      return;
+    } else if (isFar(last, next)) {
       const double middle = 0.5 * (last.at + next.at);
       if (halvings > 0) {
         add(look(middle), halvings - 1);
         return add(next, halvings - 1);
       }
-      samples.push_back({middle, false, true, {0, 0}, {}, {}});
+      samples.push_back({middle, false, {0, 0}, {}, {}});
     }
     samples.push_back(next);
   };
@@ -114,25 +156,20 @@ void VekGeodesicSampledCurve::Run() {
       add(before, kHalvings);
       if (before.isThere && after.isThere &&
           before.point.DistanceTo(after.point) > std::fmax(tolerance.Resolution(), VekCornerSine * distance_))
-        samples.push_back({*next, false, true, {0, 0}, {}, {}});
+        samples.push_back({*next, false, {0, 0}, {}, {}});
       samples.push_back(after);
     }
     if (at > samples.back().at) add(look(at), kHalvings);
   }
 
-  // The stretches on which there are places; their ends are found by halving.
-  const auto find = [&](const Sample& there, const Sample& gap) {
-    if (gap.isJump) return there.at;
-    double xy[2];
-    return VekBisect(there.at, gap.at, [&](double t) { return tryPlace(t, xy); }).inside;
-  };
+  // The stretches on which there are places.
   double start = 0;
   const size_t count = samples.size();
   for (size_t i = 0; i <= count; ++i) {
     const bool isThere = i < count && samples[i].isThere, wasThere = i > 0 && samples[i - 1].isThere;
-    if (isThere && !wasThere) start = i > 0 ? find(samples[i], samples[i - 1]) : 0;
+    if (isThere && !wasThere) start = samples[i].at;
     if (!isThere && wasThere) {
-      const double end = i < count ? find(samples[i - 1], samples[i]) : 1;
+      const double end = samples[i - 1].at;
       const int parts = std::max(2, static_cast<int>(std::ceil((end - start) * kSamples / 4)));
       VekMathSetOfPointsND places(1);
       for (int k = 0; k <= parts; ++k) {

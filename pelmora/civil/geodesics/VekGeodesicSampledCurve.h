@@ -8,7 +8,7 @@
 #include "pelmora/civil/VekGeodesicOperator.h"
 
 // A curve of ends: each of its places is where one geodesic of the distance leads. A geodesic that meets the limits
-// before leaves a gap.
+// before leaves a gap, unless a closed surface goes on there: then only the curve is cut.
 class VekGeodesicSampledCurve : public VekGeodesicOperator {
  public:
   void Run() override;

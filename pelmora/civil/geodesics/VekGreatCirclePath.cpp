@@ -52,9 +52,11 @@ std::unique_ptr<VekGeodesicPath> VekGreatCirclePath::Make(const VekGeodesicChart
   double xy[2];
   path->Eval(reached, xy);
   const VekMathVector tangent = along * std::cos(angle) - path->from_ * std::sin(angle);
-  const double apart =
-      neighbour ? neighbour->apart * std::cos(angle) + neighbour->parting * path->radius_ * std::sin(angle) : 0;
-  path->SetEnd(xy, X * tangent[0] + Y * tangent[1] + Z * tangent[2], reached, apart);
+  Neighbour there{};
+  if (neighbour)
+    there = {neighbour->apart * std::cos(angle) + neighbour->parting * path->radius_ * std::sin(angle),
+             neighbour->parting * std::cos(angle) - neighbour->apart / path->radius_ * std::sin(angle)};
+  path->SetEnd(xy, X * tangent[0] + Y * tangent[1] + Z * tangent[2], reached, there);
   return path;
 }
 

@@ -33,6 +33,10 @@ static void GetWay(const VekGeodesicChart::Jet& jet, const double* Y, double way
   way[1] = (jet.E * Y[3] - jet.F * Y[2]) / jet.determinant;
 }
 
+VekGeodesicPath::Neighbour VekMarchedGeodesicPath::GetNeighbour(const double* Y) const {
+  return system_.GetDimension() == System::kWithNeighbours ? Neighbour{Y[4], Y[5]} : Neighbour{};
+}
+
 bool VekMarchedGeodesicPath::IsLeaving(const double* Y, const VekGeodesicChart::Jet& jet) const {
   double low[2], high[2], way[2];
   chart_.GetDomain(low, high);
@@ -56,7 +60,7 @@ bool VekMarchedGeodesicPath::ReachPole(const double* Y, const VekGeodesicChart::
     const double end = std::fmin(s + left, length);
     straightFrom_ = s, stretches_.back()->end = end;
     const double xy[2] = {Y[0] + (end - s) * way[0], Y[1] + (end - s) * way[1]};
-    SetEnd(xy, System::GetTangent(jet, Y), end, system_.GetDimension() == System::kWithNeighbours ? Y[4] : 0);
+    SetEnd(xy, System::GetTangent(jet, Y), end, GetNeighbour(Y));
     return true;
   }
   return false;
@@ -141,7 +145,7 @@ bool VekMarchedGeodesicPath::March(double* Y, double length) {
     patch = next;
   }
   if (stretches_.empty() || !(s > _TolObject->Epsg())) return false;
-  SetEnd(Y, System::GetTangent(jet, Y), s, dimension == System::kWithNeighbours ? Y[4] : 0);
+  SetEnd(Y, System::GetTangent(jet, Y), s, GetNeighbour(Y));
   return true;
 }
 

@@ -32,6 +32,7 @@ class VekMarchedGeodesicPath : public VekGeodesicPath {
   // Starts beside a pole, so that the path comes straight out of it.
   bool LeavePole(const VekMathVector& direction, double xy[2], double* Y);
   bool March(double* Y, double length);
+  Neighbour GetNeighbour(const double* Y) const;
   // Whether the state stands on the limits and leads out of them.
   bool IsLeaving(const double* Y, const VekGeodesicChart::Jet& jet) const;
   // Lets a march that ended beside a pole go on into it; false when it passes it.

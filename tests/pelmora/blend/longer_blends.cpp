@@ -384,6 +384,7 @@ TEST(LongerBlends, AreThoseOfLongerSupports) {
       const double before = GetLength(*part.surface), more = 2.5 * before;
       Grow(model.newest, part.surface, more);
       EXPECT_NEAR(GetLength(*part.surface), before + 2 * more, 1e-6 * m.scale);
+      EXPECT_LT(m.bends ? GetLength(*model.slopes[0]) : 0, 500 * model.knot);  // 100 before
       model.Widen();
       ExpectCovered(part, model.Blend(std::unique_ptr<VekConnect>(kind.make(model)), kind.first, kind.second));
     }

@@ -504,6 +504,20 @@ TEST(TriTangentFillets, EndWhereTheOuterSupportsTouch) {
   }
 }
 
+// A post leans on a wall. One of the two fillets beside the line of contact may soon reach the seam of the post.
+TEST(TriTangentFillets, BeginOnBothSidesOfATouch) {
+  Groove model;
+  VekPlane* const wall = model.factory->CreatePlane({30, 0, 0}, {30, 0, 1}, {30, 1, 0});
+  wall->SetLimits(VekSurLimits(-50, -50, 50, 50, wall->GetParamReference()));
+  for (const double seam : {0., 0.05, 0.3, 1.}) {
+    const VekMathVector x(std::cos(seam), std::sin(seam), 0), z(0, 0, 1);
+    VekSurface* const post = model.factory->CreateCylinder(VekMathAxis({}, x, z ^ x, z), 30, 0, 40, 0, Vek2PI);
+    const std::unique_ptr<VekConnect> fillet(
+        CreateConnect(model.factory, model.newest, post, 1, model.Floor(), 1, wall, 1, VekSkillUnrun));
+    EXPECT_NEAR(RunAndMeasure(*fillet, 3)[1], 89.678, 0.01) << seam;
+  }
+}
+
 // Where a section is much shorter than its circle, the second support touches this far from the arc.
 TEST(TriTangentFillets, TellWhereTheSecondSupportTouchesShortSections) {
   Groove model;

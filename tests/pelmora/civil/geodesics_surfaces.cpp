@@ -139,6 +139,41 @@ TEST_F(Surfaces, GeodesicCirclesGoRoundThePolesOfASphere) {
   }
 }
 
+// Wherever a pipe begins, it unrolls to the same plane: circles and parallels are whole.
+TEST_F(Surfaces, GeodesicCirclesAndParallelsGoOnOverSeams) {
+  const auto measure = [](const VekListPtrVekPCurve& curves) {
+    double length = 0;
+    for (int i = 1; i <= curves.Size(); ++i) {
+      const VekCrvLimits limits = curves[i]->GetLimits();
+      VekMathPoint last = curves[i]->EvalPoint(limits.GetLow());
+      for (int k = 1; k <= 500; ++k) {
+        VekCrvParam at;
+        at.SetParam(k / 500., limits);
+        const VekMathPoint next = curves[i]->EvalPoint(at);
+        length += next.DistanceTo(last), last = next;
+      }
+    }
+    return length;
+  };
+  for (const double seam : {0., 0.2, 3.}) {
+    SCOPED_TRACE(seam);
+    const VekMathVector x(std::cos(seam), std::sin(seam), 0), z(0, 0, 1);
+    VekSurface* const pipe = factory->CreateCylinder(VekMathAxis({}, x, z ^ x, z), 10, -60, 60, 0, 2 * M_PI);
+    const VekSurParam centre = pipe->CreateParam(seam > 0 ? 10 * (2 * M_PI - seam) : 0, 0);
+    for (const double distance : {5., 40.}) {
+      const std::unique_ptr<VekGeodesicOperator> circle(
+          CreateGeodesicCircle(factory, pipe, &centre, distance, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+      EXPECT_NEAR(measure(circle->GetResult()), 2 * M_PI * distance, 0.01);
+      const VekPCurve* const line = factory->CreatePLine(centre, pipe->CreateParam(centre.GetParamU(), 30), pipe);
+      for (const int side : {-1, 1}) {
+        const std::unique_ptr<VekGeodesicOperator> parallel(
+            CreateGeodesicParallel(factory, line, side * distance, VekSkillRunNow));
+        EXPECT_NEAR(measure(parallel->GetResult()), 30, 1e-3);
+      }
+    }
+  }
+}
+
 // Up a meridian of a dome that is a turned arc, however large it is, and into the tips of cones.
 TEST_F(Surfaces, GeodesicsRunStraightIntoPoles) {
   const VekMathVector up(0, 0, 1);
