@@ -131,12 +131,19 @@ double Grow(VekSurface* surface, bool alongV, VekSoftwareConfiguration* rules) {
         .Run();
   }
   surface->SetLimits(surface->GetMaxLimits());
-  constexpr double kCoarse = 0.1;  // it goes on about as far as it was asked to
-  return kCoarse * MeasureAlong(*surface, alongV);
+  return MeasureAlong(*surface, alongV);
 }
 
 double GrowMiddle(VekConnectPieceCx2& piece, VekSoftwareConfiguration* rules) {
   bool alongV = false;
   VekSurface* const surface = MakeMiddle(piece, alongV);
   return surface ? Grow(surface, alongV, rules) : 0;
+}
+
+void AnswerGrowth(std::vector<double> lengths, Answer& answer) {
+  constexpr double kShare = 0.01;
+  std::sort(lengths.begin(), lengths.end());
+  answer << "[" << lengths.size();
+  for (const double length : lengths) answer.AddAbout(length, kShare);
+  answer << "]";
 }

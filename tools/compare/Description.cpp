@@ -17,8 +17,8 @@ const Description& Description::Get() {
 }
 
 // Those that leave all shapes where they are.
-static constexpr std::string_view kOthers[] = {"reversed", "exchanged", "flipped", "nurbs",   "seam",
-                                               "paced",    "edited",    "swapped", "reloaded"};
+static constexpr std::string_view kOthers[] = {"reversed", "exchanged", "flipped", "nurbs",    "seam",
+                                               "paced",    "edited",    "swapped", "reloaded", "backwards"};
 
 Description::Description() {
   const char* const scene = std::getenv("SCENE");

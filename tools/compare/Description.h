@@ -26,6 +26,7 @@
 //   edited    shapes had another place or size before, and were asked about then
 //   reloaded  the shapes of a round were saved and loaded
 //   swapped   operands are exchanged where the question is symmetric
+//   backwards limits of surfaces are given with their high corner first
 //   nurbs     known shapes are NURBS with the same parameters, within a tenth of the resolution
 //   seam      closed shapes begin elsewhere: pipes are turned about their axes, circles start at another angle
 //   paced     the parameters of free forms run from 0 to 1, however long they are

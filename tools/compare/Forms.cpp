@@ -177,6 +177,23 @@ static VekSurface* StartElsewhere(VekGeoFactory* factory, const VekCanonicalSurf
   return factory->CreateTorus(axis, torus.GetMajorRadius(), a0, a1, torus.GetMinorRadius(), b0, b1);
 }
 
+// Whether the borders across u (k = 0) or v are one line, without a crease: that would lie inside otherwise.
+static bool ClosesSmoothly(const VekSurface& surface, int k) {
+  constexpr double kCrease = 1e-6;
+  if (!(k == 0 ? surface.IsClosedU() : surface.IsClosedV())) return false;
+  for (const double along : {0.1, 0.3, 0.5, 0.7, 0.9}) {
+    VekMathVector tangents[2][2];
+    for (const int end : {0, 1}) {
+      VekSurParam at;
+      k == 0 ? at.SetParam(end, along, surface.GetLimits()) : at.SetParam(along, end, surface.GetLimits());
+      surface.EvalFirstDeriv(at, tangents[end][0], tangents[end][1]);
+    }
+    const VekMathVector &first = tangents[0][k], &last = tangents[1][k];
+    if ((first ^ last).Norm() > kCrease * first.Norm() * last.Norm() || first * last < 0) return false;
+  }
+  return true;
+}
+
 static VekSurface* StartElsewhere(VekGeoFactory* factory, const VekSurface& surface, double start[2]) {
   if (surface.IsATypeOf(VekCanonicalSurface::kType))
     return StartElsewhere(factory, static_cast<const VekCanonicalSurface&>(surface), start);
@@ -199,7 +216,7 @@ static VekSurface* StartElsewhere(VekGeoFactory* factory, const VekSurface& surf
     start[0] = kStart;
     return factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(direction), low, high);
   }
-  const bool isClosed[] = {surface.IsClosedU() != 0, surface.IsClosedV() != 0};
+  const bool isClosed[] = {ClosesSmoothly(surface, 0), ClosesSmoothly(surface, 1)};
   if (surface.GetType() != VekNurbsSurface::kType || !(isClosed[0] || isClosed[1])) return nullptr;
   const VekSurLimits whole = surface.GetLimits();
   const VekTolerance& tolerance = surface.GetToleranceObject();

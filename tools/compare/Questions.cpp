@@ -115,6 +115,12 @@ Answer& Answer::AddFeet(std::vector<double> distances) {
   return AddSorted(all) << "]";
 }
 
+Answer& Answer::AddAbout(double number, double share) {
+  *this << number;
+  if (!Description::Get().IsPlain()) text_ += "@" + std::to_string(share);
+  return *this;
+}
+
 bool Answer::IsLeftOut() {
   if (Description::Get().IsPlain()) return false;
   *this << "left-out";
@@ -280,7 +286,8 @@ VekCrvLimits GetPart(const VekCurve& curve, double from, double to) {
 VekSurLimits GetPart(const VekSurface& surface, double fromU, double toU, double fromV, double toV) {
   const Parameters parameters = GetParameters(surface);
   MoveStretch(fromU, toU, parameters.start[0], false), MoveStretch(fromV, toV, parameters.start[1], false);
-  return VekSurLimits(CreateParam(surface, fromU, fromV), CreateParam(surface, toU, toV), 1);
+  const VekSurLimits part(CreateParam(surface, fromU, fromV), CreateParam(surface, toU, toV), 1);
+  return Description::Get().Has("backwards") ? VekSurLimits(part.GetHigh(), part.GetLow()) : part;
 }
 
 VekPCurve* DrawLine(VekSurface* surface, const double from[2], const double to[2]) {
@@ -321,7 +328,7 @@ double MeasureLength(const VekCurve& curve) {
 // Between two places of a curve. Halves the stretch until no corner is cut off.
 static double MeasureStretch(const VekCurve& curve, double from, double to, const VekMathPoint& start,
                              const VekMathPoint& end, int halvings) {
-  static const double kCut = 0.0005_mm;
+  static const double kCut = 0.00005_mm;  // there may be hundreds of corners
   const double middle = (from + to) / 2;
   const VekMathPoint between = curve.EvalPoint(curve.CreateParam(middle));
   const double length = between.DistanceTo(start) + between.DistanceTo(end), cut = length - start.DistanceTo(end);

@@ -53,8 +53,8 @@ static constexpr double kRatios[] = {0, 0.4, 1};  // along the limits
 static constexpr double kFine = 1000;             // curvatures are small numbers: they are told in thousandths
 static const int kSense = Description::Get().GetSense();
 
-// Free forms that were closed may have a crease where they did so, which lies inside of them when they begin elsewhere.
-static bool MayHaveCrease(const VekSurface& surface) {
+// The curvature of free forms that were closed may leap where they did so, which is inside when they begin elsewhere.
+static bool MayLeap(const VekSurface& surface) {
   return StartsElsewhere(surface) && surface.GetType() == VekNurbsSurface::kType;
 }
 
@@ -90,7 +90,7 @@ static void AskBendingOfCurve(const Round& round) {
     const int kind = question.option / 4;
     const bool isPart = question.option / 2 % 2;
     const VekPCurve* const flat = kind == 3 ? round.onPlane[0] : MakeCurveOn(question.factory, round.surfaces[0], kind);
-    if (kind < 3 && MayHaveCrease(*round.surfaces[0]) && answer.IsLeftOut()) return;
+    if (kind < 3 && MayLeap(*round.surfaces[0]) && answer.IsLeftOut()) return;
     if (MeasureLength(*flat) < 0.001_mm) return;       // along a border that is a point
     int left = GetSide(*flat->GetSurface()) * kSense;  // of the curve, in the parameters of the surface
     if (left < 0 && kind == 1) {
@@ -110,7 +110,7 @@ static void AskBendingOfSurface(const Round& round) {
   const double pace = GetPace(*surface), side = GetSide(*surface),
                fine = kFine * side;  // curvatures change their sign with the normal
   round.Put("LocalAnalysis2D", 2, [&](const Question& question, Answer& answer) {
-    if (MayHaveCrease(*surface) && answer.IsLeftOut()) return;
+    if (MayLeap(*surface) && answer.IsLeftOut()) return;
     std::unique_ptr<VekLocalAnalysis2D> bend(
         VekCreateLocalAnalysis(question.rules, surface, GetParamAt(*surface, 0.7, 0.6)));
     if (question.isUsed) bend->GetGaussianCurvature(), bend->GetMeanCurvature();
@@ -136,7 +136,7 @@ static void AskBendingOfSurface(const Round& round) {
 
   round.Put("CleanedLocalAnalysis2D", 2, [&](const Question& question, Answer& answer) {
     // Beside a pole, a step of the parameters decides.
-    if ((MayHaveCrease(*surface) || pace != 1) && answer.IsLeftOut()) return;
+    if ((MayLeap(*surface) || pace != 1) && answer.IsLeftOut()) return;
     const std::unique_ptr<VekCleanedLocalAnalysis2D> bend(
         CreateCleanedLocalAnalysis2D(question.factory, question.rules, surface, question.option ? 0.01_mm : 0));
     if (question.isUsed) bend->Run();
@@ -151,7 +151,7 @@ static void AskBendingOfSurface(const Round& round) {
   });
 
   round.Put("SurNormal", 1, [&](const Question& question, Answer& answer) {
-    if (MayHaveCrease(*surface) && answer.IsLeftOut()) return;
+    if (MayLeap(*surface) && answer.IsLeftOut()) return;
     const std::unique_ptr<VekSurNormal> normal(
         VekCreateVekSurNormal(question.factory, question.rules, question.isUsed ? round.surfaces[1] : surface));
     double values[6][3];
@@ -259,7 +259,7 @@ static void AskWhetherSound(const Round& round) {
 
   round.Put("CheckSurface", 3, [&](const Question& question, Answer& answer) {
     const VekSurface* const surface = round.surfaces[0];
-    if (MayHaveCrease(*surface) && answer.IsLeftOut()) return;
+    if (MayLeap(*surface) && answer.IsLeftOut()) return;
     const std::unique_ptr<VekCheckSurface> check(VekCreateCheckSurface(question.factory, question.rules, surface));
     if (question.isUsed) check->SetLimits(round.surfaceParts[0]), check->Run(), check->SetLimits(surface->GetLimits());
     if (question.option == 1) check->SetLimits(round.surfaceParts[0]);

@@ -40,6 +40,9 @@
 
 static const double kTolerance = 0.01_mm, kAllowed = 1.01 * kTolerance;
 
+// Arcs are made from the start.
+static bool HasOtherStart(const VekCurve& curve) { return RunsBack(curve) || StartsElsewhere(curve); }
+
 static void AskCurves(const Round& round) {
   round.Put("FrFApproxCurve", 10, [&](const Question& question, Answer& answer) {
     const bool isOnPlane = question.option >= 8;
@@ -58,7 +61,7 @@ static void AskCurves(const Round& round) {
     if (question.option == 7) nurbs->SetDoubleInsertion();
     if (question.option == 9) nurbs->SetToleranceIn3D();
     answer << nurbs->Run() << nurbs->GetCurve() << (nurbs->GetDeviation() < kAllowed);
-    if (RunsBack(*curve) && answer.IsLeftOut()) return;  // arcs are made from the start
+    if (HasOtherStart(*curve) && answer.IsLeftOut()) return;
     if (nurbs->GetCurve()) answer << nurbs->GetCurve()->GetNumberOfArcs();
   });
 
@@ -95,8 +98,7 @@ static void AskCurves(const Round& round) {
     if (question.option == 3) nurbs->SetElementTolerance(0.1_mm, 2), nurbs->SetContinuity(1);
     if (question.option == 4) nurbs->SetElementOrientation(-1, 2);
     answer << nurbs->Run() << (nurbs->GetDeviation() < 0.101_mm);
-    // Arcs are made from the start.
-    if ((RunsBack(*round.curves[0]) || RunsBack(*round.curves[1])) && answer.IsLeftOut()) return;
+    if ((HasOtherStart(*round.curves[0]) || HasOtherStart(*round.curves[1])) && answer.IsLeftOut()) return;
     for (int i = 1; i <= 2; ++i) {
       const std::unique_ptr<VekFrFNurbsMultiForm> result(nurbs->GetResult(i));
       answer << (result ? result->GetKnotVector()->GetNumberOfKnots() : 0);

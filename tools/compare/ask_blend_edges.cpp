@@ -79,12 +79,14 @@ Scene::Scene(const Round& round) : joint(MakeJoint(round)) {
 
 // `make` gets the side on which the blend lies: of the option, 1 or -1.
 using MakeBlend = std::function<VekConnect*(const Question& question, int side, VekIPGMConnectTool* tool)>;
+// Null where the scene, as it is described, has no such tool.
 using MakeTool = std::function<std::unique_ptr<VekConnectTool>(const Question& question)>;
 
 static void Ask(const Round& round, const Scene& scene, const std::string& name, const MakeTool& makeTool,
                 const MakeBlend& makeBlend, int first = 0, int second = 1) {
   round.Put(name + " of " + scene.joint.kind + ",", 2, [&](const Question& question, Answer& answer) {
     const std::unique_ptr<VekConnectTool> tool = makeTool(question);
+    if (!tool && answer.IsLeftOut()) return;
     const ToolInterface itf(*tool);
     const std::unique_ptr<VekConnect> blend(makeBlend(question, question.option ? -1 : 1, itf.Get()));
     if (question.isUsed) blend->Run();
@@ -132,6 +134,8 @@ static void AskRollingEdges(const Round& round, const Scene& scene) {
       [&](const Question& question) {
         const VekCrvLimits on = scene.edges[0]->GetLimits();
         const bool runsBack = RunsBack(*scene.edges[0]);
+        // The radius follows the parameter, and another kind of curve runs at another pace.
+        if (IsOtherKind(*scene.edges[0])) return std::unique_ptr<VekVariableFilletTool>();
         return std::make_unique<VekVariableFilletTool>(
             question.rules, scene.edges[0], question.factory->CreateLinearLaw(0, 6_mm, 1, 9_mm),
             question.factory->CreateLinearLaw(on.GetLowParam(), runsBack, on.GetHighParam(), !runsBack));
@@ -200,8 +204,9 @@ static void AskDrafts(const Round& round, const Scene& scene) {
     double lengths[2];
     answer << areas->Run() << areas->GetNumberOfValidAreas() << areas->GetMaxLength(lengths[0], lengths[1]);
     answer << lengths[0] << lengths[1];
-    const int canonicity = areas->GetCanonicity();
-    IsOtherKind(*profile) ? answer.AddOpen(canonicity) : answer << canonicity;
+    const bool isOnOtherKind = profile == scene.held && IsOtherKind(*scene.joint.surfaces[0]);
+    if ((isOnOtherKind || IsOtherKind(*profile)) && answer.IsLeftOut()) return;  // drafts of some kinds are known, too
+    answer << areas->GetCanonicity();
     const std::unique_ptr<VekDraftSurfaceComputer> draft(CreateDraftSurfaceComputer(
         question.factory, profile, 1, up, angle, -5_mm, 20_mm, nullptr, nullptr, VekSkillRunNow, question.rules));
     VekMathSetOfPointsND* mapping = nullptr;
@@ -236,9 +241,12 @@ static void AskLongerBlends(const Round& round, const Scene& scene) {
     const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, joint.surfaces[0],
                                                           GetSide(*joint.surfaces[0]), joint.surfaces[1],
                                                           GetSide(*joint.surfaces[1]), itf.Get(), VekSkillRunNow));
+    answer << "[" << blend->GetNumberOfResults() << "]";
+    const bool haveOtherKinds = IsOtherKind(*joint.surfaces[0]) || IsOtherKind(*joint.surfaces[1]);
+    if (haveOtherKinds && answer.IsLeftOut()) return;  // each kind of support grows in its own way
     std::vector<double> lengths;
     for (blend->Beginning(); blend->Next();) lengths.push_back(GrowMiddle(*blend->GetPiece(), question.rules));
-    answer.AddSorted(lengths);
+    AnswerGrowth(lengths, answer);
   };
   round.Put("LongerBlend of " + scene.joint.kind + ",", 2, ask);
 }

@@ -75,13 +75,16 @@ static void AskImagesOfBlends(const Round& round) {
     const std::unique_ptr<VekConnect> blend(CreateConnect(question.factory, question.rules, joint.surfaces[0],
                                                           GetSide(*joint.surfaces[0]), joint.surfaces[1],
                                                           GetSide(*joint.surfaces[1]), itf.Get(), VekSkillRunNow));
+    answer << "[" << blend->GetNumberOfResults() << "]";
+    const bool haveOtherKinds = IsOtherKind(*joint.surfaces[0]) || IsOtherKind(*joint.surfaces[1]);
+    if (haveOtherKinds && answer.IsLeftOut()) return;  // each kind of support grows in its own way
     std::vector<double> lengths;
     for (blend->Beginning(); blend->Next();) {
       bool alongV = false;
       const VekSurface* const middle = MakeMiddle(*blend->GetPiece(), alongV);
       if (middle) lengths.push_back(Grow(MakeImage(question, middle, question.option < 2), alongV, question.rules));
     }
-    answer.AddSorted(lengths);
+    AnswerGrowth(lengths, answer);
   });
 }
 
@@ -116,16 +119,19 @@ static Draft MakeDraftOnFace(const Round& round, const Question& question) {
 
 static void AskImagesOfDrafts(const Round& round) {
   Put(round, "LongerImage of a draft", 4, [&](const Question& question, Answer& answer) {
-    // The wave is a spline, which grows in another way than a NURBS.
-    const bool isOtherKind = Description::Get().Has("nurbs") || Description::Get().Has("reversed");
-    if (question.option % 2 == 0 && isOtherKind && answer.IsLeftOut()) return;
-    const Draft draft = question.option % 2 ? MakeDraftOnFace(round, question) : MakeDraftOfWave(round, question);
+    // The wave is a spline, which grows in another way than a NURBS. So do faces beyond their borders.
+    const bool isOnFace = question.option % 2;
+    const bool isOtherKind = Description::Get().Has("nurbs") || (!isOnFace && Description::Get().Has("reversed"));
+    if (isOtherKind && answer.IsLeftOut()) return;
+    const Draft draft = isOnFace ? MakeDraftOnFace(round, question) : MakeDraftOfWave(round, question);
     VekMathSetOfPointsND* mapping = nullptr;
     const VekSurface* const surface = draft->CreateDraftSurface(mapping);
     if (!surface) return void(answer << "none");
     VekSurface* const image = MakeImage(question, surface, question.option < 2);
-    if (question.option % 2 && Description::Get().Has("seam") && answer.IsLeftOut()) return;  // the line ends there
-    answer << Grow(image, false, question.rules);
+    if (isOnFace && Description::Get().Has("seam") && answer.IsLeftOut()) return;  // the line ends there
+    AnswerGrowth({Grow(image, false, question.rules)}, answer);
+    // The face below grows first where u is low.
+    if (isOnFace && Description::Get().ChangesSurfaces() && answer.IsLeftOut()) return;
     answer << image;
   });
 }

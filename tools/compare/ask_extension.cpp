@@ -191,12 +191,25 @@ static void AskLongerSurfaces(const Round& round) {
     const VekSurParam from = GetParamAt(*surface, corner, corner);
     const auto form = question.option == 11 ? Growth::ParameterForm : Growth::LengthForm;
     const double pace = GetPace(*surface), unit = form == Growth::ParameterForm ? pace : 1;
-    if (pace != 1 && !question.rules && answer.IsLeftOut()) return;  // the oldest ones take lengths for parameters
+    // The oldest rules take lengths for parameters, and so do all at a pole.
+    VekMathVector alongU, alongV;
+    surface->EvalFirstDeriv(from, alongU, alongV);
+    const bool isAtPole = std::min(alongU.Norm(), alongV.Norm()) < 1e-9;
+    if (pace != 1 && (!question.rules || isAtPole) && answer.IsLeftOut()) return;
     const std::unique_ptr<VekExtrapolSurface> longer(CreateExtrapolation(
         fresh.factory, surface, &from, DescribeSide(*surface, side),
         DescribeLengths(*surface, 10_mm * unit, 15_mm * unit), 1, VekSkillUnrun, question.rules, form));
+    double before[4], after[4];
+    surface->GetMaxLimits().GetExtremities(before[0], before[1], before[2], before[3]);
     if (question.isUsed) longer->Run();
     answer << longer->Run();
+    surface->GetMaxLimits().GetExtremities(after[0], after[1], after[2], after[3]);
+    const bool growsU = after[0] < before[0] || after[2] > before[2],
+               growsV = after[1] < before[1] || after[3] > before[3];
+    if (growsU && growsV && GetDirection(*surface, 1) == 2) {  // u first: the shape depends on it
+      answer.AddLimits(*surface, surface->GetMaxLimits());
+      if (answer.IsLeftOut()) return;
+    }
     TellReach(answer, surface);
   });
 
@@ -212,6 +225,7 @@ static void AskLongerSurfaces(const Round& round) {
         question.option == 2 ? CreateExtrapolation(question.factory, surface, alongU * 5_mm, corner)
                              : VekCreateExtrapolSurfaces(question.factory, question.rules, surface, lengths, corner));
     if (question.isUsed) longer->Run();
+    longer->Run();
     TellReach(answer, surface);
   });
 
@@ -265,7 +279,10 @@ static void AskHowFarTheyReach(const Round& round) {
         VekCreateExtrapolSurfaces(question.factory, question.rules, other, &from, first, &to));
     if (question.isUsed) reach->Run();
     answer << reach->Run();
-    if ((StartsElsewhere(*first) || StartsElsewhere(*other)) && answer.IsLeftOut()) return;  // they reach that far
+    // They reach as far as a closed one; and it widens v first, by a margin of parameters.
+    const auto isOther = [](const VekSurface* surface) { return StartsElsewhere(*surface) || GetPace(*surface) != 1; };
+    const VekSurface& widened = first->GetType() == VekPlane::kType ? *other : *first;
+    if ((isOther(first) || isOther(other) || GetDirection(widened, 1) == 2) && answer.IsLeftOut()) return;
     VekSurLimits limits[2];
     reach->GetLimits(limits[0], limits[1]);
     answer.AddLimits(*other, limits[0]).AddLimits(*first, limits[1]);
@@ -281,6 +298,7 @@ static void AskHowFarTheyReach(const Round& round) {
         Describe(question.option ? VekMathDirection(1, 0, 0) : VekMathDirection(0, 0, 1)), 0.1);
     if (question.isUsed) meeting->Run();
     answer << meeting->Run();
+    if ((StartsElsewhere(*draft) || StartsElsewhere(*neutral)) && answer.IsLeftOut()) return;
     for (VekSurface* const surface : {draft, neutral}) {
       VekSurLimits limits;
       meeting->GetLimits(surface, limits);

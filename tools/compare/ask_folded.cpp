@@ -3,6 +3,7 @@
 #include <pelmora/factories/IntersectionFactories.h>
 #include <pelmora/intersection/VekIntersectionSurSur.h>
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -14,7 +15,7 @@
 
 // What the border of a region encloses in the parameters of a surface. They are lengths along both sides of a sheet.
 static double GetArea(VekIntersectionSurSur& meeting, VekSurface* surface) {
-  constexpr int kSteps = 32;
+  constexpr int kSteps = 1024;  // a border may have corners anywhere
   short *senses, sense;
   const VekListPtrVekPCurve border = meeting.GetSurfaceBoundaries(surface, &senses, &sense);
   double area = 0;
@@ -34,8 +35,11 @@ static double GetArea(VekIntersectionSurSur& meeting, VekSurface* surface) {
 
 static void AskFoldedSheets(const Round& round) {
   VekSurface* sheets[2][2];  // with sharp and with rounded folds
+  // Where arcs end, lines of contact have no clear end, and sides that end at a wall may be typed too far from it.
+  bool haveClearLines[2];
   for (const int isRounded : {0, 1}) {
     const FoldedPair pair(round.number + isRounded * FoldedPair::kRounded);
+    haveClearLines[isRounded] = !isRounded && pair.decimals > 3;
     for (const int k : {0, 1}) sheets[isRounded][k] = round.Describe(MakeSurface(round.sketches, pair.sheets[k]));
   }
   round.Put("FoldedSheets", 2, [&](const Question& question, Answer& answer) {
@@ -45,8 +49,8 @@ static void AskFoldedSheets(const Round& round) {
         VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
     if (question.isUsed) meeting->Run();
     answer << meeting->Run();
-    std::vector<double> borders, curves;
-    double area = 0;
+    std::vector<double> borders;
+    double area = 0, length = 0;  // of curves, which may come in more pieces or in fewer
     while (meeting->NextSurface()) {
       area += GetArea(*meeting, drawn);
       short *senses, n1, n2;
@@ -56,11 +60,13 @@ static void AskFoldedSheets(const Round& round) {
         if (chain[i]) border += MeasureLength(*chain[i]);
     }
     while (meeting->NextCurve())
-      if (const VekPCurve* const curve = meeting->GetPCurve(first == drawn ? 0 : 1))
-        curves.push_back(MeasureLength(*curve));
-    answer << area << "[";
-    answer.AddSorted(borders) << "]";
-    answer.AddPieces(curves);
+      if (const VekPCurve* const curve = meeting->GetPCurve(first == drawn ? 0 : 1)) length += MeasureLength(*curve);
+    answer << area << "[" << borders.size();
+    std::sort(borders.begin(), borders.end());
+    for (const double border : borders) haveClearLines[question.option] ? answer << border : answer.AddOpen(border);
+    answer << "]";
+    answer << (length > 1_mm);
+    haveClearLines[question.option] ? answer << length : answer.AddOpen(length);
   });
 }
 

@@ -34,8 +34,10 @@
 static const VekMathBox kBox = Describe(VekMathBox(VekMathPoint(-35, -35, -35), VekMathPoint(25, 45, 35)));
 static const double kLooseTolerance = 0.1_mm, kHair = 0.0004_mm;  // the resolution is 0.001
 
-static std::vector<double> ListEnds(const VekCurve& curve, const VekCrvLimits& limits) {
-  return {GetDrawnParam(curve, limits.GetLow()), GetDrawnParam(curve, limits.GetHigh())};
+// How long a stretch of a curve is, and where it ends. That of a closed one may be cut where it begins.
+static void TellStretch(const VekCurve& curve, const VekCrvLimits& limits, Answer& answer) {
+  answer << MeasureLength(curve, limits.GetLowParam(), limits.GetHighParam()) << "[";
+  answer.AddSorted({GetDrawnParam(curve, limits.GetLow()), GetDrawnParam(curve, limits.GetHigh())}) << "]";
 }
 
 // --- Curve and curve
@@ -46,8 +48,7 @@ static void TellMeetings(VekIntersectionCrvCrv& meeting, const VekCurve* first, 
   for (meeting.BeginningPoint(); meeting.NextPoint();)
     places.push_back(GetDrawnParam(*first, meeting.GetCurveParam(first, side)));
   answer.AddSorted(places) << meeting.GetNumberOfCurves();
-  for (meeting.BeginningCurve(); meeting.NextCurve();)
-    answer.AddSorted(ListEnds(*first, meeting.GetCurveLimits(first)));
+  for (meeting.BeginningCurve(); meeting.NextCurve();) TellStretch(*first, meeting.GetCurveLimits(first), answer);
 }
 
 static void AskCurveCurve(const Round& round, const std::string& name, VekCurve* first, VekCurve* second) {
@@ -138,7 +139,7 @@ static void AskPCurves(const Round& round, const std::string& name, const VekPCu
     for (meeting->BeginningConfusion(); meeting->NextConfusion();) {
       VekCrvLimits stretch;
       meeting->GetConfusionLimits(asked, stretch);
-      answer.AddSorted(ListEnds(*asked, stretch));
+      TellStretch(*asked, stretch, answer);
     }
   });
 }
@@ -191,7 +192,7 @@ static void TellMeetings(VekIntersectionCrvSur& meeting, const VekCurve& curve, 
     answer << GetDrawnParam(curve, meeting.GetCurveParam()) << (sign == kTangential ? sign : sign * GetSide(surface));
   }
   for (meeting.BeginningCurve(); meeting.NextCurve();) {
-    answer.AddSorted(ListEnds(curve, meeting.GetCurveBoundaries()));
+    TellStretch(curve, meeting.GetCurveBoundaries(), answer);
     const VekPCurve* const onSurface = meeting.GetPCurve();
     answer << (onSurface ? MeasureLength(*onSurface) : -1);
   }
@@ -261,10 +262,13 @@ static void AskCurveSurface(const Round& round, const std::string& name, VekCurv
       meeting->SetSurface(surface), meeting->SetCurve(curve);
     }
     // The box spares pieces of the surface. What else these hold is found, too.
-    const bool hasSameBoxes = Description::Get().KeepsBoxes() && !IsOtherKind(*surface) && !IsOtherKind(*curve);
+    const auto isOther = [](const VekGeometry& shape) { return IsOtherKind(shape) || StartsElsewhere(shape); };
+    const bool hasSameBoxes = Description::Get().KeepsBoxes() && !isOther(*surface) && !isOther(*curve);
     if (question.option == 5 && !hasSameBoxes && answer.IsLeftOut()) return;
     const bool isPart = question.option == 1 || question.option == 11;  // of a line that may be endless
     if (isPart && name != "chance" && RunsBack(*curve) && answer.IsLeftOut()) return;
+    // A closed curve touches the border of a part where it begins.
+    if (question.option == 2 && StartsElsewhere(*curve) && answer.IsLeftOut()) return;
     SetOption(round, question.option, *curve, *meeting);
     answer << meeting->Run();
     const bool isOwn = name == "iso" || name == "beside";  // of the surface: as a NURBS it has another speed
@@ -285,11 +289,21 @@ static void AskCurvesAndSurface(const Round& round) {
 
 // --- Surfaces
 
-static void TellMeetings(VekIntersectionSurSur& meeting, VekSurface* first, Answer& answer) {
+static bool Passes(const VekCurve& curve, const VekMathBox& box) {
+  constexpr int kPlaces = 16;
+  for (int i = 0; i <= kPlaces; ++i)
+    if (box.IsContaining(curve.EvalPoint(GetParamAt(curve, static_cast<double>(i) / kPlaces)))) return true;
+  return false;
+}
+
+// `box`: where curves count, null for all.
+static void TellMeetings(VekIntersectionSurSur& meeting, VekSurface* first, Answer& answer,
+                         const VekMathBox* box = nullptr) {
   answer << meeting.GetNumberOfPoints();
   std::vector<double> crossings, touches, borders;
   for (meeting.BeginningCurve(); meeting.NextCurve();) {
     const VekPCurve* const curve = meeting.GetPCurve(0);
+    if (curve && box && !Passes(*curve, *box)) continue;
     const VekIntersectionSign sign = meeting.GetSignatureOn(first);
     const bool touching = sign == VekIntersectionSignSameDirection || sign == VekIntersectionSignOppositeDirection;
     (touching ? touches : crossings).push_back(curve ? MeasureLength(*curve) : -1);
@@ -330,9 +344,11 @@ static void AskTwoSurfaces(const Round& round, const std::string& name, VekSurfa
     if (question.option == 6) meeting->SetExtrapol(1);
     if (question.option == 7) meeting->SetCanonicalPCurveOnPlane();
     if (question.option == 8) meeting->Run(), meeting->SetLimits(nullptr, &secondPart);
+    // Operators for a plane and a known surface take no others.
+    if (question.option == 9 && IsOtherKind(*first) && answer.IsLeftOut()) return;
     if (question.option == 9) meeting->Run(), meeting->SetSurface(round.surfaces[1]);
     answer << meeting->Run();
-    TellMeetings(*meeting, first, answer);
+    TellMeetings(*meeting, first, answer, question.option == 3 ? &kBox : nullptr);  // what else is found is open
   });
 }
 
@@ -385,6 +401,7 @@ static void AskContact(const Round& round) {
   const VekSurface* const surface = round.surfaces[0];
   const VekPlane* const plane = MakeTouchingPlane(round, *surface);
   round.Put("TangentSurSurSingular", 1, [&](const Question& question, Answer& answer) {
+    if (RunsBack(*surface) && answer.IsLeftOut()) return;  // where patches meet, the one that begins there counts
     const std::unique_ptr<VekTangentSurSurSingular> contact(VekCreateTangentSurSurSingular(
         question.factory, question.rules, surface, Foothold(round, *surface).at, plane, plane->CreateParam(0, 0)));
     if (question.isUsed) contact->Run();

@@ -19,6 +19,7 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathInterval.h"
+#include "VekMathLine.h"
 #include "VekMathPlane.h"
 #include "VekMathPoint2D.h"
 #include "VekPCircle.h"
@@ -79,7 +80,22 @@ static void AskAngles(const Round& round) {
 
 // --- Directions
 
-// A branch as wide as its pipe, or half as wide.
+// The length of a curve, where a piece counts the more the farther it is from an axis: wholly at the given distance.
+static double MeasureAround(const VekMathLine& axis, double distance, const VekCurve& curve) {
+  constexpr int kChords = 2000;
+  const auto evaluate = [&](int i) { return curve.EvalPoint(GetParamAt(curve, static_cast<double>(i) / kChords)); };
+  double sum = 0;
+  VekMathPoint last = evaluate(0);
+  for (int i = 1; i <= kChords; ++i) {
+    const VekMathPoint next = evaluate(i), middle = last + 0.5 * (next - last);
+    sum += next.DistanceTo(last) * (middle - axis.Project(middle)).SquareNorm() / (distance * distance);
+    last = next;
+  }
+  return sum;
+}
+
+// A branch as wide as its pipe, or half as wide. As wide, two curves cross in two places. There a hair decides how they
+// pass each other: so lengths count little beside the line through both.
 static void AskBranch(const Round& round) {
   const double radius = GetRadius(round), heading = 7 * round.number * VekPI / 180,
                slope = (40 + round.number % 30) * VekPI / 180;
@@ -96,9 +112,11 @@ static void AskBranch(const Round& round) {
         VekCreateIntersection(question.factory, question.rules, first, second, VekSkillUnrun));
     if (question.isUsed) meeting->Run();
     answer << meeting->Run();
+    const VekMathLine crossings(Describe(VekMathPoint()), Describe(VekMathDirection(across)));
     double length = 0;
     while (meeting->NextCurve())
-      if (const VekPCurve* const curve = meeting->GetPCurve(0)) length += MeasureLength(*curve);
+      if (const VekPCurve* const curve = meeting->GetPCurve(0))
+        length += MeasureAround(crossings, radius * 1_mm, *curve);
     answer << length;
   });
 }

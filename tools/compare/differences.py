@@ -45,10 +45,11 @@ def is_same_word(a, b):
         a, b = a.lstrip('-'), b.lstrip('-')
     if a == b or b == '*':
         return True
+    b, _, share = b.partition('@')  # of the number, by which it may differ
     if '.' not in a or '.' not in b:
         return False
     try:
-        return any(abs(float(a) - float(b) / unit) <= LENGTHS + 1e-6 * abs(float(a)) for unit in units)
+        return any(abs(float(a) - float(b) / unit) <= LENGTHS + float(share or 1e-6) * abs(float(a)) for unit in units)
     except ValueError:
         return False
 
@@ -67,13 +68,26 @@ def is_same(old, new):
         return True
     if not scene:
         return False
-    rest = sorted(new, key='*'.__eq__)  # a star stands for any word
-    for a in old:
-        found = next((i for i, b in enumerate(rest) if is_same_word(a, b)), None)
-        if found is None:
-            return False
-        del rest[found]
-    return True
+    return len(pair(old, new)) == len(old)
+
+
+def pair(old, new):
+    """Gives as many words as possible a partner of their own: {rank of the new word: rank of the old one}."""
+    fitting = [[j for j, b in enumerate(new) if is_same_word(a, b)] for a in old]
+    partners = {}
+
+    def find_partner(i, tried):
+        for j in fitting[i]:
+            if j not in tried:
+                tried.add(j)
+                if j not in partners or find_partner(partners[j], tried):
+                    partners[j] = i
+                    return True
+        return False
+
+    for i in range(len(old)):
+        find_partner(i, set())
+    return partners
 
 
 for name, family in LEFT_OUT:

@@ -27,9 +27,10 @@ class VekTolerance;
 // the new part joins it continuously up to the second derivative. The extension is counted from the parameter `from`,
 // along u and v: two lengths in space by default, see VekExtrapolVectForm. Their signs count only in a direction that
 // the side leaves open. Beyond a bent end the surface may go a third farther, an offset even more, and NURBS surfaces
-// grow by at least a tenth of their length: SetLimits cuts off what is too much. It also lengthens planes, cylinders,
-// and extruded surfaces along their lines, which do not change here, for they have no end. Created by
-// CreateExtrapolation (pelmora/factories/ExtensionFactories.h).
+// grow by at least a tenth of their length: SetLimits cuts off what is too much. Where it grows in both directions, its
+// lines along u go on first, then those along v, the new part included: so the shape beyond a bent corner depends on
+// which parameter is u. It also lengthens planes, cylinders, and extruded surfaces along their lines, which do not
+// change here, for they have no end. Created by CreateExtrapolation (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator, public VekExtrapolSurfaceTypes {
  public:
   VekExtrapolSurface(VekGeoFactory* factory, VekSurface* surface, const VekSurParam* from, VekSurfaceSide side,

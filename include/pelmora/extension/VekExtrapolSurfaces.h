@@ -14,7 +14,8 @@ class VekSurface;
 // from its borders. The geometry does not change, and the resulting limits never exceed the maximal ones.
 //
 // If one surface is a plane, the other one is widened to reach it, and the plane to cover that whole surface.
-// Otherwise, the second surface is widened. Created by VekCreateExtrapolSurfaces
+// Otherwise, the second surface is widened. Its borders of constant v move first, then those of constant u from the
+// places where they end now. Created by VekCreateExtrapolSurfaces
 // (pelmora/factories/ExtensionFactories.h).
 class PELMORA_EXPORT VekExtrapolSurfaces : public VekOzmOperator {
  public:

@@ -85,8 +85,8 @@ struct Chamfer {
       const VekPlace<double> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
       return (a.P - b.P) * (b.N - a.N) / leastSine;
     }
-    if (!HasAngle()) return 1;
-    return FindSine(x) + (type == VekChamferDA1ToolType ? kTouching : -leastSine);
+    const double least = HasAngle() ? FindSine(x) + (type == VekChamferDA1ToolType ? kTouching : -leastSine) : 1;
+    return least * sides[0].GetModelScale();
   }
 };
 

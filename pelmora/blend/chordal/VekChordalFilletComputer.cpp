@@ -24,9 +24,7 @@ struct BallOnChord {
     const VekPlace<Real> a = VekPlaceOnSurface(sides[0], x), b = VekPlaceOnSurface(sides[1], x + 2);
     return VekCentreAbove(a, VekRadiusOnChord(a, b, Real(chord)));
   }
-  double GetRoom(const double* x) const {
-    return VekRoomOnChord(VekPlaceOnSurface(sides[0], x), VekPlaceOnSurface(sides[1], x + 2));
-  }
+  double GetRoom(const double* x) const { return VekRoomOnChord(sides, x); }
 };
 
 // The same places without the radius, which has no bounds where the surfaces are parallel.

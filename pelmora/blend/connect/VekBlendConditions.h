@@ -128,9 +128,10 @@ void VekHoldsNoOther(const VekPlace<Real>& a, const VekPlace<Real>& b, Real* g) 
 }
 // How far the supports still are from being parallel there. Below 0 sections are straight, about, and no equation holds
 // them any more.
-inline double VekRoomOnChord(const VekPlace<double>& a, const VekPlace<double>& b) {
+inline double VekRoomOnChord(const VekBlendSide* sides, const double* x) {
   constexpr double kLeastOpening = 1e-3;
-  return (a.N - b.N).Norm() - kLeastOpening;
+  const VekTriple<double> a = VekPlaceOnSurface(sides[0], x).N, b = VekPlaceOnSurface(sides[1], x + 2).N;
+  return ((a - b).Norm() - kLeastOpening) * sides[0].GetModelScale();
 }
 // Nearly the whole of 1 where two unit normals are one, and nothing elsewhere. Sections need an angle between them:
 // without, contacts that are one would meet their conditions.
@@ -181,14 +182,14 @@ Real VekLiesAcross(const VekPlace<Real>& spine, const VekTriple<Real>& point) {
 inline double VekStaysNear(const VekBlendSide& spine, double s, const VekMathVector& point) {
   VekMathVector c[3];
   spine.EvalCurve(s, c, 2);
-  return 1 - (point - c[0]) * c[2] / c[1].SquareNorm();
+  return (1 - (point - c[0]) * c[2] / c[1].SquareNorm()) * spine.GetModelScale();
 }
 // Above 0 where that plane cuts a surface with this unit normal, which it hardly does at half a degree.
 inline double VekCuts(const VekBlendSide& spine, double s, const VekMathVector& normal) {
   constexpr double kLeastSine = 0.008726535498374;
   VekMathVector c[2];
   spine.EvalCurve(s, c, 1);
-  return (normal ^ c[1]).Norm() / c[1].Norm() - kLeastSine;
+  return ((normal ^ c[1]).Norm() / c[1].Norm() - kLeastSine) * spine.GetModelScale();
 }
 // The unit normal of what that plane cuts out of the surface.
 template <class Real>

@@ -162,6 +162,11 @@ VekBlendSide VekBlendSide::OnFace(const VekPCurve* onFace, int side) const {
   return other;
 }
 
+double VekBlendSide::GetModelScale() const {
+  const VekGeometry* const support = surface_ ? static_cast<const VekGeometry*>(surface_) : curve_;
+  return support ? support->GetToleranceObject().Scale() : 1;
+}
+
 double VekBlendSide::GetOwnParam(double t) const {
   double low, high, own = t / scale_;
   if (!goesRound_) return own;

@@ -61,6 +61,8 @@ class VekBlendSide {
   // Of a curve: its own parameter there. Blends may go round a closed spine and on beyond its end: there the parameter
   // starts again.
   double GetOwnParam(double t) const;
+  // What a march may not leave is told as a length, and compared with tolerances: sines and shares times this.
+  double GetModelScale() const;
   // By default a closed curve ends where it begins while a blend is marched. With this call the march goes round.
   void GoRound() { goesRound_ = true, lastOnCurve_ = {}; }
   // Of a curve: its point and up to three derivatives.

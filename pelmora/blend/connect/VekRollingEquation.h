@@ -54,7 +54,8 @@ class VekRollingEquation : public VekFormulaEquation<Formula> {
     const VekMathVector centre = LocateBall(x);
     g = (centre - this->formula_.sides[0].EvalPoint(x)).Norm();
     if constexpr (requires { this->formula_.GetRoom(x); }) g = std::min(g, this->formula_.GetRoom(x));
-    if constexpr (kHasSides) g = std::min(g, sense_ * this->formula_.GetSide(x) - Formula::kLeastSide);
+    if constexpr (kHasSides)
+      g = std::min(g, (sense_ * this->formula_.GetSide(x) - Formula::kLeastSide) * this->tolerance_->Scale());
     for (size_t i = 0; i < faces_.size(); ++i) g = faces_[i].GetRoom(x[i], centre, g);
   }
   void KeepSides(const double* x) override {

@@ -22,7 +22,7 @@ class VekSpineEquation : public VekSurSurEquation<Formula> {
   using VekConnectEquation::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override {
     const Formula& formula = this->formula_;
-    g = std::min(formula.GetSize(x), sense_ * EvalCrossing(x) - kVekLeastCrossing);
+    g = std::min(formula.GetSize(x), (sense_ * EvalCrossing(x) - kVekLeastCrossing) * this->tolerance_->Scale());
     const double room = VekStaysNear(formula.spine, x[formula.kSpine], LocateCorner(x));
     if (room < g && !IsInCorner(x)) g = room;
   }

@@ -11,6 +11,7 @@ void VekConstantFilletEquationR1R2::EvalConstraint(const double* x, double& g) {
       10;  // times what a place may be off: as long as all sections lie in a support, there are none
   const VekMathVector chord = contacts[1].P - contacts[0].P;
   const double heights[2] = {chord * contacts[0].N, chord * contacts[1].N};
-  g = -GetSides()[0].GetSide() * GetSides()[1].GetSide() * heights[0] * heights[1] -
-      kOff * GetTolerance().Epsg() * (std::fabs(heights[0]) + std::fabs(heights[1]));
+  g = (-GetSides()[0].GetSide() * GetSides()[1].GetSide() * heights[0] * heights[1] -
+       kOff * GetTolerance().Epsg() * (std::fabs(heights[0]) + std::fabs(heights[1]))) /
+      GetTolerance().Scale();
 }

@@ -18,7 +18,7 @@ class VekHeldEquation : public VekFormulaEquation<Formula> {
   int IsSingularPoint(const double* x) override { return std::fabs(EvalOpening(x)) <= kClosedSine; }
   using VekConnectEquation::EvalConstraint;
   void EvalConstraint(const double* x, double& g) override {
-    g = side_ * EvalOpening(x) - kLeastSine;
+    g = (side_ * EvalOpening(x) - kLeastSine) * this->tolerance_->Scale();
     if constexpr (requires { this->formula_.GetRoom(x); }) g = std::min(g, this->formula_.GetRoom(x));
   }
   void KeepSides(const double* x) override { side_ = EvalOpening(x) < 0 ? -1 : 1; }

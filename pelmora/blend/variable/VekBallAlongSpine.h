@@ -84,8 +84,6 @@ struct VekBallAlongSpine {
   }
   double GetSize(const double* x) const {
     const double ofPlace = VekEvalLaw(*size, spine, x[kSpine]);
-    return isChord
-               ? std::min(ofPlace, VekRoomOnChord(VekPlaceOnSurface(sides[0], x), VekPlaceOnSurface(sides[1], x + 2)))
-               : ofPlace;
+    return isChord ? std::min(ofPlace, VekRoomOnChord(sides, x)) : ofPlace;
   }
 };

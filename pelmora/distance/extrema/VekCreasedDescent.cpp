@@ -37,10 +37,18 @@ double VekCreasedDescent::Descend(const Area& area, Place& place, bool leavesSad
     high.push_back(area[k] + 2 < ends.size() && low[k] < end ? std::nextafter(end, low[k]) : end);
   }
   VekBoundedDescent descent(function_, low, high, climbs_, noise_, configuration_);
-  const double value = descent.Run(place.data(), leavesSaddles);
-  for (size_t k = 0; k < area.size(); ++k)
-    if (place[k] >= high[k]) place[k] = variables_[k].stretches[area[k] + 1];
+  double value = descent.Run(place.data(), leavesSaddles);
   diagnostic_ = descent.GetDiagnostic();
+  // A hair before an end it is there, too: whether it goes on beyond a seam must not depend on rounding.
+  const double epsilon = std::sqrt(noise_);
+  const Place reached = place;
+  for (size_t k = 0; k < area.size(); ++k) {
+    if (place[k] >= high[k] - epsilon)
+      place[k] = variables_[k].stretches[area[k] + 1];
+    else if (place[k] <= low[k] + epsilon)
+      place[k] = low[k];
+  }
+  if (place != reached) value = function_.Eval(place.data());
   return value;
 }
 

@@ -42,7 +42,9 @@ double VekSurfaceBends::EvalRegular(const VekSmoothCell& cell, double u, double 
   double k1 = 0, k2 = 0;
   VekMathDirection2D d1, d2;
   isRegular = ComputePrincipalCurvatures(Su, Sv, Suu, Suv, Svv, k1, d1, k2, d2) == 0;
-  return side_ > 0 ? k1 : -k2;
+  constexpr double kRounding = 1e-12;  // of the other curvature: rulings that meet in a tip are straight
+  const double bend = side_ > 0 ? k1 : -k2;
+  return std::fabs(bend) > kRounding * std::max(std::fabs(k1), std::fabs(k2)) ? bend : 0;
 }
 
 double VekSurfaceBends::Eval(const VekSmoothCell& cell, double u, double v) const {

@@ -185,6 +185,7 @@ void VekExtrapolSurface::GrowAtLeastATenth(Growth& growth) const {
       if (i > 0) length += point.DistanceTo(before);
       before = point;
     }
+    if (length <= GetModelTolerance().Resolution()) continue;  // at a pole
     for (int end = 0; end < 2; ++end)
       if (out[end] > 0) out[end] = std::max(out[end], 0.1 * length / speed);
   }

@@ -86,6 +86,11 @@ VekCrvLimits CutLine(const VekCurve& curve, const VekCrvLimits& limits, const Ve
 
 }  // namespace
 
+VekCrvLimits VekGetForwards(const VekCurve& curve, const VekCrvLimits& limits) {
+  const bool isBackwards = limits.GetHighParam() < limits.GetLowParam() && !curve.IsClosed();
+  return isBackwards ? VekCrvLimits(limits.GetHigh(), limits.GetLow()) : limits;
+}
+
 VekCrvLimits VekGetOneTurn(const VekCurve& curve, const VekCrvLimits& limits) {
   const double period = GetPeriod(curve);
   double low, high;
@@ -95,7 +100,8 @@ VekCrvLimits VekGetOneTurn(const VekCurve& curve, const VekCrvLimits& limits) {
   return VekCrvLimits(start, start + period, curve.GetParamReference());
 }
 
-VekCrvLimits VekGetSearchedPart(const VekCurve& curve, const VekCrvLimits& limits) {
+VekCrvLimits VekGetSearchedPart(const VekCurve& curve, const VekCrvLimits& given) {
+  const VekCrvLimits limits = VekGetForwards(curve, given);
   double low, high, first, last;
   limits.GetExtremities(low, high);
   curve.GetMaxLimits().GetExtremities(first, last);
@@ -127,7 +133,6 @@ VekSurLimits VekGetSearchedPart(const VekSurface& surface, const VekSurLimits& l
   bool isCut = false;
   for (int k = 0; k < 2; ++k) {
     if (!std::isfinite(high[k] - low[k])) return limits;
-    if (low[k] > high[k]) std::swap(low[k], high[k]), isCut = true;  // as surfaces take them
     if (!(high[k] - low[k] > kMuchWider * (last[k] - first[k])) || high[k] <= first[k] || low[k] >= last[k]) continue;
     low[k] = std::max(low[k], first[k]), high[k] = std::min(high[k], last[k]), isCut = true;
   }

@@ -7,13 +7,17 @@ class VekMathBox;
 class VekSurface;
 class VekSurLimits;
 
+// On an open curve, limits that end before they start are the same stretch: returns it forwards. On a closed one they
+// lead over its closing point, and are returned as they are, like all others.
+VekCrvLimits VekGetForwards(const VekCurve& curve, const VekCrvLimits& limits);
+
 // Limits that lead round a closed conic more than once name the same places again: returns one turn of them, the
 // curve's own if possible. Returns other limits as they are.
 VekCrvLimits VekGetOneTurn(const VekCurve& curve, const VekCrvLimits& limits);
 
-// The same, and of other curves only the part that lies in the model. Limits of 1e12 and the like say "endless": far
-// outside the model places are rounded by more than the resolution, and a spline that goes on beyond its definition is
-// anywhere.
+// The same, forwards, and of other curves only the part that lies in the model. Limits of 1e12 and the like say
+// "endless": far outside the model places are rounded by more than the resolution, and a spline that goes on beyond its
+// definition is anywhere.
 VekCrvLimits VekGetSearchedPart(const VekCurve& curve, const VekCrvLimits& limits);
 
 // Takes the maximal limits in place of some that are several times as wide.

@@ -139,9 +139,12 @@ void VekIntersectionSurSurGen::Run2() {
   CleanSolutions();
   CleanCurveInSurface();
   FindMissedBorders();
-  // Only contacts may turn out to have no geometry. These few curves are tried, and marked.
+  // Only contacts may turn out to have no geometry, and marches that jumped from one side of a tip to the other. These
+  // few curves are tried, and marked.
+  constexpr double kBesideTip = 30;  // in resolutions
   for (const VekSurSurCurveRef& curve : state_->curves)
-    if (curve->IsContact()) curve->GetConstructionParams();
+    if (curve->IsContact() || curve->GetApproximateLength() < kBesideTip * GetFactory()->GetResolution())
+      curve->GetConstructionParams();
   RemoveRedundantCurves();
   if (state_->numbersEnds || state_->searchesRegions) ComputeIndexes();
   if (!state_->searchesRegions) return;

@@ -119,6 +119,16 @@ bool RunsBesideBorder(VekSurSurResultCurve& curve, VekSurSurResultCurve& border,
   return true;
 }
 
+// Whether a place lies beside the border of a region, and the surfaces touch all the way to it.
+bool IsBesideRegion(const VekSurSurPair& pair, const double* x, const VekSurSurResultLoop& region) {
+  for (int i = 0; i < region.GetNumberOfEdges(); ++i) {
+    double foot[4];
+    const double away = pair.FindFoot(*region.GetEdge(i)->GetDefinitionPoints(), x, foot);
+    if (away <= kBesideRegion * pair.resolution && pair.KeepsTouching(x, foot)) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 int VekIntersectionSurSurGen::CleanSolutions() {
@@ -128,6 +138,19 @@ int VekIntersectionSurSurGen::CleanSolutions() {
     if (border->GetCreatorFlag() != CurveOnBorder) continue;
     for (VekSurSurCurveRef& curve : state_->curves)
       if (!curve->_RemovalMark && RunsBesideBorder(*curve.Get(), *border.Get(), follower)) curve->_RemovalMark = 1;
+  }
+  // Typing and rounding make curves in a region and beside it: it may end here as well as there.
+  for (VekSurSurCurveRef& curve : state_->curves) {
+    if (curve->_RemovalMark || curve->GetCreatorFlag() != CurveMarched) continue;
+    const VekMathSetOfPointsND& track = *curve->GetDefinitionPoints();
+    const auto holds = [&](const auto& region) {
+      int i = 0;
+      while (i < track.GetNumberOfPoints() &&
+             (IsPointInLoop(track[i], *region) || IsBesideRegion(RequirePair(), track[i], *region)))
+        ++i;
+      return i == track.GetNumberOfPoints();
+    };
+    if (std::ranges::any_of(state_->regions, holds)) curve->_RemovalMark = 1;
   }
   RemoveRedundantCurves();
   CleanCurveSolutions(true);

@@ -286,6 +286,35 @@ Tracks MarchToPoles(const VekSurSurPair& pair, VekMathImplicitSystem& system, co
   return tracks;
 }
 
+// A march may be lost on its way to a border at which the surfaces touch. Where it ran straight, the rest of the way is
+// known: leads such ends to the border.
+void GoStraightToContacts(const VekSurSurPair& pair, const VekMathIntervalND& part, VekMathSetOfPointsND& marched) {
+  auto& track = dynamic_cast<VekMathSetOfPointsNDWithVectors&>(marched);
+  constexpr int kSteps = 16;
+  constexpr double kExact = 0.01, kLevel = 1e-9;  // in resolutions; of the vector
+  for (const bool isEnd : {false, true}) {
+    const int at = isEnd ? track.GetNumberOfPoints() - 1 : 0;
+    double x[4], along[4], border[4], way = HUGE_VAL;
+    track.GetPointWithVector(at, x, along);
+    if (pair.system->IsInSingularNeighbourhood(x)) continue;
+    const double sense = isEnd ? 1 : -1, length = pair.ComputeLength(along);
+    for (int k = 0; k < 4; ++k)
+      if (std::fabs(along[k]) * pair.speed[k] > kLevel * length)
+        way = std::min(way, ((sense * along[k] > 0 ? part.GetMax(k) : part.GetMin(k)) - x[k]) / (sense * along[k]));
+    const auto eval = [&](int k, double s) {
+      return std::clamp(x[k] + s * way * sense * along[k], part.GetMin(k), part.GetMax(k));
+    };
+    bool isOnBoth = way * length > pair.resolution && way < HUGE_VAL;
+    for (int i = 1; i <= kSteps && isOnBoth; ++i) {
+      for (int k = 0; k < 4; ++k) border[k] = eval(k, static_cast<double>(i) / kSteps);
+      isOnBoth = pair.ComputeGap(border) <= kExact * pair.resolution;
+    }
+    if (isOnBoth && pair.system->IsInSingularNeighbourhood(border) &&
+        pair.MeetsInPatches(eval, kExact * pair.resolution))
+      track.InsertPointWithVector(border, along, isEnd ? at + 1 : 0);
+  }
+}
+
 // Whether the intersection leaves a border there that keeps within the resolution of the other surface around it.
 bool LeavesBorder(VekSurSurResultCurve& border, const VekSurSurResultPoint& start) {
   if (border.GetCreatorFlag() != VekIntersectionSurSurGen::CurveOnBorder || !start.HasTangent() ||
@@ -515,7 +544,8 @@ void VekIntersectionSurSurGen::MarchCrossingBeside(VekSurSurResultPoint* start, 
   int n = 0;
   start->GetUVRS(x);
   if (std::any_of(state_->curves.begin(), state_->curves.end(), [&](const VekSurSurCurveRef& curve) {
-        return pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= 2 * kBesideContact * pair.resolution;
+        return curve->GetCreatorFlag() != CurveOnBorder &&
+               pair.FindFoot(*curve->GetDefinitionPoints(), x, foot) <= 2 * kBesideContact * pair.resolution;
       }))
     return;
   if (!VekIsThinCrossing(pair, x)) {
@@ -729,6 +759,7 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
     attributes.SetIncomplete();
     tracks = MarchToPoles(pair, *pair.system, part, x, tangent, attributes.list);
   }
+  for (auto& track : tracks) GoStraightToContacts(pair, part, *track);
   if (isLost || mayStray) tracks = VekTrackTrimmer(*state_, part, kBesideContact).Trim(tracks);
   for (auto& track : tracks) {
     start->SetStatus(VekSurSurResultPoint::Done);

@@ -209,16 +209,16 @@ void VekSurSurResultCurve::GetMiddlePoint(double* uvrs) {
   if (!track_) return VekOzmnull();
   const int n = track_->GetNumberOfPoints();
   track_->GetPoint((n - 1) / 2, uvrs);
-  for (int k = 0; k < 4 && n == 2; ++k) uvrs[k] = 0.5 * (uvrs[k] + (*track_)[1][k]);  // a straight one
-  if (n < 4 || (!pair_->IsSamePlace(uvrs, (*track_)[0]) && !pair_->IsSamePlace(uvrs, (*track_)[n - 1]))) return;
-  // Most points lie close together at one end: the one that is farthest from both is inside.
-  const VekMathPoint ends[2] = {pair_->EvalPoint(0, (*track_)[0]), pair_->EvalPoint(0, (*track_)[n - 1])};
-  double farthest = 0;
-  for (int i = 1; i + 1 < n; ++i) {
-    const VekMathPoint place = pair_->EvalPoint(0, (*track_)[i]);
-    const double distance = std::min(place.DistanceTo(ends[0]), place.DistanceTo(ends[1]));
-    if (distance > farthest) farthest = distance, track_->GetPoint(i, uvrs);
+  if (n > 2 && !pair_->IsSamePlace(uvrs, (*track_)[0]) && !pair_->IsSamePlace(uvrs, (*track_)[n - 1])) return;
+  // Most points may lie close together at one end: half way along the longest chord is inside.
+  double longest = -1, position = 0;
+  VekMathPoint place = pair_->EvalPoint(0, (*track_)[0]);
+  for (int i = 1; i < n; ++i) {
+    const VekMathPoint next = pair_->EvalPoint(0, (*track_)[i]);
+    if (const double length = next.DistanceTo(place); length > longest) longest = length, position = i - 0.5;
+    place = next;
   }
+  VekSurSurPair::EvalOnTrack(*track_, position, uvrs);
 }
 
 bool VekSurSurResultCurve::GetQuarterPoints(double* first, double* third) {

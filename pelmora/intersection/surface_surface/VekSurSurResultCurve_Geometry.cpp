@@ -1,6 +1,7 @@
 // From the track of an intersection curve to its p-curves and edge curve.
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <vector>
 
@@ -211,7 +212,7 @@ class ArcMaker {
     for (const double fold : {3., 10.})
       if (const auto rest = CutEnds(pair_, track, fold * pair_.resolution); rest && Interpolate(*rest, sets))
         return true;
-    return !isContact_ && (FollowRoughly(track, sets) || FollowFromContacts(track, sets));
+    return !isContact_ && (FollowRoughly(track, sets) || FollowFromContacts(track, sets) || FollowClosely(track, sets));
   }
 
  private:
@@ -280,6 +281,85 @@ class ArcMaker {
     if (kept[0] >= kept[1] || kept[1] - kept[0] == n - 1) return false;
     return Interpolate(*CopyPart(track, kept[0], kept[1]), sets) && (!hasArc[0] || AddArc(track[0], true, sets)) &&
            (!hasArc[1] || AddArc(track[n - 1], false, sets));
+  }
+
+  // What is left when arcs can't bend as the curve does: a chain of short ones from place to place, which only turn
+  // where two of them meet. So a crossing always has a geometry, however suddenly it turns.
+  bool FollowClosely(const VekMathSetOfPointsNDWithVectors& track, Sets& sets) const {
+    constexpr size_t kMostPlaces = 1000;
+    const VekMathIntervalND& part = smoothPart_ ? *smoothPart_ : pair_.domain;
+    std::vector<Place> places;
+    for (int i = 0; i < track.GetNumberOfPoints(); ++i) {
+      Place& place = places.emplace_back();
+      for (int k = 0; k < 4; ++k) {
+        const double value = track[i][k];
+        place[static_cast<size_t>(k)] = std::clamp(value, part.GetMin(k), part.GetMax(k));
+        if (std::fabs(value - place[static_cast<size_t>(k)]) * pair_.speed[k] > pair_.resolution) return false;
+      }
+    }
+    for (bool isClose = false; !isClose;) {
+      if (places.size() < 2 || places.size() > kMostPlaces || !Chain(places, sets)) return false;
+      std::vector<Place> closer{places[0]};
+      for (size_t i = 1; i < places.size(); ++i) {
+        if (!KeepsClose(sets, static_cast<int>(i))) closer.push_back(FindBetween(places[i - 1], places[i]));
+        closer.push_back(places[i]);
+      }
+      isClose = closer.size() == places.size();
+      places = std::move(closer);
+    }
+    return true;
+  }
+
+  using Place = std::array<double, 4>;
+
+  // Arcs through places, without curvature there. False when two neighbours are one.
+  bool Chain(const std::vector<Place>& places, Sets& sets) const {
+    const size_t n = places.size();
+    std::vector<Place> ways(n + 1);  // of unit length, from each place to the next one
+    std::vector<double> params{0};
+    for (size_t i = 1; i < n; ++i) {
+      for (size_t k = 0; k < 4; ++k) ways[i][k] = places[i][k] - places[i - 1][k];
+      const double length = std::sqrt(Dot(ways[i].data(), ways[i].data()));
+      if (!(length > 0)) return false;
+      for (double& part : ways[i]) part /= length;
+      params.push_back(params.back() + length);
+    }
+    ways[0] = ways[1], ways[n] = ways[n - 1];
+    for (int i = 0; i < 4; ++i) sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, static_cast<int>(n));
+    for (size_t i = 0; i < n; ++i) {
+      constexpr double kNoBend[4] = {};
+      Place along;
+      for (size_t k = 0; k < 4; ++k) along[k] = 0.5 * (ways[i][k] + ways[i + 1][k]);
+      sets[0]->AddPoint(&params[i]), sets[1]->AddPoint(places[i].data());
+      sets[2]->AddPoint(along.data()), sets[3]->AddPoint(kNoBend);
+    }
+    return true;
+  }
+
+  // Whether the arc that ends at a node lies on both surfaces.
+  bool KeepsClose(const Sets& sets, int end) const {
+    const double length = (*sets[0])[end][0] - (*sets[0])[end - 1][0];
+    for (int i = 1; i < kSamples; ++i) {
+      double x[4];
+      for (int k = 0; k < 4; ++k)
+        x[k] = VekMathEvalHermiteQuintic((*sets[1])[end - 1][k], length * (*sets[2])[end - 1][k], 0, (*sets[1])[end][k],
+                                         length * (*sets[2])[end][k], 0, static_cast<double>(i) / kSamples);
+      if (pair_.ComputeGap(x) > kRough * pair_.resolution) return false;
+    }
+    return true;
+  }
+
+  // The place of the curve between two others. Where the surfaces don't tell it, half way.
+  Place FindBetween(const Place& from, const Place& to) const {
+    Place middle, normal;
+    double level = 0;
+    for (size_t k = 0; k < 4; ++k) {
+      middle[k] = 0.5 * (from[k] + to[k]), normal[k] = (to[k] - from[k]) * pair_.speed[k] * pair_.speed[k];
+      level += normal[k] * middle[k];
+    }
+    Place found = middle;
+    const VekMathIntervalND& part = smoothPart_ ? *smoothPart_ : pair_.domain;
+    return system_.SolveOnHyperPlane(part, normal.data(), -level, found.data()) == VekMathOK ? found : middle;
   }
 
   // Whether an end lies outside the smooth part, so close to the next place that the curve may as well end there. Where

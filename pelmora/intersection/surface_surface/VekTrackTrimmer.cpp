@@ -168,7 +168,7 @@ void VekTrackTrimmer::MoveToBorder(double* x, const double* along) const {
   if (k == 4) {
     double foot[4];
     pair_.FindFoot(border, x, foot), std::copy_n(foot, 4, x);
-    return;
+    return KeepInPart(x);
   }
   constexpr double kFlat = 0.1;  // the tangent of the angle below which a track would meet the line too far away
   const int other = k ^ 1;
@@ -177,6 +177,23 @@ void VekTrackTrimmer::MoveToBorder(double* x, const double* along) const {
   x[k] = from[k];
   x[other] = std::clamp(x[other], std::min(from[other], to[other]), std::max(from[other], to[other]));
   follower_.Project(k / 2, x);
+  KeepInPart(x);
+}
+
+// A border on a crease or a seam is known by the other side of it, where the surfaces have other tangents or the curve
+// would have to jump. The track arrives on its own side.
+void VekTrackTrimmer::KeepInPart(double* x) const {
+  for (int k = 0; k < 4; ++k) {
+    const double low = part_.GetMin(k), high = part_.GetMax(k),
+                 far = kBesideContact * pair_.resolution / pair_.speed[k],
+                 turn = pair_.features[k / 2].IsClosed(k % 2) ? pair_.domain.GetInterval(k).Length() : 0;
+    for (const double here : {x[k], x[k] - turn, x[k] + turn}) {
+      if (here < low - far || here > high + far) continue;
+      x[k] = std::clamp(here, low, high);
+      if (std::fabs(here - x[k]) * pair_.speed[k] > pair_.tolerance.Epsg()) follower_.Project(k / 2, x);
+      break;
+    }
+  }
 }
 
 const VekMathSetOfPointsND& VekTrackTrimmer::FindNearestBorder(const double* x) const {

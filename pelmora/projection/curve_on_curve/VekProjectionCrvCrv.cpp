@@ -96,6 +96,7 @@ int VekProjectionCrvCrv::RunOperator() {
   if (!IsComplete()) return kIncomplete;
   VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1], start_[0], start_[1]);
   const VekLocked<const VekCurve> locked[] = {toProject_, target_};
+  limits_[0] = VekGetForwards(*toProject_, limits_[0]), limits_[1] = VekGetForwards(*target_, limits_[1]);
   searched_ = limits_[0];
   if (const VekCrvLimits turn = VekGetOneTurn(*toProject_, limits_[0]); turn != limits_[0]) {  // the one of the start
     const double from = turn.GetLowParam(), period = turn.GetHighParam() - from;

@@ -399,15 +399,23 @@ void VekPolynomialArcs::GetPowerCoefficients(int arc, double* coefficients) cons
 bool VekPolynomialArcs::HasSoundPowers(int arc, double unit) const {
   constexpr int kMostDegree = 12;    // the most that equations can square
   constexpr double kAllowed = 1e-8;  // in units of the model: a hundred-thousandth of its resolution
+  constexpr double kFarthest = 8;    // from the origin, in sizes of the arc
   if (degree_ > kMostDegree) return false;
   if (!isRational_) return true;
   const double* const bezier = GetBezierPoints(arc);
-  double size = 0, least = HUGE_VAL;
+  double size = 0, least = HUGE_VAL, farthest = 0, extent = 0;
   for (int k = 0; k <= degree_; ++k) {
     const double* const row = bezier + k * width_;
-    for (int c = 0; c < coordinates_; ++c) size = std::max(size, std::fabs(row[c]));
+    for (int c = 0; c < coordinates_; ++c) {
+      const double place = row[c] / row[coordinates_];
+      size = std::max(size, std::fabs(row[c]));
+      farthest = std::max(farthest, std::fabs(place));
+      extent = std::max(extent, std::fabs(place - bezier[c] / bezier[coordinates_]));
+    }
     least = std::min(least, row[coordinates_]);
   }
+  // Enclosures of the quotient are as wide as if the arc reached back to the origin: searches far from it would drown.
+  if (farthest > kFarthest * extent) return false;
   // Power coefficients about the start are up to 3 ^ degree times as large as the control points.
   return std::pow(3., degree_) * 2.2e-16 * size <= kAllowed * unit * least;
 }

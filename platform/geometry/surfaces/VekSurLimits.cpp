@@ -30,11 +30,10 @@ void CheckReferences(const VekSurLimits& a, const VekSurLimits& b) {
 
 VekSurLimits::VekSurLimits(const VekSurParam& low, const VekSurParam& high, int verification)
     : low_(low), high_(high), state_(0) {
-  if (!verification) return;
-  if (low.GetReference() != high.GetReference())
+  if (!verification && !(low.GetParamU() > high.GetParamU()) && !(low.GetParamV() > high.GetParamV())) return;
+  if (verification && low.GetReference() != high.GetReference())
     VekGeometricObjectsInputError::Raise("The corners of surface limits belong to different parametrisations");
-  SetExtremities(std::min(low.GetParamU(), high.GetParamU()), std::min(low.GetParamV(), high.GetParamV()),
-                 std::max(low.GetParamU(), high.GetParamU()), std::max(low.GetParamV(), high.GetParamV()));
+  SetExtremities(low.GetParamU(), low.GetParamV(), high.GetParamU(), high.GetParamV());
 }
 
 VekSurLimits::VekSurLimits(double uLow, double vLow, double uHigh, double vHigh,
@@ -45,6 +44,8 @@ VekSurLimits::VekSurLimits(double uLow, double vLow, double uHigh, double vHigh,
 void VekSurLimits::SetExtremities(double uLow, double vLow, double uHigh, double vHigh,
                                   const VekSurParamReference* reference) {
   if (!reference) reference = low_.GetReference();
+  if (uLow > uHigh) std::swap(uLow, uHigh);
+  if (vLow > vHigh) std::swap(vLow, vHigh);
   low_.SetParam(uLow, vLow, reference);
   high_.SetParam(uHigh, vHigh, reference);
   if (reference)

@@ -75,7 +75,6 @@ void VekSurface::SetLimits(const VekSurLimits& limits) {
   const double epsilon = GetToleranceObject().Epsg();
   bool isInside = !limits.IsEmpty();
   for (int k = 0; k < 2; ++k) {
-    if (low[k] > high[k]) std::swap(low[k], high[k]);
     isInside = isInside && low[k] >= maxLow[k] - epsilon && high[k] <= maxHigh[k] + epsilon;  // false for not-a-number
     low[k] = std::clamp(low[k], maxLow[k], maxHigh[k]);
     high[k] = std::clamp(high[k], maxLow[k], maxHigh[k]);

@@ -841,6 +841,24 @@ TEST(HeldFillet, MissesNoSection) {
   EXPECT_GT(found, 50);
 }
 
+// The line passes over the top of the ring where it ends: there the ball turns half round, but hardly sooner or later.
+TEST(HeldFillet, EndsAtOnePlaceAtAnyScale) {
+  std::vector<double> expected;
+  for (const double s : {1., 1000.}) {
+    Model m(s);
+    VekSurface* const floor =
+        m.Plane({}, VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), -50 * s, -50 * s, 50 * s, 50 * s);
+    VekSurface* const ring = m.factory->CreateTorus(VekMathAxis({0, 0, -5 * s}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}),
+                                                    20 * s, 0, 2 * VekPI, 10 * s, 0, 2 * VekPI);
+    std::vector<double> told = RunAndMeasure(*m.Fill(m.Hold(floor, -40 * s, 20 * s, 40 * s, 20 * s), ring, -1), 2);
+    ASSERT_GT(told[0], 0);
+    for (size_t k = 1; k < told.size(); ++k) told[k] /= s;
+    if (expected.empty()) expected = told;
+    ASSERT_EQ(told.size(), expected.size());
+    for (size_t k = 0; k < told.size(); ++k) EXPECT_NEAR(told[k], expected[k], 1e-5) << k;
+  }
+}
+
 // Curves on surfaces that touch, coincide or stand upright on each other hold the same blends wherever the part stands.
 TEST(HeldFillet, IsTheSameInAnAlignedPart) {
   const AlignedModels models;

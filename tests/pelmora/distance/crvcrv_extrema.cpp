@@ -189,6 +189,18 @@ TEST(DistanceExtrema, StandWhereTheyDoHoweverFarLimitsReach) {
     }
 }
 
+TEST(DistanceExtrema, StandInLimitsGivenFromTheirHighEnd) {
+  Model m;
+  const VekCurve* const lines[2] = {m.factory->CreateLine(VekMathPoint(-5, 0, 0), VekMathPoint(5, 0, 0)),
+                                    m.factory->CreateLine(VekMathPoint(0, -5, 3), VekMathPoint(0, 5, 3))};
+  const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+      CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, lines[0], lines[1]));
+  op->SetLimits(VekCrvLimits(lines[0]->GetEndLimit(), lines[0]->GetStartLimit()),
+                VekCrvLimits(lines[1]->GetEndLimit(), lines[1]->GetStartLimit()));
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfExtrema(), 1);
+}
+
 // A screw passes a line that crosses its axis twice a turn, until it is so far away that the distance only grows.
 TEST(DistanceExtrema, AreCompleteOnLongScrews) {
   Model m;

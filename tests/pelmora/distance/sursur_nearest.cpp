@@ -445,6 +445,20 @@ TEST(SurfaceSurfaceDistance, FindsAllBetweenPartsOfTurns) {
     }
 }
 
+// All places of the bowl's rim are as far from the end of the pipe's seam, which is on its axis. Across the seam the
+// distance grows: no place there is a farthest one.
+TEST(SurfaceSurfaceDistance, GrowsAcrossASeam) {
+  TestModel model;
+  const VekSurface *const pipe = model.factory->CreateCylinder(VekMathAxis(VekMathPoint(30, 20, 30), kZ, -kX, -kY), 20,
+                                                               -20, 30, 0, Vek2PI),
+                          *const bowl = model.factory->CreateCone(VekMathAxis(VekMathPoint(30, -10, -20), kX, kY, kZ),
+                                                                  10, VekPI / 3, 0, VekPIBY2, 0, 10);
+  const Operator op(VekCreateDistance(model.factory, model.newest, pipe, bowl, VekLocalMaxDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), std::hypot(std::hypot(10, 50) + 20, 50), 1e-6);
+  EXPECT_FALSE(op->NextPoint());
+}
+
 // The profile of a shaft lies in a plane with the axis, but for a short bump beside it. There the pipe is nearest.
 TEST(SurfaceSurfaceDistance, ABumpMayStandBesideTheRestOfAProfile) {
   TestModel model;

@@ -124,6 +124,24 @@ TEST(MaxOffset, IsThatOfClosedForms) {
   }
 }
 
+// Lines that run from a tip to an arch are straight up to rounding, whichever parameter follows them.
+TEST(MaxOffset, ATipEndsOffsetsOnOneSideOnly) {
+  const Scene scene;
+  const VekMathPoint tip(5.3, -7.1, 20.7), arch[] = {{-10.1, 0.3, 0.2}, {0.7, 17.9, 1.3}, {11.3, -0.9, -0.7}};
+  const VekKnotVector knots[] = {MakeKnots(1, {0, 10}), MakeKnots(2, {0, 10})};
+  for (const bool startsAlongArch : {false, true}) {
+    VekMathGridOfPoints poles(startsAlongArch ? 3 : 2, startsAlongArch ? 2 : 3);
+    for (int i = 0; i < 3; ++i)
+      for (const int isOut : {0, 1}) (startsAlongArch ? poles(i, isOut) : poles(isOut, i)) = isOut ? arch[i] : tip;
+    const VekSurface* const fan =
+        scene.factory->CreateNurbsSurface(knots[startsAlongArch], knots[!startsAlongArch], 0, poles, nullptr);
+    VekMaxOffset op(scene.factory, scene.newest, fan, fan->GetLimits());
+    op.Run();
+    EXPECT_EQ(op.GetPositiveFlag(), startsAlongArch ? VekThresholdInfinite : VekThresholdNull);
+    EXPECT_EQ(op.GetNegativeFlag(), startsAlongArch ? VekThresholdNull : VekThresholdInfinite);
+  }
+}
+
 TEST(MaxOffset, SurfacesThatTurnOverHaveNone) {
   for (const bool isTwisted : {false, true}) {
     const Scene scene;

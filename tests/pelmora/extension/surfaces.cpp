@@ -278,6 +278,21 @@ TEST(ExtrapolSurface, StraightSheetsGrowByNoMoreThanTheLengthAskedFor) {
       }
 }
 
+// Control points that meet in a tip do so up to rounding only.
+TEST(ExtrapolSurface, ATipDoesNotSayHowFarItGrows) {
+  const Scene scene;
+  const VekKnotVector across = MakeKnots(1, {0, 10}), along = MakeKnots(2, {0, 10});
+  constexpr double tips[] = {0, 1e-10, 1e-8};
+  VekMathGridOfPoints poles(2, 3);
+  for (int j = 0; j < 3; ++j) {
+    poles(0, j) = VekMathPoint(0, tips[j], 20);
+    poles(1, j) = VekMathPoint(10 * j - 10, j == 1 ? 15 : 0, 0);
+  }
+  VekNurbsSurface* const fan = scene.factory->CreateNurbsSurface(across, along, 0, poles, nullptr);
+  scene.Extend(fan, Op::LowULowV, 0, 5);
+  EXPECT_NEAR(fan->GetMaxLimits().GetLow().GetParamV(), -5, 1e-9);
+}
+
 TEST(ExtrapolSurface, BlendsGoOn) {
   for (const double s : {1.0, 0.01}) {
     const Scene scene(s);

@@ -283,6 +283,22 @@ TEST(PlaneSurface, CurvesThroughAnApexKnowTheirSides) {
   }
 }
 
+// A march may jump from one side of a tip to the other. What it makes there is no curve.
+TEST(PlaneSurface, EachCurveBesideATipLiesOnTheCone) {
+  const Model m;
+  constexpr double kDegree = VekPI / 180;
+  for (const auto& [opening, tilt] : {std::pair(20, 70), std::pair(60, 28)}) {
+    const double side = 10 / std::cos(opening * kDegree);
+    VekCone* const cone = m.factory->CreateCone(VekMathAxis(), 10, opening * kDegree, 0, Vek2PI, -3 * side, 2 * side);
+    const VekMathPoint tip = cone->EvalPoint(cone->CreateParam(0, cone->GetApexParam()));
+    const VekMathVector normal(std::cos(tilt * kDegree), 0, std::sin(tilt * kDegree));
+    VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(tip + 1e-4 * normal, y, normal ^ y));
+    const Op op(VekCreateIntersection(m.factory, m.newest, cone, plane, VekSkillRunNow));
+    EXPECT_GT(op->GetNumberOfCurves(), 0);
+    while (op->NextCurve()) EXPECT_NE(op->GetPCurve(0), nullptr) << opening;
+  }
+}
+
 TEST(PlaneSurface, FactoriesChooseByThePair) {
   const Model m;
   const VekMathAxis axis(VekMathPoint(), x, y, z);

@@ -32,6 +32,7 @@
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/mass/VekCrvLengths.h"
 #include "pelmora/mass/VekDynMassProperties1D.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 
@@ -785,5 +786,52 @@ TEST(Contacts, PlaneOnTheCrestOfASpline) {
     ASSERT_EQ(op->GetNumberOfCurves(), 1);
     op->NextCurve();
     EXPECT_NEAR(GetLength(*op), c.depth * std::hypot(1, c.slant), 0.01);
+  }
+}
+
+// Land of whole heights that is bent in each cell: five sides of cells lie in the plane, besides those of a level plot,
+// and a sixth line runs through the middle of a cell, up to a corner in which the surfaces touch.
+TEST(Contacts, LevelLinesOfLandAreWhole) {
+  const TestModel m;
+  constexpr int kHeights[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 0, -1}, {1, 1, -1, 0}};
+  VekMathGridOfPoints poles(4, 4);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 4; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, kHeights[i][j]);
+  VekSurface* const land =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 10, 20, 30}), MakeKnots(1, {0, 10, 20, 30}), 0, poles, nullptr);
+  VekPlane* const level = m.factory->CreatePlane(VekMathPlane());
+  level->SetLimits(VekSurLimits(-200, -200, 200, 200, level->GetParamReference()));
+  const std::unique_ptr<VekIntersectionSurSur> op(
+      VekCreateIntersection(m.factory, m.newest, land, level, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+  double length = 0;
+  while (op->NextCurve()) {
+    const std::unique_ptr<VekCrvLengths> measured(VekCreateVekCrvLengths(m.newest, op->GetEdgeCurve(), VekSkillRunNow));
+    length += measured->GetCurveLength();
+  }
+  EXPECT_NEAR(length, 60, 1e-3);
+}
+
+// The end circles of these pipes lie within the resolution of each other between both lines in which the pipes cross.
+// That hides neither line.
+TEST(Contacts, NestedPipesThatCrossByAHair) {
+  const TestModel m;
+  constexpr double kLength = 500, kHair = 1e-4;
+  for (const double angle : {0.5, 2., 4.}) {
+    const auto makePipe = [&](double radius, double away) {
+      return m.factory->CreateCylinder(
+          VekMathAxis(VekMathPoint(away * std::cos(angle), away * std::sin(angle), 0), VekMathVector(1, 0, 0),
+                      VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
+          radius, 0, kLength, 0, Vek2PI);
+    };
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, makePipe(1000, 0), makePipe(990, 10 + kHair), VekSkillRunNow));
+    int lines = 0;
+    while (op->NextCurve()) {
+      const std::unique_ptr<VekCrvLengths> measured(
+          VekCreateVekCrvLengths(m.newest, op->GetEdgeCurve(), VekSkillRunNow));
+      lines += std::fabs(measured->GetCurveLength() - kLength) < 1e-3;
+    }
+    EXPECT_EQ(lines, 2) << angle;
   }
 }

@@ -131,3 +131,23 @@ TEST(SurfaceSurfaceAttribute, TheLastHolderRemovesTheCurves) {
   EXPECT_EQ(m.factory->GetNumberOfObjects(), before - 1);
   EXPECT_EQ(VekOzmGetFaultCount(), faults);
 }
+
+// A march may make most of its points close to one end. The middle still tells the curve from others with these ends.
+TEST(SurfaceSurfaceCurve, ItsMiddleIsFarFromBothEnds) {
+  const TestModel m;
+  const VekMathPlane ground(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  VekPlane *const a = m.factory->CreatePlane(ground), *const b = m.factory->CreatePlane(ground);
+  for (const std::vector<double>& places : {std::vector<double>{0, 50}, {0, 50, 50.0001, 50.0002, 50.0004, 50.0008}}) {
+    VekSurSurResultCurve curve(m.factory, m.newest, a, b, 1);
+    auto* const track = new VekMathSetOfPointsNDWithVectors(4);
+    constexpr double kAlong[] = {1, 0, 1, 0};
+    for (const double place : places) {
+      const double x[] = {place, 0, place, 0};
+      track->AddPointWithVector(x, kAlong);
+    }
+    curve.SetDefinitionPoints(track);
+    double middle[4];
+    curve.GetMiddlePoint(middle);
+    EXPECT_NEAR(middle[0], 25, 1);
+  }
+}

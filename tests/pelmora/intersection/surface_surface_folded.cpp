@@ -173,7 +173,7 @@ TEST(FoldedSheets, RoundedFoldsCrossFromTheCornerOfASharedWall) {
            {540.9503, -126.9281, 682.9629},
            {556.5388, -117.9281, 682.9629},
            {547.8454, -102.8708, 678.3042}}}}},
-       122.7}};
+       34.34}};
   for (const auto& [sheets, length] : cases) {
     VekSurface* surfaces[2];
     for (int k = 0; k < 2; ++k) {
@@ -192,6 +192,44 @@ TEST(FoldedSheets, RoundedFoldsCrossFromTheCornerOfASharedWall) {
     }
     const std::unique_ptr<VekIntersectionSurSur> op(
         VekCreateIntersection(m.factory, m.newest, surfaces[0], surfaces[1], VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
+    EXPECT_NEAR(Measure(m, *op).lines, length, 0.1);
+  }
+}
+
+// A duct and its copy that turns aside behind a mitre part there. The lines in which they cross begin on creases and on
+// the seam, where each surface is known by its other side, too.
+TEST(FoldedSheets, DuctsThatPartAtAMitreCrossInWholeLines) {
+  const TestModel m;
+  constexpr double kWidth = 170, kLeg = 1000;
+  constexpr double kSection[][3] = {// the last number is a weight
+                                    {0, 0, 1},       {50, 0, 1},      {150, 0, 1},     {kWidth, 0, 0.7071},
+                                    {kWidth, 20, 1}, {kWidth, 30, 1}, {kWidth, 60, 1}, {50, 60, 1},
+                                    {-25, 30, 1},    {-25, 15, 1},    {0, 0, 1}};
+  struct Case {
+    size_t position;
+    double turn, length;
+  };
+  constexpr Case kCases[] = {{4, -0.3, 818.78}, {12, 0.262, 932.73}, {14, -0.5, 509.34}};
+  const std::vector<Position> positions = MakePositions();
+  for (const auto& [number, turn, length] : kCases) {
+    SCOPED_TRACE(turn);
+    const auto makeDuct = [&, place = positions[number], bend = turn](double heading) {
+      VekMathGridOfPoints poles(11, 3);
+      std::vector<double> weights;
+      for (int j = 0; j < 3; ++j)
+        for (int i = 0; i < 11; ++i) {
+          const auto& [across, up, weight] = kSection[i];
+          const double mitre = 400 + across * std::tan(bend / 2);
+          poles(i, j) = place.Put(j == 0 ? 0 : mitre + (j == 2 ? kLeg * std::cos(heading) : 0),
+                                  across - (j == 2 ? kLeg * std::sin(heading) : 0), up);
+          weights.push_back(weight);
+        }
+      return m.factory->CreateNurbsSurface(MakeKnots(2, {0, 150, 180, 220, 390, 450}, {2, 2, 2, 2}),
+                                           MakeKnots(1, {0, 500, 1500}), 1, poles, weights.data());
+    };
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, makeDuct(0), makeDuct(turn), VekSkillRunNow));
     EXPECT_EQ(op->GetNumberOfSurfaces(), 1);
     EXPECT_NEAR(Measure(m, *op).lines, length, 0.1);
   }

@@ -11,6 +11,7 @@
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCone.h"
+#include "VekCrvLimits.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactoryProtected.h"
@@ -23,6 +24,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSharedArea.h"
@@ -227,6 +229,36 @@ TEST(SurfaceSurface, ShellsOfFreeFormNosesAreCutThroughTheirTop) {
         length += measured->GetCurveLength();
       }
       EXPECT_NEAR(length, VekPI * (kRadius + kOffset), 0.1) << offset << " " << k;
+    }
+  }
+}
+
+// In such a fold a curve turns faster than arcs can.
+TEST(SurfaceSurface, EachCurveThroughAFoldHasAGeometry) {
+  const TestModel m;
+  for (const double height : {20., 30.}) {
+    VekSurface* const nose = MakeSplineSurface(
+        m.factory,
+        [&](double u, double v) {
+          const double rise = VekPIBY2 * u, turn = Vek2PI * v, x = 40 * std::cos(rise);
+          return VekMathPoint(x * std::cos(turn), x * std::sin(turn), height * std::sin(rise));
+        },
+        60, 240, 6, 12);
+    VekSurface* const shell = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+        -4, nose, nose->GetLimits());
+    VekPlane* const half = m.factory->CreatePlane(
+        VekMathPlane(VekMathPoint(), VekMathVector(std::cos(0.05), std::sin(0.05), 0), VekMathVector(0, 0, 1)));
+    const std::unique_ptr<VekIntersectionSurSur> op(
+        VekCreateIntersection(m.factory, m.newest, shell, half, VekSkillRunNow));
+    while (op->NextCurve()) {
+      const VekPCurve* const curves[] = {op->GetPCurve(0), op->GetPCurve(1)};
+      ASSERT_TRUE(curves[0] && curves[1]) << height;
+      const VekCrvLimits limits = curves[0]->GetLimits();
+      for (int i = 0; i <= 64; ++i) {
+        const double at = std::lerp(limits.GetLowParam(), limits.GetHighParam(), i / 64.);
+        const VekMathPoint place = curves[0]->EvalPoint(curves[0]->CreateParam(at));
+        EXPECT_LE(place.DistanceTo(curves[1]->EvalPoint(curves[1]->CreateParam(at))), 1e-3) << height;
+      }
     }
   }
 }

@@ -136,6 +136,17 @@ TEST(CurveOnCurve, KnownEnds) {
   }
 }
 
+TEST(CurveOnCurve, LimitsMayBeGivenFromTheirHighEnd) {
+  const Model m;
+  VekCurve *const projected = m.Line(m.At(1, 1), m.At(5, 4, 2)), *const target = m.Line(m.At(0, 0), m.At(10, 0));
+  const VekCrvLimits limits[2] = {projected->GetLimits(), target->GetLimits()};
+  Op op(m.factory, m.newest, projected, VekCrvLimits(limits[0].GetHigh(), limits[0].GetLow()), target,
+        VekCrvLimits(limits[1].GetHigh(), limits[1].GetLow()), nullptr);
+  EXPECT_EQ(op.Run(), 1);
+  const auto pairs = GetResult(op);
+  EXPECT_NEAR((*pairs)[pairs->GetNumberOfPoints() - 1][0] - (*pairs)[0][0], std::sqrt(29), 1e-6);
+}
+
 // Along a direction the curves must lie behind each other: here they do as far as the corner of a polyline.
 TEST(CurveOnCurve, AlongADirection) {
   const Model m;

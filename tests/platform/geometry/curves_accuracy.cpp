@@ -126,6 +126,22 @@ TEST(NurbsFarAway, SmallWeightsLoseNoDigits) {
   VekCloseOzmContainer(factory);
 }
 
+// A search far from the origin may not need more cells than one beside it.
+TEST(NurbsFarAway, EnclosuresOfQuotientsStayClose) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  const auto getRange = [&](double away) {
+    VekMathSetOfPoints poles(4);
+    for (int i = 0; i < 4; ++i) poles[i] = VekMathPoint(away + 10 * i, i % 2 * 7, 3);
+    constexpr double kWeights[] = {1, 2, 0.5, 1};
+    const VekCurve* const curve = factory->CreateNurbsCurve(MakeKnots(3, {0, 30}), 1, poles, kWeights);
+    const VekMathFunctionX* f[3];
+    curve->GetEquation(f[0], f[1], f[2]);
+    return f[0]->EvalFirstDeriv(VekMathInterval(10, 12)).Length();
+  };
+  EXPECT_LT(getRange(1e5), 1.1 * getRange(0));
+  VekCloseOzmContainer(factory);
+}
+
 TEST(ConicAccuracy, IsThatOfTheClosedForm) {
   VekGeoFactory* factory = VekCreateOzmContainer();
   const double a = 3, b = 1.7, pitch = 0.9;

@@ -144,6 +144,11 @@ TEST(SurfaceContract, LimitsPatchesAndKnots) {
   EXPECT_EQ(surface.GetLimits().GetLow().GetParamU(), 0);
   EXPECT_EQ(surface.GetMaxLimits(), before);
 
+  // A rectangle is the same from whichever corner it is given.
+  const VekSurLimits part(1, 0, 2, 1, before.GetReference());
+  EXPECT_EQ(VekSurLimits(2, 0, 1, 1, before.GetReference()), part);
+  EXPECT_EQ(VekSurLimits(part.GetHigh(), part.GetLow()), part);
+
   const VekSurParam knot = surface.CreateParam(1, 0.5);
   EXPECT_EQ(knot.GetPatchU(), 2);  // a knot belongs to the patch that starts there
   EXPECT_EQ(knot.GetPatchV(), 2);

@@ -106,7 +106,8 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   virtual void Eval(const double* x, double* f) = 0;
   virtual void EvalJacobian(const double* x, VekMathNxNFullMatrix* J);  // by default central differences
   virtual void EvalHessian(const double* x, double* H);  // n - 1 blocks of n x n, row by row; by default differences
-  // The march stays where g >= 0; by default g is a positive constant. The gradient need not be exact.
+  // The march stays where g >= 0; by default g is a positive constant. It is a length: what is below Epsg counts as 0
+  // where a march begins. The gradient need not be exact.
   virtual void EvalConstraint(const double* x, double& g, double* gradient);
   virtual void EvalConstraint(const double* x, double& g);
   virtual void EvalConstraintJacobian(const double* x, double* gradient);
