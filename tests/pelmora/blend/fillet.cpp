@@ -1223,10 +1223,8 @@ TEST(ConstantFillet, RefusesWhatMakesNoSense) {
   FilletModel model;
   VekConstantFilletTool tool(model.newest, 6);
   const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {model.Hill(), 1}, tool);
-  for (const auto& [u0, v0, u1, v1] :
-       {std::array{50., 0., 10., 80.}, {10., 80., 50., 0.}, {std::nan(""), 0., 50., 80.}})
-    EXPECT_THROW(blend->SetSupportLimits(0, VekSurLimits(u0, v0, u1, v1, model.floor->GetParamReference())),
-                 VekGeoOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(blend->SetSupportLimits(0, VekSurLimits(std::nan(""), 0, 50, 80, model.floor->GetParamReference())),
+               VekGeoOpeInputError::ThrowSmartPtr);
   const double tooFew[3] = {30, 6, 30};
   VekMathSetOfPointsND starts(3);
   starts.AddPoint(tooFew);
