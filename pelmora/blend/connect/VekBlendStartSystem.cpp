@@ -18,7 +18,7 @@ VekBlendStartSystem::VekBlendStartSystem(VekSoftwareConfiguration* configuration
       equation_(equation),
       given_(given),
       value_(value) {
-  areOfOneKind_ = true;
+  areOfOneKind_ = equation.AreOfOneKind();
 }
 
 VekBlendStartSystem::VekBlendStartSystem(VekSoftwareConfiguration* configuration, VekConnectEquation& equation,
@@ -28,7 +28,7 @@ VekBlendStartSystem::VekBlendStartSystem(VekSoftwareConfiguration* configuration
       given_(given),
       value_(0),
       line_(line) {
-  areOfOneKind_ = true;
+  areOfOneKind_ = equation.AreOfOneKind();
 }
 
 void VekBlendStartSystem::Complete(const double* y, double* x) const {
